@@ -1,0 +1,82 @@
+# Sources are found by folder: a new file joins the build without an edit here.
+
+# A shared library from all sources below a folder; headers are included from the project's root.
+function(zel_library name folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
+  add_library(${name} SHARED ${sources})
+  target_include_directories(${name} PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}>
+                                            $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/ZelVizBase>)
+  target_compile_features(${name} PUBLIC cxx_std_20)
+  target_link_options(${name} PRIVATE -Wl,--no-allow-shlib-undefined)
+endfunction()
+
+# A library that the kernel loads by name at run time; called from the CMakeLists.txt of a folder of plugins/.
+# zel_plugin(NAME [libraries to link ...]) takes the sources of that folder.
+function(zel_plugin name)
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  add_library(${name} SHARED ${sources})
+  target_link_libraries(${name} PRIVATE ZelVizBase ${ARGN})
+  install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  set_property(GLOBAL APPEND PROPERTY ZEL_PLUGINS ${name})
+endfunction()
+
+# Every folder below the given one that has a CMakeLists.txt.
+function(zel_add_subfolders folder)
+  file(GLOB lists CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*/CMakeLists.txt)
+  foreach(list ${lists})
+    cmake_path(GET list PARENT_PATH subfolder)
+    add_subdirectory(${subfolder})
+  endforeach()
+endfunction()
+
+function(zel_test_program name)
+  add_executable(${name} ${ARGN})
+  target_link_libraries(${name} PRIVATE ZelVizBase ZelTestSupport GTest::gtest GTest::gmock GTest::gtest_main
+                                        ${CMAKE_DL_LIBS})
+  get_property(plugins GLOBAL PROPERTY ZEL_PLUGINS)
+  if(plugins)
+    add_dependencies(${name} ${plugins})
+  endif()
+  add_test(NAME ${name} COMMAND ${name})
+  set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+endfunction()
+
+# One test program for each folder of tests/, and one for each file of tests/alone (cases that need a process of
+# their own). tests/support is what they share.
+function(zel_tests)
+  find_package(GTest REQUIRED)
+  set(root ${PROJECT_SOURCE_DIR}/tests)
+  file(GLOB_RECURSE support CONFIGURE_DEPENDS ${root}/support/*.cpp)
+  add_library(ZelTestSupport STATIC ${support})
+  target_link_libraries(ZelTestSupport PUBLIC ZelVizBase)
+
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${root} ${root}/platform/*.cpp ${root}/kernel/*.cpp
+                                                               ${root}/plugins/*.cpp)
+  foreach(source ${sources})
+    cmake_path(GET source PARENT_PATH folder)
+    string(REPLACE "/" "_" program ${folder})
+    list(APPEND programs ${program})
+    list(APPEND ${program}_sources ${root}/${source})
+  endforeach()
+  list(REMOVE_DUPLICATES programs)
+  foreach(program ${programs})
+    zel_test_program(test_${program} ${${program}_sources})
+  endforeach()
+
+  file(GLOB alone CONFIGURE_DEPENDS ${root}/alone/*.cpp)
+  foreach(source ${alone})
+    cmake_path(GET source STEM name)
+    zel_test_program(test_alone_${name} ${source})
+  endforeach()
+endfunction()
+
+# One Google Benchmark program for each file of benchmarks/.
+function(zel_benchmarks)
+  find_package(benchmark REQUIRED)
+  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/benchmarks/*.cpp)
+  foreach(source ${sources})
+    cmake_path(GET source STEM name)
+    add_executable(benchmark_${name} ${source})
+    target_link_libraries(benchmark_${name} PRIVATE ZelVizBase benchmark::benchmark_main ${CMAKE_DL_LIBS})
+  endforeach()
+endfunction()
