@@ -1,0 +1,25 @@
+// Files and folders by name. Names are bytes as the system has them.
+#pragma once
+
+#include "platform/framework/ZelResult.h"
+#include "platform/framework/ZelString.h"
+
+int ZelFileAccess(const char* path, int mode); // 0 when possible; mode 0 exists, 4 readable
+
+struct ZelFileInfo {
+    uint64_t size = 0;
+    bool isDirectory = false;
+};
+int ZelGetFileInfo(const char* path, ZelFileInfo* info = nullptr); // 0 for an existing file or folder
+
+int ZelDeleteFile(const char* path);                 // 0 on success
+int ZelRenameFile(const char* from, const char* to); // 0 on success; replaces a target in one step
+
+int ZelOpenDirectory(const char* path, void*& handle); // 0 on success
+int ZelReadDirectory(void* handle, ZelString& name);   // 0 while it hands out a name; never "." and ".."
+void ZelCloseDirectory(void* handle);                  // null: nothing
+
+ZelString ZelMakePath(const char* folder, const char* name);
+ZelString ZelFindPath(const char* name, const char* folders); // first existing file along a list with ":"; else empty
+// The same along the folders of a variable; fullPath stays when nothing is found.
+HRESULT ZelGetFilePathFromOfficialVariable(const char* variable, const char* relativePath, ZelString& fullPath);

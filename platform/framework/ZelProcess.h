@@ -1,0 +1,18 @@
+// The running process: timers, memory, its end.
+#pragma once
+
+#include "platform/framework/ZelResult.h"
+
+int ZelResetTimes(int id); // -1: a new timer, its number from 1; 0: this thread's own
+HRESULT ZelGetTimes(int id, unsigned long& cpu, unsigned long& elapsed); // milliseconds since then
+void ZelReleaseTimes(int id);
+
+HRESULT ZelGetMemoryInfo(uint64_t (&bytes)[7]); // used = bytes[1] - bytes[4]
+
+HRESULT ZelMakeStartPoint(void* object, const char* name, int); // S_OK
+HRESULT ZelMakeStopPoint(void* object, const char* name, int);  // S_OK
+int MorvaDR6();                                                 // 0
+
+void ZelCallOnExit(int (*callback)(int), int); // once, at process exit
+int ZelGetExitCode(int* code);                 // 0 and the code while the process ends
+[[noreturn]] void ZelExit(int code);           // flushes and leaves at once, runs no exit handlers
