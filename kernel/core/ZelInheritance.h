@@ -1,0 +1,26 @@
+#pragma once
+
+// Brackets that a render opens around a rep that forces attributes on its subtree. A rep stores the begin bits; the end
+// bit of each is the next one up.
+enum ZelInheritanceBit : unsigned int {
+    ZelInheritHighlight = 0x1,
+    ZelEndHighlight = 0x2,
+    ZelInheritColor = 0x4,
+    ZelEndColor = 0x8,
+    ZelInheritThickness = 0x10,
+    ZelEndThickness = 0x20,
+    ZelInheritLineType = 0x40,
+    ZelEndLineType = 0x80,
+    ZelInheritNothing = 0x100, // reset frame: what is open outside has no effect inside
+    ZelEndNothing = 0x200,
+    ZelInheritSeparateColor = 0x400, // counted apart from the first colour
+    ZelEndSeparateColor = 0x800,
+    ZelInheritTransparency = 0x1000, // colour with alpha
+    ZelEndTransparency = 0x2000,
+    ZelInheritFilteredReps = 0x4000, // filtered reps are drawn inside
+    ZelEndFilteredReps = 0x8000,
+    ZelInheritOwnColor = 0x40000, // the rep's own colour over the inherited one
+    ZelEndOwnColor = 0x80000
+};
+
+constexpr unsigned int ZelInheritanceEnd(unsigned int beginBits) { return beginBits << 1; }

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/framework/ZelBaseUnknown.h"
+
+// What a rep shows, in the application's terms: an integer, an address or an object, whichever was stored last. Copy it
+// whole; the integer form cuts addresses.
+class ZelModelIdentificator : public ZelBaseUnknown {
+    ZEL_CLASS(ZelModelIdentificator, ZelBaseUnknown)
+    ZelModelIdentificator() = default;
+    ZelModelIdentificator(int id) { SetModelId(id); }
+    ZelModelIdentificator(void* id) { SetModelId(id); }
+    ZelModelIdentificator(ZelBaseUnknown* object) { SetModelId(object); }
+
+    void SetModelId(int id) { m_id = id; }
+    void SetModelId(void* id) { m_id = reinterpret_cast<intptr_t>(id); }
+    void SetModelId(ZelBaseUnknown* object) // its implementation object; null changes nothing
+    {
+        if (object) m_id = reinterpret_cast<intptr_t>(object->GetImpl(0));
+    }
+
+    int GetIntId() const { return int(m_id); }
+    void* GetVoidId() const { return reinterpret_cast<void*>(m_id); }
+    ZelBaseUnknown* GetId() const { return reinterpret_cast<ZelBaseUnknown*>(m_id); }
+
+private:
+    intptr_t m_id = 0;
+};
