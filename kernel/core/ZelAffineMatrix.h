@@ -30,5 +30,6 @@ protected:
         m[row][0] = x, m[row][1] = y, m[row][2] = z, m[row][3] = w;
     }
     void SetProduct(const ZelAffineMatrix& a, const ZelAffineMatrix& b); // elements only; either may be this one
+    void SetScaling(double exponent);                                    // |determinant| to that power, snapped to 1
     bool Invert(ZelAffineMatrix& out) const;                             // false, and nothing written, when singular
 };

@@ -15,10 +15,11 @@ class ZelVizBaseCodeExtension : public ZelVizBaseIUnknown {
     ZelVizBaseCodeExtension(const ZelVizBaseCodeExtension& other) : ZelVizBaseIUnknown(other) {}
     ZelVizBaseCodeExtension& operator=(const ZelVizBaseCodeExtension&) { return *this; }
 
+    ~ZelVizBaseCodeExtension() override;
     uint32_t Release() override;
     virtual ZelVizBaseCodeExtensionID* GetID() = 0;
 
-    void* GetImpl(); // the object that the calling thread asked for last
+    void* GetImpl(); // the object that the calling thread asked for last, as the pointer that GetExt took
     void SetImpl(void* impl);
 
     // The implementation of a protocol for a class, with a reference for the caller, or null. The forms with an object
