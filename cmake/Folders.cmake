@@ -10,6 +10,10 @@ function(zel_library name folder)
   target_link_options(${name} PRIVATE -Wl,--no-allow-shlib-undefined)
 endfunction()
 
+# The libraries find their data in a folder beside them, here as after an installation.
+file(MAKE_DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/ZelVizBase SYMBOLIC)
+
 # A library that the kernel loads by name at run time; called from the CMakeLists.txt of a folder of plugins/.
 # zel_plugin(NAME [libraries to link ...]) takes the sources of that folder.
 function(zel_plugin name)

@@ -5,9 +5,11 @@
 const char* ZelGetEnv(const char* name);                     // null when not set; set to nothing is a value
 int ZelGetEnvValue(const char* name, char** copy = nullptr); // 0 when set, with a copy for free(); else copy stays
 
-// The folder of the data that is installed beside this library: "ZelVizBase/KIND" in the library's own folder, wherever
-// that was moved to. It may not exist. Kinds: "fonts", "messages", "settings".
-ZelString ZelGetInstalledFolder(const char* kind);
-// Where to look for data: the folders that the variable names (a list with ":"), or the installed folder of that kind
-// when the variable isn't set.
-ZelString ZelGetDataFolders(const char* variable, const char* kind);
+// Where to look for data: the folders that the variable names (a list with ":"), even none. When it isn't set, the
+// folder that is installed beside this library serves, wherever the library was moved to:
+//   ZelFontPath          ZelVizBase/fonts
+//   ZelMsgCatalogPath    ZelVizBase/messages
+//   ZelGraphicPath       ZelVizBase/graphics
+//   ZelUserSettingPath, ZelAdminSettingPath    ZelVizBase/settings, which is never written to
+// Empty for any other variable that isn't set.
+ZelString ZelGetDataFolders(const char* variable);

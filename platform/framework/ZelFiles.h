@@ -12,7 +12,7 @@ struct ZelFileInfo {
 };
 int ZelGetFileInfo(const char* path, ZelFileInfo* info = nullptr); // 0 for an existing file or folder
 
-int ZelDeleteFile(const char* path);                 // 0 on success
+int ZelDeleteFile(const char* path);                 // 0 on success; never a folder
 int ZelRenameFile(const char* from, const char* to); // 0 on success; replaces a target in one step
 
 int ZelOpenDirectory(const char* path, void*& handle); // 0 on success
@@ -21,5 +21,5 @@ void ZelCloseDirectory(void* handle);                  // null: nothing
 
 ZelString ZelMakePath(const char* folder, const char* name);
 ZelString ZelFindPath(const char* name, const char* folders); // first existing file along a list with ":"; else empty
-// The same along the folders of a variable; fullPath stays when nothing is found.
+// The same along the folders of a variable (ZelGetDataFolders); fullPath stays when nothing is found.
 HRESULT ZelGetFilePathFromOfficialVariable(const char* variable, const char* relativePath, ZelString& fullPath);

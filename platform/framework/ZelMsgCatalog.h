@@ -8,7 +8,7 @@
 
 const char* GetThreadLocaleLanguageName(); // folder name such as "English", from LC_MESSAGES or LANG; may be empty
 
-// One message; its text may hold the parameters %1 to %9.
+// One message; its text may hold %1 to %9. BuildMessage reads as many parameters as GetParameterCount tells.
 class ZelMsg {
 public:
     ZelMsg(const ZelString& key = {}, const ZelUnicodeString& text = {}) : m_key(key), m_text(text) {}

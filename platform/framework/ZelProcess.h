@@ -7,7 +7,8 @@ int ZelResetTimes(int id); // -1: a new timer, its number from 1; 0: this thread
 HRESULT ZelGetTimes(int id, unsigned long& cpu, unsigned long& elapsed); // milliseconds since then
 void ZelReleaseTimes(int id);
 
-HRESULT ZelGetMemoryInfo(uint64_t (&bytes)[7]); // used = bytes[1] - bytes[4]
+// 1: the heap taken from the system, 4: what is free in it, so 1 less 4 is used; the others are 0.
+HRESULT ZelGetMemoryInfo(uint64_t (&bytes)[7]);
 
 HRESULT ZelMakeStartPoint(void* object, const char* name, int); // S_OK
 HRESULT ZelMakeStopPoint(void* object, const char* name, int);  // S_OK

@@ -1,0 +1,30 @@
+#include "platform/framework/ZelEnvironment.h"
+
+#include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelLibraries.h"
+
+#include <cstdlib>
+#include <cstring>
+
+const char* ZelGetEnv(const char* name) { return name ? std::getenv(name) : nullptr; }
+
+int ZelGetEnvValue(const char* name, char** copy)
+{
+    const char* value = ZelGetEnv(name);
+    if (!value) return -1;
+    if (copy) *copy = strdup(value);
+    return 0;
+}
+
+ZelString ZelGetDataFolders(const char* variable)
+{
+    if (const char* folders = ZelGetEnv(variable)) return folders;
+    static constexpr const char* installed[][2] = {{"ZelFontPath", "ZelVizBase/fonts"},
+                                                   {"ZelMsgCatalogPath", "ZelVizBase/messages"},
+                                                   {"ZelGraphicPath", "ZelVizBase/graphics"},
+                                                   {"ZelUserSettingPath", "ZelVizBase/settings"},
+                                                   {"ZelAdminSettingPath", "ZelVizBase/settings"}};
+    for (const auto& [name, folder] : installed)
+        if (variable && std::strcmp(variable, name) == 0) return ZelMakePath(ZelGetLibraryFolder(), folder);
+    return {};
+}

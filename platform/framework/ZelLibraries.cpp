@@ -1,0 +1,94 @@
+#include "platform/framework/ZelLibraries.h"
+
+#include "platform/framework/ZelFiles.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <dlfcn.h>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+namespace {
+// Which library brings a protocol for a class, where no call names that library. Class names come out of files: this
+// table alone decides what gets loaded for them.
+constexpr struct {
+    const char *className, *protocol, *library;
+} catalogue[] = {
+    {"Zel3DBagRep", "ZelProtocolXMLStream", "libZelVisXMLStream"},
+    {"ZelSurfacicRep", "ZelProtocolXMLStream", "libZelVisXMLStream"},
+    {"Zel3DLightSourceRep", "ZelProtocolXMLStream", "libZelVisXMLStream"},
+};
+
+// "libX", "X" and "libX.so" all mean libX.so; empty for a name that can't be one.
+std::string FileName(const char* library)
+{
+    std::string name(library ? library : "");
+    if (name.starts_with("lib")) name.erase(0, 3);
+    if (name.ends_with(".so")) name.erase(name.size() - 3);
+    return name.empty() || name.find('/') != std::string::npos ? "" : "lib" + name + ".so";
+}
+
+void* Load(const std::string& file)
+{
+    // By full path first: under the sanitizer a plain name is sought from the sanitizer's own library.
+    const ZelString path = ZelMakePath(ZelGetLibraryFolder(), file.c_str());
+    void* library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
+    if (library) return library;
+    // One that is absent is normal; one that is there and doesn't load is worth a line.
+    const char* reason = dlerror();
+    if (ZelGetFileInfo(path) == 0) std::fprintf(stderr, "%s\n", reason ? reason : file.c_str());
+    return dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+}
+
+void* Library(const std::string& file)
+{
+    static std::mutex mutex;
+    static auto* const libraries = new std::unordered_map<std::string, void*>; // null for those that aren't there
+    {
+        std::scoped_lock lock(mutex);
+        auto known = libraries->find(file);
+        if (known != libraries->end()) return known->second;
+    }
+    void* library = Load(file); // without the lock: its static objects may ask for libraries themselves
+    std::scoped_lock lock(mutex);
+    return libraries->emplace(file, library).first->second;
+}
+
+// Asked once at load, before the process can change its folder under a relative path.
+[[maybe_unused]] const ZelString& ownFolder = ZelGetLibraryFolder();
+}
+
+const ZelString& ZelGetLibraryFolder()
+{
+    static const ZelString* const folder = [] {
+        auto* found = new ZelString;
+        Dl_info info;
+        char* path =
+            dladdr(reinterpret_cast<void*>(&ZelGetLibraryFolder), &info) ? realpath(info.dli_fname, nullptr) : nullptr;
+        if (path) *found = ZelString(path).SubString(0, int(std::strrchr(path, '/') - path));
+        std::free(path);
+        return found;
+    }();
+    return *folder;
+}
+
+void* ZelGetEntryPoint(const char* library, const char* entry, void*, int, int, int)
+{
+    const std::string file = FileName(library);
+    if (file.empty()) return nullptr;
+    void* loaded = Library(file);
+    return loaded && entry ? dlsym(loaded, entry) : loaded;
+}
+
+int ZelSysGetLibNameFromCtlg(const char* className, const char* protocol, ZelString& library)
+{
+    if (!className || !protocol) return -1;
+    for (const auto& line : catalogue)
+        if (std::strcmp(line.className, className) == 0 && std::strcmp(line.protocol, protocol) == 0) {
+            library = line.library;
+            return 0;
+        }
+    return -1;
+}

@@ -1,0 +1,102 @@
+#include "platform/framework/ZelColl.h"
+#include "platform/framework/ZelHashTable.h"
+#include "platform/framework/ZelList.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+int items[8];
+
+TEST(List, KeepsItsCursorOnTheNextItemWhileOthersGo)
+{
+    list<int> walked;
+    for (int& item : items) walked.Append(&item);
+    walked.First();
+    EXPECT_EQ(walked.Next(), &items[0]);
+    EXPECT_EQ(walked.Next(), &items[1]);
+
+    EXPECT_EQ(walked.Remove(&items[0]), 0); // before the cursor
+    EXPECT_EQ(walked.Current(), &items[2]);
+    EXPECT_EQ(walked.Remove(&items[2]), 1); // under it
+    EXPECT_EQ(walked.Current(), &items[3]);
+    EXPECT_EQ(walked.Remove(&items[7]), 5); // behind it
+    EXPECT_EQ(walked.Remove(&items[7]), -1);
+    int left = 0;
+    while (walked.Next()) ++left;
+    EXPECT_EQ(left, 4);
+    EXPECT_EQ(walked.Next(), nullptr);
+    walked.Empty();
+    EXPECT_EQ(walked.Next(), nullptr);
+    EXPECT_EQ(walked[0], nullptr);
+    EXPECT_EQ(walked[-1], nullptr);
+}
+
+TEST(List, FindsTheLastOfEquals)
+{
+    ZelVizPtrList<int> some;
+    for (int* item : {&items[1], &items[2], &items[1]}) some.Append(item);
+    some.Prepend(nullptr);
+    EXPECT_EQ(some.Locate(&items[1]), 3);
+    EXPECT_EQ(some.Locate(nullptr), 0);
+}
+
+TEST(ZelColl, CountsFromOne)
+{
+    ZelRawCollint numbers;
+    for (int number : {3, 1, 3, 2, 1, 3}) numbers.Append(number);
+    EXPECT_EQ(numbers.Locate(3, 2), 3);
+    EXPECT_EQ(numbers.Locate(9), 0);
+    EXPECT_EQ(numbers.RemoveDuplicates(), 3);
+    EXPECT_EQ(numbers.Size(), 3);
+    EXPECT_EQ(numbers[1] * 100 + numbers[2] * 10 + numbers[3], 312);
+    numbers.InsertAt(1, numbers[3]); // an item of its own, which moves
+    EXPECT_EQ(numbers[1], 2);
+    EXPECT_EQ(numbers.RemoveValue(3), 2);
+    EXPECT_EQ(numbers.RemoveValue(3), 0);
+
+    ZelListValZelString names;
+    for (const char* name : {"c", "a", "b", "a"}) names.Append(name);
+    names.Append(names);
+    names.QuickSort();
+    std::string sorted;
+    for (int i = 1; i <= names.Size(); ++i) sorted += names[i];
+    EXPECT_EQ(sorted, "aaaabbcc");
+}
+
+unsigned int Poor(const void* key) { return *static_cast<const int*>(key) % 3; } // collides all the time
+int Differ(const void* a, const void* b) { return *static_cast<const int*>(a) - *static_cast<const int*>(b); }
+
+TEST(ZelHashTable, FindsTheCallersEntriesByKey)
+{
+    std::vector<int> numbers(500);
+    for (int i = 0; i < 500; ++i) numbers[i] = i;
+    ZelHashTable table(Poor, Differ, 4);
+    for (int& number : numbers) EXPECT_EQ(table.Insert(&number), 1);
+
+    int key = 123, absent = 1000;
+    EXPECT_EQ(table.Insert(&key), 0);
+    EXPECT_EQ(table.Locate(&key), &numbers[123]);
+    EXPECT_EQ(table.Locate(&absent), nullptr);
+    const ZelHashTable copy = table;
+    table.RemoveAll();
+    EXPECT_EQ(table.Locate(&key), nullptr);
+    EXPECT_EQ(copy.Locate(&key), &numbers[123]);
+
+    ZelHashTable addresses;
+    for (int& number : numbers) EXPECT_EQ(addresses.Insert(&number), 1);
+    EXPECT_EQ(addresses.Insert(&numbers[7]), 0);
+    EXPECT_EQ(addresses.Locate(&key), nullptr);
+}
+
+TEST(ZelSysSimpleHashTable, TakesEachItemOnce)
+{
+    ZelSysSimpleHashTable set(
+        0, [](void* item) { return Poor(item); }, [](void* a, void* b) { return int(Differ(a, b) == 0); });
+    int numbers[] = {1, 4, 7, 4};
+    EXPECT_EQ(set.Insert(&numbers[0]), 1);
+    EXPECT_EQ(set.Insert(&numbers[1]), 1);
+    EXPECT_EQ(set.Insert(&numbers[2]), 1);
+    EXPECT_EQ(set.Insert(&numbers[3]), 0);
+    EXPECT_EQ(set.Insert(&numbers[0]), 0);
+}
+}
