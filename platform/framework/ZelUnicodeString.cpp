@@ -144,7 +144,11 @@ ZelUnicodeString::ZelUnicodeString(const char* utf8)
 
 ZelUnicodeString::ZelUnicodeString(const ZelString& utf8) : ZelUnicodeString(static_cast<const char*>(utf8)) {}
 ZelUnicodeString::ZelUnicodeString(const ZelUnicodeString& other) : m_units(other.m_units) {}
-ZelUnicodeString::ZelUnicodeString(ZelUnicodeString&& other) noexcept { *this = std::move(other); }
+ZelUnicodeString::ZelUnicodeString(ZelUnicodeString&& other) noexcept
+{
+    m_units.swap(other.m_units);
+    std::swap(m_bytes, other.m_bytes);
+}
 ZelUnicodeString::~ZelUnicodeString() { delete[] m_bytes; }
 
 ZelUnicodeString& ZelUnicodeString::operator=(ZelUnicodeString other) noexcept
