@@ -113,8 +113,7 @@ void ZelCallOnExit(int (*callback)(int), int argument)
 
 int ZelGetExitCode(int* code)
 {
-    // The code is told only to handlers, and those registered last run first: whoever wants it in a static destructor
-    // asks once while the object is made.
+    // The system tells the code only to handlers, and those registered last run first.
     static const int registered = on_exit(
         [](int status, void*) {
             exitCode = status;

@@ -15,5 +15,7 @@ HRESULT ZelMakeStopPoint(void* object, const char* name, int);  // S_OK
 int MorvaDR6();                                                 // 0
 
 void ZelCallOnExit(int (*callback)(int), int); // once, at process exit
-int ZelGetExitCode(int* code);                 // 0 and the code while the process ends
-[[noreturn]] void ZelExit(int code);           // flushes and leaves at once, runs no exit handlers
+// 0 and the code while the process ends. A static destructor is told when this was first called, with null, after its
+// object was made.
+int ZelGetExitCode(int* code);
+[[noreturn]] void ZelExit(int code); // flushes and leaves at once, runs no exit handlers

@@ -1,0 +1,68 @@
+#include "platform/framework/ZelLibraries.h"
+#include "kernel/supports/ZelDriverEntries.h"
+#include "platform/framework/ZelString.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+TEST(ZelLibraries, CallsIntoALibraryByName)
+{
+    void* entry = ZelGetEntryPoint("libZelVisTesselation", "Driver_Tesselation");
+    ASSERT_NE(entry, nullptr);
+    EXPECT_EQ(ZelGetEntryPoint("ZelVisTesselation", "Driver_Tesselation"), entry);
+    EXPECT_EQ(ZelGetFunctionAddress("libZelVisTesselation.so", "Driver_Tesselation"), entry);
+    EXPECT_EQ(ZelGetEntryPoint("libZelVisTesselation", "NoSuchEntry"), nullptr);
+    EXPECT_NE(ZelGetEntryPoint("libZelVisTesselation"), nullptr);
+
+    auto* square = static_cast<float*>(std::calloc(8, sizeof(float)));
+    square[2] = square[4] = square[5] = square[7] = 1;
+    int size = 4, primitives = 0, *counts = nullptr, *kinds = nullptr, *indices = nullptr, vertices = 0;
+    reinterpret_cast<decltype(&Driver_Tesselation)>(entry)(&square, 1, &size, &primitives, &counts, &kinds, &indices,
+                                                           &vertices, 0);
+    ASSERT_EQ(primitives, 1);
+    EXPECT_EQ(counts[0], 6);
+    for (void* block : {static_cast<void*>(square), static_cast<void*>(counts), static_cast<void*>(kinds),
+                        static_cast<void*>(indices)})
+        std::free(block);
+}
+
+TEST(ZelLibraries, LoadsForManyThreadsAtOnce)
+{
+    void* seen[4];
+    std::vector<std::thread> threads;
+    for (void*& entry : seen)
+        threads.emplace_back([&] { entry = ZelGetEntryPoint("ZelVisNoGraphicalAPI", "Driver_DrawMenb"); });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_NE(seen[0], nullptr);
+    for (void* entry : seen) EXPECT_EQ(entry, seen[0]);
+}
+
+TEST(ZelLibraries, RemembersWhatIsNotThere)
+{
+    for (const char* name : {"", "lib", ".so", "../libZelVisTesselation", "/lib/x86_64-linux-gnu/libm.so"})
+        EXPECT_EQ(ZelGetEntryPoint(name), nullptr) << name;
+    EXPECT_EQ(ZelGetEntryPoint(nullptr), nullptr);
+
+    // Callers ask again for each image: only the first question may go to the disk.
+    const std::string folder(ZelGetLibraryFolder()), late = folder + "/libZelComesTooLate.so";
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(ZelGetEntryPoint("ZelComesTooLate"), nullptr);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    std::filesystem::create_symlink(folder + "/libZelVisTesselation.so", late);
+    EXPECT_EQ(ZelGetEntryPoint("ZelComesTooLate"), nullptr);
+    std::filesystem::remove(late);
+}
+
+TEST(ZelLibraries, LoadsForClassesOnlyWhatTheCatalogueNames)
+{
+    ZelString library("as it was");
+    EXPECT_EQ(ZelSysGetLibNameFromCtlg("libm", "ZelProtocolXMLStream", library), -1);
+    EXPECT_EQ(ZelSysGetLibNameFromCtlg(nullptr, nullptr, library), -1);
+    EXPECT_EQ(library, "as it was");
+    EXPECT_EQ(ZelSysGetLibNameFromCtlg("Zel3DBagRep", "ZelProtocolXMLStream", library), 0);
+    EXPECT_EQ(library, "libZelVisXMLStream");
+}
+}
