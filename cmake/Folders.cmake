@@ -46,13 +46,21 @@ function(zel_test_program name)
 endfunction()
 
 # One test program for each folder of tests/, and one for each file of tests/alone (cases that need a process of
-# their own). tests/support is what they share.
+# their own). tests/support is what they share; each file of tests/libraries is a library that tests load by name.
 function(zel_tests)
   find_package(GTest REQUIRED)
   set(root ${PROJECT_SOURCE_DIR}/tests)
   file(GLOB_RECURSE support CONFIGURE_DEPENDS ${root}/support/*.cpp)
   add_library(ZelTestSupport STATIC ${support})
   target_link_libraries(ZelTestSupport PUBLIC ZelVizBase)
+
+  file(GLOB libraries CONFIGURE_DEPENDS ${root}/libraries/*.cpp)
+  foreach(source ${libraries})
+    cmake_path(GET source STEM name)
+    add_library(${name} SHARED ${source})
+    target_link_libraries(${name} PRIVATE ZelVizBase)
+    set_property(GLOBAL APPEND PROPERTY ZEL_PLUGINS ${name})
+  endforeach()
 
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${root} ${root}/platform/*.cpp ${root}/kernel/*.cpp
                                                                ${root}/plugins/*.cpp)

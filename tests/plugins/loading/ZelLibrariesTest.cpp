@@ -29,15 +29,19 @@ TEST(ZelLibraries, CallsIntoALibraryByName)
         std::free(block);
 }
 
-TEST(ZelLibraries, LoadsForManyThreadsAtOnce)
+TEST(ZelLibraries, LoadsForManyThreadsLibrariesThatAskForEachOther)
 {
-    void* seen[4];
+    const char* const entries[][2] = {{"ZelTestFirst", "FirstHasSibling"}, {"ZelTestSecond", "SecondHasSibling"}};
+    void* seen[8];
     std::vector<std::thread> threads;
-    for (void*& entry : seen)
-        threads.emplace_back([&] { entry = ZelGetEntryPoint("ZelVisNoGraphicalAPI", "Driver_DrawMenb"); });
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([&, i] { seen[i] = ZelGetEntryPoint(entries[i % 2][0], entries[i % 2][1]); });
     for (std::thread& thread : threads) thread.join();
-    EXPECT_NE(seen[0], nullptr);
-    for (void* entry : seen) EXPECT_EQ(entry, seen[0]);
+    for (int i = 0; i < 8; ++i) {
+        ASSERT_NE(seen[i], nullptr);
+        EXPECT_EQ(seen[i], seen[i % 2]);
+        EXPECT_EQ(reinterpret_cast<int (*)()>(seen[i])(), 1);
+    }
 }
 
 TEST(ZelLibraries, RemembersWhatIsNotThere)
