@@ -1,0 +1,463 @@
+#include "kernel/refinement/Mesh.h"
+#include "kernel/refinement/lodData.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <limits>
+#include <memory>
+#include <new>
+#include <span>
+
+namespace {
+constexpr double kForbidden = std::numeric_limits<double>::infinity();
+constexpr int kMinFacets = 12, kMaxTriangles = 1500000;
+constexpr double kMinRatio = 0.3;
+// A point with more facets is neither removed nor given further ones: the time for one point stays bounded.
+constexpr int kMaxFacetsOfPoint = 128;
+constexpr double kMinFacing = 0.4;  // cosine between a facet and the surface that its corners had
+constexpr double kThinFacet = 1e-3; // height over length
+
+using Neighbours = std::array<int, 2>;
+
+// Collapses points into neighbours, cheapest first. The cost of a collapse is the distance by which the surface moves.
+class Decimator {
+public:
+    explicit Decimator(MESH& mesh)
+        : m_mesh(mesh), m_cost(mesh.points.size(), kForbidden), m_target(mesh.points.size(), -1),
+          m_modified(mesh.points.size(), 0), m_mark(mesh.points.size(), 0)
+    {
+        for (size_t p = 0; p < m_cost.size(); ++p) touch(int(p));
+    }
+
+    // One step: everything below a threshold that lies a little above the cheapest collapse. 0 when nothing is left to
+    // be done.
+    int MeshLodCompute()
+    {
+        if (m_mesh.facetCount <= kMinFacets) return 0;
+        evaluateTouched();
+        const double threshold = chooseThreshold();
+        if (threshold == kForbidden) return 0;
+
+        std::vector<int> candidates;
+        for (int p : m_alive)
+            if (m_cost[p] < threshold) candidates.push_back(p);
+        while (!candidates.empty()) {
+            for (int p : candidates) {
+                // What a collapse of this round has touched waits for the next one: so they spread over the surface.
+                if (m_modified[p]) continue;
+                if (!isCollapsible(p, m_target[p])) {
+                    touch(p);
+                    continue;
+                }
+                FacetElimination(p, m_target[p]);
+                if (m_mesh.facetCount <= kMinFacets) return 0;
+            }
+            candidates = evaluateTouched();
+            std::erase_if(candidates, [&](int p) { return !(m_cost[p] < threshold); });
+        }
+        return 1;
+    }
+
+private:
+    // The points around P in their order; a closed ring around an inner point, an open one around a border point. Empty
+    // when the surface isn't a simple sheet there.
+    struct Ring {
+        std::vector<int> points;
+        bool closed = false;
+    };
+
+    void touch(int p)
+    {
+        if (m_modified[p]) return;
+        m_modified[p] = 1;
+        m_touched.push_back(p);
+    }
+
+    std::vector<int> evaluateTouched()
+    {
+        std::vector<int> touched;
+        touched.swap(m_touched);
+        std::erase_if(touched, [&](int p) { return !m_mesh.points[p].active; });
+        for (int p : touched) {
+            m_modified[p] = 0;
+            evaluate(p);
+        }
+        return touched;
+    }
+
+    double chooseThreshold()
+    {
+        constexpr double weight = 0.01;
+        if (m_alive.empty())
+            for (size_t p = 0; p < m_cost.size(); ++p) m_alive.push_back(int(p));
+        std::erase_if(m_alive, [&](int p) { return !m_mesh.points[p].active; });
+        double least = kForbidden, sum = 0;
+        size_t count = 0;
+        for (int p : m_alive)
+            if (m_cost[p] < kForbidden) least = std::min(least, m_cost[p]), sum += m_cost[p], ++count;
+        if (!count) return kForbidden;
+        return ((1 - weight) * least + weight * (sum / double(count))) * 1.01 + m_mesh.tolerance * 1e-3;
+    }
+
+    const ZelMathPoint& at(int p) const { return m_mesh.points[p].position; }
+
+    void findRing(int p)
+    {
+        m_ring.points.clear();
+        m_edges.clear();
+        const POINT& point = m_mesh.points[p];
+        if (point.facetCount < 2 || point.facetCount > kMaxFacetsOfPoint) return;
+        for (int c = point.firstCorner; c >= 0; c = m_mesh.corners[c].next)
+            m_edges.push_back({m_mesh.PointOf(NextCorner(c)), m_mesh.PointOf(PreviousCorner(c))});
+
+        // Every neighbour has to be left once and reached once; the one that is never reached begins an open ring.
+        int start = m_edges[0][0];
+        size_t starts = 0;
+        for (const Neighbours& edge : m_edges) {
+            size_t reached = 0, left = 0;
+            for (const Neighbours& other : m_edges) reached += other[1] == edge[0], left += other[0] == edge[0];
+            if (left > 1 || reached > 1) return;
+            if (!reached) start = edge[0], ++starts;
+        }
+        if (starts > 1) return;
+        m_ring.closed = !starts;
+        m_ring.points.push_back(start);
+        for (size_t i = 0; i < m_edges.size(); ++i) {
+            const auto edge = std::find_if(m_edges.begin(), m_edges.end(),
+                                           [&](const Neighbours& e) { return e[0] == m_ring.points.back(); });
+            if (edge == m_edges.end()) return m_ring.points.clear(); // several sheets meet here
+            m_ring.points.push_back((*edge)[1]);
+            if (m_ring.closed && m_ring.points.back() == start && i + 1 < m_edges.size()) return m_ring.points.clear();
+        }
+        if (m_ring.closed) m_ring.points.pop_back();
+        if (m_ring.closed && m_ring.points.size() < 3) m_ring.points.clear();
+    }
+
+    // FacetEliminationType: the cheapest collapse of P that is allowed.
+    void evaluate(int p)
+    {
+        m_cost[p] = kForbidden;
+        findRing(p);
+        const std::vector<int>& ring = m_ring.points;
+        if (ring.empty()) return;
+        const bool closed = m_ring.closed;
+
+        const auto consider = [&](int q, double atLeast) {
+            if (!(atLeast < m_cost[p])) return;
+            const double cost = std::max(atLeast, PointInternalEliminationSag(q, p, m_cost[p]));
+            if (!(cost < m_cost[p])) return;
+            if (closed && !VolumicElimination(p, q)) return;
+            if (!keepsShape(p, q) || !isCollapsible(p, q)) return;
+            m_cost[p] = cost;
+            m_target[p] = q;
+        };
+        if (closed) {
+            for (int q : ring) consider(q, 0);
+        } else {
+            const double sag = PointBoundaryEliminationSag(ring.front(), p, ring.back());
+            consider(ring.front(), sag);
+            consider(ring.back(), sag);
+        }
+    }
+
+    // The largest distance of P from the planes of the facets that take its place. Gives up above the limit.
+    double PointInternalEliminationSag(int q, int p, double limit) const
+    {
+        const ZelMathVector move = at(p) - at(q);
+        const double limitSquare = limit * limit;
+        double square = 0;
+        for (const Neighbours& edge : m_edges) {
+            const ZelMathVector cross = (at(edge[0]) - at(q)) ^ (at(edge[1]) - at(q));
+            const double length = cross.SquareNorm(), distance = move * cross;
+            if (!(length > 0)) continue; // the facets that vanish
+            square = std::max(square, distance * distance / length);
+            if (square >= limitSquare) return kForbidden;
+        }
+        return std::sqrt(square);
+    }
+
+    // From P to the line through its neighbours on the border.
+    double PointBoundaryEliminationSag(int q, int p, int r) const
+    {
+        const ZelMathVector line = at(r) - at(q), move = at(p) - at(q);
+        const double length = line.Norm();
+        return length > 0 ? (line ^ move).Norm() / length : move.Norm();
+    }
+
+    // The move must not point into the surface.
+    bool VolumicElimination(int p, int q) const
+    {
+        const ZelMathVector move = at(q) - at(p);
+        const double length = move.Norm();
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next)
+            if (m_mesh.PointOf(NextCorner(c)) == q) return m_mesh.facets[c / 3].normal * move >= -0.2 * length;
+        return false;
+    }
+
+    // No facet turns by more than 60 degrees at once, nor away from its corners bit by bit, nor becomes a sliver that
+    // it wasn't.
+    bool keepsShape(int p, int q) const
+    {
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+            const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
+            if (a == q || b == q) continue;
+            const ZelMathVector ab = at(b) - at(a), side = at(q) - at(a), cross = ab ^ side;
+            const double area = cross.Norm(), length = std::max({ab * ab, side * side, at(q).SquareDistanceTo(at(b))});
+            const ZelMathVector& normal = m_mesh.facets[c / 3].normal;
+            if (!(cross * normal >= 0.5 * area)) return false;
+            const ZelMathVector facing = m_mesh.points[q].normal + m_mesh.points[a].normal + m_mesh.points[b].normal;
+            if (!(cross * facing >= kMinFacing * area * facing.Norm())) return false;
+            if (area >= kThinFacet * length) continue;
+            const ZelMathVector old = at(p) - at(a);
+            const double oldLength = std::max({ab * ab, old * old, at(p).SquareDistanceTo(at(b))});
+            if (area * oldLength < (ab ^ old).Norm() * length) return false;
+        }
+        return true;
+    }
+
+    // The surface stays what it is when P and Q have no neighbours in common but those of their own edge: otherwise it
+    // would be pinched, a hole would close or two facets would fall together.
+    bool isCollapsible(int p, int q)
+    {
+        const POINT &from = m_mesh.points[p], &to = m_mesh.points[q];
+        if (!to.active || from.facetCount + to.facetCount > kMaxFacetsOfPoint) return false;
+        m_marks += 2;
+        Neighbours removed{-1, -1}; // corners at P of the facets on the edge
+        int shared = 0;
+        for (int c = from.firstCorner; c >= 0; c = m_mesh.corners[c].next)
+            for (int other : {NextCorner(c), PreviousCorner(c)}) {
+                const int third = m_mesh.PointOf(other == NextCorner(c) ? PreviousCorner(c) : NextCorner(c));
+                if (m_mesh.PointOf(other) == q) {
+                    if (shared == 2) return false;
+                    removed[shared++] = c;
+                    m_mark[third] = m_marks + 1;
+                } else if (m_mark[m_mesh.PointOf(other)] != m_marks + 1)
+                    m_mark[m_mesh.PointOf(other)] = m_marks;
+            }
+        if (!shared) return false;
+        m_mark[q] = 0;
+        for (int c = to.firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+            const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
+            if (a == p || b == p) continue;
+            if (m_mark[a] == m_marks || m_mark[b] == m_marks) return false;
+            if (m_mark[a] > m_marks && m_mark[b] > m_marks && from.facetCount == 3) return false;
+        }
+        return !m_mesh.textures || mapTextures(p, q, removed, false);
+    }
+
+    // Texture coordinates go on along the collapsed edge, on each side of a seam for itself. A facet that has no part
+    // in the edge's coordinates, or that could take either side's, forbids the collapse.
+    bool mapTextures(int p, int q, const Neighbours& removed, bool apply)
+    {
+        const auto same = [&](int c, int d) {
+            const float *a = m_mesh.TextureOf(c), *b = m_mesh.TextureOf(d);
+            return std::abs(a[0] - b[0]) <= 1e-5f && std::abs(a[1] - b[1]) <= 1e-5f && std::abs(a[2] - b[2]) <= 1e-5f;
+        };
+        const auto atTarget = [&](int c) {
+            return m_mesh.PointOf(NextCorner(c)) == q ? NextCorner(c) : PreviousCorner(c);
+        };
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+            if (c == removed[0] || c == removed[1]) continue;
+            int found = -1;
+            for (int r : removed) {
+                if (r < 0 || !same(c, r)) continue;
+                if (found >= 0 && !same(found, atTarget(r))) return false;
+                found = atTarget(r);
+            }
+            if (found < 0) return false;
+            if (apply) m_mesh.facets[c / 3].textures[c % 3] = m_mesh.facets[found / 3].textures[found % 3];
+        }
+        return true;
+    }
+
+    void FacetElimination(int p, int q)
+    {
+        Neighbours removed{-1, -1};
+        m_corners.clear();
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+            m_corners.push_back(c);
+            m_mesh.facets[c / 3].sag += m_cost[p];
+            const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
+            touch(a);
+            touch(b);
+            if (a == q || b == q) removed[removed[0] >= 0] = c;
+        }
+        if (m_mesh.textures) mapTextures(p, q, removed, true);
+        for (int c : m_corners) {
+            if (c == removed[0] || c == removed[1]) {
+                FacetRemove(m_mesh, c / 3);
+                continue;
+            }
+            PointRemoveFacetReference(m_mesh, c);
+            PointAddFacetReference(m_mesh, q, c);
+            FacetGeometry(m_mesh, m_mesh.facets[c / 3]);
+        }
+        m_mesh.points[p].active = false;
+        m_mesh.points[q].changed = true;
+    }
+
+    MESH& m_mesh;
+    std::vector<double> m_cost; // of the cheapest collapse of each point, into m_target
+    std::vector<int> m_target;
+    std::vector<char> m_modified; // waits in m_touched for a new cost
+    std::vector<int> m_touched, m_alive;
+    std::vector<int64_t> m_mark;
+    int64_t m_marks = 0;
+    Ring m_ring;                     // of the point that is being evaluated
+    std::vector<Neighbours> m_edges; // the edges opposite to it, one for each facet
+    std::vector<int> m_corners;
+};
+
+// Half the chord times the mean tangent of half the angle between the end normals and u.
+double CircularEdgeSag(const ZelMathPoint& a, const ZelMathPoint& b, const ZelMathVectorf& nA, const ZelMathVectorf& nB,
+                       const ZelMathVector& u)
+{
+    double sum = 0;
+    for (const ZelMathVectorf& normal : {nA, nB}) {
+        const double angle = std::acos(std::clamp(ZelMathVector(normal) * u, -1.0, 1.0)), sine = std::sin(angle);
+        if (std::abs(sine) >= 1e-6) sum += (1 - std::cos(angle)) / sine;
+    }
+    return 0.25 * a.DistanceTo(b) * sum;
+}
+
+// What the tessellation itself deviates from a smooth surface with its normals.
+double MeshApproximativeSag(MESH& mesh)
+{
+    const CornerNormals normals = MeshShading(mesh);
+    double sum = 0;
+    size_t count = 0;
+    const auto add = [&](double sag) {
+        if (sag > 0.1 * mesh.tolerance) sum += sag, ++count;
+    };
+    for (size_t f = 0; f < normals.size(); ++f) {
+        const FACET& facet = mesh.facets[f];
+        if (!facet.active) continue;
+        const auto& n = normals[f];
+        const auto at = [&](int k) { return mesh.points[facet.points[k]].position; };
+        const auto agree = [&](int k, int l) { return std::abs(ZelMathVector(n[k]) * ZelMathVector(n[l]) - 1) < 1e-6; };
+
+        // A facet that bends in one direction only (a cylinder's) counts once, across the edge that doesn't bend.
+        int k = 2;
+        while (k >= 0 && !agree(k, (k + 1) % 3)) --k;
+        if (k < 0) {
+            for (int i = 0; i < 3; ++i)
+                add(CircularEdgeSag(at(i), at((i + 1) % 3), n[i], n[(i + 1) % 3], facet.normal));
+            continue;
+        }
+        const int l = (k + 1) % 3, c = (k + 2) % 3;
+        const ZelMathVector edge = at(l) - at(k);
+        const ZelMathPoint foot = at(k) + edge * ((at(c) - at(k)) * edge / edge.SquareNorm());
+        add(CircularEdgeSag(at(c), foot, n[c], n[k], facet.normal));
+    }
+    return count ? sum / double(count) : 0;
+}
+
+void MeshStartingSag(MESH& mesh, double sag)
+{
+    for (FACET& facet : mesh.facets) facet.sag = sag;
+}
+
+double MeshSag(const MESH& mesh)
+{
+    double sum = 0;
+    for (const FACET& facet : mesh.facets)
+        if (facet.active) sum += facet.sag;
+    return sum / std::max(1, mesh.facetCount);
+}
+
+bool areUsable(std::span<const double> ratios)
+{
+    for (size_t i = 0; i + 1 < ratios.size(); ++i)
+        if (!(ratios[i] > 0 && ratios[i] < 1 && ratios[i] <= ratios[i + 1])) return false;
+    return !std::isnan(ratios.back());
+}
+
+struct Level {
+    lodData* mesh;
+    double sag;
+};
+
+// Levels are exported as the decimation passes their ratios, at most one a step.
+std::vector<Level> decimate(const lodData& in, std::span<const double> ratios, double& sag, bool estimate)
+{
+    std::vector<Level> levels;
+    MESH mesh;
+    BuildMesh(mesh, in);
+    if (!mesh.facetCount) return levels;
+    MeshCleanup(mesh);
+    if (estimate) sag = MeshApproximativeSag(mesh);
+    MeshStartingSag(mesh, sag);
+
+    levels.reserve(ratios.size());
+    const auto add = [&] {
+        if (lodData* level = Export(mesh)) levels.push_back({level, MeshSag(mesh)});
+    };
+    const int initial = mesh.facetCount;
+    double removed = 0, exported = 0;
+    try {
+        Decimator decimator(mesh);
+        while (removed < ratios.back()) {
+            const int stable = decimator.MeshLodCompute();
+            removed = 1 - double(mesh.facetCount) / initial;
+            if (!stable) {
+                if (removed >= kMinRatio && removed > exported) add();
+                break;
+            }
+            if (removed < ratios[levels.size()]) continue;
+            add();
+            exported = removed;
+            if (levels.size() == ratios.size()) break;
+        }
+    } catch (const std::bad_alloc&) { // the levels that are there are good
+    }
+    return levels;
+}
+}
+
+int MakeLods(lodData* in, int* count, const double* ratios, double* sag, int estimate, double** sags, lodData*** meshes)
+{
+    if (!count) return 0;
+    const int wanted = *count;
+    *count = 0;
+    if (sags) *sags = nullptr;
+    if (meshes) *meshes = nullptr;
+    if (wanted < 1 || !in || !ratios || !sag || !sags || !meshes || !areUsable({ratios, size_t(wanted)})) return 0;
+    const long long triangles = CountTriangles(*in);
+    if (triangles * (1 - kMinRatio) <= kMinFacets || triangles >= kMaxTriangles) return 0;
+
+    std::vector<Level> levels;
+    try {
+        levels = decimate(*in, {ratios, size_t(wanted)}, *sag, estimate != 0);
+    } catch (const std::bad_alloc&) {
+    }
+    if (levels.empty()) return 0;
+    *sags = static_cast<double*>(std::malloc(levels.size() * sizeof(double)));
+    *meshes = static_cast<lodData**>(std::malloc(levels.size() * sizeof(lodData*)));
+    if (!*sags || !*meshes) {
+        for (Level& level : levels) ClearStripAndFanStructure(&level.mesh);
+        std::free(*sags), std::free(*meshes);
+        *sags = nullptr, *meshes = nullptr;
+        return 0;
+    }
+    for (const Level& level : levels) {
+        (*sags)[*count] = level.sag;
+        (*meshes)[(*count)++] = level.mesh;
+    }
+    return 1;
+}
+
+void ClearLods(lodData*** meshes, double** sags, int count)
+{
+    if (count < 1) return;
+    if (meshes && *meshes) {
+        for (int i = 0; i < count; ++i) ClearStripAndFanStructure(&(*meshes)[i]);
+        std::free(*meshes);
+        *meshes = nullptr;
+    }
+    if (sags) {
+        std::free(*sags);
+        *sags = nullptr;
+    }
+}

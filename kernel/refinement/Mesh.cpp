@@ -1,0 +1,302 @@
+#include "kernel/refinement/Mesh.h"
+
+#include "kernel/refinement/lodData.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdint>
+
+namespace {
+// Lengths are millimetres as a rule. Small models, or models in metres, get a tolerance to their own measure.
+constexpr double kTolerance = 0.001, kTolerancePerSize = 1e-4;
+// With more normals than this in one point (the tip of a cone) each corner keeps its own.
+constexpr int kMaxShades = 32;
+
+bool isFinite(const ZelMathPoint& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
+
+// Calls use(a, b, c) for each triangle, with its winding; a, b and c are float offsets.
+template<class Use> void forEachTriangle(const lodData& data, Use use)
+{
+    if (data.triangles)
+        for (int i = 0; i < data.triangleCount; ++i) {
+            const int* t = data.triangles + 3 * size_t(i);
+            use(t[0], t[1], t[2]);
+        }
+    const int* v = data.strips;
+    for (int i = 0; v && data.stripLengths && i < data.stripCount; v += std::max(0, data.stripLengths[i++]))
+        for (int k = 0; k + 2 < data.stripLengths[i]; ++k)
+            k % 2 ? use(v[k + 1], v[k], v[k + 2]) : use(v[k], v[k + 1], v[k + 2]);
+    v = data.fans;
+    for (int i = 0; v && data.fanLengths && i < data.fanCount; v += std::max(0, data.fanLengths[i++]))
+        for (int k = 1; k + 1 < data.fanLengths[i]; ++k) use(v[0], v[k], v[k + 1]);
+}
+
+// Finds the point that lies within the tolerance of a position, along each axis. Points are kept by the cell that they
+// lie in; a position looks into every cell that its tolerance reaches.
+class Welder {
+public:
+    Welder(MESH& mesh, size_t expected) : m_mesh(mesh), m_buckets(std::bit_ceil(2 * expected + 1), -1) {}
+
+    int Find(const ZelMathPoint& p)
+    {
+        const double cell = 8 * m_mesh.tolerance, t = m_mesh.tolerance;
+        const auto range = [&](double x) { return std::array{std::floor((x - t) / cell), std::floor((x + t) / cell)}; };
+        const auto x = range(p.x), y = range(p.y), z = range(p.z);
+        for (int i = 0; i <= (x[0] != x[1]); ++i)
+            for (int j = 0; j <= (y[0] != y[1]); ++j)
+                for (int k = 0; k <= (z[0] != z[1]); ++k)
+                    for (int q = m_buckets[bucket(x[i], y[j], z[k])]; q >= 0; q = m_next[q])
+                        if (PEqual(m_mesh.points[q].position, p)) return q;
+
+        const int made = int(m_mesh.points.size());
+        m_mesh.points.push_back({p});
+        int& head = m_buckets[bucket(std::floor(p.x / cell), std::floor(p.y / cell), std::floor(p.z / cell))];
+        m_next.push_back(head);
+        return head = made;
+    }
+
+private:
+    bool PEqual(const ZelMathPoint& a, const ZelMathPoint& b) const
+    {
+        const double t = m_mesh.tolerance;
+        return std::abs(a.x - b.x) < t && std::abs(a.y - b.y) < t && std::abs(a.z - b.z) < t;
+    }
+    size_t bucket(double x, double y, double z) const
+    {
+        uint64_t hash = 0;
+        for (double v : {x, y, z}) { // + 0.0 makes one zero of the two
+            hash = (hash ^ std::bit_cast<uint64_t>(v + 0.0)) * 0x9e3779b97f4a7c15;
+            hash ^= hash >> 32;
+        }
+        return hash & (m_buckets.size() - 1);
+    }
+
+    MESH& m_mesh;
+    std::vector<int> m_buckets, m_next;
+};
+
+bool PointAddNormalShade(MESH& mesh, POINT& point, const ZelMathVectorf& normal)
+{
+    const auto close = [](float a, float b) { return std::abs(a - b) <= 1e-6f; };
+    for (int s = point.firstShade; s >= 0; s = mesh.shades[s].next) {
+        const ZelMathVectorf& known = mesh.shades[s].normal;
+        if (close(known.x, normal.x) && close(known.y, normal.y) && close(known.z, normal.z)) return false;
+    }
+    if (point.shadeCount <= kMaxShades) ++point.shadeCount;
+    if (point.shadeCount > kMaxShades) return false;
+    mesh.shades.push_back({normal, point.firstShade});
+    point.firstShade = int(mesh.shades.size()) - 1;
+    return true;
+}
+
+// The known normal that fits the facet best, when it fits better than the limit.
+const ZelMathVectorf* bestShade(const MESH& mesh, const POINT& point, const ZelMathVector& normal, double limit)
+{
+    const ZelMathVectorf* best = nullptr;
+    for (int s = point.firstShade; s >= 0; s = mesh.shades[s].next) {
+        const double fit = ZelMathVector(mesh.shades[s].normal) * normal;
+        if (fit > limit) limit = fit, best = &mesh.shades[s].normal;
+    }
+    return best;
+}
+
+// From the facets alone, each with the angle that it takes up: the normals that came with the data may be missing,
+// reversed or flat.
+void PointInitialNormal(const MESH& mesh, POINT& point)
+{
+    ZelMathVector sum;
+    for (int c = point.firstCorner; c >= 0; c = mesh.corners[c].next) {
+        const ZelMathVector a = mesh.points[mesh.PointOf(NextCorner(c))].position - point.position,
+                            b = mesh.points[mesh.PointOf(PreviousCorner(c))].position - point.position;
+        sum += a.AngleTo(b) * mesh.facets[c / 3].normal;
+    }
+    const double length = sum.Norm();
+    point.normal = length >= 1e-6 ? sum / length : ZelMathVector();
+}
+
+// A facet without area faces the way of those around it.
+void alignSliver(const MESH& mesh, FACET& facet)
+{
+    ZelMathVector sum;
+    for (int point : facet.points) {
+        int left = kMaxShades;
+        for (int c = mesh.points[point].firstCorner; c >= 0 && left; c = mesh.corners[c].next, --left)
+            if (mesh.facets[c / 3].area > facet.area) sum += mesh.facets[c / 3].normal;
+    }
+    const double length = sum.Norm();
+    if (length >= 1e-6) facet.normal = sum / length;
+}
+
+void MeshInitialShading(MESH& mesh)
+{
+    for (FACET& facet : mesh.facets)
+        for (int k = 0; k < 3; ++k) {
+            const POINT& point = mesh.points[facet.points[k]];
+            if (point.shadeCount > kMaxShades) continue;
+            const ZelMathVectorf* best = bestShade(mesh, point, facet.normal, 0.906);
+            facet.initialNormals[k] = best ? *best : ZelMathVectorf(facet.normal);
+        }
+}
+
+double FacetLength(const MESH& mesh, const FACET& facet)
+{
+    double square = 0;
+    for (int k = 0; k < 3; ++k)
+        square = std::max(square, mesh.points[facet.points[k]].position.SquareDistanceTo(
+                                      mesh.points[facet.points[(k + 1) % 3]].position));
+    return std::sqrt(square);
+}
+
+// Where facets have turned away from a point's normal, the point takes the normal of the largest one as well.
+void MeshGouraudShadingCorrection(MESH& mesh)
+{
+    for (POINT& point : mesh.points) {
+        if (!point.active || !point.changed) continue;
+        double worst = 1, largest = 0;
+        int corner = -1;
+        for (int c = point.firstCorner; c >= 0; c = mesh.corners[c].next) {
+            const FACET& facet = mesh.facets[c / 3];
+            worst = std::min(worst, point.normal * facet.normal);
+            const double size = facet.area * FacetLength(mesh, facet);
+            if (size > largest) largest = size, corner = c;
+        }
+        if (worst >= 0.984 || corner < 0) continue;
+        PointAddNormalShade(mesh, point, mesh.facets[corner / 3].initialNormals[corner % 3]);
+        point.changed = false;
+    }
+}
+}
+
+long long CountTriangles(const lodData& data)
+{
+    long long count = std::max(0, data.triangleCount);
+    for (int i = 0; data.stripLengths && i < data.stripCount; ++i) count += std::max(0, data.stripLengths[i] - 2);
+    for (int i = 0; data.fanLengths && i < data.fanCount; ++i) count += std::max(0, data.fanLengths[i] - 2);
+    return count;
+}
+
+void BuildMesh(MESH& mesh, const lodData& data)
+{
+    mesh = {};
+    mesh.textures = data.textures;
+    const int vertexCount = data.positions ? std::max(0, data.positionCount / 3) : 0;
+    const auto position = [&](int offset) {
+        const float* p = data.positions + offset;
+        return ZelMathPoint(p[0], p[1], p[2]);
+    };
+    const auto isUsable = [&](int offset) {
+        return offset >= 0 && offset % 3 == 0 && offset / 3 < vertexCount && isFinite(position(offset));
+    };
+
+    // The size of what is really used decides on the tolerance.
+    ZelMathPoint low(INFINITY, INFINITY, INFINITY), high(-INFINITY, -INFINITY, -INFINITY);
+    size_t count = 0;
+    forEachTriangle(data, [&](int a, int b, int c) {
+        if (!isUsable(a) || !isUsable(b) || !isUsable(c)) return;
+        ++count;
+        for (int offset : {a, b, c}) {
+            const ZelMathPoint p = position(offset);
+            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+        }
+    });
+    if (!count) return;
+    mesh.tolerance = std::min(kTolerance, kTolerancePerSize * low.DistanceTo(high));
+    if (!(mesh.tolerance > 0)) return; // all in one place
+
+    Welder welder(mesh, std::min(size_t(vertexCount), 3 * count));
+    std::vector<int> pointOf(vertexCount, -1);
+    mesh.facets.reserve(count);
+    mesh.corners.reserve(3 * count);
+    forEachTriangle(data, [&](int a, int b, int c) {
+        if (!isUsable(a) || !isUsable(b) || !isUsable(c)) return;
+        FACET facet;
+        for (int k = 0; k < 3; ++k) {
+            const int offset = k == 0 ? a : k == 1 ? b : c;
+            int& point = pointOf[offset / 3];
+            if (point < 0) {
+                point = welder.Find(position(offset));
+                const float* n = data.normals + offset;
+                if (data.normals && offset + 2 < data.normalCount && std::isfinite(n[0] + n[1] + n[2]) &&
+                    (n[0] || n[1] || n[2]))
+                    PointAddNormalShade(mesh, mesh.points[point], {n[0], n[1], n[2]});
+            }
+            facet.points[k] = point;
+            facet.textures[k] = offset;
+            if (data.normals && offset + 2 < data.normalCount)
+                facet.initialNormals[k] = {data.normals[offset], data.normals[offset + 1], data.normals[offset + 2]};
+        }
+        const auto& p = facet.points;
+        if (p[0] == p[1] || p[1] == p[2] || p[2] == p[0]) return;
+        mesh.facets.push_back(facet);
+        for (int point : p) {
+            mesh.corners.push_back({});
+            PointAddFacetReference(mesh, point, int(mesh.corners.size()) - 1);
+        }
+    });
+    mesh.facetCount = int(mesh.facets.size());
+}
+
+void MeshCleanup(MESH& mesh)
+{
+    std::vector<FACET*> slivers;
+    for (FACET& facet : mesh.facets)
+        if (!FacetGeometry(mesh, facet)) slivers.push_back(&facet);
+    for (FACET* facet : slivers) alignSliver(mesh, *facet);
+    for (POINT& point : mesh.points) PointInitialNormal(mesh, point);
+    MeshInitialShading(mesh);
+}
+
+int FacetGeometry(const MESH& mesh, FACET& facet)
+{
+    const ZelMathPoint &a = mesh.points[facet.points[0]].position, &b = mesh.points[facet.points[1]].position,
+                       &c = mesh.points[facet.points[2]].position;
+    const ZelMathVector cross = (b - a) ^ (c - a);
+    const double length = cross.Norm();
+    facet.area = length / 2;
+    if (!(facet.area >= mesh.tolerance * mesh.tolerance)) return 0;
+    facet.normal = cross / length;
+    return 1;
+}
+
+void PointAddFacetReference(MESH& mesh, int point, int corner)
+{
+    POINT& p = mesh.points[point];
+    mesh.corners[corner] = {p.firstCorner, -1};
+    if (p.firstCorner >= 0) mesh.corners[p.firstCorner].previous = corner;
+    p.firstCorner = corner;
+    ++p.facetCount;
+    mesh.facets[corner / 3].points[corner % 3] = point;
+}
+
+void PointRemoveFacetReference(MESH& mesh, int corner)
+{
+    POINT& point = mesh.points[mesh.PointOf(corner)];
+    const MESH::Link link = mesh.corners[corner];
+    (link.previous >= 0 ? mesh.corners[link.previous].next : point.firstCorner) = link.next;
+    if (link.next >= 0) mesh.corners[link.next].previous = link.previous;
+    --point.facetCount;
+}
+
+void FacetRemove(MESH& mesh, int facet)
+{
+    for (int k = 0; k < 3; ++k) PointRemoveFacetReference(mesh, 3 * facet + k);
+    mesh.facets[facet].active = false;
+    --mesh.facetCount;
+}
+
+CornerNormals MeshShading(MESH& mesh)
+{
+    MeshGouraudShadingCorrection(mesh);
+    CornerNormals normals(mesh.facets.size());
+    for (size_t f = 0; f < normals.size(); ++f)
+        for (int k = 0; k < 3; ++k) {
+            const FACET& facet = mesh.facets[f];
+            const POINT& point = mesh.points[facet.points[k]];
+            const ZelMathVectorf* best =
+                point.shadeCount > kMaxShades ? nullptr : bestShade(mesh, point, facet.normal, -INFINITY);
+            normals[f][k] = best ? *best : facet.initialNormals[k];
+        }
+    return normals;
+}
