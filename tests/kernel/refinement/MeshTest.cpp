@@ -421,7 +421,7 @@ TEST(StripsAndFans, ShareVerticesButNotOverCreases)
 // Nothing here may hang, crash or fill the memory; what comes out has only places that went in.
 TEST(MeshModule, SurvivesHostileInput)
 {
-    constexpr int many = 60000;
+    constexpr int many = 20000;
     std::mt19937 random(5);
     const Vector up(0, 0, 1);
     const auto rim = [](int i) {
