@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <cstdlib>
 #include <limits>
-#include <memory>
 #include <new>
 #include <span>
 
@@ -18,8 +17,6 @@ constexpr double kMinRatio = 0.3;
 constexpr int kMaxFacetsOfPoint = 128;
 constexpr double kMinFacing = 0.4;  // cosine between a facet and the surface that its corners had
 constexpr double kThinFacet = 1e-3; // height over length
-
-using Neighbours = std::array<int, 2>;
 
 // Collapses points into neighbours, cheapest first. The cost of a collapse is the distance by which the surface moves.
 class Decimator {
@@ -61,12 +58,11 @@ public:
     }
 
 private:
-    // The points around P in their order; a closed ring around an inner point, an open one around a border point. Empty
-    // when the surface isn't a simple sheet there.
-    struct Ring {
-        std::vector<int> points;
-        bool closed = false;
+    struct Edge {
+        int a, b;
+        ZelMathVector toA, toB, normal; // from P; the facet's normal
     };
+    using Corners = std::array<int, 2>;
 
     void touch(int p)
     {
@@ -103,96 +99,93 @@ private:
 
     const ZelMathPoint& at(int p) const { return m_mesh.points[p].position; }
 
+    // What P has around it: the edge opposite to it in each facet, and its neighbours in their order, a closed ring
+    // around an inner point and an open one on the border. There is no ring where the surface isn't a simple sheet.
     void findRing(int p)
     {
-        m_ring.points.clear();
+        m_ring.clear();
         m_edges.clear();
         const POINT& point = m_mesh.points[p];
         if (point.facetCount < 2 || point.facetCount > kMaxFacetsOfPoint) return;
-        for (int c = point.firstCorner; c >= 0; c = m_mesh.corners[c].next)
-            m_edges.push_back({m_mesh.PointOf(NextCorner(c)), m_mesh.PointOf(PreviousCorner(c))});
+        for (int c = point.firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
+            const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
+            m_edges.push_back({a, b, at(a) - at(p), at(b) - at(p), m_mesh.facets[c / 3].normal});
+        }
 
         // Every neighbour has to be left once and reached once; the one that is never reached begins an open ring.
-        int start = m_edges[0][0];
-        size_t starts = 0;
-        for (const Neighbours& edge : m_edges) {
-            size_t reached = 0, left = 0;
-            for (const Neighbours& other : m_edges) reached += other[1] == edge[0], left += other[0] == edge[0];
+        int start = m_edges[0].a, starts = 0;
+        for (const Edge& edge : m_edges) {
+            int reached = 0, left = 0;
+            for (const Edge& other : m_edges) reached += other.b == edge.a, left += other.a == edge.a;
             if (left > 1 || reached > 1) return;
-            if (!reached) start = edge[0], ++starts;
+            if (!reached) start = edge.a, ++starts;
         }
         if (starts > 1) return;
-        m_ring.closed = !starts;
-        m_ring.points.push_back(start);
-        for (size_t i = 0; i < m_edges.size(); ++i) {
-            const auto edge = std::find_if(m_edges.begin(), m_edges.end(),
-                                           [&](const Neighbours& e) { return e[0] == m_ring.points.back(); });
-            if (edge == m_edges.end()) return m_ring.points.clear(); // several sheets meet here
-            m_ring.points.push_back((*edge)[1]);
-            if (m_ring.closed && m_ring.points.back() == start && i + 1 < m_edges.size()) return m_ring.points.clear();
+        m_closed = !starts;
+        m_ring.push_back(start);
+        for (size_t i = 1; i <= m_edges.size(); ++i) {
+            const auto edge =
+                std::find_if(m_edges.begin(), m_edges.end(), [&](const Edge& e) { return e.a == m_ring.back(); });
+            const bool last = i == m_edges.size();
+            if (edge == m_edges.end() || (edge->b == start) != (last && m_closed))
+                return m_ring.clear(); // several sheets
+            if (!last || !m_closed) m_ring.push_back(edge->b);
         }
-        if (m_ring.closed) m_ring.points.pop_back();
-        if (m_ring.closed && m_ring.points.size() < 3) m_ring.points.clear();
+        if (m_closed && m_ring.size() < 3) m_ring.clear();
     }
 
-    // FacetEliminationType: the cheapest collapse of P that is allowed.
+    // Finds the cheapest collapse of P that is allowed.
     void evaluate(int p)
     {
         m_cost[p] = kForbidden;
         findRing(p);
-        const std::vector<int>& ring = m_ring.points;
-        if (ring.empty()) return;
-        const bool closed = m_ring.closed;
+        if (m_ring.empty()) return;
 
-        const auto consider = [&](int q, double atLeast) {
-            if (!(atLeast < m_cost[p])) return;
-            const double cost = std::max(atLeast, PointInternalEliminationSag(q, p, m_cost[p]));
-            if (!(cost < m_cost[p])) return;
-            if (closed && !VolumicElimination(p, q)) return;
-            if (!keepsShape(p, q) || !isCollapsible(p, q)) return;
+        m_options.clear();
+        if (m_closed) {
+            for (int q : m_ring) m_options.push_back({PointInternalEliminationSag(q, p), q});
+        } else {
+            const double sag = PointBoundaryEliminationSag(m_ring.front(), p, m_ring.back());
+            for (int q : {m_ring.front(), m_ring.back()})
+                m_options.push_back({std::max(sag, PointInternalEliminationSag(q, p)), q});
+        }
+        std::sort(m_options.begin(), m_options.end());
+        for (const auto& [cost, q] : m_options) {
+            if ((m_closed && !VolumicElimination(p, q)) || !keepsShape(p, q) || !isCollapsible(p, q)) continue;
             m_cost[p] = cost;
             m_target[p] = q;
-        };
-        if (closed) {
-            for (int q : ring) consider(q, 0);
-        } else {
-            const double sag = PointBoundaryEliminationSag(ring.front(), p, ring.back());
-            consider(ring.front(), sag);
-            consider(ring.back(), sag);
+            return;
         }
     }
 
-    // The largest distance of P from the planes of the facets that take its place. Gives up above the limit.
-    double PointInternalEliminationSag(int q, int p, double limit) const
+    // The largest distance of P from the planes of the facets that take its place.
+    double PointInternalEliminationSag(int q, int p) const
     {
-        const ZelMathVector move = at(p) - at(q);
-        const double limitSquare = limit * limit;
+        const ZelMathVector toQ = at(q) - at(p);
         double square = 0;
-        for (const Neighbours& edge : m_edges) {
-            const ZelMathVector cross = (at(edge[0]) - at(q)) ^ (at(edge[1]) - at(q));
-            const double length = cross.SquareNorm(), distance = move * cross;
-            if (!(length > 0)) continue; // the facets that vanish
-            square = std::max(square, distance * distance / length);
-            if (square >= limitSquare) return kForbidden;
+        for (const Edge& edge : m_edges) {
+            const ZelMathVector cross = (edge.toA - toQ) ^ (edge.toB - toQ);
+            const double length = cross.SquareNorm(), distance = toQ * cross;
+            if (length > 0) square = std::max(square, distance * distance / length); // 0: the facets that vanish
         }
         return std::sqrt(square);
     }
 
-    // From P to the line through its neighbours on the border.
+    // From P to the new border between its neighbours.
     double PointBoundaryEliminationSag(int q, int p, int r) const
     {
         const ZelMathVector line = at(r) - at(q), move = at(p) - at(q);
-        const double length = line.Norm();
-        return length > 0 ? (line ^ move).Norm() / length : move.Norm();
+        const double square = line.SquareNorm();
+        const double t = square > 0 ? std::clamp(move * line / square, 0.0, 1.0) : 0;
+        return (move - t * line).Norm();
     }
 
     // The move must not point into the surface.
     bool VolumicElimination(int p, int q) const
     {
         const ZelMathVector move = at(q) - at(p);
-        const double length = move.Norm();
-        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next)
-            if (m_mesh.PointOf(NextCorner(c)) == q) return m_mesh.facets[c / 3].normal * move >= -0.2 * length;
+        for (const Edge& edge : m_edges)
+            if (edge.a == q) return edge.normal * move >= -0.2 * move.Norm();
         return false;
     }
 
@@ -200,19 +193,23 @@ private:
     // it wasn't.
     bool keepsShape(int p, int q) const
     {
-        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next) {
-            const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
-            if (a == q || b == q) continue;
-            const ZelMathVector ab = at(b) - at(a), side = at(q) - at(a), cross = ab ^ side;
-            const double area = cross.Norm(), length = std::max({ab * ab, side * side, at(q).SquareDistanceTo(at(b))});
-            const ZelMathVector& normal = m_mesh.facets[c / 3].normal;
-            if (!(cross * normal >= 0.5 * area)) return false;
-            const ZelMathVector facing = m_mesh.points[q].normal + m_mesh.points[a].normal + m_mesh.points[b].normal;
+        const ZelMathVector toQ = at(q) - at(p);
+        const auto longest = [](const ZelMathVector& a, const ZelMathVector& b, const ZelMathVector& c) {
+            return std::max({a.SquareNorm(), b.SquareNorm(), c.SquareNorm()});
+        };
+        for (const Edge& edge : m_edges) {
+            if (edge.a == q || edge.b == q) continue;
+            const ZelMathVector a = edge.toA - toQ, b = edge.toB - toQ, cross = a ^ b;
+            const double area = cross.Norm();
+            if (!(cross * edge.normal >= 0.5 * area)) return false;
+            const ZelMathVector facing =
+                m_mesh.points[q].normal + m_mesh.points[edge.a].normal + m_mesh.points[edge.b].normal;
             if (!(cross * facing >= kMinFacing * area * facing.Norm())) return false;
+
+            const double length = longest(a, b, b - a);
             if (area >= kThinFacet * length) continue;
-            const ZelMathVector old = at(p) - at(a);
-            const double oldLength = std::max({ab * ab, old * old, at(p).SquareDistanceTo(at(b))});
-            if (area * oldLength < (ab ^ old).Norm() * length) return false;
+            const double oldArea = (edge.toA ^ edge.toB).Norm(), oldLength = longest(edge.toA, edge.toB, b - a);
+            if (area * oldLength < oldArea * length) return false;
         }
         return true;
     }
@@ -224,9 +221,9 @@ private:
         const POINT &from = m_mesh.points[p], &to = m_mesh.points[q];
         if (!to.active || from.facetCount + to.facetCount > kMaxFacetsOfPoint) return false;
         m_marks += 2;
-        Neighbours removed{-1, -1}; // corners at P of the facets on the edge
+        Corners removed{-1, -1}; // corners at P of the facets on the edge
         int shared = 0;
-        for (int c = from.firstCorner; c >= 0; c = m_mesh.corners[c].next)
+        for (int c = from.firstCorner; c >= 0; c = m_mesh.NextInPoint(c))
             for (int other : {NextCorner(c), PreviousCorner(c)}) {
                 const int third = m_mesh.PointOf(other == NextCorner(c) ? PreviousCorner(c) : NextCorner(c));
                 if (m_mesh.PointOf(other) == q) {
@@ -238,7 +235,7 @@ private:
             }
         if (!shared) return false;
         m_mark[q] = 0;
-        for (int c = to.firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+        for (int c = to.firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
             const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
             if (a == p || b == p) continue;
             if (m_mark[a] == m_marks || m_mark[b] == m_marks) return false;
@@ -249,7 +246,7 @@ private:
 
     // Texture coordinates go on along the collapsed edge, on each side of a seam for itself. A facet that has no part
     // in the edge's coordinates, or that could take either side's, forbids the collapse.
-    bool mapTextures(int p, int q, const Neighbours& removed, bool apply)
+    bool mapTextures(int p, int q, const Corners& removed, bool apply)
     {
         const auto same = [&](int c, int d) {
             const float *a = m_mesh.TextureOf(c), *b = m_mesh.TextureOf(d);
@@ -258,7 +255,7 @@ private:
         const auto atTarget = [&](int c) {
             return m_mesh.PointOf(NextCorner(c)) == q ? NextCorner(c) : PreviousCorner(c);
         };
-        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
             if (c == removed[0] || c == removed[1]) continue;
             int found = -1;
             for (int r : removed) {
@@ -274,9 +271,9 @@ private:
 
     void FacetElimination(int p, int q)
     {
-        Neighbours removed{-1, -1};
+        Corners removed{-1, -1};
         m_corners.clear();
-        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
             m_corners.push_back(c);
             m_mesh.facets[c / 3].sag += m_cost[p];
             const int a = m_mesh.PointOf(NextCorner(c)), b = m_mesh.PointOf(PreviousCorner(c));
@@ -295,7 +292,7 @@ private:
             FacetGeometry(m_mesh, m_mesh.facets[c / 3]);
         }
         m_mesh.points[p].active = false;
-        m_mesh.points[q].changed = true;
+        m_mesh.points[q].collapsed = m_mesh.points[q].changed = true;
     }
 
     MESH& m_mesh;
@@ -305,18 +302,21 @@ private:
     std::vector<int> m_touched, m_alive;
     std::vector<int64_t> m_mark;
     int64_t m_marks = 0;
-    Ring m_ring;                     // of the point that is being evaluated
-    std::vector<Neighbours> m_edges; // the edges opposite to it, one for each facet
+    // Of the point that is being evaluated: see findRing.
+    std::vector<Edge> m_edges;
+    std::vector<int> m_ring;
+    bool m_closed = false;
+    std::vector<std::pair<double, int>> m_options; // cost and target
     std::vector<int> m_corners;
 };
 
-// Half the chord times the mean tangent of half the angle between the end normals and u.
+// Half the chord times the mean tangent of half the angle between the end normals and u, whichever way they point.
 double CircularEdgeSag(const ZelMathPoint& a, const ZelMathPoint& b, const ZelMathVectorf& nA, const ZelMathVectorf& nB,
                        const ZelMathVector& u)
 {
     double sum = 0;
     for (const ZelMathVectorf& normal : {nA, nB}) {
-        const double angle = std::acos(std::clamp(ZelMathVector(normal) * u, -1.0, 1.0)), sine = std::sin(angle);
+        const double angle = std::acos(std::min(std::abs(ZelMathVector(normal) * u), 1.0)), sine = std::sin(angle);
         if (std::abs(sine) >= 1e-6) sum += (1 - std::cos(angle)) / sine;
     }
     return 0.25 * a.DistanceTo(b) * sum;

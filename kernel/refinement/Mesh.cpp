@@ -90,12 +90,13 @@ bool PointAddNormalShade(MESH& mesh, POINT& point, const ZelMathVectorf& normal)
     return true;
 }
 
-// The known normal that fits the facet best, when it fits better than the limit.
-const ZelMathVectorf* bestShade(const MESH& mesh, const POINT& point, const ZelMathVector& normal, double limit)
+// The known normal of a point that fits a direction best.
+const ZelMathVectorf* bestShade(const MESH& mesh, const POINT& point, const ZelMathVector& direction)
 {
     const ZelMathVectorf* best = nullptr;
+    double limit = -INFINITY;
     for (int s = point.firstShade; s >= 0; s = mesh.shades[s].next) {
-        const double fit = ZelMathVector(mesh.shades[s].normal) * normal;
+        const double fit = ZelMathVector(mesh.shades[s].normal) * direction;
         if (fit > limit) limit = fit, best = &mesh.shades[s].normal;
     }
     return best;
@@ -106,7 +107,7 @@ const ZelMathVectorf* bestShade(const MESH& mesh, const POINT& point, const ZelM
 void PointInitialNormal(const MESH& mesh, POINT& point)
 {
     ZelMathVector sum;
-    for (int c = point.firstCorner; c >= 0; c = mesh.corners[c].next) {
+    for (int c = point.firstCorner; c >= 0; c = mesh.NextInPoint(c)) {
         const ZelMathVector a = mesh.points[mesh.PointOf(NextCorner(c))].position - point.position,
                             b = mesh.points[mesh.PointOf(PreviousCorner(c))].position - point.position;
         sum += a.AngleTo(b) * mesh.facets[c / 3].normal;
@@ -121,22 +122,19 @@ void alignSliver(const MESH& mesh, FACET& facet)
     ZelMathVector sum;
     for (int point : facet.points) {
         int left = kMaxShades;
-        for (int c = mesh.points[point].firstCorner; c >= 0 && left; c = mesh.corners[c].next, --left)
+        for (int c = mesh.points[point].firstCorner; c >= 0 && left; c = mesh.NextInPoint(c), --left)
             if (mesh.facets[c / 3].area > facet.area) sum += mesh.facets[c / 3].normal;
     }
     const double length = sum.Norm();
     if (length >= 1e-6) facet.normal = sum / length;
 }
 
+// Each corner begins with the normal that it came with.
 void MeshInitialShading(MESH& mesh)
 {
     for (FACET& facet : mesh.facets)
-        for (int k = 0; k < 3; ++k) {
-            const POINT& point = mesh.points[facet.points[k]];
-            if (point.shadeCount > kMaxShades) continue;
-            const ZelMathVectorf* best = bestShade(mesh, point, facet.normal, 0.906);
-            facet.initialNormals[k] = best ? *best : ZelMathVectorf(facet.normal);
-        }
+        for (ZelMathVectorf& normal : facet.initialNormals)
+            if (normal == ZelMathVectorf()) normal = ZelMathVectorf(facet.normal);
 }
 
 double FacetLength(const MESH& mesh, const FACET& facet)
@@ -155,7 +153,7 @@ void MeshGouraudShadingCorrection(MESH& mesh)
         if (!point.active || !point.changed) continue;
         double worst = 1, largest = 0;
         int corner = -1;
-        for (int c = point.firstCorner; c >= 0; c = mesh.corners[c].next) {
+        for (int c = point.firstCorner; c >= 0; c = mesh.NextInPoint(c)) {
             const FACET& facet = mesh.facets[c / 3];
             worst = std::min(worst, point.normal * facet.normal);
             const double size = facet.area * FacetLength(mesh, facet);
@@ -188,6 +186,11 @@ void BuildMesh(MESH& mesh, const lodData& data)
     const auto isUsable = [&](int offset) {
         return offset >= 0 && offset % 3 == 0 && offset / 3 < vertexCount && isFinite(position(offset));
     };
+    const auto normal = [&](int offset) { // null when there is none
+        if (!data.normals || offset + 2 >= data.normalCount) return ZelMathVectorf();
+        const ZelMathVectorf n(data.normals[offset], data.normals[offset + 1], data.normals[offset + 2]);
+        return std::isfinite(n.x + n.y + n.z) ? n : ZelMathVectorf();
+    };
 
     // The size of what is really used decides on the tolerance.
     ZelMathPoint low(INFINITY, INFINITY, INFINITY), high(-INFINITY, -INFINITY, -INFINITY);
@@ -208,7 +211,6 @@ void BuildMesh(MESH& mesh, const lodData& data)
     Welder welder(mesh, std::min(size_t(vertexCount), 3 * count));
     std::vector<int> pointOf(vertexCount, -1);
     mesh.facets.reserve(count);
-    mesh.corners.reserve(3 * count);
     forEachTriangle(data, [&](int a, int b, int c) {
         if (!isUsable(a) || !isUsable(b) || !isUsable(c)) return;
         FACET facet;
@@ -217,23 +219,18 @@ void BuildMesh(MESH& mesh, const lodData& data)
             int& point = pointOf[offset / 3];
             if (point < 0) {
                 point = welder.Find(position(offset));
-                const float* n = data.normals + offset;
-                if (data.normals && offset + 2 < data.normalCount && std::isfinite(n[0] + n[1] + n[2]) &&
-                    (n[0] || n[1] || n[2]))
-                    PointAddNormalShade(mesh, mesh.points[point], {n[0], n[1], n[2]});
+                const ZelMathVectorf n = normal(offset);
+                if (n != ZelMathVectorf()) PointAddNormalShade(mesh, mesh.points[point], n);
             }
             facet.points[k] = point;
             facet.textures[k] = offset;
-            if (data.normals && offset + 2 < data.normalCount)
-                facet.initialNormals[k] = {data.normals[offset], data.normals[offset + 1], data.normals[offset + 2]};
+            facet.initialNormals[k] = normal(offset);
         }
         const auto& p = facet.points;
         if (p[0] == p[1] || p[1] == p[2] || p[2] == p[0]) return;
         mesh.facets.push_back(facet);
-        for (int point : p) {
-            mesh.corners.push_back({});
-            PointAddFacetReference(mesh, point, int(mesh.corners.size()) - 1);
-        }
+        const int first = 3 * (int(mesh.facets.size()) - 1);
+        for (int k = 0; k < 3; ++k) PointAddFacetReference(mesh, facet.points[k], first + k);
     });
     mesh.facetCount = int(mesh.facets.size());
 }
@@ -263,8 +260,8 @@ int FacetGeometry(const MESH& mesh, FACET& facet)
 void PointAddFacetReference(MESH& mesh, int point, int corner)
 {
     POINT& p = mesh.points[point];
-    mesh.corners[corner] = {p.firstCorner, -1};
-    if (p.firstCorner >= 0) mesh.corners[p.firstCorner].previous = corner;
+    mesh.LinkOf(corner) = {p.firstCorner, -1};
+    if (p.firstCorner >= 0) mesh.LinkOf(p.firstCorner).previous = corner;
     p.firstCorner = corner;
     ++p.facetCount;
     mesh.facets[corner / 3].points[corner % 3] = point;
@@ -273,9 +270,9 @@ void PointAddFacetReference(MESH& mesh, int point, int corner)
 void PointRemoveFacetReference(MESH& mesh, int corner)
 {
     POINT& point = mesh.points[mesh.PointOf(corner)];
-    const MESH::Link link = mesh.corners[corner];
-    (link.previous >= 0 ? mesh.corners[link.previous].next : point.firstCorner) = link.next;
-    if (link.next >= 0) mesh.corners[link.next].previous = link.previous;
+    const FACET::Link link = mesh.LinkOf(corner);
+    (link.previous >= 0 ? mesh.LinkOf(link.previous).next : point.firstCorner) = link.next;
+    if (link.next >= 0) mesh.LinkOf(link.next).previous = link.previous;
     --point.facetCount;
 }
 
@@ -290,13 +287,20 @@ CornerNormals MeshShading(MESH& mesh)
 {
     MeshGouraudShadingCorrection(mesh);
     CornerNormals normals(mesh.facets.size());
-    for (size_t f = 0; f < normals.size(); ++f)
+    for (size_t f = 0; f < normals.size(); ++f) {
+        const FACET& facet = mesh.facets[f];
+        normals[f] = facet.initialNormals;
+        if (!facet.active) continue;
+
+        // Some tessellations turn their triangles away from their normals.
+        const ZelMathVectorf sum = normals[f][0] + normals[f][1] + normals[f][2];
+        const ZelMathVector direction = ZelMathVector(sum) * facet.normal < 0 ? -facet.normal : facet.normal;
         for (int k = 0; k < 3; ++k) {
-            const FACET& facet = mesh.facets[f];
             const POINT& point = mesh.points[facet.points[k]];
-            const ZelMathVectorf* best =
-                point.shadeCount > kMaxShades ? nullptr : bestShade(mesh, point, facet.normal, -INFINITY);
-            normals[f][k] = best ? *best : facet.initialNormals[k];
+            if (!point.collapsed || point.shadeCount > kMaxShades) continue;
+            const ZelMathVectorf* best = bestShade(mesh, point, direction);
+            normals[f][k] = best ? *best : ZelMathVectorf(facet.normal);
         }
+    }
     return normals;
 }

@@ -16,34 +16,39 @@ struct POINT {
     int firstCorner = -1, facetCount = 0;
     int firstShade = -1, shadeCount = 0; // the different normals that the input has here
     bool active = true;
-    bool changed = false; // facets have come from elsewhere, so the known normals may no longer do
+    bool collapsed = false; // has taken over the facets of another point
+    bool changed = false;   // and since then nobody has looked whether its normals still do
 };
 
-struct FACET {
-    std::array<int, 3> points{};
-    std::array<int, 3> textures{}; // float offsets into the input's texture coordinates
-    std::array<ZelMathVectorf, 3> initialNormals{};
-    ZelMathVector normal; // unit; null as long as the facet never had an area
-    double area = 0, sag = 0;
-    bool active = true;
-};
-
-struct MESH {
+// The first half, one cache line, is what the decimation walks over.
+struct alignas(64) FACET {
     struct Link {
         int next, previous;
     };
+    std::array<int, 3> points{};
+    std::array<Link, 3> links{}; // each corner in the list of its point
+    ZelMathVector normal;        // unit; null as long as the facet never had an area
+    bool active = true;
+
+    std::array<ZelMathVectorf, 3> initialNormals{};
+    std::array<int, 3> textures{}; // float offsets into the input's texture coordinates
+    double area = 0, sag = 0;
+};
+
+struct MESH {
     struct Shade {
         ZelMathVectorf normal;
         int next;
     };
     std::vector<POINT> points;
     std::vector<FACET> facets;
-    std::vector<Link> corners;
     std::vector<Shade> shades;
     const float* textures = nullptr; // the input's own, or null
     int facetCount = 0;              // active ones
     double tolerance = 0;            // points closer than this are one point
 
+    FACET::Link& LinkOf(int corner) { return facets[corner / 3].links[corner % 3]; }
+    int NextInPoint(int corner) const { return facets[corner / 3].links[corner % 3].next; }
     int PointOf(int corner) const { return facets[corner / 3].points[corner % 3]; }
     const float* TextureOf(int corner) const { return textures + facets[corner / 3].textures[corner % 3]; }
 };
@@ -58,7 +63,7 @@ long long CountTriangles(const lodData& data);
 // Welds equal positions and leaves out triangles without three different points, with a vertex that the data doesn't
 // have, or with one that isn't finite.
 void BuildMesh(MESH& mesh, const lodData& data);
-// Facet and point normals, and the first choice of a normal for each corner.
+// Facet and point normals.
 void MeshCleanup(MESH& mesh);
 
 // Area and normal; a facet with hardly any area keeps the normal that it had, and the answer is 0.

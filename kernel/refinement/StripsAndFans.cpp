@@ -23,7 +23,7 @@ template<class T> bool copyOut(const std::vector<T>& from, T*& to)
 
 class Exporter {
 public:
-    explicit Exporter(MESH& mesh) : m_mesh(mesh), m_used(mesh.facets.size()), m_vertexOf(mesh.corners.size(), -1) {}
+    explicit Exporter(MESH& mesh) : m_mesh(mesh), m_used(mesh.facets.size()), m_vertexOf(3 * mesh.facets.size(), -1) {}
 
     lodData* Run()
     {
@@ -49,7 +49,7 @@ private:
         };
         for (const POINT& point : m_mesh.points) {
             const int first = int(m_pointOf.size());
-            for (int c = point.firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+            for (int c = point.firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
                 const float* normal = normals[c / 3][c % 3].Data();
                 const float* texture = m_mesh.textures ? m_mesh.TextureOf(c) : nullptr;
                 int v = int(m_pointOf.size()) - 1;
@@ -79,7 +79,7 @@ private:
         const POINT &a = m_mesh.points[m_pointOf[from]], &b = m_mesh.points[m_pointOf[to]];
         const bool atFirst = a.facetCount <= b.facetCount;
         int left = kMaxSearch;
-        for (int c = atFirst ? a.firstCorner : b.firstCorner; c >= 0 && left; c = m_mesh.corners[c].next, --left) {
+        for (int c = atFirst ? a.firstCorner : b.firstCorner; c >= 0 && left; c = m_mesh.NextInPoint(c), --left) {
             const int start = atFirst ? c : PreviousCorner(c);
             if (!m_used[c / 3] && m_vertexOf[start] == from && m_vertexOf[NextCorner(start)] == to) return start;
         }
@@ -107,7 +107,7 @@ private:
 
     void PointFanBuilding(const POINT& point)
     {
-        for (int c = point.firstCorner; c >= 0; c = m_mesh.corners[c].next) {
+        for (int c = point.firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
             if (m_used[c / 3]) continue;
             const int centre = m_vertexOf[c];
 

@@ -250,11 +250,14 @@ TEST(Decimation, NeverTearsPinchesOrFoldsARoughSurface)
             return Point(100 * u, 100 * v, noise[41 * j + i]);
         };
         Input in = sheet(40, 40, rough);
+        for (size_t t = in.triangles.size(); round >= 4 && t; t -= 3) // holes that touch, and loose pieces
+            if (random() % 8 == 0) in.triangles.erase(in.triangles.begin() + t - 3, in.triangles.begin() + t);
+        const int expected = characteristic(in.Data());
         Lods lods(in.Data(), {0.4, 0.8, 0.99});
         ASSERT_GT(lods.count, 0);
         for (int i = 0; i < lods.count; ++i) {
             const lodData& level = *lods.meshes[i];
-            EXPECT_EQ(characteristic(level), 1);
+            EXPECT_EQ(characteristic(level), expected);
             EXPECT_EQ(edges(level).wrong, 0);
             // Seen from above no triangle is turned over, as long as none was steep.
             if (round > 1) continue;
@@ -399,22 +402,31 @@ TEST(StripsAndFans, HoldEachTriangleOnceWithItsWinding)
 
 TEST(StripsAndFans, ShareVerticesButNotOverCreases)
 {
-    // Six triangles round a point: in a plane, then as a roof.
-    for (bool crease : {false, true}) {
+    // Six triangles round a point: in a plane, then as a roof, which may also be wound against its normals.
+    for (const auto& [crease, reversed] : {std::pair(false, false), {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << crease << reversed);
         Input in;
-        const auto rim = [&](int i) {
+        const auto rim = [&, crease = crease](int i) {
             const double y = std::sin(i * M_PI / 3);
             return Point(std::cos(i * M_PI / 3), y, crease && i % 6 > 3 ? y : 0);
         };
         for (int i = 0; i < 6; ++i) {
             const Vector n = crease && i >= 3 ? Vector(0, -M_SQRT1_2, M_SQRT1_2) : Vector(0, 0, 1);
-            in.Triangle(in.Add(Point(), n), in.Add(rim(i), n), in.Add(rim(i + 1), n));
+            const int a = in.Add(Point(), n), b = in.Add(rim(i), n), c = in.Add(rim((i + 1) % 6), n);
+            reversed ? in.Triangle(a, c, b) : in.Triangle(a, b, c);
         }
         Regrouped out(in.Data());
         ASSERT_EQ(out.result, 1);
-        EXPECT_EQ(shape(*out.data).size(), 6u);
-        EXPECT_EQ(out.data->positionCount, 3 * (crease ? 10 : 7));
-        EXPECT_EQ(out.data->stripCount + out.data->fanCount, crease ? 0 : 1);
+        const lodData& d = *out.data;
+        EXPECT_EQ(shape(d), shape(in.Data()));
+        EXPECT_EQ(d.positionCount, 3 * (crease ? 10 : 7));
+        EXPECT_EQ(d.stripCount + d.fanCount, crease ? 0 : 1);
+        for (const Triangle& t : unfold(d)) {
+            const Point a = pointAt(d, t[0]);
+            const Vector facing = ZelMathDirection((pointAt(d, t[1]) - a) ^ (pointAt(d, t[2]) - a));
+            for (int o : t)
+                EXPECT_NEAR(facing * Vector(d.normals[o], d.normals[o + 1], d.normals[o + 2]), reversed ? -1 : 1, 1e-6);
+        }
     }
 }
 
