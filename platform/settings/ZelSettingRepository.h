@@ -59,6 +59,7 @@ public:
     int SaveRepository(const char* = nullptr); // Commit, then to disk; 0, or -1 when nothing was written
 
 private:
+    friend class ZelSettingStore;
     explicit ZelSettingRepository(ZelSettingStore& store) : m_store(store) {}
     int Read(const char* key, const char* typeName, size_t size, void* values, long count);
     int Write(const char* key, const char* typeName, size_t size, const void* values, long count);

@@ -28,6 +28,7 @@ public:
     int SaveRepository(const char* = nullptr); // 0, or -1
 
 private:
+    friend class ZelSettingStore;
     explicit ZelSysPreferenceRepository(ZelSettingStore& store) : m_store(store) {}
     int Read(const char* key, const char* typeName, size_t size, void* values, int count);
     int Write(const char* key, const char* typeName, size_t size, const void* values, int count);
