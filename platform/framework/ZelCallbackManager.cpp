@@ -1,0 +1,259 @@
+#include "platform/framework/ZelCallbackManager.h"
+
+#include <algorithm>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+// A subscription hangs in the chain of its event and in that of its subscriber: it leaves both at once, however many
+// others there are.
+struct ZelCallbackManager::Table {
+    struct Subscription;
+    struct Links {
+        Subscription* previous = nullptr;
+        Subscription* next = nullptr;
+    };
+    struct Chain {
+        Subscription* first = nullptr;
+        Subscription* last = nullptr;
+    };
+    struct Call {
+        ZelCallbackFunction function;
+        void* clientData;
+    };
+    struct Subscription {
+        ZelCallback id;
+        Call call;
+        const ZelBaseUnknown* publisher;
+        const ZelBaseUnknown* subscriber;
+        Channel* channel;
+        Links inChannel = {}, ofSubscriber = {};
+        bool IsFor(std::string_view event) const;
+    };
+    struct Party { // an object that subscribes, publishes or both
+        Chain subscriptions = {};
+        ZelCallbackManager* manager = nullptr;
+    };
+
+    static Table& Get()
+    {
+        static Table* const table = new Table;
+        return *table;
+    }
+
+    template<Links Subscription::*links> static void Append(Chain& chain, Subscription& item)
+    {
+        (item.*links).previous = chain.last;
+        (chain.last ? (chain.last->*links).next : chain.first) = &item;
+        chain.last = &item;
+    }
+    template<Links Subscription::*links> static void Unlink(Chain& chain, Subscription& item)
+    {
+        const auto [previous, next] = item.*links;
+        (previous ? (previous->*links).next : chain.first) = next;
+        (next ? (next->*links).previous : chain.last) = previous;
+    }
+
+    ZelCallback Add(ZelCallbackManager& manager, ZelBaseUnknown* subscriber, ZelBaseUnknown* publisher,
+                    const char* event, const Call& call);
+    void Remove(Subscription& subscription);
+
+    std::mutex mutex; // never held while a callback runs or an object ends
+    ZelCallback lastId = 0;
+    std::unordered_map<ZelCallback, Subscription> subscriptions;
+    std::unordered_map<const ZelBaseUnknown*, Party> parties;
+};
+
+struct ZelCallbackManager::Channel {
+    ZelCallbackManager* manager;
+    std::string event;
+    Channel* next;
+    Table::Chain subscriptions = {}; // the oldest first
+    size_t count = 0;
+
+    static Channel* Find(ZelCallbackManager& manager, std::string_view event)
+    {
+        Channel* channel = manager.m_channels;
+        while (channel && channel->event != event) channel = channel->next;
+        return channel;
+    }
+};
+
+bool ZelCallbackManager::Table::Subscription::IsFor(std::string_view event) const { return channel->event == event; }
+
+ZelCallback ZelCallbackManager::Table::Add(ZelCallbackManager& manager, ZelBaseUnknown* subscriber,
+                                           ZelBaseUnknown* publisher, const char* event, const Call& call)
+{
+    std::scoped_lock lock(mutex);
+    Channel* channel = Channel::Find(manager, event);
+    if (!channel) manager.m_channels = channel = new Channel{&manager, event, manager.m_channels};
+
+    const ZelCallback id = ++lastId;
+    Subscription& added = subscriptions.emplace(id, Subscription{id, call, publisher, subscriber, channel}).first->second;
+    Append<&Subscription::inChannel>(channel->subscriptions, added);
+    ++channel->count;
+    if (subscriber) {
+        Append<&Subscription::ofSubscriber>(parties[subscriber].subscriptions, added);
+        Watch(subscriber);
+    }
+    return id;
+}
+
+void ZelCallbackManager::Table::Remove(Subscription& subscription)
+{
+    Unlink<&Subscription::inChannel>(subscription.channel->subscriptions, subscription);
+    --subscription.channel->count;
+    if (subscription.subscriber)
+        Unlink<&Subscription::ofSubscriber>(parties.at(subscription.subscriber).subscriptions, subscription);
+    subscriptions.erase(subscription.id);
+}
+
+// One event on its way. It keeps the manager alive, and learns of the end of one that lives inside another object.
+class ZelCallbackManager::Dispatch {
+public:
+    explicit Dispatch(ZelCallbackManager& manager) : m_manager(&manager), m_next(manager.m_running) // table locked
+    {
+        manager.AddRef();
+        manager.m_running = this;
+    }
+    ~Dispatch()
+    {
+        {
+            std::scoped_lock lock(Table::Get().mutex);
+            if (!m_manager) return;
+            Dispatch** link = &m_manager->m_running;
+            while (*link != this) link = &(*link)->m_next;
+            *link = m_next;
+        }
+        m_manager->Release();
+    }
+    Dispatch(const Dispatch&) = delete;
+    Dispatch& operator=(const Dispatch&) = delete;
+
+    // When nobody but running events holds the manager, its owner has died, and with it what the callbacks expect.
+    bool IsOver() const // table locked
+    {
+        if (!m_manager) return true;
+        int32_t running = 0;
+        for (const Dispatch* other = m_manager->m_running; other; other = other->m_next) ++running;
+        return m_manager->m_references <= running;
+    }
+    static void Cut(ZelCallbackManager& manager) // table locked
+    {
+        for (Dispatch* running = manager.m_running; running; running = running->m_next) running->m_manager = nullptr;
+    }
+
+private:
+    ZelCallbackManager* m_manager;
+    Dispatch* m_next;
+};
+
+ZelCallbackManager::~ZelCallbackManager()
+{
+    Table& table = Table::Get();
+    std::scoped_lock lock(table.mutex);
+    Dispatch::Cut(*this);
+    for (Channel* channel = m_channels; channel;) {
+        while (channel->subscriptions.first) table.Remove(*channel->subscriptions.first);
+        delete std::exchange(channel, channel->next);
+    }
+}
+
+void ZelCallbackManager::DispatchCallbacks(const char* event, ZelNotification* notification, void* data)
+{
+    if (!event || !m_channels) return;
+    Table& table = Table::Get();
+    std::unique_lock lock(table.mutex);
+    const Channel* channel = Channel::Find(*this, event);
+    if (!channel || !channel->count) return;
+
+    // Who hears this event is settled now; whether they still want it is asked right before each call.
+    ZelCallback few[16];
+    const size_t count = channel->count;
+    const auto many = count > std::size(few) ? std::make_unique<ZelCallback[]>(count) : nullptr;
+    ZelCallback* const ids = many ? many.get() : few;
+    const Table::Subscription* subscription = channel->subscriptions.first;
+    for (size_t i = 0; i < count; ++i, subscription = subscription->inChannel.next) ids[i] = subscription->id;
+    Dispatch dispatch(*this);
+    lock.unlock();
+
+    for (size_t i = 0; i < count; ++i) {
+        std::optional<Table::Call> call;
+        {
+            std::scoped_lock look(table.mutex);
+            if (dispatch.IsOver()) return;
+            if (auto found = table.subscriptions.find(ids[i]); found != table.subscriptions.end())
+                call = found->second.call;
+        }
+        if (call) call->function(event, data, notification, call->clientData, ids[i]);
+    }
+}
+
+void ZelCallbackManager::RemoveSubscriberCallbacks(const ZelBaseUnknown* subscriber)
+{
+    Table& table = Table::Get();
+    std::scoped_lock lock(table.mutex);
+    const auto party = table.parties.find(subscriber);
+    if (party == table.parties.end()) return;
+    for (auto* subscription = party->second.subscriptions.first; subscription;) {
+        auto& current = *std::exchange(subscription, subscription->ofSubscriber.next);
+        if (current.channel->manager == this) table.Remove(current);
+    }
+}
+
+void ZelCallbackManager::Forget(ZelBaseUnknown* object)
+{
+    ZelRef<ZelCallbackManager> manager; // ends after the lock
+    Table& table = Table::Get();
+    std::scoped_lock lock(table.mutex);
+    const auto party = table.parties.find(object);
+    if (party == table.parties.end()) return;
+    while (party->second.subscriptions.first) table.Remove(*party->second.subscriptions.first);
+    manager = ZelRef<ZelCallbackManager>::Take(party->second.manager);
+    table.parties.erase(party);
+}
+
+ZelCallbackManager* GetDefaultCallbackManager(ZelBaseUnknown* publisher)
+{
+    if (!publisher) return nullptr;
+    auto& table = ZelCallbackManager::Table::Get();
+    std::scoped_lock lock(table.mutex);
+    ZelCallbackManager*& manager = table.parties[publisher].manager;
+    if (!manager) manager = new ZelCallbackManager(publisher);
+    ZelCallbackManager::Watch(publisher);
+    return manager;
+}
+
+ZelCallback ZelSubscribe(ZelBaseUnknown* subscriber, ZelBaseUnknown* publisher, const char* event,
+                         ZelCallbackFunction function, void* clientData)
+{
+    if (!publisher || !event) return 0;
+    ZelBaseUnknown* sender = publisher->GetImpl();
+    auto* known = dynamic_cast<ZelEventSubscriber*>(sender);
+    ZelCallbackManager* manager = known ? known->GetCallbackManager() : GetDefaultCallbackManager(sender);
+    if (!manager) return 0;
+    return ZelCallbackManager::Table::Get().Add(*manager, subscriber, publisher, event, {function, clientData});
+}
+
+void ZelUnsubscribe(ZelCallback id)
+{
+    auto& table = ZelCallbackManager::Table::Get();
+    std::scoped_lock lock(table.mutex);
+    if (auto found = table.subscriptions.find(id); found != table.subscriptions.end()) table.Remove(found->second);
+}
+
+void ZelEventSubscriber::RemoveCallbacksOn(ZelBaseUnknown* publisher, const char* event, void* clientData)
+{
+    auto& table = ZelCallbackManager::Table::Get();
+    std::scoped_lock lock(table.mutex);
+    const auto party = table.parties.find(this);
+    if (!event || party == table.parties.end()) return;
+    for (auto* subscription = party->second.subscriptions.first; subscription;) {
+        auto& current = *std::exchange(subscription, subscription->ofSubscriber.next);
+        if (current.publisher == publisher && current.call.clientData == clientData && current.IsFor(event))
+            table.Remove(current);
+    }
+}

@@ -1,0 +1,13 @@
+#include "platform/memory/ZelMemory.h"
+
+#include <cstdlib>
+#include <new>
+#include <string>
+
+void* ZelUnsecuredMemAlloc(size_t size) noexcept { return std::malloc(size); }
+void* ZelUnsecuredMemRealloc(void* block, size_t size) noexcept { return std::realloc(block, size); }
+
+// The C library takes blocks back from any thread without being told their size, so a pool is only a name.
+void* ZelSysCreatePool(unsigned int, int, const char* name) { return new (std::nothrow) std::string(name ? name : ""); }
+void* ZelSpecializedNew(size_t size, void*, void*, int, unsigned int) noexcept { return std::malloc(size ? size : 1); }
+void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { std::free(block); }
