@@ -36,7 +36,7 @@ endfunction()
 function(zel_test_program name)
   add_executable(${name} ${ARGN})
   target_link_libraries(${name} PRIVATE ZelVizBase ZelTestSupport GTest::gtest GTest::gmock GTest::gtest_main
-                                        ${CMAKE_DL_LIBS})
+                                        X11::Xt X11::X11 ${CMAKE_DL_LIBS})
   get_property(plugins GLOBAL PROPERTY ZEL_PLUGINS)
   if(plugins)
     add_dependencies(${name} ${plugins})
