@@ -228,6 +228,7 @@ private:
     template<class T> static T Reversed(T v);
     template<class T> void Put(T v) { WriteData(&v, sizeof v); }
     template<class T> void PutArray(const T* v, int n);
+    unsigned int BytesLeft() const { return m_size - (m_rewind ? 0 : m_position); }
     const char* Take(uint64_t count, size_t itemSize);
     template<class T> T Get();
     template<class T> void GetArray(T* v, int64_t n);
@@ -236,12 +237,14 @@ private:
     void PutSizedInteger(unsigned int v, bool force);
     void Refill();
     void OpenBitWord();
+    void PutBits(unsigned int v, unsigned int n);
+    int IndexBytes() const;
     void Overwrite(unsigned int at, const void* data, unsigned int size);
     bool Resize(size_t capacity);
     HRESULT CloseStream();
     ZelStreamer* Adopt(ZelStreamer* child) const;
+    template<class T> void GetNormal(T* normal);
     template<class T> void GetIndices(T* indices, int n, int stride, unsigned int limit);
-    template<class T> T* Scratch(std::vector<T>& memory, size_t count);
 
     // What every read looks at stands first.
     char* m_buffer = nullptr;
@@ -266,7 +269,7 @@ private:
     ZelVizUVRStreamOptions* m_uvrOptions = nullptr;
 
     std::vector<unsigned char> m_bytes; // scratch of the array encodings
-    std::vector<float> m_floats;
+    std::vector<uint32_t> m_words;
     std::vector<short> m_shorts;
     std::vector<TemporaryBuffer> m_temporaries;
 
@@ -298,6 +301,7 @@ inline const char* ZelStreamer::Take(uint64_t count, size_t itemSize)
         m_rewind = false;
     }
     if (count > (m_size - m_position) / itemSize || !m_buffer) {
+        if (count == 0) return ""; // nothing asked of an empty streamer
         m_corrupted = true;
         return nullptr;
     }
@@ -351,4 +355,24 @@ inline unsigned int ZelStreamer::ReadBit()
     m_bitWord >>= 1;
     --m_bitsLeft;
     return bit;
+}
+
+inline void ZelStreamer::ReadBits(unsigned int& v, unsigned char n)
+{
+    v = 0;
+    if (n > 32) n = 32;
+    if (!(m_options & PackedBits)) {
+        for (int i = 0; i < n; ++i) v |= unsigned(Get<unsigned char>() != 0) << i;
+        return;
+    }
+    int taken = 0;
+    if (n > m_bitsLeft) {
+        taken = m_bitsLeft;
+        v = m_bitWord;
+        Refill();
+    }
+    const int rest = n - taken;
+    v |= unsigned((m_bitWord & ((uint64_t(1) << rest) - 1)) << taken);
+    m_bitWord = unsigned(uint64_t(m_bitWord) >> rest);
+    m_bitsLeft -= rest;
 }
