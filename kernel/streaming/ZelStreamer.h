@@ -55,8 +55,7 @@ public:
     void Reset();             // a new pass over the same data; needed before reading back what was just written
     void ResetBuffer();
     HRESULT SetBuffer(char* buffer, int size); // lent
-    char*
-    DetachBuffer(); // hands over the buffer: the caller ends it with free, unless it was lent; the streamer is empty
+    char* DetachBuffer(); // the caller's now, ended with free unless it was lent; the streamer starts anew
     char* GetBuffer() const { return m_buffer; }
     int GetSize() const { return int(m_size); }
     unsigned int GetPosition() const { return m_position; }

@@ -24,17 +24,17 @@ enum Code16 : unsigned {
 constexpr float InverseRoot3 = 0.57735026f; // the smallest component of a unit vector is never larger
 
 struct Tables16 {
-    std::array<float, 32> sine, cosine, cosineOfNY;
+    std::array<float, 32> table_SIN, table_COS, table_COS_ASIN_NY;
     Tables16()
     {
         const auto sixDecimals = [](double v) { return float(std::round(v * 1e6) / 1e6); };
         for (int i = 0; i < 32; ++i) {
             const double angle = std::atan(i / 31.0), ny = i * double(InverseRoot3) / 31;
-            sine[i] = sixDecimals(std::sin(angle));
-            cosine[i] = sixDecimals(std::cos(angle));
-            cosineOfNY[i] = sixDecimals(std::sqrt(1 - ny * ny));
+            table_SIN[i] = sixDecimals(std::sin(angle));
+            table_COS[i] = sixDecimals(std::cos(angle));
+            table_COS_ASIN_NY[i] = sixDecimals(std::sqrt(1 - ny * ny));
         }
-        cosineOfNY[7] = 0.991466f; // rounded up in the table that all readers know
+        table_COS_ASIN_NY[7] = 0.991466f; // rounded up in the table that all readers know
     }
 };
 
@@ -59,12 +59,12 @@ template<class T, class Third> void UnCompress36(T a, T b, T one, unsigned char 
 constexpr int RightAngle = 65535;
 const double* Cosines()
 {
-    static const std::vector<double> table = [] {
+    static const std::vector<double> cosTable1 = [] {
         std::vector<double> cosines(RightAngle + 1);
         for (int i = 0; i < RightAngle; ++i) cosines[i] = std::cos((ZelPI * 0.5) * i / RightAngle);
         return cosines; // the last one stays exactly 0
     }();
-    return table.data();
+    return cosTable1.data();
 }
 
 void DecodePolar(const double* cosines, unsigned char code, const unsigned short* words, double* out)
@@ -103,9 +103,9 @@ void ZelVizUnCompressNormal(unsigned short code, float& x, float& y, float& z)
 {
     static const Tables16 tables;
     const int smallest = code >> 5 & 31, angle = code & 31;
-    x = tables.cosine[angle] * tables.cosineOfNY[smallest];
+    x = tables.table_COS[angle] * tables.table_COS_ASIN_NY[smallest];
     y = float(smallest) * (0.03125f * InverseRoot3); // 1/32 a step where the encoder has 1/31: known to all readers
-    z = tables.sine[angle] * tables.cosineOfNY[smallest];
+    z = tables.table_SIN[angle] * tables.table_COS_ASIN_NY[smallest];
     if (code & YForZ) std::swap(y, z);
     if (code & XForY) std::swap(x, y);
     if (code & XForZ) std::swap(z, x);
