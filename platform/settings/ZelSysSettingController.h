@@ -3,8 +3,6 @@
 #include "platform/framework/ZelEventSubscriber.h"
 #include "platform/settings/ZelSettingRepository.h"
 
-#include <string>
-
 class ZelSysSettingController;
 
 // Load-time static: a setting's name and the repository key that holds it.
@@ -29,7 +27,7 @@ public:
     void GetLock(char& lock) const; // untouched when GetInfo found none
 
     // What Refresh and SetLock call.
-    void SetFunc(InfoFunction, LockFunction, ZelSysSettingController*, const char* settingName);
+    void SetFunc(InfoFunction, LockFunction, ZelSysSettingController*, const char* /*settingName*/);
     template<class C> void SetFunc(HRESULT (C::*info)(ZelSettingInfo*), HRESULT (C::*lock)(unsigned char),
                                    ZelSysSettingController* controller, const char* settingName)
     {
@@ -44,7 +42,6 @@ private:
     InfoFunction m_info = nullptr;
     LockFunction m_setLock = nullptr;
     ZelSysSettingController* m_controller = nullptr;
-    std::string m_name;
 };
 
 inline constexpr IID IID_ZelISysSettingController = ZelNameId("ZelISysSettingController");

@@ -34,8 +34,9 @@ public:
     virtual HRESULT OpenStorage(const unsigned short* name, int mode, ZelStorage*& out) = 0;
     virtual HRESULT OpenStream(const unsigned short* name, int mode, ZelStream*& out) = 0;
 
-    virtual int EnumElements(tagSTATSTG& record, int first) = 0; // 1 starts, 0 goes on; answers 0 while it delivers one
-    virtual HRESULT Stat(tagSTATSTG& record, int flag = 0) = 0;  // flag 0: with the storage's name
+    virtual int EnumElements(tagSTATSTG& record,
+                             int first) = 0; // 1 starts, 0 goes on; answers 0 while it delivers one, below 0 for damage
+    virtual HRESULT Stat(tagSTATSTG& record, int flag = 0) = 0; // flag 0: with the storage's name
     virtual HRESULT Commit() = 0;       // of the root: the target is replaced now, or stays whole
     virtual HRESULT Close(int = 0) = 0; // ends the object; what wasn't committed is lost
 };

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/framework/ZelResult.h"
+
+#include <string>
+
+// A new file beside a target, which takes the target's place in one step. Until then, and whatever fails, the target
+// stays as it is. Ended without Finish, the new file disappears.
+class ZelFileReplacement {
+public:
+    ZelFileReplacement() = default;
+    ZelFileReplacement(const ZelFileReplacement&) = delete;
+    ZelFileReplacement& operator=(const ZelFileReplacement&) = delete;
+    ~ZelFileReplacement() { Abandon(); }
+
+    HRESULT Begin(const char* target); // creates the new file, empty; links lead to the file that they name
+    const std::string& Path() const { return m_path; } // where to write
+    HRESULT Finish(); // everything must have been handed to the system: brings it to the disk, renames
+    void Abandon();
+
+private:
+    std::string m_target, m_path;
+};
+
+HRESULT ZelResultOfErrno(int error); // access denied, missing, or a plain failure

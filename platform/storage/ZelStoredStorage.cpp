@@ -1,0 +1,105 @@
+#include "platform/storage/ZelStoredStorage.h"
+
+#include "platform/storage/ZelChunkedBytes.h"
+#include "platform/storage/ZelNames.h"
+#include "platform/storage/ZelStoredStream.h"
+
+#include <cstring>
+
+namespace {
+constexpr int s_mostDepth = 64; // a damaged file could hold storages inside each other without end
+
+std::string_view UnitsOf(const unsigned short* name)
+{
+    return {reinterpret_cast<const char*>(name), size_t(ZelLengthOfName(name)) * sizeof *name};
+}
+
+unsigned short* CopyOf(const std::string& units)
+{
+    auto* name = new unsigned short[units.size() / sizeof(unsigned short) + 1]();
+    std::memcpy(name, units.data(), units.size());
+    return name;
+}
+}
+
+HRESULT ZelStoredStorage::FindOrCreate(const unsigned short* name, int mode, ZelStorageTree::Type type,
+                                       int64_t& element)
+{
+    if (!name) return E_INVALIDARG;
+    if (mode != 0) {
+        if (const HRESULT result = m_tree->CanWrite(); result != S_OK) return result;
+    }
+    std::optional<int64_t> found;
+    if (const HRESULT result = m_tree->Find(m_element, UnitsOf(name), type, found); result != S_OK) return result;
+    if (found) return element = *found, S_OK;
+    return mode == 0 ? E_FAIL : m_tree->Create(m_element, UnitsOf(name), type, element);
+}
+
+HRESULT ZelStoredStorage::OpenStorage(const unsigned short* name, int mode, ZelStorage*& out)
+{
+    out = nullptr;
+    int64_t element = 0;
+    if (m_depth >= s_mostDepth) return E_FAIL;
+    if (const HRESULT result = FindOrCreate(name, mode, ZelStorageTree::Storage, element); result != S_OK)
+        return result;
+    out = new ZelStoredStorage(m_tree, element, m_depth + 1, std::string(UnitsOf(name)));
+    return S_OK;
+}
+
+HRESULT ZelStoredStorage::OpenStream(const unsigned short* name, int mode, ZelStream*& out)
+{
+    out = nullptr;
+    int64_t element = 0;
+    if (const HRESULT result = FindOrCreate(name, mode, ZelStorageTree::Stream, element); result != S_OK) return result;
+    const std::shared_ptr<ZelChunkedBytes> bytes = m_tree->OpenBytes(element);
+    if (!bytes) return ZelStorageForeign;
+    if (mode != 0) {
+        if (const HRESULT result = bytes->Resize(0); result != S_OK) return result;
+    }
+    out = new ZelStoredStream(bytes);
+    return S_OK;
+}
+
+int ZelStoredStorage::EnumElements(tagSTATSTG& record, int first)
+{
+    record = {};
+    if (first) {
+        m_next = 0;
+        if (const HRESULT result = m_tree->List(m_element, m_listed); result != S_OK) {
+            m_listed.clear();
+            return result;
+        }
+    }
+    if (m_next >= m_listed.size()) return 1;
+
+    const ZelStorageTree::Element& element = m_listed[m_next++];
+    if (element.type == ZelStorageTree::Stream) {
+        const auto bytes = m_tree->OpenBytes(element.id);
+        if (!bytes) return ZelStorageForeign;
+        record.size = bytes->Size();
+    }
+    record.name = CopyOf(element.name);
+    record.type = element.type;
+    return 0;
+}
+
+HRESULT ZelStoredStorage::Stat(tagSTATSTG& record, int flag)
+{
+    record = {};
+    record.type = ZelStorageTree::Storage;
+    if (flag == 0) record.name = CopyOf(m_name);
+    return S_OK;
+}
+
+HRESULT ZelStoredStorage::Commit()
+{
+    if (m_depth == 0) return m_tree->Commit();
+    return m_tree->Failure(); // the root's commit decides for all
+}
+
+HRESULT ZelStoredStorage::Close(int)
+{
+    if (m_depth == 0) m_tree->Abandon();
+    delete this;
+    return S_OK;
+}
