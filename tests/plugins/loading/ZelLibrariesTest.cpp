@@ -1,6 +1,7 @@
 #include "platform/framework/ZelLibraries.h"
 #include "kernel/supports/ZelDriverEntries.h"
 #include "platform/framework/ZelString.h"
+#include "platform/framework/ZelTie.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -35,13 +36,22 @@ TEST(ZelLibraries, LoadsForManyThreadsLibrariesThatAskForEachOther)
     void* seen[8];
     std::vector<std::thread> threads;
     for (int i = 0; i < 8; ++i)
-        threads.emplace_back([&, i] { seen[i] = ZelGetEntryPoint(entries[i % 2][0], entries[i % 2][1]); });
+        threads.emplace_back([&, i] {
+            void* component = nullptr; // asks the registries that the libraries are filling
+            ZelInstantiateComponent("ZelTestComponent", IID_IUnknown, &component);
+            if (component) static_cast<ZelBaseUnknown*>(component)->Release();
+            seen[i] = ZelGetEntryPoint(entries[i % 2][0], entries[i % 2][1]);
+        });
     for (std::thread& thread : threads) thread.join();
     for (int i = 0; i < 8; ++i) {
         ASSERT_NE(seen[i], nullptr);
         EXPECT_EQ(seen[i], seen[i % 2]);
         EXPECT_EQ(reinterpret_cast<int (*)()>(seen[i])(), 1);
     }
+    void* component = nullptr;
+    ASSERT_EQ(ZelInstantiateComponent("ZelTestComponent", IID_IUnknown, &component), S_OK);
+    EXPECT_STREQ(static_cast<ZelBaseUnknown*>(component)->IsA(), "ZelTestComponent");
+    static_cast<ZelBaseUnknown*>(component)->Release();
 }
 
 TEST(ZelLibraries, RemembersWhatIsNotThere)
