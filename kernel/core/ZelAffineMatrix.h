@@ -2,9 +2,7 @@
 
 #include "platform/framework/ZelBaseUnknown.h"
 
-class ZelStreamer;
-
-// Storage, inverse and streaming that the two transformation matrices share. Points are row vectors: rows 0 to 2 are
+// Storage and inverse that the two transformation matrices share. Points are row vectors: rows 0 to 2 are
 // the images of the axes, row 3 is the translation, and A * B applies A first. The elements lie as graphics drivers
 // take them.
 class ZelAffineMatrix : public ZelBaseUnknown {
@@ -15,9 +13,6 @@ public:
 
     const float* Data() const { return m[0]; }
     float* Data() { return m[0]; }
-
-    virtual void Stream(ZelStreamer& streamer, int = 0); // the elements only, 64 bytes
-    virtual void UnStream(ZelStreamer& streamer);
 
     void ComputeDeterminant();
     virtual void ComputeScaling() = 0; // from the stored determinant
