@@ -1,8 +1,18 @@
 #include "kernel/core/ZelAffineMatrix.h"
 
+#include "kernel/streaming/ZelStreamer.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 
 #include <cmath>
+
+void ZelAffineMatrix::Stream(ZelStreamer& streamer, int) const { streamer.WriteFloat(Data(), 16); }
+
+void ZelAffineMatrix::UnStream(ZelStreamer& streamer)
+{
+    streamer.ReadFloat(Data(), 16);
+    ComputeDeterminant();
+    ComputeScaling();
+}
 
 void ZelAffineMatrix::ComputeDeterminant()
 {

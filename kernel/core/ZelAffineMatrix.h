@@ -2,7 +2,9 @@
 
 #include "platform/framework/ZelBaseUnknown.h"
 
-// Storage and inverse that the two transformation matrices share. Points are row vectors: rows 0 to 2 are
+class ZelStreamer;
+
+// Storage, inverse and streaming that the two transformation matrices share. Points are row vectors: rows 0 to 2 are
 // the images of the axes, row 3 is the translation, and A * B applies A first. The elements lie as graphics drivers
 // take them.
 class ZelAffineMatrix : public ZelBaseUnknown {
@@ -13,6 +15,9 @@ public:
 
     const float* Data() const { return m[0]; }
     float* Data() { return m[0]; }
+
+    virtual void Stream(ZelStreamer& streamer, int = 0) const; // the elements only, 64 bytes
+    virtual void UnStream(ZelStreamer& streamer);
 
     void ComputeDeterminant();
     virtual void ComputeScaling() = 0; // from the stored determinant

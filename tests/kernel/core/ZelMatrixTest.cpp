@@ -1,5 +1,6 @@
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/streaming/ZelStreamer.h"
 
 #include <gtest/gtest.h>
 
@@ -137,4 +138,26 @@ TEST(Zel3x3Matrix, NewComponentsKeepTheThirdRow)
     matrix.SetComponents({3, 0}, {0, 3}, {1, 1});
     EXPECT_EQ(matrix.m[2][2], 2);
     EXPECT_FLOAT_EQ(matrix.determinant, 18);
+}
+
+TEST(ZelAffineMatrix, StreamsItsElementsAlone)
+{
+    const Zel4x4Matrix scaled = makeScale(2, 2, 2) * Zel4x4Matrix(ZelMathVectorf(1, 2, 3));
+    ZelStreamer streamer;
+    scaled.Stream(streamer);
+    Zel3x3Matrix({0, 3}, {-3, 0}, {5, 6}).Stream(streamer);
+    EXPECT_EQ(streamer.GetSize(), 128);
+
+    streamer.Reset();
+    Zel4x4Matrix read;
+    read.UnStream(streamer);
+    expectSameElements(read, scaled, 0);
+    EXPECT_FLOAT_EQ(read.scaling, 2);
+    Zel3x3Matrix flat;
+    flat.UnStream(streamer);
+    EXPECT_FLOAT_EQ(flat.scaling, 3);
+
+    read.UnStream(streamer); // nothing left
+    EXPECT_TRUE(streamer.IsCorrupted());
+    EXPECT_EQ(read.scaling, 0);
 }
