@@ -4,6 +4,7 @@
 #include "platform/framework/ZelLibraries.h"
 #include "platform/framework/ZelString.h"
 #include "platform/threads/ZelMutex.h"
+#include "platform/threads/ZelThreads.h"
 
 #include <mutex>
 
@@ -65,7 +66,7 @@ void* ZelVizBaseCodeExtension::GetImpl()
 {
     std::scoped_lock lock(CodeExtensionMutex);
     for (const Asked& asked : m_asked)
-        if (asked.thread == std::this_thread::get_id()) return asked.impl;
+        if (asked.thread == ZelThreads::GetCurrentThreadId()) return asked.impl;
     return m_impl;
 }
 
@@ -74,11 +75,11 @@ void ZelVizBaseCodeExtension::SetImpl(void* impl)
     std::scoped_lock lock(CodeExtensionMutex);
     m_impl = impl;
     for (Asked& asked : m_asked)
-        if (asked.thread == std::this_thread::get_id()) {
+        if (asked.thread == ZelThreads::GetCurrentThreadId()) {
             asked.impl = impl;
             return;
         }
-    m_asked.push_back({std::this_thread::get_id(), impl});
+    m_asked.push_back({ZelThreads::GetCurrentThreadId(), impl});
 }
 
 ZelVizBaseCodeExtension* ZelVizBaseCodeExtension::GetExt(const ZelVizBaseCodeExtensionID* protocol,

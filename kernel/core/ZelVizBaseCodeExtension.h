@@ -2,7 +2,6 @@
 
 #include "kernel/core/ZelVizBaseIUnknown.h"
 
-#include <thread>
 #include <vector>
 
 class ZelVizBaseCodeExtensionID;
@@ -34,7 +33,7 @@ class ZelVizBaseCodeExtension : public ZelVizBaseIUnknown {
 
 private:
     struct Asked {
-        std::thread::id thread;
+        unsigned long thread;
         void* impl;
     };
     std::vector<Asked> m_asked;                    // one entry a thread
