@@ -16,7 +16,9 @@ set(ZEL_WARNINGS -Wall -Wextra -Woverloaded-virtual -Wno-missing-field-initializ
 if(ZEL_SANITIZE)
   # The instrumentation makes the compiler see ghosts, so warnings stay warnings here.
   set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  # The vptr check would make every file need the vtables of all classes that it calls, at a third of the build time.
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize=vptr -fno-sanitize-recover=undefined
+                      -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 else()
   list(APPEND ZEL_WARNINGS -Werror)

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "platform/threads/ZelMutex.h"
+
+#include <cstdint>
+#include <vector>
+
+class ZelVisuContext;
+
+// The copy of one element in the memory of one GL context. The driver fills it; handles are table numbers of the
+// driver.
+struct ZelVisGPUStorage {
+    uint32_t renderData = 0; // 0: none
+    uint32_t size = 0;       // bytes taken from the manager's free memory
+    uint32_t driverWord = 0;
+    uint16_t frame = 0; // in which it was last used; 0: must be built anew
+    uint16_t driverFlags = 0;
+};
+
+// An element has one storage id for its whole life, the same in every context; 0 and the marker mean none.
+inline constexpr unsigned int ZelNoStorage = 0x7FFFFFFF;
+inline bool StorageIDisValid(unsigned int id) { return id != 0 && id != ZelNoStorage; }
+
+// Memory spaces have ids of their own: 0 for primitives, 1 for vertex buffers.
+enum ZelGPUMemorySpace : unsigned int { ZelPrimitiveSpace = 0, ZelVertexBufferSpace = 1 };
+
+// The storages of one GL context. Ids whose elements have died wait in a queue until the driver, with a context
+// current, frees their storages everywhere; then they are used again. All contexts share their objects.
+class ZelVisGPUStorageManager {
+public:
+    explicit ZelVisGPUStorageManager(ZelVisuContext* context);
+    virtual ~ZelVisGPUStorageManager(); // the driver has called DestroyAllStorages before
+    ZelVisGPUStorageManager(const ZelVisGPUStorageManager&) = delete;
+    ZelVisGPUStorageManager& operator=(const ZelVisGPUStorageManager&) = delete;
+
+    static void SetNumberOfMemorySpaceToManage(unsigned int count); // before the first storage
+    static unsigned int GetNumberOfMemorySpaceManaged();
+
+    unsigned int CreateStorage(unsigned int id, unsigned int space);   // id 0: a new one; answers 0 on failure
+    ZelVisGPUStorage* GetStorage(unsigned int id, unsigned int space); // valid until the next CreateStorage; or null
+    void DestroyStorage(ZelVisGPUStorage* storage);
+    void DestroyStorage(unsigned int id, unsigned int space) { DestroyStorage(GetStorage(id, space)); }
+    void DestroyAllStorages();
+    void DestroyAllUnusedStorages(); // those that must be built anew
+
+    static void sFreeStorageInAllManagers(unsigned int id, unsigned int space);  // its element has died
+    static void sFreeStorageInAllManagers();                                     // with a context current
+    static void sResetStorageInAllManagers(unsigned int id, unsigned int space); // its element has changed
+    static unsigned int sGetOGLID(unsigned int id, unsigned int space);
+
+    void IncreaseFrameCounter();
+    uint16_t GetFrame() const;
+    static ZelMutex& sGetMutex(); // guards all managers; recursive
+
+    uint32_t GetFreeMemory() const { return m_freeMemory; }
+    void SetFreeMemory(uint32_t bytes) { m_freeMemory = bytes; }
+    // 1 when a view mode changed that decides what merged primitives hold; the driver clears it when a frame has ended.
+    uint32_t GetStatus() const { return m_status; }
+    void SetStatus(uint32_t status) { m_status = status; }
+    ZelVisuContext* GetContext() const { return m_context; }
+
+private:
+    void Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles);
+    static void DeleteHandles(std::vector<unsigned int>& handles);
+
+    uint32_t m_freeMemory;
+    uint32_t m_status = 0;
+    uint16_t m_frame = 1; // never 0
+    ZelVisuContext* m_context;
+    std::vector<std::vector<ZelVisGPUStorage>> m_storages; // by space, then by id - 1
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "kernel/core/ZelVizBaseIUnknown.h"
+
+#include <vector>
+
+// Objects that were destroyed while frames may still draw them. They really end with the cache, when the last frame
+// that could see them has ended. Filled under the scheduler's lock.
+class ZelCacheOfDestroyedElements : public ZelVizBaseIUnknown {
+public:
+    // In the order in which they end: what refers to others goes first.
+    enum Kind { Primitives, Materials, VizPrimitives, PrimitiveSets, VertexBuffers, FloatArrays, Filters, KindCount };
+    using End = void (*)(void* object);
+
+    ~ZelCacheOfDestroyedElements() override;
+    void Add(Kind kind, void* object, End end) { m_elements[kind].push_back({object, end}); }
+
+private:
+    struct Element {
+        void* object;
+        End end;
+    };
+    std::vector<Element> m_elements[KindCount];
+};

@@ -1,0 +1,411 @@
+#pragma once
+
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/filters/ZelVis2DModeType.h"
+#include "kernel/render/ZelVizElementType.h"
+#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelBaseUnknown.h"
+#include "platform/framework/ZelList.h"
+#include "platform/mathematics/ZelMathVector.h"
+
+#include <memory>
+
+class Zel2DAnnotationTextGP;
+class Zel2DArcCircleGP;
+class Zel2DArcEllipseGP;
+class Zel2DBoundingBox;
+class Zel2DGeomTextAttributeSet;
+class Zel2DGeometricTextGP;
+class Zel2DLineGP;
+class Zel2DMarkerGP;
+class Zel2DPolygonGP;
+class Zel2DQuadStripGP;
+class Zel2DRectangleGP;
+class Zel2DViewpoint;
+class Zel2DViewport;
+class Zel3DBoundingSphere;
+class Zel3DCurvedPipeGP;
+class Zel3DCylinderGP;
+class Zel3DEdgeGP;
+class Zel3DFaceGP;
+class Zel3DIndexedLineGP;
+class Zel3DIndexedLineGPVBO;
+class Zel3DLightSourceGP;
+class Zel3DLineGP;
+class Zel3DMarkerGP;
+class Zel3DMirrorGP;
+class Zel3DPlanarFaceGP;
+class Zel3DViewpoint;
+class Zel3DViewport;
+class Zel3x3Matrix;
+class ZelCharacterFont;
+class ZelColorMap;
+class ZelDynamicGP;
+class ZelFont;
+class ZelGraphicMaterial;
+class ZelPixelImage;
+class ZelRep;
+class ZelRepPath;
+class ZelSupport;
+class ZelUnicodeString;
+class ZelViewpoint;
+class ZelViewport;
+class ZelVisFilter;
+class ZelVisGPUStorageManager;
+class ZelVisTexturesStorageManager;
+class ZelViz3DEdge;
+class ZelViz3DFace;
+class ZelViz3DLine;
+class ZelViz3DMarker;
+class ZelVizDynamicPrimitive;
+class ZelVizIndexed3DMarker;
+class ZelVizPrimitiveSet;
+class ZelVizUV3DEdge;
+class ZelVizUV3DFace;
+class ZelVizUV3DLine;
+class ZelVizVertexBuffer;
+class ZelVizVoxelGP;
+enum TessFlag : int;
+enum ZelAnchorPoint : int;
+enum ZelSymbolType : int;
+
+// A visitor of the scene graph. Reps never draw themselves: a render walks them, and its class decides what a visit
+// means (record, replay, pick, measure). Most operations are empty here; the others take a primitive apart into the
+// immediate ones, so that a subclass that implements only those still draws everything.
+//
+// A render lives for one walk. It works on copies of the viewpoint and viewport, which it owns between BeginDraw and
+// EndDraw.
+class ZelRender {
+    ZEL_ROOT_CLASS(ZelRender)
+
+    explicit ZelRender(const ZelSupport& support);
+    ZelRender(const ZelRender& parent); // a child render, for what lies below a matrix
+    ZelRender& operator=(const ZelRender&) = delete;
+    virtual ~ZelRender();
+
+    // --- The walk ---
+    virtual void Draw(list<ZelViewpoint>& viewpoints, int mode, float value);
+    virtual void DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value);
+    virtual void DrawDialog(list<ZelViewpoint>& viewpoints, int mode, float value);
+    virtual void DrawPath(ZelRepPath& path, ZelViewpoint& viewpoint, int furtiveLevel);
+    virtual void DrawPathes(list<ZelRepPath>& paths, ZelViewpoint& viewpoint, int furtiveLevel);
+    virtual void BeginDraw(ZelViewpoint& viewpoint);
+    virtual void EndDraw(ZelViewpoint& viewpoint);
+
+    // The rep draw protocol: a rep calls the first, then its own DrawShading only if that answered true, and always
+    // the second with the same cookie.
+    virtual int DrawRepresentation(ZelRep& rep);
+    virtual int DrawRepresentation(ZelRep& rep, int inside, void*& cookie);
+    virtual int EndDrawRepresentation(ZelRep& rep, void*& cookie);
+    virtual int FilterRepresentation(ZelRep& rep);
+    virtual int EndFilterRepresentation(ZelRep& rep);
+    virtual void PushFilter(ZelVisFilter* filter);
+    virtual void PopFilter(ZelVisFilter* filter);
+    virtual void AddInstance(ZelRep* rep);
+
+    // --- Matrices: what lies below is drawn with the render that PushMatrix answers, which goes back to PopMatrix ---
+    virtual ZelRender* PushMatrix(Zel4x4Matrix& matrix);
+    virtual ZelRender* PushMatrix(Zel3x3Matrix& matrix);
+    virtual void PopMatrix(ZelRender* child);
+    virtual void operator*=(const Zel4x4Matrix& matrix);
+    virtual void operator*=(const Zel3x3Matrix& matrix);
+    virtual void PushReference();
+    virtual void PopReference();
+    virtual int GetCurrentMatrix(Zel4x4Matrix& matrix);
+
+    // --- Culling questions. One that answers true has applied its attribute set ---
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int flag);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int flag);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep& rep,
+                           ZelGraphicMaterial* material);
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, int flag);
+    // Sub-elements of a rep, by number or numbers; the last argument isn't used.
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, int element, int reserved);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements, int reserved);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, int element);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial* material);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, ZelGraphicMaterial* material);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set);
+    virtual int IsDrawable(int element);
+    virtual int IsDrawable(const list<int>& elements);
+
+    virtual int IsSeen(const float* point, const float* normal); // 0: a closed face that looks away
+    virtual int IsToSmall(const Zel3DBoundingSphere& sphere);
+    virtual int IsToSmall(const Zel2DBoundingBox& box);
+    virtual int IsInside(const Zel3DBoundingSphere& sphere);
+    virtual int IsInside(const Zel2DBoundingBox& box);
+    virtual float Get2DModelCulling();
+    virtual float Get3DModelCulling(const Zel3DBoundingSphere& sphere); // smallest radius worth drawing there
+    virtual int Get3DLODNumber(const Zel3DBoundingSphere& sphere, int count, const float* sags); // sags ascending
+    virtual float Get3DModelSag(const Zel3DBoundingSphere& sphere);
+    virtual float Get2DModelSag();
+
+    float GetPixelFromModelRatio(const ZelMathPointf& point) const; // size of a pixel there, in model units
+    float GetMMFromModelRatio(const ZelMathPointf& point) const;
+    float GetPixelFromModelRatio() const; // the same in the 2D viewpoint
+    float GetMMFromModelRatio() const;
+    int IntersectionFrustum(ZelMathPointf p, ZelMathPointf a, ZelMathPointf b, ZelMathPointf c);
+
+    // --- Attributes and materials ---
+    // Opens (begin bits) or closes (end bits) the brackets in which a rep forces its attributes on what lies below.
+    virtual void InheritAttributes(ZelGraphicAttributeSet* set, int mode);
+    virtual void InheritElementType(int type, int mode);
+    virtual void SetCurrentAttribute(const ZelGraphicAttributeSet& set);
+    void SetCurrentAttribute(int word, int rgba);
+    virtual void SetCurrentMaterial(ZelGraphicMaterial* material); // null: the default material
+    virtual void SetMaterialProperties(ZelGraphicMaterial& material);
+    virtual void SetTexture(int on, ZelGraphicMaterial& material);
+    virtual void SetForeground(const int& colorIndex);
+    virtual void SetForegroundRGBA(int rgba);
+    virtual void SetLineAttributes(const int& thickness, const int& lineType);
+    virtual ZelGraphicAttributeSet* GetInheritedColorAttribute();
+    virtual ZelGraphicAttributeSet* GetInheritedColorAttribute2();
+    virtual ZelGraphicAttributeSet* GetDefaultAttribute();
+
+    // --- Classic primitives ---
+    virtual void Draw2DMarker(Zel2DMarkerGP& marker);
+    virtual void Draw2DLine(Zel2DLineGP& line);
+    virtual void Draw2DRectangle(Zel2DRectangleGP& rectangle);
+    virtual void Draw2DQuadStrip(Zel2DQuadStripGP& strip);
+    virtual void Draw2DPolygon(Zel2DPolygonGP& polygon);
+    virtual void Draw2DGeometricText(Zel2DGeometricTextGP& text);
+    virtual void Draw2DArcCircle(Zel2DArcCircleGP& arc);
+    virtual void Draw2DArcEllipse(Zel2DArcEllipseGP& arc);
+    virtual void Draw3DMarker(Zel3DMarkerGP& marker);
+    virtual void Draw3DLine(Zel3DLineGP& line);
+    virtual void Draw3DIndexedLine(Zel3DIndexedLineGP& line);
+    virtual void Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line);
+    virtual void Draw3DEdge(Zel3DEdgeGP& edge);
+    virtual void Draw3DBufferedEdge(Zel3DEdgeGP& edge);
+    virtual void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first);
+    virtual void DrawLightSource(Zel3DLightSourceGP& light);
+    virtual void Draw3DFace(Zel3DFaceGP& face);
+    virtual void Draw3DFace1DTexture(Zel3DFaceGP& face);
+    virtual void Draw3DFace2DTexture(Zel3DFaceGP& face);
+    virtual void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes);
+    virtual void Draw3DFaces1DTexture(Zel3DFaceGP** faces, int count, int* opcodes);
+    virtual void Draw3DFaces2DTexture(Zel3DFaceGP** faces, int count, int* opcodes);
+    virtual void Draw3DBufferedFace(Zel3DFaceGP& face, int reload);
+    virtual void Draw3DBufferedFace1DTexture(Zel3DFaceGP& face, int reload);
+    virtual void Draw3DBufferedFace2DTexture(Zel3DFaceGP& face, int reload);
+    virtual void Draw3DBufferedFaces(Zel3DFaceGP& face);
+    virtual void Draw3DPlanarFace(Zel3DPlanarFaceGP& face);
+    virtual void Draw3DPlanarFace1DTexture(Zel3DPlanarFaceGP& face);
+    virtual void Draw3DPlanarFace2DTexture(Zel3DPlanarFaceGP& face);
+    virtual void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation);
+    virtual void Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int orientation);
+    virtual void Draw3DCylinder2DTexture(Zel3DCylinderGP& cylinder, int orientation);
+    virtual void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe);
+    virtual void Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP& pipe);
+    virtual void Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP& pipe);
+    virtual void Draw3DMirror(Zel3DMirrorGP& mirror);
+    virtual void DrawDynamicGP(ZelDynamicGP& primitive);
+    virtual void DrawScissor(float* polygon, ZelGraphicAttributeSet& set);
+    virtual void EndDrawScissor();
+
+    // --- Primitives over the current vertex buffer ---
+    virtual ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer); // answers the previous one
+    virtual void DrawZelViz3DFace(ZelViz3DFace* face);
+    virtual void DrawZelViz3DFace1DTexture(ZelViz3DFace* face);
+    virtual void DrawZelViz3DFace2DTexture(ZelViz3DFace* face);
+    virtual void DrawZelViz3DEdge(ZelViz3DEdge* edge);
+    virtual void DrawZelViz3DLine(ZelViz3DLine* line);
+    virtual void DrawZelViz3DMarker(ZelViz3DMarker* marker);
+    virtual void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker);
+    virtual void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive);
+    virtual void DrawZelVizUV3DFace(ZelVizUV3DFace* face);
+    virtual void DrawZelVizUV3DFace(ZelVizUV3DFace* face, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
+    virtual void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge);
+    virtual void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
+    virtual void DrawZelVizUV3DLine(ZelVizUV3DLine* line);
+    virtual void DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
+    virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set);
+    virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
+
+    // --- Immediate operations: arrays and images are valid only during the call. Line types: 0 segments, 1 open,
+    //     2 and 3 closed ---
+    virtual void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol);
+    virtual void ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag flag);
+    virtual void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag);
+    virtual void ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                                               float size, int option);
+    virtual void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy, int alphaMode);
+    virtual void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType symbol);
+    virtual void ImmediateDraw2DPolyline(const float* xy, int count, TessFlag flag);
+    virtual void ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag flag);
+    virtual void ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                                               float height, int option, const ZelGraphicAttributeSet* first,
+                                               const ZelGraphicAttributeSet* second);
+    virtual void ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int alphaMode, int dx, int dy);
+    virtual void ImmediateDraw2DNurbsOrPolyBezier(int order, const float* points, int count, const float* knots,
+                                                  int knotCount, float start, float end, const float* weights,
+                                                  const float* bezierKnots, int bezierKnotCount);
+    virtual void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
+                                        const int* sizes, const int* indices, TessFlag flag);
+    virtual void ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char& flag);
+    virtual void ImmediateDraw2DGeomText(ZelFont* font, const ZelUnicodeString& text, Zel2DGeomTextAttributeSet& set,
+                                         float height, int option);
+    virtual void ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stopLevel, int mode, float value);
+    virtual void ImmediateDrawOcclusionBox(float xMin, float xMax, float yMin, float yMax, float zMin, float zMax);
+    virtual void ImmediateDrawTriangle(float* a, float* b, float* c);
+    virtual void ReadFrontBuffer(const int* rectangle, ZelPixelImage* image);
+
+    // --- State of the walk ---
+    virtual void SetInside(int inside);
+    virtual void SetPolygonOffset(int units);
+    virtual void SetColorMask(int mask);
+    virtual void SetPolygonMode(int mode);
+    virtual void SetClippingMode(int on);
+    virtual void SetClippingPlanes(int count, float* points, float* normals, int mode);
+    virtual void SetFurtive(int furtive);
+    virtual int IsFurtive(); // 0, 1 or 2
+    virtual void SetAllElementInZMode(int on);
+    virtual unsigned int ViewMode(int mask);
+    virtual ZelViewpoint* Get3DViewpoint();
+    virtual int IsMultiThreadMode();
+    virtual void SetMultiThreadMode(int on);
+    virtual void SetGPUStorageManager(ZelVisGPUStorageManager* manager);
+    virtual void SetTexturesStorageManager(ZelVisTexturesStorageManager* manager);
+    virtual void PushToleranceScale(float scale); // both store the scale: the caller keeps the stack
+    virtual void PopToleranceScale(float scale);
+    virtual void GetToleranceScale(float& scale);
+    virtual void ActivateRefinement(unsigned int on);
+    virtual void SetQuality(float quality);
+
+    int IsShowSpace() const { return m_showSpace; } // else the render draws the no-show space
+    void SetShowSpace(int on) { m_showSpace = on; }
+    int DrawsBothSpaces() const { return m_drawBoth; } // shown reps too in a walk of the no-show space
+    void SetDrawBothSpaces(int on) { m_drawBoth = on; }
+    int DrawsFilteredReps() const { return m_showFiltered; }
+    int IsDrawingLeft() const { return m_drawingLeft; }
+    int AreSpritesActivated() const { return m_spritesActivated; }
+    void ActivateSprites(int on) { m_spritesActivated = on; }
+    void DisableLighting(int on) { m_lightingDisabled = on; }
+    int IsDrawingRender() const { return m_drawingRender; }
+    int GetContentLevel() const { return m_contentLevel; } // what file-backed reps show: below 0 only the outside
+    void Set2DIn3D(int on) { m_twoDIn3D = on; }            // while a drawing placed in 3D is walked
+    int Is2DIn3D() const { return m_twoDIn3D; }
+    ZelSupport* GetSupport() const { return m_support; }
+    const ZelGraphicAttributeSet& GetCurrentAttribute() const { return m_currentAttribute; }
+    ZelGraphicMaterial* GetCurrentMaterial() const { return m_currentMaterial; }
+    ZelVisGPUStorageManager* GetGPUStorageManager() const { return m_gpuStorageManager; }
+    Zel3DViewport* GetCurrent3DViewport() const; // null while there is none, or a 2D one
+
+    // View-mode bits for the length of a block; reps change some of them around what lies below.
+    unsigned int GetViewModeWord() const { return m_viewMode; }
+    void SetViewModeWord(unsigned int word) { m_viewMode = word; }
+
+    void Lock2DMode() { ++m_twoDModeLocks; }
+    void Unlock2DMode();
+    void Set2DModeState(int state); // 1 or -1 is stored; a lock is added in every case
+    int Get2DModeState() const { return m_twoDModeState; }
+    void Set2DMode(ZelVis2DModeType type) { m_twoDMode = type; }
+    ZelVis2DModeType Get2DMode() const { return m_twoDMode; }
+
+    // Keeps a GPU storage for this frame.
+    void UpdateFrameCounterOnGPUStorage(unsigned int memorySpace, unsigned int storageId);
+
+protected:
+    struct InheritedColor {
+        unsigned char r = 0, g = 0, b = 0, a = 255;
+        int index = 248;
+    };
+    // How many brackets of each kind are open; only the outermost one applies its attribute.
+    struct Nesting {
+        int color = 0, transparency = 0, color2 = 0, lineType = 0, thickness = 0;
+    };
+
+    int m_showSpace = 1;
+    int m_drawBoth = 0;
+    ZelSupport* m_support = nullptr; // not owned, as the next two
+    ZelColorMap* m_colorMap = nullptr;
+    ZelCharacterFont* m_characterFont = nullptr;
+
+    // The copies that this walk works on.
+    std::unique_ptr<ZelViewpoint> m_viewpoint;
+    std::unique_ptr<ZelViewport> m_viewport;
+    std::unique_ptr<Zel3DViewport> m_clippingViewport; // from the support's clipping planes
+    Zel2DViewpoint* m_2DViewpoint = nullptr;           // m_viewpoint and m_viewport by their classes,
+    Zel3DViewpoint* m_3DViewpoint = nullptr;           // null for the other dimension
+    Zel2DViewport* m_2DViewport = nullptr;
+    Zel3DViewport* m_3DViewport = nullptr;
+
+    ZelGraphicAttributeSet m_currentAttribute;
+    ZelGraphicAttributeSet m_colorAttribute;  // of the rep that opened the first colour channel
+    ZelGraphicAttributeSet m_colorAttribute2; // and the second
+    ZelGraphicAttributeSet m_defaultAttribute;
+
+    float m_cullingPixelSize = 0, m_sagPixelSize = 0; // sizes in pixels, and in model units at unit depth
+    float m_cullingModelSize = 0, m_sagModelSize = 0;
+    float m_width = 0, m_height = 0;
+    float m_pixelAspect = 1, m_pixelsPerMillimeter = 1;
+    float m_scaleFactor = 1; // model units in a pixel at unit depth
+
+    ZelGraphicMaterial* m_currentMaterial = nullptr; // not owned, as the default one
+    ZelGraphicMaterial* m_defaultMaterial = nullptr;
+
+    unsigned int m_viewMode = 0, m_savedViewMode = 0;
+    int m_stereoMode = 0;
+    int m_renderingStyle = -1;
+    ZelVizElementType m_elementType = ZelVizElementType::NoList;
+
+    // States of the colour channels: 0 none, 1 forced, 2 highlight, 3 lowlight forced with materials shown, 4 lowlight
+    // after a highlight, 8 closed from 4.
+    int m_colorState = 0, m_colorState2 = 0;
+    int m_transparencyForced = 0, m_thicknessForced = 0, m_lineTypeForced = 0;
+    int m_forcedThickness = 0, m_forcedLineType = 0;
+    InheritedColor m_inheritedColor;
+    Nesting m_nesting;
+    int m_highlightNesting = 0, m_showFilteredNesting = 0, m_suspensionNesting = 0;
+    int m_showFiltered = 0;
+
+    int m_inside = -1;
+    int m_furtive = 0;
+    int m_drawingLeft = 0;
+    int m_spritesActivated = 0;
+    int m_textTotal = 0;
+    int m_lineDisplay = 0; // no back-face culling
+    int m_backFaceCullingMode = 0;
+    int m_drawingRender = 0;
+    int m_lightingDisabled = 0;
+    short m_multiThreadMode = 0;
+    int m_allElementsInZ = 0;
+    int m_twoDIn3D = 0;
+    int m_contentLevel = 6;
+    int m_twoDModeState = 0, m_twoDModeLocks = 0;
+    ZelVis2DModeType m_twoDMode = ZelVis2DModeOff;
+
+    int m_clippingPlaneCount = 0, m_clippingMode = 0; // the support's planes, three floats each, not owned
+    const float* m_clippingPoints = nullptr;
+    const float* m_clippingNormals = nullptr;
+
+    Zel4x4Matrix m_inverseMatrix;
+    ZelMathPointf m_frustumCorners[8]; // of the visible volume; kept by the culling render
+
+    ZelVizVertexBuffer* m_vertexBuffer = nullptr;
+    ZelVisGPUStorageManager* m_gpuStorageManager = nullptr;
+    ZelVisTexturesStorageManager* m_texturesStorageManager = nullptr;
+    float m_toleranceScale = 1;
+    unsigned int m_refinement = 0;
+    float m_quality = 0;
+
+private:
+    void BuildClippingViewport();
+    void ApplyColor(const ZelGraphicAttributeSet& set);
+    void SetCurrentViews();
+};
+
+// Changes view-mode bits of a render and puts them back at the end of the block.
+class ZelViewModeScope {
+public:
+    explicit ZelViewModeScope(ZelRender& render) : m_render(render), m_saved(render.GetViewModeWord()) {}
+    ~ZelViewModeScope() { m_render.SetViewModeWord(m_saved); }
+    ZelViewModeScope(const ZelViewModeScope&) = delete;
+    ZelViewModeScope& operator=(const ZelViewModeScope&) = delete;
+
+private:
+    ZelRender& m_render;
+    unsigned int m_saved;
+};

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/reps/ZelRep.h"
+
+class ZelOutlineBuilder;
+
+// A rep of the 3D scene: a bounding sphere in its own coordinates, a shared material, and modes that it imposes on what
+// lies below.
+//
+// Changes climb at once: SetInvalid marks the spheres of all ancestors. Computing is lazy and goes down, when somebody
+// asks for a sphere.
+class Zel3DRep : public ZelRep {
+    ZEL_CLASS(Zel3DRep, ZelRep)
+    Zel3DRep() = default;
+    Zel3DRep(ZelModelIdentificator& id, void* controller) : ZelRep(id, controller) {}
+    ~Zel3DRep() override;
+    int IsA3DRep() override { return 1; }
+
+    // --- Bounds ---
+    Zel3DBoundingSphere& GetBoundingElement(); // computed when it isn't valid
+    void SetBoundingElement(const Zel3DBoundingSphere& sphere);
+    void ResetBoundingElement(); // empty and valid
+    virtual void AddBoundingElement(const Zel3DBoundingSphere& sphere) { m_sphere += sphere; }
+    // The sphere of what is shown, and of everything; hidden becomes 1 when something is hidden. Bags compute them,
+    // leaf reps answer what they have.
+    virtual Zel3DBoundingSphere& GetShowBoundingElement();
+    virtual Zel3DBoundingSphere& GetNoshowBoundingElement(int& hidden);
+    void ComputeBoundingElement(int shownOnly) override;
+    int IsInvalid() override { return m_sphere.IsInvalid(); }
+    void SetInvalid() override;
+    virtual int IsUVMeshToCompute() const { return 0; }
+
+    // Reps with a bounding-box rep of their own override these.
+    void CreateBoundingBoxRep(ZelRepPath*) {}
+    void RemoveBoundingBoxRep(ZelRepPath* = nullptr) {}
+    void DetachBoundingBoxRep() {}
+    ZelRepPath* GetBoundingBoxPath() { return nullptr; }
+
+    // --- Material ---
+    void SetGraphicMaterial(ZelGraphicMaterial* material) override; // shared
+    ZelGraphicMaterial* GetGraphicMaterial() const override { return m_material; }
+    void SetMaterialInheritance(int mode) override { m_materialInheritance = mode & 3; }
+    int GetMaterialInheritance() override { return m_materialInheritance; }
+    void SetIsValidTC(int valid) override { m_validTextureCoordinates = valid != 0; }
+    int GetIsValidTC() override { return m_validTextureCoordinates; }
+
+    // --- Identity and modes ---
+    void SetGqmId(unsigned int id) override { m_gqmId = id; }
+    unsigned int GetGqmId() override { return m_gqmId; }
+    void SetNamingContext(int context) override { m_namingContext = context & 3; }
+    int GetNamingContext() override { return m_namingContext; }
+    void SetLayerNumber(int layer) override { m_layer = uint16_t(layer); }
+    int GetLayerNumber() override { return m_layer == NoLayer ? -1 : m_layer; }
+    void SetViewMode(int mode, int set, int flag) override;
+    int ViewMode(int mask, int* flag) const override;
+    void SetRepPickMode(int mode, int set) override;
+    int GetRepPickMode(int mask) const override { return m_pickMode & mask; }
+
+    virtual ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
+
+    // The culling test at the start of every DrawShading; inside becomes 1 when the rep lies wholly inside the view.
+    int OkToDraw(ZelRender& render, int& inside);
+
+protected:
+    Zel3DBoundingSphere m_sphere;
+
+private:
+    static constexpr uint16_t NoLayer = 0xFFFF;
+    void ComputeWhenInvalid();
+
+    ZelGraphicMaterial* m_material = nullptr; // with a material reference
+    unsigned int m_gqmId = 0;
+    uint16_t m_layer = NoLayer;
+    uint8_t m_viewMode = 0;
+    uint8_t m_viewModeFlag = 0; // obeyed only while the support locks rep modes
+    uint8_t m_pickMode = 0;
+    uint8_t m_materialInheritance = 0;
+    uint8_t m_namingContext = 0;
+    bool m_validTextureCoordinates = false;
+};

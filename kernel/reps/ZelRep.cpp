@@ -1,0 +1,272 @@
+#include "kernel/reps/ZelRep.h"
+
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelVizBaseAbstractManager.h"
+#include "kernel/interaction/ZelManipulator.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/ZelMPRenderingFlags.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelRepWeakRef.h"
+#include "platform/framework/ZelStackTrace.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <cstdio>
+#include <mutex>
+
+int* ZelVisIAmInDevStage = nullptr;
+const char* ZelVisLogFile = nullptr;
+
+namespace {
+constinit ZelMutex s_lazyPartsLock; // guards what culling threads may make at once: parent lists, rendering flags
+std::atomic<ZelVizSemanticLevel> s_semanticLevel = 6;
+
+void ReportLeak()
+{
+    if (!ZelVisIAmInDevStage || !*ZelVisIAmInDevStage) return;
+    const char* heading = "--- Generation de Stack Par la Visu ----\n";
+    if (!ZelVisLogFile) {
+        std::printf("%s--- Pbm detecte dans le highlight des Reps\n--- MLK d'une rep \n", heading);
+        ZelStackTrace::DirectTrace(stderr);
+        return;
+    }
+    std::FILE* log = std::fopen(ZelVisLogFile, "a");
+    if (!log) return;
+    std::fprintf(log, "%s--- Pbm detecte dans le highlight des Reps\n--- MLK d'une rep\n", heading);
+    ZelStackTrace::DirectTrace(log);
+    std::fputs(" \n------------------------------------\n\n", log);
+    std::fclose(log);
+    std::printf("%s--- Pbm detecte dans le highlight des Reps\n"
+                "--- MLK d'une rep cf fichier %s  pour recuperer la stack\n",
+                heading, ZelVisLogFile);
+}
+}
+
+ZelRep::ZelRep() = default;
+ZelRep::ZelRep(ZelModelIdentificator& id, void*) : m_identificator(id) {}
+
+ZelRep::~ZelRep()
+{
+    LeaveParents();
+    DetachManipulator();
+    UnreferenceRepFromManager(0);
+    if (m_weakRef) m_weakRef->KillRef();
+    delete m_parentList.load();
+    ReleaseMPRenderingFlags();
+}
+
+void ZelRep::Destroy()
+{
+    LeaveParents();
+    DetachManipulator();
+    UnreferenceRepFromManager(IsA3DRep() ? 0 : 1);
+    if (m_holdCount <= 1)
+        delete this;
+    else
+        ReportLeak();
+}
+
+void ZelRep::LeaveParents()
+{
+    while (ZelRep* parent = GetRepParents(GetNbParents() - 1)) {
+        RemoveParent(*parent);
+        parent->ForgetChild(*this);
+    }
+}
+
+void ZelRep::ForgetChild(ZelRep& child)
+{
+    if (list<ZelRep>* children = GetChildren()) children->Remove(&child);
+    SetInvalid();
+}
+
+void ZelRep::DetachManipulator()
+{
+    if (m_manipulator) m_manipulator->DereferenceRep(this);
+    m_manipulator = nullptr;
+}
+
+// --- Parents ---
+
+void ZelRep::AddParent(ZelRep& parent)
+{
+    if (&parent == this) return;
+
+    // A bag's geometry kind is the smallest of its children's.
+    if (const list<ZelRep>* siblings = parent.GetChildren()) {
+        const ZelGeometryKind kind = m_attributes.GetGeometryKind();
+        if (siblings->Count() < 2 || kind < parent.m_attributes.GetGeometryKind())
+            parent.m_attributes.SetGeometryKind(kind);
+    }
+
+    if (!m_parentList && (!m_parent || m_parent == &parent)) {
+        m_parent = &parent;
+        return;
+    }
+    list<ZelRep>* parents = GetParents();
+    if (parents->Locate(&parent) < 0) parents->Append(&parent);
+}
+
+void ZelRep::RemoveParent(ZelRep& parent)
+{
+    if (m_parentList)
+        m_parentList.load()->Remove(&parent);
+    else if (m_parent == &parent)
+        m_parent = nullptr;
+}
+
+list<ZelRep>* ZelRep::GetParents()
+{
+    if (!m_parentList) {
+        std::scoped_lock lock(s_lazyPartsLock);
+        if (!m_parentList) {
+            auto parents = std::make_unique<list<ZelRep>>();
+            if (m_parent) parents->Append(m_parent);
+            m_parentList = parents.release();
+        }
+    }
+    return m_parentList;
+}
+
+int ZelRep::GetNbParents() const
+{
+    const list<ZelRep>* parents = m_parentList;
+    return parents ? parents->Count() : m_parent != nullptr;
+}
+
+ZelRep* ZelRep::GetRepParents(int index) const
+{
+    if (const list<ZelRep>* parents = m_parentList) return (*parents)[index];
+    return index == 0 ? m_parent : nullptr;
+}
+
+list<ZelRep>* ZelRep::GetParentListCopy() const
+{
+    if (const list<ZelRep>* parents = m_parentList) return new list<ZelRep>(*parents);
+    if (!m_parent) return nullptr;
+    auto* copy = new list<ZelRep>;
+    copy->Append(m_parent);
+    return copy;
+}
+
+// --- Drawing ---
+
+void ZelRep::Draw(ZelRender& render, int inside)
+{
+    if (IsFiltered() && !render.DrawsFilteredReps()) return;
+
+    // A show-free element lives in both spaces but is never seen hidden; others are drawn in their own space, shown
+    // ones also in a no-show walk that asks for both.
+    const bool hidden = m_attributes.IsHidden();
+    const bool wantsShown = m_attributes.IsShowFree() || render.IsShowSpace();
+    if (wantsShown ? hidden : !hidden && !render.DrawsBothSpaces()) return;
+
+    void* cookie = nullptr;
+    if (render.DrawRepresentation(*this, inside, cookie)) DrawShading(render, inside);
+    render.EndDrawRepresentation(*this, cookie);
+}
+
+void ZelRep::DrawPath(ZelRender& render, int inside, ZelRepPath&) { Draw(render, inside); }
+
+HRESULT ZelRep::BuildHightlightLook(const ZelPathElement&, ZelRepPath& path)
+{
+    path.AddRep(this, 0);
+    return S_OK;
+}
+
+HRESULT ZelRep::BuildRepPath(const ZelPathElement&, ZelRepPath& path)
+{
+    path.AddRep(this, 0);
+    return S_OK;
+}
+
+// --- Attributes ---
+
+void ZelRep::SetColor(unsigned int index) { m_attributes.SetColor(index); }
+void ZelRep::SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a)
+{
+    m_attributes.SetColorRGBA(r, g, b, a);
+}
+void ZelRep::SetLineType(unsigned int type) { m_attributes.SetLineType(type); }
+void ZelRep::SetThickness(unsigned int thickness) { m_attributes.SetThickness(thickness); }
+void ZelRep::SetFixedThickness(unsigned int thickness) { m_attributes.SetFixedThickness(thickness); }
+void ZelRep::SetTransparentMode(unsigned int mode) { m_attributes.SetTransparentMode(mode); }
+void ZelRep::SetHighlightMode(int mode, int) { m_attributes.SetHighlightMode(mode); }
+void ZelRep::SetLowlightMode(unsigned int mode) { m_attributes.SetLowlightMode(mode); }
+void ZelRep::SetPickMode(unsigned int mode) { m_attributes.SetPickMode(mode); }
+void ZelRep::SetShowFreeMode(unsigned int mode) { m_attributes.SetShowFreeMode(mode); }
+void ZelRep::SetShowMode(int mode, int)
+{
+    m_attributes.SetShowMode(mode);
+    SetInvalid();
+}
+
+void ZelRep::SetInheritanceMode(unsigned int mode)
+{
+    unsigned int inheritance = GetInheritanceMode();
+    switch (mode) {
+    case 0: inheritance = 0; break;
+    case 1:
+    case ZelEndColor: inheritance &= ~ZelInheritColor; break;
+    case 2:
+    case ZelEndThickness: inheritance &= ~ZelInheritThickness; break;
+    case 3:
+    case ZelEndLineType: inheritance &= ~ZelInheritLineType; break;
+    case ZelEndSeparateColor: inheritance &= ~ZelInheritSeparateColor; break;
+    case ZelEndTransparency: inheritance &= ~ZelInheritTransparency; break;
+    default: inheritance |= mode;
+    }
+    StoreInheritanceMode(inheritance);
+}
+
+unsigned int ZelRep::GetBracketsToOpen() const
+{
+    const bool highlight = m_attributes.IsHighlighted(), lowlight = m_attributes.IsLowlighted();
+    unsigned int mode = GetInheritanceMode();
+    if (highlight && !lowlight) mode |= ZelInheritHighlight;
+    if (lowlight && !highlight) mode |= ZelInheritColor;
+    return mode;
+}
+
+// --- Identity and what is attached ---
+
+void ZelRep::SetNewId(ZelModelIdentificator& id) { m_identificator = id; }
+
+void ZelRep::SetSemanticLevel(ZelVizSemanticLevel level) { s_semanticLevel = level; }
+ZelVizSemanticLevel ZelRep::GetSemanticLevel() { return s_semanticLevel; }
+
+void ZelRep::SetManipulator(ZelManipulator* manipulator)
+{
+    if (m_manipulator) m_manipulator->DereferenceRep(this);
+    m_manipulator = manipulator;
+}
+
+ZelRepWeakRef* ZelRep::GetRepWeakRef()
+{
+    if (m_weakRef)
+        m_weakRef->AddRef();
+    else
+        m_weakRef = new ZelRepWeakRef(this);
+    return m_weakRef;
+}
+
+void ZelRep::UnreferenceWeakRef()
+{
+    if (m_weakRef) m_weakRef->KillRef();
+}
+
+void ZelRep::UnreferenceRepFromManager(int flag)
+{
+    if (ZelVizBaseAbstractManager* manager = sGetVizBaseManager())
+        manager->UnreferenceRep(this, &m_identificator, flag);
+}
+
+ZelMPRenderingFlags* ZelRep::GetMPRenderingFlags(short create)
+{
+    if (create && !m_renderingFlags) {
+        std::scoped_lock lock(s_lazyPartsLock);
+        if (!m_renderingFlags) m_renderingFlags = new ZelMPRenderingFlags;
+    }
+    return m_renderingFlags;
+}
+
+void ZelRep::ReleaseMPRenderingFlags() { delete m_renderingFlags.exchange(nullptr); }

@@ -1,0 +1,173 @@
+#pragma once
+
+#include "kernel/core/ZelModelIdentificator.h"
+#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelBaseUnknown.h"
+#include "platform/framework/ZelList.h"
+
+#include <atomic>
+#include <memory>
+
+class ZelGraphicMaterial;
+class ZelGraphicPrimitive;
+class ZelManipulator;
+class ZelMappingOperator;
+class ZelMPRenderingFlags;
+class ZelPathElement;
+class ZelRender;
+class ZelRepPath;
+class ZelRepWeakRef;
+
+using ZelVizSemanticLevel = int; // how much of a file-backed rep is shown: -1 its outside, 0 to 6
+
+// Leak diagnostics of ZelRep::Destroy, switched on by other modules: a nonzero int behind the first, a file's path in
+// the second.
+extern int* ZelVisIAmInDevStage;
+extern const char* ZelVisLogFile;
+
+// A node of the scene graph. It never draws itself: a render visits it through Draw, and the render decides what the
+// visit means.
+//
+// A rep ends with Destroy, which deletes it at once whatever its reference count: nobody keeps a rep alive, holders use
+// its weak reference. Parents and children are links, not references.
+class ZelRep : public ZelBaseUnknown {
+    ZEL_CLASS(ZelRep, ZelBaseUnknown)
+    ZelRep();
+    ZelRep(ZelModelIdentificator& id, void* controller);
+    ZelRep(const ZelRep&) = delete;
+    ZelRep& operator=(const ZelRep&) = delete;
+    ~ZelRep() override;
+
+    virtual void Empty() {}
+    virtual void Destroy();
+
+    // --- Parents and children ---
+    virtual list<ZelRep>* GetChildren() { return nullptr; } // null for a rep that can't have any
+    virtual list<ZelRep>* GetParents();                     // never null; the rep's own list
+    virtual int GetNbParents() const;
+    virtual ZelRep* GetRepParents(int index) const;  // null outside
+    virtual list<ZelRep>* GetParentListCopy() const; // the caller's; null without a parent
+    virtual void AddParent(ZelRep& parent);          // called by the parent's AddChild, as the next by its RemoveChild
+    virtual void RemoveParent(ZelRep& parent);
+    virtual HRESULT AddChild(ZelRep&) { return E_FAIL; }
+    virtual void RemoveChild(ZelRep&) {}
+    virtual void RemoveChildren(ZelRep&) {} // the batch form: the caller updates the bounds once at the end
+    // The child is dying: it leaves everything that this rep keeps of it.
+    virtual void ForgetChild(ZelRep& child);
+    int GetHoldCount() const { return m_holdCount; }
+
+    // --- The draw protocol. inside: an ancestor was found wholly inside the view ---
+    virtual void Draw(ZelRender& render, int inside);
+    virtual void DrawShading(ZelRender&, int /*inside*/) {}
+    virtual void DrawPath(ZelRender& render, int inside, ZelRepPath& path);
+    virtual int IsOkToDraw(ZelRender&, int /*inside*/) { return 1; }
+
+    // --- Bounds ---
+    virtual int IsInvalid() { return 0; }
+    virtual void SetInvalid() {}
+    virtual void ComputeBoundingElement(int /*shownOnly*/) {}
+    virtual int IsA3DRep() { return 0; }
+
+    // --- Graphic attributes ---
+    const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
+    void SetGraphicAttributes(const ZelGraphicAttributeSet& set) { m_attributes = set; }
+    virtual int IsHidden() { return m_attributes.IsHidden(); }
+    virtual void SetColor(unsigned int index);
+    virtual void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a);
+    virtual void SetLineType(unsigned int type);
+    virtual void SetThickness(unsigned int thickness);
+    virtual void SetFixedThickness(unsigned int thickness);
+    virtual void SetTransparentMode(unsigned int mode);
+    virtual void SetHighlightMode(int mode, int propagate);
+    virtual void SetShowMode(int mode, int reserved); // 1 hides
+    virtual void SetLowlightMode(unsigned int mode);
+    virtual void SetPickMode(unsigned int mode); // 1 makes the rep unpickable
+    virtual void SetShowFreeMode(unsigned int mode);
+    virtual void SortGraphicAttributeSet() {}
+
+    // A begin bit adds the bracket in which the rep forces an attribute on what lies below; 0, 1, 2, 3, 0x800 and
+    // 0x2000 take brackets away.
+    void SetInheritanceMode(unsigned int mode);
+    unsigned int GetInheritanceMode() const { return m_mode >> InheritanceShift; }
+    // The brackets to open for a visit: those of the mode, and one for highlight or lowlight.
+    unsigned int GetBracketsToOpen() const;
+    void SetFiltered(int filtered) { SetModeBit(Filtered, filtered & 1); }
+    int IsFiltered() const { return (m_mode & Filtered) != 0; }
+    void SetKeepAttributes(int keep) { SetModeBit(KeepAttributes, keep); }
+    int KeepsAttributes() const { return (m_mode & KeepAttributes) != 0; } // else the default set is drawn
+    void SetCollectPath(int collect) { SetModeBit(CollectPath, collect); }
+    int CollectsPath() const { return (m_mode & CollectPath) != 0; } // culling keeps the path that leads here
+
+    // --- Materials and textures ---
+    virtual void SetGraphicMaterial(ZelGraphicMaterial*) {}
+    virtual ZelGraphicMaterial* GetGraphicMaterial() const { return nullptr; }
+    virtual void SetMaterialInheritance(int) {}
+    virtual int GetMaterialInheritance() { return 0; }
+    virtual unsigned int GetPLMRenderingStyle(unsigned int /*set*/) { return 0; }
+    virtual void UpdateTextureCoordinates(ZelMappingOperator*) {}
+    virtual void SetIsValidTC(int) {}
+    virtual int GetIsValidTC() { return 1; }
+
+    // --- Identity and modes ---
+    virtual ZelModelIdentificator* GetIdentificator() { return &m_identificator; }
+    void SetNewId(ZelModelIdentificator& id);
+    void* GetControllerId() { return nullptr; }
+    void SetControllerId(void*) {}
+    virtual void SetGqmId(unsigned int) {}
+    virtual unsigned int GetGqmId() { return 0; }
+    virtual void SetNamingContext(int) {}
+    virtual int GetNamingContext() { return 0; }
+    virtual void SetLayerNumber(int) {}
+    virtual int GetLayerNumber() { return -1; }
+    virtual void SetViewMode(int /*mode*/, int /*set*/, int /*flag*/) {}
+    virtual int ViewMode(int /*mask*/, int* /*flag*/) const { return 0; }
+    virtual void SetRepPickMode(int /*mode*/, int /*set*/) {}
+    virtual int GetRepPickMode(int /*mask*/) const { return 0; }
+    static void SetSemanticLevel(ZelVizSemanticLevel level);
+    static ZelVizSemanticLevel GetSemanticLevel();
+
+    // --- Elements and paths ---
+    virtual ZelGraphicPrimitive* GetGeomElement(int) { return nullptr; }
+    virtual int GetGeomIndex(const ZelGraphicPrimitive*) { return -1; }
+    virtual HRESULT BuildHightlightLook(const ZelPathElement& element, ZelRepPath& path);
+    virtual HRESULT BuildRepPath(const ZelPathElement& element, ZelRepPath& path);
+    virtual int IsAScissorRep() const { return 0; }
+    virtual float* GetScissorPolygon() const { return nullptr; }
+    virtual int GetSizeInBytes() { return 0; }
+
+    // --- What is attached to the rep ---
+    ZelManipulator* GetManipulator() const { return m_manipulator; }
+    void SetManipulator(ZelManipulator* manipulator);
+    virtual ZelRepWeakRef* GetRepWeakRef(); // with a reference for the caller
+    void UnreferenceWeakRef();
+    void UnreferenceRepFromManager(int flag);
+    ZelMPRenderingFlags* GetMPRenderingFlags(short create = 0); // safe from several culling threads
+    void ReleaseMPRenderingFlags();
+
+protected:
+    void StoreInheritanceMode(unsigned int inheritance) // the flags stay
+    {
+        m_mode = (m_mode & FlagMask) | inheritance << InheritanceShift;
+    }
+    ZelGraphicAttributeSet m_attributes;
+
+private:
+    friend class ZelRepWeakRef; // keeps m_weakRef and its own pointer together
+
+    enum ModeBit : unsigned int { Filtered = 1, CollectPath = 4, KeepAttributes = 8, FlagMask = 0xF };
+    static constexpr int InheritanceShift = 4;
+    void SetModeBit(ModeBit bit, int on) { m_mode = on ? m_mode | bit : m_mode & ~bit; }
+    void LeaveParents();
+    void DetachManipulator();
+
+    unsigned int m_mode = KeepAttributes;
+    int m_holdCount = 1; // Destroy deletes up to here; bags refuse a child below 1
+    ZelModelIdentificator m_identificator;
+    ZelManipulator* m_manipulator = nullptr;
+    // Most reps have one parent and need no list. Once there is a list it holds them all; a reader on another thread
+    // finds either form whole.
+    ZelRep* m_parent = nullptr;
+    std::atomic<list<ZelRep>*> m_parentList = nullptr;
+    std::atomic<ZelMPRenderingFlags*> m_renderingFlags = nullptr;
+    ZelRepWeakRef* m_weakRef = nullptr; // belongs to its holders
+};

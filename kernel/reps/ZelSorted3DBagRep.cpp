@@ -1,0 +1,60 @@
+#include "kernel/reps/ZelSorted3DBagRep.h"
+
+HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
+{
+    if (&child == this || !child.IsA3DRep()) return E_FAIL;
+    if (!m_index.insert(&child).second) return E_FAIL;
+    if (m_leaving.erase(&child) == 0) {
+        child.AddParent(*this);
+        m_children.Append(&child);
+    }
+    AddBoundingElement(static_cast<Zel3DRep&>(child).GetBoundingElement());
+    return S_OK;
+}
+
+void ZelSorted3DBagRep::RemoveChild(ZelRep& child)
+{
+    if (m_index.erase(&child) > 0) Zel3DBagRep::RemoveChild(child);
+}
+
+void ZelSorted3DBagRep::RemoveChildren(ZelRep& child)
+{
+    if (m_index.erase(&child) > 0) m_leaving.insert(&child);
+}
+
+void ZelSorted3DBagRep::EndRemoveChildren()
+{
+    m_children.Empty();
+    for (ZelRep* child : m_index) m_children.Append(child);
+    std::set<ZelRep*> leaving;
+    leaving.swap(m_leaving);
+    for (ZelRep* child : leaving) child->RemoveParent(*this);
+    SetInvalid();
+}
+
+void ZelSorted3DBagRep::Empty()
+{
+    m_index.clear();
+    m_leaving.clear();
+    Zel3DBagRep::Empty();
+}
+
+void ZelSorted3DBagRep::EmptyHighlightBag()
+{
+    Empty();
+    SetInvalid();
+}
+
+void ZelSorted3DBagRep::Destroy()
+{
+    m_index.clear();
+    m_leaving.clear();
+    Zel3DBagRep::Destroy();
+}
+
+void ZelSorted3DBagRep::ForgetChild(ZelRep& child)
+{
+    m_index.erase(&child);
+    m_leaving.erase(&child);
+    Zel3DBagRep::ForgetChild(child);
+}

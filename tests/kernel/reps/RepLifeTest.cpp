@@ -1,0 +1,189 @@
+// Who ends whom: bags, shared children, several parents, weak handles, paths.
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRepPath.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+int s_alive = 0;
+
+class Leaf : public Zel3DRep {
+public:
+    explicit Leaf(float x = 0)
+    {
+        ++s_alive;
+        m_sphere = Zel3DBoundingSphere(ZelMathPointf(x, 0, 0), 1, 0);
+    }
+    ~Leaf() override { --s_alive; }
+};
+
+class Bag : public Zel3DBagRep {
+public:
+    Bag() { ++s_alive; }
+    ~Bag() override { --s_alive; }
+};
+
+class RepLife : public testing::Test {
+protected:
+    void SetUp() override { s_alive = 0; }
+    void TearDown() override { EXPECT_EQ(s_alive, 0); }
+};
+
+TEST_F(RepLife, ABagEndsTheChildrenThatNobodyElseHolds)
+{
+    auto* x = new Bag;
+    auto* y = new Bag;
+    auto* shared = new Leaf;
+    auto* below = new Bag;
+    EXPECT_EQ(x->AddChild(*shared), S_OK);
+    EXPECT_EQ(y->AddChild(*shared), S_OK);
+    EXPECT_EQ(x->AddChild(*below), S_OK);
+    EXPECT_EQ(below->AddChild(*new Leaf), S_OK);
+    for (int i = 0; i < 5; ++i) x->AddChild(*new Leaf(float(i)));
+
+    x->Destroy();
+    EXPECT_EQ(s_alive, 2); // y and the shared leaf
+    EXPECT_EQ(shared->GetNbParents(), 1);
+    EXPECT_EQ(shared->GetRepParents(0), y);
+    y->Destroy();
+}
+
+TEST_F(RepLife, ADyingRepLeavesAllItsParents)
+{
+    Bag a, b;
+    auto* leaf = new Leaf(5);
+    a.AddChild(*leaf);
+    b.AddChild(*leaf);
+    b.AddChild(a);
+    EXPECT_EQ(b.GetBoundingElement().center.x, 5);
+
+    ZelRep_WR handle(leaf);
+    ZelRepPath path;
+    path.AddRep(&a, 0);
+    path.AddRep(leaf, 0);
+    leaf->Destroy();
+
+    EXPECT_EQ(a.GetChildren()->Count(), 0);
+    EXPECT_EQ(b.GetChildren()->Count(), 1);
+    EXPECT_EQ(b.GetBoundingElement().GetState(), ZelBoundingElement::Empty); // also what lay two levels up
+    EXPECT_EQ(handle.GiveRep(), nullptr);
+    EXPECT_TRUE(!handle);
+    EXPECT_FALSE(handle == nullptr);
+    EXPECT_FALSE(path.IsValid());
+    path.InitToTopRep();
+    EXPECT_EQ(path.NextChildRep(), &a);
+    EXPECT_EQ(path.NextChildRep(), nullptr);
+    EXPECT_FALSE(path.IsPastEnd());
+}
+
+TEST_F(RepLife, ADestructorOnlyLetsGo)
+{
+    auto* leaf = new Leaf;
+    {
+        Bag bag;
+        bag.AddChild(*leaf);
+    }
+    EXPECT_EQ(leaf->GetNbParents(), 0);
+    leaf->Destroy();
+}
+
+TEST_F(RepLife, AddChildRefusesWhatWouldBreakTheGraph)
+{
+    Bag top, middle, low;
+    Leaf leaf;
+    EXPECT_EQ(top.AddChild(middle), S_OK);
+    EXPECT_EQ(middle.AddChild(low), S_OK);
+    EXPECT_EQ(low.AddChild(leaf), S_OK);
+    EXPECT_EQ(low.AddChild(leaf), E_FAIL);
+    EXPECT_EQ(low.AddChild(low), E_FAIL);
+    EXPECT_EQ(low.AddChild(top), E_FAIL);
+    ZelRep notSpatial;
+    EXPECT_EQ(low.AddChild(notSpatial), E_FAIL);
+    EXPECT_EQ(low.GetChildren()->Count(), 1);
+    EXPECT_EQ(leaf.GetNbParents(), 1);
+}
+
+TEST_F(RepLife, AWeakReferenceIsSharedAndComesBackAfterItsLastHolder)
+{
+    Leaf leaf, other;
+    ZelRepWeakRef* first = leaf.GetRepWeakRef();
+    EXPECT_EQ(leaf.GetRepWeakRef(), first);
+    EXPECT_EQ(first->Release(), 1u);
+    leaf.UnreferenceWeakRef();
+    ZelRep_WR second(&leaf);
+    EXPECT_EQ(first->GiveRep(), nullptr);
+    first->SetRep(&leaf); // takes the place of the second one
+    EXPECT_EQ(second.GiveRep(), nullptr);
+    first->SetRep(&other);
+    first->Release();
+    EXPECT_EQ(ZelRep_WR(&other).GiveRep(), &other);
+}
+
+TEST_F(RepLife, SpheresFollowChangesUpToTheRoots)
+{
+    Bag top, placed;
+    auto* leaf = new Leaf(1);
+    placed.AddChild(*leaf);
+    top.AddChild(placed);
+    Zel4x4Matrix matrix(ZelMathVectorf(10, 0, 0));
+    placed.SetMatrix(matrix);
+    EXPECT_EQ(top.GetBoundingElement().center.x, 11);
+    EXPECT_FALSE(top.IsInvalid());
+
+    auto* hidden = new Leaf(100);
+    hidden->SetShowMode(1, 0);
+    placed.AddChild(*hidden);
+    EXPECT_EQ(top.GetBoundingElement().radius, 1);
+    int someHidden = 0;
+    EXPECT_GT(top.GetNoshowBoundingElement(someHidden).radius, 50);
+    EXPECT_EQ(someHidden, 1);
+    EXPECT_EQ(top.GetShowBoundingElement().radius, 1);
+    leaf->Destroy();
+    hidden->Destroy();
+}
+
+TEST_F(RepLife, MaterialsLiveAsLongAsTheirOwnersAndTheFrames)
+{
+    static int alive;
+    struct Material : ZelGraphicMaterial {
+        Material() { ++alive; }
+        ~Material() override { --alive; }
+    };
+    alive = 0;
+    auto* material = new Material;
+    {
+        Leaf a, b;
+        a.SetGraphicMaterial(material);
+        a.SetGraphicMaterial(material);
+        b.SetGraphicMaterial(material);
+        EXPECT_EQ(material->GetReferenceNumber(), 2);
+        a.SetGraphicMaterial(nullptr);
+        EXPECT_EQ(alive, 1);
+        ZelVisualizationScheduler::LockCachedDestructions();
+        ZelVisualizationScheduler::LockCachedDestructions();
+    }
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_EQ(alive, 1);
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_EQ(alive, 0);
+}
+
+TEST_F(RepLife, APathFindsAnotherInsideItself)
+{
+    Leaf a, b, c, d;
+    auto path = [](std::initializer_list<ZelRep*> reps) {
+        ZelRepPath result;
+        for (ZelRep* rep : reps) result.AddRep(rep, 0);
+        return result;
+    };
+    ZelRepPath whole = path({&a, &b, &c});
+    EXPECT_EQ(whole.Contains(path({&b, &c})), 1);
+    EXPECT_EQ(whole.GetManipulatedRep(), &c);
+    EXPECT_EQ(whole.Contains(path({&b, &d})), 0);
+    EXPECT_EQ(whole.Contains(path({&c, &d})), 1); // cut short by the end of the path
+    EXPECT_EQ(whole.Contains(path({&d})), 0);
+}
+}
