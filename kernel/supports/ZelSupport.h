@@ -1,0 +1,346 @@
+#pragma once
+
+#include "kernel/supports/ZelVisShadowVersion.h"
+#include "platform/framework/ZelCallbackManager.h"
+#include "platform/framework/ZelList.h"
+#include "platform/mathematics/ZelMathVector.h"
+
+#include <memory>
+
+class Zel3DBagRepWithBox;
+class Zel3DViewpoint;
+class Zel4x4Matrix;
+class ZelCharacterFont;
+class ZelColorMap;
+class ZelCullingRender;
+class ZelDrawRender;
+class ZelGraphicMaterial;
+class ZelMathPlane;
+class ZelPixelImage;
+class ZelRender;
+class ZelRepPath;
+class ZelSwapEvent;
+class ZelUpdateEvent;
+class ZelViewpoint;
+class ZelVisColorf;
+class ZelVisDynamicRenderingQualityData;
+class ZelVisuContext;
+class ZelVisuTexture;
+class l_ZelSupport;
+enum ZelVis2DModeType : int;
+
+// The surface that viewpoints are drawn into, with the settings that every render copies when it is built for it. The
+// windows of viewers and the off-screen targets of the graphics driver derive from it; what only a driver can do is
+// empty here. A plain support draws nothing, but boxes can be measured and scenes walked with it.
+class ZelSupport : public ZelCallbackManager {
+public:
+    ZelSupport(const int width, const int height, const void* display); // display -1: none
+    ZelSupport(const ZelSupport& source); // the same settings and viewpoints; stereo, planes of its own and timer fresh
+    ZelSupport& operator=(const ZelSupport&) = delete;
+    ~ZelSupport() override;
+
+    l_ZelSupport* GetLetter() const { return m_letter.get(); }
+
+    // --- Viewpoints, drawn in ascending order of priority ---
+    // Takes over one reference. placement 0: before those of equal priority, else after them.
+    virtual void AddViewpoint(ZelViewpoint* viewpoint, int placement);
+    virtual void RemoveViewpoint(ZelViewpoint* viewpoint); // hands the reference back
+    void InitViewpoints();                                 // frames those that never were
+    list<ZelViewpoint>& GetViewpoints() { return m_viewpoints; }
+    const list<ZelViewpoint>& GetViewpoints() const { return m_viewpoints; }
+    Zel3DViewpoint* GetMain3DViewpoint() const; // the first that is its viewer's main one, or null
+
+    // --- Size. Width, height, density and aspect are the four window values that viewpoints take ---
+    float GetWidth() const { return m_width; } // pixels
+    float GetHeight() const { return m_height; }
+    void SetSize(float width, float height);
+    float GetPixelDensity() const { return m_pixelDensity; } // pixels per millimetre
+    float GetPixelAspect() const { return m_pixelAspect; }   // a pixel's width divided by its height
+    virtual void ComputeVideoSize(void* display);            // measures the last two; null: the support's own display
+    void* GetDisplay() const { return m_display; }
+
+    // --- Frames ---
+    virtual ZelCullingRender* CreateCullingRender(); // both for the caller to delete; null: none
+    virtual ZelDrawRender* CreateDrawingRender();
+    // The main scene, then furtive elements, then dialogs.
+    virtual void DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints);
+    virtual void Drawing(list<ZelViewpoint>& viewpoints); // draws nothing any more
+    // Asks for a new tree of passes. Running passes lock the flag, so that what they set themselves doesn't ask.
+    void SetUpdatePassAlgoFlag(short value);
+    short GetUpdatePassAlgoFlag() const { return m_updatePassAlgo; }
+    void LockUpdatePassAlgoFlag() { ++m_updatePassAlgoLocks; }
+    void UnlockUpdatePassAlgoFlag() { --m_updatePassAlgoLocks; }
+    virtual void SetMultiThreadCullingMode(int mode); // above 0 on, below 0 off; only while "ZelSortRep" is set
+    int GetMultiThreadCullingMode() const { return m_multiThreadCullingMode; }
+    virtual void SetOcclusionMode(const short mode);
+    virtual short GetOcclusionMode() const; // 0 in stereo and on small supports
+    // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the top. Made
+    // on first use, with 1 (nothing drawn) everywhere.
+    static constexpr int OcclusionLevelCount = 5;
+    static constexpr int GetOcclusionMapSize(int level) { return 128 >> level; }
+    float* GetOcclusionMap(int level);
+    int IsDrawingRepPath() const { return m_drawingRepPath; }
+    void SetDrawingRepPath(int on) { m_drawingRepPath = on; }
+    unsigned int GetDrawingMask() const { return m_drawingMask; } // groups of element lists to draw
+    void SetDrawingMask(unsigned int mask) { m_drawingMask = mask; }
+
+    // --- View mode (ZelViewMode.h) ---
+    void SetViewMode(const int bits, const int set); // with the bits that they imply and exclude
+    int GetViewMode() const { return m_seeThru ? seeThruViewMode : int(m_viewMode); }
+    int ViewMode(const int mask) const { return GetViewMode() & mask; }
+    int GetLineDisplay() const { return m_lineDisplay; }
+    void SetSeeThruMode(unsigned int on) { m_seeThru = on & 1; }
+    unsigned int GetSeeThruMode() const { return m_seeThru; }
+    void SetSeeThruPlane(ZelMathPlane* plane); // copied, as the next one
+    ZelMathPlane* GetSeeThruPlane() const { return m_seeThruPlane.get(); }
+    void Set2DMode(ZelVis2DModeType type);
+    ZelVis2DModeType Get2DMode() const { return m_2DMode; }
+    void Set2DModePlane(ZelMathPlane& plane);
+    ZelMathPlane* Get2DModePlane() const { return m_2DModePlane.get(); }
+
+    // --- Planes: three floats a point or normal; what lies on a normal's side is kept ---
+    void AddClippingPlane(const int count, const float* points, const float* normals, const int mode); // up to 6
+    void RemoveClippingPlane();
+    int GetClippingPlaneCount() const { return m_clippingPlanes.count; }
+    int GetClippingMode() const { return m_clippingMode; }
+    const float* GetClippingPoints() const { return m_clippingPlanes.points[0]; }
+    const float* GetClippingNormals() const { return m_clippingPlanes.normals[0]; }
+    void SetBoxPointAndNormal(const int count, const float* points, const float* normals); // 6, or none
+    int GetBoxPlaneCount() const { return m_boxPlaneCount; }
+    const ZelMathPointf* GetBoxPoints() const { return m_boxPoints; }
+    const ZelMathDirectionf* GetBoxNormals() const { return m_boxNormals; }
+
+    // --- Colours, light, material ---
+    ZelColorMap* GetColorMap() const { return m_colorMap.get(); }
+    virtual void SetBackgroundColor(const float r, const float g, const float b); // an entry of the colour map
+    void GetBackgroundColor(float* r, float* g, float* b) const;
+    virtual void SetGlobalAmbientLight(const float r, const float g, const float b);
+    const float* GetGlobalAmbientLight() const { return m_ambientLight; } // red, green, blue
+    void SetAmbientActivation(unsigned int on);
+    unsigned int GetAmbientActivation() const { return m_ambientActivation; }
+    void SetGraphicMaterial(ZelGraphicMaterial* material); // of whatever has none of its own
+    void ResetGraphicMaterial();
+    ZelGraphicMaterial* GetGraphicMaterial() const { return m_material; }
+    void SetDefaultFxMaterial(ZelGraphicMaterial* material);
+    ZelGraphicMaterial* GetDefaultFxMaterial() const { return m_defaultFxMaterial; }
+    const float* GetDefaultCoefficients() const { return m_defaultCoefficients; } // three, of renders' own material
+    static int _MaxNbLight; // lights that the driver can show at once; 0 until a driver says it
+    int GetActiveLightCount() const { return m_activeLightCount; }
+    void SetActiveLightCount(int count) { m_activeLightCount = count; }
+
+    // --- Lines and text ---
+    static constexpr int LineTypeCount = 7, LineTypeLengthCount = 16;
+    void GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const;
+    void SetLinetypeTable(const int* counts, const float (*lengths)[LineTypeLengthCount]);
+    virtual ZelCharacterFont* GetCharacterFont() const; // one for all supports
+    static void SetCharacterFont(ZelCharacterFont* font);
+
+    // --- Stereo, buffers, anti-aliasing ---
+    virtual void SetStereoMode(const int mode, const float value);
+    int GetStereoMode() const { return m_stereoMode; }
+    float GetStereoValue() const { return m_stereoValue; }
+    virtual void SwitchBack() { m_frontBuffer = 0; }
+    virtual void SwitchFront() { m_frontBuffer = 1; }
+    virtual void SwitchBackLeft() { m_frontBuffer = 0; }
+    virtual void SwitchBackRight() { m_frontBuffer = 0; }
+    virtual void SwitchFrontLeft() { m_frontBuffer = 1; }
+    virtual void SwitchFrontRight() { m_frontBuffer = 1; }
+    int IsFrontBuffer() const { return m_frontBuffer; }
+    void SetNbJitteringSamples(int samples) { m_jitteringSamples = samples; }
+    int GetNbJitteringSamples() const { return m_jitteringSamples < 1 ? 1 : m_jitteringSamples; }
+    int GetUndrawMode() const { return m_undrawMode; } // 1: undrawing restores a saved picture, 0: draws again
+    void SetUndrawMode(int mode) { m_undrawMode = mode; }
+
+    // --- Plain switches, copied by renders or read by viewers and passes ---
+    virtual void SetLogicalOperation(const int operation) { m_logicalOperation = operation; }
+    int GetLogicalOperation() const { return m_logicalOperation; }
+    int GetTransparencyMode() const { return m_transparencyMode; }
+    void SetTransparencyMode(int mode) { m_transparencyMode = mode; }
+    int GetAntiAliasingMode() const { return m_antiAliasingMode; }
+    void SetAntiAliasingMode(int mode) { m_antiAliasingMode = mode; }
+    int GetFogMode() const { return m_fogMode; }
+    void SetFogMode(int mode) { m_fogMode = mode; }
+    int GetLightViewerMode() const { return m_lightViewerMode; }
+    int GetAttributeResetMode() const { return m_attributeResetMode; } // bits: what default attributes replace
+    void SetAttributeResetMode(int mode) { m_attributeResetMode = mode; }
+    int IsLightingDisabled() const { return m_lightingDisabled; }
+    void DisableLighting(int on) { m_lightingDisabled = on; }
+    void SetBlankingPolygonMode(const int mode) { m_blankingPolygonMode = mode; }
+    int GetBlankingPolygonMode() const { return m_blankingPolygonMode; }
+    void SetPBufferActivated(const int on) { m_pBufferActivated = on; }
+    int GetPBufferActivated() const { return m_pBufferActivated; }
+    void SetAllowAdvancedDrawingCapabilities(int on) { m_advancedDrawing = on; }
+    int GetAllowAdvancedDrawingCapabilities() const { return m_advancedDrawing; }
+    short GetExposeJustDoneFlag() const { return m_exposeJustDone; }
+    void UnsetExposeJustDoneFlag() { m_exposeJustDone = 0; }
+    // Bit 31 forces the level of bits 11 to 19; bits 2 to 10, 23 and 24 are for voxel trees.
+    unsigned int GetLevelOfDetailWord() const { return m_levelOfDetail; }
+    void SetLevelOfDetailWord(unsigned int word) { m_levelOfDetail = word; }
+
+    // --- Sprites: pictures of what doesn't change, kept between frames ---
+    void ActivateSprites(int on);
+    int GetSpritesActivation() const { return m_spritesActivation; }
+    void SetSpritesList(const list<ZelRepPath>& paths); // takes the paths over
+    list<ZelRepPath>* GetSpritesList() { return &m_sprites; }
+    void ResetSpritesList();
+    void SetUpdateSpritesMapsFlag(short on) { m_updateSpritesMaps = on; }
+    short GetUpdateSpritesMapsFlag() const { return m_updateSpritesMaps; }
+
+    // --- Shadows ---
+    virtual void SetShadowMode(const ZelVisShadowMode mode);
+    ZelVisShadowMode GetShadowMode() const;
+    void SetShadowVersion(const ZelVisShadowVersion version);
+    ZelVisShadowVersion GetShadowVersion() const { return m_shadowVersion; }
+    virtual void SetShadowOnFlag(unsigned char on);
+    unsigned char GetShadowOnFlag() const { return m_shadowOn; }
+    virtual int IsShadowMappingPossible();
+    virtual int IsShadowMappingPossible(ZelVisShadowVersion version);
+    Zel3DBagRepWithBox* GetShadowingRep() const { return m_shadowingRep; } // the scene that casts them
+    virtual void SetShadowMapSize(const int pixels) { m_shadowMapSize = pixels; }
+    int GetShadowMapSize() const { return m_shadowMapSize; }
+    void SetShadowPolygonOffset(int factor, int units);
+    void GetShadowPolygonOffset(int& factor, int& units) const;
+    void SetLightViewFitting(const ZelVisLightViewFittingMode mode) { m_lightViewFitting = mode; }
+    void SetLightViewFitting(const ZelVisLightViewFittingMode mode, Zel3DViewpoint*) { m_lightViewFitting = mode; }
+    ZelVisLightViewFittingMode GetLightViewFitting() const { return m_lightViewFitting; }
+
+    // --- Quality: the sag of tessellations and the size under which reps are left out, in pixels ---
+    float GetModelSag() const { return m_modelSag; }
+    void SetModelSag(float sag) { m_modelSag = sag; }
+    int GetModelCullingSize() const { return m_modelCullingSize; }
+    void SetModelCullingSize(int size) { m_modelCullingSize = size; }
+    void SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality);
+
+    // --- Minimum frame rate: a timer coarsens the quality while frames come late. Nothing happens while the setting is
+    //     off ---
+    void StartTimer();
+    void ResetTimer(); // a frame has ended
+    void SuspendTimer();
+    void StopTimer();
+    void SetMotion(int on); // of the main viewpoint; the timer goes on from the present quality
+    int IsInMotion() const { return m_motion; }
+    int IsInterrupted() const { return m_interrupted; } // the frame's time is over
+    void Interrupt() { m_interrupted = 1; }
+
+    ZelUpdateEvent* GetUpdateEvent() const { return m_updateEvent.Get(); }
+    ZelSwapEvent* GetSwapEvent() const { return m_swapEvent.Get(); }
+
+    // --- What only a driver can do ---
+    virtual short SetContext() { return 1; } // 0: refused, and nothing to unset
+    virtual void UnsetContext() {}
+    virtual ZelVisuContext* GetVisuContext() { return m_visuContext; }
+    virtual void Clear() {}
+    virtual void Clear(int) {} // GL bits
+    virtual void Clear(int, const ZelVisColorf&) {}
+    virtual void ClearStencil(int) {}
+    virtual void Swap() {}
+    virtual void SwapBackBuffer() {}
+    virtual void SaveRenderBuffer() {} // keeps the picture of the main scene
+    virtual void RestoreRenderBuffer() {}
+    virtual void SetViewportSize(int, int) {}
+    virtual HRESULT GivePBuffer(int&, int&) { return E_FAIL; } // width and height asked, then granted
+    virtual void RendertoPixelBuffer(int) {}
+    // Both read x, y, width, height into the given image or a new one for the caller; null: failed.
+    virtual ZelPixelImage* GrabPixelImage(int, int, int, int, ZelPixelImage*, int) { return nullptr; }
+    virtual ZelPixelImage* ReadPixelImage(int, int, int, int, ZelPixelImage*, int) { return nullptr; }
+    virtual void* ReadZBuffer(int) { return nullptr; } // from malloc; 6 floats, 0 bytes
+    virtual void WriteZBuffer(int, void*) {}
+    virtual void DrawMapToWindow(ZelVisuTexture*, float, float, float, float) {}
+    virtual void DrawMapToWindow(int, float, float, float, float) {}
+    virtual void FilterDrawToWindow(short, short, short, short) {}
+    virtual void ReadSprites(int) {}
+    virtual void GetSprites(void**, void**) {} // colours and depths
+    virtual void EmptySprites() {}
+    virtual int GetContextId() { return 0; }
+    virtual int GetLocalContextId() { return 0; }
+    virtual int GetSupportId() { return 0; }
+    virtual int PolyhedralHLR() { return 0; }
+    virtual void BeginShadowMapRendering() {}
+    virtual void EndShadowMapRendering() {}
+    virtual void PrepareSpotShadowMap(float cutOff, float nearDistance, Zel4x4Matrix projection);
+
+protected:
+    ZelVisuContext* m_visuContext = nullptr; // of the driver's supports; not owned
+    void* m_display;
+
+private:
+    static constexpr int seeThruViewMode = 11; // faces, edges and materials
+    struct Planes {
+        int count = 0;
+        float points[6][3] = {}, normals[6][3] = {};
+    };
+    struct Timer;
+
+    static void HoldMaterial(ZelGraphicMaterial*& held, ZelGraphicMaterial* material);
+
+    float m_width, m_height;
+    float m_pixelDensity = 3.6f, m_pixelAspect = 1;
+    list<ZelViewpoint> m_viewpoints;
+    std::unique_ptr<l_ZelSupport> m_letter;
+    std::unique_ptr<ZelColorMap> m_colorMap;
+
+    unsigned int m_viewMode = 3;
+    unsigned int m_seeThru = 0;
+    int m_lineDisplay = 0; // lines in place of faces: no face counts as looking away
+    std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;
+    ZelVis2DModeType m_2DMode{};
+
+    Planes m_clippingPlanes;
+    int m_clippingMode = 0;
+    int m_boxPlaneCount = 0;
+    ZelMathPointf m_boxPoints[6];
+    ZelMathDirectionf m_boxNormals[6];
+
+    float m_ambientLight[3] = {0.5f, 0.5f, 0.5f};
+    unsigned int m_ambientActivation = 1;
+    ZelGraphicMaterial* m_material = nullptr; // both held by material references
+    ZelGraphicMaterial* m_defaultFxMaterial = nullptr;
+    float m_defaultCoefficients[3] = {1, 1, 0.58593798f};
+    int m_activeLightCount = 0;
+
+    int m_lineTypeCounts[LineTypeCount];
+    float m_lineTypeLengths[LineTypeCount][LineTypeLengthCount];
+
+    int m_stereoMode = 0;
+    float m_stereoValue = 0.5f;
+    int m_frontBuffer = 0;
+    int m_jitteringSamples = 0;
+    int m_undrawMode = 0;
+
+    int m_logicalOperation = 0;
+    int m_transparencyMode = 0, m_antiAliasingMode = 0, m_fogMode = 0;
+    int m_lightViewerMode = 0;
+    int m_attributeResetMode = 0;
+    int m_lightingDisabled = 0;
+    int m_blankingPolygonMode = 1;
+    int m_pBufferActivated = 0;
+    int m_advancedDrawing = 1;
+    short m_exposeJustDone = 0;
+    unsigned int m_levelOfDetail = 0x7C200000;
+    unsigned int m_drawingMask = ~0u;
+    int m_drawingRepPath = 0;
+
+    std::atomic<short> m_updatePassAlgo{1}, m_updatePassAlgoLocks{0}; // passes lock on their own threads
+    int m_multiThreadCullingMode = 0;
+    short m_occlusionMode = 0;
+    std::atomic<float*> m_occlusionMaps{nullptr};
+
+    int m_spritesActivation = 0;
+    short m_updateSpritesMaps = 0;
+    list<ZelRepPath> m_sprites; // owned
+
+    ZelVisShadowVersion m_shadowVersion{3};
+    unsigned char m_shadowOn = 0;
+    int m_shadowOffsetFactor = 7, m_shadowOffsetUnits = 1;
+    ZelVisLightViewFittingMode m_lightViewFitting = ZelFitLightViewToBox;
+    int m_shadowMapSize = 512;
+    Zel3DBagRepWithBox* m_shadowingRep = nullptr; // owned
+
+    float m_modelSag = 0.5f;
+    int m_modelCullingSize = 2;
+    int m_motion = 0;
+    std::atomic<int> m_interrupted{0}; // by the timer's thread
+    std::unique_ptr<Timer> m_timer;
+    ZelRef<ZelUpdateEvent> m_updateEvent;
+    ZelRef<ZelSwapEvent> m_swapEvent;
+};
