@@ -1,6 +1,10 @@
+#include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelBoundingSphereOfPoints.h"
 #include "kernel/core/ZelDistances.h"
 #include "kernel/core/ZelVectorTests.h"
+#include "platform/mathematics/ZelMathAxis.h"
+#include "platform/mathematics/ZelMathLine.h"
+#include "platform/mathematics/ZelMathTransformation.h"
 
 #include <gtest/gtest.h>
 
@@ -183,5 +187,34 @@ TEST(CreateBoundingSphere, HoldsEveryPointAndHardlyMore)
     points.insert(points.end(), {100, 0, 0});
     UpdateBoundingSphere(centre, &radius, points.data(), int(points.size()));
     EXPECT_LE(furthest(), radius * 1.00001f);
+}
+
+// One wrong order, sense or transposition between the two kinds of matrices shows here.
+TEST(ZelMathTransformation, AndTheKernelsMatricesMakeTheSameMoves)
+{
+    std::mt19937 random(9);
+    std::uniform_real_distribution<double> part(-1, 1);
+    const auto vector = [&] { return ZelMathVector(part(random), part(random), part(random)); };
+    for (int i = 0; i < 200; ++i) {
+        const ZelMathVector axis = vector(), centre = vector(), shift = vector(), p = vector();
+        const double angle = 4 * part(random);
+        const ZelMathPoint origin(centre.x, centre.y, centre.z), point(p.x, p.y, p.z);
+        const ZelMathTransformation a(ZelMathLine(origin, ZelMathDirection(axis)), angle), b(shift);
+        const Zel4x4Matrix ka(a * ZelMathOIJK), kb(b * ZelMathOIJK);
+
+        const ZelMathPoint expected = (a * b) * point;
+        EXPECT_LT(expected.DistanceTo(ZelMathPoint((kb * ka) * ZelMathPointf(point))), 1e-5);
+        EXPECT_LT(expected.DistanceTo(ZelMathPoint(Zel4x4Matrix((a * b) * ZelMathOIJK) * ZelMathPointf(point))), 1e-5);
+
+        const Zel4x4Matrix turned(ZelMathVectorf(-angle * ZelMathDirection(axis)), ZelMathPointf(origin));
+        EXPECT_LT((a * point).DistanceTo(ZelMathPoint(turned * ZelMathPointf(point))), 1e-5);
+
+        ZelMathTransformation back;
+        Zel4x4Matrix kernelBack;
+        ASSERT_EQ((a * b).GetInverse(back), S_OK);
+        (kb * ka).GetInvertedMatrix(kernelBack);
+        EXPECT_LT((back * expected).DistanceTo(point), 1e-12);
+        EXPECT_LT(point.DistanceTo(ZelMathPoint(kernelBack * ZelMathPointf(expected))), 1e-5);
+    }
 }
 }

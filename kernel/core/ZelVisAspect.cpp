@@ -1,0 +1,3 @@
+#include "kernel/core/ZelVisAspect.h"
+
+ZelVisAspect::~ZelVisAspect() = default;
