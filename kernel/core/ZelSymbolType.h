@@ -1,7 +1,7 @@
 #pragma once
 
 // Marker and 2D symbols; the values are written to files.
-enum ZelSymbolType {
+enum ZelSymbolType : int {
     NOTUSED,
     CROSS,
     PLUS,

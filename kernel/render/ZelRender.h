@@ -305,7 +305,7 @@ class ZelRender {
     ZelVis2DModeType Get2DMode() const { return m_twoDMode; }
 
     // Keeps a GPU storage for this frame.
-    void UpdateFrameCounterOnGPUStorage(unsigned int memorySpace, unsigned int storageId);
+    void UpdateFrameCounterOnGPUStorage(unsigned int storageId, unsigned int memorySpace);
 
 protected:
     struct InheritedColor {

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/vertexbuffers/ZelAllocationMode.h"
+
+#include <vector>
+
+class ZelViz3DFace;
+
+// One tessellated face. Its indices lie in a viz face that it owns, its vertices in a buffer that other faces may
+// share.
+class Zel3DFaceGP : public Zel3DBoundingGP {
+    ZEL_CLASS(Zel3DFaceGP, Zel3DBoundingGP)
+    ZEL_VIZ_KIND(Zel3DFaceGP, ZelVizMetaFace)
+    using ZelGraphicPrimitive::IsAKindOf;
+    Zel3DFaceGP() = default;
+    // Three normal floats are one normal for the whole face. Tangents come with binormals behind them.
+    Zel3DFaceGP(const float* vertices, int vertexFloats, const float* normals, int normalFloats, const int* triangles,
+                int triangleCount, const int* strips, int stripCount, const int* stripSizes, const int* fans,
+                int fanCount, const int* fanSizes, const float* textures, int textureDimension, char allocationMode,
+                const float* tangents, float sag = 1);
+    ~Zel3DFaceGP() override;
+
+    void Draw(ZelRender& render) override;
+    int DetailCulling(ZelRender* render) override;
+
+    using Zel3DBoundingGP::Get;
+    void Get(int* allocated, float** vertices, int* vertexFloats, float** normals, int* normalFloats, int** triangles,
+             int* triangleCount, int** strips, int* stripCount, int** stripSizes, int** fans, int* fanCount,
+             int** fanSizes) override;
+    void GetVertices(int* allocated, float** vertices, int* vertexFloats) override;
+    void GetUV(int* allocated, float** uv, int* uvFloats) override;
+    int GetNVert() const; // indices of all triangles, strips and fans
+    int HasVertices() override { return (m_allocationMode & (ZelCopyVertices | ZelAdoptVertices)) != 0; }
+    int HasNormals() override { return (m_allocationMode & (ZelCopyNormals | ZelAdoptNormals)) != 0; }
+    int HasTextures() const { return (m_allocationMode & (ZelCopyTextures | ZelAdoptTextures)) != 0; }
+    int GetAllocationMode() const { return m_allocationMode; }
+    void ComputeBox() override { ComputeBox(1); }
+    virtual void ComputeBox(float sag);
+
+    ZelVizVertexBuffer* GetVertexBuffer() override { return m_buffer; }
+    void SetVertexBuffer(ZelVizVertexBuffer* buffer) override; // shared
+    ZelViz3DFace* GetVizFace() const { return m_face; }
+    ZelVizPrimitive* GetVizPrimitive(int& allocated) override;
+    void SetVizPrimitive(ZelVizPrimitive* face, int copy) override;
+
+    using Zel3DBoundingGP::SetTextureCoordinates;
+    void GetTextureCoordinates(float** coordinates) override;
+    void GetTextureCoordinates(float** coordinates, int* dimension) override;
+    virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode);
+    void ComputeTextureCoordinates(const ZelMappingOperator& mapping) override;
+    virtual void ComputeTextureCoordinates(const ZelMappingOperator* mapping, const ZelBaseUnknown* object);
+    virtual void SetUV(float* uv);
+
+    void Empty() override;
+    virtual void ResetStorage(); // the GPU's copy is out of date
+    unsigned int GetStorageId() const { return m_storageId; }
+    void SetStorageId(unsigned int id) { m_storageId = id; }
+
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+
+protected:
+    void StreamRecord(ZelStreamer& streamer); // without a tag
+
+private:
+    void Build(float* vertices, int vertexFloats, float* normals, int normalFloats, const int* triangles,
+               int triangleCount, const int* strips, int stripCount, const int* stripSizes, const int* fans,
+               int fanCount, const int* fanSizes, float* textures, int textureDimension, float* uv, float* tangents,
+               unsigned int bufferMode);
+    void UnStreamOld(ZelStreamer& streamer);
+    std::vector<float> CollectUsedVertices() const;
+
+    ZelVizVertexBuffer* m_buffer = nullptr; // with a reference
+    ZelViz3DFace* m_face = nullptr;         // owned
+    unsigned int m_storageId = 0;
+    unsigned char m_allocationMode = 0;
+    char m_streamByte = 1; // carried by files for others
+};

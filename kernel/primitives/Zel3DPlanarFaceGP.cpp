@@ -1,0 +1,29 @@
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+
+#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+
+void Zel3DPlanarFaceGP::Draw(ZelRender& render)
+{
+    const ZelViz3DFace* face = GetVizFace();
+    const float* vertices = GetVertexBuffer() ? GetVertexBuffer()->GetVertices() : nullptr;
+    if (!face || !vertices) return;
+    const ZelViz3DFace::Parts parts = face->GetParts();
+    const void* indices = parts.triangles ? parts.triangles : parts.strips ? parts.strips : parts.fans;
+    if (!indices) return;
+
+    // Any vertex stands for the plane. Without a normal the face counts as seen.
+    if (parts.normal && !render.IsSeen(vertices + parts.Offset(indices, 0), parts.normal)) return;
+    if (StorageIDisValid(GetStorageId())) render.UpdateFrameCounterOnGPUStorage(GetStorageId(), ZelPrimitiveSpace);
+    render.Draw3DPlanarFace(*this);
+}
+
+void Zel3DPlanarFaceGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTagPlanarFace);
+    StreamRecord(streamer);
+}

@@ -1,0 +1,134 @@
+#include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
+
+#include "kernel/frames/ZelVisualizationScheduler.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+namespace {
+float* NewArray(size_t count)
+{
+    return count ? static_cast<float*>(::operator new(count * sizeof(float), std::nothrow)) : nullptr;
+}
+
+float* CopyOf(const float* source, size_t count)
+{
+    float* copy = source ? NewArray(count) : nullptr;
+    if (copy) std::memcpy(copy, source, count * sizeof(float));
+    return copy;
+}
+
+// Texture coordinates always have three components, so that one stride serves everybody.
+float* WidenTextures(const float* source, size_t vertices, int dimension)
+{
+    float* wide = NewArray(3 * vertices);
+    if (!wide) return nullptr;
+    for (size_t v = 0; v < vertices; ++v)
+        for (int c = 0; c < 3; ++c) wide[3 * v + c] = c < dimension ? source[dimension * v + c] : 0;
+    return wide;
+}
+}
+
+ZelViz3DFaceVertexBuffer::ZelViz3DFaceVertexBuffer(unsigned int vertexCount, unsigned int normalCount, float* vertices,
+                                                   float* normals, float* textures, int textureDimension, float* uv,
+                                                   float* tangents, unsigned int mode)
+    : m_vertexCount(vertexCount), m_normalCount(normalCount), m_ownsArrays(mode != 0),
+      m_vertices(mode & ZelCopyVertices ? CopyOf(vertices, 3 * size_t(vertexCount)) : vertices),
+      m_normals(mode & ZelCopyNormals ? CopyOf(normals, 3 * size_t(normalCount)) : normals), m_tangents(tangents)
+{
+    SetUV(uv, int(mode));
+    SetTextures(textures, textureDimension, int(mode));
+}
+
+ZelViz3DFaceVertexBuffer::~ZelViz3DFaceVertexBuffer()
+{
+    if (m_ownsArrays) FreeArrays();
+}
+
+void ZelViz3DFaceVertexBuffer::FreeArrays()
+{
+    for (float** array : {&m_vertices, &m_normals, &m_textures, &m_uv, &m_tangents}) {
+        ::operator delete(*array);
+        *array = nullptr;
+    }
+}
+
+void ZelViz3DFaceVertexBuffer::Empty()
+{
+    if (m_ownsArrays) FreeArrays();
+    m_vertices = m_normals = m_textures = m_uv = m_tangents = nullptr;
+    m_vertexCount = m_normalCount = 0;
+    ResetStorage();
+}
+
+uint32_t ZelViz3DFaceVertexBuffer::Release()
+{
+    const uint32_t left = --m_references;
+    if (left == 0 && !ZelVisualizationScheduler::DestroyVertexBuffer(this)) delete this;
+    return left;
+}
+
+int ZelVisualizationScheduler::DestroyVertexBuffer(ZelVizVertexBuffer* buffer)
+{
+    return Defer(ZelCacheOfDestroyedElements::VertexBuffers, buffer,
+                 [](void* object) { delete static_cast<ZelVizVertexBuffer*>(object); });
+}
+
+HRESULT ZelViz3DFaceVertexBuffer::Allocate(unsigned int vertices, unsigned int normals, int hasTextures,
+                                           int textureDimension, int hasUV, int hasTangents, int)
+{
+    const size_t v = vertices;
+    struct {
+        float** array;
+        size_t count;
+    } const wanted[] = {{&m_vertices, 3 * v},
+                        {&m_normals, 3 * size_t(normals)},
+                        {&m_textures, hasTextures && textureDimension ? 3 * v : 0},
+                        {&m_uv, hasUV ? 2 * v : 0},
+                        {&m_tangents, hasTangents ? 6 * v : 0}};
+    for (const auto& [array, count] : wanted) {
+        *array = NewArray(count);
+        if (count > 0 && !*array) {
+            FreeArrays();
+            return E_FAIL;
+        }
+    }
+    m_vertexCount = vertices;
+    m_normalCount = normals;
+    return S_OK;
+}
+
+HRESULT ZelViz3DFaceVertexBuffer::SetTextures(const float* textures, int dimension, int mode)
+{
+    if (m_ownsArrays != (mode != 0)) return E_FAIL;
+    float* next = const_cast<float*>(textures);
+    if (textures && mode & ZelCopyTextures) {
+        if (dimension < 0 || dimension > 3) return E_FAIL;
+        next = WidenTextures(textures, m_vertexCount, dimension);
+        if (!next) return E_FAIL;
+    } else if (textures && dimension != 3) {
+        return E_FAIL;
+    }
+    if (m_ownsArrays && next != m_textures) ::operator delete(m_textures);
+    m_textures = next;
+    ResetStorage();
+    return S_OK;
+}
+
+HRESULT ZelViz3DFaceVertexBuffer::SetUV(const float* uv, int mode)
+{
+    if (m_ownsArrays && mode == 0) return E_FAIL;
+    float* next = mode & ZelCopyVertices ? CopyOf(uv, 2 * size_t(m_vertexCount)) : const_cast<float*>(uv);
+    if (uv && !next && m_vertexCount > 0) return E_FAIL;
+    if (m_ownsArrays && next != m_uv) ::operator delete(m_uv);
+    m_uv = next;
+    ResetStorage();
+    return S_OK;
+}
+
+void ZelVizVertexBufferForBufferedFace::EmptyVBO(unsigned int& dropped)
+{
+    dropped = 1;
+    if (OwnsArrays()) FreeArrays();
+}

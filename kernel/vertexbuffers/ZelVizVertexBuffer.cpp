@@ -1,0 +1,57 @@
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+
+#include "kernel/streaming/ZelStreamer.h"
+#include "platform/framework/ZelError.h"
+
+ZelVizVertexBuffer::~ZelVizVertexBuffer()
+{
+    if (StorageIDisValid(m_storageId))
+        ZelVisGPUStorageManager::sFreeStorageInAllManagers(m_storageId, ZelVertexBufferSpace);
+}
+
+void ZelVizVertexBuffer::Stream(ZelStreamer& streamer)
+{
+    // Arrays that were dropped are written as not there, never with a count alone.
+    const int vertices = HasVertices() ? int(GetNumberOfVertices()) : 0;
+    const int normals = HasNormals() ? int(GetNumberOfNormals()) : 0;
+    const bool textures = vertices > 0 && HasTextures(), uv = vertices > 0 && HasUV();
+    const bool tangents = vertices > 0 && HasTangents() && HasBinormals();
+    streamer.WriteUInt(unsigned(vertices));
+    streamer.WriteUInt(unsigned(normals));
+    streamer.WriteUChar(textures);
+    streamer.WriteUChar(uv);
+    streamer.WriteUChar(tangents);
+    if (textures) streamer.WriteTexturesArray(GetTextures(), int(GetNumberOfTextureCoordinates()) * vertices);
+    if (vertices > 0) streamer.WriteVerticesArray(GetVertices(), 3 * vertices);
+    if (normals > 0) streamer.WriteNormalsArray(GetNormals(), 3 * normals);
+    if (uv) streamer.WriteFloat(GetUV(), 2 * vertices);
+    if (tangents) {
+        streamer.WriteFloat(GetTangents(), 3 * vertices);
+        streamer.WriteFloat(GetBinormals(), 3 * vertices);
+    }
+}
+
+void ZelVizVertexBuffer::UnStream(ZelStreamer& streamer)
+{
+    unsigned int vertexCount = 0, normalCount = 0;
+    unsigned char hasTextures = 0, hasUV = 0, hasTangents = 0, textureType = 0;
+    streamer.ReadUInt(vertexCount);
+    streamer.ReadUInt(normalCount);
+    streamer.ReadUChar(hasTextures);
+    streamer.ReadUChar(hasUV);
+    streamer.ReadUChar(hasTangents);
+    if (hasTextures) streamer.ReadUChar(textureType);
+
+    // However well the arrays are compressed, a vertex or normal takes a byte.
+    const int vertices = streamer.CheckCount(vertexCount, 1), normals = streamer.CheckCount(normalCount, 1);
+    if (Allocate(unsigned(vertices), unsigned(normals), hasTextures, textureType, hasUV, hasTangents, 1) != S_OK)
+        ZelResourceError().Throw(__FILE__, __LINE__);
+    if (vertices > 0 && HasTextures()) streamer.ReadTexturesArray(GetTextures(), 3 * vertices, textureType);
+    if (vertices > 0) streamer.ReadVerticesArray(GetVertices(), 3 * vertices);
+    if (normals > 0) streamer.ReadNormalsArray(GetNormals(), 3 * normals);
+    if (vertices > 0 && hasUV) streamer.ReadFloat(GetUV(), 2 * vertices);
+    if (vertices > 0 && hasTangents) {
+        streamer.ReadFloat(GetTangents(), 3 * vertices);
+        streamer.ReadFloat(GetBinormals(), 3 * vertices);
+    }
+}
