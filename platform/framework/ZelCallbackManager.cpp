@@ -31,7 +31,6 @@ struct ZelCallbackManager::Table {
         const ZelBaseUnknown* subscriber;
         Channel* channel;
         Links inChannel = {}, ofSubscriber = {};
-        bool IsFor(std::string_view event) const;
     };
     struct Party { // an object that subscribes, publishes or both
         Chain subscriptions = {};
@@ -57,9 +56,11 @@ struct ZelCallbackManager::Table {
         (next ? (next->*links).previous : chain.last) = previous;
     }
 
-    ZelCallback Add(ZelCallbackManager& manager, ZelBaseUnknown* subscriber, ZelBaseUnknown* publisher,
-                    const char* event, const Call& call);
+    ZelCallback Add(ZelCallbackManager& manager, const char* event, const Call& call, const ZelBaseUnknown* publisher,
+                    ZelBaseUnknown* subscriber);
     void Remove(Subscription& subscription);
+    // Those of one subscriber that the test accepts.
+    template<class Test> void RemoveOf(const ZelBaseUnknown* subscriber, Test test);
 
     std::mutex mutex; // never held while a callback runs or an object ends
     ZelCallback lastId = 0;
@@ -82,17 +83,16 @@ struct ZelCallbackManager::Channel {
     }
 };
 
-bool ZelCallbackManager::Table::Subscription::IsFor(std::string_view event) const { return channel->event == event; }
-
-ZelCallback ZelCallbackManager::Table::Add(ZelCallbackManager& manager, ZelBaseUnknown* subscriber,
-                                           ZelBaseUnknown* publisher, const char* event, const Call& call)
+ZelCallback ZelCallbackManager::Table::Add(ZelCallbackManager& manager, const char* event, const Call& call,
+                                           const ZelBaseUnknown* publisher, ZelBaseUnknown* subscriber)
 {
     std::scoped_lock lock(mutex);
     Channel* channel = Channel::Find(manager, event);
     if (!channel) manager.m_channels = channel = new Channel{&manager, event, manager.m_channels};
 
     const ZelCallback id = ++lastId;
-    Subscription& added = subscriptions.emplace(id, Subscription{id, call, publisher, subscriber, channel}).first->second;
+    Subscription& added =
+        subscriptions.try_emplace(id, Subscription{id, call, publisher, subscriber, channel}).first->second;
     Append<&Subscription::inChannel>(channel->subscriptions, added);
     ++channel->count;
     if (subscriber) {
@@ -109,6 +109,17 @@ void ZelCallbackManager::Table::Remove(Subscription& subscription)
     if (subscription.subscriber)
         Unlink<&Subscription::ofSubscriber>(parties.at(subscription.subscriber).subscriptions, subscription);
     subscriptions.erase(subscription.id);
+}
+
+template<class Test> void ZelCallbackManager::Table::RemoveOf(const ZelBaseUnknown* subscriber, Test test)
+{
+    std::scoped_lock lock(mutex);
+    const auto party = parties.find(subscriber);
+    if (party == parties.end()) return;
+    for (Subscription* next = party->second.subscriptions.first; next;) {
+        Subscription& current = *std::exchange(next, next->ofSubscriber.next);
+        if (test(current)) Remove(current);
+    }
 }
 
 // One event on its way. It keeps the manager alive, and learns of the end of one that lives inside another object.
@@ -194,14 +205,7 @@ void ZelCallbackManager::DispatchCallbacks(const char* event, ZelNotification* n
 
 void ZelCallbackManager::RemoveSubscriberCallbacks(const ZelBaseUnknown* subscriber)
 {
-    Table& table = Table::Get();
-    std::scoped_lock lock(table.mutex);
-    const auto party = table.parties.find(subscriber);
-    if (party == table.parties.end()) return;
-    for (auto* subscription = party->second.subscriptions.first; subscription;) {
-        auto& current = *std::exchange(subscription, subscription->ofSubscriber.next);
-        if (current.channel->manager == this) table.Remove(current);
-    }
+    Table::Get().RemoveOf(subscriber, [this](const auto& item) { return item.channel->manager == this; });
 }
 
 void ZelCallbackManager::Forget(ZelBaseUnknown* object)
@@ -235,7 +239,7 @@ ZelCallback ZelSubscribe(ZelBaseUnknown* subscriber, ZelBaseUnknown* publisher, 
     auto* known = dynamic_cast<ZelEventSubscriber*>(sender);
     ZelCallbackManager* manager = known ? known->GetCallbackManager() : GetDefaultCallbackManager(sender);
     if (!manager) return 0;
-    return ZelCallbackManager::Table::Get().Add(*manager, subscriber, publisher, event, {function, clientData});
+    return ZelCallbackManager::Table::Get().Add(*manager, event, {function, clientData}, publisher, subscriber);
 }
 
 void ZelUnsubscribe(ZelCallback id)
@@ -247,13 +251,10 @@ void ZelUnsubscribe(ZelCallback id)
 
 void ZelEventSubscriber::RemoveCallbacksOn(ZelBaseUnknown* publisher, const char* event, void* clientData)
 {
-    auto& table = ZelCallbackManager::Table::Get();
-    std::scoped_lock lock(table.mutex);
-    const auto party = table.parties.find(this);
-    if (!event || party == table.parties.end()) return;
-    for (auto* subscription = party->second.subscriptions.first; subscription;) {
-        auto& current = *std::exchange(subscription, subscription->ofSubscriber.next);
-        if (current.publisher == publisher && current.call.clientData == clientData && current.IsFor(event))
-            table.Remove(current);
-    }
+    if (!event) return;
+    // The publisher may be dead already: only its address is compared.
+    ZelCallbackManager::Table::Get().RemoveOf(this, [=](const auto& item) {
+        return (item.publisher == publisher || item.channel->manager == publisher) && item.channel->event == event &&
+               item.call.clientData == clientData;
+    });
 }

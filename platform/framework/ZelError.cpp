@@ -1,53 +1,58 @@
 #include "platform/framework/ZelError.h"
 
+#include <algorithm>
+#include <cstring>
+
 void ZelError::SetParameters(int count, const char* first, const char* second)
 {
-    m_texts.assign({first ? first : "", second ? second : ""});
-    m_texts.resize(count > 0 && count < 2 ? 1 : m_texts.size());
+    const char* const given[] = {first, second};
+    m_texts.clear();
+    for (int i = 0; i < std::clamp(count, 0, 2); ++i) m_texts.emplace_back(given[i] ? given[i] : "");
 }
 
 void ZelError::SetParameters(int count, int first, int second)
 {
-    m_numbers.assign({first, second});
-    m_numbers.resize(count > 0 && count < 2 ? 1 : m_numbers.size());
+    const int given[] = {first, second};
+    m_numbers.assign(given, given + std::clamp(count, 0, 2));
 }
 
 void ZelError::Setup(const char* file, int line)
 {
+    if (!file) return; // thrown on: the first place counts
     m_file = file;
     m_line = line;
 }
 
 void ZelError::GetErrorTable(unsigned int* count, const ZelErrDsc** table) const
 {
-    *count = 0;
-    *table = nullptr;
+    if (count) *count = 0;
+    if (table) *table = nullptr;
 }
 
 const char* ZelError::GetMessageText(int variant) const
 {
+    m_message.clear();
     unsigned int count = 0;
     const ZelErrDsc* table = nullptr;
     GetErrorTable(&count, &table);
-    m_message.clear();
-    for (unsigned int i = 0; i < count; ++i)
-        if (table[i].id == m_id) m_message = variant == 0 ? table[i].message : table[i].diagnostic;
+    const ZelErrDsc* const end = table + count;
+    const ZelErrDsc* found = std::find_if(table, end, [this](const ZelErrDsc& row) { return row.id == m_id; });
+    const char* text = found == end ? nullptr : variant == 0 ? found->message : found->diagnostic;
+    if (!text) return "";
 
-    for (size_t at = 0; (at = m_message.find('%', at)) != std::string::npos;) {
-        const bool isNumber = m_message[at + 1] == 'i';
-        const size_t digit = at + (isNumber ? 2 : 1);
-        const size_t index = digit < m_message.size() ? size_t(m_message[digit] - '1') : size_t(-1);
-        std::string value;
-        if (isNumber && index < m_numbers.size())
-            value = std::to_string(m_numbers[index]);
-        else if (!isNumber && index < m_texts.size())
-            value = m_texts[index];
+    // One pass, so that a mark inside a parameter stays text.
+    while (*text) {
+        const bool number = text[0] == '%' && text[1] == 'i';
+        const size_t which = text[0] == '%' ? size_t(text[number ? 2 : 1] - '1') : 2;
+        if (number && which < m_numbers.size())
+            m_message += std::to_string(m_numbers[which]);
+        else if (!number && which < m_texts.size())
+            m_message += m_texts[which];
         else {
-            ++at; // no parameter of ours
+            m_message += *text++;
             continue;
         }
-        m_message.replace(at, digit + 1 - at, value);
-        at += value.size();
+        text += number ? 3 : 2;
     }
     return m_message.c_str();
 }

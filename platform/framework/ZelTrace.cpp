@@ -20,7 +20,7 @@ bool IsNamed(std::string_view channels, std::string_view channel)
 ZelTrace::ZelTrace(const char* channel, const char*, int, const char*, int)
 {
     const char* channels = std::getenv("ZelTraces");
-    m_active = channels && IsNamed(channels, channel);
+    m_active = channels && channel && IsNamed(channels, channel);
 }
 
 void ZelTrace::Print(const char* format, ...)

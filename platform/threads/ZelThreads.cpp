@@ -1,11 +1,13 @@
 #include "platform/threads/ZelThreads.h"
 
+#include "platform/framework/ZelError.h"
 #include "platform/framework/ZelTrace.h"
 
 #include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstring>
+#include <cxxabi.h>
 #include <exception>
 #include <thread>
 
@@ -35,8 +37,12 @@ void* ZelThreads::Start(void* self)
     pthread_setname_np(pthread_self(), thread->m_name);
     try {
         thread->Begin(thread->m_argument);
+    } catch (const ZelError& error) {
+        ZelSysLogAbend(error.GetMessageText(0));
     } catch (const std::exception& error) {
         ZelSysLogAbend(error.what());
+    } catch (abi::__forced_unwind&) {
+        throw; // pthread_exit, which the system must see through
     } catch (...) {
         ZelSysLogAbend("a thread ended with an error");
     }

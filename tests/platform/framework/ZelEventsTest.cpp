@@ -1,10 +1,13 @@
 // Events among objects that come and go while they are sent.
 #include "platform/framework/ZelCallbackManager.h"
-#include "platform/framework/ZelTie.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
+#include <memory>
+#include <thread>
+#include <vector>
 
 namespace {
 class Publisher : public ZelEventSubscriber {
@@ -85,48 +88,78 @@ TEST(ZelEvents, RemovalByPublisherEventAndData)
     EXPECT_EQ(listener.heard, 2);
 }
 
-constexpr IID IID_ISpeaker = ZelNameId("TestISpeaker");
-class ISpeaker : public ZelBaseUnknown {
-    ZEL_INTERFACE(ISpeaker, IID_ISpeaker)
-    virtual int Speak() = 0;
-};
-class Speaker : public ZelBaseUnknown {
-    ZEL_CLASS(Speaker, ZelBaseUnknown)
-    int Speak() { return 7; }
-};
-class LoudSpeaker : public Speaker {
-    ZEL_CLASS(LoudSpeaker, Speaker)
-};
-class TieSpeaker final : public ZelTie<ISpeaker, Speaker> {
-public:
-    using ZelTie::ZelTie;
-    int Speak() override { return m_target->Speak(); }
-};
-ZelFillDictionary s_speaker(Speaker::MetaObject(), ISpeaker::MetaObject(), ZelMakeTie<TieSpeaker>);
-
-TEST(ZelObjects, AnInterfaceIsFoundThroughBasesAndIsOneObject)
+TEST(ZelEvents, AMemberManagerMayEndInsideItsOwnEvent)
 {
-    auto object = ZelRef<LoudSpeaker>::Take(new LoudSpeaker);
-    ZelRef<ISpeaker> speaker = ZelQuery<ISpeaker>(object.Get());
-    ASSERT_TRUE(speaker);
-    EXPECT_EQ(speaker->Speak(), 7);
-    EXPECT_EQ(ZelQuery<ISpeaker>(object.Get()).Get(), speaker.Get());
-    EXPECT_EQ(speaker->GetImpl(), object.Get());
-    EXPECT_TRUE(speaker->IsEqual(object.Get()));
-    object = {};
-    EXPECT_EQ(speaker->Speak(), 7); // the tie keeps what it speaks for
-    ZelBaseUnknown mute;
-    EXPECT_FALSE(ZelQuery<ISpeaker>(&mute));
+    struct Window {
+        ZelCallbackManager manager;
+    };
+    auto window = std::make_unique<Window>();
+    Listener first, second;
+    first.AddCallback(&window->manager, "Closed", &Listener::Hear);
+    second.AddCallback(&window->manager, "Closed", &Listener::Hear);
+    first.then = [&] { window.reset(); };
+    window->manager.DispatchCallbacks("Closed", nullptr);
+    EXPECT_EQ(first.heard, 1);
+    EXPECT_EQ(second.heard, 0);
 }
 
-TEST(ZelObjects, KindsFollowTheBases)
+TEST(ZelEvents, ADyingPublisherMayStillSayGoodbye)
 {
-    LoudSpeaker object;
-    EXPECT_STREQ(object.IsA(), "LoudSpeaker");
-    EXPECT_TRUE(object.IsAKindOf("Speaker"));
-    EXPECT_TRUE(object.IsAKindOf(ZelBaseUnknown::MetaObject()));
-    EXPECT_FALSE(object.IsAKindOf("ISpeaker"));
-    EXPECT_FALSE(object.IsAKindOf("NobodyKnowsMe"));
-    EXPECT_FALSE(Speaker().IsAKindOf(LoudSpeaker::MetaObject()));
+    class Leaving : public ZelEventSubscriber {
+        ZEL_CLASS(Leaving, ZelEventSubscriber)
+        ~Leaving() override
+        {
+            auto guard = ZelRef<Leaving>::Share(this); // as a listener would
+            GetCallbackManager()->DispatchCallbacks("Gone", nullptr, this);
+        }
+    };
+    auto* publisher = new Leaving;
+    Listener first, second;
+    const ZelCallback id = first.AddCallback(publisher, "Gone", &Listener::Hear);
+    second.AddCallback(publisher, "Gone", &Listener::Hear);
+    publisher->Release();
+    EXPECT_EQ(first.heard, 1);
+    EXPECT_EQ(second.heard, 1);
+    first.RemoveCallback(publisher, id); // late, and harmless
+}
+
+TEST(ZelEvents, AnErrorInACallbackLeavesTheManagerUsable)
+{
+    Publisher publisher;
+    Listener listener;
+    listener.Listen(publisher);
+    listener.then = [] { throw 1; };
+    EXPECT_THROW(publisher.Send(), int);
+    listener.then = nullptr;
+    publisher.Send();
+    EXPECT_EQ(listener.heard, 2);
+}
+
+TEST(ZelEvents, ThreadsSubscribeSendAndEndAtOnce)
+{
+    Publisher shared;
+    Listener steady;
+    std::atomic<int> sent{0};
+    steady.Listen(shared);
+    steady.then = [&] { ++sent; }; // heard itself is not counted safely here
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&, i] {
+            for (int round = 0; round < 500; ++round) {
+                if (i == 0) {
+                    shared.Send();
+                    continue;
+                }
+                Publisher own;
+                ZelBaseUnknown passing;
+                ZelSubscribe(
+                    &passing, &shared, "Changed", [](auto...) {}, nullptr);
+                ZelSubscribe(
+                    &passing, &own, "Changed", [](auto...) {}, nullptr);
+                own.Send();
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(sent, 500);
 }
 }
