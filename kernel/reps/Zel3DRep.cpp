@@ -1,66 +1,8 @@
 #include "kernel/reps/Zel3DRep.h"
 
-#include "kernel/render/ZelRender.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 
 Zel3DRep::~Zel3DRep() { SetGraphicMaterial(nullptr); }
-
-// --- Bounds ---
-
-void Zel3DRep::ComputeWhenInvalid()
-{
-    if (!m_sphere.IsInvalid()) return;
-    ComputeBoundingElement(!IsHidden());
-    m_sphere.SetInvalid(0);
-}
-
-Zel3DBoundingSphere& Zel3DRep::GetBoundingElement()
-{
-    ComputeWhenInvalid();
-    return m_sphere;
-}
-
-void Zel3DRep::SetBoundingElement(const Zel3DBoundingSphere& sphere)
-{
-    m_sphere = sphere;
-    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) parent->SetInvalid();
-}
-
-void Zel3DRep::ResetBoundingElement()
-{
-    m_sphere.SetState(ZelBoundingElement::Empty);
-    m_sphere.SetInvalid(0);
-}
-
-Zel3DBoundingSphere& Zel3DRep::GetShowBoundingElement()
-{
-    m_sphere.SetInvalid(0);
-    return m_sphere;
-}
-
-Zel3DBoundingSphere& Zel3DRep::GetNoshowBoundingElement(int& hidden)
-{
-    if (IsHidden()) hidden = 1;
-    m_sphere.SetInvalid(0);
-    return m_sphere;
-}
-
-void Zel3DRep::ComputeBoundingElement(int) { m_sphere.SetInvalid(0); }
-
-void Zel3DRep::SetInvalid()
-{
-    m_sphere.SetInvalid(1);
-    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) parent->SetInvalid();
-}
-
-int Zel3DRep::OkToDraw(ZelRender& render, int& inside)
-{
-    if (inside) { return render.IsDrawable(m_attributes, *this, nullptr) && !render.IsToSmall(GetBoundingElement()); }
-    if (!render.IsDrawable(m_attributes, GetBoundingElement(), *this, nullptr)) return 0;
-    if (render.IsToSmall(GetBoundingElement())) return 0;
-    if (render.IsInside(GetBoundingElement())) inside = 1;
-    return 1;
-}
 
 // --- Material ---
 

@@ -1,34 +1,16 @@
 #pragma once
 
-#include "kernel/reps/Zel3DBoundingSphere.h"
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelBoundedRep.h"
 
 class ZelOutlineBuilder;
 
-// A rep of the 3D scene: a bounding sphere in its own coordinates, a shared material, and modes that it imposes on what
-// lies below.
-//
-// Changes climb at once: SetInvalid marks the spheres of all ancestors. Computing is lazy and goes down, when somebody
-// asks for a sphere.
-class Zel3DRep : public ZelRep {
+// A rep of the 3D scene: a bounding sphere, a shared material, and modes that it imposes on what lies below.
+class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
     ZEL_CLASS(Zel3DRep, ZelRep)
     Zel3DRep() = default;
-    Zel3DRep(ZelModelIdentificator& id, void* controller) : ZelRep(id, controller) {}
+    Zel3DRep(ZelModelIdentificator& id, void* controller) : ZelBoundedRep(id, controller) {}
     ~Zel3DRep() override;
     int IsA3DRep() override { return 1; }
-
-    // --- Bounds ---
-    Zel3DBoundingSphere& GetBoundingElement(); // computed when it isn't valid
-    void SetBoundingElement(const Zel3DBoundingSphere& sphere);
-    void ResetBoundingElement(); // empty and valid
-    virtual void AddBoundingElement(const Zel3DBoundingSphere& sphere) { m_sphere += sphere; }
-    // The sphere of what is shown, and of everything; hidden becomes 1 when something is hidden. Bags compute them,
-    // leaf reps answer what they have.
-    virtual Zel3DBoundingSphere& GetShowBoundingElement();
-    virtual Zel3DBoundingSphere& GetNoshowBoundingElement(int& hidden);
-    void ComputeBoundingElement(int shownOnly) override;
-    int IsInvalid() override { return m_sphere.IsInvalid(); }
-    void SetInvalid() override;
     virtual int IsUVMeshToCompute() const { return 0; }
 
     // Reps with a bounding-box rep of their own override these.
@@ -59,15 +41,8 @@ class Zel3DRep : public ZelRep {
 
     virtual ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
 
-    // The culling test at the start of every DrawShading; inside becomes 1 when the rep lies wholly inside the view.
-    int OkToDraw(ZelRender& render, int& inside);
-
-protected:
-    Zel3DBoundingSphere m_sphere;
-
 private:
     static constexpr uint16_t NoLayer = 0xFFFF;
-    void ComputeWhenInvalid();
 
     ZelGraphicMaterial* m_material = nullptr; // with a material reference
     unsigned int m_gqmId = 0;

@@ -7,6 +7,7 @@
 #include "kernel/reps/ZelMPRenderingFlags.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/streaming/ZelStreamer.h"
 #include "platform/framework/ZelStackTrace.h"
 #include "platform/threads/ZelMutex.h"
 
@@ -225,6 +226,24 @@ unsigned int ZelRep::GetBracketsToOpen() const
     if (highlight && !lowlight) mode |= ZelInheritHighlight;
     if (lowlight && !highlight) mode |= ZelInheritColor;
     return mode;
+}
+
+void ZelRep::StreamAttributes(ZelStreamer& streamer)
+{
+    streamer.WriteUInt(GetInheritanceMode());
+    const int words[] = {int(m_attributes.attributes), int(m_attributes.rgba)};
+    streamer.WriteInt(words, 2);
+}
+
+void ZelRep::UnStreamAttributes(ZelStreamer& streamer)
+{
+    unsigned int mode = 0;
+    int words[2] = {};
+    streamer.ReadUInt(mode);
+    streamer.ReadInt(words, 2);
+    StoreInheritanceMode(mode);
+    m_attributes = {uint32_t(words[0]), uint32_t(words[1])};
+    m_identificator.SetModelId(0);
 }
 
 // --- Identity and what is attached ---

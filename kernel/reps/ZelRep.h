@@ -17,6 +17,7 @@ class ZelPathElement;
 class ZelRender;
 class ZelRepPath;
 class ZelRepWeakRef;
+class ZelStreamer;
 
 using ZelVizSemanticLevel = int; // how much of a file-backed rep is shown: -1 its outside, 0 to 6
 
@@ -145,6 +146,9 @@ class ZelRep : public ZelBaseUnknown {
     void ReleaseMPRenderingFlags();
 
 protected:
+    // The record that all reps have: inheritance mode and attributes. Reading clears the identificator.
+    void StreamAttributes(ZelStreamer& streamer);
+    void UnStreamAttributes(ZelStreamer& streamer);
     void StoreInheritanceMode(unsigned int inheritance) // the flags stay
     {
         m_mode = (m_mode & FlagMask) | inheritance << InheritanceShift;

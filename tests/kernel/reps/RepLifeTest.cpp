@@ -15,7 +15,7 @@ public:
     explicit Leaf(float x = 0)
     {
         ++s_alive;
-        m_sphere = Zel3DBoundingSphere(ZelMathPointf(x, 0, 0), 1, 0);
+        m_bounds = Zel3DBoundingSphere(ZelMathPointf(x, 0, 0), 1, 0);
     }
     ~Leaf() override { --s_alive; }
 };

@@ -1,0 +1,310 @@
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "platform/framework/ZelEnvironment.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+// With the variable set, a bag keeps its leaves in front of its bags, which the walk of several threads relies on.
+bool KeepsLeavesFirst()
+{
+    static const bool leavesFirst = ZelGetEnv("ZelSortRep") != nullptr;
+    return leavesFirst;
+}
+
+bool IsBelow(const ZelRep& rep, const ZelRep& ancestor)
+{
+    if (&rep == &ancestor) return true;
+    for (int i = 0; const ZelRep* parent = rep.GetRepParents(i); ++i)
+        if (IsBelow(*parent, ancestor)) return true;
+    return false;
+}
+
+// A hidden bag in a no-show walk: everything below it counts as hidden, whatever its own state.
+class BothSpacesScope {
+public:
+    BothSpacesScope(ZelRender& render, bool force) : m_render(render), m_forced(force && !render.DrawsBothSpaces())
+    {
+        if (m_forced) m_render.SetDrawBothSpaces(1);
+    }
+    ~BothSpacesScope()
+    {
+        if (m_forced) m_render.SetDrawBothSpaces(0);
+    }
+
+private:
+    ZelRender& m_render;
+    const bool m_forced;
+};
+}
+
+template<class Rep, class Bounds, class Matrix> ZelBagRepOf<Rep, Bounds, Matrix>::ZelBagRepOf() = default;
+template<class Rep, class Bounds, class Matrix>
+ZelBagRepOf<Rep, Bounds, Matrix>::ZelBagRepOf(ZelModelIdentificator& id, void* controller) : Rep(id, controller)
+{
+}
+template<class Rep, class Bounds, class Matrix> ZelBagRepOf<Rep, Bounds, Matrix>::~ZelBagRepOf()
+{
+    ZelBagRepOf::Empty();
+}
+
+// --- Children ---
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::Empty()
+{
+    // From the end, so that a child that goes away with its last parent finds a whole list.
+    while (const int count = m_children.Count()) m_children.RemoveAt(count - 1)->RemoveParent(*this);
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::Destroy()
+{
+    while (const int count = m_children.Count()) {
+        ZelRep* child = m_children.RemoveAt(count - 1);
+        if (child->GetNbParents() > 1) {
+            child->RemoveParent(*this);
+        } else {
+            child->ZelRep::RemoveParent(*this); // its Destroy has nobody left to tell
+            child->Destroy();
+        }
+    }
+    Rep::Destroy();
+}
+
+template<class Rep, class Bounds, class Matrix> HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChild(ZelRep& child)
+{
+    if (child.IsA3DRep() != this->IsA3DRep() || child.GetHoldCount() < 1) return E_FAIL;
+    const list<ZelRep>* below = child.GetChildren();
+    if (&child == this || (below && below->Count() > 0 && IsBelow(*this, child))) return E_FAIL;
+
+    // The shorter of the two lists tells whether the child is here already.
+    const int parents = child.GetNbParents();
+    bool isNew;
+    if (m_children.Count() >= parents) {
+        child.AddParent(*this);
+        isNew = child.GetNbParents() > parents;
+    } else {
+        isNew = m_children.Locate(&child) < 0;
+        if (isNew) child.AddParent(*this);
+    }
+    if (isNew) {
+        if (!below && KeepsLeavesFirst())
+            m_children.Prepend(&child);
+        else
+            m_children.Append(&child);
+    }
+    this->SetInvalid();
+    return isNew ? S_OK : E_FAIL;
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::RemoveChild(ZelRep& child)
+{
+    if (&child == this) return;
+    RemoveChildren(child);
+    this->SetInvalid();
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::RemoveChildren(ZelRep& child)
+{
+    if (&child == this) return;
+    m_children.Remove(&child);
+    child.RemoveParent(*this);
+}
+
+// --- Matrix ---
+
+template<class Rep, class Bounds, class Matrix> bool ZelBagRepOf<Rep, Bounds, Matrix>::HasPlacement() const
+{
+    return m_matrix && !m_matrix->IsIdentity();
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::SetMatrix(const Matrix& matrix)
+{
+    if (!m_matrix) m_matrix = ZelRef<Matrix>::Take(new Matrix);
+    if (m_matrix) *m_matrix = matrix;
+    this->SetInvalid();
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::ResetMatrix()
+{
+    if (!m_matrix) return;
+    m_matrix = {};
+    this->SetInvalid();
+}
+
+// --- Bounds ---
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::ComputeBoundingElement(int shownOnly)
+{
+    // Built apart and stored whole: another thread must never see a valid sphere that is still growing.
+    Bounds total;
+    for (int i = 0; i < m_children.Count(); ++i) {
+        auto* child = static_cast<Rep*>(m_children[i]);
+        if (shownOnly && child->IsHidden()) continue;
+        if (child->IsInvalid()) child->ComputeBoundingElement(shownOnly);
+        total += child->GetBoundingElement();
+    }
+    if (HasPlacement()) total *= *m_matrix;
+    total.SetInvalid(0);
+    this->m_bounds = total;
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::UniteChild(Bounds& total, Bounds sphere) const
+{
+    if (m_matrix) sphere *= *m_matrix;
+    total += sphere;
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::UpdateBoundingElement(const Bounds& sphere)
+{
+    UniteChild(this->m_bounds, sphere);
+    for (int i = 0; ZelRep* parent = this->GetRepParents(i); ++i)
+        if (auto* bag = dynamic_cast<ZelBagRepOf*>(parent)) bag->UpdateBoundingElement(this->GetBoundingElement());
+}
+
+template<class Rep, class Bounds, class Matrix> Bounds& ZelBagRepOf<Rep, Bounds, Matrix>::GetShowBoundingElement()
+{
+    Bounds total;
+    if (this->m_bounds.GetState() == ZelBoundingElement::Unbounded) total = this->m_bounds;
+    for (int i = 0; i < m_children.Count(); ++i) {
+        auto* child = static_cast<Rep*>(m_children[i]);
+        if (!child->IsHidden()) UniteChild(total, child->GetShowBoundingElement());
+    }
+    total.SetInvalid(0);
+    return this->m_bounds = total;
+}
+
+template<class Rep, class Bounds, class Matrix>
+Bounds& ZelBagRepOf<Rep, Bounds, Matrix>::GetNoshowBoundingElement(int& hidden)
+{
+    if (this->IsHidden()) hidden = 1;
+    Bounds total;
+    if (this->m_bounds.GetState() == ZelBoundingElement::Unbounded) total = this->m_bounds;
+    for (int i = 0; i < m_children.Count(); ++i)
+        UniteChild(total, static_cast<Rep*>(m_children[i])->GetNoshowBoundingElement(hidden));
+    total.SetInvalid(0);
+    return this->m_bounds = total;
+}
+
+// --- Attributes ---
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::SetHighlightMode(int mode, int propagate)
+{
+    this->m_attributes.SetHighlightMode(mode);
+    if (!propagate) return;
+    for (int i = 0; i < m_children.Count(); ++i) m_children[i]->SetHighlightMode(mode, propagate);
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::SortGraphicAttributeSet()
+{
+    for (int i = 0; i < m_children.Count(); ++i) m_children[i]->SortGraphicAttributeSet();
+    std::vector<ZelRep*> sorted(m_children.Items(), m_children.Items() + m_children.Count());
+    std::stable_sort(sorted.begin(), sorted.end(), [](const ZelRep* a, const ZelRep* b) {
+        return a->GetGraphicAttributes().attributes < b->GetGraphicAttributes().attributes;
+    });
+    for (int i = 0; i < int(sorted.size()); ++i) m_children.Replace(i, sorted[i]);
+}
+
+// --- Drawing ---
+
+template<class Rep, class Bounds, class Matrix>
+int ZelBagRepOf<Rep, Bounds, Matrix>::IsOkToDraw(ZelRender& render, int inside)
+{
+    return this->OkToDraw(render, inside);
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::Draw(ZelRender& render, int inside)
+{
+    if (this->IsFiltered() && !render.DrawsFilteredReps()) return;
+
+    // Unlike a leaf, a shown bag is also visited in a no-show walk: hidden reps may lie below it.
+    const bool hidden = this->m_attributes.IsHidden();
+    if (hidden && (this->m_attributes.IsShowFree() || render.IsShowSpace())) return;
+    BothSpacesScope scope(render, hidden);
+
+    void* cookie = nullptr;
+    if (render.DrawRepresentation(*this, inside, cookie)) DrawShading(render, inside);
+    render.EndDrawRepresentation(*this, cookie);
+}
+
+template<class Rep, class Bounds, class Matrix>
+ZelRender* ZelBagRepOf<Rep, Bounds, Matrix>::EnterPlacement(ZelRender& render)
+{
+    ZelRender* below = HasPlacement() ? render.PushMatrix(*m_matrix) : &render;
+    if (!below) return nullptr;
+    BeginChildren(*below);
+    below->PushReference();
+    return below;
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::LeavePlacement(ZelRender& render, ZelRender* below)
+{
+    below->PopReference();
+    EndChildren(*below);
+    if (HasPlacement()) render.PopMatrix(below);
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside)
+{
+    int childrenInside = inside;
+    if (!this->OkToDraw(render, childrenInside)) return;
+    render.SetInside(childrenInside);
+
+    if (ZelRender* below = EnterPlacement(render)) {
+        for (int i = 0; i < m_children.Count(); ++i) m_children[i]->Draw(*below, childrenInside);
+        LeavePlacement(render, below);
+    }
+    render.SetInside(inside);
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    if (this->IsFiltered() && !render.DrawsFilteredReps()) return;
+    const bool hidden = this->m_attributes.IsHidden();
+    if (hidden && (this->m_attributes.IsShowFree() || render.IsShowSpace())) return;
+    BothSpacesScope scope(render, hidden);
+
+    if (render.FilterRepresentation(*this)) return;
+    int visible = inside;
+    if (this->OkToDraw(render, visible)) DrawPathWithoutFilter(render, inside, path);
+    render.EndFilterRepresentation(*this);
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPathWithoutFilter(ZelRender& render, int inside, ZelRepPath& path)
+{
+    const unsigned int brackets = this->GetBracketsToOpen();
+    render.InheritAttributes(&this->m_attributes, int(brackets));
+
+    // Past the path's last rep the whole subtree is meant; a rep of the path that has died means nothing.
+    if (ZelRep* next = path.NextChildRep()) {
+        DrawChildPath(render, inside, path, *next);
+    } else if (path.IsPastEnd()) {
+        for (int i = 0; i < m_children.Count(); ++i) DrawChildPath(render, inside, path, *m_children[i]);
+    }
+    if (brackets) render.InheritAttributes(&this->m_attributes, int(ZelInheritanceEnd(brackets)));
+}
+
+template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildPath(ZelRender& render, int inside, ZelRepPath& path, ZelRep& child)
+{
+    if (!this->IsDrawableIn(render)) return;
+    if (ZelRender* below = EnterPlacement(render)) {
+        child.DrawPath(*below, inside, path);
+        LeavePlacement(render, below);
+    }
+}
+
+template class ZelBagRepOf<Zel3DRep, Zel3DBoundingSphere, Zel4x4Matrix>;
+template class ZelBagRepOf<Zel2DRep, Zel2DBoundingBox, Zel3x3Matrix>;

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "platform/framework/ZelList.h"
+#include "platform/framework/ZelRef.h"
+
+class ZelModelIdentificator;
+class ZelRender;
+class ZelRep;
+class ZelRepPath;
+
+// A 2D or 3D rep that groups others under an optional matrix. Children are links: a bag's Destroy ends those of which
+// it was the last parent, its destructor and Empty only let go of them.
+template<class Rep, class Bounds, class Matrix> class ZelBagRepOf : public Rep {
+public:
+    ZelBagRepOf();
+    ZelBagRepOf(ZelModelIdentificator& id, void* controller);
+    ~ZelBagRepOf() override;
+    void Empty() override;
+    void Destroy() override;
+
+    // --- Children ---
+    list<ZelRep>* GetChildren() override { return &m_children; }
+    // E_FAIL for a rep of the other dimension, a child twice, the bag itself and the bags above it.
+    HRESULT AddChild(ZelRep& child) override;
+    void RemoveChild(ZelRep& child) override;
+    void RemoveChildren(ZelRep& child) override; // without telling the bag's parents
+
+    // --- Matrix: null for none ---
+    Matrix* GetMatrix() const { return m_matrix.Get(); }
+    void SetMatrix(const Matrix& matrix);
+    void ResetMatrix();
+
+    // --- Bounds ---
+    void ComputeBoundingElement(int shownOnly) override;
+    void UpdateBoundingElement(const Bounds& bounds); // only grows, up to the roots
+    Bounds& GetShowBoundingElement() override;
+    Bounds& GetNoshowBoundingElement(int& hidden) override;
+
+    void SetHighlightMode(int mode, int propagate) override;
+    void SortGraphicAttributeSet() override; // children with equal attributes side by side
+
+    // --- Drawing ---
+    void Draw(ZelRender& render, int inside) override;
+    void DrawShading(ZelRender& render, int inside) override;
+    void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
+    void DrawPathWithoutFilter(ZelRender& render, int inside, ZelRepPath& path);
+    int IsOkToDraw(ZelRender& render, int inside) override;
+
+protected:
+    // Around everything that is drawn below the matrix; filter bags push their filters here.
+    virtual void BeginChildren(ZelRender& /*below*/) {}
+    virtual void EndChildren(ZelRender& /*below*/) {}
+
+    list<ZelRep> m_children;
+    ZelRef<Matrix> m_matrix;
+
+private:
+    ZelRender* EnterPlacement(ZelRender& render); // the render for what lies below; null when there is none
+    void LeavePlacement(ZelRender& render, ZelRender* below);
+    bool HasPlacement() const; // a matrix that moves something
+    void UniteChild(Bounds& total, Bounds bounds) const;
+    void DrawChildPath(ZelRender& render, int inside, ZelRepPath& path, ZelRep& child);
+};

@@ -1,0 +1,66 @@
+#include "kernel/reps/ZelBoundedRep.h"
+
+#include "kernel/render/ZelRender.h"
+
+#include <type_traits>
+
+template<class Bounds> Bounds& ZelBoundedRep<Bounds>::GetBoundingElement()
+{
+    if (m_bounds.IsInvalid()) {
+        ComputeBoundingElement(!IsHidden());
+        m_bounds.SetInvalid(0);
+    }
+    return m_bounds;
+}
+
+template<class Bounds> void ZelBoundedRep<Bounds>::SetBoundingElement(const Bounds& bounds)
+{
+    m_bounds = bounds;
+    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+template<class Bounds> void ZelBoundedRep<Bounds>::ResetBoundingElement()
+{
+    m_bounds.SetState(ZelBoundingElement::Empty);
+    m_bounds.SetInvalid(0);
+}
+
+template<class Bounds> Bounds& ZelBoundedRep<Bounds>::GetShowBoundingElement()
+{
+    m_bounds.SetInvalid(0);
+    return m_bounds;
+}
+
+template<class Bounds> Bounds& ZelBoundedRep<Bounds>::GetNoshowBoundingElement(int& hidden)
+{
+    if (IsHidden()) hidden = 1;
+    m_bounds.SetInvalid(0);
+    return m_bounds;
+}
+
+template<class Bounds> void ZelBoundedRep<Bounds>::ComputeBoundingElement(int) { m_bounds.SetInvalid(0); }
+
+template<class Bounds> void ZelBoundedRep<Bounds>::SetInvalid()
+{
+    m_bounds.SetInvalid(1);
+    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+template<class Bounds> int ZelBoundedRep<Bounds>::IsDrawableIn(ZelRender& render)
+{
+    if constexpr (std::is_same_v<Bounds, Zel3DBoundingSphere>)
+        return render.IsDrawable(m_attributes, GetBoundingElement(), *this, nullptr);
+    else
+        return render.IsDrawable(m_attributes, GetBoundingElement(), *this);
+}
+
+template<class Bounds> int ZelBoundedRep<Bounds>::OkToDraw(ZelRender& render, int& inside)
+{
+    if (inside) return render.IsDrawable(m_attributes, *this, nullptr) && !render.IsToSmall(GetBoundingElement());
+    if (!IsDrawableIn(render) || render.IsToSmall(GetBoundingElement())) return 0;
+    if (render.IsInside(GetBoundingElement())) inside = 1;
+    return 1;
+}
+
+template class ZelBoundedRep<Zel3DBoundingSphere>;
+template class ZelBoundedRep<Zel2DBoundingBox>;
