@@ -1,0 +1,20 @@
+// What a window sends when frames have ended: its time, and where the time of the frame went.
+#pragma once
+
+#include "kernel/interaction/ZelTimeStampedEvent.h"
+#include "kernel/supports/ZelVizDuration.h"
+
+#include <memory>
+#include <vector>
+
+class ZelUpdateEvent : public ZelTimeStampedEvent {
+    ZEL_CLASS(ZelUpdateEvent, ZelTimeStampedEvent)
+    int _updateSign = 0, _updateSign2 = 0; // 1: somebody asked for the update, -1: frames brought it
+    float _frameTime = 0;                  // seconds; the minimum frame rate takes its first step from it
+    std::vector<std::unique_ptr<ZelVizDuration>> _durations;
+};
+
+class ZelSwapEvent : public ZelTimeStampedEvent {
+    ZEL_CLASS(ZelSwapEvent, ZelTimeStampedEvent)
+    std::vector<std::unique_ptr<ZelVizDuration>> _durations;
+};
