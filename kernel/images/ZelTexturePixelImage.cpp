@@ -1,0 +1,256 @@
+#include "kernel/images/ZelTexturePixelImage.h"
+
+#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "kernel/images/ZelImageCodecs.h"
+#include "kernel/reps/ZelMaterialNotification.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "platform/framework/ZelCallbackManager.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+#include <unordered_set>
+
+namespace {
+// Textures die until the very end of the process.
+struct Shared {
+    ZelMutex mutex;
+    list<ZelTexturePixelImage> images; // by path name
+    std::unordered_set<ZelTexturePixelImage*> alive;
+};
+Shared& GetShared()
+{
+    static auto* const shared = new Shared;
+    return *shared;
+}
+}
+
+ZelTexturePixelImage::ZelTexturePixelImage(const int width, const int height, const ZelPixelImageFormat format)
+    : ZelPixelImage(width, height, format)
+{
+    Register();
+}
+
+ZelTexturePixelImage::ZelTexturePixelImage(const int width, const int height, const ZelPixelImageFormat format,
+                                           const unsigned char* pixels)
+    : ZelPixelImage(width, height, format)
+{
+    unsigned char* const own = GetPixelsToModify();
+    if (own && pixels) std::memcpy(own, pixels, GetBufferSize(width, height, format));
+    CheckTransparency();
+    Register();
+}
+
+ZelTexturePixelImage::ZelTexturePixelImage(const ZelTexturePixelImage& source)
+    : ZelPixelImage(source), m_pathName(source.m_pathName), m_transparent(source.m_transparent)
+{
+    Register();
+}
+
+ZelTexturePixelImage::ZelTexturePixelImage(const ZelPixelImage& source) : ZelPixelImage(1, 1, ZelPixelImageGrey)
+{
+    if (source.IsValid()) CopyContent(source, false);
+    SetModifiable();
+    ChangeFormat(GetFormat() == ZelPixelImageBiLevel ? ZelPixelImageGrey : GetFormat());
+    CheckTransparency();
+    Register();
+}
+
+ZelTexturePixelImage::~ZelTexturePixelImage()
+{
+    ZelVisTexturesStorageManager::sFreeStorageInAllManagers(m_storageId);
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    shared.images.Remove(this);
+    shared.alive.erase(this);
+}
+
+int ZelTexturePixelImage::Destroy()
+{
+    if (m_uses != 0) return 1;
+    Release();
+    return 0;
+}
+
+void ZelTexturePixelImage::Register()
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    shared.alive.insert(this);
+}
+
+// --- Content ---
+
+void ZelTexturePixelImage::CheckTransparency()
+{
+    const int bytes = GetFormat() + 1;
+    m_transparent = true;
+    if (!IsValid() || (GetFormat() != ZelPixelImageGreyAlpha && GetFormat() != ZelPixelImageRGBA)) return;
+    int width, height;
+    GetSize(width, height);
+    const unsigned char* alpha = GetPixelsToRead() + bytes - 1;
+    size_t left = size_t(width) * height;
+    while (left && *alpha == 255) --left, alpha += left ? bytes : 0;
+    m_transparent = left != 0;
+}
+
+bool ZelTexturePixelImage::IsTransparent() const
+{
+    return m_transparent && (GetFormat() == ZelPixelImageGreyAlpha || GetFormat() == ZelPixelImageRGBA);
+}
+
+void ZelTexturePixelImage::PixelsHaveChanged()
+{
+    m_transparent = true;
+    ZelPixelImage::PixelsHaveChanged();
+}
+
+int ZelTexturePixelImage::Modify(int width, int height, ZelPixelImageFormat format, unsigned char* pixels,
+                                 ZelDeallocatePixels deallocation)
+{
+    m_transparent = true;
+    const int size = GetBufferSize(width, height, format);
+    if (deallocation == ZelDeallocateNever || !size) return ZelImageBadArgument;
+    auto* copy = static_cast<unsigned char*>(pixels ? std::malloc(size) : std::calloc(size, 1));
+    if (!copy) return ZelImageBadArgument;
+    if (pixels) std::memcpy(copy, pixels, size);
+    const int code = ZelPixelImage::Modify(width, height, format, copy, ZelDeallocateByFree);
+    if (code != ZelImageDone) std::free(copy);
+    return code;
+}
+
+void ZelTexturePixelImage::SetImagePixelsModification()
+{
+    ZelVisTexturesStorageManager::sResetStorageInAllManagers(m_storageId);
+}
+
+void ZelTexturePixelImage::SetAllImagePixelsModification()
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    for (const ZelTexturePixelImage* image : shared.alive)
+        ZelVisTexturesStorageManager::sResetStorageInAllManagers(image->m_storageId);
+}
+
+void ZelTexturePixelImage::SendMaterialNotification(ZelMaterialNotificationType type)
+{
+    const auto notification = ZelRef<ZelMaterialNotification>::Take(new ZelMaterialNotification(type));
+    GetDefaultCallbackManager(this)->DispatchCallbacks(notification.Get(), this);
+}
+
+// --- Streams and files ---
+
+void ZelTexturePixelImage::Stream(ZelStreamer& streamer, int unused) { Stream(streamer, unused, ZelStreamDefault); }
+
+void ZelTexturePixelImage::Stream(ZelStreamer& streamer, int unused, ZelStreamFormat carrier)
+{
+    ZelPixelImage::Stream(streamer, unused, carrier);
+    streamer.WriteString(m_pathName);
+}
+
+void ZelTexturePixelImage::UnStream(ZelStreamer& streamer)
+{
+    ZelPixelImage::UnStream(streamer);
+    std::string path;
+    streamer.ReadString(path);
+    m_pathName = path.c_str();
+}
+
+int ZelTexturePixelImage::WriteToFile(const ZelString& format, const ZelString& path) const
+{
+    if (format == "DDS" || format == "dds") return WriteDDSPixelImage(this, path);
+    return ZelPixelImage::WriteToFile(format, path);
+}
+
+ZelUnicodeString RetrieveTextureExtension(const ZelUnicodeString& path)
+{
+    const int dot = path.SearchLastSubString(".");
+    if (dot < 0) return {};
+    const ZelUnicodeString last = path.SubString(dot + 1, path.GetLengthInChar() - dot - 1);
+    int number;
+    if (last.ConvertToNum(&number)) {
+        const ZelUnicodeString rest = path.SubString(0, dot);
+        const int before = rest.SearchLastSubString(".");
+        if (before >= 0) return rest.SubString(before + 1, dot - before - 1).ToLower();
+    }
+    return last.ToLower();
+}
+
+// --- The shared textures ---
+
+int ZelTexturePixelImage::AddList(ZelTexturePixelImage* image)
+{
+    if (!image) return 0;
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    if (shared.images.Locate(image) >= 0) return 1;
+    image->AddReference();
+    shared.images.Append(image);
+    return 0;
+}
+
+int ZelTexturePixelImage::RemoveList(ZelTexturePixelImage* image)
+{
+    if (!image) return 0;
+    {
+        Shared& shared = GetShared();
+        std::scoped_lock lock(shared.mutex);
+        if (shared.images.Remove(image) < 0) return 1;
+    }
+    image->SubReference();
+    image->Destroy();
+    return 0;
+}
+
+void ZelTexturePixelImage::EmptyList()
+{
+    while (ZelTexturePixelImage* first = GetImageFromList(0)) RemoveList(first);
+}
+
+ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const ZelString& path)
+{
+    if (path.IsEmpty()) return nullptr;
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    for (int i = 0; i < shared.images.Count(); ++i)
+        if (shared.images[i]->m_pathName == path) return shared.images[i];
+    return nullptr;
+}
+
+ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const int position)
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    return shared.images[position];
+}
+
+int ZelTexturePixelImage::GetListLength()
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    return shared.images.Count();
+}
+
+ZelTexturePixelImage* ZelTexturePixelImage::GetImage(const ZelString& path, const ZelReadOnlyState state)
+{
+    if (path.IsEmpty()) return nullptr;
+    if (ZelTexturePixelImage* shared = GetImageFromList(path)) return shared;
+
+    const bool isDDS = RetrieveTextureExtension(path) == "dds";
+    const auto image = ZelRef<ZelPixelImage>::Take(isDDS ? ReadDDSPixelImage(path) : CreateFromFile(path, state));
+    if (!image || !image->IsValid()) return nullptr;
+    auto* texture = new ZelTexturePixelImage(*image);
+    if (state == ZelReadOnly) texture->SetReadOnly();
+    texture->SetPathName(path);
+
+    // Another thread may have been faster.
+    std::scoped_lock lock(GetShared().mutex);
+    if (ZelTexturePixelImage* shared = GetImageFromList(path)) {
+        texture->Destroy();
+        return shared;
+    }
+    AddList(texture);
+    return texture;
+}
