@@ -8,7 +8,7 @@
 #include <cstring>
 
 namespace {
-constexpr int WordSince = 1100200, PlainWordSince = 1100700, DecorationSince = 1100800;
+constexpr int WordSince = 1100200, PlainWordSince = 1100700, DecorationSince = 1100800, GeometryOptionSince = 1101410;
 constexpr int UnknownLength = 65535;
 }
 
@@ -130,6 +130,11 @@ void ZelGraphicPrimitive::UnStream(ZelStreamer& streamer)
     m_decoration = static_cast<char*>(::operator new(sizeof length + length));
     std::memcpy(m_decoration, &length, sizeof length);
     streamer.ReadChar(m_decoration + sizeof length, length);
+}
+
+bool ZelGraphicPrimitive::StreamsGeometry(const ZelStreamer& streamer)
+{
+    return streamer.GetVersion() < GeometryOptionSince || streamer.GetVizPrimitives();
 }
 
 void ZelGraphicPrimitive::Skip(ZelStreamer& streamer)

@@ -43,6 +43,10 @@ class ZelGraphicPrimitive : public ZelBaseUnknown {
     int IsDecoration() const { return m_decoration != nullptr; }
     static const char* GetUnknownDecoration() { return &s_unknownDecoration; }
 
+protected:
+    // Newer streams may leave the geometry of primitives out; writer, reader and Skip ask the same question.
+    static bool StreamsGeometry(const ZelStreamer& streamer);
+
 private:
     static const char s_unknownDecoration;
     void FreeDecoration();

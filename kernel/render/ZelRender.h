@@ -280,6 +280,7 @@ class ZelRender {
     void SetDrawBothSpaces(int on) { m_drawBoth = on; }
     int DrawsFilteredReps() const { return m_showFiltered; }
     int IsDrawingLeft() const { return m_drawingLeft; }
+    int IsColorForced() const { return m_nesting.color != 0; } // by a rep above
     int AreSpritesActivated() const { return m_spritesActivated; }
     void ActivateSprites(int on) { m_spritesActivated = on; }
     void DisableLighting(int on) { m_lightingDisabled = on; }

@@ -19,16 +19,6 @@ unsigned int SumSizes(const unsigned int* sizes, unsigned int count)
     return sum;
 }
 
-void StoreIndex(void* indices, size_t i, unsigned int width, unsigned int value)
-{
-    if (width == ZelByteIndices)
-        static_cast<uint8_t*>(indices)[i] = uint8_t(value);
-    else if (width == ZelShortIndices)
-        static_cast<uint16_t*>(indices)[i] = uint16_t(value);
-    else
-        static_cast<uint32_t*>(indices)[i] = value;
-}
-
 // Calls visit(array, count) for the triangle, strip and fan indices.
 template<class Visit> void ForEachArray(const ZelViz3DFace::Parts& parts, Visit visit)
 {
@@ -248,7 +238,7 @@ HRESULT ZelViz3DFace::ConvertIndicesTo(unsigned int width, int check)
     int array = 0;
     ForEachArray(from, [&](const void* indices, size_t count) {
         char* const target = targets[array++];
-        for (size_t i = 0; i < count; ++i) StoreIndex(target, i, width, from.Offset(indices, i) / from.factor);
+        for (size_t i = 0; i < count; ++i) ZelStoreIndex(target, i, width, from.Offset(indices, i) / from.factor);
     });
     std::free(m_block);
     m_block = block;
@@ -269,7 +259,7 @@ void ZelViz3DFace::Unpack()
     const Parts parts = GetParts();
     ForEachArray(parts, [&](const void* indices, size_t count) {
         for (size_t i = 0; i < count; ++i)
-            StoreIndex(const_cast<void*>(indices), i, parts.width, parts.Offset(indices, i));
+            ZelStoreIndex(const_cast<void*>(indices), i, parts.width, parts.Offset(indices, i));
     });
     *m_block &= ~uint32_t(Packed);
 }
@@ -396,12 +386,5 @@ void ZelViz3DFace::UnStream(ZelStreamer& streamer)
 
     // The three arrays follow each other in the block as they do in the stream.
     char* const indices = to.triangles ? to.triangles : to.strips ? to.strips : to.fans;
-    const int stride = packed ? 1 : 3;
-    if (indexCount == 0) return;
-    if (width == ZelByteIndices)
-        streamer.ReadBitPackedArray(reinterpret_cast<unsigned char*>(indices), indexCount, stride);
-    else if (width == ZelShortIndices)
-        streamer.ReadBitPackedArray(reinterpret_cast<unsigned short*>(indices), indexCount, stride);
-    else
-        streamer.ReadBitPackedArray(reinterpret_cast<unsigned int*>(indices), indexCount, stride);
+    ReadIndices(streamer, indices, indexCount, width, packed ? 1 : 3);
 }

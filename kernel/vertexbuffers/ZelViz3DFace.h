@@ -35,12 +35,7 @@ class ZelViz3DFace : public ZelVizPrimitive {
         unsigned int width = ZelIntIndices;
         unsigned int factor = 1;
 
-        unsigned int Offset(const void* indices, size_t i) const
-        {
-            if (width == ZelByteIndices) return factor * static_cast<const uint8_t*>(indices)[i];
-            if (width == ZelShortIndices) return factor * static_cast<const uint16_t*>(indices)[i];
-            return factor * static_cast<const uint32_t*>(indices)[i];
-        }
+        unsigned int Offset(const void* indices, size_t i) const { return factor * ZelLoadIndex(indices, i, width); }
     };
     Parts GetParts() const;
     // Calls visit(a, b, c) with the float offsets of each triangle, also of those in strips and fans, in its

@@ -52,11 +52,5 @@ void ZelViz3DFaceTrianglesIterator::Write(int array, unsigned int i, unsigned in
     const unsigned int stored = m_face.IsPacked() ? vertex : m_asOffsets ? value : 3 * value;
     CheckIndexType(stored);
     if (i >= m_counts[array]) return;
-    void* indices = const_cast<void*>(m_arrays[array]);
-    if (m_parts.width == ZelByteIndices)
-        static_cast<uint8_t*>(indices)[i] = uint8_t(stored);
-    else if (m_parts.width == ZelShortIndices)
-        static_cast<uint16_t*>(indices)[i] = uint16_t(stored);
-    else
-        static_cast<uint32_t*>(indices)[i] = stored;
+    ZelStoreIndex(const_cast<void*>(m_arrays[array]), i, m_parts.width, stored);
 }

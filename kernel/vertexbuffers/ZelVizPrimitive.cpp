@@ -30,4 +30,15 @@ unsigned int ZelVizPrimitive::ComputePackedUnStreamIndexType(ZelStreamer& stream
 }
 unsigned int ZelVizPrimitive::ComputeUnStreamIndexType(ZelStreamer& streamer) { return WidthForReading(streamer, 3); }
 
+void ZelVizPrimitive::ReadIndices(ZelStreamer& streamer, void* indices, int count, unsigned int width, int stride)
+{
+    if (count <= 0) return;
+    if (width == ZelByteIndices)
+        streamer.ReadBitPackedArray(static_cast<uint8_t*>(indices), count, stride);
+    else if (width == ZelShortIndices)
+        streamer.ReadBitPackedArray(static_cast<uint16_t*>(indices), count, stride);
+    else
+        streamer.ReadBitPackedArray(static_cast<uint32_t*>(indices), count, stride);
+}
+
 void ZelVizDynamicPrimitive::Draw(ZelRender& render) { render.DrawZelVizDynamicPrimitive(*this); }

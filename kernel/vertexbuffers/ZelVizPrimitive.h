@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelVizAllocator.h"
 #include "kernel/core/ZelVizMetaClass.h"
+#include "kernel/vertexbuffers/ZelIndexList.h"
 
 class Zel3DViewpoint;
 class Zel3DViewport;
@@ -10,14 +11,6 @@ class ZelStreamer;
 class ZelUVGeometry;
 class ZelViewpoint;
 class ZelViewport;
-
-// Width of stored indices. They are float offsets, vertex number x 3, or vertex numbers in the packed form.
-enum ZelIndexWidth : unsigned int { ZelByteIndices = 0, ZelShortIndices = 1, ZelIntIndices = 2 };
-constexpr unsigned int ZelIndexSize(unsigned int width) { return 1u << width; }
-constexpr unsigned int ZelIndexWidthFor(unsigned int largest)
-{
-    return largest < 256 ? ZelByteIndices : largest < 65536 ? ZelShortIndices : ZelIntIndices;
-}
 
 // A compact primitive: topology over a vertex buffer. One owner holds it and ends it with Destroy.
 class ZelVizPrimitive {
@@ -49,6 +42,10 @@ class ZelVizPrimitive {
     // The width that a reader gives to indices, by the streamer's vertex count.
     static unsigned int ComputePackedUnStreamIndexType(ZelStreamer& streamer);
     static unsigned int ComputeUnStreamIndexType(ZelStreamer& streamer);
+
+protected:
+    // Indices are in the stream as vertex numbers; each is multiplied by the stride.
+    static void ReadIndices(ZelStreamer& streamer, void* indices, int count, unsigned int width, int stride);
 };
 
 // A viz primitive that depends on the view, drawn as ZelDynamicGP is.

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "platform/framework/ZelRef.h"
+
+class Zel3DBoundingGP;
+class ZelViz3DEdge;
+
+// An edge between two faces, or of one. It owns a viz edge, whose indices go into the vertices of the first face.
+class Zel3DEdgeGP : public ZelGraphicPrimitive {
+    ZEL_CLASS(Zel3DEdgeGP, ZelGraphicPrimitive)
+    ZEL_VIZ_KIND(Zel3DEdgeGP, ZelVizMetaEdge)
+    Zel3DEdgeGP();
+    Zel3DEdgeGP(Zel3DBoundingGP* first, Zel3DBoundingGP* second, const int* offsets, int count); // copied
+    ~Zel3DEdgeGP() override;
+
+    void Draw(ZelRender& render) override;
+    virtual void DrawM(ZelRender& render, Zel3DEdgeGP** edges, int count, int first); // all of them, not itself
+    int DetailCulling(ZelRender* render) override;
+
+    // Frames read an edge through these.
+    Zel3DBoundingGP* GetFirstFace() const { return m_first.Get(); }
+    Zel3DBoundingGP* GetSecondFace() const { return m_second.Get(); }
+    ZelViz3DEdge* GetVizEdge() const { return m_edge; }
+
+    // For callers that take float offsets of four bytes: the indices are brought into that form first.
+    void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count);
+    int GetSize() const; // points
+
+    // Streams don't carry the faces: whoever reads a rep joins them again. E_FAIL, and nothing changes, when the first
+    // face doesn't have all the vertices.
+    HRESULT SetFaces(Zel3DBoundingGP* first, Zel3DBoundingGP* second);
+    ZelVizPrimitive* GetVizPrimitive(int& allocated) override;
+    void SetVizPrimitive(ZelVizPrimitive* edge, int copy) override;
+
+    virtual HRESULT GetCrvParams(float** parameters);
+    virtual HRESULT GetTangents(float** tangents);
+    virtual HRESULT SetTangents(float*, int /*copy*/) { return E_NOTIMPL; }
+
+    void Empty() override;
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+    static void Skip(ZelStreamer& streamer);
+
+protected:
+    void StreamRecord(ZelStreamer& streamer); // without a tag
+
+private:
+    void UnStreamOld(ZelStreamer& streamer);
+
+    ZelRef<Zel3DBoundingGP> m_first, m_second;
+    ZelViz3DEdge* m_edge = nullptr; // owned
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/ZelCurveData.h"
+
+// An edge whose curve is known. Files keep its tangents, not the parameters.
+class Zel3DEdgeGPWithCrvParams : public Zel3DEdgeGP {
+    ZEL_CLASS(Zel3DEdgeGPWithCrvParams, Zel3DEdgeGP)
+    ZEL_VIZ_KIND(Zel3DEdgeGPWithCrvParams, ZelVizMetaEdge)
+    Zel3DEdgeGPWithCrvParams() = default;
+    Zel3DEdgeGPWithCrvParams(Zel3DBoundingGP* first, Zel3DBoundingGP* second, const int* offsets, int count,
+                             const float* parameters)
+        : Zel3DEdgeGP(first, second, offsets, count), m_curve(parameters, count)
+    {
+    }
+
+    using Zel3DEdgeGP::Get;
+    void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count,
+             float** parameters);
+    HRESULT GetCrvParams(float** parameters) override;
+    HRESULT GetTangents(float** tangents) override;
+    HRESULT SetTangents(float* tangents, int copy) override; // 0: taken over
+
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+
+private:
+    ZelCurveData m_curve;
+};

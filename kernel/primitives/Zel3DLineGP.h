@@ -1,0 +1,34 @@
+#pragma once
+
+#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/vertexbuffers/ZelLinePoints.h"
+
+// A line with points of its own, or borrowed ones.
+class Zel3DLineGP : public ZelGraphicPrimitive {
+    ZEL_CLASS(Zel3DLineGP, ZelGraphicPrimitive)
+    ZEL_VIZ_KIND(Zel3DLineGP, ZelVizMetaCurve)
+    Zel3DLineGP() = default;
+    Zel3DLineGP(const float* points, int count, int allocationMode, int lineType); // mode 0 borrows the points
+
+    const float* GetPoints() const { return m_points.Get(); }
+    int GetNumberOfPoints() const { return int(m_points.GetCount()); }
+    int GetLineType() const { return int(m_points.GetJoin()); } // ZelLineJoin
+    // What a render should know about the points, at a tolerance scale.
+    TessFlag GetTessStatus(float scale) const;
+
+    void Draw(ZelRender& render) override;
+    ZelVizPrimitive* GetVizPrimitive(int& allocated) override;      // a new one, with a copy of the points
+    void SetVizPrimitive(ZelVizPrimitive* line, int keep) override; // copies its points; 0: destroys it
+
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+    static void Skip(ZelStreamer& streamer);
+
+protected:
+    void StreamRecord(ZelStreamer& streamer); // without a tag
+
+private:
+    ZelLinePoints m_points;
+    TessFlag m_status = ZelTessPlain;
+};

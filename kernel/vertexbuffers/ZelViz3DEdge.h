@@ -1,0 +1,66 @@
+#pragma once
+
+#include "kernel/vertexbuffers/ZelVizPrimitive.h"
+#include "platform/framework/ZelResult.h"
+
+class ZelViz3DFace;
+class ZelVizVertexBuffer;
+
+// The vertices of an edge in their order, as indices into a buffer that others own. A few small indices lie in the
+// object itself, others in an array from operator new.
+class ZelViz3DEdge : public ZelVizPrimitive {
+    ZEL_VIZ_KIND(ZelViz3DEdge, ZelVizMetaEdge)
+    using ZelVizPrimitive::Draw;
+    ZelViz3DEdge() = default;
+    // From float offsets of four bytes. Mode 0 takes over the array, unless the indices become narrower.
+    ZelViz3DEdge(const unsigned int* indices, unsigned int count, unsigned int width, unsigned int allocationMode);
+    // From indices that have this width. Mode 0 takes over the array.
+    ZelViz3DEdge(const void* indices, unsigned int count, unsigned int width, unsigned char packed,
+                 unsigned int allocationMode, unsigned char inlineAllowed, unsigned char usePool);
+    ZelViz3DEdge(const ZelViz3DEdge& other);
+    ~ZelViz3DEdge() override;
+    ZelVizPrimitive* Duplicate() override { return new ZelViz3DEdge(*this); }
+
+    // Frames read an edge through this: several threads may, and nothing is unpacked.
+    ZelIndexList GetIndices() const { return {GetData(), m_count, m_width, m_packed ? 3u : 1u}; }
+    bool IsPacked() const { return m_packed; } // vertex numbers instead of float offsets
+    bool IsInline() const { return FitsInline(m_count, m_width); }
+
+    // Makes room for indices that the caller fills in. Answers the bytes allocated: 0 for indices in the object. Edges
+    // that know both faces have a second list, for the second one.
+    virtual unsigned int Allocate(unsigned int count, void*& indices, unsigned int width, unsigned char packed);
+    virtual unsigned int Allocate(unsigned int count, void*& indices, void*& indicesInFace2, unsigned int width,
+                                  unsigned char packed);
+    virtual HRESULT ChangeIndices(const void* indices, unsigned int count, unsigned int width); // copied
+    virtual HRESULT ConvertIndicesTo(unsigned int width, int check); // check: E_FAIL when an index wouldn't fit
+    virtual void Unpack();                                           // vertex numbers become float offsets
+    virtual unsigned int GetMaxIndex() const;                        // as stored
+    unsigned int CompressIndices();                                  // to the narrowest width, which it answers
+
+    virtual HRESULT GetAdjacentFaces(ZelViz3DFace*&, ZelViz3DFace*&) { return E_NOTIMPL; }
+    virtual HRESULT ComputeTangents(float*& tangents, unsigned int& count, unsigned int& allocated,
+                                    ZelVizVertexBuffer* buffer, int allocate);
+
+    void Draw(ZelRender& render) override;
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+    void Empty() override;
+
+private:
+    static constexpr unsigned int InlineSize = 4;
+    static constexpr bool FitsInline(unsigned int count, unsigned int width)
+    {
+        return width != ZelIntIndices && count <= InlineSize / ZelIndexSize(width);
+    }
+    const void* GetData() const { return IsInline() ? m_inline : m_array; }
+    void* MakeRoom(unsigned int count, unsigned int width); // for an edge that holds nothing
+    void FreeIndices();
+
+    union {
+        void* m_array = nullptr;
+        unsigned char m_inline[InlineSize];
+    };
+    unsigned int m_count = 0;
+    unsigned char m_width = ZelIntIndices;
+    bool m_packed = false;
+};
