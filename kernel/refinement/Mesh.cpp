@@ -40,7 +40,7 @@ public:
 
     int Find(const ZelMathPoint& p)
     {
-        const double cell = 8 * m_mesh.tolerance, t = m_mesh.tolerance;
+        const double cell = 4 * m_mesh.tolerance, t = m_mesh.tolerance;
         const auto range = [&](double x) { return std::array{std::floor((x - t) / cell), std::floor((x + t) / cell)}; };
         const auto x = range(p.x), y = range(p.y), z = range(p.z);
         for (int i = 0; i <= (x[0] != x[1]); ++i)

@@ -11,7 +11,7 @@
 namespace {
 constexpr int kMinFacets = 4, kMaxStripFacets = 1000;
 // Around an edge or in a point where more than this meet, the search for a neighbour or an equal vertex gives up.
-constexpr int kMaxSearch = 256, kMaxVertexSearch = 32;
+constexpr int kMaxSearch = 32, kMaxVertexSearch = 32;
 
 template<class T> bool copyOut(const std::vector<T>& from, T*& to)
 {
