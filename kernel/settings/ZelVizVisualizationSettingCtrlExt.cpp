@@ -1,0 +1,76 @@
+// How the object model reaches the one controller: by the component's name and through its interfaces.
+#include "kernel/settings/ZelVizVisualizationSettingCtrl.h"
+#include "platform/framework/ZelTie.h"
+
+namespace {
+class ZelVizVisualizationSettingCtrlExt : public ZelBaseUnknown {
+    ZEL_EXTENSION(ZelVizVisualizationSettingCtrlExt, "ZelVizVisualizationSettingCtrl")
+};
+
+class TIEZelICreateInstanceZelVizVisualizationSettingCtrlExt final
+    : public ZelTie<ZelICreateInstance, ZelVizVisualizationSettingCtrlExt> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT CreateInstance(void** out) override
+    {
+        if (!out) return E_FAIL;
+        ZelBaseUnknown* controller = nullptr;
+        ZelVizVisualizationSettingCtrl::GetTheController(IID_ZelISysSettingController, &controller);
+        if (!controller) return E_FAIL;
+        *out = controller;
+        return S_OK;
+    }
+};
+
+class TIEZelISysSettingControllerZelVizVisualizationSettingCtrl final
+    : public ZelTie<ZelISysSettingController, ZelVizVisualizationSettingCtrl> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT Commit(int mode) override { return m_target->Commit(mode); }
+    HRESULT ResetToAdminValues(char** names, int count) override { return m_target->ResetToAdminValues(names, count); }
+    HRESULT Rollback() override { return m_target->Rollback(); }
+    HRESULT SaveRepository(const char* name) override { return m_target->SaveRepository(name); }
+};
+
+class TIEZelIVizVisualizationSettingAttZelVizVisualizationSettingCtrl final
+    : public ZelTie<ZelIVizVisualizationSettingAtt, ZelVizVisualizationSettingCtrl> {
+public:
+    using ZelTie::ZelTie;
+
+#define COMMON(setting)                                                                                                \
+    HRESULT Get##setting##Info(ZelSettingInfo* info) override { return m_target->Get##setting##Info(info); }           \
+    HRESULT Set##setting##Lock(unsigned char on) override { return m_target->Set##setting##Lock(on); }
+#define VALUE(setting, Type)                                                                                           \
+    HRESULT Get##setting(Type& value) override { return m_target->Get##setting(value); }                               \
+    HRESULT Set##setting(Type value) override { return m_target->Set##setting(value); }
+#define SWITCH(setting, ...) COMMON(setting) VALUE(setting, unsigned char)
+#define INTEGER(setting, ...) COMMON(setting) VALUE(setting, unsigned int)
+#define REAL(setting, ...) COMMON(setting) VALUE(setting, float)
+#define ENUMERATION(setting, ...) COMMON(setting) VALUE(setting, Zel##setting)
+#define COLOUR(setting, ...)                                                                                           \
+    COMMON(setting)                                                                                                    \
+    HRESULT Get##setting(unsigned int* red, unsigned int* green, unsigned int* blue) override                          \
+    {                                                                                                                  \
+        return m_target->Get##setting(red, green, blue);                                                               \
+    }                                                                                                                  \
+    HRESULT Set##setting(unsigned int red, unsigned int green, unsigned int blue) override                             \
+    {                                                                                                                  \
+        return m_target->Set##setting(red, green, blue);                                                               \
+    }
+#define RECORD(...)
+#define STORED(...)
+#include "kernel/settings/ZelSettingTable.inc"
+    VALUE(BackFaceCullingMode, unsigned char)
+#undef COMMON
+#undef VALUE
+};
+
+const ZelFillDictionary s_factory(ZelVizVisualizationSettingCtrlExt::MetaObject(), ZelICreateInstance::MetaObject(),
+                                  ZelMakeTie<TIEZelICreateInstanceZelVizVisualizationSettingCtrlExt>);
+const ZelFillDictionary s_controller(ZelVizVisualizationSettingCtrl::MetaObject(),
+                                     ZelISysSettingController::MetaObject(),
+                                     ZelMakeTie<TIEZelISysSettingControllerZelVizVisualizationSettingCtrl>);
+const ZelFillDictionary s_settings(ZelVizVisualizationSettingCtrl::MetaObject(),
+                                   ZelIVizVisualizationSettingAtt::MetaObject(),
+                                   ZelMakeTie<TIEZelIVizVisualizationSettingAttZelVizVisualizationSettingCtrl>);
+}
