@@ -15,7 +15,10 @@ class Zel3DIndexedLineGP : public ZelGraphicPrimitive {
 
     void GetVertices(float*& vertices, unsigned int& count) const;
     void GetIndices(void*& indices, unsigned int& count, unsigned char& packed, unsigned int& width) const;
-    ZelIndexList GetIndices() const { return {m_indices, m_indexCount, ZelIntIndices, m_packed ? 3u : 1u}; }
+    ZelIndexList GetIndices() const
+    {
+        return {m_indices, m_indices ? m_indexCount : 0, ZelIntIndices, m_packed ? 3u : 1u};
+    }
     int GetLineType() const { return m_lineType; } // ZelLineJoin
 
     void Draw(ZelRender& render) override;

@@ -29,6 +29,8 @@ protected:
     void StreamRecord(ZelStreamer& streamer); // without a tag
 
 private:
+    void SetPoints(ZelLinePoints points);
+
     ZelLinePoints m_points;
     TessFlag m_status = ZelTessPlain;
 };

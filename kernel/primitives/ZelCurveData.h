@@ -1,7 +1,7 @@
 #pragma once
 
-// What is known of the curve behind the points of an edge or a line: its parameter and its tangent at each point. Both
-// arrays are from operator new, and owned.
+// What is known of the curve behind the points of an edge or a line: its parameter and its tangent at each point.
+// Points may come later or change, so whoever asks says how many there are now, and gets null for another number.
 class ZelCurveData {
 public:
     ZelCurveData() = default;
@@ -10,12 +10,14 @@ public:
     ZelCurveData& operator=(const ZelCurveData&) = delete;
     ~ZelCurveData();
 
-    float* GetParameters() const { return m_parameters; }
-    float* GetTangents() const { return m_tangents; } // three floats a point
-    void SetTangents(float* tangents);                // taken over
+    float* GetParameters(int count) const { return count == m_parameterCount ? m_parameters : nullptr; }
+    float* GetTangents(int count) const { return count == m_tangentCount ? m_tangents : nullptr; } // three floats each
+    int GetTangentCount() const { return m_tangentCount; }
+    void SetTangents(float* tangents, int count); // taken over, from operator new
     void CopyTangents(const float* tangents, int count);
 
 private:
     float* m_parameters = nullptr;
     float* m_tangents = nullptr;
+    int m_parameterCount = 0, m_tangentCount = 0;
 };

@@ -11,7 +11,12 @@ public:
     ZelLinePoints() = default;
     ZelLinePoints(const float* points, unsigned int count, unsigned int join, bool copy);
     ZelLinePoints(const ZelLinePoints& other) : ZelLinePoints(other.m_points, other.m_count, other.m_join, true) {}
-    ZelLinePoints& operator=(ZelLinePoints other) noexcept;
+    ZelLinePoints(ZelLinePoints&& other) noexcept { Swap(other); }
+    ZelLinePoints& operator=(ZelLinePoints other) noexcept
+    {
+        Swap(other);
+        return *this;
+    }
     ~ZelLinePoints();
 
     const float* Get() const { return m_points; }
@@ -24,6 +29,8 @@ public:
     void Read(ZelStreamer& streamer, unsigned int count, unsigned int join);
 
 private:
+    void Swap(ZelLinePoints& other) noexcept;
+
     float* m_points = nullptr;
     unsigned int m_count = 0;
     unsigned char m_join = ZelLineSegments;

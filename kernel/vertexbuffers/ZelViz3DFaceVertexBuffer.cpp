@@ -1,22 +1,15 @@
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/vertexbuffers/ZelCopyArray.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 
 namespace {
 float* NewArray(size_t count)
 {
     return count ? static_cast<float*>(::operator new(count * sizeof(float), std::nothrow)) : nullptr;
-}
-
-float* CopyOf(const float* source, size_t count)
-{
-    float* copy = source ? NewArray(count) : nullptr;
-    if (copy) std::memcpy(copy, source, count * sizeof(float));
-    return copy;
 }
 
 // Texture coordinates always have three components, so that one stride serves everybody.
@@ -34,8 +27,8 @@ ZelViz3DFaceVertexBuffer::ZelViz3DFaceVertexBuffer(unsigned int vertexCount, uns
                                                    float* normals, float* textures, int textureDimension, float* uv,
                                                    float* tangents, unsigned int mode)
     : m_vertexCount(vertexCount), m_normalCount(normalCount), m_ownsArrays(mode != 0),
-      m_vertices(mode & ZelCopyVertices ? CopyOf(vertices, 3 * size_t(vertexCount)) : vertices),
-      m_normals(mode & ZelCopyNormals ? CopyOf(normals, 3 * size_t(normalCount)) : normals), m_tangents(tangents)
+      m_vertices(mode & ZelCopyVertices ? ZelCopyArray(vertices, 3 * size_t(vertexCount)) : vertices),
+      m_normals(mode & ZelCopyNormals ? ZelCopyArray(normals, 3 * size_t(normalCount)) : normals), m_tangents(tangents)
 {
     SetUV(uv, int(mode));
     SetTextures(textures, textureDimension, int(mode));
@@ -119,7 +112,7 @@ HRESULT ZelViz3DFaceVertexBuffer::SetTextures(const float* textures, int dimensi
 HRESULT ZelViz3DFaceVertexBuffer::SetUV(const float* uv, int mode)
 {
     if (m_ownsArrays && mode == 0) return E_FAIL;
-    float* next = mode & ZelCopyVertices ? CopyOf(uv, 2 * size_t(m_vertexCount)) : const_cast<float*>(uv);
+    float* next = mode & ZelCopyVertices ? ZelCopyArray(uv, 2 * size_t(m_vertexCount)) : const_cast<float*>(uv);
     if (uv && !next && m_vertexCount > 0) return E_FAIL;
     if (m_ownsArrays && next != m_uv) ::operator delete(m_uv);
     m_uv = next;

@@ -1,0 +1,92 @@
+#include "kernel/primitives/Zel3DLineGP.h"
+
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelViz3DLine.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+// Drivers draw lines of a million units and more badly unless they are cut down to the view.
+TessFlag StatusOf(const float* from, const float* to, double scale = 1)
+{
+    const float x = to[0] - from[0], y = to[1] - from[1], z = to[2] - from[2];
+    const float square = x * x + y * y + z * z;
+    return square >= scale * 1e12 * scale ? ZelTessEndless : ZelTessPlain;
+}
+}
+
+Zel3DLineGP::Zel3DLineGP(const float* points, int count, int allocationMode, int lineType)
+    : m_points(points, unsigned(std::max(count, 0)), unsigned(lineType), allocationMode & 1)
+{
+    const unsigned int size = m_points.GetCount();
+    if (size >= 2) m_status = StatusOf(GetPoints(), GetPoints() + 3 * (size_t(size) - 1));
+}
+
+void Zel3DLineGP::SetPoints(ZelLinePoints points)
+{
+    m_points = std::move(points);
+    m_status = m_points.GetCount() >= 2 ? StatusOf(GetPoints(), GetPoints() + 3) : ZelTessPlain;
+}
+
+TessFlag Zel3DLineGP::GetTessStatus(float scale) const
+{
+    if (scale == 1 || m_points.GetCount() < 2) return m_status;
+    return StatusOf(GetPoints(), GetPoints() + 3, scale);
+}
+
+void Zel3DLineGP::Draw(ZelRender& render)
+{
+    if (m_points.GetCount() > 0) render.Draw3DLine(*this);
+}
+
+ZelVizPrimitive* Zel3DLineGP::GetVizPrimitive(int& allocated)
+{
+    allocated = 1;
+    return new ZelViz3DLine(GetPoints(), m_points.GetCount(), m_points.GetJoin(), 1, 0);
+}
+
+void Zel3DLineGP::SetVizPrimitive(ZelVizPrimitive* line, int keep)
+{
+    if (!line) return;
+    const auto* source = static_cast<ZelViz3DLine*>(line);
+    SetPoints(ZelLinePoints(source->GetPoints(), source->GetNumberOfPoints(), source->GetLineType(), true));
+    if (!keep) line->Destroy();
+}
+
+// --- Streaming ---
+
+void Zel3DLineGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTagLine);
+    StreamRecord(streamer);
+}
+
+void Zel3DLineGP::StreamRecord(ZelStreamer& streamer)
+{
+    ZelGraphicPrimitive::Stream(streamer, 0);
+    if (!StreamsGeometry(streamer)) return;
+    streamer.WriteInt(GetNumberOfPoints(), 0);
+    streamer.WriteInt(GetLineType(), 0);
+    streamer.WriteFloat(GetPoints(), 3 * GetNumberOfPoints());
+}
+
+void Zel3DLineGP::UnStream(ZelStreamer& streamer)
+{
+    ZelGraphicPrimitive::UnStream(streamer);
+    if (!StreamsGeometry(streamer)) return;
+    int count = 0, lineType = 0;
+    streamer.ReadInt(count);
+    streamer.ReadInt(lineType);
+    ZelLinePoints points;
+    points.Read(streamer, unsigned(count), unsigned(lineType));
+    SetPoints(std::move(points));
+}
+
+void Zel3DLineGP::Skip(ZelStreamer& streamer)
+{
+    Zel3DLineGP skipped;
+    skipped.UnStream(streamer);
+}

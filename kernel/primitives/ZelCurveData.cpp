@@ -1,0 +1,27 @@
+#include "kernel/primitives/ZelCurveData.h"
+
+#include "kernel/vertexbuffers/ZelCopyArray.h"
+
+ZelCurveData::ZelCurveData(const float* parameters, int count)
+    : m_parameters(count > 0 ? ZelCopyArray(parameters, size_t(count)) : nullptr),
+      m_parameterCount(m_parameters ? count : 0)
+{
+}
+
+ZelCurveData::~ZelCurveData()
+{
+    ::operator delete(m_parameters);
+    ::operator delete(m_tangents);
+}
+
+void ZelCurveData::SetTangents(float* tangents, int count)
+{
+    if (tangents != m_tangents) ::operator delete(m_tangents);
+    m_tangents = tangents;
+    m_tangentCount = tangents ? count : 0;
+}
+
+void ZelCurveData::CopyTangents(const float* tangents, int count)
+{
+    SetTangents(ZelCopyArray(tangents, 3 * size_t(count)), count);
+}
