@@ -46,8 +46,10 @@ ZelPixelImage::ZelPixelImage(int width, int height, ZelPixelImageFormat format, 
 {
     const bool made = format == ZelPixelImageBiLevel ? CreateBiLevelBuffers(width, height, pixels, 0)
                                                      : AssignBitmapBuffer(width, height, pixels, deallocation);
-    if (!made) InitAsInvalid();
-    else if (format == ZelPixelImageBiLevel) FreePixels(pixels, deallocation);
+    if (!made)
+        InitAsInvalid();
+    else if (format == ZelPixelImageBiLevel)
+        FreePixels(pixels, deallocation);
 }
 
 ZelPixelImage::ZelPixelImage(const ZelPixelImageFormat format, const ZelPixelImageFormat sourceFormat, const int width,

@@ -65,7 +65,7 @@ int ZelPixelImage::Dither()
             next[x + 1] += error / 16;
         }
         std::swap(current, next);
-        std::fill_n(next - 1, m_width + 2, 0);
+        std::fill_n(next - 1, size_t(m_width) + 2, 0);
     }
     PixelsHaveChanged();
     return 0;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <vector>
 
 namespace {
@@ -35,25 +36,23 @@ ZelPixelImage* ZelPixelImage::CreateZoomedImage(int width, int height, int quali
         return nullptr;
     }
     ZelPixelImage* image = nullptr;
-    if (!IsValid() || width < 1 || height < 1)
-        image = nullptr;
-    else if (m_format == ZelPixelImageBiLevel)
-        image = ZoomBILEVEL(width, height, quality);
-    else if (!GetBufferSize(width, height, m_format))
-        image = nullptr;
-    else if (quality == 2)
-        image = ZoomQuality2(width, height);
-    else if (quality == 3)
-        image = ZoomQuality3(width, height);
-    else
-        image = ZoomQuality1(width, height);
+    const bool possible = IsValid() && width > 0 && height > 0 &&
+                          (m_format == ZelPixelImageBiLevel || GetBufferSize(width, height, m_format));
+    try {
+        if (possible)
+            image = m_format == ZelPixelImageBiLevel ? ZoomBILEVEL(width, height, quality)
+                    : quality == 2                   ? ZoomQuality2(width, height)
+                    : quality == 3                   ? ZoomQuality3(width, height)
+                                                     : ZoomQuality1(width, height);
+    } catch (const std::bad_alloc&) {
+    } // reported below
     if (!image) StatClean.SetError("Memory");
     return image;
 }
 
 ZelPixelImage* ZelPixelImage::ZoomQuality1(const int width, const int height) const
 {
-    ZelPixelImage* image = CreateSameKind(width, height);
+    auto image = ZelRef<ZelPixelImage>::Take(CreateSameKind(width, height));
     if (!image) return nullptr;
     const size_t bytes = m_format + 1, rowBytes = width * bytes;
     const float xRatio = float(m_width) / float(width), yRatio = float(m_height) / float(height);
@@ -73,7 +72,7 @@ ZelPixelImage* ZelPixelImage::ZoomQuality1(const int width, const int height) co
         for (int x = 0; x < width; ++x)
             for (size_t i = 0; i < bytes; ++i) *target++ = source[offsets[x] + i];
     }
-    return image;
+    return image.Detach();
 }
 
 // Averages: the rows of a band are added up, then the columns of each new pixel.
@@ -81,7 +80,7 @@ ZelPixelImage* ZelPixelImage::ZoomQuality2(const int width, const int height) co
 {
     const float xRatio = float(m_width) / float(width), yRatio = float(m_height) / float(height);
     if (std::min(xRatio, yRatio) < 1) return ZoomQuality1(width, height);
-    ZelPixelImage* image = CreateSameKind(width, height);
+    auto image = ZelRef<ZelPixelImage>::Take(CreateSameKind(width, height));
     if (!image) return nullptr;
     const size_t bytes = m_format + 1, sourceRowBytes = m_width * bytes;
     std::vector<uint64_t> sums(sourceRowBytes);
@@ -105,14 +104,14 @@ ZelPixelImage* ZelPixelImage::ZoomQuality2(const int width, const int height) co
             column = endColumn;
         }
     }
-    return image;
+    return image.Detach();
 }
 
 ZelPixelImage* ZelPixelImage::ZoomQuality3(const int width, const int height) const
 {
     const float xRatio = float(m_width) / float(width), yRatio = float(m_height) / float(height);
     if (std::min(xRatio, yRatio) >= 1) return ZoomQuality2(width, height);
-    ZelPixelImage* image = CreateSameKind(width, height);
+    auto image = ZelRef<ZelPixelImage>::Take(CreateSameKind(width, height));
     if (!image) return nullptr;
     const size_t bytes = m_format + 1, sourceRowBytes = m_width * bytes;
 
@@ -146,7 +145,7 @@ ZelPixelImage* ZelPixelImage::ZoomQuality3(const int width, const int height) co
                 *target++ = static_cast<unsigned char>(std::clamp(p + place.weight * (q - p) + 0.5f, 0.0f, 255.0f));
             }
     }
-    return image;
+    return image.Detach();
 }
 
 ZelPixelImage* ZelPixelImage::ZoomBILEVEL(const int width, const int height, const int quality) const
@@ -158,12 +157,12 @@ ZelPixelImage* ZelPixelImage::ZoomBILEVEL(const int width, const int height, con
         return DiscardInvalid(image);
     }
 
-    ZelPixelImage* image = CreateSameKind(width, height);
+    auto image = ZelRef<ZelPixelImage>::Take(CreateSameKind(width, height));
     if (!image) return nullptr;
     if (width == m_width && height == m_height) {
         const unsigned char** lines = const_cast<const unsigned char**>(m_lines.get());
         if (!image->CreateBiLevelBuffers(height, m_lineSizes.get(), lines)) image->InitAsInvalid();
-        return DiscardInvalid(image);
+        return image->IsValid() ? image.Detach() : nullptr;
     }
     const float xRatio = float(m_width) / float(width), yRatio = float(m_height) / float(height);
     std::vector<int> columns(width);
@@ -180,5 +179,5 @@ ZelPixelImage* ZelPixelImage::ZoomBILEVEL(const int width, const int height, con
         }
         image->m_lineSizes[y] = CCITT::encode_from_grey(image->m_lines[y], line.data(), unsigned(width));
     }
-    return image;
+    return image.Detach();
 }
