@@ -1,11 +1,11 @@
 #include "kernel/settings/ZelVizVisualizationSettingCtrl.h"
 
 #include "kernel/core/ZelColorSpaces.h"
+#include "kernel/settings/ZelSettingControllerTies.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <cstdio>
-#include <mutex>
 
 namespace {
 const ZelSysParamMap* Maps()
@@ -52,21 +52,7 @@ ZelVizVisualizationSettingCtrl::ZelVizVisualizationSettingCtrl(const char* repos
 
 HRESULT ZelVizVisualizationSettingCtrl::GetTheController(const IID& id, ZelBaseUnknown** out)
 {
-    if (!out) return E_FAIL;
-    static std::mutex mutex;
-    static ZelVizVisualizationSettingCtrl* _TheCtrl = nullptr;
-    {
-        const std::lock_guard lock(mutex);
-        if (!_TheCtrl) {
-            _TheCtrl = new ZelVizVisualizationSettingCtrl;
-            if (!_TheCtrl) return E_OUTOFMEMORY;
-            _TheCtrl->Commit(0);
-        }
-    }
-    void* found = nullptr;
-    const HRESULT result = _TheCtrl->QueryInterface(id, &found);
-    *out = static_cast<ZelBaseUnknown*>(found);
-    return result;
+    return ZelGetOneController<ZelVizVisualizationSettingCtrl>(id, out);
 }
 
 HRESULT ZelVizVisualizationSettingCtrl::Initialize()

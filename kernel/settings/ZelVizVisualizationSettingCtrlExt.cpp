@@ -1,35 +1,10 @@
 // How the object model reaches the one controller: by the component's name and through its interfaces.
+#include "kernel/settings/ZelSettingControllerTies.h"
 #include "kernel/settings/ZelVizVisualizationSettingCtrl.h"
-#include "platform/framework/ZelTie.h"
 
 namespace {
 class ZelVizVisualizationSettingCtrlExt : public ZelBaseUnknown {
     ZEL_EXTENSION(ZelVizVisualizationSettingCtrlExt, "ZelVizVisualizationSettingCtrl")
-};
-
-class TIEZelICreateInstanceZelVizVisualizationSettingCtrlExt final
-    : public ZelTie<ZelICreateInstance, ZelVizVisualizationSettingCtrlExt> {
-public:
-    using ZelTie::ZelTie;
-    HRESULT CreateInstance(void** out) override
-    {
-        if (!out) return E_FAIL;
-        ZelBaseUnknown* controller = nullptr;
-        ZelVizVisualizationSettingCtrl::GetTheController(IID_ZelISysSettingController, &controller);
-        if (!controller) return E_FAIL;
-        *out = controller;
-        return S_OK;
-    }
-};
-
-class TIEZelISysSettingControllerZelVizVisualizationSettingCtrl final
-    : public ZelTie<ZelISysSettingController, ZelVizVisualizationSettingCtrl> {
-public:
-    using ZelTie::ZelTie;
-    HRESULT Commit(int mode) override { return m_target->Commit(mode); }
-    HRESULT ResetToAdminValues(char** names, int count) override { return m_target->ResetToAdminValues(names, count); }
-    HRESULT Rollback() override { return m_target->Rollback(); }
-    HRESULT SaveRepository(const char* name) override { return m_target->SaveRepository(name); }
 };
 
 class TIEZelIVizVisualizationSettingAttZelVizVisualizationSettingCtrl final
@@ -65,12 +40,11 @@ public:
 #undef VALUE
 };
 
+using Controller = ZelVizVisualizationSettingCtrl;
 const ZelFillDictionary s_factory(ZelVizVisualizationSettingCtrlExt::MetaObject(), ZelICreateInstance::MetaObject(),
-                                  ZelMakeTie<TIEZelICreateInstanceZelVizVisualizationSettingCtrlExt>);
-const ZelFillDictionary s_controller(ZelVizVisualizationSettingCtrl::MetaObject(),
-                                     ZelISysSettingController::MetaObject(),
-                                     ZelMakeTie<TIEZelISysSettingControllerZelVizVisualizationSettingCtrl>);
-const ZelFillDictionary s_settings(ZelVizVisualizationSettingCtrl::MetaObject(),
-                                   ZelIVizVisualizationSettingAtt::MetaObject(),
+                                  ZelMakeTie<TIEZelICreateInstance<ZelVizVisualizationSettingCtrlExt, Controller>>);
+const ZelFillDictionary s_controller(Controller::MetaObject(), ZelISysSettingController::MetaObject(),
+                                     ZelMakeTie<TIEZelISysSettingController<Controller>>);
+const ZelFillDictionary s_settings(Controller::MetaObject(), ZelIVizVisualizationSettingAtt::MetaObject(),
                                    ZelMakeTie<TIEZelIVizVisualizationSettingAttZelVizVisualizationSettingCtrl>);
 }

@@ -164,9 +164,10 @@ TEST_F(VisualizationSettings, ALockedSettingKeepsItsValue)
     EXPECT_EQ(ZelGet2DProportionnalAccuracy(), 0.02f);
     EXPECT_EQ(m_settings->SetViz2DFixedAccuracy(0.5f), S_OK);
 
-    ZelInitializeVisualizationRepository(1, 0); // even the built-in values don't go over a lock
-    EXPECT_EQ(ZelSetLockStaticLOD(0), 0);
+    ZelSetLockStaticLOD(0);
     ZelSetStaticLOD(9);
+    ZelSetLockStaticLOD(1);
+    ZelInitializeVisualizationRepository(1, 0); // even the built-in values don't go over a lock
     EXPECT_EQ(ZelGetStaticLOD(), 9);
 }
 
