@@ -45,7 +45,8 @@ ZelPixelImage* ZelPixelImage::CreateZoomedImage(int width, int height, int quali
                     : quality == 3                   ? ZoomQuality3(width, height)
                                                      : ZoomQuality1(width, height);
     } catch (const std::bad_alloc&) {
-    } // reported below
+        image = nullptr;
+    }
     if (!image) StatClean.SetError("Memory");
     return image;
 }
