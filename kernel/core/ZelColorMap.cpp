@@ -1,5 +1,7 @@
 #include "kernel/core/ZelColorMap.h"
 
+#include "kernel/settings/ZelVisualizationSettings.h"
+
 #include <algorithm>
 
 namespace {
@@ -70,7 +72,24 @@ bool isInside(int index) { return index >= 0 && index < 256; }
 
 } // namespace
 
-ZelColorMap::ZelColorMap() { std::copy_n(&defaults.colors[0][0], 256 * 3, &m_colors[0][0]); }
+ZelColorMap::ZelColorMap()
+{
+    std::copy_n(&defaults.colors[0][0], 256 * 3, &m_colors[0][0]);
+
+    const auto take = [this](int index, void (*getSetting)(unsigned int*, unsigned int*, unsigned int*)) {
+        int color[3];
+        GetColor(index, &color[0], &color[1], &color[2]);
+        unsigned int red = unsigned(color[0]), green = unsigned(color[1]), blue = unsigned(color[2]);
+        getSetting(&red, &green, &blue);
+        SetColor(index, int(red), int(green), int(blue));
+    };
+    take(ZelColorBackground, ZelGetBackgroundRGB);
+    take(ZelColorHighlight, ZelGetSelectedElementRGB);
+    take(ZelColorLowlight, ZelGetUnderIntensifiedRGB);
+    take(ZelColorHandle, ZelGetHandlesRGB);
+    take(ZelColorUpdateNeeded, ZelGetUpdateNeededRGB);
+    take(ZelColorEdgeHighlight, ZelGetSelectedEdgeRGB);
+}
 
 ZelColorMap::ZelColorMap(const ZelColorMap& other)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-// The settings by name; each value is a row of ZelSettingTable.inc.
+// The settings by name; each value is a row of ZelSettingTable.inl.
 enum class ZelSetting {
 #define SWITCH(setting, ...) setting,
 #define INTEGER SWITCH
@@ -9,6 +9,6 @@ enum class ZelSetting {
 #define ENUMERATION SWITCH
 #define RECORD SWITCH
 #define STORED SWITCH
-#include "kernel/settings/ZelSettingTable.inc"
+#include "kernel/settings/ZelSettingTable.inl"
     Count
 };

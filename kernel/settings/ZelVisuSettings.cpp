@@ -21,7 +21,7 @@ constexpr ZelSettingRow ZelSettingRows[] = {
     INTEGERS(setting, key, place, group, value, 0, UINT_MAX, bits, false)
 #define RECORD(setting, key, place, group, value) INTEGERS(setting, key, place, group, value, 0, UINT_MAX, 0, true)
 #define STORED RECORD
-#include "kernel/settings/ZelSettingTable.inc"
+#include "kernel/settings/ZelSettingTable.inl"
 };
 #undef INTEGERS
 

@@ -117,7 +117,7 @@ int GetSwitch(ZelSetting setting, HRESULT (Controller::*get)(unsigned char&) con
     int ZelGet##setting() { return int(Get<unsigned int>(&Controller::Get##setting)); }                                \
     void ZelSet##setting(int value) { Set(&Controller::Set##setting, unsigned(value)); }
 #define STORED(...)
-#include "kernel/settings/ZelSettingTable.inc"
+#include "kernel/settings/ZelSettingTable.inl"
 #undef LOCKS
 #undef ZelGetIsoparGeneration
 

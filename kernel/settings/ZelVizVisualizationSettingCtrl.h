@@ -90,7 +90,7 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
     }
 #define RECORD(setting, key, place, ...) /* these the interface lacks */ INTEGER(setting, setting, key, place, )
 #define STORED(...)
-#include "kernel/settings/ZelSettingTable.inc"
+#include "kernel/settings/ZelSettingTable.inl"
 #undef COMMON
 
     HRESULT GetBackFaceCullingMode(unsigned char& on) const; // on or off inside the present pair of modes

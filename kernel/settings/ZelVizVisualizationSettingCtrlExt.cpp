@@ -34,7 +34,7 @@ public:
     }
 #define RECORD(...)
 #define STORED(...)
-#include "kernel/settings/ZelSettingTable.inc"
+#include "kernel/settings/ZelSettingTable.inl"
     VALUE(BackFaceCullingMode, unsigned char)
 #undef COMMON
 #undef VALUE

@@ -1,5 +1,6 @@
 #include "kernel/settings/ZelVisualizationSettings.h"
 
+#include "kernel/core/ZelColorMap.h"
 #include "kernel/settings/ZelVizVisualizationSettingCtrl.h"
 #include "platform/framework/ZelTie.h"
 #include "tests/support/Surroundings.h"
@@ -323,6 +324,19 @@ TEST_F(VisualizationSettings, GettersWithAWayOfTheirOwn)
         ZelSetWysiwygMode(mode);
         EXPECT_EQ(ZelGetWysiwygMode(), kept);
     }
+}
+
+TEST_F(VisualizationSettings, NewColourMapsTakeTheUsersColours)
+{
+    ZelSetBackgroundRGB(255, 255, 255);
+    ZelSetHandlesRGB(0, 51, 255);
+    const ZelColorMap map;
+    float red, green, blue;
+    map.GetColor(ZelColorHandle, &red, &green, &blue);
+    EXPECT_FLOAT_EQ(green, 0.2f);
+    EXPECT_EQ(blue, 1);
+    map.GetColor(ZelColorForeground, &red, &green, &blue);
+    EXPECT_EQ(red, 0);
 }
 
 TEST_F(VisualizationSettings, DialogsReachTheOneControllerByName)
