@@ -11,7 +11,7 @@ inline constexpr IID IID_ZelIVizVisualizationSettingAtt = {
 class ZelIVizVisualizationSettingAtt : public ZelBaseUnknown {
     ZEL_INTERFACE(ZelIVizVisualizationSettingAtt, IID_ZelIVizVisualizationSettingAtt)
 
-    enum ZelFullSceneAntiAliasingMode {
+    enum ZelFullSceneAntiAliasingMode : unsigned int {
         ZelFullSceneAntiAliasingOff = 0,
         ZelFullSceneAntiAliasing2 = 2,
         ZelFullSceneAntiAliasing3 = 3,
@@ -19,7 +19,7 @@ class ZelIVizVisualizationSettingAtt : public ZelBaseUnknown {
         ZelFullSceneAntiAliasing5 = 5
     };
     // 0 and 1, 2 and 3 belong together; the switch goes on and off inside its pair.
-    enum ZelBackFaceCullingMode { ZelBackFaces0Off, ZelBackFaces1On, ZelBackFaces2On, ZelBackFaces3Off };
+    enum ZelBackFaceCullingMode : unsigned int { ZelBackFaces0Off, ZelBackFaces1On, ZelBackFaces2On, ZelBackFaces3Off };
 
     virtual HRESULT GetColorBackgroundMode(unsigned char& value) = 0;
     virtual HRESULT SetColorBackgroundMode(unsigned char value) = 0;

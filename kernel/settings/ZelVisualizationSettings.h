@@ -107,8 +107,8 @@ int ZelGetSharpeSmoothEdgesRatio();
 int ZelGetAxisSystemLength();
 
 // Never stored: they last as long as the process.
-enum ZelVizFacesSelectionModeInWireframe { ZelVizFacesSelectedAsBefore = 0, ZelVizFacesSelectedByNewMode = 2 };
-enum ZelVizUsePickingWindowSizeForFaces { ZelVizNoPickingWindowForFaces = 0, ZelVizPickingWindowForFaces = 2 };
+enum ZelVizFacesSelectionModeInWireframe : int { ZelVizFacesSelectedAsBefore = 0, ZelVizFacesSelectedByNewMode = 2 };
+enum ZelVizUsePickingWindowSizeForFaces : int { ZelVizNoPickingWindowForFaces = 0, ZelVizPickingWindowForFaces = 2 };
 ZelVizFacesSelectionModeInWireframe ZelGetNewFacesSelectionForWireframeMode();
 void ZelSetNewFacesSelectionForWireframeMode(ZelVizFacesSelectionModeInWireframe mode);
 ZelVizUsePickingWindowSizeForFaces ZelGetUsePickingWindowSizeForFaces();
