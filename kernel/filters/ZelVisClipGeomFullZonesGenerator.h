@@ -28,6 +28,8 @@ public:
     void IsFullOrEmptyAccordingToItsOwnSections(const ZelVisTetrahedron* tetrahedron, int& state);
 
 private:
+    int judge(const ZelVisTetrahedron& tetrahedron, double band, bool& isThin) const;
+
     list<ZelVisClippingGeom> m_geometries;
     ZelRawCollint m_fullZones;
     list<ZelVisTetrahedron> m_tetrahedra;

@@ -25,8 +25,7 @@ public:
     HRESULT ComputeLimitrophTetrahedronList();
 
 private:
-    void addLimitroph(ZelVisTetrahedron& tetrahedron);
-    void examineFaces(ZelVisTetrahedron& tetrahedron, const int (&before)[4], int (&status)[4]);
+    void examineFace(ZelVisTetrahedron& tetrahedron, int face);
 
     list<ZelVisClippingGeom> m_geometries;
     list<ZelVisTetrahedron> m_limitroph, m_tetrahedra;

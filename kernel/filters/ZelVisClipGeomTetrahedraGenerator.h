@@ -11,6 +11,7 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelResult.h"
 
+class ZelMathPlane;
 class ZelVisClippingGeom;
 class ZelVisPolyhedronVertex;
 class ZelVisTetrahedron;
@@ -49,7 +50,11 @@ public:
 
 private:
     HRESULT createCube();
-    void markVerticesOnPlane(const ZelVisClippingGeom* geometry, int geometryNumber, int section);
+    void markVerticesOnPlane(const ZelMathPlane& plane, int geometryNumber, int section);
+    HRESULT collapse(const ZelVisPolyhedronVertex* a, const ZelVisPolyhedronVertex* b, ZelVisTetrahedron* tetrahedron,
+                     bool keepsShape);
+    HRESULT collapseAnEdge(ZelVisTetrahedron& tetrahedron, bool keepsShape);
+    bool mayMove(const ZelVisPolyhedronVertex& from, const ZelVisPolyhedronVertex& to) const;
     void collapseDegenerate();
 
     list<ZelVisClippingGeom> m_geometries;

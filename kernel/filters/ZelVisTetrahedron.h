@@ -64,7 +64,7 @@ public:
 
     // An edge shorter than 0.0002 makes a degenerate cell. The flags clear the edges that may be collapsed: those, or
     // the shortest one when none is that short.
-    static int ComputeValidity(const ZelVisPolyhedronVertex** corners);
+    static int ComputeValidity(const ZelVisPolyhedronVertex* const* corners);
     int ComputeValidity(int* edges);
     Validity GetValidity() const { return m_validity; }
     void SetValidity(Validity validity) { m_validity = validity; }
@@ -147,7 +147,8 @@ private:
 
     explicit ZelVisTetrahedron(const ZelVisPolyhedronVertex* const* corners);
     HRESULT setChild(ZelVisPolyhedron* child, const char* link, int faceCount, int places);
-    HRESULT joinDescendant(ZelVisTetrahedron& descendant);
+    void joinDescendant(ZelVisTetrahedron& descendant);
+    void markCorners(const ZelMathPlane& plane, int geometryNumber, int sectionNumber);
     int takeRecordedCuts(ZelVisPolyhedronVertex** cutPoints, int* cutEdges) const;
     bool cutOtherEdges(const ZelMathPlane& plane, int geometryNumber, int sectionNumber, int& count,
                        ZelVisPolyhedronVertex** cutPoints, int* cutEdges, int* onPlane, int& onPlaneCount) const;

@@ -45,10 +45,18 @@ protected:
     ~l_ZelVisClippingProfile() override;
 
 private:
+    struct Extent { // along the segment
+        double start, end;
+        bool Holds(double v) const;
+    };
+
     bool hasSection(int section) const { return section >= 0 && section < int(m_sections.size()); }
-    bool hasSegment(int section) const { return m_polygon && section >= 0 && section < m_count - 1; }
     ZelMathPointf pointAt(int i) const { return {m_polygon[3 * i], m_polygon[3 * i + 1], m_polygon[3 * i + 2]}; }
-    void extentOfRun(int section, double& start, double& end) const;
+    ZelMathDirection onwards(int section) const; // along the segment
+    bool isParallelTo(int section, int neighbour) const;
+    double alongSegment(int section, const ZelMathPoint& point) const;
+    Extent extentOf(int section) const;
+    Extent extentOfRun(int section) const;
     void freePolygon();
 
     ZelMathPointf m_anchor;

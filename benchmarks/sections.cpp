@@ -1,0 +1,66 @@
+// A section of the scene by some planes in general position, from the partition of space to the surfaces of what is
+// kept. The number of cells grows faster than with the cube of the planes; the counters tell how many there are.
+#include "kernel/filters/ZelVisClipGeomFullZonesGenerator.h"
+#include "kernel/filters/ZelVisClipGeomLimTetrahedraGenerator.h"
+#include "kernel/filters/ZelVisClipGeomSurfacesGenerator.h"
+#include "kernel/filters/ZelVisClipGeomTetrahedraGenerator.h"
+#include "kernel/filters/ZelVisClippingProfile.h"
+#include "kernel/filters/ZelVisCountedLists.h"
+#include "kernel/filters/ZelVisTetrahedron.h"
+#include "kernel/filters/ZelVisTriangle3D.h"
+
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+namespace {
+void Sections(benchmark::State& state)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> unit(-1, 1);
+    list<ZelVisClippingGeom> planes;
+    for (int i = 0; i < state.range(0); ++i) {
+        auto* plane = ZelVisClippingProfile::Create({}, ZelMathDirectionf(unit(random), unit(random), unit(random)), 1);
+        float segment[6];
+        for (float& x : segment) x = 100 * unit(random);
+        plane->SetPolygon(2, segment);
+        planes.Append(plane);
+    }
+
+    for (auto _ : state) {
+        list<ZelVisTetrahedron> cells, limitroph;
+        ZelVisClipGeomTetrahedraGenerator partition;
+        partition.SetClippingGeomList(planes);
+        if (partition.GetTetrahedronList(cells) != S_OK) state.SkipWithError("no partition");
+
+        ZelVisClipGeomLimTetrahedraGenerator faces;
+        faces.SetClippingGeomList(planes);
+        faces.SetTetrahedronList(cells);
+        faces.GetLimitrophTetrahedronList(limitroph);
+
+        ZelRawCollint fullZones, sectionCounts, boxCounts;
+        ZelVisClipGeomFullZonesGenerator zones;
+        zones.SetClippingGeomList(planes);
+        zones.SetTetrahedronList(cells);
+        zones.GetFullZones(fullZones);
+
+        list<ZelVisTriangle3D> onSections, onBox;
+        ZelVisClipGeomSurfacesGenerator surfaces;
+        surfaces.SetClippingGeomList(planes);
+        surfaces.SetTetrahedronList(cells);
+        surfaces.SetLimitrophTetrahedronList(limitroph);
+        surfaces.SetFullZones(fullZones);
+        surfaces.GetTriangle3DListForFullZones(onSections, sectionCounts, onBox, boxCounts);
+
+        state.counters["cells"] = cells.Count();
+        state.counters["zones"] = fullZones.Size();
+        state.counters["triangles"] = onSections.Count() + onBox.Count();
+        ZelVisReleaseAll(cells);
+        ZelVisReleaseAll(limitroph);
+        ZelVisReleaseAll(onSections);
+        ZelVisReleaseAll(onBox);
+    }
+    ZelVisReleaseAll(planes);
+}
+BENCHMARK(Sections)->Arg(1)->Arg(3)->Arg(9)->Unit(benchmark::kMillisecond);
+}

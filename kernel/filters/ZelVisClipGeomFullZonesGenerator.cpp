@@ -1,0 +1,111 @@
+#include "kernel/filters/ZelVisClipGeomFullZonesGenerator.h"
+
+#include "kernel/filters/ZelVisClippingGeom.h"
+#include "kernel/filters/ZelVisCountedLists.h"
+#include "kernel/filters/ZelVisPolyhedronVertex.h"
+#include "kernel/filters/ZelVisTetrahedron.h"
+
+namespace {
+enum State { Undecided = -1, Empty = 0, Full = 1 };
+constexpr int onNoSection = 1;
+constexpr double thin = 0.01; // corners this near to a section count as lying on it
+}
+
+ZelVisClipGeomFullZonesGenerator::~ZelVisClipGeomFullZonesGenerator()
+{
+    EmptyClippingGeomList();
+    EmptyTetrahedron();
+}
+
+void ZelVisClipGeomFullZonesGenerator::EmptyClippingGeomList() { ZelVisReleaseAll(m_geometries); }
+void ZelVisClipGeomFullZonesGenerator::EmptyTetrahedron() { ZelVisReleaseAll(m_tetrahedra); }
+void ZelVisClipGeomFullZonesGenerator::EmptyFullZones() { m_fullZones.RemoveAll(); }
+
+HRESULT ZelVisClipGeomFullZonesGenerator::SetClippingGeomList(const list<ZelVisClippingGeom>& geometries)
+{
+    ZelVisHoldAll(m_geometries, geometries);
+    EmptyFullZones();
+    EmptyTetrahedron();
+    return S_OK;
+}
+
+HRESULT ZelVisClipGeomFullZonesGenerator::SetTetrahedronList(const list<ZelVisTetrahedron>& tetrahedra)
+{
+    ZelVisHoldAll(m_tetrahedra, tetrahedra);
+    EmptyFullZones();
+    return S_OK;
+}
+
+HRESULT ZelVisClipGeomFullZonesGenerator::GetFullZones(ZelRawCollint& fullZones)
+{
+    const HRESULT result = m_fullZones.Size() ? S_OK : ComputeFullZones();
+    fullZones = m_fullZones;
+    return result;
+}
+
+HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
+{
+    if (m_tetrahedra.Count() == 0) return E_FAIL;
+
+    std::vector<ZelVisTetrahedron*> zone;
+    for (int i = 0; i < m_tetrahedra.Count(); ++i) {
+        if (m_tetrahedra[i]->IsZoneNumDefined()) continue;
+        const int number = m_fullZones.Size() + 1;
+        int state = Undecided;
+        bool hasThinCells = false;
+
+        m_tetrahedra[i]->AssignZone(number);
+        zone.assign(1, m_tetrahedra[i]);
+        for (size_t k = 0; k < zone.size(); ++k) {
+            auto* t = zone[k];
+            // One empty cell empties the zone: where a section ends inside it, both sides are one.
+            const int own = judge(*t, thin, hasThinCells);
+            if (own == Empty || state == Undecided) state = own == Undecided ? state : own;
+
+            for (int face = 0; face < 4; ++face) {
+                int faceState = 0;
+                t->GetGeomAndSectionNumToFaceAsDone(face, faceState);
+                auto* neighbour = faceState == onNoSection ? t->GetAdjacentTetrahedronFromFace(face) : nullptr;
+                if (!neighbour || neighbour->IsZoneNumDefined()) continue;
+                neighbour->AssignZone(number);
+                zone.push_back(neighbour);
+            }
+        }
+        // Without an opinion a zone is full, unless it is just the slit between sections that nearly coincide.
+        m_fullZones.Append(state != Undecided ? state : hasThinCells ? Empty : Full);
+    }
+    return S_OK;
+}
+
+void ZelVisClipGeomFullZonesGenerator::IsFullOrEmptyAccordingToItsOwnSections(const ZelVisTetrahedron* tetrahedron,
+                                                                              int& state)
+{
+    bool isThin = false;
+    state = tetrahedron ? judge(*tetrahedron, 0, isThin) : Undecided;
+}
+
+// A corner within the band of a section has no opinion about its side: rounding may have put it on the wrong one.
+int ZelVisClipGeomFullZonesGenerator::judge(const ZelVisTetrahedron& t, double band, bool& isThin) const
+{
+    int state = Undecided;
+    ZelRawCollint geometries, sections;
+    for (int face = 0; face < 4; ++face) {
+        if (t.GetGeomAndSectionNumForFace(face, geometries, sections) != S_OK) return Undecided;
+        for (int k = 1; k <= geometries.Size(); ++k) {
+            ZelMathPlane plane;
+            ZelMathVector clipVector;
+            if (geometries[k] >= m_geometries.Count() ||
+                m_geometries[geometries[k]]->GetSectionPlane(sections[k], plane, clipVector) != S_OK)
+                continue;
+            const double d = (t.GetVertices()[face]->point - plane.GetOrigin()) * clipVector;
+            if (std::abs(d) <= band * clipVector.Norm()) {
+                isThin = true;
+                continue;
+            }
+            const int own = d > 0 ? Empty : Full;
+            if (state != Undecided && state != own) return Undecided;
+            state = own;
+        }
+    }
+    return state;
+}
