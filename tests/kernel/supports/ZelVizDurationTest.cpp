@@ -1,5 +1,5 @@
 #include "kernel/supports/ZelVizDuration.h"
-#include "kernel/supports/ZelVizTimerInteraction.h"
+#include "kernel/supports/ZelVizPerfoInteraction.h"
 
 #include <gtest/gtest.h>
 
@@ -40,5 +40,14 @@ TEST(VizTimerInteraction, TimesOneInteractionAtATime)
     EXPECT_EQ(timer.StopInteraction(cpu, elapsed), S_OK);
     EXPECT_LT(elapsed, 60000u);
     EXPECT_EQ(timer.StartInteraction("pan"), S_OK); // running at its end
+
+    ZelVizPerfoInteraction monitored;
+    cpu = 7;
+    EXPECT_EQ(monitored.StopInteraction(cpu, elapsed), E_FAIL);
+    EXPECT_EQ(cpu, 7u);
+    EXPECT_EQ(monitored.StartInteraction("turn"), S_OK);
+    EXPECT_EQ(monitored.StopInteraction(cpu, elapsed), S_OK);
+    EXPECT_EQ(monitored.StopInteraction(cpu, elapsed), E_FAIL);
+    EXPECT_EQ(ZelVizPerfoInteraction::GetMemoryUsed(cpu), S_OK);
 }
 }
