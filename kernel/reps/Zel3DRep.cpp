@@ -1,6 +1,7 @@
 #include "kernel/reps/Zel3DRep.h"
 
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/streaming/ZelStreamer.h"
 
 Zel3DRep::~Zel3DRep() { SetGraphicMaterial(nullptr); }
 
@@ -49,4 +50,82 @@ int Zel3DRep::ViewMode(int mask, int* flag) const
 void Zel3DRep::SetRepPickMode(int mode, int set)
 {
     m_pickMode = set ? AddMode(m_pickMode, mode, 0) : m_pickMode & ~mode;
+}
+
+// --- Streams ---
+
+namespace {
+constexpr int MaterialInheritanceSince = 1100500, LayerSince = 1100800, NamingContextSince = 1101020;
+}
+
+void Zel3DRep::Stream(ZelStreamer& streamer, int)
+{
+    StreamAttributes(streamer);
+    m_bounds.Stream(streamer, 0);
+    if (streamer.GetVersion() >= LayerSince) {
+        streamer.WriteULong(m_gqmId);
+        streamer.WriteShort(short(m_layer));
+    }
+    if (streamer.GetVersion() >= NamingContextSince) streamer.WriteChar(char(m_namingContext));
+    StreamMaterial(streamer);
+}
+
+void Zel3DRep::UnStream(ZelStreamer& streamer)
+{
+    UnStreamAttributes(streamer);
+    m_bounds.UnStream(streamer);
+    if (streamer.GetVersion() >= LayerSince) {
+        unsigned long id = 0;
+        short layer = 0;
+        streamer.ReadULong(id);
+        streamer.ReadShort(layer);
+        m_gqmId = unsigned(id);
+        m_layer = uint16_t(layer);
+    }
+    if (streamer.GetVersion() >= NamingContextSince) {
+        char context = 0;
+        streamer.ReadChar(context);
+        m_namingContext = context & 3;
+    }
+    UnStreamMaterial(streamer);
+}
+
+void Zel3DRep::StreamMaterial(ZelStreamer& streamer)
+{
+    streamer.WriteUChar(m_material != nullptr);
+    if (!m_material) return;
+    const bool shared = m_material->GetReferenceNumber() > 1;
+    streamer.WriteUChar(shared);
+    int known = -1;
+    if (shared) {
+        known = streamer.FindRegisteredObject(m_material);
+        streamer.WriteInt(known >= 0 ? known : streamer.RegisterObject(m_material), 0);
+    }
+    if (known < 0) m_material->Stream(streamer, 0);
+    if (streamer.GetVersion() >= MaterialInheritanceSince) streamer.WriteInt(m_materialInheritance, 0);
+}
+
+void Zel3DRep::UnStreamMaterial(ZelStreamer& streamer)
+{
+    unsigned char present = 0, shared = 0;
+    streamer.ReadUChar(present);
+    if (!present) return SetGraphicMaterial(nullptr);
+    streamer.ReadUChar(shared);
+    int index = 0;
+    if (shared == 1) streamer.ReadInt(index);
+
+    ZelGraphicMaterial* material = nullptr;
+    if (shared == 1 && streamer.IsValidIndex(index)) {
+        material = static_cast<ZelGraphicMaterial*>(streamer.GetMultiRefObject(index, ZelSharedKind::Material));
+        if (!material) streamer.SetCorrupted();
+    } else if (shared != 1 || !streamer.IsCorrupted()) {
+        material = new ZelGraphicMaterial;
+        if (shared == 1) streamer.AddMultiRefObject(material, index, ZelSharedKind::Material);
+        material->UnStream(streamer);
+    }
+    SetGraphicMaterial(material);
+
+    int inheritance = 1;
+    if (streamer.GetVersion() >= MaterialInheritanceSince) streamer.ReadInt(inheritance);
+    m_materialInheritance = inheritance & 3;
 }

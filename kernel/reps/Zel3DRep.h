@@ -13,6 +13,9 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
     int IsA3DRep() override { return 1; }
     virtual int IsUVMeshToCompute() const { return 0; }
 
+    virtual void Stream(ZelStreamer& streamer, int tag); // what all 3D reps have
+    virtual void UnStream(ZelStreamer& streamer);
+
     // Reps with a bounding-box rep of their own override these.
     void CreateBoundingBoxRep(ZelRepPath*) {}
     void RemoveBoundingBoxRep(ZelRepPath* = nullptr) {}
@@ -42,6 +45,9 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
     virtual ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
 
 private:
+    void StreamMaterial(ZelStreamer& streamer);
+    void UnStreamMaterial(ZelStreamer& streamer);
+
     static constexpr uint16_t NoLayer = 0xFFFF;
 
     ZelGraphicMaterial* m_material = nullptr; // with a material reference

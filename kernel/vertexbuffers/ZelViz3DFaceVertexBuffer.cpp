@@ -1,9 +1,11 @@
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 
 #include <algorithm>
+#include <cstring>
 #include <new>
 
 namespace {
@@ -105,6 +107,32 @@ HRESULT ZelViz3DFaceVertexBuffer::SetTextures(const float* textures, int dimensi
     }
     if (m_ownsArrays && next != m_textures) ::operator delete(m_textures);
     m_textures = next;
+    ResetStorage();
+    return S_OK;
+}
+
+HRESULT ZelViz3DFaceVertexBuffer::ComputeTextures(const ZelMappingOperator& mapping, const ZelBaseUnknown* object,
+                                                  const float* faceNormal)
+{
+    if (!m_textures && !m_ownsArrays) return E_FAIL;
+    float* coordinates = m_textures;
+    if (!coordinates) {
+        const size_t size = 3 * size_t(m_vertexCount) * sizeof(float);
+        coordinates = static_cast<float*>(::operator new(size, std::nothrow));
+        if (!coordinates) return E_FAIL;
+        std::memset(coordinates, 0, size);
+    }
+
+    const int vertexCount = int(m_vertexCount), uvCount = m_uv ? vertexCount : 0;
+    const float* const normals = faceNormal ? faceNormal : m_normals;
+    const int normalCount = faceNormal ? 1 : int(m_normalCount);
+    if (object)
+        mapping.ComputeTextureCoordinates(m_vertices, vertexCount, normals, normalCount, m_uv, uvCount, coordinates,
+                                          object);
+    else
+        mapping.ComputeTextureCoordinates(m_vertices, vertexCount, normals, normalCount, m_uv, uvCount, coordinates);
+
+    if (coordinates != m_textures) return SetTextures(coordinates, 3, ZelAdoptTextures);
     ResetStorage();
     return S_OK;
 }

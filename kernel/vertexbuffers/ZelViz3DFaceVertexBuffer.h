@@ -35,6 +35,8 @@ public:
     float* GetBinormals() override { return m_tangents ? m_tangents + 3 * size_t(m_vertexCount) : nullptr; }
 
     HRESULT SetTextures(const float* textures, int dimension, int mode) override;
+    HRESULT ComputeTextures(const ZelMappingOperator& mapping, const ZelBaseUnknown* object,
+                            const float* faceNormal) override;
     HRESULT ComputeTangentBinormal(ZelViz3DFace*) override { return S_OK; }
     HRESULT SetUV(const float* uv, int mode) override;
     void Empty() override;
