@@ -1,5 +1,6 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 
+#include "kernel/filters/l_ZelVisFilter.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -73,6 +74,12 @@ int ZelVisualizationScheduler::DestroyMaterial(ZelGraphicMaterial* material)
 {
     return Defer(ZelCacheOfDestroyedElements::Materials, material,
                  [](void* object) { static_cast<ZelGraphicMaterial*>(object)->Release(); });
+}
+
+int ZelVisualizationScheduler::DestroyFilter(l_ZelVisFilter* filter)
+{
+    return Defer(ZelCacheOfDestroyedElements::Filters, filter,
+                 [](void* object) { delete static_cast<l_ZelVisFilter*>(object); });
 }
 
 int ZelVisualizationScheduler::DestroyMallocedFloat(float* array)

@@ -1,0 +1,31 @@
+#include "kernel/filters/ZelVisLayerFilter.h"
+
+#include "kernel/filters/l_ZelVisLayerFilter.h"
+
+const unsigned int ZelVisLayerFilter::_sZelVisLayerFilterType = NewType();
+
+ZelVisLayerFilter* ZelVisLayerFilter::Create(const unsigned char* visible, ZelVisFilterMergeMode mode)
+{
+    auto* const filter = new ZelVisLayerFilter;
+    filter->SetLetter(ZelRef<l_ZelVisLayerFilter>::Take(l_ZelVisLayerFilter::Create(visible, mode)).Get());
+    return filter;
+}
+
+bool ZelVisLayerFilter::IsATypeOfFilter(unsigned int type)
+{
+    return type == _sZelVisLayerFilterType || ZelVisFilter::IsATypeOfFilter(type);
+}
+
+l_ZelVisLayerFilter* ZelVisLayerFilter::Letter() const { return static_cast<l_ZelVisLayerFilter*>(GetLetter()); }
+
+void ZelVisLayerFilter::Modify(const unsigned char* visible, ZelVisFilterMergeMode mode)
+{
+    Letter()->Modify(visible, mode);
+}
+
+void ZelVisLayerFilter::UpdateLayerFilter(const unsigned char* visible) { Letter()->UpdateLayerFilter(visible); }
+
+void ZelVisLayerFilter::GetLayerFilter(unsigned char* hidden, ZelVisFilterMergeMode& mode)
+{
+    Letter()->GetLayerFilter(hidden, mode);
+}
