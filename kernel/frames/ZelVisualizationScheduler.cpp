@@ -1,6 +1,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 
 #include "kernel/filters/l_ZelVisFilter.h"
+#include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -43,6 +44,12 @@ ZelVisualizationScheduler* ZelVisualizationScheduler::GetInstance()
         if (!s_instance) s_instance = new ZelVisualizationScheduler;
     }
     return s_instance;
+}
+
+ZelVisuContextManager* ZelVisualizationScheduler::GetContextManager()
+{
+    static auto* const manager = new ZelVisuContextManager; // windows may close until the very end
+    return manager;
 }
 
 ZelVisualizationScheduler::ZelVisualizationScheduler() : multiProcessingMode(DecideMultiProcessingMode()) {}

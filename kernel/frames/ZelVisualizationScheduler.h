@@ -5,6 +5,7 @@
 
 class ZelGraphicMaterial;
 class ZelGraphicPrimitive;
+class ZelVisuContextManager;
 class ZelVizPrimitive;
 class ZelVizPrimitiveSet;
 class ZelVizVertexBuffer;
@@ -16,6 +17,8 @@ class ZelVisualizationScheduler {
 public:
     static ZelVisualizationScheduler* GetInstance(); // made on first use
     virtual ~ZelVisualizationScheduler();
+
+    static ZelVisuContextManager* GetContextManager(); // made on first use, never null
 
     // Counted by graphic windows; the last one takes the scheduler with it.
     void AddRef() { ++m_references; }
