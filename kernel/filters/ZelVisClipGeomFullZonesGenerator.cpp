@@ -51,17 +51,13 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
     for (int i = 0; i < m_tetrahedra.Count(); ++i) {
         if (m_tetrahedra[i]->IsZoneNumDefined()) continue;
         const int number = m_fullZones.Size() + 1;
-        int state = Undecided;
-        bool hasThinCells = false;
+        Opinions opinions;
 
         m_tetrahedra[i]->AssignZone(number);
         zone.assign(1, m_tetrahedra[i]);
         for (size_t k = 0; k < zone.size(); ++k) {
             auto* t = zone[k];
-            // One empty cell empties the zone: where a section ends inside it, both sides are one.
-            const int own = judge(*t, thin, hasThinCells);
-            if (own == Empty || state == Undecided) state = own == Undecided ? state : own;
-
+            ask(*t, thin, opinions);
             for (int face = 0; face < 4; ++face) {
                 int faceState = 0;
                 t->GetGeomAndSectionNumToFaceAsDone(face, faceState);
@@ -71,8 +67,10 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
                 zone.push_back(neighbour);
             }
         }
-        // Without an opinion a zone is full, unless it is just the slit between sections that nearly coincide.
-        m_fullZones.Append(state != Undecided ? state : hasThinCells ? Empty : Full);
+        // What one section removes is gone, whatever others keep. Each face is heard by itself: a cell between two
+        // sections may have both opinions, and which cells there are is chance. Without one a zone is full, unless it
+        // is just the slit between sections that nearly coincide.
+        m_fullZones.Append(opinions.empty || (opinions.thin && !opinions.full) ? Empty : Full);
     }
     return S_OK;
 }
@@ -80,32 +78,28 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
 void ZelVisClipGeomFullZonesGenerator::IsFullOrEmptyAccordingToItsOwnSections(const ZelVisTetrahedron* tetrahedron,
                                                                               int& state)
 {
-    bool isThin = false;
-    state = tetrahedron ? judge(*tetrahedron, 0, isThin) : Undecided;
+    Opinions opinions;
+    if (tetrahedron) ask(*tetrahedron, 0, opinions);
+    state = opinions.empty == opinions.full ? Undecided : opinions.full ? Full : Empty;
 }
 
 // A corner within the band of a section has no opinion about its side: rounding may have put it on the wrong one.
-int ZelVisClipGeomFullZonesGenerator::judge(const ZelVisTetrahedron& t, double band, bool& isThin) const
+void ZelVisClipGeomFullZonesGenerator::ask(const ZelVisTetrahedron& t, double band, Opinions& opinions) const
 {
-    int state = Undecided;
     ZelRawCollint geometries, sections;
     for (int face = 0; face < 4; ++face) {
-        if (t.GetGeomAndSectionNumForFace(face, geometries, sections) != S_OK) return Undecided;
+        if (t.GetGeomAndSectionNumForFace(face, geometries, sections) != S_OK) return;
         for (int k = 1; k <= geometries.Size(); ++k) {
             ZelMathPlane plane;
             ZelMathVector clipVector;
             if (geometries[k] >= m_geometries.Count() ||
                 m_geometries[geometries[k]]->GetSectionPlane(sections[k], plane, clipVector) != S_OK)
                 continue;
-            const double d = (t.GetVertices()[face]->point - plane.GetOrigin()) * clipVector;
-            if (std::abs(d) <= band * clipVector.Norm()) {
-                isThin = true;
-                continue;
-            }
-            const int own = d > 0 ? Empty : Full;
-            if (state != Undecided && state != own) return Undecided;
-            state = own;
+            const double d = (t.GetVertices()[face]->point - plane.GetOrigin()) * clipVector,
+                         least = band * clipVector.Norm();
+            opinions.empty |= d > least;
+            opinions.full |= d < -least;
+            opinions.thin |= std::abs(d) <= least;
         }
     }
-    return state;
 }

@@ -28,7 +28,10 @@ public:
     void IsFullOrEmptyAccordingToItsOwnSections(const ZelVisTetrahedron* tetrahedron, int& state);
 
 private:
-    int judge(const ZelVisTetrahedron& tetrahedron, double band, bool& isThin) const;
+    struct Opinions {
+        bool full = false, empty = false, thin = false;
+    };
+    void ask(const ZelVisTetrahedron& tetrahedron, double band, Opinions& opinions) const;
 
     list<ZelVisClippingGeom> m_geometries;
     ZelRawCollint m_fullZones;

@@ -10,13 +10,15 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
 using Vertex = const ZelVisPolyhedronVertex;
 
-constexpr int mostTetrahedra = 2'000'000;
-constexpr double onPlaneBand = 0.01, squaredShortEdge = 4e-8;
+constexpr int mostTetrahedra = 2'000'000, mostWork = 3'000'000; // cells, and cells met by all sections
+constexpr double onPlaneBand = 0.01, squaredShortEdge = 4e-8, sliver = 1e-14;
+constexpr int fewTetrahedra = 2000;
 
 // What a cut hands out, with its references on the cut points.
 struct Cut {
@@ -33,13 +35,50 @@ struct Cut {
     }
 };
 
-// Whether a cell that has one corner drawn elsewhere loses its volume or is turned inside out.
+// Whether a cell that has one corner drawn elsewhere is turned inside out or loses its volume, as it does when all its
+// corners come to lie on one section.
 bool turnsOver(const ZelVisTetrahedron& cell, Vertex& from, Vertex& to)
 {
-    ZelMathPoint p[4];
-    for (int i = 0; i < 4; ++i) p[i] = cell.GetVertices()[i] == &from ? to.point : cell.GetVertices()[i]->point;
-    const ZelMathVector a = p[1] - p[0], b = p[2] - p[0], c = p[3] - p[0];
-    return !((a ^ b) * c * cell.GetSignedVolume() > 0);
+    Vertex* corners[4];
+    for (int i = 0; i < 4; ++i) corners[i] = cell.GetVertices()[i] == &from ? &to : cell.GetVertices()[i];
+    for (unsigned int pair : corners[0]->GetPairs())
+        if (corners[1]->IsInsideSection(pair) && corners[2]->IsInsideSection(pair) && corners[3]->IsInsideSection(pair))
+            return true;
+
+    const ZelMathPoint& origin = corners[0]->point;
+    const ZelMathVector a = corners[1]->point - origin, b = corners[2]->point - origin, c = corners[3]->point - origin;
+    const double volume = (a ^ b) * c / 6, before = cell.GetSignedVolume(),
+                 size = std::max({a.Norm(), b.Norm(), c.Norm()});
+    return !(volume * before > 0) || std::abs(volume) < std::min(sliver * size * size * size, std::abs(before));
+}
+
+// Whether a section's faces end at a corner, at an edge that is on nothing else. Such a corner has to stay: the section
+// would shrink. Faces that end at another section or at the cube may slide along it.
+bool holdsOpenEnd(const std::vector<ZelVisTetrahedron*>& ring, Vertex& corner, unsigned int pair)
+{
+    std::vector<std::pair<Vertex*, Vertex*>> faces; // by their other corners, both ways round
+    for (const auto* cell : ring) {
+        Vertex* others[3];
+        int count = 0;
+        for (int i = 0; i < 4; ++i)
+            if (auto* other = cell->GetVertices()[i]; other != &corner && other->IsInsideSection(pair))
+                others[count++] = other;
+        for (int i = 0; i < count; ++i)
+            for (int j = 0; j < count; ++j)
+                if (i != j) faces.emplace_back(others[i], others[j]);
+    }
+    std::sort(faces.begin(), faces.end());
+    faces.erase(std::unique(faces.begin(), faces.end()), faces.end());
+
+    for (size_t i = 0, end = 0; i < faces.size(); i = end) {
+        Vertex* other = faces[i].first;
+        while (end < faces.size() && faces[end].first == other) ++end;
+        if (end - i != 1) continue;
+        int common = 0;
+        for (unsigned int shared : corner.GetPairs()) common += other->IsInsideSection(shared);
+        if (common == 1) return true;
+    }
+    return false;
 }
 
 bool isShorter(Vertex* a, Vertex* b, Vertex* c, Vertex* d)
@@ -115,12 +154,15 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::ComputeTetrahedronList()
         hasSection |= m_geometries[g]->GetSectionCount(sections) == S_OK && sections > 0;
     }
     if (!hasSection || createCube() != S_OK) return E_FAIL;
+    m_afterCoarsening = 0;
 
+    int64_t work = 0; // profiles of some hundred segments would take minutes
     for (int g = 0; g < m_geometries.Count(); ++g) {
         int sections = 0;
         m_geometries[g]->GetSectionCount(sections);
         for (int s = 0; s < sections; ++s)
-            if (m_tetrahedra.Count() > mostTetrahedra || DividedSpaceByPlanSection(m_geometries[g], g, s) != S_OK) {
+            if (m_tetrahedra.Count() > mostTetrahedra || (work += m_tetrahedra.Count()) > mostWork ||
+                DividedSpaceByPlanSection(m_geometries[g], g, s) != S_OK) {
                 EmptyTetrahedron(); // a space without some of its sections is no answer
                 return E_FAIL;
             }
@@ -227,7 +269,16 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::DividedSpaceByPlanSection(const ZelVi
     }
     EmptyTetrahedron();
     m_tetrahedra = next;
-    collapseDegenerate();
+    // Degenerate cells go at once, needless ones when the partition has grown.
+    if (m_tetrahedra.Count() < 2 * std::max(fewTetrahedra, m_afterCoarsening)) {
+        coarsen(false);
+        return S_OK;
+    }
+    forgetOutside(geometryNumber, section);
+    do {
+        m_afterCoarsening = m_tetrahedra.Count();
+        coarsen(true);
+    } while (m_tetrahedra.Count() < 0.9 * m_afterCoarsening);
     return S_OK;
 }
 
@@ -410,29 +461,32 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::CreatePentahedraFromTetrahedron(Verte
 
 HRESULT ZelVisClipGeomTetrahedraGenerator::ReplacePoint(Vertex* a, Vertex* b, ZelVisTetrahedron* t)
 {
-    return collapse(a, b, t, false);
-}
-
-HRESULT ZelVisClipGeomTetrahedraGenerator::collapse(Vertex* a, Vertex* b, ZelVisTetrahedron* t, bool keepsShape)
-{
     if (!t || !a || !b || a == b) return E_FAIL;
     const bool keepsA = a->GetPairs().size() >= b->GetPairs().size();
-    const auto kept = ZelRef<ZelVisPolyhedronVertex>::Share(const_cast<ZelVisPolyhedronVertex*>(keepsA ? a : b)),
-               removed = ZelRef<ZelVisPolyhedronVertex>::Share(const_cast<ZelVisPolyhedronVertex*>(keepsA ? b : a));
-    if (keepsShape && !mayMove(*removed, *kept)) return E_FAIL;
+    Vertex &kept = keepsA ? *a : *b, &removed = keepsA ? *b : *a;
+    return collapse(kept, removed, cellsAround(removed, t));
+}
 
-    // The cells around the removed corner: those along the edge vanish, the others are drawn to the corner that stays.
-    std::vector<ZelVisTetrahedron*> ring{t}, vanishing, moving;
-    std::unordered_set<ZelVisTetrahedron*> seen{t};
-    for (size_t i = 0; i < ring.size(); ++i) {
-        (ring[i]->BelongToPolyhedron(kept.Get()) ? vanishing : moving).push_back(ring[i]);
+std::vector<ZelVisTetrahedron*> ZelVisClipGeomTetrahedraGenerator::cellsAround(Vertex& corner, ZelVisTetrahedron* first)
+{
+    std::vector<ZelVisTetrahedron*> ring{first};
+    std::unordered_set<ZelVisTetrahedron*> seen{first};
+    for (size_t i = 0; i < ring.size(); ++i)
         for (int face = 0; face < 4; ++face) {
             auto* neighbour = ring[i]->GetAdjacentTetrahedronFromFace(face);
-            if (neighbour && neighbour->BelongToPolyhedron(removed.Get()) &&
+            if (neighbour && neighbour->BelongToPolyhedron(&corner) &&
                 neighbour->GetValidity() != ZelVisTetrahedron::Removed && seen.insert(neighbour).second)
                 ring.push_back(neighbour);
         }
-    }
+    return ring;
+}
+
+// The cells along the edge vanish, the others around the removed corner are drawn to the one that stays.
+HRESULT ZelVisClipGeomTetrahedraGenerator::collapse(Vertex& keptCorner, Vertex& removedCorner,
+                                                    const std::vector<ZelVisTetrahedron*>& ring)
+{
+    const auto kept = ZelRef<ZelVisPolyhedronVertex>::Share(const_cast<ZelVisPolyhedronVertex*>(&keptCorner)),
+               removed = ZelRef<ZelVisPolyhedronVertex>::Share(const_cast<ZelVisPolyhedronVertex*>(&removedCorner));
 
     // Where two cells would come to lie on each other, the space would fold.
     const auto apexBehind = [](ZelVisTetrahedron* cell, Vertex* opposite) -> Vertex* {
@@ -441,15 +495,14 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::collapse(Vertex* a, Vertex* b, ZelVis
             if (!cell->BelongToPolyhedron(neighbour->GetVertices()[i])) return neighbour->GetVertices()[i];
         return nullptr;
     };
-    for (auto* cell : moving)
-        if (apexBehind(cell, removed.Get()) == kept.Get() || (keepsShape && turnsOver(*cell, *removed, *kept)))
+    for (auto* cell : ring) {
+        Vertex* apex = apexBehind(cell, removed.Get());
+        if (apex && apex == (cell->BelongToPolyhedron(kept.Get()) ? apexBehind(cell, kept.Get()) : kept.Get()))
             return E_FAIL;
-    for (auto* cell : vanishing) {
-        Vertex* apex = apexBehind(cell, kept.Get());
-        if (apex && apex == apexBehind(cell, removed.Get())) return E_FAIL;
     }
 
-    for (auto* cell : vanishing) {
+    for (auto* cell : ring) {
+        if (!cell->BelongToPolyhedron(kept.Get())) continue;
         auto *first = cell->GetAdjacentTetrahedronFromOppositeVertex(kept.Get()),
              *second = cell->GetAdjacentTetrahedronFromOppositeVertex(removed.Get());
         if (first) first->ReplaceAdjacentTetrahedron(cell, second);
@@ -457,46 +510,114 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::collapse(Vertex* a, Vertex* b, ZelVis
         cell->SetValidity(ZelVisTetrahedron::Removed);
     }
     kept->AddGeomAndSectionNum(removed.Get());
-    for (auto* cell : moving) cell->ReplacePoint(removed.Get(), kept.Get());
+    for (auto* cell : ring)
+        if (cell->GetValidity() != ZelVisTetrahedron::Removed) cell->ReplacePoint(removed.Get(), kept.Get());
     return S_OK;
 }
 
-// A corner stays on the cube's sides, and unless it hardly moves on all of its sections.
-bool ZelVisClipGeomTetrahedraGenerator::mayMove(const ZelVisPolyhedronVertex& from,
-                                                const ZelVisPolyhedronVertex& to) const
+// Unlike ReplacePoint, which does what it is told: only where all sections and the cube keep their shape.
+bool ZelVisClipGeomTetrahedraGenerator::collapseSafely(Vertex& kept, Vertex& removed,
+                                                       const std::vector<ZelVisTetrahedron*>& ring) const
 {
-    const bool hardlyMoves = from.point.SquareDistanceTo(to.point) < squaredShortEdge;
-    for (unsigned int pair : from.GetPairs()) {
-        int geometry = 0, section = 0;
-        from.ConvertGeomAndSectionNum(pair, geometry, section);
-        if ((!hardlyMoves || geometry == m_geometries.Count()) && !to.IsInsideSection(pair)) return false;
+    const bool hardlyMoves = removed.point.SquareDistanceTo(kept.point) < squaredShortEdge;
+    for (unsigned int pair : removed.GetPairs()) {
+        const bool onCube = int(pair >> 16) == m_geometries.Count();
+        if ((!hardlyMoves || onCube) && !kept.IsInsideSection(pair)) return false;
     }
-    return true;
+    for (const auto* cell : ring)
+        if (!cell->BelongToPolyhedron(&kept) && turnsOver(*cell, removed, kept)) return false;
+    return collapse(kept, removed, ring) == S_OK;
 }
 
 HRESULT ZelVisClipGeomTetrahedraGenerator::RemoveInvalidTetrahedron(ZelVisTetrahedron* t)
 {
-    return t ? collapseAnEdge(*t, false) : E_FAIL;
-}
-
-HRESULT ZelVisClipGeomTetrahedraGenerator::collapseAnEdge(ZelVisTetrahedron& t, bool keepsShape)
-{
+    if (!t) return E_FAIL;
     int isSound[6];
-    t.ComputeValidity(isSound);
+    t->ComputeValidity(isSound);
     for (int e = 0; e < 6; ++e) {
         Vertex* ends[2];
-        t.GetVerticesFromEdge(e, ends);
-        if (!isSound[e] && collapse(ends[0], ends[1], &t, keepsShape) == S_OK) return S_OK;
+        t->GetVerticesFromEdge(e, ends);
+        if (!isSound[e] && ReplacePoint(ends[0], ends[1], t) == S_OK) return S_OK;
     }
     return E_FAIL;
 }
 
-void ZelVisClipGeomTetrahedraGenerator::collapseDegenerate()
+// Cuts reach beyond their sections. Once the sections around one are cut too, the corners that hold none of its faces
+// need not stay on its plane any longer.
+void ZelVisClipGeomTetrahedraGenerator::forgetOutside(int lastGeometry, int lastSection)
 {
-    bool collapsed = false;
+    int sections = 0;
+    m_geometries[lastGeometry]->GetSectionCount(sections);
+    const auto isSurrounded = [&](int geometry, int section) {
+        return geometry < lastGeometry ||
+               (geometry == lastGeometry && (section + 1 < lastSection || lastSection == sections - 1));
+    };
+
+    std::unordered_map<Vertex*, std::vector<unsigned int>> held;
     for (int i = 0; i < m_tetrahedra.Count(); ++i)
-        if (m_tetrahedra[i]->GetValidity() == ZelVisTetrahedron::Degenerate)
-            collapsed |= collapseAnEdge(*m_tetrahedra[i], true) == S_OK;
+        for (int face = 0; face < 4; ++face) {
+            Vertex* c[3];
+            m_tetrahedra[i]->GetOthersVertices(face, c);
+            for (unsigned int pair : c[0]->GetPairs()) {
+                if (!c[1]->IsInsideSection(pair) || !c[2]->IsInsideSection(pair)) continue;
+                int g = 0, s = 0;
+                c[0]->ConvertGeomAndSectionNum(pair, g, s);
+                if (isSurrounded(g, s) && m_geometries[g]->IsTriangleInsideSection(g, s, c[0], c[1], c[2]))
+                    for (Vertex* corner : c) held[corner].push_back(pair);
+            }
+        }
+
+    std::unordered_set<ZelVisPolyhedronVertex*> visited;
+    for (int i = 0; i < m_tetrahedra.Count(); ++i)
+        for (int k = 0; k < 4; ++k) {
+            auto* corner = m_tetrahedra[i]->GetVertices()[k];
+            if (!visited.insert(corner).second) continue;
+            const auto& own = held[corner];
+            corner->RemovePairs([&](unsigned int pair) {
+                int g = 0, s = 0;
+                corner->ConvertGeomAndSectionNum(pair, g, s);
+                return isSurrounded(g, s) && std::find(own.begin(), own.end(), pair) == own.end();
+            });
+        }
+}
+
+// Cutting leaves degenerate cells, and far more corners than the sections need: without this, cells multiply with each
+// section until nothing more fits. A partition that is still small only loses its degenerate cells.
+void ZelVisClipGeomTetrahedraGenerator::coarsen(bool all)
+{
+    std::unordered_set<Vertex*> visited;
+    std::vector<Vertex*> targets;
+    bool collapsed = false;
+    for (int i = 0; i < m_tetrahedra.Count(); ++i) {
+        auto* t = m_tetrahedra[i];
+        if (!all && t->GetValidity() != ZelVisTetrahedron::Degenerate) continue;
+        for (int k = 0; k < 4 && t->GetValidity() != ZelVisTetrahedron::Removed; ++k) {
+            Vertex* corner = t->GetVertices()[k];
+            if (!visited.insert(corner).second) continue;
+            const auto ring = cellsAround(*corner, t);
+            bool stays = false;
+            for (unsigned int pair : corner->GetPairs())
+                stays |= int(pair >> 16) != m_geometries.Count() && holdsOpenEnd(ring, *corner, pair);
+            if (stays) continue;
+
+            // To the nearest corner that will have it.
+            targets.clear();
+            for (const auto* cell : ring)
+                for (int j = 0; j < 4; ++j)
+                    if (cell->GetVertices()[j] != corner) targets.push_back(cell->GetVertices()[j]);
+            std::sort(targets.begin(), targets.end(), [corner](Vertex* a, Vertex* b) {
+                const double toA = a->point.SquareDistanceTo(corner->point),
+                             toB = b->point.SquareDistanceTo(corner->point);
+                return toA != toB ? toA < toB : a < b;
+            });
+            targets.erase(std::unique(targets.begin(), targets.end()), targets.end());
+            for (Vertex* target : targets)
+                if (collapseSafely(*target, *corner, ring)) {
+                    collapsed = true;
+                    break;
+                }
+        }
+    }
     if (!collapsed) return;
 
     list<ZelVisTetrahedron> remaining;

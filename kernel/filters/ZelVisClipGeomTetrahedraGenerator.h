@@ -11,6 +11,8 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelResult.h"
 
+#include <vector>
+
 class ZelMathPlane;
 class ZelVisClippingGeom;
 class ZelVisPolyhedronVertex;
@@ -51,15 +53,18 @@ public:
 private:
     HRESULT createCube();
     void markVerticesOnPlane(const ZelMathPlane& plane, int geometryNumber, int section);
-    HRESULT collapse(const ZelVisPolyhedronVertex* a, const ZelVisPolyhedronVertex* b, ZelVisTetrahedron* tetrahedron,
-                     bool keepsShape);
-    HRESULT collapseAnEdge(ZelVisTetrahedron& tetrahedron, bool keepsShape);
-    bool mayMove(const ZelVisPolyhedronVertex& from, const ZelVisPolyhedronVertex& to) const;
-    void collapseDegenerate();
+    static std::vector<ZelVisTetrahedron*> cellsAround(const ZelVisPolyhedronVertex& corner, ZelVisTetrahedron* first);
+    static HRESULT collapse(const ZelVisPolyhedronVertex& kept, const ZelVisPolyhedronVertex& removed,
+                            const std::vector<ZelVisTetrahedron*>& ring);
+    bool collapseSafely(const ZelVisPolyhedronVertex& kept, const ZelVisPolyhedronVertex& removed,
+                        const std::vector<ZelVisTetrahedron*>& ring) const;
+    void forgetOutside(int lastGeometry, int lastSection);
+    void coarsen(bool all);
 
     list<ZelVisClippingGeom> m_geometries;
     list<ZelVisTetrahedron> m_tetrahedra;
     double m_halfSize = 0;
+    int m_afterCoarsening = 0;
 };
 
 // Whether neighbours name each other across the same three corners, and all other faces lie on the cube, whose geometry

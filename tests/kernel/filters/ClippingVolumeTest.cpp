@@ -254,6 +254,42 @@ TEST(ClippingVolume, KeepsTheRightSide)
         }
 }
 
+// Of eight zones just one lies on the kept side of all three planes, however the cells fall.
+TEST(ClippingVolume, RemovesWhatAnySectionRemoves)
+{
+    for (int run = 0; run < 60; ++run) {
+        std::mt19937 random(run);
+        Volume volume;
+        for (int i = 0; i < 3; ++i) addRandom(volume, Planes, 100, i, random);
+        volume.Compute();
+        int full = 0;
+        for (int zone = 1; zone <= volume.fullZones.Size(); ++zone) full += volume.fullZones[zone];
+        EXPECT_EQ(full, 1) << "run " << run;
+    }
+}
+
+// Without a limit to their growth there would be hundred thousands.
+TEST(ClippingVolume, StaysSmallUnderManySections)
+{
+    Volume planes, round;
+    std::mt19937 random(1);
+    for (int i = 0; i < 13; ++i) addRandom(planes, Planes, 100, i, random);
+    std::vector<float> arc;
+    for (int i = 0; i <= 24; ++i) {
+        const double angle = ZelPI * i / 24;
+        arc.insert(arc.end(), {float(100 * std::cos(angle)), float(100 * std::sin(angle)), 0});
+    }
+    round.AddProfile(Z, 1, arc);
+    for (Volume* volume : {&planes, &round}) {
+        volume->Compute();
+        expectSoundPartition(*volume, volume == &planes);
+        expectClosedSurfaces(*volume);
+        EXPECT_LT(volume->cells.Count(), 15000);
+    }
+    EXPECT_EQ(round.fullZones.Size(), 2);
+    EXPECT_GT(round.KeptShare(), 0.9);
+}
+
 TEST(ClippingVolume, TakesInTrihedraFarFromTheOrigin)
 {
     Volume volume;
