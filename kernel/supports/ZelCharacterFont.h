@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/framework/ZelMetaClass.h"
+
+class ZelUnicodeString;
+class ZelViewpoint;
+struct _XDisplay;
+
+// The X bitmap fonts of texts whose size is given in pixels: seven sizes, each with a font for multi-byte characters.
+// All supports share one object (ZelSupport::GetCharacterFont).
+class ZelCharacterFont {
+    ZEL_ROOT_CLASS(ZelCharacterFont)
+    static constexpr int SizeCount = 7,
+                         FontCount = 2 * SizeCount; // font i + SizeCount: multi-byte characters of size i
+
+    explicit ZelCharacterFont(_XDisplay* display); // null: that of the rendering contexts. Without one there is no font
+    ZelCharacterFont(const ZelCharacterFont&) = delete;
+    ZelCharacterFont& operator=(const ZelCharacterFont&) = delete;
+    virtual ~ZelCharacterFont();
+    virtual void Destroy() { delete this; }
+
+    // In pixels; height is ascent plus descent. All 0 without font.
+    void GetStringSize(const ZelUnicodeString& text, int* width, int* height, int* descent, const int index) const;
+    int GetFontIndex(const float size) const; // the last of sizes 1 to 6 that isn't higher, or 0: the default font
+    int GetFontOffset(const int) const { return 0; }
+    int GetDefaultHeight() const { return -1; }
+
+    _XDisplay* GetDisplay() const { return m_display; }
+    void* GetFont(int index) const { return m_fonts[index]; } // an XFontStruct, or null
+    int GetHeight(int index) const { return m_heights[index]; }
+    int GetDescent(int index) const { return m_descents[index]; }
+
+private:
+    _XDisplay* m_display;
+    void* m_fonts[FontCount] = {};
+    int m_heights[FontCount] = {}, m_descents[FontCount] = {};
+};
+
+// The size of a text drawn with these fonts, in the model's units of a viewpoint; unchanged when nothing measures it.
+void GetModelSizeOfAnnotation(ZelUnicodeString* text, ZelViewpoint* viewpoint, float& width, float& height);

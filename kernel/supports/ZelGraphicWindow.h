@@ -1,0 +1,143 @@
+#pragma once
+
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/ZelVizDuration.h"
+
+class ZelDevice;
+class ZelDoubleClick;
+class ZelFrameData;
+class ZelMotionEvent;
+class ZelPressEvent;
+class ZelReleaseEvent;
+class ZelVisuAnimationWeakRef;
+class ZelVizTimerInteraction;
+struct _WidgetRec; // behind the Widget, XtAppContext and XEvent of the X headers, which stay out of here
+struct _XtAppStruct;
+union _XEvent;
+
+// The support of a viewer: it has a drawing area in the application's window, and sends what the user does there as
+// events of its own. A graphics driver derives the windows that draw from it; this one shows nothing, but works as a
+// container of viewpoints without driver or display. Callbacks may end the window that called them.
+class ZelGraphicWindow : public ZelSupport {
+    ZEL_CLASS(ZelGraphicWindow, ZelCallbackManager)
+    ZelGraphicWindow(const int width, const int height);
+    explicit ZelGraphicWindow(const ZelSupport& source); // the same settings and viewpoints; sends no input
+    ~ZelGraphicWindow() override;
+    uint32_t Release() override;
+
+    // --- Events: names to subscribe with. Device actions carry input events, the others what their names say ---
+    static const char* DEVICE_ACTION();
+    static const char* KEYBD_EVENT();
+    static const char* GRAPHICWINDOW_RESIZE();
+    static const char* GRAPHICWINDOW_UPDATE();
+    static const char* GRAPHICWINDOW_SWAP();
+    static const char* GRAPHICWINDOW_EXPOSE(); // sent by nobody here
+    void GenerateUpdateEvent(int requested);   // 0: frames brought it
+    void GenerateSwapEvent();
+
+    // --- Its drawing area. Without a suitable visual or display there is none ---
+    virtual void Create(void* parentWidget);
+    _WidgetRec* GetWidget() const { return m_widget; }                   // null again once it is destroyed
+    _XtAppStruct* GetApplicationContext() const { return m_appContext; } // null without drawing area
+    unsigned long GetWindow() const { return m_window; }                 // the X window, 0 before the first exposure
+    void ResizeWindow(const float width, const float height);
+    virtual void ResizeWindow() {} // the size has changed
+    virtual void Expose() {}       // the last exposure of a series
+    static void* _visual;          // XVisualInfo of all windows, while there are any
+    static unsigned long _colormap;
+
+    // --- Frames ---
+    void Swap() override;                                              // measures the frame rate
+    const ZelVizDuration& GetFrameRate() const { return m_frameRate; } // milliseconds between the last two swaps
+    void SetLastFrameData(ZelFrameData* data);                         // takes a reference
+    ZelFrameData* GetLastFrameData() const { return m_lastFrameData; }
+    short IsDeprecated() const { return m_deprecated; }             // no frame is wanted any more
+    void SetStereoMode(const int mode, const float value) override; // off where the visual has no stereo buffers
+    ZelCullingRender* CreateCullingRender() override;
+    short SetContext() override;
+    void UnsetContext() override;
+    virtual void* ReadFrameBuffer(int /*code*/, int /*flag*/) { return nullptr; } // RGBA bytes from malloc
+    virtual void SetPolygonDrawingMode(int) {}                                    // 1 wires, 0 filled
+
+    // --- Input. Each of the Send operations copies the given event into the window's own and sends that one ---
+    void AddDevice(ZelDevice* device); // a mouse, keyboard or space device; not owned, null changes nothing
+    void SendButtonPressed(ZelPressEvent& event);
+    void SendButtonReleased(ZelReleaseEvent& event);
+    void SendMouseMoved(ZelMotionEvent& event);
+    void SendDoubleClicked(ZelDoubleClick& event);
+    void SendLongButtonPressed(); // as the last press, release or motion was
+    void SendLongButtonReleased();
+    void SendLongMouseMoved();
+    void HandleSpaceEvent(Zel4x4Matrix& matrix, int button, int pressed, int type); // type 1: motion, 2: button
+    void ComputeMousePositionInVp(ZelMotionEvent* event, int);                      // null: the window's own event
+    void GetMousePosition(int* x, int* y);
+    void SetReplayMousePosition(const int x, const int y); // of a recorded session that is played
+    void SetKeyTranslatorMode(int on);                     // gestures in place of plain presses; off at first
+    void SendEventWhenDrawing(const int on) { m_sendEventWhenDrawing = on; }
+    static void InterpretInputEvent(_WidgetRec*, void* window, void* callData);
+    static void InterpretMotionEvent(_WidgetRec*, void* window, _XEvent* event);
+    static void InterpretKeyboardEvent(_WidgetRec*, void* window, _XEvent* event);
+    static void InterpretExposeEvent(_WidgetRec*, void* window, void* callData);
+    static void InterpretDestroyEvent(_WidgetRec*, void* window, void*);
+
+    // --- Delayed calls, on the GUI thread. They don't keep their target alive: whoever schedules one cancels it ---
+    using DelayedOperation = void (ZelBaseUnknown::*)(void* data);
+    // What cancels it; 0: there is no drawing area, nothing was scheduled.
+    unsigned long SetDelayedCall(unsigned int milliseconds, ZelBaseUnknown* target, DelayedOperation, void* data);
+    void CancelDelayedCall(unsigned long id);
+    void CancelAllDelayedCall();
+
+    // --- Animations, stepped before each frame ---
+    void AddAnimation(ZelVisuAnimationWeakRef* animation); // takes a reference
+    void StepAnimations();
+    void AbortAllAnimations(unsigned char);
+    float AlarmClockForAnimations(); // seconds until the next one wants a frame; -1: there is none
+
+    // --- Paths drawn over the present picture, and taken off again ---
+    void DrawRepPath(ZelRepPath& path, const int mode);
+    void DrawRepPathes(list<ZelRepPath>& paths, const int mode);
+    void UnDrawRepPath(ZelRepPath& path);
+    void UnDrawRepPathes(list<ZelRepPath>& paths);
+    static int _savedNbJitteringSamples; // the support's, while paths are drawn
+
+    // --- Display walls: slaves show parts of their master's picture and hand it their input ---
+    void AddSlaveWindow(ZelGraphicWindow* slave); // takes a reference
+    void RemoveSlaveWindow(ZelGraphicWindow* slave);
+    int GetNbSlaveWindow() const { return m_slaves.Count(); }
+    ZelGraphicWindow* GetSlaveWindow(int i) const { return m_slaves[i]; }
+    int GetSlaveMode() const { return m_virtualWindow || m_slaves.Count(); }      // part of a wall
+    void SetVirtualWindow(ZelGraphicWindow* master) { m_virtualWindow = master; } // cleared when the master ends
+    ZelGraphicWindow* GetVirtualWindow() const { return m_virtualWindow; }
+    void SetWallMode(int on) { m_wallMode = on; } // 0: a slave drops its input
+    int GetWallMode() const { return m_wallMode; }
+    // 0: drop the input. Else window is the one that handles it.
+    static int XSlaveManagement(ZelGraphicWindow*& window, int& x, int& y);
+
+    // While _nb_lock isn't 0, windows that lose their last reference are kept.
+    static int _nb_lock;
+    static int DestroyLockedGraphicWindow(); // ends those, and answers how many there were
+
+    static int _depth; // bits of the depth buffer
+
+private:
+    struct Input;
+
+    void Send(ZelNotification* event);
+    void ForgetWidget();
+
+    _WidgetRec* m_widget = nullptr;
+    _XtAppStruct* m_appContext = nullptr;
+    unsigned long m_window = 0;
+    short m_deprecated = 0;
+    int m_sendEventWhenDrawing = 0;
+    std::unique_ptr<Input> m_input; // null in a copy of a support
+    ZelVizDuration m_frameRate;
+    std::unique_ptr<ZelVizTimerInteraction> m_frameRateTimer;
+    ZelFrameData* m_lastFrameData = nullptr;
+    list<ZelVisuAnimationWeakRef> m_animations;  // each with a reference
+    ZelGraphicWindow* m_virtualWindow = nullptr; // not counted: a wall would never end
+    list<ZelGraphicWindow> m_slaves;             // each with a reference
+    int m_wallMode = 0;
+};
+
+int GetSlaveOGLBehaviour(ZelGraphicWindow* window); // 0 for the master of a wall, which draws through its slaves
