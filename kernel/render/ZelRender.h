@@ -281,6 +281,11 @@ class ZelRender {
     int DrawsFilteredReps() const { return m_showFiltered; }
     int IsDrawingLeft() const { return m_drawingLeft; }
     int IsColorForced() const { return m_nesting.color != 0; } // by a rep above
+    // Whether what is drawn takes its colour from above: from a rep that forces it on this channel, or a highlight.
+    int HasInheritedColor() const { return m_colorState != 0; }
+    int HasInheritedColor2() const { return m_colorState2 != 0; }
+    int IsHighlightForced() const { return m_highlightNesting != 0; }
+    int IsPicking() const { return m_picking; }
     int AreSpritesActivated() const { return m_spritesActivated; }
     void ActivateSprites(int on) { m_spritesActivated = on; }
     void DisableLighting(int on) { m_lightingDisabled = on; }
@@ -365,6 +370,7 @@ protected:
     int m_inside = -1;
     int m_furtive = 0;
     int m_drawingLeft = 0;
+    int m_picking = 0; // set by picking renders, also in the child renders that they make
     int m_spritesActivated = 0;
     int m_textTotal = 0;
     int m_lineDisplay = 0; // no back-face culling
