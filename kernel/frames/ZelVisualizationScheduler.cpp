@@ -48,7 +48,11 @@ ZelVisualizationScheduler* ZelVisualizationScheduler::GetInstance()
 
 ZelVisuContextManager* ZelVisualizationScheduler::GetContextManager()
 {
-    static auto* const manager = new ZelVisuContextManager; // windows may close until the very end
+    static ZelVisuContextManager* const manager = [] {
+        auto* const made = new ZelVisuContextManager; // windows may close until the very end
+        made->Init();
+        return made;
+    }();
     return manager;
 }
 

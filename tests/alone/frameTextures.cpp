@@ -94,6 +94,10 @@ TEST_F(Pool, ListsTheTexturesOfAFrameByName)
 
 class Context : public ZelVisuContext {
 public:
+    Context() : ZelVisuContext(nullptr) {}
+    void MakeCurrent() override {}
+    void CreateCharacterFont() override {}
+    void DestroyContextSensitiveData() override {}
     ZelVisTexturesStorageManager* GetTexturesStorageManager() override { return &m_textures; }
 
 private:
