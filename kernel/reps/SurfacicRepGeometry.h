@@ -1,0 +1,69 @@
+#pragma once
+
+#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelRef.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class Zel3DEdgeGP;
+class Zel3DFaceGP;
+class Zel3DIndexedLineGPVBO;
+class Zel3DLineGP;
+class ZelGeomGPSet;
+class ZelOutlineBuilder;
+class ZelVizVertexBuffer;
+
+struct SurfacicRepFace {
+    ZelRef<Zel3DFaceGP> face; // null only where somebody put a null face in the place of another
+    std::unique_ptr<ZelGraphicAttributeSet> attributes;
+};
+
+struct SurfacicRepLOD : SurfacicRepFace {
+    float sag = 0;
+};
+
+struct SurfacicRepIsos {
+    Zel3DLineGP** lines = nullptr; // the array from malloc, with a reference on each line
+    int lineCount = 0;
+    std::unique_ptr<ZelGraphicAttributeSet> attributes;
+};
+
+// What few surfacic reps have.
+struct SurfacicRepExtras {
+    SurfacicRepExtras();
+    ~SurfacicRepExtras();
+    std::vector<SurfacicRepIsos> isos;
+    std::vector<SurfacicRepLOD> lods; // in the order in which they were added
+    std::unique_ptr<ZelOutlineBuilder> outlineBuilder;
+};
+
+// Copies of a rep's faces and edges, merged for the GPU by the drawing code. A change to a face or an edge drops them.
+struct SurfacicRepMerged {
+    SurfacicRepMerged();
+    ~SurfacicRepMerged();
+    std::vector<SurfacicRepFace> faces;
+    ZelRef<Zel3DIndexedLineGPVBO> edge;         // all edges
+    bool facesTried = false, edgeTried = false; // when there is none, don't try again
+};
+
+enum class SurfacicTransparency : uint8_t { Unknown, SomeFaces, NoFace };
+
+// What a surfacic rep holds, as the tools that merge faces and edges see it.
+struct SurfacicRepGeometry {
+    SurfacicRepGeometry();
+    ~SurfacicRepGeometry();
+    SurfacicRepGeometry(const SurfacicRepGeometry&) = delete;
+    SurfacicRepGeometry& operator=(const SurfacicRepGeometry&) = delete;
+
+    std::vector<SurfacicRepFace> faces;
+    std::vector<Zel3DEdgeGP*> edges; // with a reference each
+    ZelGraphicAttributeSet edgesAttribute;
+    std::unique_ptr<ZelGeomGPSet> gpSets;       // the head of their chain
+    ZelVizVertexBuffer* vertexBuffer = nullptr; // with a reference; there while all faces share it
+    std::unique_ptr<SurfacicRepExtras> extras;
+    std::unique_ptr<SurfacicRepMerged> merged;
+    SurfacicTransparency transparency = SurfacicTransparency::Unknown;
+    bool faceAttributesChanged = false; // since the colours of edges were computed
+};

@@ -1,0 +1,128 @@
+#pragma once
+
+#include "kernel/reps/SurfacicRepGeometry.h"
+#include "kernel/reps/Zel3DGeomRep.h"
+
+class Zel3DFixedArrowGP;
+class ZelColorMap;
+class ZelVisGPUStorageManager;
+
+// A tessellated solid or surface.
+//
+// In edit form each face has a vertex buffer of its own; in stripped form all faces index one buffer, which the rep
+// holds. A face that isn't part of that buffer brings the rep back to edit form.
+//
+// Sub-elements have one numbering: faces, edges, then the elements of each GP set. Drawing goes on with the groups of
+// isoparametric lines, one number a group.
+class ZelSurfacicRep : public Zel3DGeomRep {
+    ZEL_CLASS(ZelSurfacicRep, Zel3DGeomRep)
+    ZelSurfacicRep();
+    ZelSurfacicRep(ZelModelIdentificator& id, void* controller);
+    ~ZelSurfacicRep() override;
+    int IsSurfacic() const override { return 1; }
+    void EmptyInit(); // forgets all geometry without releasing it, for callers that have taken it over
+
+    int GeomNumberOfFaces() const override { return int(m_geometry.faces.size()); }
+    Zel3DFaceGP* GeomFace(const int index) const override;
+    ZelGraphicAttributeSet* GeomFaceAttribut(const int index) const override;
+    HRESULT SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set) override;
+    HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override;
+
+    int GeomNumberOfEdges() const override { return int(m_geometry.edges.size()); }
+    Zel3DEdgeGP* GeomEdge(const int index) const override;
+    const ZelGraphicAttributeSet* GeomEdgeAttributes() const override { return &m_geometry.edgesAttribute; }
+    HRESULT SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set) override;
+    HRESULT AddGeomEdge(Zel3DEdgeGP* edge) override;
+
+    int GeomNumberOfIsos() const override;
+    Zel3DLineGP** GeomIso(const int index, int* lineCount) const override;
+    ZelGraphicAttributeSet* GeomIsoAttribut(const int index) const override;
+    HRESULT AddGeomIso(Zel3DLineGP** lines, ZelGraphicAttributeSet* set,
+                       int lineCount) override; // an array from malloc
+
+    int GeomNumberOfElt(const ZelGeomType type) const override;
+    ZelGraphicPrimitive* GeomElt(const ZelGeomType type, const int index) const override;
+    ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type, const int index) const override;
+    ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type) const override;
+    using Zel3DGeomRep::SetGeomEltAttribut;
+    HRESULT SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set) override;
+    HRESULT AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, ZelGraphicAttributeSet* set) override;
+    HRESULT ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index) override;
+    virtual HRESULT SetGeomGPSet(ZelGeomGPSet* head); // the caller owns the sets that were there
+    virtual ZelGeomGPSet* GetGeomGPSet() { return m_geometry.gpSets.get(); }
+
+    int NumberOfLODs() const override;
+    Zel3DFaceGP* LODFace(const int index) const override;
+    ZelGraphicAttributeSet* LODFaceAttribut(const int index) const override;
+    float LODSag(const int index) const override;
+    HRESULT AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, const float sag);
+    void CleanLODs();
+
+    // --- By sub-element number ---
+    int GetNumberOfGeomElements() const;
+    ZelGraphicPrimitive* GetGeomElement(int index) override;
+    int GetGeomIndex(const ZelGraphicPrimitive* gp) override;
+    virtual void SetGeomElement(int index, ZelGraphicPrimitive* gp); // takes over a reference
+    virtual ZelGraphicAttributeSet* GetGraphicAttribut(int index);
+    virtual HRESULT GetGraphicAttribut(int index, ZelGraphicAttributeSet& set);
+    virtual HRESULT SetGraphicAttribut(int index, const ZelGraphicAttributeSet& set);
+    int GetGPDimension(int index) const; // -1 outside
+
+    // --- Vertex buffer and forms ---
+    ZelVizVertexBuffer* GetVertexBuffer() const override { return m_geometry.vertexBuffer; }
+    void SetVertexBuffer(ZelVizVertexBuffer* buffer); // shared
+    int SetEditMode(int mode);                        // 1: edit form, 0: stripped
+    HRESULT StripGeometry();
+    HRESULT ExplodeGeometry();
+    Zel3DFaceGP* ReallocateFace(unsigned int index); // with arrays of its own; levels of detail come after the faces
+    int GetNumberOfVertices() const;                 // in floats, as the next one
+    int GetNumberOfNormals() const;
+    float* GetVertices() const;
+    float* GetNormals() const;
+    // All faces as one mesh without shared vertices, in arrays from operator new for the caller. Texture coordinates
+    // come when they are asked for and all faces have them.
+    void GroupFaces(float** vertices, int* vertexFloats, float** normals, int* normalFloats, int** triangles,
+                    int* triangleCount, int** strips, int* stripCount, int** stripSizes, int** fans, int* fanCount,
+                    int** fanSizes, float** textures);
+
+    int IsUVMeshToCompute() const override;
+    void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
+    ZelOutlineBuilder* GetOutlineBuilder() override;
+
+    // --- Drawing ---
+    void DrawShading(ZelRender& render, int inside) override;
+    void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
+    static void setArrowGP(Zel3DFixedArrowGP* arrow); // drawn for a path that names the arrow; destroys the one before
+
+    ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
+    // dominant keeps the answer of DominantAttribute for the next call.
+    ZelGraphicAttributeSet GeomDrawingEdgeAttribute(ZelRender& render, ZelGeomType type,
+                                                    ZelGraphicAttributeSet** dominant) const;
+    uint32_t ComputeEdgeColor(Zel3DEdgeGP* edge, ZelRender* render, int firstFaceOnly) const;
+    void MergeColorsInFirst(ZelGraphicAttributeSet* first, ZelGraphicAttributeSet** second) const;
+    ZelGeomGPSet* UpgradeGeomGPSet(ZelRender* render, ZelGeomGPSet* set, ZelGeomGPSet* previous);
+    void DowngradeGeomGPSets();
+
+private:
+    bool DoUpdateMergeFace(ZelVisGPUStorageManager& manager, Zel3DFaceGP& face, unsigned int mustExist) const;
+    bool DoUpdateMergeVertexBuffer(ZelVisGPUStorageManager& manager, ZelVizVertexBuffer& buffer,
+                                   unsigned int mustExist) const;
+    bool DoUpdateMergeEdge(ZelVisGPUStorageManager& manager, const Zel3DIndexedLineGPVBO& line) const;
+    void drawVBOLine(Zel3DIndexedLineGPVBO& line, ZelRender& render) const;
+
+    // The geometry's merged copies and its silhouette no longer fit.
+    void DropMergedFaces();
+    void DropMergedEdge();
+    void FacesChanged();
+    void UpdateTransparency(bool wasTransparent, bool isTransparent);
+    ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
+    SurfacicRepExtras& MakeExtras();
+
+    static int _borderEdgeMode;
+    static ZelGraphicAttributeSet _borderEdgeAttribute;
+    static Zel3DFixedArrowGP* _tmpArrowGP;
+
+    SurfacicRepGeometry m_geometry;
+};
+
+int LOD_Field(int level); // the mode bit of one of eight levels of detail, or 0
