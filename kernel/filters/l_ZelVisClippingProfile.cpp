@@ -3,13 +3,16 @@
 #include "kernel/filters/ZelVisPolyhedronVertex.h"
 #include "kernel/filters/ZelVisTetrahedron.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "platform/mathematics/ZelMathVector2D.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <limits>
 
 namespace {
 constexpr double sideBand = 1.0, boundaryBand = 0.1, nullPointBeyond = 10.0, extentBand = 1e-6;
+constexpr double straightBand = 0.01, singlePrecision = 1e-6;
 constexpr double endless = std::numeric_limits<double>::infinity();
 }
 
@@ -74,6 +77,7 @@ HRESULT l_ZelVisClippingProfile::ComputeSectionInformations()
     if (m_orientation == 0 || m_count < 2) return E_FAIL;
 
     m_sections.resize(m_count - 1);
+    findRuns();
     const int last = m_count - 2;
     for (int i = 0; i <= last; ++i)
         if (HRESULT result = ComputeSectionPlane(i); result != S_OK) {
@@ -86,26 +90,53 @@ HRESULT l_ZelVisClippingProfile::ComputeSectionInformations()
     return S_OK;
 }
 
+// Segments that go straight on, or have no extent across the direction, share one plane. Planes of their own would meet
+// at an angle too small for the cells to tell them apart, and leave holes between the sections.
+void l_ZelVisClippingProfile::findRuns()
+{
+    ZelMathDirection first, second;
+    ZelMathPlane({}, ZelMathVector(m_direction)).GetDirections(first, second);
+    const double band = std::max(straightBand, singlePrecision * GetBiggestCoordinate());
+
+    m_runs.assign(m_count - 1, {});
+    for (int start = 0, end = 0; start < m_count - 1; start = end) {
+        // The directions, as angles from the first point aside, that pass all points of the run within the band.
+        const auto from = [&](int i, int j) {
+            const ZelMathVector way = ZelMathPoint(pointAt(j)) - ZelMathPoint(pointAt(i));
+            return ZelMathVector2D(way * first, way * second);
+        };
+        ZelMathVector2D base;
+        double least = -endless, most = endless;
+        for (end = start + 1; end < m_count; ++end) {
+            const ZelMathVector2D way = from(start, end), step = from(end - 1, end);
+            const double distance = std::hypot(way.x, way.y);
+            const bool hasBase = base.x != 0 || base.y != 0;
+            if (distance <= band) {
+                if (hasBase) break;
+                continue;
+            }
+            if (!hasBase) base = way;
+            const double angle = std::atan2(base.x * way.y - base.y * way.x, base.x * way.x + base.y * way.y);
+            if (angle < least || angle > most || step.x * way.x + step.y * way.y < 0) break;
+            const double width = std::asin(band / distance);
+            least = std::max(least, angle - width);
+            most = std::min(most, angle + width);
+        }
+        --end;
+        for (int i = start; i < end; ++i) m_runs[i] = {start, end};
+    }
+}
+
 HRESULT l_ZelVisClippingProfile::ComputeSectionPlane(int i)
 {
     if (!hasSection(i)) return E_FAIL;
     auto& section = m_sections[i];
+    const auto& [start, end] = m_runs[i];
     const ZelMathVector direction(m_direction);
-    const auto span = [&](int segment) {
-        return section.plane.SetVectors(direction, ZelMathPoint(pointAt(segment + 1)) - ZelMathPoint(pointAt(segment)));
-    };
-
-    // Repeated points, and segments along the direction, span no plane: their sections go on in the plane of the one
-    // before, or of the first that has one.
-    HRESULT result = span(i);
-    if (result != S_OK && i > 0) {
-        section.plane = m_sections[i - 1].plane;
-        result = S_OK;
-    }
-    for (int next = i + 1; result != S_OK && next < m_count - 1; ++next) result = span(next);
-    if (result != S_OK) return result;
-
-    section.plane.SetOrigin(pointAt(i));
+    section.plane.SetOrigin(pointAt(start));
+    if (section.plane.SetVectors(direction, ZelMathPoint(pointAt(end)) - ZelMathPoint(pointAt(start))) != S_OK)
+        return E_FAIL;
+    section.plane.SetOrigin(section.plane.Project(pointAt(i)));
     section.clipVector = double(m_orientation) * (direction ^ onwards(i));
     return S_OK;
 }
@@ -237,22 +268,12 @@ l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::extentOf(int i) const
     return {i == 0 ? -endless : 0, i == m_count - 2 ? endless : pointAt(i + 1).DistanceTo(pointAt(i))};
 }
 
-// Segments that follow each other in one plane have no cut between them, so a triangle may lie on several. Those that
-// run the same way count as one.
+// Between the sections of a run there is no cut, so a triangle may lie on several: they count as one.
 l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::extentOfRun(int i) const
 {
-    Extent run = extentOf(i);
-    for (int j = i; j > 0 && isParallelTo(j, j - 1); --j) {
-        const double start = alongSegment(i, pointAt(j - 1));
-        if (start > run.start) break;
-        run.start = j == 1 ? -endless : start;
-    }
-    for (int j = i; j < m_count - 2 && isParallelTo(j, j + 1); ++j) {
-        const double end = alongSegment(i, pointAt(j + 2));
-        if (end < run.end) break;
-        run.end = j == m_count - 3 ? endless : end;
-    }
-    return run;
+    const auto& [start, end] = m_runs[i];
+    return {start == 0 ? -endless : alongSegment(i, pointAt(start)),
+            end == m_count - 1 ? endless : alongSegment(i, pointAt(end))};
 }
 
 bool l_ZelVisClippingProfile::Extent::Holds(double v) const { return v >= start - extentBand && v <= end + extentBand; }
@@ -279,12 +300,16 @@ int l_ZelVisClippingProfile::IsTriangleInsideSection(int geometry, int i, const 
         if (!corner->IsInsideSection(geometry, i)) return 0;
     if (m_count == 2) return 1;
 
-    // A corner on the section next to this one is on the border, wherever rounding puts it.
-    const bool inRun = hasSection(i) && m_sections[i].parallel;
-    const Extent extent = inRun ? extentOfRun(i) : extentOf(i);
+    // A corner on the section before or after the run is on the border, wherever rounding puts it; unless that section
+    // turns back into the same plane.
+    if (!hasSection(i)) return 0;
+    const Extent extent = extentOfRun(i);
+    const int before = m_runs[i].start - 1, after = m_runs[i].end;
+    const bool meetsBefore = hasSection(before) && !isParallelTo(i, before),
+               meetsAfter = hasSection(after) && !isParallelTo(i, after);
     for (const auto* corner : corners) {
-        const bool onBorder = !inRun && ((i > 0 && corner->IsInsideSection(geometry, i - 1)) ||
-                                         (i < m_count - 2 && corner->IsInsideSection(geometry, i + 1)));
+        const bool onBorder = (meetsBefore && corner->IsInsideSection(geometry, before)) ||
+                              (meetsAfter && corner->IsInsideSection(geometry, after));
         if (!onBorder && !extent.Holds(alongSegment(i, corner->point))) return 0;
     }
     return 1;

@@ -52,6 +52,7 @@ private:
 
     bool hasSection(int section) const { return section >= 0 && section < int(m_sections.size()); }
     ZelMathPointf pointAt(int i) const { return {m_polygon[3 * i], m_polygon[3 * i + 1], m_polygon[3 * i + 2]}; }
+    void findRuns();
     ZelMathDirection onwards(int section) const; // along the segment
     bool isParallelTo(int section, int neighbour) const;
     double alongSegment(int section, const ZelMathPoint& point) const;
@@ -65,4 +66,8 @@ private:
     int m_count = 0;
     int m_orientation;
     std::vector<Section> m_sections;
+    struct Run {
+        int start, end; // points
+    };
+    std::vector<Run> m_runs; // that each section belongs to
 };

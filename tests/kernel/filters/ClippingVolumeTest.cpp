@@ -254,6 +254,27 @@ TEST(ClippingVolume, KeepsTheRightSide)
         }
 }
 
+// Neither rounding nor a slight bend may leave a hole between the sections.
+TEST(ClippingVolume, AProfileSeparatesTwoZonesHoweverStraightItIs)
+{
+    for (const double degrees : {0., 1e-5, 1e-4, 0.003, 0.01, 0.02, 0.03, 0.1, 1., 10.})
+        for (int run = 0; run < 10; ++run) {
+            SCOPED_TRACE(testing::Message() << degrees << " degrees, run " << run);
+            double x = 3 * run, y = 1, heading = run;
+            std::vector<float> points;
+            for (int i = 0; i < 6; ++i, heading += degrees * ZelPI / 180) {
+                points.insert(points.end(), {float(x), float(y), 0});
+                x += 20 * std::cos(heading);
+                y += 20 * std::sin(heading);
+            }
+            Volume volume;
+            volume.AddProfile(Z, 1, points);
+            volume.Compute();
+            ASSERT_EQ(volume.fullZones.Size(), 2);
+            EXPECT_EQ(volume.fullZones[1] + volume.fullZones[2], 1);
+        }
+}
+
 // Of eight zones just one lies on the kept side of all three planes, however the cells fall.
 TEST(ClippingVolume, RemovesWhatAnySectionRemoves)
 {
