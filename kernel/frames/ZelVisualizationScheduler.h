@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/frames/ZelCacheOfDestroyedElements.h"
+#include "kernel/frames/ZelVizResourcePool.h"
 #include "platform/framework/ZelRef.h"
 
 class ZelGraphicMaterial;
@@ -19,6 +20,7 @@ public:
     virtual ~ZelVisualizationScheduler();
 
     static ZelVisuContextManager* GetContextManager(); // made on first use, never null
+    ZelVizResourcePool& GetResourcePool() { return m_resourcePool; }
 
     // Counted by graphic windows; the last one takes the scheduler with it.
     void AddRef() { ++m_references; }
@@ -50,4 +52,5 @@ private:
     static int Defer(ZelCacheOfDestroyedElements::Kind kind, void* object, ZelCacheOfDestroyedElements::End end);
 
     int m_references = 0;
+    ZelVizResourcePool m_resourcePool;
 };

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "kernel/core/ZelVizBaseIUnknown.h"
+
+class ZelFrameData;
+class ZelSupport;
+class ZelViewpoint;
+
+// Decides which passes the frames of a support run. One serves all supports; ZelSupport::SetAlgoFactory installs a
+// derived one with other trees.
+class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
+    ZEL_CLASS(ZelSupportAlgoFactory, ZelVizBaseIUnknown)
+    ZelSupportAlgoFactory(); // "ZelMPCulling" in the environment: every support culls on several threads
+
+    virtual void CreateSupportAlgo(ZelSupport* support);         // a new tree from the support's present settings
+    void InitAlgoData(ZelSupport* support, ZelFrameData* frame); // before the frame's first pass
+    HRESULT UpdatePathOfHighlight(ZelViewpoint* viewpoint);      // E_FAIL: a highlighted path is gone and isn't drawn
+
+private:
+    const bool m_multiThreadCulling;
+};
