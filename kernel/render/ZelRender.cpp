@@ -1,6 +1,364 @@
 #include "kernel/render/ZelRender.h"
 
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/TessFlag.h"
 #include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+
+// --- Life ---
+
+ZelRender::ZelRender(const ZelSupport& support)
+    : m_support(const_cast<ZelSupport*>(&support)), m_colorMap(support.GetColorMap()),
+      m_characterFont(support.GetCharacterFont()), m_cullingPixelSize(float(support.GetModelCullingSize())),
+      m_sagPixelSize(support.GetModelSag()), m_cullingModelSize(m_cullingPixelSize), m_sagModelSize(m_sagPixelSize),
+      m_width(support.GetWidth()), m_height(support.GetHeight()), m_pixelAspect(support.GetPixelAspect()),
+      m_pixelsPerMillimeter(support.GetPixelDensity()), m_viewMode(unsigned(support.GetViewMode())),
+      m_stereoMode(support.GetStereoMode()), m_spritesActivated(support.GetSpritesActivation()),
+      m_lineDisplay(support.GetLineDisplay()), m_backFaceCullingMode(ZelGetBackFaceCullingMode()),
+      m_lightingDisabled(support.IsLightingDisabled()), m_clippingPlaneCount(support.GetClippingPlaneCount()),
+      m_clippingMode(support.GetClippingMode()), m_clippingPoints(support.GetClippingPoints()),
+      m_clippingNormals(support.GetClippingNormals())
+{
+    BuildClippingViewport();
+}
+
+// What concerns the walk goes on below a matrix; what was opened above it closes there.
+ZelRender::ZelRender(const ZelRender& parent)
+    : m_showSpace(parent.m_showSpace), m_drawBoth(parent.m_drawBoth), m_support(parent.m_support),
+      m_colorMap(parent.m_colorMap), m_characterFont(parent.m_characterFont),
+      m_currentAttribute(parent.m_currentAttribute), m_colorAttribute(parent.m_colorAttribute),
+      m_colorAttribute2(parent.m_colorAttribute2), m_cullingPixelSize(parent.m_cullingPixelSize),
+      m_sagPixelSize(parent.m_sagPixelSize), m_cullingModelSize(parent.m_cullingModelSize),
+      m_sagModelSize(parent.m_sagModelSize), m_width(parent.m_width), m_height(parent.m_height),
+      m_pixelAspect(parent.m_pixelAspect), m_pixelsPerMillimeter(parent.m_pixelsPerMillimeter),
+      m_scaleFactor(parent.m_scaleFactor), m_currentMaterial(parent.m_currentMaterial), m_viewMode(parent.m_viewMode),
+      m_savedViewMode(parent.m_savedViewMode), m_stereoMode(parent.m_stereoMode),
+      m_renderingStyle(parent.m_renderingStyle), m_elementType(parent.m_elementType), m_colorState(parent.m_colorState),
+      m_colorState2(parent.m_colorState2), m_transparencyForced(parent.m_transparencyForced),
+      m_thicknessForced(parent.m_thicknessForced), m_lineTypeForced(parent.m_lineTypeForced),
+      m_forcedThickness(parent.m_forcedThickness), m_forcedLineType(parent.m_forcedLineType),
+      m_inheritedColor(parent.m_inheritedColor), m_highlightNesting(parent.m_highlightNesting),
+      m_showFilteredNesting(parent.m_showFilteredNesting), m_showFiltered(parent.m_showFiltered),
+      m_inside(parent.m_inside), m_drawingLeft(parent.m_drawingLeft), m_spritesActivated(parent.m_spritesActivated),
+      m_lineDisplay(parent.m_lineDisplay), m_backFaceCullingMode(parent.m_backFaceCullingMode),
+      m_lightingDisabled(parent.m_lightingDisabled), m_multiThreadMode(parent.m_multiThreadMode),
+      m_allElementsInZ(parent.m_allElementsInZ), m_twoDIn3D(parent.m_twoDIn3D), m_contentLevel(parent.m_contentLevel),
+      m_twoDModeState(parent.m_twoDModeState), m_twoDModeLocks(parent.m_twoDModeLocks), m_twoDMode(parent.m_twoDMode),
+      m_clippingPlaneCount(parent.m_clippingPlaneCount), m_clippingMode(parent.m_clippingMode),
+      m_clippingPoints(parent.m_clippingPoints), m_clippingNormals(parent.m_clippingNormals),
+      m_vertexBuffer(parent.m_vertexBuffer), m_gpuStorageManager(parent.m_gpuStorageManager),
+      m_texturesStorageManager(parent.m_texturesStorageManager), m_toleranceScale(parent.m_toleranceScale),
+      m_refinement(parent.m_refinement), m_quality(parent.m_quality)
+{
+    if (parent.m_viewpoint) {
+        ZelViewpoint* copy = nullptr;
+        m_viewpoint = ZelRef<ZelViewpoint>::Take(parent.m_viewpoint->Clone(&copy));
+    }
+    if (parent.m_viewport) m_viewport = ZelRef<ZelViewport>::Take(parent.m_viewport->Clone());
+    SetCurrentViews();
+    BuildClippingViewport();
+}
+
+ZelRender::~ZelRender() = default;
+
+void ZelRender::BuildClippingViewport()
+{
+    m_clippingViewport = {};
+    if (m_clippingPlaneCount <= 0) return;
+    ZelMathPointf points[Zel3DViewport::Capacity];
+    ZelMathDirectionf normals[Zel3DViewport::Capacity]; // a region's normals point outwards
+    const int count = m_clippingPlaneCount < Zel3DViewport::Capacity ? m_clippingPlaneCount : Zel3DViewport::Capacity;
+    for (int i = 0; i < count; ++i) {
+        const float *p = m_clippingPoints + 3 * i, *n = m_clippingNormals + 3 * i;
+        points[i] = {p[0], p[1], p[2]};
+        normals[i] = ZelMathDirectionf(-n[0], -n[1], -n[2]);
+    }
+    m_clippingViewport = ZelRef<Zel3DViewport>::Take(new Zel3DViewport(count, points, normals));
+}
+
+void ZelRender::SetCurrentViews()
+{
+    const bool is3D = m_viewpoint && m_viewpoint->Is3D();
+    m_3DViewpoint = is3D ? static_cast<Zel3DViewpoint*>(m_viewpoint.Get()) : nullptr;
+    m_2DViewpoint = is3D ? nullptr : static_cast<Zel2DViewpoint*>(m_viewpoint.Get());
+    m_3DViewport = is3D ? static_cast<Zel3DViewport*>(m_viewport.Get()) : nullptr;
+    m_2DViewport = is3D ? nullptr : static_cast<Zel2DViewport*>(m_viewport.Get());
+}
+
+// --- The walk ---
+
+void ZelRender::Draw(list<ZelViewpoint>&, int, float) {}
+void ZelRender::DrawFurtive(list<ZelViewpoint>&, int, float) {}
+void ZelRender::DrawDialog(list<ZelViewpoint>&, int, float) {}
+
+void ZelRender::BeginDraw(ZelViewpoint& viewpoint)
+{
+    m_scaleFactor = viewpoint.GetScaleFactor(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    m_cullingModelSize = m_cullingPixelSize * m_scaleFactor;
+    m_sagModelSize = m_sagPixelSize * m_scaleFactor;
+
+    ZelViewpoint* copy = nullptr;
+    m_viewpoint = ZelRef<ZelViewpoint>::Take(viewpoint.Clone(&copy));
+    m_viewport =
+        m_viewpoint->GetViewport() ? ZelRef<ZelViewport>::Share(m_viewpoint->GetViewport()) : ZelRef<ZelViewport>();
+    SetCurrentViews();
+    if (m_clippingPlaneCount && m_clippingViewport && m_3DViewport && m_3DViewpoint->IsMainViewpoint())
+        *m_3DViewport += *m_clippingViewport;
+
+    m_renderingStyle = viewpoint.GetRenderingStyle();
+    if (m_renderingStyle >= 0) {
+        m_savedViewMode = m_viewMode & ZelViewRepBits;
+        m_viewMode = (m_viewMode & ~unsigned(ZelViewRepBits)) | ZelViewFaces | ZelViewMaterials;
+    }
+}
+
+void ZelRender::EndDraw(ZelViewpoint&)
+{
+    if (m_renderingStyle >= 0) {
+        m_renderingStyle = -1;
+        m_viewMode = (m_viewMode & ~unsigned(ZelViewRepBits)) | m_savedViewMode;
+    }
+    m_viewpoint = {};
+    m_viewport = {};
+    SetCurrentViews();
+}
+
+void ZelRender::WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps)
+{
+    if (path.GetFurtive()) SetFurtive(furtiveLevel + 1);
+    path.InitToTopRep();
+    ZelRep* rep = path.NextChildRep();
+    // Path elements stand beside each other; the others below one another.
+    const bool elements = rep && severalReps &&
+                          (rep->IsAKindOf("ZelVizBasePathElementRep") || rep->IsAKindOf("ZelVizBasePathElement2DRep"));
+    if (rep) rep->DrawPath(*this, 0, path);
+    while (elements && (rep = path.NextChildRep())) rep->DrawPath(*this, 0, path);
+    if (path.GetFurtive()) SetFurtive(0);
+}
+
+void ZelRender::DrawPath(ZelRepPath& path, ZelViewpoint& viewpoint, int furtiveLevel)
+{
+    m_showSpace = viewpoint.IsShowSpace();
+    BeginDraw(viewpoint);
+    WalkPath(path, furtiveLevel, path.Size() > 1);
+    EndDraw(viewpoint);
+}
+
+void ZelRender::DrawPathes(list<ZelRepPath>& paths, ZelViewpoint& viewpoint, int furtiveLevel)
+{
+    m_showSpace = viewpoint.IsShowSpace();
+    BeginDraw(viewpoint);
+    for (int i = 0; i < paths.Count(); ++i) WalkPath(*paths[i], furtiveLevel, true);
+    EndDraw(viewpoint);
+}
+
+int ZelRender::DrawRepresentation(ZelRep&) { return 1; }
+int ZelRender::DrawRepresentation(ZelRep& rep, int, void*&)
+{
+    DrawRepresentation(rep);
+    return 1;
+}
+int ZelRender::EndDrawRepresentation(ZelRep&, void*&) { return 1; }
+int ZelRender::FilterRepresentation(ZelRep&) { return 0; } // nonzero leaves the rep out
+int ZelRender::EndFilterRepresentation(ZelRep&) { return 1; }
+void ZelRender::PushFilter(ZelVisFilter*) {}
+void ZelRender::PopFilter(ZelVisFilter*) {}
+void ZelRender::AddInstance(ZelRep*) {}
+
+// --- Matrices ---
+
+ZelRender* ZelRender::PushMatrix(Zel4x4Matrix& matrix)
+{
+    auto* child = new ZelRender(*this);
+    *child *= matrix;
+    return child;
+}
+
+ZelRender* ZelRender::PushMatrix(Zel3x3Matrix& matrix)
+{
+    auto* child = new ZelRender(*this);
+    *child *= matrix;
+    return child;
+}
+
+void ZelRender::PopMatrix(ZelRender* child) { delete child; }
+
+void ZelRender::operator*=(const Zel4x4Matrix& matrix)
+{
+    matrix.GetInvertedMatrix(m_inverseMatrix);
+    if (m_3DViewport) m_3DViewport->MoveInto(matrix);
+    if (m_3DViewpoint) *m_3DViewpoint *= m_inverseMatrix;
+}
+
+void ZelRender::operator*=(const Zel3x3Matrix& matrix)
+{
+    const Zel3x3Matrix inverse = matrix.GetInvertedMatrix();
+    if (m_2DViewport) *m_2DViewport *= inverse;
+    if (m_2DViewpoint) *m_2DViewpoint *= inverse;
+}
+
+void ZelRender::PushReference() {}
+void ZelRender::PopReference() {}
+int ZelRender::GetCurrentMatrix(Zel4x4Matrix&) { return 0; }
+
+// --- Classic primitives: most are for subclasses ---
+
+void ZelRender::Draw3DMarker(Zel3DMarkerGP& marker)
+{
+    ImmediateDraw3DMarker(marker.GetPoints(), marker.GetNumberOfPoints(), marker.GetSymbol());
+}
+void ZelRender::Draw3DLine(Zel3DLineGP& line)
+{
+    ImmediateDraw3DLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineMode(),
+                        line.GetTessStatus(m_toleranceScale));
+}
+void ZelRender::Draw3DIndexedLine(Zel3DIndexedLineGP&) {}
+void ZelRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO&) {}
+void ZelRender::Draw3DEdge(Zel3DEdgeGP&) {}
+void ZelRender::Draw3DBufferedEdge(Zel3DEdgeGP& edge) { Draw3DEdge(edge); }
+void ZelRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
+{
+    for (int i = 0; i < count; ++i)
+        if (edges[i] && IsDrawable(first + i)) Draw3DEdge(*edges[i]);
+}
+void ZelRender::DrawLightSource(Zel3DLightSourceGP&) {}
+void ZelRender::Draw3DFace(Zel3DFaceGP&) {}
+void ZelRender::Draw3DFace1DTexture(Zel3DFaceGP& face) { Draw3DFace(face); }
+void ZelRender::Draw3DFace2DTexture(Zel3DFaceGP& face) { Draw3DFace(face); }
+void ZelRender::Draw3DFaces(Zel3DFaceGP** faces, int count, int*)
+{
+    for (int i = 0; i < count; ++i)
+        if (faces[i]) Draw3DFace(*faces[i]);
+}
+void ZelRender::Draw3DFaces1DTexture(Zel3DFaceGP** faces, int count, int* opcodes)
+{
+    Draw3DFaces(faces, count, opcodes);
+}
+void ZelRender::Draw3DFaces2DTexture(Zel3DFaceGP** faces, int count, int* opcodes)
+{
+    Draw3DFaces(faces, count, opcodes);
+}
+void ZelRender::Draw3DBufferedFace(Zel3DFaceGP& face, int) { Draw3DFace(face); }
+void ZelRender::Draw3DBufferedFace1DTexture(Zel3DFaceGP& face, int) { Draw3DFace(face); }
+void ZelRender::Draw3DBufferedFace2DTexture(Zel3DFaceGP& face, int) { Draw3DFace(face); }
+void ZelRender::Draw3DBufferedFaces(Zel3DFaceGP&) {}
+void ZelRender::Draw3DPlanarFace(Zel3DPlanarFaceGP&) {}
+void ZelRender::Draw3DPlanarFace1DTexture(Zel3DPlanarFaceGP& face) { Draw3DPlanarFace(face); }
+void ZelRender::Draw3DPlanarFace2DTexture(Zel3DPlanarFaceGP& face) { Draw3DPlanarFace(face); }
+void ZelRender::Draw3DCylinder(Zel3DCylinderGP&, int) {}
+void ZelRender::Draw3DCylinder1DTexture(Zel3DCylinderGP&, int) {}
+void ZelRender::Draw3DCylinder2DTexture(Zel3DCylinderGP&, int) {}
+void ZelRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP&) {}
+void ZelRender::Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP&) {}
+void ZelRender::Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP&) {}
+void ZelRender::DrawDynamicGP(ZelDynamicGP&) {}
+void ZelRender::DrawScissor(float*, ZelGraphicAttributeSet&) {}
+void ZelRender::EndDrawScissor() {}
+
+// --- Primitives over the current vertex buffer ---
+
+ZelVizVertexBuffer* ZelRender::SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer)
+{
+    return std::exchange(m_vertexBuffer, buffer);
+}
+void ZelRender::DrawZelViz3DFace(ZelViz3DFace*) {}
+void ZelRender::DrawZelViz3DFace1DTexture(ZelViz3DFace*) {}
+void ZelRender::DrawZelViz3DFace2DTexture(ZelViz3DFace*) {}
+void ZelRender::DrawZelViz3DEdge(ZelViz3DEdge*) {}
+void ZelRender::DrawZelViz3DLine(ZelViz3DLine*) {}
+void ZelRender::DrawZelViz3DMarker(ZelViz3DMarker*) {}
+void ZelRender::DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker*) {}
+void ZelRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive&) {}
+
+void ZelRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set)
+{
+    for (unsigned int i = 0; i < set->GetCount(); ++i)
+        if (ZelVizPrimitive* primitive = set->GetPrimitive(i)) primitive->Draw(*this);
+}
+void ZelRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport)
+{
+    for (unsigned int i = 0; i < set->GetCount(); ++i)
+        if (ZelVizPrimitive* primitive = set->GetPrimitive(i)) primitive->Draw(*this, viewpoint, viewport);
+}
+
+// --- Immediate operations, for drawing subclasses ---
+
+void ZelRender::ImmediateDraw3DMarker(const float*, int, ZelSymbolType) {}
+void ZelRender::ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag flag)
+{
+    ImmediateDraw3DLine(xyz, count, 1, flag);
+}
+void ZelRender::ImmediateDraw3DLine(const float*, int, int, TessFlag) {}
+void ZelRender::ImmediateDraw3DAnnotationText(const float*, const ZelUnicodeString&, ZelAnchorPoint, float, int) {}
+void ZelRender::ImmediateDraw3DImagePixel(const float*, const ZelPixelImage*, int, int, int) {}
+void ZelRender::ImmediateDraw2DMarker(const float*, int, ZelSymbolType) {}
+void ZelRender::ImmediateDraw2DPolyline(const float* xy, int count, TessFlag flag)
+{
+    ImmediateDraw2DLine(xy, count, 1, flag);
+}
+void ZelRender::ImmediateDraw2DLine(const float*, int, int, TessFlag) {}
+void ZelRender::ImmediateDraw2DAnnotationText(const float*, const ZelUnicodeString&, ZelAnchorPoint, float, int,
+                                              const ZelGraphicAttributeSet*, const ZelGraphicAttributeSet*)
+{
+}
+void ZelRender::ImmediateDraw2DImagePixel(const float*, const ZelPixelImage*, int, int, int) {}
+void ZelRender::ImmediateDraw2DNurbsOrPolyBezier(int, const float*, int, const float*, int, float, float, const float*,
+                                                 const float*, int)
+{
+}
+void ZelRender::ImmediateDraw2DPolygon(const float*, int, int, int, const int*, const int*, const int*, TessFlag) {}
+void ZelRender::ImmediateDraw2DQuadStrip(const float*, int, const float*, const unsigned char&) {}
+void ZelRender::ImmediateDraw2DGeomText(ZelFont*, const ZelUnicodeString&, Zel2DGeomTextAttributeSet&, float, int) {}
+void ZelRender::ImmediateDrawVoxelTree(ZelVizVoxelGP*, int, int, float) {}
+void ZelRender::ImmediateDrawOcclusionBox(float, float, float, float, float, float) {}
+void ZelRender::ImmediateDrawTriangle(float*, float*, float*) {}
+void ZelRender::ReadFrontBuffer(const int*, ZelPixelImage*) {}
+
+// --- State of the walk ---
+
+void ZelRender::SetInside(int inside) { m_inside = inside; }
+void ZelRender::SetPolygonOffset(int) {}
+void ZelRender::SetColorMask(int) {}
+void ZelRender::SetPolygonMode(int) {}
+void ZelRender::SetClippingMode(int) {}
+void ZelRender::SetFurtive(int) {}
+int ZelRender::IsFurtive() { return m_furtive; }
+void ZelRender::SetAllElementInZMode(int on) { m_allElementsInZ = on; }
+unsigned int ZelRender::ViewMode(int mask) { return m_viewMode & unsigned(mask); }
+ZelViewpoint* ZelRender::Get3DViewpoint() { return m_3DViewpoint; }
+int ZelRender::IsMultiThreadMode() { return m_multiThreadMode; }
+void ZelRender::SetMultiThreadMode(int) {}
+void ZelRender::SetGPUStorageManager(ZelVisGPUStorageManager* manager) { m_gpuStorageManager = manager; }
+void ZelRender::SetTexturesStorageManager(ZelVisTexturesStorageManager* manager) { m_texturesStorageManager = manager; }
+void ZelRender::PushToleranceScale(float scale) { m_toleranceScale = scale; }
+void ZelRender::PopToleranceScale(float scale) { m_toleranceScale = scale; }
+void ZelRender::GetToleranceScale(float& scale) { scale = m_toleranceScale; }
+void ZelRender::ActivateRefinement(unsigned int on) { m_refinement = on; }
+void ZelRender::SetQuality(float quality) { m_quality = quality; }
+
+void ZelRender::SetClippingPlanes(int count, float* points, float* normals, int mode)
+{
+    m_clippingPlaneCount = count;
+    m_clippingPoints = points;
+    m_clippingNormals = normals;
+    m_clippingMode = mode;
+    if (count && !m_clippingViewport) BuildClippingViewport();
+}
 
 void ZelRender::UpdateFrameCounterOnGPUStorage(unsigned int storageId, unsigned int memorySpace)
 {

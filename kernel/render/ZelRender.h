@@ -6,21 +6,11 @@
 #include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelList.h"
+#include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
 
-#include <memory>
-
-class Zel2DAnnotationTextGP;
-class Zel2DArcCircleGP;
-class Zel2DArcEllipseGP;
 class Zel2DBoundingBox;
 class Zel2DGeomTextAttributeSet;
-class Zel2DGeometricTextGP;
-class Zel2DLineGP;
-class Zel2DMarkerGP;
-class Zel2DPolygonGP;
-class Zel2DQuadStripGP;
-class Zel2DRectangleGP;
 class Zel2DViewpoint;
 class Zel2DViewport;
 class Zel3DBoundingSphere;
@@ -165,14 +155,6 @@ class ZelRender {
     virtual ZelGraphicAttributeSet* GetDefaultAttribute();
 
     // --- Classic primitives ---
-    virtual void Draw2DMarker(Zel2DMarkerGP& marker);
-    virtual void Draw2DLine(Zel2DLineGP& line);
-    virtual void Draw2DRectangle(Zel2DRectangleGP& rectangle);
-    virtual void Draw2DQuadStrip(Zel2DQuadStripGP& strip);
-    virtual void Draw2DPolygon(Zel2DPolygonGP& polygon);
-    virtual void Draw2DGeometricText(Zel2DGeometricTextGP& text);
-    virtual void Draw2DArcCircle(Zel2DArcCircleGP& arc);
-    virtual void Draw2DArcEllipse(Zel2DArcEllipseGP& arc);
     virtual void Draw3DMarker(Zel3DMarkerGP& marker);
     virtual void Draw3DLine(Zel3DLineGP& line);
     virtual void Draw3DIndexedLine(Zel3DIndexedLineGP& line);
@@ -297,7 +279,7 @@ class ZelRender {
     const ZelGraphicAttributeSet& GetCurrentAttribute() const { return m_currentAttribute; }
     ZelGraphicMaterial* GetCurrentMaterial() const { return m_currentMaterial; }
     ZelVisGPUStorageManager* GetGPUStorageManager() const { return m_gpuStorageManager; }
-    Zel3DViewport* GetCurrent3DViewport() const; // null while there is none, or a 2D one
+    Zel3DViewport* GetCurrent3DViewport() const { return m_3DViewport; } // null in a 2D viewpoint
 
     // View-mode bits for the length of a block; reps change some of them around what lies below.
     unsigned int GetViewModeWord() const { return m_viewMode; }
@@ -315,7 +297,7 @@ class ZelRender {
 
 protected:
     struct InheritedColor {
-        unsigned char r = 0, g = 0, b = 0, a = 255;
+        uint32_t rgb = 0, alpha = 255; // as they stand in the colour word of a set
         int index = 248;
     };
     // How many brackets of each kind are open; only the outermost one applies its attribute.
@@ -330,11 +312,11 @@ protected:
     ZelCharacterFont* m_characterFont = nullptr;
 
     // The copies that this walk works on.
-    std::unique_ptr<ZelViewpoint> m_viewpoint;
-    std::unique_ptr<ZelViewport> m_viewport;
-    std::unique_ptr<Zel3DViewport> m_clippingViewport; // from the support's clipping planes
-    Zel2DViewpoint* m_2DViewpoint = nullptr;           // m_viewpoint and m_viewport by their classes,
-    Zel3DViewpoint* m_3DViewpoint = nullptr;           // null for the other dimension
+    ZelRef<ZelViewpoint> m_viewpoint;
+    ZelRef<ZelViewport> m_viewport;
+    ZelRef<Zel3DViewport> m_clippingViewport; // from the support's clipping planes
+    Zel2DViewpoint* m_2DViewpoint = nullptr;  // m_viewpoint and m_viewport by their classes,
+    Zel3DViewpoint* m_3DViewpoint = nullptr;  // null for the other dimension
     Zel2DViewport* m_2DViewport = nullptr;
     Zel3DViewport* m_3DViewport = nullptr;
 
@@ -400,8 +382,25 @@ protected:
 
 private:
     void BuildClippingViewport();
-    void ApplyColor(const ZelGraphicAttributeSet& set);
     void SetCurrentViews();
+    void WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps);
+
+    void ApplyColor(const ZelGraphicAttributeSet& set);
+    void KeepInheritedColor(const ZelGraphicAttributeSet& set);
+    ZelGraphicAttributeSet GetInheritedColor() const;
+    void TakeInheritedColor();
+    void BeginColor(const ZelGraphicAttributeSet& set, int& nesting, int& state, ZelGraphicAttributeSet& saved);
+    void EndColor(int& nesting, int& state, ZelGraphicAttributeSet& saved, int closedState);
+    void BeginHighlight(const ZelGraphicAttributeSet& set);
+    void EndHighlight();
+    void BeginTransparency(const ZelGraphicAttributeSet& set);
+    void EndTransparency();
+    void BeginOwnColor(const ZelGraphicAttributeSet& set);
+    void EndOwnColor(const ZelGraphicAttributeSet& set);
+
+    bool IsOutside(const float* center, float radius) const; // of the view's own six planes
+    float GetScreenPart(const Zel3DBoundingSphere& sphere) const;
+    float Get2DTolerance() const;
 };
 
 // Changes view-mode bits of a render and puts them back at the end of the block.

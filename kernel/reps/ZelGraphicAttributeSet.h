@@ -58,6 +58,7 @@ public:
     constexpr void SetAlpha(unsigned int alpha) { rgba = (rgba & ~0xFFu) | Component(alpha, 255); }
     constexpr void SetLineType(unsigned int type) { SetField(18, 0x3F, type <= 63 ? type : DefaultLineType); }
     constexpr void SetThickness(unsigned int index) { SetField(12, 0x3F, index <= FirstFixedThickness ? index : 1); }
+    constexpr void SetRawThickness(unsigned int value) { SetField(12, 0x3F, value); } // as GetThickness answers it
     constexpr void SetFixedThickness(unsigned int thickness)
     {
         SetField(12, 0x3F, FirstFixedThickness + (thickness <= 8 ? thickness : 0));

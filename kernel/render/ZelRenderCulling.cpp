@@ -1,0 +1,205 @@
+// What reps and primitives ask before they draw.
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel2DBoundingBox.h"
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/supports/ZelDriverCapabilities.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+
+#include <algorithm>
+#include <cmath>
+
+// --- Sizes ---
+
+float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point) const
+{
+    if (!m_3DViewpoint) return 1;
+    const float depth = m_3DViewpoint->IsPerspective()
+                            ? (point - m_3DViewpoint->GetOrigin()) * m_3DViewpoint->GetSightDirection()
+                            : m_3DViewpoint->GetFocus();
+    return depth != 0 ? std::abs(depth) * m_scaleFactor : 1;
+}
+
+float ZelRender::GetMMFromModelRatio(const ZelMathPointf& point) const
+{
+    return GetPixelFromModelRatio(point) * m_pixelsPerMillimeter;
+}
+
+float ZelRender::GetPixelFromModelRatio() const
+{
+    return m_2DViewpoint ? m_scaleFactor * m_2DViewpoint->GetMatrix().scaling : 1;
+}
+
+float ZelRender::GetMMFromModelRatio() const { return GetPixelFromModelRatio() * m_pixelsPerMillimeter; }
+float ZelRender::Get2DTolerance() const { return GetMMFromModelRatio(); }
+
+// The part of the radius that keeps its size on the screen.
+float ZelRender::GetScreenPart(const Zel3DBoundingSphere& sphere) const
+{
+    return sphere.pixelSize != 0 ? sphere.pixelSize * GetMMFromModelRatio(sphere.center) : 0;
+}
+
+// --- Visibility ---
+
+bool ZelRender::IsOutside(const float* center, float radius) const
+{
+    for (int i = std::min(m_3DViewport->GetPlaneCount(), 6); --i >= 0;)
+        if (m_3DViewport->DistanceTo(i, center) > radius) return true;
+    return false;
+}
+
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep&,
+                          ZelGraphicMaterial*)
+{
+    if (!m_3DViewport || sphere.GetState() == ZelBoundingElement::Empty) return 0;
+    if (!sphere.IsUnbounded() && IsOutside(sphere.center.Data(), sphere.radius + GetScreenPart(sphere))) return 0;
+    SetCurrentAttribute(set);
+    return 1;
+}
+
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, int flag)
+{
+    return IsDrawable(set, sphere.center.Data(), sphere.radius + GetScreenPart(sphere), flag);
+}
+
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int)
+{
+    // A driver may do without our tests on planes.
+    const bool tests = GetDriverCapability(0) != 1 || (GetDriverCapability(103) == 0 && GetDriverCapability(100) != 0);
+    if (tests && (!m_3DViewport || IsOutside(center, radius))) return 0;
+    SetCurrentAttribute(set);
+    return 1;
+}
+
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep&)
+{
+    return IsDrawable(set, box, 0);
+}
+
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int)
+{
+    if (m_2DViewport) {
+        if (m_2DViewport->IsOutside(box, Get2DTolerance())) return 0;
+    } else { // a drawing seen in space
+        const Zel3DBoundingSphere sphere(box);
+        if (!m_3DViewport || sphere.GetState() == ZelBoundingElement::Empty) return 0;
+        if (!sphere.IsUnbounded() && IsOutside(sphere.center.Data(), sphere.radius + GetScreenPart(sphere))) return 0;
+    }
+    SetCurrentAttribute(set);
+    return 1;
+}
+
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, int element, int) { return IsDrawable(set, element); }
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements, int)
+{
+    return IsDrawable(set, elements);
+}
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, int) { return IsDrawable(set); }
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const list<int>&) { return IsDrawable(set); }
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep&, ZelGraphicMaterial*)
+{
+    return IsDrawable(set);
+}
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, ZelGraphicMaterial*) { return IsDrawable(set); }
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set)
+{
+    SetCurrentAttribute(set);
+    return 1;
+}
+int ZelRender::IsDrawable(int) { return 1; }
+int ZelRender::IsDrawable(const list<int>&) { return 1; }
+
+int ZelRender::IsSeen(const float* point, const float* normal)
+{
+    const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_clippingPlaneCount == 0 &&
+                              m_support && !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
+                              m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode();
+    if (!mayBeSkipped || !normal) return 1;
+    const ZelMathVectorf n(normal[0], normal[1], normal[2]);
+    const ZelMathVectorf toPoint = m_3DViewpoint->IsPerspective()
+                                       ? ZelMathPointf(point[0], point[1], point[2]) - m_3DViewpoint->GetOrigin()
+                                       : ZelMathVectorf(m_3DViewpoint->GetSightDirection());
+    return !(toPoint * n > 0);
+}
+
+int ZelRender::IsInside(const Zel3DBoundingSphere& sphere)
+{
+    if (!m_3DViewport) return 0;
+    return m_3DViewport->IsInside(sphere, sphere.pixelSize != 0 ? GetMMFromModelRatio(sphere.center) : 1);
+}
+
+int ZelRender::IsInside(const Zel2DBoundingBox& box)
+{
+    return m_2DViewport ? m_2DViewport->IsInside(box, Get2DTolerance()) : IsInside(Zel3DBoundingSphere(box));
+}
+
+// --- Too small ---
+
+int ZelRender::IsToSmall(const Zel3DBoundingSphere& sphere)
+{
+    if (!sphere.IsFinite() || sphere.IsUnbounded()) return 0;
+    const float radius = sphere.radius + GetScreenPart(sphere);
+    return radius != 0 && radius < Get3DModelCulling(sphere);
+}
+
+int ZelRender::IsToSmall(const Zel2DBoundingBox& box)
+{
+    if (!m_2DViewport) return IsToSmall(Zel3DBoundingSphere(box));
+    if (!box.IsFinite() || box.IsUnbounded()) return 0;
+    const float size = std::max(box.xmax - box.xmin, box.ymax - box.ymin) + box.pixelSize * Get2DTolerance();
+    return size != 0 && size < Get2DModelCulling();
+}
+
+float ZelRender::Get2DModelCulling()
+{
+    return m_2DViewpoint ? m_cullingModelSize * m_2DViewpoint->GetMatrix().scaling : 0.1f;
+}
+
+float ZelRender::Get3DModelCulling(const Zel3DBoundingSphere& sphere)
+{
+    if (!m_3DViewpoint) return m_cullingModelSize;
+    if (!m_3DViewpoint->IsPerspective()) return m_cullingModelSize * std::abs(m_3DViewpoint->GetFocus());
+    if (!m_3DViewport || m_3DViewport->GetPlaneCount() == 0) return m_cullingModelSize;
+    // Negative behind the eye, where nothing is too small.
+    return m_cullingModelSize * ((m_3DViewpoint->GetOrigin() - sphere.center) * m_3DViewport->GetNormal(0));
+}
+
+// --- Levels of detail ---
+
+float ZelRender::Get3DModelSag(const Zel3DBoundingSphere& sphere)
+{
+    if (!m_3DViewpoint || !m_3DViewport || m_3DViewport->GetPlaneCount() == 0) return 0.1f;
+    const float depth = (m_3DViewpoint->GetOrigin() - sphere.center) * m_3DViewport->GetNormal(0);
+    return m_sagModelSize * (depth + sphere.radius * (m_sagPixelSize * 0.5f - 1));
+}
+
+float ZelRender::Get2DModelSag() { return m_sagModelSize; }
+
+int ZelRender::Get3DLODNumber(const Zel3DBoundingSphere& sphere, int count, const float* sags)
+{
+    constexpr unsigned int forced = 0x80000000;
+    const unsigned int word = m_support ? m_support->GetLevelOfDetailWord() : 0;
+    if (word & forced) return std::min(int(word >> 11 & 0x1FF), count - 1);
+
+    const float sag = Get3DModelSag(sphere);
+    if (!(sag > 0)) return 0;
+    for (int i = 1; i < count; ++i)
+        if (sag < sags[i]) return i - 1;
+    return count - 1;
+}
+
+int ZelRender::IntersectionFrustum(ZelMathPointf p, ZelMathPointf a, ZelMathPointf b, ZelMathPointf c)
+{
+    const double tolerance = ZelGetDefaultTolerance().small;
+    for (const ZelMathPointf& end : {b, c}) {
+        const ZelMathVectorf side = end - a;
+        const float length = side.SquareNorm();
+        const float t = length != 0 ? side * (p - a) / length : 0;
+        if (t < -tolerance || t > 1 + tolerance) return 0;
+    }
+    return 1;
+}

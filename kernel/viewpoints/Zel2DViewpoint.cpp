@@ -1,0 +1,348 @@
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/interaction/ZelIndicator.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+
+#include <algorithm>
+#include <cmath>
+
+struct Zel2DViewpoint::Bags {
+    Zel2DBagRep main, furtive, highlight;
+};
+
+// --- Life and copies ---
+
+Zel2DViewpoint::Zel2DViewpoint()
+{
+    MakeBags();
+    SetViewport(new Zel2DViewport);
+}
+
+Zel2DViewpoint::Zel2DViewpoint(const ZelMathPoint2Df& origin, float zoom) : ZelViewpoint(zoom)
+{
+    m_view.origin = origin;
+    MakeBags();
+    SetViewport(new Zel2DViewport);
+}
+
+Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& other) : ZelViewpoint(other), m_view(other.m_view) { MakeBags(); }
+
+Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& source, Frozen)
+    : m_view(source.m_view), m_bags(source.m_bags), m_frozen(true)
+{
+    Freeze(source);
+}
+
+Zel2DViewpoint& Zel2DViewpoint::operator=(const Zel2DViewpoint& other)
+{
+    if (this == &other) return *this;
+    const Zel3x3Matrix matrix = m_view.matrix;
+    m_view = other.m_view;
+    m_view.matrix = matrix;
+    ZelViewpoint::operator=(other);
+    return *this;
+}
+
+Zel2DViewpoint::~Zel2DViewpoint()
+{
+    if (m_frozen) return;
+    UnreferenceViewpointFromManager();
+    for (Zel2DBagRep* bag : {&m_bags->main, &m_bags->furtive, &m_bags->highlight}) bag->Empty();
+}
+
+void Zel2DViewpoint::MakeBags()
+{
+    m_bags = std::make_shared<Bags>();
+    m_reps = m_bags->main.GetChildren();
+    m_furtiveReps = m_bags->furtive.GetChildren();
+    m_highlightReps = m_bags->highlight.GetChildren();
+}
+
+Zel2DViewpoint* Zel2DViewpoint::FullClone()
+{
+    Zel2DViewpoint* copy = Clone();
+    copy->m_bags->main.AddChild(m_bags->main);
+    copy->m_bags->furtive.AddChild(m_bags->furtive);
+    copy->m_bags->highlight.AddChild(m_bags->highlight);
+    return copy;
+}
+
+ZelViewpoint* Zel2DViewpoint::Clone(ZelViewpoint** target) const
+{
+    if (!*target) return *target = new Zel2DViewpoint(*this, Frozen());
+    auto* frozen = static_cast<Zel2DViewpoint*>(*target);
+    frozen->m_view = m_view;
+    frozen->m_bags = m_bags;
+    frozen->Freeze(*this);
+    return frozen;
+}
+
+// --- Reps ---
+
+Zel2DBagRep* Zel2DViewpoint::GetMainBag() { return &m_bags->main; }
+Zel2DBagRep* Zel2DViewpoint::GetFurtiveBag() { return &m_bags->furtive; }
+
+void Zel2DViewpoint::AddRep(Zel2DRep* rep)
+{
+    if (rep) m_bags->main.AddChild(*rep);
+}
+void Zel2DViewpoint::RemoveRep(Zel2DRep* rep)
+{
+    if (rep) m_bags->main.RemoveChild(*rep);
+}
+void Zel2DViewpoint::RemoveReps(Zel2DRep* rep)
+{
+    if (rep) m_bags->main.RemoveChildren(*rep);
+}
+void Zel2DViewpoint::EndRemoveReps() { m_bags->main.ComputeBoundingElement(IsShowSpace()); }
+
+void Zel2DViewpoint::AddFurtiveRep(Zel2DRep* rep)
+{
+    if (rep) m_bags->furtive.AddChild(*rep);
+}
+void Zel2DViewpoint::RemoveFurtiveRep(Zel2DRep* rep)
+{
+    if (rep) m_bags->furtive.RemoveChild(*rep);
+}
+void Zel2DViewpoint::RemoveFurtiveReps(Zel2DRep* rep)
+{
+    if (rep) m_bags->furtive.RemoveChildren(*rep);
+}
+void Zel2DViewpoint::EndRemoveFurtiveReps() { m_bags->furtive.ComputeBoundingElement(IsShowSpace()); }
+
+void Zel2DViewpoint::AddRepForHighlight(Zel2DRep* rep)
+{
+    if (rep) m_bags->highlight.AddChild(*rep);
+}
+void Zel2DViewpoint::RemoveRepFromHighlight(Zel2DRep* rep)
+{
+    if (rep) m_bags->highlight.RemoveChild(*rep);
+}
+void Zel2DViewpoint::EndRemoveRepsFromHighlight() { m_bags->highlight.ComputeBoundingElement(IsShowSpace()); }
+void Zel2DViewpoint::EmptyHighlightBag() { m_bags->highlight.Empty(); }
+
+Zel2DBoundingBox Zel2DViewpoint::GetBoundingBox()
+{
+    Zel2DBoundingBox box;
+    if (m_bags->main.IsInvalid()) m_bags->main.ComputeBoundingElement(IsShowSpace());
+    box += m_bags->main.GetBoundingElement();
+    m_bags->furtive.ComputeBoundingElement(IsShowSpace());
+    box += m_bags->furtive.GetBoundingElement();
+    return box;
+}
+
+// --- View ---
+
+void Zel2DViewpoint::SetOrigin(const ZelMathPoint2Df& origin)
+{
+    if (!std::isfinite(origin.x) || !std::isfinite(origin.y)) return;
+    m_view.origin = origin;
+    Modify();
+}
+
+void Zel2DViewpoint::SetAnchor(Anchor anchor)
+{
+    m_view.anchor = anchor;
+    Modify();
+}
+
+void Zel2DViewpoint::SetZoomType(ZelViewpointZoomType type)
+{
+    m_view.zoomType = type;
+    Modify();
+}
+
+void Zel2DViewpoint::SetZoom(const float& zoom)
+{
+    if (!std::isfinite(zoom)) return;
+    const float clamped = std::clamp(zoom, m_minimumZoom, m_maximumZoom);
+    if (clamped == m_zoom) return;
+    m_zoom = clamped;
+    Modify();
+}
+
+Zel2DViewpoint& Zel2DViewpoint::operator*=(const Zel3x3Matrix& matrix)
+{
+    m_view.matrix *= matrix;
+    return *this;
+}
+
+int Zel2DViewpoint::GetTranslationBounds(float& xmin, float& xmax, float& ymin, float& ymax) const
+{
+    xmin = m_view.xmin;
+    xmax = m_view.xmax;
+    ymin = m_view.ymin;
+    ymax = m_view.ymax;
+    return m_boundsSet;
+}
+
+void Zel2DViewpoint::SetTranslationBounds(float xmin, float xmax, float ymin, float ymax)
+{
+    m_view.xmin = xmin;
+    m_view.xmax = xmax;
+    m_view.ymin = ymin;
+    m_view.ymax = ymax;
+    m_boundsSet = xmin != -Unbounded;
+}
+
+void Zel2DViewpoint::CreateClippedViewport(const ZelMathPoint2Df& corner1, const ZelMathPoint2Df& corner2)
+{
+    m_view.clipCorners[0] = corner1;
+    m_view.clipCorners[1] = corner2;
+    m_view.clipped = 1;
+}
+
+int Zel2DViewpoint::GetClippedViewport(ZelMathPoint2Df& pixelCorner1, ZelMathPoint2Df& pixelCorner2) const
+{
+    pixelCorner1 = m_view.clipPixels[0];
+    pixelCorner2 = m_view.clipPixels[1];
+    return m_view.clipped;
+}
+
+void Zel2DViewpoint::AttachIndicator(ZelIndicator* indicator)
+{
+    if (indicator && indicator->IsAKindOf("Zel2DIndicator")) ZelViewpoint::AttachIndicator(indicator);
+}
+
+// --- Pixels ---
+
+Zel2DViewpoint::Scale Zel2DViewpoint::GetScale(float width, float height, float density, float aspect) const
+{
+    const bool millimetres = m_view.zoomType == ZelZoomMillimetres;
+    const float vertical = m_zoom * (millimetres ? density : height / 2);
+    const float horizontal = m_view.zoomType == ZelZoomHalfSides ? m_zoom * width / 2 : vertical;
+    return {horizontal * m_view.horizontalRatio / (aspect * m_stretchFactor), vertical};
+}
+
+float Zel2DViewpoint::AtAnchor(int part, int low, int high, float from, float to)
+{
+    return part & low ? from : part & high ? to : (from + to) / 2;
+}
+
+ZelMathPoint2Df Zel2DViewpoint::GetAnchorPixel(float width, float height) const
+{
+    return {AtAnchor(m_view.anchor, Left, Right, 0, width), AtAnchor(m_view.anchor, Top, Bottom, 0, height)};
+}
+
+float Zel2DViewpoint::GetScaleFactor(float width, float height, float density, float aspect)
+{
+    return 1 / GetScale(width, height, density, aspect).y;
+}
+
+void Zel2DViewpoint::ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width,
+                                           const float& height, const float& density, const float& aspect) const
+{
+    const ZelMathPoint2Df anchor = GetAnchorPixel(width, height);
+    const Scale scale = GetScale(width, height, density, aspect);
+    const ZelMathPoint2Df point = m_view.matrix * ZelMathPoint2Df(m_view.origin.x + (px - anchor.x) / scale.x,
+                                                                  m_view.origin.y + (anchor.y - py) / scale.y);
+    x = point.x;
+    y = point.y;
+}
+
+void Zel2DViewpoint::ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint,
+                                           float width, float height, float density, float aspect)
+{
+    nearPoint = ZelMathPointf();
+    ComputeModelFromPixel(x, y, nearPoint.x, nearPoint.y, width, height, density, aspect);
+    farPoint = nearPoint;
+}
+
+void Zel2DViewpoint::ComputePixelFromModel(float x, float y, float& px, float& py, const float& width,
+                                           const float& height, const float& density, const float& aspect) const
+{
+    const ZelMathPoint2Df anchor = GetAnchorPixel(width, height);
+    const Scale scale = GetScale(width, height, density, aspect);
+    const ZelMathPoint2Df point = GetInverseMatrix() * ZelMathPoint2Df(x, y);
+    px = anchor.x + (point.x - m_view.origin.x) * scale.x;
+    py = anchor.y - (point.y - m_view.origin.y) * scale.y;
+}
+
+void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width,
+                                           float height, float density, float aspect)
+{
+    ComputePixelFromModel(point.x, point.y, pixel.x, pixel.y, width, height, density, aspect);
+}
+
+// --- Framing ---
+
+void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float& ymin, const float& ymax,
+                               const float& width, const float& height, const float& density, const float& aspect)
+{
+    if (!std::isfinite(xmin + xmax + ymin + ymax)) return;
+    BeginModification();
+    ZelMathPoint2Df low, high;
+    ComputeModelFromPixel(0, height, low.x, low.y, width, height, density, aspect);
+    ComputeModelFromPixel(width, 0, high.x, high.y, width, height, density, aspect);
+    const float shownWidth = high.x - low.x, shownHeight = high.y - low.y;
+    const float boxWidth = std::abs(xmax - xmin), boxHeight = std::abs(ymax - ymin);
+
+    m_view.origin = {AtAnchor(m_view.anchor, Left, Right, xmin, xmax),
+                     AtAnchor(m_view.anchor, Bottom, Top, ymin, ymax)};
+    const float tolerance = float(ZelGetDefaultTolerance().small);
+    if (m_view.zoomType == ZelZoomHalfSides) {
+        if (boxWidth > tolerance && boxHeight > tolerance) {
+            m_view.horizontalRatio *= shownWidth / boxWidth / (shownHeight / boxHeight);
+            SetZoom(m_zoom * shownHeight / boxHeight);
+        }
+    } else if (boxWidth > tolerance || boxHeight > tolerance) {
+        const bool heightDecides = shownWidth * boxHeight > shownHeight * boxWidth;
+        const float ratio = heightDecides ? shownHeight / boxHeight : shownWidth / boxWidth;
+        if (std::abs(1 - ratio) > tolerance) SetZoom(m_zoom * ratio);
+    }
+    Modify();
+    EndModification(1);
+}
+
+void Zel2DViewpoint::Reframe(float width, float height, float density, float aspect)
+{
+    const Zel2DBoundingBox box = GetBoundingBox();
+    ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
+    // What keeps its size on the screen needs room at the new zoom.
+    const float margin = box.pixelSize * density * GetScaleFactor(width, height, density, aspect);
+    if (margin != 0)
+        ReframeOn(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin, width, height, density,
+                  aspect);
+}
+
+void Zel2DViewpoint::CreateViewport(float width, float height, float density, float aspect)
+{
+    CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height, density, aspect);
+}
+
+void Zel2DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                                        float height, float density, float aspect)
+{
+    float left, top, right, bottom;
+    ComputeModelFromPixel(centerX - halfWidth, centerY - halfHeight, left, top, width, height, density, aspect);
+    ComputeModelFromPixel(centerX + halfWidth, centerY + halfHeight, right, bottom, width, height, density, aspect);
+
+    // The whole window stays inside the translation bounds; a small rectangle is a pick and moves nothing.
+    if (halfWidth / width > 0.4f) {
+        const auto keepInside = [](float& origin, float& from, float& to, float low, float high, float anchored) {
+            float move = 0;
+            if (to - from > high - low)
+                move = anchored - origin;
+            else if (from < low)
+                move = low - from;
+            else if (to > high)
+                move = high - to;
+            origin += move;
+            from += move;
+            to += move;
+        };
+        keepInside(m_view.origin.x, left, right, m_view.xmin, m_view.xmax,
+                   AtAnchor(m_view.anchor, Left, Right, m_view.xmin, m_view.xmax));
+        keepInside(m_view.origin.y, bottom, top, m_view.ymin, m_view.ymax,
+                   AtAnchor(m_view.anchor, Bottom, Top, m_view.ymin, m_view.ymax));
+    }
+
+    if (m_view.clipped)
+        for (int i = 0; i < 2; ++i)
+            ComputePixelFromModel(m_view.clipCorners[i].x, m_view.clipCorners[i].y, m_view.clipPixels[i].x,
+                                  m_view.clipPixels[i].y, width, height, density, aspect);
+    if (auto* viewport = static_cast<Zel2DViewport*>(GetViewport()))
+        *viewport = Zel2DViewport(left, right, bottom, top);
+}

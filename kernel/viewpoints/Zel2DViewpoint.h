@@ -1,0 +1,116 @@
+#pragma once
+
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include <memory>
+
+class Zel2DBagRep;
+class Zel2DBoundingBox;
+class Zel2DRep;
+
+// A view onto a 2D drawing: a point of the drawing, the origin, sits at an anchor point of the window, and the zoom
+// says how many pixels a unit takes. A matrix carries the plane of the view into the drawing.
+class Zel2DViewpoint : public ZelViewpoint {
+    ZEL_CLASS(Zel2DViewpoint, ZelViewpoint)
+    // One value of each group, added.
+    enum Anchor : int { Center = 0, Left = 1, Right = 2, Middle = 0, Top = 4, Bottom = 8 };
+
+    Zel2DViewpoint();
+    Zel2DViewpoint(const ZelMathPoint2Df& origin, float zoom);
+    Zel2DViewpoint(const Zel2DViewpoint& other);            // shows no reps
+    Zel2DViewpoint& operator=(const Zel2DViewpoint& other); // without matrix and reps
+    ~Zel2DViewpoint() override;
+    Zel2DViewpoint* Clone() const override { return new Zel2DViewpoint(*this); }
+    Zel2DViewpoint* FullClone() override;
+    ZelViewpoint* Clone(ZelViewpoint** target) const override;
+
+    // --- Reps: ignored when null ---
+    void AddRep(Zel2DRep* rep);
+    void RemoveRep(Zel2DRep* rep);
+    void RemoveReps(Zel2DRep* rep); // the batch form, closed by EndRemoveReps
+    void EndRemoveReps();
+    void AddFurtiveRep(Zel2DRep* rep);
+    void RemoveFurtiveRep(Zel2DRep* rep);
+    void RemoveFurtiveReps(Zel2DRep* rep);
+    void EndRemoveFurtiveReps();
+    void AddRepForHighlight(Zel2DRep* rep);
+    void RemoveRepFromHighlight(Zel2DRep* rep);
+    void EndRemoveRepsFromHighlight();
+    void EmptyHighlightBag();
+    virtual Zel2DBagRep* GetMainBag();
+    virtual Zel2DBagRep* GetFurtiveBag();
+    Zel2DBoundingBox GetBoundingBox(); // of the main and furtive reps
+
+    // --- View ---
+    const ZelMathPoint2Df& GetOrigin() const { return m_view.origin; }
+    virtual void SetOrigin(const ZelMathPoint2Df& origin); // ignored when it isn't finite
+    Anchor GetAnchor() const { return m_view.anchor; }
+    void SetAnchor(Anchor anchor);
+    void SetZoom(const float& zoom) override;
+    virtual ZelViewpointZoomType GetZoomType() const { return m_view.zoomType; }
+    virtual void SetZoomType(ZelViewpointZoomType type);
+    const Zel3x3Matrix& GetMatrix() const { return m_view.matrix; }
+    Zel3x3Matrix GetInverseMatrix() const { return m_view.matrix.GetInvertedMatrix(); }
+    Zel2DViewpoint& operator*=(const Zel3x3Matrix& matrix); // without an event
+    void SetDepth(int depth) { m_view.depth = depth; }      // a free value for callers
+    int GetDepth() const { return m_view.depth; }
+    void AttachIndicator(ZelIndicator* indicator) override; // a 2D one; others are ignored
+
+    // What the window shows stays inside these bounds. The answer is 1 once somebody has set them.
+    virtual int GetTranslationBounds(float& xmin, float& xmax, float& ymin, float& ymax) const;
+    virtual void SetTranslationBounds(float xmin, float xmax, float ymin, float ymax);
+
+    // A part of the drawing outside of which nothing is picked. The pixels are those of the last frame.
+    void CreateClippedViewport(const ZelMathPoint2Df& corner1, const ZelMathPoint2Df& corner2);
+    void ResetClippedViewport() { m_view.clipped = 0; }
+    int GetClippedViewport(ZelMathPoint2Df& pixelCorner1, ZelMathPoint2Df& pixelCorner2) const;
+
+    // --- Window ---
+    void Reframe(float width, float height, float density, float aspect) override;
+    virtual void ReframeOn(const float& xmin, const float& xmax, const float& ymin, const float& ymax,
+                           const float& width, const float& height, const float& density, const float& aspect);
+    void CreateViewport(float width, float height, float density, float aspect) override;
+    void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
+                            float density, float aspect) override;
+    float GetScaleFactor(float width, float height, float density, float aspect) override;
+    void ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width, const float& height,
+                               const float& density, const float& aspect) const;
+    void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,
+                               float height, float density, float aspect) override;
+    void ComputePixelFromModel(float x, float y, float& px, float& py, const float& width, const float& height,
+                               const float& density, const float& aspect) const;
+    void ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width, float height,
+                               float density, float aspect) override;
+
+private:
+    static constexpr float Unbounded = 1e10f;
+    struct View {
+        ZelMathPoint2Df origin;
+        Anchor anchor = Center;
+        ZelViewpointZoomType zoomType = ZelZoomMillimetres;
+        float horizontalRatio = 1; // so that a reframe fills both sides
+        Zel3x3Matrix matrix;
+        float xmin = -Unbounded, xmax = Unbounded, ymin = -Unbounded, ymax = Unbounded;
+        int clipped = 0;
+        ZelMathPoint2Df clipCorners[2], clipPixels[2];
+        int depth = 0;
+    };
+    struct Bags;
+    struct Frozen {};
+    struct Scale { // pixels a unit
+        float x, y;
+    };
+
+    Zel2DViewpoint(const Zel2DViewpoint& source, Frozen);
+    void MakeBags();
+    Scale GetScale(float width, float height, float density, float aspect) const;
+    ZelMathPoint2Df GetAnchorPixel(float width, float height) const;
+    // The value at the anchor's side of a range: its middle, low or high end.
+    static float AtAnchor(int part, int low, int high, float from, float to);
+
+    View m_view;
+    int m_boundsSet = 0;
+    std::shared_ptr<Bags> m_bags; // frozen copies share them
+    bool m_frozen = false;
+};

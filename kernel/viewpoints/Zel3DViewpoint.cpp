@@ -1,0 +1,353 @@
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include "kernel/interaction/ZelIndicator.h"
+#include "kernel/interaction/ZelTimeStampedEvent.h"
+#include "kernel/reps/ZelSorted3DBagRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/framework/ZelEnvironment.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+
+#include <cmath>
+
+struct Zel3DViewpoint::Bags {
+    Zel3DBagRep main, dialog, furtive;
+    ZelSorted3DBagRep highlight;
+};
+
+namespace {
+bool IsFinite(const ZelMathPointf& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
+
+// Whether copies stay the main viewpoint of the source's viewer.
+bool CopiesStayMain()
+{
+    static const bool stay = ZelGetEnv("ZelVisuIsMain") != nullptr;
+    return stay;
+}
+}
+
+// --- Life and copies ---
+
+Zel3DViewpoint::Zel3DViewpoint()
+    : Zel3DViewpoint(ZelMathPointf(), ZelMathDirectionf(-1, -1, -1), ZelMathDirectionf(0, 0, 1), 1, 1000,
+                     ZelPerspective, 1)
+{
+}
+
+Zel3DViewpoint::Zel3DViewpoint(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up,
+                               float nearDistance, float farDistance, ZelProjectionType type, float focus)
+{
+    m_camera.eye = eye;
+    m_camera.sight = sight;
+    m_camera.up = up;
+    m_camera.projectionDirection = sight;
+    m_camera.nearDistance = m_camera.minimumNear = m_camera.clippingNear = nearDistance;
+    m_camera.farDistance = m_camera.clippingFar = farDistance;
+    m_camera.type = type;
+    m_camera.focus = focus;
+    m_camera.gravityMode = ZelViewpointGravityMode(ZelGetGravity());
+    const int axis = ZelGetGravityAxis();
+    m_camera.gravity = ZelMathDirectionf(axis == 1, axis == 2, axis != 1 && axis != 2);
+    MakeBags();
+    SetViewport(new Zel3DViewport);
+    Orthogonalize();
+}
+
+Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& other)
+    : ZelViewpoint(other), m_camera(other.m_camera), m_main(CopiesStayMain() ? other.m_main : 0)
+{
+    if (other.m_left) m_left = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_left));
+    if (other.m_right) m_right = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_right));
+    MakeBags();
+}
+
+Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& source, Frozen)
+    : m_camera(source.m_camera), m_bags(source.m_bags), m_left(source.m_left), m_right(source.m_right),
+      m_main(source.m_main), m_frozen(true)
+{
+    Freeze(source);
+}
+
+Zel3DViewpoint& Zel3DViewpoint::operator=(const Zel3DViewpoint& other)
+{
+    if (this == &other) return *this;
+    m_camera = other.m_camera;
+    m_stretchFactor = other.m_stretchFactor;
+    m_left = other.m_left ? ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_left)) : ZelRef<Zel3DViewpoint>();
+    m_right =
+        other.m_right ? ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_right)) : ZelRef<Zel3DViewpoint>();
+    if (CopiesStayMain()) m_main = other.m_main;
+    ZelViewpoint::operator=(other);
+    return *this;
+}
+
+Zel3DViewpoint::~Zel3DViewpoint()
+{
+    if (m_frozen) return;
+    GetCallbackManager(); // both events of the end are sent whoever listens
+    ZelTimeStampedEvent event;
+    Dispatch(VIEWPOINT3D_DESTROYED(), &event);
+    UnreferenceViewpointFromManager();
+
+    // Frames may hold the bags through frozen copies; the application's reps leave them now.
+    for (Zel3DBagRep* bag : {&m_bags->main, &m_bags->dialog, &m_bags->furtive}) bag->Empty();
+    m_bags->highlight.Empty();
+}
+
+void Zel3DViewpoint::MakeBags()
+{
+    m_bags = std::make_shared<Bags>();
+    m_reps = m_bags->main.GetChildren();
+    m_dialogReps = m_bags->dialog.GetChildren();
+    m_furtiveReps = m_bags->furtive.GetChildren();
+    m_highlightReps = m_bags->highlight.GetChildren();
+}
+
+Zel3DViewpoint* Zel3DViewpoint::Clone() const
+{
+    auto* copy = new Zel3DViewpoint(*this);
+    copy->m_main = m_main;
+    return copy;
+}
+
+Zel3DViewpoint* Zel3DViewpoint::FullClone()
+{
+    Zel3DViewpoint* copy = Clone();
+    copy->m_bags->main.AddChild(m_bags->main);
+    copy->m_bags->dialog.AddChild(m_bags->dialog);
+    copy->m_bags->furtive.AddChild(m_bags->furtive);
+    copy->m_bags->highlight.AddChild(m_bags->highlight);
+    return copy;
+}
+
+ZelViewpoint* Zel3DViewpoint::Clone(ZelViewpoint** target) const
+{
+    if (!*target) return *target = new Zel3DViewpoint(*this, Frozen());
+    auto* frozen = static_cast<Zel3DViewpoint*>(*target);
+    frozen->m_camera = m_camera;
+    frozen->m_bags = m_bags;
+    frozen->m_left = m_left;
+    frozen->m_right = m_right;
+    frozen->m_main = m_main;
+    frozen->Freeze(*this);
+    return frozen;
+}
+
+// --- Reps ---
+
+Zel3DBagRep* Zel3DViewpoint::GetMainBag() { return &m_bags->main; }
+Zel3DBagRep* Zel3DViewpoint::GetFurtiveBag() { return &m_bags->furtive; }
+Zel3DBagRep* Zel3DViewpoint::GetDialogBag() { return &m_bags->dialog; }
+
+void Zel3DViewpoint::AddRep(Zel3DRep* rep)
+{
+    if (rep) (m_addToDialog ? m_bags->dialog : m_bags->main).AddChild(*rep);
+}
+void Zel3DViewpoint::RemoveRep(Zel3DRep* rep)
+{
+    if (rep) (m_addToDialog ? m_bags->dialog : m_bags->main).RemoveChild(*rep);
+}
+void Zel3DViewpoint::RemoveReps(Zel3DRep* rep)
+{
+    if (rep) m_bags->main.RemoveChildren(*rep);
+}
+void Zel3DViewpoint::EndRemoveReps() { m_bags->main.ComputeBoundingElement(IsShowSpace()); }
+
+void Zel3DViewpoint::AddFurtiveRep(Zel3DRep* rep)
+{
+    if (rep) m_bags->furtive.AddChild(*rep);
+}
+void Zel3DViewpoint::RemoveFurtiveRep(Zel3DRep* rep)
+{
+    if (rep) m_bags->furtive.RemoveChild(*rep);
+}
+void Zel3DViewpoint::RemoveFurtiveReps(Zel3DRep* rep)
+{
+    if (rep) m_bags->furtive.RemoveChildren(*rep);
+}
+void Zel3DViewpoint::EndRemoveFurtiveReps() { m_bags->furtive.ComputeBoundingElement(IsShowSpace()); }
+
+void Zel3DViewpoint::AddRepForHighlight(Zel3DRep* rep)
+{
+    if (rep) m_bags->highlight.AddChild(*rep);
+}
+void Zel3DViewpoint::RemoveRepFromHighlight(Zel3DRep* rep)
+{
+    if (rep) m_bags->highlight.RemoveChildren(*rep);
+}
+void Zel3DViewpoint::EndRemoveRepsFromHighlight() { m_bags->highlight.EndRemoveChildren(); }
+void Zel3DViewpoint::EmptyHighlightBag() { m_bags->highlight.EmptyHighlightBag(); }
+
+Zel3DBoundingSphere Zel3DViewpoint::GetBoundingSphere()
+{
+    Zel3DBoundingSphere sphere;
+    if (m_bags->main.IsInvalid()) m_bags->main.ComputeBoundingElement(IsShowSpace());
+    sphere += m_bags->main.GetBoundingElement();
+    m_bags->furtive.ComputeBoundingElement(IsShowSpace());
+    sphere += m_bags->furtive.GetBoundingElement();
+    return sphere;
+}
+
+// --- Frame of the camera ---
+
+void Zel3DViewpoint::Orthogonalize()
+{
+    // The up direction given only chooses the plane in which the corrected one lies; the sight is kept.
+    const ZelMathVectorf right = m_camera.sight ^ m_camera.up;
+    m_camera.up = ZelMathDirectionf(right ^ m_camera.sight);
+    m_camera.right = ZelMathDirectionf(right);
+    m_camera.sight.Normalize();
+    RebuildMatrices();
+}
+
+void Zel3DViewpoint::RebuildMatrices()
+{
+    if (m_camera.indirectAxis) m_camera.right = -m_camera.right;
+    m_camera.eyeToModel.SetComponents(m_camera.right, m_camera.up, -m_camera.sight, m_camera.eye);
+    m_camera.eyeToModel.GetInvertedMatrix(m_camera.modelToEye);
+}
+
+void Zel3DViewpoint::ComputeObliqueShift()
+{
+    // How far the projection direction leaves the sight until it reaches the near plane. Beyond a right angle it never
+    // does.
+    m_camera.obliqueShift = {};
+    const float along = m_camera.sight * m_camera.projectionDirection;
+    if (!m_camera.oblique || !IsPerspective() || !(along > 0)) return;
+    const float nearDistance = GetNearPlane();
+    const ZelMathVectorf offset = m_camera.projectionDirection * (nearDistance / along) - m_camera.sight * nearDistance;
+    m_camera.obliqueShift = m_camera.modelToEye * offset;
+}
+
+void Zel3DViewpoint::Modify()
+{
+    if (IsPerspective()) ComputeObliqueShift();
+    m_camera.frustumMode = 0; // any change of the camera drops an explicit frustum
+    ZelViewpoint::Modify();
+}
+
+// --- Camera ---
+
+void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up)
+{
+    if (!IsFinite(eye)) return;
+    m_camera.eye = eye;
+    m_camera.sight = sight;
+    m_camera.up = up;
+    Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetOrigin(const ZelMathPointf& eye)
+{
+    if (!IsFinite(eye)) return;
+    m_camera.eye = eye;
+    Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetSightDirection(const ZelMathDirectionf& sight)
+{
+    if (m_camera.oblique)
+        SetProjectionDirectionAs(sight);
+    else
+        SetSightDirectionAs(sight);
+}
+
+void Zel3DViewpoint::SetSightDirectionAs(const ZelMathDirectionf& sight)
+{
+    m_camera.sight = sight;
+    Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetUpDirection(const ZelMathDirectionf& up)
+{
+    m_camera.up = up;
+    Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetFocus(const float& focus)
+{
+    if (!std::isfinite(focus)) return;
+    if (focus > ZelGetDefaultTolerance().small) m_camera.focus = focus;
+    Modify();
+}
+
+void Zel3DViewpoint::SetAngle(const float& angle)
+{
+    if (!std::isfinite(angle)) return;
+    const float tangent = float(std::tan(angle * ZelDegreeToRadian));
+    m_camera.angle = angle;
+    if (tangent == m_camera.tangent) return;
+    m_camera.tangent = tangent;
+    Modify();
+}
+
+void Zel3DViewpoint::SetTarget(const ZelMathPointf& point)
+{
+    if (IsFinite(point)) SetFocus((point - m_camera.eye) * m_camera.sight);
+}
+
+void Zel3DViewpoint::SetProjectionType(ZelProjectionType type)
+{
+    if (type == m_camera.type) return;
+    m_camera.type = type;
+    m_camera.clippingMode = 0;
+    if (IsPerspective()) m_camera.nearDistance = m_camera.minimumNear = 1;
+    Modify();
+}
+
+void Zel3DViewpoint::SetIndirectAxisMode()
+{
+    m_camera.indirectAxis = 1;
+    Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetProjectionDirection(const ZelMathDirectionf& sight)
+{
+    m_camera.projectionDirection = m_camera.sight;
+    m_camera.oblique = 1;
+    m_camera.sight = sight; // the frame follows with the next change that rebuilds it
+    Modify();
+}
+
+void Zel3DViewpoint::SetProjectionDirectionAs(const ZelMathDirectionf& direction)
+{
+    m_camera.projectionDirection = direction;
+    m_camera.oblique = 1;
+    Modify();
+}
+
+void Zel3DViewpoint::ResetProjectionDirection()
+{
+    m_camera.projectionDirection = m_camera.sight;
+    m_camera.obliqueShift = {};
+    m_camera.oblique = 0;
+    Modify();
+}
+
+void Zel3DViewpoint::SetStereoViewpoint(Zel3DViewpoint* left, Zel3DViewpoint* right)
+{
+    // A viewpoint that is held already comes with the reference that the holder has.
+    const ZelRef<Zel3DViewpoint> old[] = {m_left, m_right};
+    auto take = [&](Zel3DViewpoint* viewpoint) {
+        const bool held = viewpoint && (viewpoint == old[0].Get() || viewpoint == old[1].Get());
+        return held ? ZelRef<Zel3DViewpoint>::Share(viewpoint) : ZelRef<Zel3DViewpoint>::Take(viewpoint);
+    };
+    m_left = take(left);
+    m_right = take(right);
+}
+
+void Zel3DViewpoint::GetStereoViewpoint(Zel3DViewpoint** left, Zel3DViewpoint** right) const
+{
+    *left = m_left.Get();
+    *right = m_right.Get();
+}
+
+void Zel3DViewpoint::AttachIndicator(ZelIndicator* indicator)
+{
+    if (indicator && indicator->IsAKindOf("Zel3DIndicator")) ZelViewpoint::AttachIndicator(indicator);
+}

@@ -1,0 +1,180 @@
+#pragma once
+
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include <memory>
+
+class Zel3DBagRep;
+class Zel3DBagRepWithBox;
+class Zel3DBoundingSphere;
+class Zel3DRep;
+class Zel3DViewport;
+
+// A camera on the 3D scene. Eye coordinates run along right, up and against the sight; the view angle is the one
+// between the sight and the upper edge, and the focus the distance to the point looked at.
+class Zel3DViewpoint : public ZelViewpoint {
+    ZEL_CLASS(Zel3DViewpoint, ZelViewpoint)
+    static const char* VIEWPOINT3D_DESTROYED() { return "Zel3DViewpointVIEWPOINT3D_DESTROYEDEvt"; }
+
+    Zel3DViewpoint();
+    Zel3DViewpoint(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up,
+                   float nearDistance, float farDistance, ZelProjectionType type, float focus);
+    Zel3DViewpoint(const Zel3DViewpoint& other);            // shows no reps
+    Zel3DViewpoint& operator=(const Zel3DViewpoint& other); // the camera; the reps stay
+    ~Zel3DViewpoint() override;
+    Zel3DViewpoint* Clone() const override;
+    Zel3DViewpoint* FullClone() override;
+    ZelViewpoint* Clone(ZelViewpoint** target) const override;
+    int Is3D() override { return 1; }
+
+    // --- Reps: ignored when null ---
+    void AddRep(Zel3DRep* rep);
+    void RemoveRep(Zel3DRep* rep);
+    void RemoveReps(Zel3DRep* rep); // the batch form, closed by EndRemoveReps
+    void EndRemoveReps();
+    void AddFurtiveRep(Zel3DRep* rep);
+    void RemoveFurtiveRep(Zel3DRep* rep);
+    void RemoveFurtiveReps(Zel3DRep* rep);
+    void EndRemoveFurtiveReps();
+    void AddRepForHighlight(Zel3DRep* rep);
+    void RemoveRepFromHighlight(Zel3DRep* rep); // closed by EndRemoveRepsFromHighlight
+    void EndRemoveRepsFromHighlight();
+    void EmptyHighlightBag();
+    void SetAddToDialogFlag(unsigned int on) { m_addToDialog = on; } // the next reps go into the dialog bag
+    virtual Zel3DBagRep* GetMainBag();
+    virtual Zel3DBagRep* GetFurtiveBag();
+    Zel3DBagRep* GetDialogBag();
+    Zel3DBoundingSphere GetBoundingSphere(); // of the main and furtive reps
+
+    // --- Camera. Points and numbers that aren't finite are ignored ---
+    virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
+    virtual const ZelMathPointf& GetOrigin() const { return m_camera.eye; }
+    virtual void SetOrigin(const ZelMathPointf& eye);
+    virtual const ZelMathDirectionf& GetSightDirection() const { return m_camera.sight; }
+    virtual void SetSightDirection(const ZelMathDirectionf& sight); // or the projection direction, when there is one
+    void SetSightDirectionAs(const ZelMathDirectionf& sight);
+    virtual const ZelMathDirectionf& GetUpDirection() const { return m_camera.up; }
+    virtual void SetUpDirection(const ZelMathDirectionf& up);
+    virtual const ZelMathDirectionf& GetRightDirection() const { return m_camera.right; }
+    virtual float GetFocus() const { return m_camera.focus; }
+    virtual void SetFocus(const float& focus);
+    virtual float GetAngle() const { return m_camera.angle; } // degrees
+    virtual void SetAngle(const float& angle);
+    float GetAngleTangent() const { return m_camera.tangent; }
+    virtual ZelMathPointf GetTarget() const { return m_camera.eye + m_camera.sight * m_camera.focus; }
+    virtual void SetTarget(const ZelMathPointf& point); // changes the focus only
+    ZelProjectionType GetProjectionType() const { return m_camera.type; }
+    void SetProjectionType(ZelProjectionType type);
+    int IsPerspective() const { return m_camera.type == ZelPerspective; }
+    const Zel4x4Matrix& GetEyeToModelMatrix() const { return m_camera.eyeToModel; }
+    const Zel4x4Matrix& GetModelToEyeMatrix() const { return m_camera.modelToEye; }
+    void SetIndirectAxisMode(); // a mirrored view: right is turned round for good
+    int IsIndirectAxis() const { return m_camera.indirectAxis; }
+
+    // An oblique view: the sight stays the normal of the picture, the projection direction runs through its centre.
+    virtual const ZelMathDirectionf& GetProjectionDirection() const { return m_camera.projectionDirection; }
+    void SetProjectionDirection(const ZelMathDirectionf& sight); // the sight so far becomes the projection direction
+    void SetProjectionDirectionAs(const ZelMathDirectionf& direction);
+    void ResetProjectionDirection();
+    int IsProjectionDirection() const { return m_camera.oblique; }
+    const ZelMathVectorf& GetObliqueShift() const { return m_camera.obliqueShift; }
+
+    void SetStereoViewpoint(Zel3DViewpoint* left, Zel3DViewpoint* right); // takes over one reference on each
+    void GetStereoViewpoint(Zel3DViewpoint** left, Zel3DViewpoint** right) const;
+    int IsMainViewpoint() const { return m_main; } // of its viewer
+    void SetMainViewpoint(int main) { m_main = main; }
+    void AttachIndicator(ZelIndicator* indicator) override; // a 3D one; others are ignored
+
+    // --- Motions (Zel3DViewpointMotions.cpp) ---
+    void Reframe(float width, float height, float density, float aspect) override;
+    virtual void Reframe(float width, float height, float density, float aspect, const Zel3DBoundingSphere& sphere);
+    virtual void Rotate(const ZelMathVectorf& rotation,
+                        const ZelMathPointf& center);       // in eye coordinates, by its length
+    Zel3DViewpoint& operator*=(const Zel4x4Matrix& matrix); // without an event
+    virtual ZelViewpointGravityMode GetGravityMode() const { return m_camera.gravityMode; }
+    virtual void SetGravityMode(ZelViewpointGravityMode mode) { m_camera.gravityMode = mode; }
+    virtual const ZelMathDirectionf& GetGravityDirection() const { return m_camera.gravity; }
+    virtual void SetGravityDirection(const ZelMathDirectionf& direction) { m_camera.gravity = direction; }
+    virtual void ApplyGravity();
+    virtual void SetVertical(const ZelMathDirectionf& vertical);
+    // Heading from the reference, roll and pitch against a vertical, in radians.
+    virtual double GetCape(const ZelMathDirectionf& vertical, const ZelMathDirectionf& reference) const;
+    virtual double GetTwist(const ZelMathDirectionf& vertical) const;
+    virtual double GetTrim(const ZelMathDirectionf& vertical) const;
+
+    // --- Projection (Zel3DViewpointProjection.cpp) ---
+    float GetZoom() const override; // half the picture shows 1 / zoom at the focus
+    void SetZoom(const float& zoom) override;
+    // Distances of the clipping planes: 0 automatic, 1 near fixed, 2 far fixed, 3 both fixed.
+    int GetClippingMode() const { return m_camera.clippingMode; }
+    void SetClippingMode(int mode) { m_camera.clippingMode = mode; }
+    void GetClippingValue(float* nearDistance, float* farDistance) const;
+    void SetClippingValue(float nearDistance, float farDistance);
+    float GetNearPlane() const;
+    float GetFarPlane() const;
+    void SetMinimumNear(float distance) { m_camera.minimumNear = distance; }
+    float GetMinimumNear() const { return m_camera.minimumNear; }
+    void SetNearFar(float width, float height, float density); // around what is shown
+    void GetFrustum(float width, float height, float density, float aspect, float* left, float* right, float* bottom,
+                    float* top, float* nearDistance, float* farDistance) const;
+    void ComputeProjectionMatrix(float width, float height, float aspect, Zel4x4Matrix& matrix) const;
+    // Eight corners in the model, four near ones first: lower left, upper left, upper right, lower right.
+    void GetAbsoluteFrustum(ZelMathPointf* corners, float width, float height, float density, float aspect) const;
+    // Holds until the camera changes.
+    void SetFrustum(float left, float right, float bottom, float top, float nearDistance, float farDistance, int = 0);
+    float GetScaleFactor(float width, float height, float density, float aspect) override;
+    void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,
+                               float height, float density, float aspect) override;
+    void ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width, float height,
+                               float density, float aspect) override;
+    void CreateViewport(float width, float height, float density, float aspect) override;
+    void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
+                            float density, float aspect) override;
+    Zel3DViewport GetViewportFromFrustum() const;
+
+    void Modify() override;
+
+private:
+    struct Frustum {
+        float left = 0, right = 0, bottom = 0, top = 0, nearDistance = 0, farDistance = 0;
+    };
+    struct Camera {
+        ZelMathPointf eye;
+        ZelMathDirectionf sight{-1, -1, -1}, up{0, 0, 1}, right;
+        Zel4x4Matrix eyeToModel, modelToEye;
+        float nearDistance = 1, farDistance = 1000, minimumNear = 1;
+        float clippingNear = 1, clippingFar = 1000;
+        int clippingMode = 0;
+        float angle = 15, tangent = 0.26794919f; // kept in step
+        float focus = 1;
+        ZelProjectionType type = ZelPerspective;
+        ZelMathDirectionf gravity{0, 0, 1};
+        ZelViewpointGravityMode gravityMode = ZelNoGravity;
+        int oblique = 0;
+        ZelMathDirectionf projectionDirection;
+        ZelMathVectorf obliqueShift; // of the window, on the near plane
+        Frustum frustum;
+        int frustumMode = 0; // 1: the frustum above holds; 2: for the viewport too
+        int indirectAxis = 0;
+    };
+    struct Bags;
+
+    struct Frozen {};
+    Zel3DViewpoint(const Zel3DViewpoint& source, Frozen);
+    void MakeBags();
+    void Orthogonalize();
+    void RebuildMatrices();
+    void ComputeObliqueShift();
+    bool IsAlongSight(const ZelMathDirectionf& vertical) const; // within half a degree
+    float GetAspect(float width, float height, float aspect) const { return width / height * aspect * m_stretchFactor; }
+    Frustum ComputeFrustum(float ratio) const;
+    void PixelFromStretchRectangle(float& x, float& y, float width, float height) const;
+
+    Camera m_camera;
+    std::shared_ptr<Bags> m_bags; // frozen copies share them
+    ZelRef<Zel3DViewpoint> m_left, m_right;
+    unsigned int m_addToDialog = 0;
+    int m_main = 0;
+    bool m_frozen = false;
+};

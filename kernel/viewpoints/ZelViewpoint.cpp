@@ -1,0 +1,157 @@
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include "kernel/core/ZelVizBaseAbstractManager.h"
+#include "kernel/interaction/ZelTimeStampedEvent.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/viewpoints/ZelViewport.h"
+#include "platform/framework/ZelCallbackManager.h"
+
+#include <algorithm>
+
+int ConvertPriority(ZelVPPriority priority)
+{
+    static constexpr int order[] = {1000, 100, 50, 4, 3, 2, 1, 0, -1, -2, -3, -4, -50, -1000};
+    return priority >= 0 && priority < int(std::size(order)) ? order[priority] : 0;
+}
+
+ZelViewpoint::ZelViewpoint(const ZelViewpoint& other)
+    : ZelEventSubscriber(other), m_zoom(other.m_zoom), m_stretchFactor(other.m_stretchFactor),
+      m_minimumZoom(other.m_minimumZoom), m_maximumZoom(other.m_maximumZoom),
+      m_stretchRectangle(other.m_stretchRectangle), m_viewer(other.m_viewer), m_initDone(other.m_initDone),
+      m_showSpace(other.m_showSpace), m_printingState(other.m_printingState), m_stretched(other.m_stretched),
+      m_renderingStyle(other.m_renderingStyle)
+{
+    if (other.m_viewport) SetViewport(other.m_viewport->Clone());
+}
+
+ZelViewpoint& ZelViewpoint::operator=(const ZelViewpoint& other)
+{
+    m_zoom = other.m_zoom;
+    m_minimumZoom = other.m_minimumZoom;
+    m_maximumZoom = other.m_maximumZoom;
+    m_initDone = other.m_initDone;
+    m_showSpace = other.m_showSpace;
+    m_renderingStyle = other.m_renderingStyle;
+    Modify();
+    return *this;
+}
+
+void ZelViewpoint::Freeze(const ZelViewpoint& source)
+{
+    m_reps = source.m_reps;
+    m_dialogReps = source.m_dialogReps;
+    m_furtiveReps = source.m_furtiveReps;
+    m_highlightReps = source.m_highlightReps;
+    SetViewport(source.m_viewport ? source.m_viewport->Clone() : nullptr);
+    m_zoom = source.m_zoom;
+    m_stretchFactor = source.m_stretchFactor;
+    m_minimumZoom = source.m_minimumZoom;
+    m_maximumZoom = source.m_maximumZoom;
+    m_stretchRectangle = source.m_stretchRectangle;
+    m_viewer = source.m_viewer;
+    m_initDone = source.m_initDone;
+    m_showSpace = source.m_showSpace;
+    m_priority = source.m_priority;
+    m_printingState = source.m_printingState;
+    m_stretched = source.m_stretched;
+    m_renderingStyle = source.m_renderingStyle;
+}
+
+ZelViewpoint::~ZelViewpoint()
+{
+    ZelTimeStampedEvent event;
+    Dispatch(VIEWPOINT_DESTROYED(), &event);
+}
+
+// --- Events ---
+
+ZelCallbackManager* ZelViewpoint::GetCallbackManager()
+{
+    if (!m_callbackManager) m_callbackManager = ZelRef<ZelCallbackManager>::Take(new ZelCallbackManager(this));
+    return m_callbackManager.Get();
+}
+
+void ZelViewpoint::Dispatch(const char* event, ZelNotification* notification)
+{
+    if (m_callbackManager) m_callbackManager->DispatchCallbacks(event, notification, this);
+}
+
+void ZelViewpoint::Announce()
+{
+    m_pending = 0;
+    m_initDone = 1;
+    Dispatch(VIEWPOINT_MODIFIED(), nullptr); // last: a callback may end this viewpoint
+}
+
+void ZelViewpoint::Modify()
+{
+    if (m_modificationDepth > 0)
+        m_pending = 1;
+    else
+        Announce();
+}
+
+void ZelViewpoint::EndModification(int notify)
+{
+    m_modificationDepth = std::max(m_modificationDepth - 1, 0);
+    if (m_modificationDepth > 0 || !m_pending) return;
+    if (notify)
+        Announce();
+    else
+        m_pending = 0;
+}
+
+// --- State ---
+
+void ZelViewpoint::SetZoomBounds(float a, float b)
+{
+    m_minimumZoom = std::min(a, b);
+    m_maximumZoom = std::max(a, b);
+    SetZoom(float(m_zoom));
+}
+
+void ZelViewpoint::SetViewport(ZelViewport* viewport) { m_viewport = ZelRef<ZelViewport>::Take(viewport); }
+
+void ZelViewpoint::SetViewer(ZelVizViewer* viewer)
+{
+    m_viewer = viewer;
+    m_stretchRectangle = {};
+}
+
+int ZelViewpoint::IsEmpty() const
+{
+    for (const list<ZelRep>* reps : {m_reps, m_furtiveReps, m_dialogReps})
+        if (reps && reps->Count() > 0) return 0;
+    return 1;
+}
+
+void ZelViewpoint::RefreshBoundingElement()
+{
+    for (int i = 0; m_reps && i < m_reps->Count(); ++i) {
+        ZelRep* rep = (*m_reps)[i];
+        if (rep->IsInvalid()) rep->ComputeBoundingElement(m_showSpace);
+    }
+}
+
+void ZelViewpoint::AttachIndicator(ZelIndicator* indicator)
+{
+    m_indicator = indicator;
+    m_defaultIndicator = 0;
+}
+
+void ZelViewpoint::AttachDefaultIndicator()
+{
+    m_indicator = nullptr;
+    m_defaultIndicator = 1;
+}
+
+void ZelViewpoint::ResetIndicator()
+{
+    m_indicator = nullptr;
+    m_defaultIndicator = 0;
+}
+
+void ZelViewpoint::UnreferenceViewpointFromManager()
+{
+    if (ZelVizBaseAbstractManager* manager = sGetVizBaseManager()) manager->UnreferenceViewpoint(this);
+}

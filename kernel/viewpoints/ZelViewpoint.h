@@ -1,0 +1,145 @@
+#pragma once
+
+#include "kernel/viewpoints/ZelViewpointTypes.h"
+#include "kernel/viewpoints/ZelViewport.h"
+#include "platform/framework/ZelCallbackManager.h"
+#include "platform/framework/ZelList.h"
+#include "platform/framework/ZelRef.h"
+#include "platform/mathematics/ZelMathVector.h"
+#include "platform/mathematics/ZelMathVector2D.h"
+
+class ZelIndicator;
+class ZelRep;
+class ZelViewer;
+class ZelVizViewer;
+
+// The priority as the integer by which supports sort their viewpoints, ascending; 0 for anything else.
+int ConvertPriority(ZelVPPriority priority);
+
+// A view that a drawing support draws once a frame: lists of reps, seen through a camera. It links the application's
+// reps and never owns them.
+//
+// Any number of changes between BeginModification and EndModification send one VIEWPOINT_MODIFIED, which viewers answer
+// with a frame.
+//
+// The four window values that many operations end with are the width and height in pixels, the pixels per millimetre,
+// and a pixel's width divided by its height.
+class ZelViewpoint : public ZelEventSubscriber {
+    ZEL_CLASS(ZelViewpoint, ZelEventSubscriber)
+    ~ZelViewpoint() override;
+
+    // Events; the viewpoint is the callback's data.
+    static const char* VIEWPOINT_MODIFIED() { return "ZelViewpointVIEWPOINT_MODIFIEDEvt"; }
+    static const char* VIEWPOINT_DESTROYED() { return "ZelViewpointVIEWPOINT_DESTROYEDEvt"; }
+    static const char* VIEWPOINT_ANIMATION_STARTED() { return "ZelViewpointVIEWPOINT_ANIMATION_STARTEDEvt"; }
+    static const char* VIEWPOINT_ANIMATION_STOPED() { return "ZelViewpointVIEWPOINT_ANIMATION_STOPEDEvt"; }
+    ZelCallbackManager* GetCallbackManager() override;
+
+    virtual int Is3D() { return 0; }
+
+    // --- Copies ---
+    virtual ZelViewpoint* Clone() const = 0; // the same camera, nothing to show yet
+    virtual ZelViewpoint* FullClone() = 0;   // the same camera and reps
+    // A frozen copy for one frame: today's camera and region over the same reps. It sends nothing. Into *target when
+    // there is one, whose class must be the same; else a new one, which the caller releases.
+    virtual ZelViewpoint* Clone(ZelViewpoint** target) const = 0;
+
+    // --- Modification bracket ---
+    virtual void BeginModification() { ++m_modificationDepth; }
+    virtual void EndModification(int notify);
+    virtual void Modify();
+    int IsInitDone() const { return m_initDone; } // else the support frames the view when it opens
+
+    // --- Zoom ---
+    virtual float GetZoom() const { return m_zoom; }
+    virtual void SetZoom(const float& zoom) = 0;
+    virtual float GetMinimumZoomBound() const { return m_minimumZoom; }
+    virtual float GetMaximumZoomBound() const { return m_maximumZoom; }
+    virtual void SetZoomBounds(float a, float b);
+
+    // --- Window ---
+    virtual void Reframe(float width, float height, float density, float aspect) = 0;
+    virtual void CreateViewport(float width, float height, float density, float aspect) = 0;
+    virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                                    float height, float density, float aspect) = 0;
+    virtual float GetScaleFactor(float width, float height, float density, float aspect) = 0;
+    virtual void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,
+                                       float height, float density, float aspect) = 0;
+    virtual void ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width, float height,
+                                       float density, float aspect) = 0;
+    virtual void Stretch(int /*x1*/, int /*y1*/, int /*x2*/, int /*y2*/) {} // zooms into a pixel rectangle
+    ZelViewport* GetViewport() const { return m_viewport.Get(); }
+    void SetViewport(ZelViewport* viewport); // takes over the caller's reference
+
+    // --- Reps: the children of the concrete viewpoint's bags ---
+    list<ZelRep>* GetRepList() const { return m_reps; }
+    list<ZelRep>* GetDialogRepList() const { return m_dialogReps; } // null in 2D
+    list<ZelRep>* GetFurtiveRepList() const { return m_furtiveReps; }
+    list<ZelRep>* GetHighlightRepList() const { return m_highlightReps; }
+    int IsEmpty() const; // the highlight list doesn't count
+    void RefreshBoundingElement();
+
+    // --- State without events ---
+    void SetViewer(ZelVizViewer* viewer);
+    ZelVizViewer* GetVizViewer() const { return m_viewer; }
+    void SetShowSpace(int on) { m_showSpace = on; } // 0 shows what is hidden
+    int IsShowSpace() const { return m_showSpace; }
+    int GetPriority() const { return m_priority; }
+    void SetPriority(ZelVPPriority priority) { m_priority = ConvertPriority(priority); } // before it is added
+    void SetPrintingState(int state) { m_printingState = state; }
+    int GetPrintingState() const { return m_printingState; }
+    void SetStretched(int on) { m_stretched = on; }
+    int IsStretched() const { return m_stretched; }
+    float GetStretchFactor() const { return m_stretchFactor; } // extra width of the region
+    void SetStretchFactor(float factor) { m_stretchFactor = factor; }
+    void SetRenderingStyle(int set) { m_renderingStyle = set; } // a set of rendering styles, or -1
+    int GetRenderingStyle() const { return m_renderingStyle; }
+
+    // The part of the window that the view is stretched to; the origin is its lower left corner.
+    struct Rectangle {
+        int x = 0, y = 0, width = 0, height = 0;
+        bool IsSet() const { return width > 0 && height > 0; }
+    };
+    const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
+    void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
+
+    // --- Indicator ---
+    virtual void AttachIndicator(ZelIndicator* indicator);
+    void AttachDefaultIndicator();
+    void ResetIndicator();
+    ZelIndicator* GetIndicator() const { return m_indicator; }
+    int IsDefaultIndicatorAttached() const { return m_defaultIndicator; }
+
+    void UnreferenceViewpointFromManager(); // tells the application's manager that this one ends
+
+protected:
+    ZelViewpoint() = default;
+    explicit ZelViewpoint(float zoom) : m_zoom(zoom), m_initDone(1) {}
+    ZelViewpoint(const ZelViewpoint& other); // a view of its own: no reps, events, indicator
+    ZelViewpoint& operator=(const ZelViewpoint& other);
+    void Freeze(const ZelViewpoint& source); // what a frozen copy takes from its source
+    void Dispatch(const char* event, ZelNotification* notification);
+
+    list<ZelRep>*m_reps = nullptr, *m_dialogReps = nullptr, *m_furtiveReps = nullptr, *m_highlightReps = nullptr;
+    ZelRef<ZelViewport> m_viewport;
+    float m_zoom = 1;
+    float m_stretchFactor = 1;
+    float m_minimumZoom = 1e-10f, m_maximumZoom = 1e10f;
+    Rectangle m_stretchRectangle;
+
+private:
+    void Announce();
+
+    ZelVizViewer* m_viewer = nullptr; // not owned, as the indicator
+    ZelIndicator* m_indicator = nullptr;
+    ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
+    int m_modificationDepth = 0;
+    int m_pending = 0; // a change waits for the end of the bracket
+    int m_initDone = 0;
+    int m_showSpace = 1;
+    int m_priority = 0;
+    int m_printingState = 1;
+    int m_stretched = 0;
+    int m_defaultIndicator = 0;
+    int m_renderingStyle = -1;
+};

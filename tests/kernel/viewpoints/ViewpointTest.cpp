@@ -1,0 +1,227 @@
+// Views by what must hold for all of them: pixels lead to the model and back, the region holds what the window shows,
+// a bracket gives one event.
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <limits>
+
+namespace {
+constexpr float Width = 800, Height = 600, Density = 3.6f, Aspect = 1.25f;
+
+class Leaf : public Zel3DRep {
+public:
+    Leaf(float x, float y, float z, float radius) { m_bounds = Zel3DBoundingSphere(ZelMathPointf(x, y, z), radius, 0); }
+};
+
+struct Case {
+    const char* name;
+    std::function<void(Zel3DViewpoint&)> prepare;
+};
+
+class Views3D : public testing::TestWithParam<Case> {
+protected:
+    Views3D() : rep(5, 3, 2, 4)
+    {
+        view->AddRep(&rep);
+        view->Reframe(Width, Height, Density, Aspect);
+        GetParam().prepare(*view);
+        view->CreateViewport(Width, Height, Density, Aspect);
+    }
+    Leaf rep;
+    ZelRef<Zel3DViewpoint> view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+};
+
+TEST_P(Views3D, PixelsLeadToTheModelAndBack)
+{
+    const ZelViewpoint::Rectangle r = view->GetStretchRectangle();
+    const float left = r.IsSet() ? float(r.x) : 0, right = r.IsSet() ? float(r.x + r.width) : Width;
+    const float top = r.IsSet() ? Height - float(r.y + r.height) : 0, bottom = r.IsSet() ? Height - float(r.y) : Height;
+    auto& region = static_cast<Zel3DViewport&>(*view->GetViewport());
+    for (float u = 0.01f; u < 1; u += 0.14f)
+        for (float v = 0.01f; v < 1; v += 0.14f) {
+            const float x = left + u * (right - left), y = top + v * (bottom - top);
+            ZelMathPointf nearPoint, farPoint;
+            view->ComputeModelFromPixel(x, y, nearPoint, farPoint, Width, Height, Density, Aspect);
+            for (const float depth : {0.1f, 0.5f, 0.9f}) {
+                const ZelMathPointf point = nearPoint + (farPoint - nearPoint) * depth;
+                ZelMathPoint2Df pixel;
+                view->ComputePixelFromModel(point, pixel, Width, Height, Density, Aspect);
+                EXPECT_NEAR(pixel.x, x, 0.05);
+                EXPECT_NEAR(pixel.y, y, 0.05);
+                EXPECT_TRUE(region.IsInside(point.Data())) << x << ' ' << y << ' ' << depth;
+            }
+            const ZelMathPointf behind = nearPoint + (nearPoint - farPoint) * 0.01f;
+            EXPECT_FALSE(region.IsInside(behind.Data()));
+        }
+}
+
+TEST_P(Views3D, TheRegionEndsWhereTheWindowDoes)
+{
+    if (view->GetStretchRectangle().IsSet()) return; // pixels beside it are drawn into it
+    auto& region = static_cast<Zel3DViewport&>(*view->GetViewport());
+    const float outside[][2] = {{-9, 300}, {809, 300}, {400, -9}, {400, 609}};
+    for (const auto& pixel : outside) {
+        ZelMathPointf nearPoint, farPoint;
+        view->ComputeModelFromPixel(pixel[0], pixel[1], nearPoint, farPoint, Width, Height, Density, Aspect);
+        const ZelMathPointf middle = nearPoint + (farPoint - nearPoint) * 0.5f;
+        EXPECT_FALSE(region.IsInside(middle.Data())) << pixel[0] << ' ' << pixel[1];
+    }
+    ZelMathPointf corners[8];
+    view->GetAbsoluteFrustum(corners, Width, Height, Density, Aspect);
+    for (const ZelMathPointf& corner : corners) {
+        ZelMathPoint2Df pixel;
+        view->ComputePixelFromModel(corner, pixel, Width, Height, Density, Aspect);
+        EXPECT_NEAR(std::abs(pixel.x - Width / 2), Width / 2, 0.5);
+        EXPECT_NEAR(std::abs(pixel.y - Height / 2), Height / 2, 0.5);
+    }
+}
+
+// The driver draws with the projection matrix: it must put points where picking finds them.
+TEST_P(Views3D, TheProjectionMatrixAgreesWithThePixels)
+{
+    if (view->GetStretchRectangle().IsSet()) return; // the driver sets the window's part itself
+    Zel4x4Matrix projection;
+    view->ComputeProjectionMatrix(Width, Height, Aspect, projection);
+    for (const ZelMathPointf& point : {ZelMathPointf(5, 3, 2), ZelMathPointf(7, 2, 1), ZelMathPointf(4, 5, 3)}) {
+        const ZelMathPointf eye = view->GetModelToEyeMatrix() * point;
+        float clip[4];
+        for (int c = 0; c < 4; ++c)
+            clip[c] = eye.x * projection.m[0][c] + eye.y * projection.m[1][c] + eye.z * projection.m[2][c] +
+                      projection.m[3][c];
+        ZelMathPoint2Df pixel;
+        view->ComputePixelFromModel(point, pixel, Width, Height, Density, Aspect);
+        EXPECT_NEAR((clip[0] / clip[3] + 1) * Width / 2, pixel.x, 0.05);
+        EXPECT_NEAR((1 - clip[1] / clip[3]) * Height / 2, pixel.y, 0.05);
+    }
+}
+
+void MakeOblique(Zel3DViewpoint& view, float right, float up)
+{
+    const ZelMathVectorf aside = right * view.GetRightDirection() + up * view.GetUpDirection();
+    view.SetProjectionDirectionAs(ZelMathDirectionf(view.GetSightDirection() + aside));
+}
+
+const Case s_cases[] = {
+    {"Perspective", [](Zel3DViewpoint&) {}},
+    {"Parallel", [](Zel3DViewpoint& v) { v.SetProjectionType(ZelParallel); }},
+    {"Oblique", [](Zel3DViewpoint& v) { MakeOblique(v, 0.2f, 0.1f); }},
+    {"ParallelAfterOblique",
+     [](Zel3DViewpoint& v) {
+         MakeOblique(v, 0, 0.2f);
+         v.SetProjectionType(ZelParallel);
+     }},
+    {"Mirrored", [](Zel3DViewpoint& v) { v.SetIndirectAxisMode(); }},
+    {"Widened", [](Zel3DViewpoint& v) { v.SetStretchFactor(1.7f); }},
+    {"InARectangle",
+     [](Zel3DViewpoint& v) {
+         v.SetStretchRectangle({100, 50, 300, 200});
+     }},
+    {"Zoomed", [](Zel3DViewpoint& v) { v.SetZoom(v.GetZoom() * 3); }},
+};
+INSTANTIATE_TEST_SUITE_P(AllKinds, Views3D, testing::ValuesIn(s_cases),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST(Views3DCamera, KeepsItsFrameAndRefusesNonsense)
+{
+    auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    EXPECT_NEAR(view->GetUpDirection().z, 2 / std::sqrt(6.0f), 1e-6);
+    EXPECT_NEAR(view->GetRightDirection().x, -1 / std::sqrt(2.0f), 1e-6);
+    view->SetOrigin(ZelMathPointf(1, std::numeric_limits<float>::quiet_NaN(), 0));
+    EXPECT_EQ(view->GetOrigin().x, 0);
+    Leaf broken(std::numeric_limits<float>::infinity(), 0, 0, 1);
+    view->AddRep(&broken);
+    view->Reframe(Width, Height, Density, Aspect);
+    EXPECT_EQ(view->GetFocus(), 1);
+
+    const ZelMathDirectionf vertical(0, 0, 1);
+    view->SetGravityMode(ZelGravityAtOnce);
+    view->SetSightDirection(ZelMathDirectionf(1, 0, 0));
+    view->SetUpDirection(ZelMathDirectionf(0, 0.2f, 1));
+    view->ApplyGravity();
+    EXPECT_NEAR(view->GetTwist(vertical), 0, 1e-5);
+    view->Rotate(ZelMathVectorf(0.3f, 0.4f, 0), ZelMathPointf(5, 5, 5));
+    EXPECT_NEAR(view->GetSightDirection() * view->GetUpDirection(), 0, 1e-5);
+    EXPECT_NEAR(view->GetTwist(vertical), 0, 1e-4);
+}
+
+struct Counter : ZelEventSubscriber {
+    int events = 0;
+    void Count(const char*, void*, ZelNotification*, void*, ZelCallback) { ++events; }
+};
+
+TEST(Viewpoints, OneEventForEachOutermostBracket)
+{
+    auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    Counter modified, destroyed;
+    modified.AddCallback(view.Get(), ZelViewpoint::VIEWPOINT_MODIFIED(), &Counter::Count);
+    destroyed.AddCallback(view.Get(), ZelViewpoint::VIEWPOINT_DESTROYED(), &Counter::Count);
+    destroyed.AddCallback(view.Get(), Zel3DViewpoint::VIEWPOINT3D_DESTROYED(), &Counter::Count);
+    view->EndModification(1); // one too many is harmless
+    view->BeginModification();
+    view->SetFocus(3);
+    view->BeginModification();
+    view->SetAngle(20);
+    view->EndModification(1);
+    EXPECT_EQ(modified.events, 0);
+    view->EndModification(1);
+    EXPECT_EQ(modified.events, 1);
+    view->SetAngle(20);
+    EXPECT_EQ(modified.events, 1);
+
+    ZelViewpoint* frozen = nullptr;
+    view->Clone(&frozen);
+    ZelRef<ZelViewpoint> frame = ZelRef<ZelViewpoint>::Take(frozen);
+    Leaf rep(0, 0, 0, 1);
+    view->AddRep(&rep);
+    EXPECT_EQ(frame->GetRepList()->Count(), 1); // the same reps, also those that come later
+    view = {};
+    EXPECT_EQ(destroyed.events, 2);
+    EXPECT_EQ(rep.GetNbParents(), 0);
+    EXPECT_EQ(frame->GetRepList()->Count(), 0); // and the frame may end when it likes
+}
+
+TEST(Views2D, PixelsLeadToTheModelAndBack)
+{
+    for (const auto type : {ZelZoomMillimetres, ZelZoomHalfHeight, ZelZoomHalfSides})
+        for (const int anchor : {0, 1, 2, 4, 5, 6, 8, 9, 10}) {
+            auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2));
+            view->SetZoomType(type);
+            view->SetAnchor(Zel2DViewpoint::Anchor(anchor));
+            view->ReframeOn(10, 30, 5, 11, Width, Height, Density, Aspect);
+            ZelMathPoint2Df low, high;
+            view->ComputeModelFromPixel(0, Height, low.x, low.y, Width, Height, Density, Aspect);
+            view->ComputeModelFromPixel(Width, 0, high.x, high.y, Width, Height, Density, Aspect);
+            EXPECT_LE(low.x, 10.01f);
+            EXPECT_GE(high.x, 29.99f);
+            EXPECT_LE(low.y, 5.01f);
+            EXPECT_GE(high.y, 10.99f);
+            if (type == ZelZoomHalfSides) { EXPECT_NEAR(high.y - low.y, 6, 0.01); }
+            float px, py, x, y;
+            view->ComputePixelFromModel(12, 7, px, py, Width, Height, Density, Aspect);
+            view->ComputeModelFromPixel(px, py, x, y, Width, Height, Density, Aspect);
+            EXPECT_NEAR(x, 12, 1e-3);
+            EXPECT_NEAR(y, 7, 1e-3);
+        }
+}
+
+TEST(Views2D, TheWindowStaysInsideItsBounds)
+{
+    auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(95, 0), 1));
+    view->SetZoomType(ZelZoomHalfHeight);
+    view->SetZoom(0.1f); // 20 units high
+    view->SetTranslationBounds(-100, 100, -50, 50);
+    view->CreateViewport(Width, Height, Density, 1);
+    auto& region = static_cast<Zel2DViewport&>(*view->GetViewport());
+    EXPECT_NEAR(region.xmax, 100, 1e-3);
+    EXPECT_NEAR(region.ymax, 10, 1e-3);
+    view->CreateViewportFrom(10, 10, 3, 3, Width, Height, Density, 1); // a pick moves nothing
+    EXPECT_NEAR(view->GetOrigin().x, 100 - 10 * Width / Height, 1e-3);
+}
+}
