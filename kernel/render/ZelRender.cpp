@@ -220,11 +220,11 @@ int ZelRender::GetCurrentMatrix(Zel4x4Matrix&) { return 0; }
 
 void ZelRender::Draw3DMarker(Zel3DMarkerGP& marker)
 {
-    ImmediateDraw3DMarker(marker.GetPoints(), marker.GetNumberOfPoints(), marker.GetSymbol());
+    ImmediateDraw3DMarker(marker.GetPoints(), marker.GetNumberOfPoints(), marker.GetSymbolType());
 }
 void ZelRender::Draw3DLine(Zel3DLineGP& line)
 {
-    ImmediateDraw3DLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineMode(),
+    ImmediateDraw3DLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineType(),
                         line.GetTessStatus(m_toleranceScale));
 }
 void ZelRender::Draw3DIndexedLine(Zel3DIndexedLineGP&) {}

@@ -23,7 +23,6 @@ class Zel3DIndexedLineGPVBO;
 class Zel3DLightSourceGP;
 class Zel3DLineGP;
 class Zel3DMarkerGP;
-class Zel3DMirrorGP;
 class Zel3DPlanarFaceGP;
 class Zel3DViewpoint;
 class Zel3DViewport;
@@ -50,9 +49,6 @@ class ZelViz3DMarker;
 class ZelVizDynamicPrimitive;
 class ZelVizIndexed3DMarker;
 class ZelVizPrimitiveSet;
-class ZelVizUV3DEdge;
-class ZelVizUV3DFace;
-class ZelVizUV3DLine;
 class ZelVizVertexBuffer;
 class ZelVizVoxelGP;
 enum TessFlag : int;
@@ -182,7 +178,6 @@ class ZelRender {
     virtual void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe);
     virtual void Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP& pipe);
     virtual void Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP& pipe);
-    virtual void Draw3DMirror(Zel3DMirrorGP& mirror);
     virtual void DrawDynamicGP(ZelDynamicGP& primitive);
     virtual void DrawScissor(float* polygon, ZelGraphicAttributeSet& set);
     virtual void EndDrawScissor();
@@ -197,12 +192,6 @@ class ZelRender {
     virtual void DrawZelViz3DMarker(ZelViz3DMarker* marker);
     virtual void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker);
     virtual void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive);
-    virtual void DrawZelVizUV3DFace(ZelVizUV3DFace* face);
-    virtual void DrawZelVizUV3DFace(ZelVizUV3DFace* face, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
-    virtual void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge);
-    virtual void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
-    virtual void DrawZelVizUV3DLine(ZelVizUV3DLine* line);
-    virtual void DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
     virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set);
     virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
 
