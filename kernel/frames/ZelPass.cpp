@@ -1,0 +1,127 @@
+#include "kernel/frames/ZelPass.h"
+
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelTrace.h"
+
+namespace {
+ZelTrace& ResourcesTrace()
+{
+    static ZelTrace trace("VisuResources", "Visualization Scheduler Resources");
+    return trace;
+}
+
+const char* ShareText(const ZelVisualizationResource& resource)
+{
+    return resource.shareMode == ZelVisualizationResource::NoShare ? "NO_SHARE" : "SHARE_IN_FRAME";
+}
+}
+
+ZelPass::ZelPass(ZelSupport* support, const char* name)
+    : m_support(support), m_nameText(name), m_name(name ? static_cast<const char*>(m_nameText) : nullptr),
+      m_duration(nullptr)
+{
+}
+
+ZelPass::~ZelPass() = default;
+
+void ZelPass::PreRun()
+{
+    if (m_support) m_support->LockUpdatePassAlgoFlag();
+}
+
+void ZelPass::PostRun()
+{
+    if (m_support) m_support->UnlockUpdatePassAlgoFlag();
+}
+
+void ZelPass::Run(ZelFrameData* frame)
+{
+    PreExecute(frame);
+    Execute(frame);
+    PostExecute(frame);
+}
+
+ZelString ZelPass::GetDescription() const { return m_name; }
+
+void ZelPass::ComputeIDs(int* counter)
+{
+    if (counter) m_id = ++*counter;
+}
+
+list<ZelPass> ZelPass::GetSubPasses()
+{
+    list<ZelPass> passes;
+    AppendSubPasses(passes);
+    return passes;
+}
+
+// --- Times: of the last run in the pass, and of each frame in its data, since frames share the passes ---
+
+void ZelPass::PreExecute(ZelFrameData* frame)
+{
+    if (m_timeResponsible) m_timeResponsible->OneOfYourPassIsBeginning(frame); // brackets open from the outside
+    m_timer.StartInteraction(m_name);
+    ZelVizTimerInteraction* timer = nullptr;
+    if (frame) frame->GetTimer(&timer, m_id);
+    if (timer) timer->StartInteraction(m_name);
+}
+
+void ZelPass::PostExecute(ZelFrameData* frame)
+{
+    if (m_timeResponsible) m_timeResponsible->OneOfYourPassIsEnding(frame);
+    unsigned long cpu, elapsed;
+    m_timer.StopInteraction(cpu, elapsed);
+    m_duration.cpu = unsigned(cpu);
+    m_duration.elapsed = unsigned(elapsed);
+
+    ZelVizTimerInteraction* timer = nullptr;
+    if (frame) frame->GetTimer(&timer, m_id);
+    if (!timer) return;
+    timer->StopInteraction(cpu, elapsed);
+    ZelVizDuration duration(m_name);
+    duration.cpu = unsigned(cpu);
+    duration.elapsed = unsigned(elapsed);
+    frame->SetVizDuration(duration, m_id);
+}
+
+void ZelPass::ComputeDurationTree(ZelVizDuration& tree, ZelFrameData* frame)
+{
+    if (frame) {
+        frame->GetVizDuration(tree, m_id);
+        return;
+    }
+    tree = m_duration;
+    tree.SetName(m_name);
+}
+
+// --- Resources ---
+
+int ZelPass::TryLockResources(void* frameID)
+{
+    ZelVizResourcePool& pool = ZelVisualizationScheduler::GetInstance()->GetResourcePool();
+    const ZelListValZelVisualizationResource resources = GetPassResourcesToLock();
+    for (int i = 1; i <= resources.Size(); ++i) {
+        const ZelVisualizationResource& resource = resources[i];
+        const int locked = pool.TryLockResource(resource, frameID);
+        ResourcesTrace().Print("%s(%s)::TryLockResources %s %d %p frameID=%p %s\n", IsA(), m_name,
+                               locked ? "Succeed" : "Failed", resource.kind, resource.object, frameID,
+                               ShareText(resource));
+        if (locked) continue;
+        for (int j = 1; j < i; ++j) pool.TryUnlockResource(resources[j]);
+        return 0;
+    }
+    return 1;
+}
+
+void ZelPass::UnlockResources()
+{
+    ZelVizResourcePool& pool = ZelVisualizationScheduler::GetInstance()->GetResourcePool();
+    const ZelListValZelVisualizationResource resources = GetPassResourcesToUnlock();
+    for (int i = 1; i <= resources.Size(); ++i) {
+        pool.TryUnlockResource(resources[i]);
+        ResourcesTrace().Print("%s(%s)::UnlockResources %d %p\n", IsA(), m_name, resources[i].kind,
+                               resources[i].object);
+    }
+}
