@@ -14,6 +14,7 @@ class ZelCharacterFont;
 class ZelColorMap;
 class ZelCullingRender;
 class ZelDrawRender;
+class ZelFPSThread;
 class ZelGraphicMaterial;
 class ZelMathPlane;
 class ZelPixelImage;
@@ -26,16 +27,69 @@ class ZelVisColorf;
 class ZelVisDynamicRenderingQualityData;
 class ZelVisuContext;
 class ZelVisuTexture;
+class ZelWaitingPoint;
 class l_ZelSupport;
 enum ZelVis2DModeType : int;
+
+// What a copy of a support takes over as it is.
+struct ZelSupportSettings {
+    static constexpr int LineTypeCount = 7, LineTypeLengthCount = 16;
+    struct Planes {
+        int count = 0;
+        float points[6][3] = {}, normals[6][3] = {};
+    };
+    struct LineTypes {
+        int counts[LineTypeCount];
+        float lengths[LineTypeCount][LineTypeLengthCount]; // drawn, left out, drawn, ...
+    };
+
+    void* m_display = nullptr;
+    float m_width = 0, m_height = 0;
+    float m_pixelDensity = 3.6f, m_pixelAspect = 1;
+    unsigned int m_viewMode = 3;
+    ZelVis2DModeType m_2DMode{};
+    Planes m_clippingPlanes;
+    int m_clippingMode = 0;
+    int m_boxPlaneCount = 0;
+    ZelMathPointf m_boxPoints[6];
+    ZelMathDirectionf m_boxNormals[6];
+
+    float m_ambientLight[3] = {0.5f, 0.5f, 0.5f};
+    unsigned int m_ambientActivation = 1;
+    float m_defaultCoefficients[3] = {1, 1, 0.58593798f};
+    static const LineTypes defaultLineTypes;
+    LineTypes m_lineTypes = defaultLineTypes;
+
+    int m_jitteringSamples = 0;
+    int m_logicalOperation = 0;
+    int m_transparencyMode = 0, m_antiAliasingMode = 0, m_fogMode = 0;
+    int m_lightViewerMode = 0;
+    int m_attributeResetMode = 0;
+    int m_lightingDisabled = 0;
+    int m_blankingPolygonMode = 1;
+    int m_pBufferActivated = 0;
+    int m_advancedDrawing = 1;
+    int m_drawingRepPath = 0;
+    unsigned int m_drawingMask = ~0u;
+    int m_multiThreadCullingMode = 0;
+    int m_spritesActivation = 0;
+
+    ZelVisShadowVersion m_shadowVersion{3};
+    int m_shadowOffsetFactor = 7, m_shadowOffsetUnits = 1;
+    ZelVisLightViewFittingMode m_lightViewFitting = ZelFitLightViewToBox;
+    int m_shadowMapSize = 512;
+
+    float m_modelSag = 0.5f;
+    int m_modelCullingSize = 2;
+};
 
 // The surface that viewpoints are drawn into, with the settings that every render copies when it is built for it. The
 // windows of viewers and the off-screen targets of the graphics driver derive from it; what only a driver can do is
 // empty here. A plain support draws nothing, but boxes can be measured and scenes walked with it.
-class ZelSupport : public ZelCallbackManager {
+class ZelSupport : public ZelCallbackManager, private ZelSupportSettings {
 public:
     ZelSupport(const int width, const int height, const void* display); // display -1: none
-    ZelSupport(const ZelSupport& source); // the same settings and viewpoints; stereo, planes of its own and timer fresh
+    ZelSupport(const ZelSupport& source);                               // the same viewpoints and most settings
     ZelSupport& operator=(const ZelSupport&) = delete;
     ~ZelSupport() override;
 
@@ -58,6 +112,7 @@ public:
     float GetPixelAspect() const { return m_pixelAspect; }   // a pixel's width divided by its height
     virtual void ComputeVideoSize(void* display);            // measures the last two; null: the support's own display
     void* GetDisplay() const { return m_display; }
+    void SetDisplay(void* display) { m_display = display; }
 
     // --- Frames ---
     virtual ZelCullingRender* CreateCullingRender(); // both for the caller to delete; null: none
@@ -88,7 +143,7 @@ public:
     void SetViewMode(const int bits, const int set); // with the bits that they imply and exclude
     int GetViewMode() const { return m_seeThru ? seeThruViewMode : int(m_viewMode); }
     int ViewMode(const int mask) const { return GetViewMode() & mask; }
-    int GetLineDisplay() const { return m_lineDisplay; }
+    int GetLineDisplay() const { return ViewMode(0x80) != 0; } // lines in place of faces: none looks away
     void SetSeeThruMode(unsigned int on) { m_seeThru = on & 1; }
     unsigned int GetSeeThruMode() const { return m_seeThru; }
     void SetSeeThruPlane(ZelMathPlane* plane); // copied, as the next one
@@ -129,7 +184,7 @@ public:
     void SetActiveLightCount(int count) { m_activeLightCount = count; }
 
     // --- Lines and text ---
-    static constexpr int LineTypeCount = 7, LineTypeLengthCount = 16;
+    using ZelSupportSettings::LineTypeCount, ZelSupportSettings::LineTypeLengthCount;
     void GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const;
     void SetLinetypeTable(const int* counts, const float (*lengths)[LineTypeLengthCount]);
     virtual ZelCharacterFont* GetCharacterFont() const; // one for all supports
@@ -261,86 +316,44 @@ public:
 
 protected:
     ZelVisuContext* m_visuContext = nullptr; // of the driver's supports; not owned
-    void* m_display;
 
 private:
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
-    struct Planes {
-        int count = 0;
-        float points[6][3] = {}, normals[6][3] = {};
-    };
-    struct Timer;
-
-    static void HoldMaterial(ZelGraphicMaterial*& held, ZelGraphicMaterial* material);
-
-    float m_width, m_height;
-    float m_pixelDensity = 3.6f, m_pixelAspect = 1;
     list<ZelViewpoint> m_viewpoints;
     std::unique_ptr<l_ZelSupport> m_letter;
     std::unique_ptr<ZelColorMap> m_colorMap;
+    ZelRef<ZelUpdateEvent> m_updateEvent;
+    ZelRef<ZelSwapEvent> m_swapEvent;
 
-    unsigned int m_viewMode = 3;
-    unsigned int m_seeThru = 0;
-    int m_lineDisplay = 0; // lines in place of faces: no face counts as looking away
-    std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;
-    ZelVis2DModeType m_2DMode{};
-
-    Planes m_clippingPlanes;
-    int m_clippingMode = 0;
-    int m_boxPlaneCount = 0;
-    ZelMathPointf m_boxPoints[6];
-    ZelMathDirectionf m_boxNormals[6];
-
-    float m_ambientLight[3] = {0.5f, 0.5f, 0.5f};
-    unsigned int m_ambientActivation = 1;
     ZelGraphicMaterial* m_material = nullptr; // both held by material references
     ZelGraphicMaterial* m_defaultFxMaterial = nullptr;
-    float m_defaultCoefficients[3] = {1, 1, 0.58593798f};
     int m_activeLightCount = 0;
 
-    int m_lineTypeCounts[LineTypeCount];
-    float m_lineTypeLengths[LineTypeCount][LineTypeLengthCount];
+    unsigned int m_seeThru = 0;
+    std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;
 
     int m_stereoMode = 0;
     float m_stereoValue = 0.5f;
     int m_frontBuffer = 0;
-    int m_jitteringSamples = 0;
     int m_undrawMode = 0;
-
-    int m_logicalOperation = 0;
-    int m_transparencyMode = 0, m_antiAliasingMode = 0, m_fogMode = 0;
-    int m_lightViewerMode = 0;
-    int m_attributeResetMode = 0;
-    int m_lightingDisabled = 0;
-    int m_blankingPolygonMode = 1;
-    int m_pBufferActivated = 0;
-    int m_advancedDrawing = 1;
     short m_exposeJustDone = 0;
     unsigned int m_levelOfDetail = 0x7C200000;
-    unsigned int m_drawingMask = ~0u;
-    int m_drawingRepPath = 0;
 
     std::atomic<short> m_updatePassAlgo{1}, m_updatePassAlgoLocks{0}; // passes lock on their own threads
-    int m_multiThreadCullingMode = 0;
     short m_occlusionMode = 0;
-    std::atomic<float*> m_occlusionMaps{nullptr};
+    std::atomic<float*> m_occlusionMaps{nullptr}; // all levels, the largest first
 
-    int m_spritesActivation = 0;
     short m_updateSpritesMaps = 0;
-    list<ZelRepPath> m_sprites; // owned
+    list<ZelRepPath> m_sprites; // each with a reference
 
-    ZelVisShadowVersion m_shadowVersion{3};
     unsigned char m_shadowOn = 0;
-    int m_shadowOffsetFactor = 7, m_shadowOffsetUnits = 1;
-    ZelVisLightViewFittingMode m_lightViewFitting = ZelFitLightViewToBox;
-    int m_shadowMapSize = 512;
     Zel3DBagRepWithBox* m_shadowingRep = nullptr; // owned
 
-    float m_modelSag = 0.5f;
-    int m_modelCullingSize = 2;
     int m_motion = 0;
     std::atomic<int> m_interrupted{0}; // by the timer's thread
-    std::unique_ptr<Timer> m_timer;
-    ZelRef<ZelUpdateEvent> m_updateEvent;
-    ZelRef<ZelSwapEvent> m_swapEvent;
+    int m_timerActive = 0;
+    float m_timerStep = 0, m_workingSag = 0.5f; // the timer changes its own quality, then publishes it
+    int m_workingCullingSize = 2;
+    std::unique_ptr<ZelWaitingPoint> m_periodStart, m_periodEnd;
+    std::unique_ptr<ZelFPSThread> m_timerThread; // from the first start on
 };
