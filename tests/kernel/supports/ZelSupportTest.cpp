@@ -4,6 +4,7 @@
 #include "kernel/supports/ZelSupportData.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelRecord.h"
 #include "platform/mathematics/ZelMathPlane.h"
 #include "tests/support/Surroundings.h"
 
@@ -162,6 +163,18 @@ TEST(Support, SeeThroughHidesTheViewModeOnlyWhileItIsOn)
     EXPECT_EQ(support.GetLineDisplay(), 0);
     support.SetSeeThruMode(0);
     EXPECT_EQ(support.GetViewMode(), 0x83);
+}
+
+TEST(Support, RecordedSessionsFindTheSamePixelsOnEveryScreen)
+{
+    if (ZelSupport(10, 10, nullptr).GetPixelDensity() == 3.6f) GTEST_SKIP() << "needs a display";
+    ZelRecord* const idle = ZelRecord::GetMain();
+    ZelRecord capture(1);
+    for (ZelRecord* record : {&capture, static_cast<ZelRecord*>(nullptr)}) {
+        ZelRecord::SetMain(record);
+        EXPECT_EQ(ZelSupport(10, 10, nullptr).GetPixelDensity(), 3.6f);
+    }
+    ZelRecord::SetMain(idle);
 }
 
 TEST(Support, PlanesOfAnotherCountAreRefused)
