@@ -138,6 +138,7 @@ ZelViewpoint* Zel3DViewpoint::Clone(ZelViewpoint** target) const
 Zel3DBagRep* Zel3DViewpoint::GetMainBag() { return &m_bags->main; }
 Zel3DBagRep* Zel3DViewpoint::GetFurtiveBag() { return &m_bags->furtive; }
 Zel3DBagRep* Zel3DViewpoint::GetDialogBag() { return &m_bags->dialog; }
+Zel3DBagRep* Zel3DViewpoint::GetHighlightBag() { return &m_bags->highlight; }
 
 void Zel3DViewpoint::AddRep(Zel3DRep* rep)
 {

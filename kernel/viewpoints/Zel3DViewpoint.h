@@ -45,6 +45,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     virtual Zel3DBagRep* GetMainBag();
     virtual Zel3DBagRep* GetFurtiveBag();
     Zel3DBagRep* GetDialogBag();
+    Zel3DBagRep* GetHighlightBag();
     Zel3DBoundingSphere GetBoundingSphere(); // of the main and furtive reps
 
     // --- Camera. Points and numbers that aren't finite are ignored ---
