@@ -1,0 +1,149 @@
+#pragma once
+
+#include "plugins/opengl/ZelOpenGLMatrix.h"
+#include "plugins/opengl/ZelOpenGLPrograms.h"
+#include "plugins/opengl/ZelOpenGLStreamBuffer.h"
+
+#include <cstdint>
+#include <vector>
+
+// A vertex as the programs read it, streamed or stored.
+struct ZelOpenGLVertex {
+    float position[3];
+    uint32_t record;   // what a streamed vertex is drawn with; a stored one has the number of its slice
+    int16_t normal[4]; // the last one 0: none, and the surface is shaded flat
+
+    void Set(const float* point, uint32_t itsRecord); // without a normal
+    void SetNormal(const float* n);
+};
+
+// What all programs know about the frame, in the layout of their uniform block. Positions and directions are those of
+// the eye.
+struct ZelOpenGLFrame {
+    struct Light {
+        float position[4];  // the last one 0: direction to a light at infinity
+        float direction[4]; // of the beam
+        float ambient[4], diffuse[4], specular[4];
+        float cone[4]; // cosines of the inner and the outer angle; outer -1: no cone
+        float attenuation[4];
+    };
+    static constexpr int MaxLights = 8, MaxPlanes = 16;
+
+    float projection[16];
+    float globalAmbient[4];
+    float viewport[4]; // width and height
+    int32_t lightCount, planeCount, unused[2];
+    float planes[MaxPlanes][4]; // what has a negative value is cut away
+    Light lights[MaxLights];
+};
+
+// How a lit surface reflects; a factor of the element's own colour, or a colour of its own.
+struct ZelOpenGLMaterial {
+    float ambient[3], shininess, diffuse[3], alpha, specular[3], unused;
+};
+
+// What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
+// noted; Flush sends all of them in a few calls. Whoever changes GL state calls it before.
+class ZelOpenGLDrawing {
+public:
+    ZelOpenGLDrawing(); // this and the rest with the context current
+    ~ZelOpenGLDrawing();
+    ZelOpenGLDrawing(const ZelOpenGLDrawing&) = delete;
+    ZelOpenGLDrawing& operator=(const ZelOpenGLDrawing&) = delete;
+
+    // --- The frame: sends out what is open, since that was meant for the old values ---
+    const ZelOpenGLFrame& GetFrame() const { return m_frame; }
+    ZelOpenGLFrame& ChangeFrame();
+
+    // --- How the next elements look ---
+    void SetMatrix(const ZelOpenGLMatrix& toEye);
+    void SetColor(uint32_t rgba); // red in the lowest byte
+    void SetLit(bool on);
+    void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);
+    void SetLineStyle(int width, uint16_t pattern, int factor);
+    // Elements of a free list may be regrouped; in the others each one covers those before it.
+    void SetOrdered(bool on);
+
+    // --- Elements from arrays of three floats a vertex, valid only during the call ---
+    void AddTriangles(const float* points, const float* normals, unsigned count, const uint32_t* indices,
+                      unsigned indexCount);
+    void AddLine(const float* points, unsigned count, bool closed);
+    void AddSegments(const float* points, unsigned count); // each pair of points
+    void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);
+
+    // The same for callers that write vertices and indices themselves: room for both, valid until the next call.
+    struct Room {
+        ZelOpenGLVertex* vertices;
+        uint32_t* indices;
+        uint32_t first;  // number of the first vertex
+        uint32_t record; // for each vertex
+    };
+    Room AddMesh(unsigned vertexCount, unsigned indexCount);  // triangles
+    Room AddLines(unsigned vertexCount, unsigned indexCount); // strips with Restart behind each, or pairs
+    bool DrawsStrips() const { return m_linePattern != 0xFFFF; }
+    static constexpr uint32_t Restart = 0xFFFFFFFF;
+
+    void Flush();
+
+private:
+    struct Texel {
+        uint32_t words[4];
+    };
+    // What elements that go out in one call have in common.
+    struct Style {
+        ZelOpenGLShape shape = ZelOpenGLShape::Mesh;
+        uint8_t switches = 0;
+        uint8_t width = 1, factor = 1;
+        uint16_t pattern = 0xFFFF;
+        uint32_t texture = 0;
+        bool operator==(const Style&) const = default;
+        GLenum GetPrimitive() const;
+    };
+    struct Range {
+        uint32_t first, count;
+    };
+    struct Group {
+        Style style;
+        std::vector<Range> ranges;
+    };
+
+    void MakeRoom(size_t vertexCount, size_t indexCount);
+    Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t detail, uint32_t flags);
+    uint32_t GetRecord(uint32_t detail, uint32_t flags);
+    uint32_t AddTexels(const void* values, unsigned count);
+    Group& GetGroup(const Style& style);
+    void ApplyStyle(const Style& style, size_t firstTexel);
+    void SendFrame();
+    void SendVertices();
+    size_t SendTexels();
+    void MakeSymbols();
+
+    ZelOpenGLPrograms m_programs;
+    ZelOpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
+    ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER};
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_symbols = 0, m_streamArray = 0;
+
+    size_t m_maxTexels; // of one batch
+
+    ZelOpenGLFrame m_frame{};
+    bool m_frameChanged = true;
+
+    // What the next element is drawn with; its record is made when it is needed.
+    ZelOpenGLMatrix m_matrix;
+    uint32_t m_color = 0xFFFFFFFF;
+    ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
+    bool m_ownColors = false, m_lit = false, m_ordered = true;
+    uint8_t m_lineWidth = 1, m_lineFactor = 1;
+    uint16_t m_linePattern = 0xFFFF;
+    static constexpr uint32_t None = 0xFFFFFFFF;
+    uint32_t m_record = None, m_recordDetail = 0, m_recordFlags = 0, m_materialTexel = None;
+
+    // The open batch; everything keeps its memory.
+    std::vector<Texel> m_texels;
+    std::vector<ZelOpenGLVertex> m_vertices;
+    std::vector<uint32_t> m_indices;
+    std::vector<Group> m_groups;
+    size_t m_groupCount = 0;
+    std::vector<GLsizei> m_counts;
+    std::vector<const void*> m_offsets;
+};

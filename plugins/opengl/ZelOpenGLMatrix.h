@@ -1,0 +1,26 @@
+#pragma once
+
+// A transformation in double precision, so that large coordinates cancel before the GPU sees them. The 16 values are in
+// GL's order: points are columns, and the value of row r and column c is at [4 * c + r].
+struct ZelOpenGLMatrix {
+    double m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+    ZelOpenGLMatrix() = default;
+    template<class Number> static ZelOpenGLMatrix From(const Number* values)
+    {
+        ZelOpenGLMatrix matrix;
+        for (int i = 0; i < 16; ++i) matrix.m[i] = double(values[i]);
+        return matrix;
+    }
+
+    // First the right one is applied.
+    friend ZelOpenGLMatrix operator*(const ZelOpenGLMatrix& a, const ZelOpenGLMatrix& b)
+    {
+        ZelOpenGLMatrix product;
+        for (int c = 0; c < 16; c += 4)
+            for (int r = 0; r < 4; ++r)
+                product.m[c + r] =
+                    a.m[r] * b.m[c] + a.m[4 + r] * b.m[c + 1] + a.m[8 + r] * b.m[c + 2] + a.m[12 + r] * b.m[c + 3];
+        return product;
+    }
+};

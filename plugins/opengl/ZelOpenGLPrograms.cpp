@@ -1,0 +1,246 @@
+#include "plugins/opengl/ZelOpenGLPrograms.h"
+
+#include "plugins/opengl/ZelOpenGLDrawing.h"
+
+#include <cstddef>
+#include <cstdio>
+#include <string>
+
+namespace {
+// Both stages know the frame. The structs repeat ZelOpenGLFrame.
+const char* const common = R"(
+struct Light {
+    vec4 position;    // to the eye; w 0: the direction to a light at infinity
+    vec4 direction;   // of the beam
+    vec4 ambient, diffuse, specular;
+    vec4 cone;        // cosines of the inner and the outer angle
+    vec4 attenuation;
+};
+layout(std140) uniform Frame {
+    mat4 projection;
+    vec4 globalAmbient;
+    vec4 viewport;    // width and height in pixels
+    ivec4 counts;     // lights, clipping planes
+    vec4 planes[16];
+    Light lights[8];
+};
+uniform usamplerBuffer texels;
+
+const uint Lit = 1u, ElementColor = 2u;
+)";
+
+const char* const vertexSource = R"(
+layout(location = 0) in vec3 position;
+layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
+layout(location = 2) in vec4 normal; // w 0: none
+layout(location = 3) in vec3 coordinates;
+
+uniform int source;       // 0 streamed, 1 slices, 2 instances
+uniform int firstTexel;
+uniform usamplerBuffer slices;
+uniform int firstSlice, firstInstance;
+
+out vec3 eyePosition;
+out vec3 eyeNormal;
+out vec3 textureCoordinates;
+flat out vec4 color;
+flat out uvec4 header;    // colour, material, flags, symbol
+
+void main()
+{
+    int place = int(record);
+    if (source == 1) place = int(texelFetch(slices, firstSlice + int(record)).x);
+    if (source == 2) place = int(texelFetch(slices, firstInstance + gl_InstanceID).x);
+    place += firstTexel;
+
+    vec4 x = uintBitsToFloat(texelFetch(texels, place));
+    vec4 y = uintBitsToFloat(texelFetch(texels, place + 1));
+    vec4 z = uintBitsToFloat(texelFetch(texels, place + 2));
+    header = texelFetch(texels, place + 3);
+    color = vec4(header.x & 255u, header.x >> 8 & 255u, header.x >> 16 & 255u, header.x >> 24) / 255.0;
+
+    vec4 point = vec4(position, 1.0);
+    eyePosition = vec3(dot(x, point), dot(y, point), dot(z, point));
+    gl_Position = projection * vec4(eyePosition, 1.0);
+
+#ifdef MESH
+    // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
+    eyeNormal = normal.w == 0.0 ? vec3(0.0)
+                                : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
+                                       dot(cross(x.xyz, y.xyz), normal.xyz));
+#else
+    eyeNormal = vec3(0.0);
+#endif
+    textureCoordinates = coordinates;
+
+#ifdef POINT
+    // On the middle of a pixel, so that each symbol looks the same everywhere.
+    vec2 pixel = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy;
+    gl_Position.xy = ((floor(pixel) + 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
+    gl_PointSize = 15.0;
+#endif
+}
+)";
+
+const char* const fragmentSource = R"(
+uniform sampler2D image;
+uniform sampler2D symbols;
+
+in vec3 eyePosition;
+in vec3 eyeNormal;
+in vec3 textureCoordinates;
+flat in vec4 color;
+flat in uvec4 header;
+layout(location = 0) out vec4 result;
+
+uniform int firstTexel;
+
+#ifdef MESH
+vec4 Shade(vec4 own)
+{
+    int material = firstTexel + int(header.y);
+    vec4 ambient = uintBitsToFloat(texelFetch(texels, material));
+    vec4 diffuse = uintBitsToFloat(texelFetch(texels, material + 1));
+    vec4 specular = uintBitsToFloat(texelFetch(texels, material + 2));
+    float shininess = ambient.w;
+    if ((header.z & ElementColor) != 0u) {
+        ambient.rgb *= own.rgb;
+        diffuse.rgb *= own.rgb;
+    } else {
+        own.a = diffuse.w;
+    }
+
+    // The surface's own normal looks towards the eye; the vertices' may be turned the other way.
+    vec3 facing = cross(dFdx(eyePosition), dFdy(eyePosition));
+    vec3 n = eyeNormal;
+    if (dot(n, n) == 0.0) n = facing;
+    if (dot(n, facing) < 0.0) n = -n;
+    n = normalize(n);
+
+    vec3 sum = globalAmbient.rgb * ambient.rgb;
+    for (int i = 0; i < counts.x; ++i) {
+        vec3 l = lights[i].position.xyz;
+        float strength = 1.0;
+        if (lights[i].position.w != 0.0) {
+            l -= eyePosition;
+            float distance = length(l);
+            l /= max(distance, 1e-20);
+            vec3 a = lights[i].attenuation.xyz;
+            strength = 1.0 / max(a.x + distance * (a.y + distance * a.z), 1e-6);
+            float along = -dot(l, lights[i].direction.xyz), inner = lights[i].cone.x, outer = lights[i].cone.y;
+            if (outer > -1.0) strength *= clamp((along - outer) / max(inner - outer, 1e-5), 0.0, 1.0);
+        }
+        float reflected = max(dot(n, l), 0.0);
+        vec3 light = lights[i].ambient.rgb * ambient.rgb + lights[i].diffuse.rgb * diffuse.rgb * reflected;
+        float glance = max(dot(n, normalize(l + vec3(0.0, 0.0, 1.0))), 0.0);
+        if (reflected > 0.0) light += lights[i].specular.rgb * specular.rgb * pow(glance, shininess);
+        sum += strength * light;
+    }
+    return vec4(min(sum, 1.0), own.a);
+}
+#endif
+
+void main()
+{
+#ifdef CLIPPED
+    for (int i = 0; i < counts.y; ++i)
+        if (dot(planes[i], vec4(eyePosition, 1.0)) < 0.0) discard;
+#endif
+
+    result = color;
+#ifdef POINT
+    ivec2 texel = ivec2(gl_PointCoord * 15.0);
+    vec4 symbol = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(header.w)), 0);
+    if (symbol.r + symbol.g == 0.0) discard;
+    if (symbol.r == 0.0) {
+        uint blank = header.y;
+        result = vec4(blank & 255u, blank >> 8 & 255u, blank >> 16 & 255u, blank >> 24) / 255.0;
+    }
+#endif
+#ifdef MESH
+#ifdef TEXTURED
+    vec4 texture0 = texture(image, textureCoordinates.xy);
+    result *= texture0;
+#endif
+    if ((header.z & Lit) != 0u) result = Shade(result);
+#endif
+}
+)";
+
+GLuint Compile(GLenum stage, const std::string& switches, const char* source)
+{
+    const char* const pieces[] = {"#version 330 compatibility\n", switches.c_str(), common, source};
+    const GLuint shader = glCreateShader(stage);
+    glShaderSource(shader, 4, pieces, nullptr);
+    glCompileShader(shader);
+
+    GLint compiled = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    if (!compiled) {
+        char text[1024] = "";
+        glGetShaderInfoLog(shader, sizeof text, nullptr, text);
+        std::fprintf(stderr, "ZelVisOpenGL: a shader was refused: %s\n", text);
+    }
+    return shader;
+}
+
+void Link(ZelOpenGLProgram& program, const std::string& switches)
+{
+    program.id = glCreateProgram();
+    for (const GLuint shader :
+         {Compile(GL_VERTEX_SHADER, switches, vertexSource), Compile(GL_FRAGMENT_SHADER, switches, fragmentSource)}) {
+        glAttachShader(program.id, shader);
+        glDeleteShader(shader); // goes with the program
+    }
+    glLinkProgram(program.id);
+
+    GLint linked = 0;
+    glGetProgramiv(program.id, GL_LINK_STATUS, &linked);
+    if (!linked) {
+        char text[1024] = "";
+        glGetProgramInfoLog(program.id, sizeof text, nullptr, text);
+        std::fprintf(stderr, "ZelVisOpenGL: a program was refused: %s\n", text);
+        return;
+    }
+
+    glUseProgram(program.id);
+    glUniformBlockBinding(program.id, glGetUniformBlockIndex(program.id, "Frame"), ZelOpenGLPrograms::FrameBlock);
+    glUniform1i(glGetUniformLocation(program.id, "image"), ZelOpenGLPrograms::ImageUnit);
+    glUniform1i(glGetUniformLocation(program.id, "texels"), ZelOpenGLPrograms::TexelUnit);
+    glUniform1i(glGetUniformLocation(program.id, "slices"), ZelOpenGLPrograms::SliceUnit);
+    glUniform1i(glGetUniformLocation(program.id, "symbols"), ZelOpenGLPrograms::SymbolUnit);
+    program.source = glGetUniformLocation(program.id, "source");
+    program.firstTexel = glGetUniformLocation(program.id, "firstTexel");
+    program.firstSlice = glGetUniformLocation(program.id, "firstSlice");
+    program.firstInstance = glGetUniformLocation(program.id, "firstInstance");
+}
+}
+
+ZelOpenGLPrograms::~ZelOpenGLPrograms()
+{
+    for (const auto& shape : m_programs)
+        for (const ZelOpenGLProgram& program : shape) glDeleteProgram(program.id);
+}
+
+const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches)
+{
+    static const char* const names[] = {"#define MESH\n", "#define LINE\n", "#define POINT\n"};
+    ZelOpenGLProgram& program = m_programs[int(shape)][switches];
+    if (!program.id) {
+        std::string text = names[int(shape)];
+        if (switches & Clipped) text += "#define CLIPPED\n";
+        if (switches & Textured) text += "#define TEXTURED\n";
+        Link(program, text);
+    }
+    return program;
+}
+
+void ZelOpenGLPrograms::SetVertexFormat(size_t firstByte)
+{
+    const auto at = [&](size_t offset) { return reinterpret_cast<const void*>(firstByte + offset); };
+    constexpr GLsizei stride = sizeof(ZelOpenGLVertex);
+    glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, at(offsetof(ZelOpenGLVertex, position)));
+    glVertexAttribIPointer(1, 1, GL_UNSIGNED_INT, stride, at(offsetof(ZelOpenGLVertex, record)));
+    glVertexAttribPointer(2, 4, GL_SHORT, GL_FALSE, stride, at(offsetof(ZelOpenGLVertex, normal)));
+    for (GLuint attribute = 0; attribute < 3; ++attribute) glEnableVertexAttribArray(attribute);
+}

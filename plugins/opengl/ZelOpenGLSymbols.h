@@ -1,0 +1,11 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+// The marker symbols as pixels, one under the other: two channels, drawn in the marker's colour and in the blanking
+// colour.
+namespace ZelOpenGLSymbols {
+inline constexpr int Size = 15, Count = 33;
+std::array<uint8_t, 2 * Size * Size * Count> Draw();
+}

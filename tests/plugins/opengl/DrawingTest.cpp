@@ -1,0 +1,202 @@
+#include "plugins/opengl/ZelOpenGLDrawing.h"
+
+#include "kernel/core/ZelSymbolType.h"
+#include "tests/plugins/opengl/OffScreen.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include <gtest/gtest.h>
+
+namespace {
+using Color = OffScreen::Color;
+constexpr uint32_t red = 0xFF0000FF, green = 0xFF00FF00, blue = 0xFFFF0000, white = 0xFFFFFFFF;
+
+Color Bytes(uint32_t rgba) { return {uint8_t(rgba), uint8_t(rgba >> 8), uint8_t(rgba >> 16), uint8_t(rgba >> 24)}; }
+
+// One unit is one pixel, from the lower left corner; the eye looks down z.
+class Drawing : public testing::Test {
+protected:
+    Drawing()
+    {
+        ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+        const float projection[16] = {2.f / Size, 0, 0, 0, 0, 2.f / Size, 0, 0, 0, 0, -0.01f, 0, -1, -1, 0, 1};
+        std::copy_n(projection, 16, frame.projection);
+        frame.viewport[0] = frame.viewport[1] = Size;
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_LEQUAL);
+    }
+
+    void AddSquare(float x, float y, float size, float z = 0, const float* normal = nullptr)
+    {
+        const float points[] = {x, y, z, x + size, y, z, x + size, y + size, z, x, y + size, z};
+        float normals[12];
+        for (int i = 0; normal && i < 12; ++i) normals[i] = normal[i % 3];
+        const uint32_t indices[] = {0, 1, 2, 0, 2, 3};
+        m_drawing.AddTriangles(points, normal ? normals : nullptr, 4, indices, 6);
+    }
+    Color Read(int x, int y)
+    {
+        m_drawing.Flush();
+        return m_screen.Read(x, y);
+    }
+    int CountPixels(uint32_t color)
+    {
+        m_drawing.Flush();
+        const std::vector<uint8_t> pixels = m_screen.ReadAll();
+        int count = 0;
+        for (size_t i = 0; i < pixels.size(); i += 4)
+            count += std::equal(&pixels[i], &pixels[i] + 4, Bytes(color).data());
+        return count;
+    }
+
+    static constexpr int Size = 256;
+    OffScreen m_screen{Size, Size};
+    ZelOpenGLDrawing m_drawing;
+};
+
+TEST_F(Drawing, UnlitColorsComeOutByteByByte)
+{
+    for (unsigned i = 0; i < 256; ++i) {
+        m_drawing.SetColor(i | (255 - i) << 8 | (i * 7 & 255) << 16 | (i ^ 0x55) << 24);
+        const float x = float(i % 16 * 16), y = float(i / 16 * 16);
+        const float line[] = {x, y + 12.5f, 0, x + 16, y + 12.5f, 0}, point[] = {x + 4.5f, y + 14.5f, 0};
+        AddSquare(x, y, 8);
+        m_drawing.AddLine(line, 2, false);
+        m_drawing.AddSymbols(point, 1, SMALLDOT);
+    }
+    for (unsigned i = 0; i < 256; ++i) {
+        const Color expected = Bytes(i | (255 - i) << 8 | (i * 7 & 255) << 16 | (i ^ 0x55) << 24);
+        const int x = int(i % 16 * 16), y = int(i / 16 * 16);
+        ASSERT_EQ(Read(x + 4, y + 4), expected) << "face " << i;
+        ASSERT_EQ(Read(x + 8, y + 12), expected) << "line " << i;
+        ASSERT_EQ(Read(x + 4, y + 14), expected) << "marker " << i;
+    }
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+TEST_F(Drawing, ALitFaceReflectsByItsAngleOnBothSides)
+{
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    frame.globalAmbient[0] = 0.2f;
+    frame.lightCount = 1;
+    frame.lights[0] = {{0, 0, 1, 0}, {}, {}, {0.5f, 0.5f, 0.5f, 1}, {}, {-1, -1}, {1, 0, 0}};
+    m_drawing.SetLit(true);
+    m_drawing.SetColor(white);
+
+    const float towards[] = {0, 0, 1}, away[] = {0, 0, -1}, slanted[] = {0.8f, 0, 0.6f};
+    AddSquare(0, 0, 10, 0, towards);
+    AddSquare(20, 0, 10, 0, away);
+    AddSquare(40, 0, 10, 0, slanted);
+    AddSquare(60, 0, 10); // flat
+
+    const auto expect = [&](int x, int r, int g) {
+        const Color color = Read(x, 5);
+        EXPECT_NEAR(color[0], r, 1) << x;
+        EXPECT_NEAR(color[1], g, 1) << x;
+        EXPECT_EQ(color[3], 255) << x;
+    };
+    expect(5, 179, 128);
+    expect(25, 179, 128);
+    expect(45, 128, 77);
+    expect(65, 179, 128);
+
+    // A material of its own takes the place of the element's colour.
+    m_drawing.SetMaterial({{0, 1, 0}, 1, {0, 1, 0}, 0.5f, {0, 0, 0}, 0}, true);
+    AddSquare(80, 0, 10, 0, towards);
+    EXPECT_EQ(Read(85, 5), (Color{0, 128, 0, 128}));
+}
+
+TEST_F(Drawing, ElementsOfAnOrderedListCoverEachOtherInOrder)
+{
+    glDisable(GL_DEPTH_TEST);
+    const float line[] = {0, 10.5f, 0, 40, 10.5f, 0};
+    m_drawing.SetColor(red);
+    AddSquare(0, 0, 20);
+    m_drawing.SetColor(green);
+    m_drawing.AddLine(line, 2, false);
+    m_drawing.SetColor(blue);
+    AddSquare(10, 0, 20);
+    EXPECT_EQ(Read(5, 10), Bytes(green));
+    EXPECT_EQ(Read(15, 10), Bytes(blue));
+    EXPECT_EQ(Read(35, 10), Bytes(green));
+    EXPECT_EQ(Read(5, 5), Bytes(red));
+}
+
+TEST_F(Drawing, EachElementHasTheMatrixOfItsMoment)
+{
+    // Far from the origin, where single precision has steps of 8 units.
+    ZelOpenGLMatrix view, model;
+    view.m[12] = -1e8;
+    m_drawing.SetColor(red);
+    for (int i = 0; i < 3; ++i) {
+        model.m[12] = 1e8 + 20 * i;
+        m_drawing.SetMatrix(view * model);
+        AddSquare(1, 1, 8);
+    }
+    EXPECT_EQ(CountPixels(red), 3 * 64);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(Read(20 * i + 1, 1), Bytes(red));
+}
+
+TEST_F(Drawing, LinesKeepWidthPatternAndForm)
+{
+    const float corners[] = {10.5f, 10.5f, 0, 50.5f, 10.5f, 0, 50.5f, 50.5f, 0, 10.5f, 50.5f, 0};
+    struct Case {
+        const char* name;
+        int width;
+        uint16_t pattern;
+        void (*add)(ZelOpenGLDrawing&, const float*);
+        int least, most;
+    };
+    const auto open = [](ZelOpenGLDrawing& drawing, const float* points) { drawing.AddLine(points, 4, false); };
+    const auto closed = [](ZelOpenGLDrawing& drawing, const float* points) { drawing.AddLine(points, 4, true); };
+    const auto pairs = [](ZelOpenGLDrawing& drawing, const float* points) { drawing.AddSegments(points, 4); };
+    const Case cases[] = {{"open", 1, 0xFFFF, open, 119, 122},       {"closed", 1, 0xFFFF, closed, 159, 162},
+                          {"pairs", 1, 0xFFFF, pairs, 79, 82},       {"thick", 3, 0xFFFF, pairs, 238, 248},
+                          {"dashed open", 1, 0x00FF, open, 56, 66},  {"dashed closed", 1, 0x00FF, closed, 76, 86},
+                          {"dashed pairs", 1, 0x00FF, pairs, 40, 50}};
+    for (const Case& test : cases) {
+        m_screen.Clear();
+        m_drawing.SetColor(white);
+        m_drawing.SetLineStyle(test.width, test.pattern, 1);
+        test.add(m_drawing, corners);
+        const int count = CountPixels(white);
+        EXPECT_GE(count, test.least) << test.name;
+        EXPECT_LE(count, test.most) << test.name;
+    }
+}
+
+TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
+{
+    const float point[] = {100.2f, 100.8f, 0};
+    m_drawing.SetColor(red);
+    m_drawing.AddSymbols(point, 1, BLANKED_SQUARE, green);
+    EXPECT_EQ(Read(100, 100), Bytes(green));
+    EXPECT_EQ(Read(96, 104), Bytes(red));
+    EXPECT_EQ(Read(104, 96), Bytes(red));
+    EXPECT_EQ(Read(105, 100), (Color{}));
+}
+
+TEST_F(Drawing, AnythingFitsIntoABatch)
+{
+    // More vertices, records and styles than one batch takes.
+    m_drawing.SetOrdered(false);
+    std::vector<float> points(3 * 300000, 0.5f);
+    std::vector<uint32_t> indices(300000);
+    std::iota(indices.begin(), indices.end(), 0);
+    m_drawing.AddTriangles(points.data(), nullptr, 300000, indices.data(), 300000);
+    for (int i = 0; i < Size * Size; ++i) {
+        m_drawing.SetColor(0xFF000000 | uint32_t(i));
+        m_drawing.SetLineStyle(1 + i % 3, 0xFFFF, 1);
+        const float x = float(i % Size), y = float(i / Size) + 0.5f, line[] = {x, y, 0, x + 1, y, 0};
+        AddSquare(x, y - 0.5f, 1);
+        if (i % 100 == 0) m_drawing.AddLine(line, 2, false);
+    }
+    m_drawing.Flush();
+    const std::vector<uint8_t> pixels = m_screen.ReadAll();
+    int wrong = 0;
+    for (int i = 0; i < Size * Size; ++i) wrong += pixels[4 * size_t(i)] != (i & 255);
+    EXPECT_LE(wrong, Size * Size / 50); // thick lines reach over their neighbours
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+}
