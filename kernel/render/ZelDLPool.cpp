@@ -1,0 +1,43 @@
+#include "kernel/render/ZelDLPool.h"
+
+#include <algorithm>
+#include <mutex>
+
+int ZelDLPool::Release()
+{
+    const int left = --m_references;
+    if (left == 0) delete this;
+    return left;
+}
+
+// Lists in use stay with those who hold them.
+ZelDLPool::~ZelDLPool()
+{
+    for (ZelPooledDisplayList* list : m_all) list->SetPool(nullptr);
+    for (ZelPooledDisplayList* list : m_free) delete list;
+}
+
+ZelPooledDisplayList* ZelDLPool::GetDL(unsigned char create, unsigned int slot)
+{
+    auto& own = m_slots[std::min(slot, SlotCount - 1)];
+    std::scoped_lock lock(m_lock);
+    if (!m_free.empty()) {
+        auto found =
+            std::find_if(m_free.begin(), m_free.end(), [&](auto* list) { return list == own[0] || list == own[1]; });
+        if (found == m_free.end()) --found;
+        ZelPooledDisplayList* const list = *found;
+        m_free.erase(found);
+        return list;
+    }
+    if (!create) return nullptr;
+    auto* const list = new ZelPooledDisplayList(m_type, this);
+    m_all.push_back(list);
+    own[own[0] ? 1 : 0] = list;
+    return list;
+}
+
+void ZelDLPool::ReleaseDL(ZelPooledDisplayList* list)
+{
+    std::scoped_lock lock(m_lock);
+    if (list && std::find(m_free.begin(), m_free.end(), list) == m_free.end()) m_free.push_back(list);
+}

@@ -1,0 +1,317 @@
+#include "kernel/render/ZelDisplayList.h"
+
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include <algorithm>
+#include <cstring>
+
+using Opcode = ZelDisplayListOpcode;
+
+namespace {
+constexpr size_t firstPoolSize = 2000, alignment = 16;
+
+// Stand for "nothing written yet", which equals no real state.
+const ZelGraphicAttributeSet noAttribute(~0u, 0xAAAAAAAA);
+char nothing;
+auto* const noMaterial = reinterpret_cast<ZelGraphicMaterial*>(&nothing);
+auto* const noBuffer = reinterpret_cast<ZelVizVertexBuffer*>(&nothing);
+
+constexpr unsigned int beginBits = 0x55555555;
+
+template<class Matrix> void* CopyMatrix(void* place, const void* matrix)
+{
+    return ::new (place) Matrix(*static_cast<const Matrix*>(matrix)); // holds nothing that it would have to give back
+}
+}
+
+ZelDisplayList::ZelDisplayList(DisplayListType type)
+    : m_type(type), m_pool(new char[firstPoolSize]), m_poolSize(firstPoolSize)
+{
+    for (ElementList& list : m_lists) ResetState(list);
+}
+
+ZelDisplayList::~ZelDisplayList()
+{
+    for (ZelGraphicPrimitive* primitive : m_adopted) primitive->Destroy();
+}
+
+void ZelDisplayList::ResetState(ElementList& list)
+{
+    list.writtenAttribute = noAttribute;
+    list.writtenMaterial = noMaterial;
+    list.vertexBuffer = noBuffer;
+}
+
+void ZelDisplayList::Reset()
+{
+    for (ElementList& list : m_lists) {
+        list.values.clear();
+        list.opcodes.clear();
+        list.stamp = 0;
+        list.attribute = {};
+        list.material = nullptr;
+        list.placements.clear();
+        list.views = nullptr;
+        list.brackets.clear();
+        list.bracketChange = 0;
+        list.toleranceCode = 1;
+        list.reference = 0;
+        ResetState(list);
+    }
+    m_currentStamp = 1;
+    m_levels.clear();
+    m_root = {};
+    m_viewpoints.clear();
+    m_viewports.clear();
+    m_brackets.clear();
+    m_bracketChange = 0;
+    m_vertexBuffer = nullptr;
+    m_toleranceCode = 1;
+    m_reference = 0;
+
+    for (ZelGraphicPrimitive* primitive : m_adopted) primitive->Destroy();
+    m_adopted.clear();
+    m_overflow.clear();
+    if (m_overflowSize > 0) {
+        m_poolSize += m_overflowSize;
+        m_pool.reset(new char[m_poolSize]);
+        m_overflowSize = 0;
+    }
+    m_poolUsed = 0;
+}
+
+int ZelDisplayList::GetSizeInBytes() const
+{
+    size_t size = m_poolSize;
+    for (const ElementList& list : m_lists)
+        size += list.values.capacity() * sizeof(void*) + list.opcodes.capacity() * sizeof(int);
+    return int(size);
+}
+
+int ZelDisplayList::GetDefaultList(unsigned int in2DMode) const
+{
+    using namespace ZelVizElementTypes;
+    return m_type == ZelDisplayList2D ? Default2D : in2DMode ? Default2DMode : Default;
+}
+
+// --- Copies ---
+
+void* ZelDisplayList::Allocate(size_t size)
+{
+    size = (size + alignment - 1) / alignment * alignment;
+    if (m_poolUsed + size <= m_poolSize) {
+        void* const place = m_pool.get() + m_poolUsed;
+        m_poolUsed += size;
+        return place;
+    }
+    m_overflow.emplace_back(new char[size]);
+    m_overflowSize += size;
+    return m_overflow.back().get();
+}
+
+void* ZelDisplayList::DuplicateElem(const void* data, int size) { return std::memcpy(Allocate(size), data, size); }
+void ZelDisplayList::Adopt(ZelGraphicPrimitive* primitive) { m_adopted.push_back(primitive); }
+
+// --- Entries ---
+
+void ZelDisplayList::Append(int list, const void* value, Opcode opcode) { Write(m_lists[list], value, opcode); }
+
+void ZelDisplayList::AppendToList(int list, const void* value, Opcode opcode)
+{
+    WriteState(m_lists[list]);
+    Write(m_lists[list], value, opcode);
+}
+
+void ZelDisplayList::AppendStamped(int list, const void* value, Opcode opcode)
+{
+    m_lists[list].stamp = m_currentStamp;
+    AppendToList(list, value, opcode);
+}
+
+void ZelDisplayList::AppendToAllLists(const void* value, Opcode opcode)
+{
+    for (int list = GetFirstList(); list <= GetLastList(); ++list) Append(list, value, opcode);
+}
+
+void ZelDisplayList::AppendToAllListsFlushed(const void* value, Opcode opcode)
+{
+    for (int list = GetFirstList(); list <= GetLastList(); ++list) AppendToList(list, value, opcode);
+}
+
+void ZelDisplayList::AppendLight(const void* light)
+{
+    ElementList& list = m_lists[ZelVizElementTypes::LightSources];
+    WritePlacements(list);
+    list.stamp = m_currentStamp;
+    Write(list, light, Opcode::DrawLightSource);
+}
+
+void ZelDisplayList::ForgetWrittenState(int list) { ResetState(m_lists[list]); }
+
+// --- Matrices ---
+
+void ZelDisplayList::PushMatrix(const Zel4x4Matrix& matrix)
+{
+    m_levels.push_back({&matrix, Opcode::PushMatrix4x4, nullptr});
+}
+void ZelDisplayList::PushMatrix(const Zel3x3Matrix& matrix)
+{
+    m_levels.push_back({&matrix, Opcode::PushMatrix3x3, nullptr});
+}
+void ZelDisplayList::PopMatrix()
+{
+    if (!m_levels.empty()) m_levels.pop_back();
+}
+
+ZelDisplayList::Placement& ZelDisplayList::GetPlacement()
+{
+    if (m_levels.empty()) return m_root;
+    if (!m_levels.back().placement)
+        for (Level& level : m_levels) {
+            if (level.placement) continue;
+            const bool is4x4 = level.opcode == Opcode::PushMatrix4x4;
+            void* const copy = is4x4 ? CopyMatrix<Zel4x4Matrix>(Allocate(sizeof(Zel4x4Matrix)), level.matrix)
+                                     : CopyMatrix<Zel3x3Matrix>(Allocate(sizeof(Zel3x3Matrix)), level.matrix);
+            level.placement = ::new (Allocate(sizeof(Placement))) Placement{copy, level.opcode, nullptr, nullptr};
+        }
+    return *m_levels.back().placement;
+}
+
+void ZelDisplayList::WritePlacements(ElementList& list)
+{
+    const size_t depth = m_levels.size();
+    if (list.placements.size() == depth && (depth == 0 || list.placements.back() == &GetPlacement())) return;
+    GetPlacement();
+    size_t same = 0;
+    while (same < std::min(depth, list.placements.size()) && list.placements[same] == m_levels[same].placement) ++same;
+    for (; list.placements.size() > same; list.placements.pop_back()) Write(list, nullptr, Opcode::PopMatrix);
+    for (; same < depth; ++same) {
+        list.placements.push_back(m_levels[same].placement);
+        Write(list, m_levels[same].placement->matrix, m_levels[same].opcode);
+    }
+}
+
+void ZelDisplayList::SetViews(ZelRef<ZelViewpoint> viewpoint, ZelRef<ZelViewport> viewport)
+{
+    Placement& placement = GetPlacement();
+    placement.viewpoint = viewpoint.Get();
+    placement.viewport = viewport.Get();
+    m_viewpoints.push_back(std::move(viewpoint));
+    m_viewports.push_back(std::move(viewport));
+}
+
+void ZelDisplayList::WriteViews(int index)
+{
+    ElementList& list = m_lists[index];
+    const Placement& placement = GetPlacement();
+    if (list.views == &placement || !placement.viewpoint) return;
+    list.views = &placement;
+    Write(list, placement.viewpoint, Opcode::Viewpoint);
+    Write(list, placement.viewport, Opcode::Viewport);
+}
+
+// --- State ---
+
+void ZelDisplayList::WriteState(ElementList& list)
+{
+    WritePlacements(list);
+    if (list.vertexBuffer != m_vertexBuffer && !(list.vertexBuffer == noBuffer && !m_vertexBuffer))
+        Write(list, m_vertexBuffer, Opcode::SetCurrentVertexBuffer);
+    list.vertexBuffer = m_vertexBuffer;
+    if (list.toleranceCode != m_toleranceCode) {
+        list.toleranceCode = m_toleranceCode;
+        Write(list, FromInt(m_toleranceCode), Opcode::ToleranceScale);
+    }
+    if (list.bracketChange != m_bracketChange) WriteBrackets(list);
+    if (list.material != list.writtenMaterial) {
+        list.writtenMaterial = list.material;
+        Write(list, list.material, Opcode::SetCurrentMaterial);
+    }
+    if (list.reference != m_reference) {
+        list.reference = m_reference;
+        Write(list, FromInt(m_reference), Opcode::Reference);
+    }
+    const ZelGraphicAttributeSet &wanted = list.attribute, &written = list.writtenAttribute;
+    if (wanted.attributes != written.attributes ||
+        (wanted.GetColor() == ZelColorTrueColor && wanted.rgba != written.rgba)) {
+        list.writtenAttribute = wanted;
+        Write(list, FromInt(int(wanted.rgba)), Opcode::AttributeValue);
+        Write(list, FromInt(int(wanted.attributes)), Opcode::SetCurrentAttribute);
+    }
+}
+
+void ZelDisplayList::InitDLForMaterial(ZelGraphicMaterial* material)
+{
+    using namespace ZelVizElementTypes;
+    for (int list : {ClosedFaces, OpenFaces, TransparentFaces}) m_lists[list].material = material;
+}
+
+void ZelDisplayList::SetToleranceScale(float scale)
+{
+    // From 1 on the nearest whole number, below it minus the millionths.
+    m_toleranceCode = scale >= 1 ? int(std::min(scale, 1e9f) + 0.5f) : -int(std::max(scale, 0.f) * 1000000);
+}
+
+void ZelDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode)
+{
+    m_clippingPlanes.count = std::clamp(count, 0, 6);
+    m_clippingPlanes.mode = mode;
+    std::copy_n(points, 3 * m_clippingPlanes.count, m_clippingPlanes.points[0]);
+    std::copy_n(normals, 3 * m_clippingPlanes.count, m_clippingPlanes.normals[0]);
+}
+
+// --- Inherited attributes ---
+
+void ZelDisplayList::AddStateInheritAttribute(const ZelGraphicAttributeSet& set, unsigned int bits)
+{
+    ++m_bracketChange;
+    // A rendering style closes brackets from in between, else the last one ends.
+    unsigned int ends = bits >> 1 & beginBits;
+    for (size_t i = m_brackets.size(); ends && i-- > 0;) {
+        const unsigned int closed = m_brackets[i].bits & ends;
+        m_brackets[i].bits &= ~closed;
+        ends &= ~closed;
+        if (m_brackets[i].bits == 0) m_brackets.erase(m_brackets.begin() + ptrdiff_t(i));
+    }
+    if (bits & beginBits) m_brackets.push_back({set, bits & beginBits, m_bracketChange});
+}
+
+void ZelDisplayList::WriteBracket(ElementList& list, const ZelGraphicAttributeSet& set, unsigned int bits)
+{
+    Write(list, FromInt(int(set.rgba)), Opcode::AttributeValue);
+    Write(list, FromInt(int(set.attributes)), Opcode::InheritAttributeWord);
+    Write(list, FromInt(int(bits)), Opcode::InheritAttributes);
+    list.writtenAttribute = noAttribute;
+}
+
+void ZelDisplayList::WriteBrackets(ElementList& list)
+{
+    list.bracketChange = m_bracketChange;
+    std::vector<Bracket>& written = list.brackets;
+    size_t same = 0;
+    while (same < std::min(written.size(), m_brackets.size()) && written[same].serial == m_brackets[same].serial &&
+           written[same].bits == m_brackets[same].bits)
+        ++same;
+    for (; written.size() > same; written.pop_back()) WriteBracket(list, written.back().set, written.back().bits << 1);
+    for (; same < m_brackets.size(); ++same) {
+        written.push_back(m_brackets[same]);
+        WriteBracket(list, written.back().set, written.back().bits);
+    }
+}
+
+void ZelDisplayList::EndStateInheritAttribute()
+{
+    m_levels.clear();
+    m_brackets.clear();
+    for (ElementList& list : m_lists)
+        if (!list.opcodes.empty()) {
+            WriteBrackets(list);
+            WritePlacements(list);
+        }
+}

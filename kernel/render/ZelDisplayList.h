@@ -1,0 +1,195 @@
+#pragma once
+
+#include "kernel/render/ZelDisplayListOpcode.h"
+#include "kernel/render/ZelVizElementType.h"
+#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelResult.h"
+
+#include <bit>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class Zel3x3Matrix;
+class Zel4x4Matrix;
+class ZelDLPool;
+class ZelGraphicMaterial;
+class ZelGraphicPrimitive;
+class ZelViewpoint;
+class ZelViewport;
+class ZelVizVertexBuffer;
+
+enum DisplayListType : int { ZelDisplayList3D, ZelDisplayList2D };
+
+// The recorded drawing of one viewpoint for one frame, and all that recording and drawing share: a culling walk fills
+// it, then drawing renders replay it. Elements are sorted into lists by how they must be drawn (ZelVizElementType); a
+// 2D display list has the last two only.
+//
+// State reaches a list late: matrices, attributes, materials, vertex buffers and forced attributes are written in front
+// of the next element that needs them. What nobody sees costs nothing, and a walk of a thousand hidden parts leaves no
+// trace.
+//
+// Reset keeps the memory, so that a steady scene records without allocating.
+class ZelDisplayList {
+public:
+    explicit ZelDisplayList(DisplayListType type = ZelDisplayList3D);
+    ZelDisplayList(const ZelDisplayList&) = delete;
+    ZelDisplayList& operator=(const ZelDisplayList&) = delete;
+    ~ZelDisplayList();
+    void Reset();
+
+    // --- Replay: runs of values are handed on as arrays of primitives ---
+    DisplayListType GetType() const { return m_type; }
+    int GetCount(int list) const { return int(m_lists[list].opcodes.size()); }
+    void* const* GetValues(int list) const { return m_lists[list].values.data(); }
+    const int* GetOpcodes(int list) const { return m_lists[list].opcodes.data(); }
+    // Of the last element: 0 when there is none, 2 when it belongs to a dialog. Only lists with elements are replayed.
+    int GetStamp(int list) const { return m_lists[list].stamp; }
+
+    struct ClippingPlanes {
+        int count = 0, mode = 0;
+        float points[6][3] = {}, normals[6][3] = {};
+    };
+    ClippingPlanes& GetClippingPlanes() { return m_clippingPlanes; }
+    int GetSpritesMode() const { return m_spritesMode; }
+    int GetSizeInBytes() const;
+
+    // --- Recording ---
+    // A value is an address or a number.
+    static void* FromInt(int value) { return reinterpret_cast<void*>(intptr_t(value)); }
+    static int ToInt(const void* value) { return int(reinterpret_cast<intptr_t>(value)); }
+    static void* FromFloat(float value) { return FromInt(std::bit_cast<int>(value)); }
+    static float ToFloat(const void* value) { return std::bit_cast<float>(ToInt(value)); }
+
+    void AppendStamped(int list, const void* value, ZelDisplayListOpcode opcode); // an element
+    void AppendToList(int list, const void* value, ZelDisplayListOpcode opcode);  // state that elements rely on
+    void Append(int list, const void* value, ZelDisplayListOpcode opcode);        // as it is
+    void AppendToAllLists(const void* value, ZelDisplayListOpcode opcode); // all that can hold elements of a walk
+    void AppendToAllListsFlushed(const void* value, ZelDisplayListOpcode opcode);
+    void AppendLight(const void* light); // knows no state but its place
+    void SetCurrentStamp(int stamp) { m_currentStamp = stamp; }
+    int GetFirstList() const { return m_type == ZelDisplayList2D ? Furtive : ClosedFaces; } // of "all lists"
+    int GetLastList() const { return m_type == ZelDisplayList2D ? Default2D : Furtive; }
+    int GetDefaultList(unsigned int in2DMode) const;
+
+    // A bracket that may be drawn twice begins or ends: nothing written before counts behind this place.
+    void ForgetWrittenState(int list);
+
+    // The matrix stays as it is until the pop.
+    void PushMatrix(const Zel4x4Matrix& matrix);
+    void PushMatrix(const Zel3x3Matrix& matrix);
+    void PopMatrix();
+    // The views in the frame of the current matrix, which view-dependent elements are replayed with.
+    bool HasViews() { return GetPlacement().viewpoint != nullptr; }
+    void SetViews(ZelRef<ZelViewpoint> viewpoint, ZelRef<ZelViewport> viewport);
+    void WriteViews(int list);
+
+    void SetAttribute(int list, const ZelGraphicAttributeSet& set) { m_lists[list].attribute = set; }
+    ZelGraphicMaterial* GetCurrentMaterial(int list) const { return m_lists[list].material; }
+    void SetCurrentMaterial(int list, ZelGraphicMaterial* material) { m_lists[list].material = material; }
+    void InitDLForMaterial(ZelGraphicMaterial* material); // of faces; lines have none
+    void SetVertexBuffer(ZelVizVertexBuffer* buffer) { m_vertexBuffer = buffer; }
+    void SetToleranceScale(float scale);
+    void SetReference(int reference) { m_reference = reference; } // 2D only
+    // The outermost brackets of inherited attributes that open and close.
+    void AddStateInheritAttribute(const ZelGraphicAttributeSet& set, unsigned int bits);
+    void EndStateInheritAttribute(); // closes in every list what is open there, brackets and matrices
+
+    void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
+    void SetSpritesMode(int mode) { m_spritesMode = mode; }
+
+    // Copies that live until Reset.
+    void* DuplicateElem(const void* data, int size);
+    void Adopt(ZelGraphicPrimitive* primitive); // made for this frame only
+
+private:
+    static constexpr int ListCount = ZelVizElementTypes::NoList;
+    enum { ClosedFaces = ZelVizElementTypes::ClosedFaces, Furtive = ZelVizElementTypes::Furtive };
+    enum { Default2D = ZelVizElementTypes::Default2D };
+
+    // A pushed matrix under which something is drawn.
+    struct Placement {
+        void* matrix = nullptr;
+        ZelDisplayListOpcode opcode{};
+        ZelViewpoint* viewpoint = nullptr;
+        ZelViewport* viewport = nullptr;
+    };
+    struct Level {
+        const void* matrix;
+        ZelDisplayListOpcode opcode;
+        Placement* placement; // null as long as nothing is drawn there
+    };
+    // The attributes that a rep forces on what lies below it.
+    struct Bracket {
+        ZelGraphicAttributeSet set;
+        unsigned int bits;
+        unsigned int serial;
+    };
+
+    struct ElementList {
+        std::vector<void*> values;
+        std::vector<int> opcodes;
+        int stamp = 0;
+
+        // What the next element must be drawn with,
+        ZelGraphicAttributeSet attribute;
+        ZelGraphicMaterial* material = nullptr;
+        // and what has been written.
+        ZelGraphicAttributeSet writtenAttribute;
+        ZelGraphicMaterial* writtenMaterial = nullptr;
+        std::vector<const Placement*> placements; // from the outermost on
+        const Placement* views = nullptr;
+        std::vector<Bracket> brackets;
+        unsigned int bracketChange = 0;
+        ZelVizVertexBuffer* vertexBuffer = nullptr;
+        int toleranceCode = 1, reference = 0;
+    };
+
+    void Write(ElementList& list, const void* value, ZelDisplayListOpcode opcode)
+    {
+        list.values.push_back(const_cast<void*>(value));
+        list.opcodes.push_back(int(opcode));
+    }
+    void* Allocate(size_t size);
+    Placement& GetPlacement();
+    void WriteState(ElementList& list);
+    void WritePlacements(ElementList& list);
+    void WriteBrackets(ElementList& list);
+    void WriteBracket(ElementList& list, const ZelGraphicAttributeSet& set, unsigned int bits);
+    void ResetState(ElementList& list);
+
+    const DisplayListType m_type;
+    ElementList m_lists[ListCount];
+    int m_currentStamp = 1;
+
+    std::vector<Level> m_levels;
+    Placement m_root;
+    std::vector<ZelRef<ZelViewpoint>> m_viewpoints; // of placements
+    std::vector<ZelRef<ZelViewport>> m_viewports;
+    std::vector<Bracket> m_brackets;
+    unsigned int m_bracketChange = 0;
+    ZelVizVertexBuffer* m_vertexBuffer = nullptr;
+    int m_toleranceCode = 1, m_reference = 0;
+
+    ClippingPlanes m_clippingPlanes;
+    int m_spritesMode = 0;
+
+    // Copies lie one behind the other; what doesn't fit any more gets a block of its own until Reset makes room.
+    std::unique_ptr<char[]> m_pool;
+    size_t m_poolSize, m_poolUsed = 0;
+    std::vector<std::unique_ptr<char[]>> m_overflow;
+    size_t m_overflowSize = 0;
+    std::vector<ZelGraphicPrimitive*> m_adopted;
+};
+
+// A display list that a pool lends out.
+class ZelPooledDisplayList : public ZelDisplayList {
+public:
+    ZelPooledDisplayList(DisplayListType type, ZelDLPool* pool) : ZelDisplayList(type), m_pool(pool) {}
+    ZelDLPool* GetPool() const { return m_pool; } // null: whoever holds it deletes it
+    void SetPool(ZelDLPool* pool) { m_pool = pool; }
+
+private:
+    ZelDLPool* m_pool;
+};
