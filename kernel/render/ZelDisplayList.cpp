@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace ZelVizElementTypes;
 using Opcode = ZelDisplayListOpcode;
 
 namespace {
@@ -38,7 +39,7 @@ ZelDisplayList::ZelDisplayList(DisplayListType type)
 
 ZelDisplayList::~ZelDisplayList()
 {
-    for (ZelGraphicPrimitive* primitive : m_adopted) primitive->Destroy();
+    for (ZelGraphicPrimitive* primitive : m_adopted) ZelGraphicPrimitive::Destroy(primitive);
 }
 
 void ZelDisplayList::ResetState(ElementList& list)
@@ -75,7 +76,7 @@ void ZelDisplayList::Reset()
     m_toleranceCode = 1;
     m_reference = 0;
 
-    for (ZelGraphicPrimitive* primitive : m_adopted) primitive->Destroy();
+    for (ZelGraphicPrimitive* primitive : m_adopted) ZelGraphicPrimitive::Destroy(primitive);
     m_adopted.clear();
     m_overflow.clear();
     if (m_overflowSize > 0) {
@@ -96,7 +97,6 @@ int ZelDisplayList::GetSizeInBytes() const
 
 int ZelDisplayList::GetDefaultList(unsigned int in2DMode) const
 {
-    using namespace ZelVizElementTypes;
     return m_type == ZelDisplayList2D ? Default2D : in2DMode ? Default2DMode : Default;
 }
 
@@ -146,7 +146,7 @@ void ZelDisplayList::AppendToAllListsFlushed(const void* value, Opcode opcode)
 
 void ZelDisplayList::AppendLight(const void* light)
 {
-    ElementList& list = m_lists[ZelVizElementTypes::LightSources];
+    ElementList& list = m_lists[LightSources];
     WritePlacements(list);
     list.stamp = m_currentStamp;
     Write(list, light, Opcode::DrawLightSource);
@@ -248,8 +248,7 @@ void ZelDisplayList::WriteState(ElementList& list)
 
 void ZelDisplayList::InitDLForMaterial(ZelGraphicMaterial* material)
 {
-    using namespace ZelVizElementTypes;
-    for (int list : {ClosedFaces, OpenFaces, TransparentFaces}) m_lists[list].material = material;
+    for (int list = ClosedFaces; list <= TransparentFaces; ++list) m_lists[list].material = material;
 }
 
 void ZelDisplayList::SetToleranceScale(float scale)

@@ -294,6 +294,9 @@ protected:
         int color = 0, transparency = 0, color2 = 0, lineType = 0, thickness = 0;
     };
 
+    ZelGraphicAttributeSet GetInheritedColor() const;
+    void SetCurrentViews(); // after a change of the two copies
+
     int m_showSpace = 1;
     int m_drawBoth = 0;
     ZelSupport* m_support = nullptr; // not owned, as the next two
@@ -371,12 +374,10 @@ protected:
 
 private:
     void BuildClippingViewport();
-    void SetCurrentViews();
     void WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps);
 
     void ApplyColor(const ZelGraphicAttributeSet& set);
     void KeepInheritedColor(const ZelGraphicAttributeSet& set);
-    ZelGraphicAttributeSet GetInheritedColor() const;
     void TakeInheritedColor();
     void BeginColor(const ZelGraphicAttributeSet& set, int& nesting, int& state, ZelGraphicAttributeSet& saved);
     void EndColor(int& nesting, int& state, ZelGraphicAttributeSet& saved, int closedState);

@@ -172,7 +172,10 @@ void ZelRender::EndTransparency()
 // The rep's own colour over what is forced on it.
 void ZelRender::BeginOwnColor(const ZelGraphicAttributeSet& set)
 {
-    if (m_suspensionNesting++ > 0) return;
+    if (m_suspensionNesting > 0) {
+        ++m_suspensionNesting;
+        return;
+    }
     m_currentAttribute.SetLowlightMode(0);
     const int color = std::exchange(m_nesting.color, 0), color2 = std::exchange(m_nesting.color2, 0);
     const int highlight = std::exchange(m_highlightNesting, 0);
@@ -183,6 +186,7 @@ void ZelRender::BeginOwnColor(const ZelGraphicAttributeSet& set)
     m_highlightNesting = highlight;
     m_colorState = state;
     m_colorState2 = state2;
+    m_suspensionNesting = 1; // from here on colours don't change
 }
 
 void ZelRender::EndOwnColor(const ZelGraphicAttributeSet& set)

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelVizBaseAbstractManager.h"
 #include "kernel/interaction/ZelTimeStampedEvent.h"
+#include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/viewpoints/ZelViewport.h"
 #include "platform/framework/ZelCallbackManager.h"
@@ -61,6 +62,48 @@ ZelViewpoint::~ZelViewpoint()
 {
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_DESTROYED(), &event);
+    ResetFilledDisplayLists();
+    SetDisplayListPool(nullptr);
+}
+
+// --- Display lists ---
+
+ZelDLPool* ZelViewpoint::GetDisplayListPool()
+{
+    if (!m_displayListPool) {
+        m_displayListPool = new ZelDLPool;
+        if (!Is3D()) m_displayListPool->SetType(ZelDisplayList2D);
+    }
+    return m_displayListPool;
+}
+
+void ZelViewpoint::SetDisplayListPool(ZelDLPool* pool)
+{
+    if (pool) pool->AddRef();
+    if (m_displayListPool) m_displayListPool->Release();
+    m_displayListPool = pool;
+}
+
+ZelPooledDisplayList* ZelViewpoint::GetPooledDisplayList(unsigned int slot)
+{
+    return GetDisplayListPool()->GetDL(1, slot);
+}
+
+void ZelViewpoint::AddFilledDisplayList(ZelPooledDisplayList* displayList)
+{
+    if (displayList && m_filledDisplayLists.Locate(displayList) < 0) m_filledDisplayLists.Append(displayList);
+}
+
+void ZelViewpoint::ResetFilledDisplayLists()
+{
+    while (const int count = m_filledDisplayLists.Count()) {
+        ZelPooledDisplayList* const displayList = m_filledDisplayLists.RemoveAt(count - 1);
+        displayList->Reset();
+        if (ZelDLPool* pool = displayList->GetPool())
+            pool->ReleaseDL(displayList);
+        else
+            delete displayList;
+    }
 }
 
 // --- Events ---

@@ -8,7 +8,9 @@
 #include "platform/mathematics/ZelMathVector.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+class ZelDLPool;
 class ZelIndicator;
+class ZelPooledDisplayList;
 class ZelRep;
 class ZelViewer;
 class ZelVizViewer;
@@ -79,6 +81,17 @@ class ZelViewpoint : public ZelEventSubscriber {
     int IsEmpty() const; // the highlight list doesn't count
     void RefreshBoundingElement();
 
+    // --- Display lists: a culling walk fills one and adds it; drawing renders replay them; the support resets them after
+    //     the frame ---
+    ZelDLPool* GetDisplayListPool();               // made on first use
+    void SetDisplayListPool(ZelDLPool* pool);      // shared by all who have it
+    ZelPooledDisplayList* GetPooledDisplayList(unsigned int slot); // a free one, by the content of the walk
+    ZelPooledDisplayList* GetDisplayListToFill() const { return m_displayListToFill; }
+    void SetDisplayListToFill(ZelPooledDisplayList* displayList) { m_displayListToFill = displayList; }
+    void AddFilledDisplayList(ZelPooledDisplayList* displayList); // once only
+    const list<ZelPooledDisplayList>& GetFilledDisplayList() const { return m_filledDisplayLists; }
+    void ResetFilledDisplayLists(); // empties them and gives them back to their pools
+
     // --- State without events ---
     void SetViewer(ZelVizViewer* viewer);
     ZelVizViewer* GetVizViewer() const { return m_viewer; }
@@ -132,6 +145,9 @@ private:
 
     ZelVizViewer* m_viewer = nullptr; // not owned, as the indicator
     ZelIndicator* m_indicator = nullptr;
+    ZelDLPool* m_displayListPool = nullptr;
+    ZelPooledDisplayList* m_displayListToFill = nullptr;
+    list<ZelPooledDisplayList> m_filledDisplayLists;
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket

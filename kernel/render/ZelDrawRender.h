@@ -1,0 +1,109 @@
+#pragma once
+
+#include "kernel/render/ZelDisplayList.h"
+#include "kernel/render/ZelRender.h"
+
+class ZelMathPlane;
+class ZelVisuStateMachine;
+
+// What a drawing render draws, as the passes of a frame set it.
+enum ZelRenderMode : int { ZelRenderNormal = 0, ZelRenderDepth = 1 };
+
+// The render that turns recorded display lists into drawing. It decides what is drawn when, and in which colour; the
+// graphics driver's subclass does the drawing, which is empty here.
+//
+// State is linear: there are no child renders. What a list changes holds until the next change.
+class ZelDrawRender : public ZelRender {
+    ZEL_CLASS(ZelDrawRender, ZelRender)
+    explicit ZelDrawRender(const ZelSupport& support);
+    ~ZelDrawRender() override;
+
+    // --- A frame: the viewpoints' filled display lists. mode: the stereo mode, 0 for none ---
+    void Draw(list<ZelViewpoint>& viewpoints, int mode, float value) override;
+    void DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value) override; // over the last picture
+    void BeginDraw(ZelViewpoint& viewpoint) override;
+    virtual void BeginDrawLeft(ZelViewpoint& viewpoint, int stereo, float value);
+    virtual void BeginDrawRight(ZelViewpoint& viewpoint, int stereo, float value);
+    virtual void EndJitteringDraw(unsigned int /*sample*/) {} // adds one sample of the anti-aliasing
+    void DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint);
+    void DrawSeeThru(Zel3DViewpoint* viewpoint); // cut by the support's plane; lines show through
+    void DrawZ(Zel3DViewpoint* viewpoint);       // depths only
+
+    // --- Replay ---
+    virtual void BeginDrawDL(ZelVizElementType) {} // also around lists that are left out
+    virtual void DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
+    virtual void DrawDL(ZelDisplayList& displayList, ZelVizElementType type);
+    virtual void EndDrawDL(ZelVizElementType) {}
+
+    // --- For the drawing subclass ---
+    ZelRender* PushMatrix(Zel4x4Matrix&) override { return this; }
+    ZelRender* PushMatrix(Zel3x3Matrix&) override { return this; }
+    void PopMatrix(ZelRender*) override {}
+    virtual void SetColor(float /*r*/, float /*g*/, float /*b*/, float /*a*/) {}
+    virtual void DrawClippingPlanes(float*) {} // a ZelClippingPlaneRecord, as the next two
+    virtual void DrawClippingPlanesPass2(float*) {}
+    virtual void EndDrawClippingPlanes(float*) {}
+    virtual void SetAlphaTransparency(int) {}                   // on for the length of a dialog
+    double GetPixelOffsetX() const { return m_pixelOffset[0]; } // of the sample being drawn, in pixels from the corner
+    double GetPixelOffsetY() const { return m_pixelOffset[1]; }
+    const float* GetColor() const { return m_color; } // red, green, blue, alpha as set last
+    int IsLowlightWithoutTexture() const { return m_lowlightWithoutTexture; }
+
+    void SetForeground(const int& colorIndex) override;
+    void SetForegroundRGBA(int rgba) override;
+
+    // View-dependent primitives are drawn one at a time, whatever the number of drawing threads.
+    void DrawDynamicGP(ZelDynamicGP& primitive) override;
+    void DrawDynamicGP(ZelDynamicGP& primitive, ZelViewpoint* viewpoint, ZelViewport* viewport);
+    void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
+    void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive, ZelViewpoint* viewpoint, ZelViewport* viewport);
+
+    // --- Settings of a frame ---
+    void LockMaterialChg(unsigned int on) { m_materialLock = int(on); } // 1: recorded materials don't count
+    void UnlockMaterialChg() { m_materialLock = 0; }
+    void FilterDialog(int on) { m_dialogFilter = on != 0; } // leaves dialogs out
+    void SetVisuStateMachine(ZelVisuStateMachine* machine) { m_stateMachine = machine; }
+    ZelVisuStateMachine* GetVisuStateMachine() const { return m_stateMachine; }
+    void SetRenderMode(ZelRenderMode mode) { m_renderMode = mode; }
+    ZelRenderMode GetRenderMode() const { return m_renderMode; }
+    void SetNbJitteringSamples(int samples) { m_samples = samples > 0 ? samples : 1; }
+    int GetNbJitteringSamples() const { return m_samples; }
+    void SetWidthAndHeight(const float& width, const float& height) { m_width = width, m_height = height; }
+
+private:
+    struct Replay;
+
+    void DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed);
+    void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);
+    void Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay);
+    void SetSample(int samples, int sample);
+    template<class Action> void WithViews(ZelViewpoint* viewpoint, ZelViewport* viewport, Action draw);
+
+    struct Color {
+        float r, g, b;
+    };
+    bool IsHighlighting() const { return m_colorState == 2 || m_colorState2 == 2; }
+    Color GetColorOf(int colorIndex) const;
+    void ApplyColor(const Color& color);
+    void ApplyAlpha(float alpha);
+    void ApplyForcedLineColor();
+    void ApplySelectedEdge(int colorIndex);
+    void ApplyHighlight(int colorIndex, const Color& color);
+    void BeginLowlight();
+    void EndLowlight();
+
+    ZelGraphicMaterial* m_ownMaterial; // the default one
+    ZelVisuStateMachine* m_stateMachine = nullptr;
+    ZelRenderMode m_renderMode = ZelRenderNormal;
+    int m_samples = 1;
+    double m_pixelOffset[2] = {0.5, 0.5};
+    int m_materialLock = 0;
+    int m_dialogFilter = 0;
+    int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass
+    float m_seeThruOrigin[3], m_seeThruNormal[3];
+
+    float m_color[4] = {0, 0, 0, 1};
+    bool m_selectedEdge = false;  // the last colour was that of a selected edge,
+    Color m_beforeSelectedEdge{}; // and this one comes back behind it
+    int m_lowlightWithoutTexture = 0, m_savedLowlightWithoutTexture = 0;
+};

@@ -1,0 +1,398 @@
+// The replay of recorded lists, and the colours that reach the driver.
+#include "kernel/core/ZelColorMap.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelDriverCapabilities.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelVizPrimitive.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <cmath>
+#include <mutex>
+#include <utility>
+
+using namespace ZelVizElementTypes;
+
+// What the replay of one list keeps between its entries.
+struct ZelDrawRender::Replay {
+    int value = 0; // for the entry that follows
+    int bufferedFace = -1;
+    bool textured; // the lists of occluders have no textures
+    ZelViewpoint* viewpoint = nullptr;
+    ZelViewport* viewport = nullptr;
+    ZelGraphicAttributeSet inherited;
+};
+
+void ZelDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
+{
+    for (int i = 0; i < displayLists.Count(); ++i) DrawDL(*displayLists[i], type);
+}
+
+void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
+{
+    if (!m_support) return;
+    m_elementType = type;
+    if (displayList.GetStamp(type) == 0) return;
+
+    const bool interruptible = m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_support->IsInMotion();
+    if (interruptible && type == LineicElements && m_support->ViewMode(ZelViewFaces) &&
+        !m_support->ViewMode(ZelViewHiddenLineCulling))
+        return; // while the view moves, lines on shaded parts are left out
+
+    using Opcode = ZelDisplayListOpcode;
+    const int count = displayList.GetCount(type);
+    const int* const opcodes = displayList.GetOpcodes(type);
+    void** const values = const_cast<void**>(displayList.GetValues(type));
+    const bool edgeRuns = GetDriverCapability(4) > 0;
+    const bool faceRuns = GetDriverCapability(5) > 0 && m_support->GetOcclusionMode() == 0;
+    const auto isFace = [&](int i) {
+        return opcodes[i] == int(Opcode::Draw3DFace) || opcodes[i] == int(Opcode::Draw3DPlanarFace);
+    };
+    const auto isEdge = [&](int i) { return opcodes[i] == int(Opcode::Draw3DEdge); };
+    const auto endOfRun = [&](int i, auto belongs) {
+        while (i < count && belongs(i)) ++i;
+        return i;
+    };
+
+    Replay replay;
+    replay.textured = type != OccluderClosedFaces && type != OccluderOpenFaces;
+    for (int i = 0; i < count; ++i) {
+        const auto opcode = Opcode(opcodes[i]);
+        // Once the time is over nothing more is drawn, but every change of state is still taken back.
+        const bool interrupted = interruptible && m_support->IsInterrupted();
+        if (opcode < Opcode::Reserved47 && interrupted) continue;
+
+        if (edgeRuns && isEdge(i) && i + 1 < count && isEdge(i + 1)) {
+            const int end = endOfRun(i, isEdge);
+            Draw3DEdges(reinterpret_cast<Zel3DEdgeGP**>(values + i), end - i, 0);
+            i = end - 1;
+        } else if (faceRuns && isFace(i) && i + 1 < count && isFace(i + 1)) {
+            const int end = endOfRun(i, isFace);
+            Draw3DFaces(reinterpret_cast<Zel3DFaceGP**>(values + i), end - i, const_cast<int*>(opcodes + i));
+            i = end - 1;
+        } else if (opcode == Opcode::DialogSection) {
+            if (displayList.GetStamp(type) < 2) continue;
+            if (m_dialogFilter && ZelDisplayList::ToInt(values[i])) return;
+            if (!m_dialogFilter) SetAlphaTransparency(ZelDisplayList::ToInt(values[i]));
+        } else if (opcode == Opcode::BeginClippingPlanes) {
+            m_clippingResume = i;
+            DrawClippingPlanes(static_cast<float*>(values[i]));
+        } else if (opcode == Opcode::EndClippingPlanes) {
+            if (m_clippingResume >= 0 && !interrupted) { // what the bracket holds is drawn once more
+                DrawClippingPlanesPass2(static_cast<float*>(values[i]));
+                i = m_clippingResume;
+            } else {
+                EndDrawClippingPlanes(static_cast<float*>(values[i]));
+            }
+            m_clippingResume = -1;
+        } else {
+            Apply(opcode, values[i], replay);
+        }
+    }
+}
+
+void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay)
+{
+    using Op = ZelDisplayListOpcode;
+    const auto number = [&] { return ZelDisplayList::ToInt(value); };
+    const auto face = [&]() -> Zel3DFaceGP& { return *static_cast<Zel3DFaceGP*>(value); };
+    const auto planarFace = [&]() -> Zel3DPlanarFaceGP& { return static_cast<Zel3DPlanarFaceGP&>(face()); };
+    const auto vizFace = [&] { return static_cast<ZelViz3DFace*>(value); };
+    const auto cylinder = [&]() -> Zel3DCylinderGP& { return *static_cast<Zel3DCylinderGP*>(value); };
+    const auto pipe = [&]() -> Zel3DCurvedPipeGP& { return *static_cast<Zel3DCurvedPipeGP*>(value); };
+    const auto reload = [&] { return std::exchange(replay.bufferedFace, -1); };
+
+    if (!replay.textured) {
+        switch (opcode) {
+        case Op::Draw3DFace1DTexture:
+        case Op::Draw3DFace2DTexture: opcode = Op::Draw3DFace; break;
+        case Op::DrawZelViz3DFace1DTexture:
+        case Op::DrawZelViz3DFace2DTexture: opcode = Op::DrawZelViz3DFace; break;
+        case Op::Draw3DBufferedFace1DTexture:
+        case Op::Draw3DBufferedFace2DTexture: opcode = Op::Draw3DBufferedFace; break;
+        case Op::Draw3DPlanarFace1DTexture:
+        case Op::Draw3DPlanarFace2DTexture: opcode = Op::Draw3DPlanarFace; break;
+        case Op::Draw3DCylinder1DTexture:
+        case Op::Draw3DCylinder2DTexture: opcode = Op::Draw3DCylinder; break;
+        case Op::Draw3DCurvedPipe1DTexture:
+        case Op::Draw3DCurvedPipe2DTexture: opcode = Op::Draw3DCurvedPipe; break;
+        default: break;
+        }
+    }
+
+    switch (opcode) {
+    case Op::Draw3DMarker: Draw3DMarker(*static_cast<Zel3DMarkerGP*>(value)); break;
+    case Op::Draw3DLine: Draw3DLine(*static_cast<Zel3DLineGP*>(value)); break;
+    case Op::Draw3DIndexedLine: Draw3DIndexedLine(*static_cast<Zel3DIndexedLineGP*>(value)); break;
+    case Op::Draw3DBufferedIndexedLine: Draw3DBufferedIndexedLine(*static_cast<Zel3DIndexedLineGPVBO*>(value)); break;
+    case Op::Draw3DEdge: Draw3DEdge(*static_cast<Zel3DEdgeGP*>(value)); break;
+    case Op::Draw3DBufferedEdge: Draw3DBufferedEdge(*static_cast<Zel3DEdgeGP*>(value)); break;
+    case Op::Draw3DFace: Draw3DFace(face()); break;
+    case Op::Draw3DFace1DTexture: Draw3DFace1DTexture(face()); break;
+    case Op::Draw3DFace2DTexture: Draw3DFace2DTexture(face()); break;
+    case Op::Draw3DBufferedFace: Draw3DBufferedFace(face(), reload()); break;
+    case Op::Draw3DBufferedFace1DTexture: Draw3DBufferedFace1DTexture(face(), reload()); break;
+    case Op::Draw3DBufferedFace2DTexture: Draw3DBufferedFace2DTexture(face(), reload()); break;
+    case Op::Draw3DPlanarFace: Draw3DPlanarFace(planarFace()); break;
+    case Op::Draw3DPlanarFace1DTexture: Draw3DPlanarFace1DTexture(planarFace()); break;
+    case Op::Draw3DPlanarFace2DTexture: Draw3DPlanarFace2DTexture(planarFace()); break;
+    case Op::Draw3DCylinder: Draw3DCylinder(cylinder(), replay.value); break;
+    case Op::Draw3DCylinder1DTexture: Draw3DCylinder1DTexture(cylinder(), replay.value); break;
+    case Op::Draw3DCylinder2DTexture: Draw3DCylinder2DTexture(cylinder(), replay.value); break;
+    case Op::Draw3DCurvedPipe: Draw3DCurvedPipe(pipe()); break;
+    case Op::Draw3DCurvedPipe1DTexture: Draw3DCurvedPipe1DTexture(pipe()); break;
+    case Op::Draw3DCurvedPipe2DTexture: Draw3DCurvedPipe2DTexture(pipe()); break;
+    case Op::DrawDynamicGP: DrawDynamicGP(*static_cast<ZelDynamicGP*>(value), replay.viewpoint, replay.viewport); break;
+    case Op::DrawLightSource: DrawLightSource(*static_cast<Zel3DLightSourceGP*>(value)); break;
+
+    case Op::SetCurrentVertexBuffer: SetCurrentVertexBuffer(static_cast<ZelVizVertexBuffer*>(value)); break;
+    case Op::DrawZelViz3DFace: DrawZelViz3DFace(vizFace()); break;
+    case Op::DrawZelViz3DFace1DTexture: DrawZelViz3DFace1DTexture(vizFace()); break;
+    case Op::DrawZelViz3DFace2DTexture: DrawZelViz3DFace2DTexture(vizFace()); break;
+    case Op::DrawZelViz3DEdge: DrawZelViz3DEdge(static_cast<ZelViz3DEdge*>(value)); break;
+    case Op::DrawZelViz3DLine: DrawZelViz3DLine(static_cast<ZelViz3DLine*>(value)); break;
+    case Op::DrawZelViz3DMarker: DrawZelViz3DMarker(static_cast<ZelViz3DMarker*>(value)); break;
+    case Op::DrawZelVizIndexed3DMarker: DrawZelVizIndexed3DMarker(static_cast<ZelVizIndexed3DMarker*>(value)); break;
+    case Op::DrawZelVizDynamicPrimitive:
+        DrawZelVizDynamicPrimitive(*static_cast<ZelVizDynamicPrimitive*>(value), replay.viewpoint, replay.viewport);
+        break;
+    case Op::DrawPrimitiveSet:
+        DrawPrimitiveSet(static_cast<ZelVizPrimitiveSet*>(value), static_cast<Zel3DViewpoint*>(replay.viewpoint),
+                         static_cast<Zel3DViewport*>(replay.viewport));
+        break;
+
+    case Op::PushMatrix4x4: PushMatrix(*static_cast<Zel4x4Matrix*>(value)); break;
+    case Op::PushMatrix3x3: PushMatrix(*static_cast<Zel3x3Matrix*>(value)); break;
+    case Op::PopMatrix: PopMatrix(this); break;
+    case Op::Viewpoint: replay.viewpoint = static_cast<ZelViewpoint*>(value); break;
+    case Op::Viewport: replay.viewport = static_cast<ZelViewport*>(value); break;
+
+    case Op::AttributeValue:
+    case Op::Value: replay.value = number(); break;
+    case Op::SetCurrentAttribute: SetCurrentAttribute(number(), replay.value); break;
+    case Op::InheritAttributeWord: replay.inherited.attributes = uint32_t(number()); break;
+    case Op::InheritAttributes:
+        replay.inherited.rgba = uint32_t(replay.value);
+        InheritAttributes(&replay.inherited, number());
+        break;
+    case Op::SetCurrentMaterial:
+        if (!m_materialLock) SetCurrentMaterial(static_cast<ZelGraphicMaterial*>(value));
+        break;
+    case Op::BufferedFaceValue: replay.bufferedFace = number(); break;
+    case Op::ToleranceScale: m_toleranceScale = number() > 0 ? float(number()) : float(-number()) / 1e6f; break;
+
+    case Op::ActivateRefinement: ActivateRefinement(unsigned(number())); break;
+    case Op::SetQuality: SetQuality(ZelDisplayList::ToFloat(value)); break;
+    case Op::SetPolygonMode: SetPolygonMode(number()); break;
+    case Op::SetPolygonOffset: SetPolygonOffset(number()); break;
+    case Op::SetClippingMode: SetClippingMode(number()); break;
+    case Op::SetColorMask: SetColorMask(number()); break;
+    case Op::SetAllElementInZMode: SetAllElementInZMode(number()); break;
+    case Op::SetInside: SetInside(number()); break;
+    case Op::FurtiveMode: m_furtive = number(); break;
+    case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;
+    case Op::EndDrawScissor: EndDrawScissor(); break;
+    default: break;
+    }
+}
+
+// --- View-dependent primitives ---
+
+namespace {
+// They work on themselves while they are drawn.
+std::unique_lock<ZelMutex> LockDynamicPrimitives()
+{
+    static constinit ZelMutex mutex;
+    std::unique_lock lock(mutex, std::defer_lock);
+    if (ZelVisualizationScheduler::GetInstance()->multiProcessingMode) lock.lock();
+    return lock;
+}
+}
+
+void ZelDrawRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    const auto lock = LockDynamicPrimitives();
+    primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+}
+
+void ZelDrawRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
+{
+    const auto lock = LockDynamicPrimitives();
+    primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+}
+
+// Draws with the views of the place that a primitive was recorded at.
+template<class Action> void ZelDrawRender::WithViews(ZelViewpoint* viewpoint, ZelViewport* viewport, Action draw)
+{
+    if (!viewpoint || !viewport) return;
+    auto savedViewpoint = std::exchange(m_viewpoint, ZelRef<ZelViewpoint>::Share(viewpoint));
+    auto savedViewport = std::exchange(m_viewport, ZelRef<ZelViewport>::Share(viewport));
+    const float scaleFactor = m_scaleFactor, culling = m_cullingModelSize, sag = m_sagModelSize;
+    SetCurrentViews();
+    m_scaleFactor = viewpoint->GetScaleFactor(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    const float scale = m_scaleFactor * (m_2DViewpoint ? m_2DViewpoint->GetMatrix().scaling : 1);
+    m_cullingModelSize = m_cullingPixelSize * scale;
+    m_sagModelSize = m_sagPixelSize * scale;
+
+    draw();
+
+    m_viewpoint = std::move(savedViewpoint);
+    m_viewport = std::move(savedViewport);
+    m_scaleFactor = scaleFactor;
+    m_cullingModelSize = culling;
+    m_sagModelSize = sag;
+    SetCurrentViews();
+}
+
+void ZelDrawRender::DrawDynamicGP(ZelDynamicGP& primitive, ZelViewpoint* viewpoint, ZelViewport* viewport)
+{
+    WithViews(viewpoint, viewport, [&] { DrawDynamicGP(primitive); });
+}
+
+void ZelDrawRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive, ZelViewpoint* viewpoint,
+                                               ZelViewport* viewport)
+{
+    WithViews(viewpoint, viewport, [&] { DrawZelVizDynamicPrimitive(primitive); });
+}
+
+// --- Colours: what a rep above forces wins over what an element asks for ---
+
+ZelDrawRender::Color ZelDrawRender::GetColorOf(int colorIndex) const
+{
+    Color color;
+    m_colorMap->GetColor(colorIndex, &color.r, &color.g, &color.b);
+    return color;
+}
+
+void ZelDrawRender::ApplyColor(const Color& color)
+{
+    m_color[0] = color.r, m_color[1] = color.g, m_color[2] = color.b;
+    if (!m_transparencyForced) m_color[3] = 1;
+    SetColor(color.r, color.g, color.b, 1);
+}
+
+void ZelDrawRender::ApplyAlpha(float alpha)
+{
+    if (m_transparencyForced) return;
+    m_color[3] = alpha;
+    SetColor(m_color[0], m_color[1], m_color[2], alpha);
+}
+
+// Materials and textures don't show while lowlight is forced.
+void ZelDrawRender::BeginLowlight()
+{
+    m_colorState = 4;
+    if (!ViewMode(ZelViewMaterials)) return;
+    if (m_stateMachine) {
+        m_stateMachine->PushAttrib(1);
+        m_stateMachine->SetTexture1D(0);
+        m_stateMachine->SetTexture2D(0);
+    }
+    m_savedLowlightWithoutTexture = std::exchange(m_lowlightWithoutTexture, 1);
+}
+
+void ZelDrawRender::EndLowlight()
+{
+    m_colorState = 0;
+    if (!ViewMode(ZelViewMaterials)) return;
+    if (m_stateMachine) m_stateMachine->PopAttrib();
+    m_lowlightWithoutTexture = m_savedLowlightWithoutTexture;
+}
+
+// Lines on shaded faces are black, whatever colour is forced on the faces.
+void ZelDrawRender::ApplyForcedLineColor()
+{
+    const bool onFaces = ViewMode(ZelViewFaces) && ViewMode(ZelViewEdges) && !ViewMode(ZelViewHiddenLineCulling);
+    const ZelGraphicAttributeSet forced = GetInheritedColor();
+    if (onFaces) {
+        ApplyColor({0, 0, 0});
+    } else if (forced.GetColor() == ZelColorTrueColor) {
+        ApplyColor({float(forced.GetRed()) / 255, float(forced.GetGreen()) / 255, float(forced.GetBlue()) / 255});
+        ApplyAlpha(float(forced.GetAlpha()) / 255);
+    } else if (m_colorMap) {
+        ApplyColor(GetColorOf(forced.GetColor()));
+    }
+}
+
+// A selected edge keeps its own colour where another one is forced; behind it the forced one comes back.
+void ZelDrawRender::ApplySelectedEdge(int colorIndex)
+{
+    if (colorIndex == ZelColorEdgeHighlight && !m_selectedEdge) {
+        m_beforeSelectedEdge = {m_color[0], m_color[1], m_color[2]};
+        m_selectedEdge = true;
+        ApplyColor(GetColorOf(colorIndex));
+    } else if (m_selectedEdge) {
+        m_selectedEdge = false;
+        ApplyColor(m_beforeSelectedEdge);
+    }
+}
+
+void ZelDrawRender::ApplyHighlight(int colorIndex, const Color& color)
+{
+    if (!m_furtive) {
+        ApplySelectedEdge(colorIndex);
+        return;
+    }
+    // Furtive elements stand out from whatever they lie on.
+    const Color highlight = GetColorOf(ZelColorHighlight);
+    const auto mix = [](float a, float b) {
+        const auto byte = [](float channel) { return unsigned(std::fmin(std::fmax(channel, 0.f), 1.f) * 255 + 0.5f); };
+        return float(byte(a) ^ byte(b)) / 255;
+    };
+    ApplyColor({mix(color.r, highlight.r), mix(color.g, highlight.g), mix(color.b, highlight.b)});
+}
+
+void ZelDrawRender::SetForeground(const int& colorIndex)
+{
+    if (!m_colorMap || m_suspensionNesting > 0) return;
+    const int index = colorIndex;
+    if (m_colorState == 8) EndLowlight();
+    if (m_colorState2 == 1) {
+        if (m_elementType == LineicElements || m_elementType == Default)
+            ApplyForcedLineColor();
+        else
+            ApplySelectedEdge(index);
+    } else if (m_colorState == 3) {
+        BeginLowlight();
+        ApplyColor(GetColorOf(index));
+    } else if (m_colorState == 1 || m_colorState == 4) {
+        ApplySelectedEdge(index);
+    } else if (IsHighlighting()) {
+        ApplyHighlight(index, GetColorOf(index));
+    } else {
+        ApplyColor(GetColorOf(index));
+    }
+}
+
+void ZelDrawRender::SetForegroundRGBA(int rgba)
+{
+    if (m_suspensionNesting > 0) return;
+    const auto channel = [rgba](int shift) { return float(unsigned(rgba) >> shift & 0xFF) / 255; };
+    const Color color{channel(24), channel(16), channel(8)};
+    const float alpha = channel(0);
+    if (m_colorState == 8) EndLowlight();
+    if (m_colorState2 == 1) {
+        if (m_elementType == LineicElements || m_elementType == Default)
+            ApplyForcedLineColor();
+        else
+            ApplyAlpha(alpha);
+    } else if (m_colorState == 3) {
+        BeginLowlight();
+    } else if ((m_colorState == 1 || m_colorState == 4) && m_colorState2 != 2) {
+        ApplyAlpha(alpha);
+    } else if (IsHighlighting()) {
+        if (m_colorMap) ApplyHighlight(ZelColorPrehighlight, color);
+    } else {
+        m_color[0] = color.r, m_color[1] = color.g, m_color[2] = color.b;
+        if (!m_transparencyForced) m_color[3] = alpha;
+        SetColor(color.r, color.g, color.b, m_color[3]);
+    }
+}
