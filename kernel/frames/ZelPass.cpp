@@ -43,6 +43,13 @@ void ZelPass::Run(ZelFrameData* frame)
     PostExecute(frame);
 }
 
+void ZelPass::RunAsItem(ZelFrameData* frame)
+{
+    PreRun();
+    Run(frame);
+    PostRun();
+}
+
 ZelString ZelPass::GetDescription() const { return m_name; }
 
 void ZelPass::ComputeIDs(int* counter)
@@ -52,9 +59,9 @@ void ZelPass::ComputeIDs(int* counter)
 
 list<ZelPass> ZelPass::GetSubPasses()
 {
-    list<ZelPass> passes;
-    AppendSubPasses(passes);
-    return passes;
+    list<ZelPass> itself;
+    itself.Append(this);
+    return itself;
 }
 
 // --- Times: of the last run in the pass, and of each frame in its data, since frames share the passes ---
@@ -97,6 +104,26 @@ void ZelPass::ComputeDurationTree(ZelVizDuration& tree, ZelFrameData* frame)
 }
 
 // --- Resources ---
+
+void ZelPass::UseGraphicsPipe()
+{
+    const void* display = m_support ? m_support->GetDisplay() : nullptr;
+    if (!display || display == reinterpret_cast<void*>(-1)) return;
+    m_resourcesToLock.Append({ZelVisualizationResource::GraphicsPipe, display});
+    m_resourcesToUnlock.Append({ZelVisualizationResource::GraphicsPipe, display});
+}
+
+void ZelPass::LockSupport()
+{
+    if (m_support)
+        m_resourcesToLock.Append(
+            {ZelVisualizationResource::Support, m_support, ZelVisualizationResource::ShareInFrame});
+}
+
+void ZelPass::UnlockSupport()
+{
+    if (m_support) m_resourcesToUnlock.Append({ZelVisualizationResource::Support, m_support});
+}
 
 int ZelPass::TryLockResources(void* frameID)
 {

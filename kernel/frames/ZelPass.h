@@ -21,14 +21,14 @@ class ZelPass : public ZelVizBaseIUnknown {
     virtual void PreRun(); // until PostRun the support ignores requests for a new tree
     virtual void Run(ZelFrameData* frame);
     virtual void PostRun();
+    virtual void RunAsItem(ZelFrameData* frame); // the three for each of its sub-passes, on this thread
 
     // --- The tree ---
     const char* GetName() const { return m_name; } // null: none
     virtual ZelString GetDescription() const;      // for traces
     int GetID() const { return m_id; }             // the key of what it leaves in the frame data
     virtual void ComputeIDs(int* counter);         // the counter holds the last number given
-    list<ZelPass> GetSubPasses();                  // what a launcher may run at the same time, without references
-    virtual void AppendSubPasses(list<ZelPass>& passes) { passes.Append(this); }
+    virtual list<ZelPass> GetSubPasses();          // what a launcher may run at the same time, without references
     void SetTimeResponsible(ZelPass* container) { m_timeResponsible = container; }
 
     // --- Times ---
@@ -51,6 +51,10 @@ protected:
     virtual void PreExecute(ZelFrameData* frame);
     virtual void Execute(ZelFrameData*) {}
     virtual void PostExecute(ZelFrameData* frame);
+
+    void UseGraphicsPipe(); // while it runs
+    void LockSupport();     // for the whole frame, until another pass unlocks it
+    void UnlockSupport();
 
     ZelSupport* const m_support; // not owned
     // What an earlier pass of the frame has locked may be given back here.

@@ -115,7 +115,17 @@ void ZelPassContainerGeneral::ComputeIDs(int*)
     ZelPassContainerSerial::ComputeIDs(&counter);
 }
 
-void ZelPassContainerParallel::AppendSubPasses(list<ZelPass>& passes)
+list<ZelPass> ZelPassContainerParallel::GetSubPasses()
 {
-    for (int i = 0; i < m_children.Count(); ++i) m_children[i]->AppendSubPasses(passes);
+    list<ZelPass> all;
+    for (int i = 0; i < m_children.Count(); ++i) {
+        const list<ZelPass> passes = m_children[i]->GetSubPasses();
+        for (int j = 0; j < passes.Count(); ++j) all.Append(passes[j]);
+    }
+    return all;
+}
+
+void ZelPassContainerParallel::RunAsItem(ZelFrameData* frame)
+{
+    for (int i = 0; i < m_children.Count(); ++i) m_children[i]->RunAsItem(frame);
 }

@@ -63,5 +63,6 @@ class ZelPassContainerParallel : public ZelPassContainer {
     void PreRun() override {}
     void PostRun() override {}
     ZelString GetDescription() const override { return DescribeWithChildren(" : // for "); }
-    void AppendSubPasses(list<ZelPass>& passes) override;
+    list<ZelPass> GetSubPasses() override;
+    void RunAsItem(ZelFrameData* frame) override;
 };

@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
+#include "kernel/frames/ZelPassContainer.h"
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
@@ -34,7 +35,6 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
     m_display = const_cast<void*>(display);
     m_width = float(width);
     m_height = float(height);
-    // LV
     ComputeVideoSize(nullptr);
 }
 

@@ -15,11 +15,14 @@ class ZelColorMap;
 class ZelCullingRender;
 class ZelDrawRender;
 class ZelFPSThread;
+class ZelFrameData;
 class ZelGraphicMaterial;
 class ZelMathPlane;
+class ZelPassContainerGeneral;
 class ZelPixelImage;
 class ZelRender;
 class ZelRepPath;
+class ZelSupportAlgoFactory;
 class ZelSwapEvent;
 class ZelUpdateEvent;
 class ZelViewpoint;
@@ -120,6 +123,19 @@ public:
     // The main scene, then furtive elements, then dialogs.
     virtual void DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints);
     virtual void Drawing(list<ZelViewpoint>& viewpoints); // draws nothing any more
+    // One whole frame on the calling thread, past the frame manager; nothing without a tree of passes. A viewpoint is
+    // shown in place of those of the support.
+    void DoDrawJob() { DrawSceneDirectly(nullptr, 0); }
+    virtual void Draw() { DoDrawJob(); }
+    void DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap);
+    void InitAlgoData(ZelFrameData* frame); // what a frame draws when it starts now
+
+    // --- The tree of passes (ZelSupportFrames.cpp). A new one waits until the frame manager puts it in force ---
+    void UpdateAlgo();                                       // has the factory build one
+    ZelPassContainerGeneral* GetPassContainer() const;       // the new one, if there is one
+    void SetNewPassContainer(ZelPassContainerGeneral* tree); // takes over one reference
+    void UncachePassContainer();
+    static void SetAlgoFactory(ZelSupportAlgoFactory* factory); // of all supports, with a reference; null: unchanged
     // Asks for a new tree of passes. Running passes lock the flag, so that what they set themselves doesn't ask.
     void SetUpdatePassAlgoFlag(short value);
     short GetUpdatePassAlgoFlag() const { return m_updatePassAlgo; }
@@ -339,6 +355,7 @@ private:
     short m_exposeJustDone = 0;
     unsigned int m_levelOfDetail = 0x7C200000;
 
+    ZelRef<ZelPassContainerGeneral> m_passContainer, m_newPassContainer;
     std::atomic<short> m_updatePassAlgo{1}, m_updatePassAlgoLocks{0}; // passes lock on their own threads
     short m_occlusionMode = 0;
     std::atomic<float*> m_occlusionMaps{nullptr}; // all levels, the largest first

@@ -1,0 +1,54 @@
+#include "kernel/frames/ZelSupportAlgoFactory.h"
+
+#include "kernel/filters/ZelVisBeforeDrawDataManager.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassClear.h"
+#include "kernel/frames/ZelPassContainer.h"
+#include "kernel/frames/ZelPassDrawMap.h"
+#include "kernel/frames/ZelPassSwap.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+#include "platform/framework/ZelEnvironment.h"
+
+ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv("ZelMPCulling") != nullptr) {}
+
+void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
+{
+    if (!support) return;
+    if (m_multiThreadCulling && !support->GetMultiThreadCullingMode()) support->SetMultiThreadCullingMode(1);
+
+    auto* window =
+        support->IsAKindOf(ZelGraphicWindow::MetaObject()) ? static_cast<ZelGraphicWindow*>(support) : nullptr;
+    for (int i = 0; ZelGraphicWindow* slave = window ? window->GetSlaveWindow(i) : nullptr; ++i) {
+        slave->SetViewMode(0xFFFF, 0);
+        slave->SetViewMode(support->GetViewMode(), 1);
+        slave->SetShadowVersion(support->GetShadowVersion());
+        slave->SetShadowOnFlag(support->GetShadowOnFlag());
+        slave->SetOcclusionMode(support->GetOcclusionMode());
+        CreateSupportAlgo(slave);
+    }
+
+    // A slave draws into its part of the wall, which the master clears and swaps.
+    const bool ownsBuffers = !window || !window->GetVirtualWindow();
+    const bool showsShadowMaps = support->GetShadowOnFlag() == 1 && support->GetShadowVersion() == 0;
+    auto* root = new ZelPassContainerGeneral(support, "Main Container");
+    auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
+    if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(support, "Clear"));
+    if (showsShadowMaps) drawing->AddChildPass(new ZelPassDrawMap(support, "Draw Shadow Map"));
+    if (ownsBuffers) drawing->AddChildPass(new ZelPassSwap(support, "Swap"));
+    root->AddChildPass(drawing);
+
+    root->ComputeIDs();
+    support->SetNewPassContainer(root);
+    support->SetUpdatePassAlgoFlag(0);
+}
+
+void ZelSupportAlgoFactory::InitAlgoData(ZelSupport* support, ZelFrameData* frame)
+{
+    if (!support || !frame) return;
+    frame->SetAlgorithm(support->GetPassContainer());
+    frame->SetMainViewpointList(support->GetViewpoints());
+    if (ZelVisBeforeDrawDataManager* manager = ZelVisBeforeDrawDataManager::GetManager()) manager->Run();
+}
+

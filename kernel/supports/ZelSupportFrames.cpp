@@ -1,0 +1,87 @@
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassContainer.h"
+#include "kernel/frames/ZelPassIterator.h"
+#include "kernel/frames/ZelPassLauncher.h"
+#include "kernel/frames/ZelSchedulerTrace.h"
+#include "kernel/frames/ZelSupportAlgoFactory.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/l_ZelSupport.h"
+
+namespace {
+ZelRef<ZelSupportAlgoFactory>& AlgoFactory()
+{
+    static auto* const factory =
+        new ZelRef<ZelSupportAlgoFactory>(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory));
+    return *factory; // supports may end until the very end
+}
+
+// What the frame draws isn't destroyed before the frame.
+struct DeferredDestructions {
+    DeferredDestructions() { ZelVisualizationScheduler::LockCachedDestructions(); }
+    DeferredDestructions(const DeferredDestructions&) = delete;
+    DeferredDestructions& operator=(const DeferredDestructions&) = delete;
+    ~DeferredDestructions() { ZelVisualizationScheduler::UnlockCachedDestructions(); }
+};
+}
+
+// --- The tree of passes ---
+
+void ZelSupport::SetAlgoFactory(ZelSupportAlgoFactory* factory)
+{
+    if (factory) AlgoFactory() = ZelRef<ZelSupportAlgoFactory>::Share(factory);
+}
+
+void ZelSupport::UpdateAlgo()
+{
+    const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
+    factory->CreateSupportAlgo(this);
+}
+
+ZelPassContainerGeneral* ZelSupport::GetPassContainer() const
+{
+    return m_newPassContainer ? m_newPassContainer.Get() : m_passContainer.Get();
+}
+
+void ZelSupport::SetNewPassContainer(ZelPassContainerGeneral* tree)
+{
+    m_newPassContainer = ZelRef<ZelPassContainerGeneral>::Take(tree);
+}
+
+void ZelSupport::UncachePassContainer()
+{
+    if (m_newPassContainer) m_passContainer = std::move(m_newPassContainer);
+}
+
+// --- Frames ---
+
+void ZelSupport::InitAlgoData(ZelFrameData* frame)
+{
+    if (!frame) return;
+    frame->SetDynamicMode(int(l_ZelSupport::IsDynamicMode()), m_letter->GetDynamicRenderingQuality());
+    const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
+    factory->InitAlgoData(this, frame);
+}
+
+void ZelSupport::DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap)
+{
+    if (!m_passContainer) return;
+    const auto alive = ZelRef<ZelSupport>::Share(this); // passes may call the application
+    const DeferredDestructions deferred;
+    ZelPassIterator frame(m_passContainer->GetSerialMembers());
+    ZelSchedulerTrace().Print("Direct Draw on GW %p.\n\tIterator %p \n", static_cast<void*>(this),
+                              static_cast<void*>(&frame));
+
+    InitAlgoData(frame.GetFrameData());
+    if (noSwap) frame.GetFrameData()->SetDoNotSwapFlag(1);
+    if (viewpoint) {
+        list<ZelViewpoint> only;
+        only.Append(viewpoint);
+        frame.GetFrameData()->SetMainViewpointList(only);
+    }
+    ZelDrawDirectPassLauncher launcher; // of its own: a pass may draw another support
+    while (!frame.IsDone()) {
+        launcher.PushFrames(&frame);
+        launcher.Run();
+    }
+}
