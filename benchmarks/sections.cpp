@@ -1,5 +1,5 @@
 // A section of the scene by some planes in general position, from the partition of space to the surfaces of what is
-// kept. The number of cells grows faster than with the cube of the planes; the counters tell how many there are.
+// kept. The counters tell how many cells, zones and triangles there are.
 #include "kernel/filters/ZelVisClipGeomFullZonesGenerator.h"
 #include "kernel/filters/ZelVisClipGeomLimTetrahedraGenerator.h"
 #include "kernel/filters/ZelVisClipGeomSurfacesGenerator.h"

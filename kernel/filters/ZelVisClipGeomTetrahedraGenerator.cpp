@@ -17,7 +17,7 @@ namespace {
 using Vertex = const ZelVisPolyhedronVertex;
 
 constexpr int mostTetrahedra = 2'000'000, mostWork = 3'000'000; // cells, and cells met by all sections
-constexpr double onPlaneBand = 0.01, squaredShortEdge = 4e-8, sliver = 1e-14;
+constexpr double onPlaneBand = 0.01, squaredShortEdge = 4e-8, sliver = 1e-11;
 constexpr int fewTetrahedra = 2000;
 
 // What a cut hands out, with its references on the cut points.
@@ -214,7 +214,8 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::DividedSpaceByPlanSection(const ZelVi
     if (!geometry) return E_FAIL;
     ZelMathPlane plane;
     ZelMathVector clipVector;
-    if (geometry->GetSectionPlane(section, plane, clipVector) != S_OK) return S_OK; // switched off
+    if (geometry->GetSectionPlane(section, plane, clipVector) != S_OK || clipVector == ZelMathVector())
+        return S_OK; // switched off, or without a plane
     markVerticesOnPlane(plane, geometryNumber, section);
 
     const int count = m_tetrahedra.Count();
@@ -249,8 +250,9 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::DividedSpaceByPlanSection(const ZelVi
     for (bool hasNew = true; hasNew && result == S_OK;) {
         hasNew = false;
         for (int i = 0; i < waiting.Count(); ++i) {
-            Cut cut;
             const int known = countCuts(*waiting[i]);
+            if (known < 2) continue; // one always closes
+            Cut cut;
             follow(waiting[i], cut);
             hasNew |= countCuts(*waiting[i]) > known;
         }

@@ -333,6 +333,22 @@ TEST(ClippingVolume, CoincidentSectionsCountOnce)
     }
 }
 
+TEST(ClippingVolume, SurvivesNumbersWithoutSense)
+{
+    const float infinite = std::numeric_limits<float>::infinity(), none = std::numeric_limits<float>::quiet_NaN();
+    for (const float odd : {infinite, none, -3e38f})
+        for (int at = 0; at < 6; ++at) {
+            Volume volume;
+            std::vector<float> points{0, 0, 0, 50, 0, 0, 50, 50, 0};
+            points[at] = odd;
+            volume.AddProfile(Z, 1, points);
+            volume.AddProfile(ZelMathDirectionf::Raw(at ? odd : 0, 0, 0), 1, {0, 0, 0, 50, 0, 0});
+            volume.geometries.Append(ZelVisClippingTrihedron::Create({odd, 0, 0}, X, X, Z, 1));
+            volume.Compute();
+            EXPECT_EQ(CheckTetraedraList(volume.cells, volume.geometries.Count()), S_OK);
+        }
+}
+
 TEST(ClippingVolume, WithoutSectionsThereIsNoPartition)
 {
     Volume volume;
