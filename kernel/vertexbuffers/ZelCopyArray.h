@@ -14,3 +14,10 @@ template<class T> T* ZelCopyArray(const T* source, size_t count)
     if (copy) std::memcpy(copy, source, count * sizeof(T));
     return copy;
 }
+
+// Texture coordinates always have three components, so that one stride serves everybody.
+inline void ZelWidenTextures(float* target, const float* source, size_t vertices, int dimension)
+{
+    for (size_t v = 0; v < vertices; ++v)
+        for (int c = 0; c < 3; ++c) target[3 * v + c] = c < dimension ? source[dimension * v + c] : 0;
+}

@@ -13,16 +13,6 @@ float* NewArray(size_t count)
 {
     return count ? static_cast<float*>(::operator new(count * sizeof(float), std::nothrow)) : nullptr;
 }
-
-// Texture coordinates always have three components, so that one stride serves everybody.
-float* WidenTextures(const float* source, size_t vertices, int dimension)
-{
-    float* wide = NewArray(3 * vertices);
-    if (!wide) return nullptr;
-    for (size_t v = 0; v < vertices; ++v)
-        for (int c = 0; c < 3; ++c) wide[3 * v + c] = c < dimension ? source[dimension * v + c] : 0;
-    return wide;
-}
 }
 
 ZelViz3DFaceVertexBuffer::ZelViz3DFaceVertexBuffer(unsigned int vertexCount, unsigned int normalCount, float* vertices,
@@ -100,8 +90,9 @@ HRESULT ZelViz3DFaceVertexBuffer::SetTextures(const float* textures, int dimensi
     float* next = const_cast<float*>(textures);
     if (textures && mode & ZelCopyTextures) {
         if (dimension < 0 || dimension > 3) return E_FAIL;
-        next = WidenTextures(textures, m_vertexCount, dimension);
+        next = NewArray(3 * size_t(m_vertexCount));
         if (!next) return E_FAIL;
+        ZelWidenTextures(next, textures, m_vertexCount, dimension);
     } else if (textures && dimension != 3) {
         return E_FAIL;
     }

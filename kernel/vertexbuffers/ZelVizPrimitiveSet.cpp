@@ -4,7 +4,7 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
-#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DLODFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 
@@ -17,6 +17,7 @@ ZelVizPrimitive* NewPrimitive(unsigned char tag)
     case ZelVizTagFace: return new ZelViz3DFace;
     case ZelVizTagEdge: return new ZelViz3DEdge;
     case ZelVizTagLine: return new ZelViz3DLine;
+    case ZelVizTagLODFace: return new ZelViz3DLODFace;
     case ZelVizTagMarker: return new ZelViz3DMarker;
     default: return nullptr;
     }
