@@ -23,6 +23,10 @@ class ZelViz3DFace : public ZelVizPrimitive {
                  unsigned int width, const float* normal, unsigned char packed);
     ZelViz3DFace(const ZelViz3DFace& other);
     ~ZelViz3DFace() override;
+    static ZelViz3DFace* From(ZelVizPrimitive* primitive) // null for other kinds: sets from files may hold anything
+    {
+        return primitive && primitive->IsAKindOf(ZelVizMetaFace) ? static_cast<ZelViz3DFace*>(primitive) : nullptr;
+    }
     ZelVizPrimitive* Duplicate() override { return new ZelViz3DFace(*this); }
 
     // What the block holds. Frames read a face through this: several threads may, and nothing is unpacked. The float

@@ -62,6 +62,14 @@ int ZelVisualizationScheduler::DestroyPrimitiveSet(ZelVizPrimitiveSet* set)
                  [](void* object) { delete static_cast<ZelVizPrimitiveSet*>(object); });
 }
 
+void ZelVizPrimitiveSet::DuplicateBorrowed()
+{
+    if (m_ownsPrimitives) return;
+    for (unsigned int i = 0; i < m_count; ++i)
+        if (m_primitives[i]) m_primitives[i] = m_primitives[i]->Duplicate();
+    m_ownsPrimitives = 1;
+}
+
 int ZelVizPrimitiveSet::WithGAS() { return m_kind >= ZelGeomSinglePoints && m_kind <= ZelGeomOthers; }
 
 bool ZelVizPrimitiveSet::HasRecord(ZelVizPrimitive* primitive)

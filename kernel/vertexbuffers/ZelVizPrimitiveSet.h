@@ -24,6 +24,7 @@ class ZelVizPrimitiveSet {
         m_primitives[i] = primitive;
     } // the old one is the caller's
     void SetOwnsPrimitives(bool on) { m_ownsPrimitives = on; }
+    void DuplicateBorrowed(); // before a change: primitives that aren't the set's give way to copies that are
 
     virtual void Stream(ZelStreamer& streamer, int tag); // entries without a record of their own are left out
     virtual void UnStream(ZelStreamer& streamer);        // into an empty set, behind the tag

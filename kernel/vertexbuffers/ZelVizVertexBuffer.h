@@ -63,8 +63,7 @@ public:
 
     unsigned int GetStorageId() const { return m_storageId; }
     void SetStorageId(unsigned int id) { m_storageId = id; }
-
-protected:
+    // After a change of its arrays: the GPU's copy is out of date.
     void ResetStorage() { ZelVisGPUStorageManager::sResetStorageInAllManagers(m_storageId, ZelVertexBufferSpace); }
 
 private:

@@ -2,6 +2,7 @@
 
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/reps/ZelGeomType.h"
+#include "platform/framework/ZelRef.h"
 
 #include <atomic>
 #include <memory>
@@ -19,17 +20,14 @@ class ZelVizVertexBuffer;
 // entry has its number, whether a view shows it or not, so a picked number leads back to what was picked.
 class ZelVizVertexBufferRep : public Zel3DRep {
     ZEL_CLASS(ZelVizVertexBufferRep, Zel3DRep)
-    ZelVizVertexBufferRep() = default;
+    ZelVizVertexBufferRep();
     // The buffer is shared; the sets become the rep's, and so does their array, which comes from malloc.
     ZelVizVertexBufferRep(ZelVizVertexBuffer* buffer, unsigned int setCount, ZelVizPrimitiveSet** sets);
     ~ZelVizVertexBufferRep() override;
 
-    ZelVizVertexBuffer* GetVertexBuffer() const { return m_buffer; }
+    ZelVizVertexBuffer* GetVertexBuffer() const { return m_buffer.Get(); }
     std::span<ZelVizPrimitiveSet* const> GetPrimitiveSets() const { return {m_sets, m_setCount}; } // with null entries
     ZelVizPrimitiveSet* FindPrimitiveSet(ZelVizGeomType kind) const; // the first one, or null
-    // The sets that have sub-elements, in the order of their numbers. Answers how many.
-    static constexpr unsigned int MaxSets = 15;
-    unsigned int GetNumberedSets(ZelVizPrimitiveSet* (&sets)[MaxSets]) const;
     ZelVizPrimitive* GetSubElement(unsigned int index,
                                    ZelVizGeomType& kind) const; // null outside, and for null entries
 
@@ -72,7 +70,7 @@ class ZelVizVertexBufferRep : public Zel3DRep {
 
 protected:
     // For classes that build their content after construction.
-    void SetVertexBuffer(ZelVizVertexBuffer* buffer);
+    void SetVertexBuffer(ZelVizVertexBuffer* buffer);                     // shared
     void SetPrimitiveSets(unsigned int count, ZelVizPrimitiveSet** sets); // as the constructor takes them
     void SetLODs(const std::vector<LevelOfDetail>& lods, bool ownsFaces);
     bool IsExploded() const { return m_exploded; }
@@ -85,9 +83,17 @@ private:
         std::vector<float> sags; // one more: the first is that of the faces themselves
         bool ownsFaces;
     };
+    enum Family { Faces, Edges, Points, Others, FamilyCount };
+    bool IsOf(Family family, const ZelVizPrimitiveSet* set) const;
+    ZelVizPrimitiveSet* FindSubElement(Family family, unsigned int& index) const; // null: the index is of the next ones
+    bool HasFaceEdges() const;
+    bool IsInBoxOf(ZelRender& render) const;
     void FreeLODs();
+    void DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int first);
+    void DrawFaceOfPath(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int i);
+    bool DrawLOD(ZelRender& render);
 
-    ZelVizVertexBuffer* m_buffer = nullptr; // with a reference
+    ZelRef<ZelVizVertexBuffer> m_buffer;
     ZelVizPrimitiveSet** m_sets = nullptr;
     std::unique_ptr<LODs> m_lods;                              // most reps have none
     std::atomic<ZelGraphicAttributeSet*> m_dominant = nullptr; // in one of the sets; culling threads may find it

@@ -8,6 +8,10 @@
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 
 #include <cstdio>
 #include <utility>
@@ -64,12 +68,17 @@ std::string RecordingRender::GetName(const void* object, const char* className) 
 
 void RecordingRender::NotePrimitive(const ZelGraphicPrimitive& primitive, const char* how)
 {
-    std::string word;
+    NoteWithAttributes(how + GetName(&primitive, primitive.IsA()));
+}
+
+void RecordingRender::NoteWithAttributes(const std::string& word)
+{
+    std::string attributes;
     if (Has(Attributes) && m_shared->shownAttributes != m_currentAttribute) {
         m_shared->shownAttributes = m_currentAttribute;
-        word = Describe(m_currentAttribute);
+        attributes = Describe(m_currentAttribute);
     }
-    Note(word + how + GetName(&primitive, primitive.IsA()));
+    Note(attributes + word);
 }
 
 void RecordingRender::ForceColors(int highlights, int colors, int separateColors)
@@ -197,3 +206,16 @@ void RecordingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
 }
 void RecordingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { NotePrimitive(face); }
 void RecordingRender::DrawDynamicGP(ZelDynamicGP& primitive) { NotePrimitive(primitive); }
+
+void RecordingRender::DrawZelViz3DFace(ZelViz3DFace* face) { NoteWithAttributes(GetName(face, face->VizIsA())); }
+void RecordingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge) { NoteWithAttributes(GetName(edge, edge->VizIsA())); }
+void RecordingRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
+{
+    NoteWithAttributes(GetName(marker, marker->VizIsA()));
+}
+void RecordingRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set)
+{
+    NoteWithAttributes("set(");
+    ZelRender::DrawPrimitiveSet(set);
+    Note(")");
+}

@@ -88,6 +88,11 @@ public:
     void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
     void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
+    void DrawZelViz3DFace(ZelViz3DFace* face) override;
+    void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
+    void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    using ZelRender::DrawPrimitiveSet;
+    void DrawPrimitiveSet(ZelVizPrimitiveSet* set) override; // set(face face)
 
 private:
     struct Shared {
@@ -101,6 +106,7 @@ private:
     bool Has(Topic topic) const { return (m_topics & topic) != 0; }
     std::string GetName(const void* object, const char* className) const;
     void NotePrimitive(const ZelGraphicPrimitive& primitive, const char* how = "");
+    void NoteWithAttributes(const std::string& word);
     bool Accept(const ZelGraphicAttributeSet& set, bool visible = true);
 
     std::shared_ptr<Shared> m_shared;

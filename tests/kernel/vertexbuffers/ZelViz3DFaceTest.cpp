@@ -1,7 +1,10 @@
 // Faces keep their triangles through every width, form and record.
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelViz3DFaceForBufferedFace.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
+#include "kernel/vertexbuffers/ZelViz3DLODFace.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <gtest/gtest.h>
@@ -82,6 +85,59 @@ TEST(ZelViz3DFace, RecordsRoundTripAndSurviveDamage)
                 }
             }
         }
+}
+
+TEST(ZelViz3DFaceForBufferedFace, KeepsVertexNumbersWhole)
+{
+    const unsigned int numbers[] = {0, 1, 2, 2, 1, 300};
+    for (const unsigned int width : {0u, 1u, 2u}) {
+        ZelViz3DFaceForBufferedFace face(numbers, 2, width);
+        void *triangles, *strips, *fans;
+        unsigned int triangleCount, stripCount, fanCount, stored, *stripSizes, *fanSizes;
+        face.Get(triangles, triangleCount, strips, stripCount, stripSizes, fans, fanCount, fanSizes, stored, 1);
+        EXPECT_EQ(triangleCount, 2u);
+        EXPECT_EQ(stored, std::max(width, 1u));
+        EXPECT_EQ(ZelLoadIndex(triangles, 5, stored), 300u);
+        EXPECT_TRUE(face.IsPacked());
+        EXPECT_EQ(TrianglesOf(face), Triangles({{0, 3, 6}, {6, 3, 900}}));
+    }
+}
+
+TEST(ZelVizPrimitiveSet, CarriesFacesOfALevelOfDetail)
+{
+    const unsigned int triangle[] = {0, 3, 99 * 3};
+    auto** primitives = new ZelVizPrimitive*[3];
+    primitives[0] = new ZelViz3DLODFace(triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
+    primitives[1] = new ZelViz3DLODFace;
+    primitives[2] = new ZelViz3DFace(MakeFace(60000));
+    ZelVizSimplePrimitiveSet set(3, primitives, nullptr, ZelGeomFaces, 0);
+
+    ZelStreamer stream;
+    stream.SetNumberOfVertices(70000);
+    stream.SetNarrowIndices(true);
+    primitives[0]->Stream(stream, 1);
+    const int size = stream.GetSize();
+    // The tag, 100 in three bytes, flags, both counts, three indices of one byte.
+    const unsigned char expected[] = {4, 0, 0, 100, 0x41, 1, 255, 3, 0, 0, 0, 0, 1, 99};
+    ASSERT_EQ(size, int(sizeof expected));
+    EXPECT_TRUE(std::equal(expected, expected + size, reinterpret_cast<const unsigned char*>(stream.GetBuffer())));
+
+    ZelStreamer whole;
+    whole.SetNumberOfVertices(70000);
+    set.Stream(whole, 0);
+    for (int cut = 0; cut <= whole.GetSize(); ++cut) {
+        ZelStreamer in(whole.GetBuffer(), cut);
+        in.SetNumberOfVertices(70000);
+        ZelVizSimplePrimitiveSet read;
+        read.UnStream(in);
+        EXPECT_EQ(in.IsCorrupted() != 0, cut < whole.GetSize()) << cut;
+        EXPECT_EQ(in.GetNumberOfVertices(), 70000);
+        if (cut < whole.GetSize()) continue;
+        ASSERT_EQ(read.GetCount(), 3u);
+        for (unsigned int i = 0; i < 3; ++i)
+            EXPECT_EQ(TrianglesOf(*ZelViz3DFace::From(read.GetPrimitive(i))),
+                      TrianglesOf(*ZelViz3DFace::From(primitives[i])));
+    }
 }
 
 TEST(Zel3DFaceGP, KeepsItsMeshBoxAndDecorationInAFile)
