@@ -38,6 +38,12 @@ public:
     constexpr int GetBlue() const { return rgba >> 8 & 0xFF; }
     constexpr int GetAlpha() const { return rgba & 0xFF; }
 
+    // The default colour of edges, which shows that they have none of their own.
+    constexpr bool IsBlack() const
+    {
+        return GetColor() == ZelColorBlack || (GetColor() == ZelColorTrueColor && rgba <= 0xFF);
+    }
+
     constexpr bool IsTransparent() const { return attributes & Transparent; }
     constexpr bool IsShowFree() const { return attributes & ShowFree; }
     constexpr bool IsHidden() const { return attributes & Hidden; }
@@ -54,6 +60,16 @@ public:
     {
         SetField(24, 0xFF, ZelColorTrueColor);
         rgba = Component(red, 0) << 24 | Component(green, 0) << 16 | Component(blue, 0) << 8 | Component(alpha, 255);
+    }
+    constexpr void SetTrueColor(uint32_t color)
+    {
+        SetColor(ZelColorTrueColor);
+        rgba = color;
+    }
+    constexpr void SetColorOf(const ZelGraphicAttributeSet& other)
+    {
+        SetColor(unsigned(other.GetColor()));
+        rgba = other.rgba;
     }
     constexpr void SetAlpha(unsigned int alpha) { rgba = (rgba & ~0xFFu) | Component(alpha, 255); }
     constexpr void SetLineType(unsigned int type) { SetField(18, 0x3F, type <= 63 ? type : DefaultLineType); }

@@ -3,10 +3,6 @@
 #include "kernel/reps/SurfacicRepGeometry.h"
 #include "kernel/reps/Zel3DGeomRep.h"
 
-class Zel3DFixedArrowGP;
-class ZelColorMap;
-class ZelVisGPUStorageManager;
-
 // A tessellated solid or surface.
 //
 // In edit form each face has a vertex buffer of its own; in stripped form all faces index one buffer, which the rep
@@ -92,7 +88,8 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     // --- Drawing ---
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
-    static void setArrowGP(Zel3DFixedArrowGP* arrow); // drawn for a path that names the arrow; destroys the one before
+    static void
+    setArrowGP(ZelGraphicPrimitive* arrow); // drawn for a path that names the arrow; destroys the one before
 
     ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
     // dominant keeps the answer of DominantAttribute for the next call.
@@ -104,11 +101,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     void DowngradeGeomGPSets();
 
 private:
-    bool DoUpdateMergeFace(ZelVisGPUStorageManager& manager, Zel3DFaceGP& face, unsigned int mustExist) const;
-    bool DoUpdateMergeVertexBuffer(ZelVisGPUStorageManager& manager, ZelVizVertexBuffer& buffer,
-                                   unsigned int mustExist) const;
-    bool DoUpdateMergeEdge(ZelVisGPUStorageManager& manager, const Zel3DIndexedLineGPVBO& line) const;
-    void drawVBOLine(Zel3DIndexedLineGPVBO& line, ZelRender& render) const;
+    friend class SurfacicVisit;
 
     // The geometry's merged copies and its silhouette no longer fit.
     void DropMergedFaces();
@@ -118,9 +111,7 @@ private:
     ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
     SurfacicRepExtras& MakeExtras();
 
-    static int _borderEdgeMode;
-    static ZelGraphicAttributeSet _borderEdgeAttribute;
-    static Zel3DFixedArrowGP* _tmpArrowGP;
+    static ZelGraphicPrimitive* _tmpArrowGP;
 
     SurfacicRepGeometry m_geometry;
 };
