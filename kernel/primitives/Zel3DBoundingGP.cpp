@@ -64,6 +64,14 @@ void Zel3DBoundingGP::SetBox(const float* points, int floats, float sphereScale)
     }
 }
 
+void Zel3DBoundingGP::CopyBox(const Zel3DBoundingGP& other)
+{
+    std::copy_n(other.m_boxCenter, 3, m_boxCenter);
+    std::copy_n(other.m_halfExtents, 3, m_halfExtents);
+    std::copy_n(other.m_sphereCenter, 3, m_sphereCenter);
+    m_sphereRadius = other.m_sphereRadius;
+}
+
 void Zel3DBoundingGP::Stream(ZelStreamer& streamer, int)
 {
     ZelGraphicPrimitive::Stream(streamer, 0);

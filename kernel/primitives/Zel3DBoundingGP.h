@@ -44,6 +44,7 @@ class Zel3DBoundingGP : public ZelGraphicPrimitive {
 
 protected:
     void SetBox(const float* points, int floats, float sphereScale); // around the points
+    void CopyBox(const Zel3DBoundingGP& other);
 
 private:
     float m_boxCenter[3] = {}, m_halfExtents[3] = {};

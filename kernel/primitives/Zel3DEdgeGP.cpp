@@ -23,6 +23,21 @@ Zel3DEdgeGP::Zel3DEdgeGP(Zel3DBoundingGP* first, Zel3DBoundingGP* second, const 
 
 Zel3DEdgeGP::~Zel3DEdgeGP() { ZelVizPrimitive::Destroy(m_edge); }
 
+Zel3DEdgeGP* Zel3DEdgeGP::Clone(Zel3DBoundingGP* first, Zel3DBoundingGP* second) const
+{
+    auto* copy = new Zel3DEdgeGP;
+    copy->CopyEdge(*this, first, second);
+    return copy;
+}
+
+void Zel3DEdgeGP::CopyEdge(const Zel3DEdgeGP& other, Zel3DBoundingGP* first, Zel3DBoundingGP* second)
+{
+    CopyAttached(other);
+    m_first = ZelRef<Zel3DBoundingGP>::Share(first);
+    m_second = ZelRef<Zel3DBoundingGP>::Share(second);
+    SetVizPrimitive(other.m_edge, 1);
+}
+
 void Zel3DEdgeGP::Empty()
 {
     if (m_edge) m_edge->Empty();

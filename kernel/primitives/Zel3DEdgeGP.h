@@ -14,6 +14,9 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     Zel3DEdgeGP(Zel3DBoundingGP* first, Zel3DBoundingGP* second, const int* offsets, int count); // copied
     ~Zel3DEdgeGP() override;
 
+    // With indices of its own, between other faces that have the same vertices.
+    virtual Zel3DEdgeGP* Clone(Zel3DBoundingGP* first, Zel3DBoundingGP* second) const;
+
     void Draw(ZelRender& render) override;
     virtual void DrawM(ZelRender& render, Zel3DEdgeGP** edges, int count, int first); // all of them, not itself
     int DetailCulling(ZelRender* render) override;
@@ -43,7 +46,8 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     static void Skip(ZelStreamer& streamer);
 
 protected:
-    void StreamRecord(ZelStreamer& streamer); // without a tag
+    void StreamRecord(ZelStreamer& streamer);                                                 // without a tag
+    void CopyEdge(const Zel3DEdgeGP& other, Zel3DBoundingGP* first, Zel3DBoundingGP* second); // into a new one
 
 private:
     void UnStreamOld(ZelStreamer& streamer);

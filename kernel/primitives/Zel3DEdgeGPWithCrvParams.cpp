@@ -5,6 +5,13 @@
 
 #include <vector>
 
+Zel3DEdgeGP* Zel3DEdgeGPWithCrvParams::Clone(Zel3DBoundingGP* first, Zel3DBoundingGP* second) const
+{
+    auto* copy = new Zel3DEdgeGPWithCrvParams(m_curve);
+    copy->CopyEdge(*this, first, second);
+    return copy;
+}
+
 void Zel3DEdgeGPWithCrvParams::Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets,
                                    int* count, float** parameters)
 {

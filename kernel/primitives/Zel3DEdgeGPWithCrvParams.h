@@ -14,6 +14,8 @@ class Zel3DEdgeGPWithCrvParams : public Zel3DEdgeGP {
     {
     }
 
+    Zel3DEdgeGP* Clone(Zel3DBoundingGP* first, Zel3DBoundingGP* second) const override;
+
     using Zel3DEdgeGP::Get;
     void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count,
              float** parameters);
@@ -25,5 +27,7 @@ class Zel3DEdgeGPWithCrvParams : public Zel3DEdgeGP {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
+    explicit Zel3DEdgeGPWithCrvParams(const ZelCurveData& curve) : m_curve(curve) {}
+
     ZelCurveData m_curve;
 };

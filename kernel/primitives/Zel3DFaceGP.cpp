@@ -48,6 +48,23 @@ Zel3DFaceGP::~Zel3DFaceGP()
     ZelVisGPUStorageManager::sFreeStorageInAllManagers(m_storageId, ZelPrimitiveSpace);
 }
 
+Zel3DFaceGP* Zel3DFaceGP::Clone() const
+{
+    auto* copy = new Zel3DFaceGP;
+    copy->CopyFace(*this);
+    return copy;
+}
+
+void Zel3DFaceGP::CopyFace(const Zel3DFaceGP& other)
+{
+    CopyAttached(other);
+    CopyBox(other);
+    SetVertexBuffer(other.m_buffer);
+    SetVizPrimitive(other.m_face, 1);
+    m_allocationMode = other.m_allocationMode;
+    m_streamByte = other.m_streamByte;
+}
+
 void Zel3DFaceGP::Empty()
 {
     if (m_buffer) m_buffer->Release();

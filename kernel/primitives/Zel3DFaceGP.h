@@ -21,6 +21,8 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
                 const float* tangents, float sag = 1);
     ~Zel3DFaceGP() override;
 
+    virtual Zel3DFaceGP* Clone() const; // with indices of its own, on the same vertex buffer
+
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;
 
@@ -35,6 +37,8 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
     int HasNormals() override { return (m_allocationMode & (ZelCopyNormals | ZelAdoptNormals)) != 0; }
     int HasTextures() const { return (m_allocationMode & (ZelCopyTextures | ZelAdoptTextures)) != 0; }
     int GetAllocationMode() const { return m_allocationMode; }
+    // Whoever changes the buffer says what the face then has of its own. A face that stays on its own goes on so.
+    void SetAllocationMode(int mode) { m_allocationMode = uint8_t(mode | (m_allocationMode & ZelNeverRegroup)); }
     void ComputeBox() override { ComputeBox(1); }
     virtual void ComputeBox(float sag);
 
@@ -62,6 +66,7 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
 
 protected:
     void StreamRecord(ZelStreamer& streamer); // without a tag
+    void CopyFace(const Zel3DFaceGP& other);  // into a new one
 
 private:
     void Build(float* vertices, int vertexFloats, float* normals, int normalFloats, const int* triangles,

@@ -7,6 +7,13 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
+Zel3DFaceGP* Zel3DPlanarFaceGP::Clone() const
+{
+    auto* copy = new Zel3DPlanarFaceGP;
+    copy->CopyFace(*this);
+    return copy;
+}
+
 void Zel3DPlanarFaceGP::Draw(ZelRender& render)
 {
     const ZelViz3DFace* face = GetVizFace();

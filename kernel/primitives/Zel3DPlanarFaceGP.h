@@ -14,6 +14,7 @@ class Zel3DPlanarFaceGP : public Zel3DFaceGP {
                       fanCount, fanSizes, textures, textureDimension, allocationMode, nullptr, sag)
     {
     }
+    Zel3DFaceGP* Clone() const override;
     void Draw(ZelRender& render) override;
     void Stream(ZelStreamer& streamer, int tag) override;
 };

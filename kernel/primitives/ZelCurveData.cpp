@@ -8,6 +8,11 @@ ZelCurveData::ZelCurveData(const float* parameters, int count)
 {
 }
 
+ZelCurveData::ZelCurveData(const ZelCurveData& other) : ZelCurveData(other.m_parameters, other.m_parameterCount)
+{
+    if (other.m_tangentCount > 0) CopyTangents(other.m_tangents, other.m_tangentCount);
+}
+
 ZelCurveData::~ZelCurveData()
 {
     ::operator delete(m_parameters);

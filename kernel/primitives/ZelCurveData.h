@@ -6,7 +6,7 @@ class ZelCurveData {
 public:
     ZelCurveData() = default;
     ZelCurveData(const float* parameters, int count); // copied
-    ZelCurveData(const ZelCurveData&) = delete;
+    ZelCurveData(const ZelCurveData& other);
     ZelCurveData& operator=(const ZelCurveData&) = delete;
     ~ZelCurveData();
 

@@ -78,6 +78,18 @@ HRESULT ZelGraphicPrimitive::GetDecoration(char*& bytes, int& length) const
     return S_OK;
 }
 
+void ZelGraphicPrimitive::CopyAttached(const ZelGraphicPrimitive& other)
+{
+    m_word = other.m_word;
+    if (!other.m_decoration || other.m_decoration == &s_unknownDecoration) {
+        SetDecoration(other.m_decoration, 0);
+        return;
+    }
+    uint16_t stored;
+    std::memcpy(&stored, other.m_decoration, sizeof stored);
+    SetDecoration(other.m_decoration + sizeof stored, stored);
+}
+
 // --- Streaming ---
 
 void ZelGraphicPrimitive::Stream(ZelStreamer& streamer, int tag)

@@ -42,6 +42,7 @@ class ZelGraphicPrimitive : public ZelBaseUnknown {
     HRESULT GetDecoration(char*& bytes, int& length) const; // a copy for operator delete; E_FAIL without a decoration
     int IsDecoration() const { return m_decoration != nullptr; }
     static const char* GetUnknownDecoration() { return &s_unknownDecoration; }
+    void CopyAttached(const ZelGraphicPrimitive& other); // decoration, and what files carry for others
 
 protected:
     // Newer streams may leave the geometry of primitives out; writer, reader and Skip ask the same question.

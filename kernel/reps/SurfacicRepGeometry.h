@@ -25,8 +25,11 @@ struct SurfacicRepLOD : SurfacicRepFace {
 };
 
 struct SurfacicRepIsos {
-    Zel3DLineGP** lines = nullptr; // the array from malloc, with a reference on each line
-    int lineCount = 0;
+    SurfacicRepIsos(Zel3DLineGP** lines, int lineCount, ZelGraphicAttributeSet* attributes);
+    SurfacicRepIsos(SurfacicRepIsos&& other) noexcept;
+    ~SurfacicRepIsos();
+    Zel3DLineGP** lines; // the array from malloc, with a reference on each line
+    int lineCount;
     std::unique_ptr<ZelGraphicAttributeSet> attributes;
 };
 

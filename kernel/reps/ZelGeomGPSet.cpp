@@ -36,10 +36,10 @@ ZelGeomGPSet::ZelGeomGPSet(int count, ZelGeomType type) : m_gps(count), m_type(t
 
 ZelGeomGPSet::~ZelGeomGPSet() = default;
 
-void ZelGeomGPSet::InsertAfter(ZelGeomGPSet* set)
+void ZelGeomGPSet::SetNext(ZelGeomGPSet* next)
 {
-    set->m_next = std::move(m_next);
-    m_next.reset(set);
+    m_next.release();
+    m_next.reset(next);
 }
 
 void ZelGeomGPSet::Replace(ZelGeomGPSet& other, ZelGeomGPSet* previous)
@@ -47,9 +47,7 @@ void ZelGeomGPSet::Replace(ZelGeomGPSet& other, ZelGeomGPSet* previous)
     m_gps.swap(other.m_gps);
     m_next.swap(other.m_next);
     m_regroupedLine = std::move(other.m_regroupedLine);
-    if (!previous) return;
-    previous->m_next.release(); // the other set, which its replacement deletes
-    previous->m_next.reset(this);
+    if (previous) previous->SetNext(this);
 }
 
 HRESULT ZelGeomGPSet::Reallocate(int count) { return Grow(m_gps, count); }

@@ -23,7 +23,7 @@ public:
     ZelGeomType GetType() const { return m_type; }
     int GetCount() const { return int(m_gps.size()); }
     ZelGeomGPSet* GetNext() const { return m_next.get(); }
-    void InsertAfter(ZelGeomGPSet* set); // a single one, which this set owns from then on
+    void SetNext(ZelGeomGPSet* next); // owned from then on; the caller has the sets that were there
 
     virtual HRESULT Reallocate(int count); // only grows
     ZelGraphicPrimitive* GetGP(int index) const;

@@ -1,0 +1,493 @@
+#include "kernel/reps/ZelSurfacicRep.h"
+
+#include "kernel/hiddenlines/ZelOutlineBuilder.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/ZelGeomGPSet.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+
+#include <algorithm>
+#include <new>
+
+namespace {
+template<class T> const T* At(const std::vector<T>& items, int index)
+{
+    return index >= 0 && size_t(index) < items.size() ? &items[index] : nullptr;
+}
+
+// What was to be added is released when memory is short: the change holds it.
+template<class Change> HRESULT Try(Change change)
+{
+    try {
+        change();
+    } catch (const std::bad_alloc&) {
+        return E_OUTOFMEMORY;
+    }
+    return S_OK;
+}
+
+SurfacicRepFace TakeFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set)
+{
+    return {ZelRef<Zel3DFaceGP>::Take(face), std::unique_ptr<ZelGraphicAttributeSet>(set)};
+}
+
+ZelGraphicAttributeSet* SetOf(const ZelGeomGPSet& set, int slot)
+{
+    return set.HasGASPerGP() ? set.GetGAS(slot) : set.GetGAS();
+}
+
+// Where a sub-element lies: a slot of the faces, of the edges or of a GP set.
+struct Place {
+    enum { Outside, Face, Edge, Element } kind = Outside;
+    int slot = -1;
+    ZelGeomGPSet* set = nullptr;
+};
+
+Place FindPlace(const SurfacicRepGeometry& geometry, int index)
+{
+    if (index < 0) return {};
+    const int faces = int(geometry.faces.size()), edges = int(geometry.edges.size());
+    if (index < faces) return {Place::Face, index};
+    if ((index -= faces) < edges) return {Place::Edge, index};
+    index -= edges;
+    for (ZelGeomGPSet* set = geometry.gpSets.get(); set; set = set->GetNext()) {
+        if (index < set->GetCount()) return {Place::Element, index, set};
+        index -= set->GetCount();
+    }
+    return {};
+}
+}
+
+// --- Life ---
+
+void ZelSurfacicRep::EmptyInit()
+{
+    const auto forget = [](SurfacicRepFace& face) {
+        face.face.Detach();
+        face.attributes.release();
+    };
+    std::for_each(m_geometry.faces.begin(), m_geometry.faces.end(), forget);
+    m_geometry.faces.clear();
+    m_geometry.edges.clear();
+    m_geometry.gpSets.release();
+    m_geometry.vertexBuffer = nullptr;
+    if (m_geometry.extras) {
+        std::for_each(m_geometry.extras->lods.begin(), m_geometry.extras->lods.end(), forget);
+        for (SurfacicRepIsos& isos : m_geometry.extras->isos) {
+            isos.lines = nullptr;
+            isos.lineCount = 0;
+            isos.attributes.release();
+        }
+        m_geometry.extras.reset();
+    }
+    m_geometry.merged.reset();
+    m_geometry.transparency = SurfacicTransparency::Unknown;
+    m_geometry.faceAttributesChanged = false;
+}
+
+SurfacicRepExtras& ZelSurfacicRep::MakeExtras()
+{
+    if (!m_geometry.extras) m_geometry.extras = std::make_unique<SurfacicRepExtras>();
+    return *m_geometry.extras;
+}
+
+// --- What is made from faces and edges ---
+
+void ZelSurfacicRep::DropMergedFaces()
+{
+    if (!m_geometry.merged) return;
+    m_geometry.merged->faces.clear();
+    m_geometry.merged->facesTried = false;
+}
+
+void ZelSurfacicRep::DropMergedEdge()
+{
+    if (!m_geometry.merged) return;
+    m_geometry.merged->edge = {};
+    m_geometry.merged->edgeTried = false;
+}
+
+void ZelSurfacicRep::FacesChanged()
+{
+    DropMergedFaces();
+    m_geometry.transparency = SurfacicTransparency::Unknown;
+    if (m_geometry.extras && m_geometry.extras->outlineBuilder)
+        m_geometry.extras->outlineBuilder->ClearOutlinesTables(); // it counts on the same triangles every time
+}
+
+// --- Faces ---
+
+Zel3DFaceGP* ZelSurfacicRep::GeomFace(const int index) const
+{
+    const SurfacicRepFace* face = At(m_geometry.faces, index);
+    return face ? face->face.Get() : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GeomFaceAttribut(const int index) const
+{
+    const SurfacicRepFace* face = At(m_geometry.faces, index);
+    return face ? face->attributes.get() : nullptr;
+}
+
+HRESULT ZelSurfacicRep::SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set)
+{
+    ZelGraphicAttributeSet* held = GeomFaceAttribut(index);
+    if (!held) return E_FAIL;
+    const bool wasTransparent = held->IsTransparent();
+    *held = set;
+    DropMergedFaces();
+    m_geometry.faceAttributesChanged = true;
+    UpdateTransparency(wasTransparent, held->IsTransparent());
+    return S_OK;
+}
+
+void ZelSurfacicRep::UpdateTransparency(bool wasTransparent, bool isTransparent)
+{
+    if (isTransparent) {
+        m_geometry.transparency = SurfacicTransparency::SomeFaces;
+    } else if (wasTransparent && m_attributes.GetGeometryKind() == ZelKindVolume) {
+        const bool some =
+            std::any_of(m_geometry.faces.begin(), m_geometry.faces.end(), [](const SurfacicRepFace& face) {
+                return face.attributes && face.attributes->IsTransparent();
+            });
+        m_geometry.transparency = some ? SurfacicTransparency::SomeFaces : SurfacicTransparency::NoFace;
+    }
+}
+
+HRESULT ZelSurfacicRep::AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set)
+{
+    SurfacicRepFace added = TakeFace(face, set);
+    if (!face || !set) return E_FAIL;
+    if (m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer) ExplodeGeometry();
+    const HRESULT result = Try([&] { m_geometry.faces.push_back(std::move(added)); });
+    if (result == S_OK) FacesChanged();
+    return result;
+}
+
+// --- Edges ---
+
+Zel3DEdgeGP* ZelSurfacicRep::GeomEdge(const int index) const
+{
+    Zel3DEdgeGP* const* edge = At(m_geometry.edges, index);
+    return edge ? *edge : nullptr;
+}
+
+HRESULT ZelSurfacicRep::SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set)
+{
+    m_geometry.edgesAttribute = set;
+    return S_OK;
+}
+
+HRESULT ZelSurfacicRep::AddGeomEdge(Zel3DEdgeGP* edge)
+{
+    if (!edge) return E_FAIL;
+    const HRESULT result = Try([&] { m_geometry.edges.push_back(edge); });
+    if (result == S_OK)
+        DropMergedEdge();
+    else
+        edge->Release();
+    return result;
+}
+
+// --- Isoparametric lines ---
+
+int ZelSurfacicRep::GeomNumberOfIsos() const { return m_geometry.extras ? int(m_geometry.extras->isos.size()) : 0; }
+
+Zel3DLineGP** ZelSurfacicRep::GeomIso(const int index, int* lineCount) const
+{
+    const SurfacicRepIsos* isos = m_geometry.extras ? At(m_geometry.extras->isos, index) : nullptr;
+    if (lineCount) *lineCount = isos ? isos->lineCount : 0;
+    return isos ? isos->lines : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GeomIsoAttribut(const int index) const
+{
+    const SurfacicRepIsos* isos = m_geometry.extras ? At(m_geometry.extras->isos, index) : nullptr;
+    return isos ? isos->attributes.get() : nullptr;
+}
+
+HRESULT ZelSurfacicRep::AddGeomIso(Zel3DLineGP** lines, ZelGraphicAttributeSet* set, int lineCount)
+{
+    SurfacicRepIsos added(lines, lineCount, set);
+    if (!set || added.lineCount < lineCount) return E_FAIL;
+    if (std::find(lines, lines + added.lineCount, nullptr) != lines + added.lineCount) return E_FAIL;
+    return Try([&] { MakeExtras().isos.push_back(std::move(added)); });
+}
+
+// --- Elements by type ---
+
+ZelGeomGPSet* ZelSurfacicRep::FindGPSet(ZelGeomType type) const
+{
+    ZelGeomGPSet* set = m_geometry.gpSets.get();
+    while (set && set->GetType() != type) set = set->GetNext();
+    return set;
+}
+
+int ZelSurfacicRep::GeomNumberOfElt(const ZelGeomType type) const
+{
+    const ZelGeomGPSet* set = FindGPSet(type);
+    return set ? set->GetCount() : 0;
+}
+
+ZelGraphicPrimitive* ZelSurfacicRep::GeomElt(const ZelGeomType type, const int index) const
+{
+    const ZelGeomGPSet* set = FindGPSet(type);
+    return set ? set->GetGP(index) : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GeomEltAttribut(const ZelGeomType type, const int index) const
+{
+    const ZelGeomGPSet* set = FindGPSet(type);
+    return set ? SetOf(*set, index) : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GeomEltAttribut(const ZelGeomType type) const
+{
+    const ZelGeomGPSet* set = FindGPSet(type);
+    return set ? set->GetGAS() : nullptr;
+}
+
+HRESULT ZelSurfacicRep::SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set)
+{
+    ZelGeomGPSet* holder = FindGPSet(type);
+    if (!holder || holder->HasGASPerGP()) return E_FAIL;
+    return holder->SetGAS(new ZelGraphicAttributeSet(set));
+}
+
+HRESULT ZelSurfacicRep::AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, ZelGraphicAttributeSet* set)
+{
+    if (!gp) return E_FAIL;
+    ZelGeomGPSet *before = nullptr, *holder = m_geometry.gpSets.get();
+    for (; holder && holder->GetType() < type; holder = holder->GetNext()) before = holder;
+
+    if (holder && holder->GetType() == type) {
+        const HRESULT result = holder->Reallocate(holder->GetCount() + 1);
+        if (result != S_OK) return result;
+    } else {
+        ZelGeomGPSet* made = ZelGeomGPSet::Allocate(1, type);
+        if (!made) return E_OUTOFMEMORY;
+        made->SetNext(holder);
+        if (before)
+            before->SetNext(made);
+        else
+            SetGeomGPSet(made);
+        holder = made;
+    }
+
+    const int slot = holder->GetCount() - 1;
+    holder->SetGP(slot, gp);
+    if (!set) return S_OK;
+    return holder->HasGASPerGP() ? holder->SetGAS(slot, set) : holder->SetGAS(set);
+}
+
+HRESULT ZelSurfacicRep::ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index)
+{
+    ZelGeomGPSet* set = FindGPSet(type);
+    return gp && set ? set->SetGP(index, gp) : E_FAIL;
+}
+
+HRESULT ZelSurfacicRep::SetGeomGPSet(ZelGeomGPSet* head)
+{
+    m_geometry.gpSets.release();
+    m_geometry.gpSets.reset(head);
+    return S_OK;
+}
+
+// --- Levels of detail ---
+
+int ZelSurfacicRep::NumberOfLODs() const { return m_geometry.extras ? int(m_geometry.extras->lods.size()) : 0; }
+
+Zel3DFaceGP* ZelSurfacicRep::LODFace(const int index) const
+{
+    const SurfacicRepLOD* lod = m_geometry.extras ? At(m_geometry.extras->lods, index) : nullptr;
+    return lod ? lod->face.Get() : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::LODFaceAttribut(const int index) const
+{
+    const SurfacicRepLOD* lod = m_geometry.extras ? At(m_geometry.extras->lods, index) : nullptr;
+    return lod ? lod->attributes.get() : nullptr;
+}
+
+float ZelSurfacicRep::LODSag(const int index) const
+{
+    const SurfacicRepLOD* lod = m_geometry.extras ? At(m_geometry.extras->lods, index) : nullptr;
+    return lod ? lod->sag : 0;
+}
+
+HRESULT ZelSurfacicRep::AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, const float sag)
+{
+    SurfacicRepLOD added{TakeFace(face, set), sag};
+    if (!face || !set || sag < 0) return E_FAIL;
+    if (m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer) ExplodeGeometry();
+    return Try([&] { MakeExtras().lods.push_back(std::move(added)); });
+}
+
+void ZelSurfacicRep::CleanLODs()
+{
+    if (m_geometry.extras) m_geometry.extras->lods.clear();
+}
+
+int LOD_Field(int level) { return level >= 0 && level < 8 ? 4 << level : 0; }
+
+// --- By sub-element number ---
+
+int ZelSurfacicRep::GetNumberOfGeomElements() const
+{
+    size_t count = m_geometry.faces.size() + m_geometry.edges.size();
+    for (const ZelGeomGPSet* set = m_geometry.gpSets.get(); set; set = set->GetNext()) count += set->GetCount();
+    return int(count);
+}
+
+ZelGraphicPrimitive* ZelSurfacicRep::GetGeomElement(int index)
+{
+    const Place place = FindPlace(m_geometry, index);
+    switch (place.kind) {
+    case Place::Face: return m_geometry.faces[place.slot].face.Get();
+    case Place::Edge: return m_geometry.edges[place.slot];
+    case Place::Element: return place.set->GetGP(place.slot);
+    case Place::Outside: break;
+    }
+    return nullptr;
+}
+
+int ZelSurfacicRep::GetGeomIndex(const ZelGraphicPrimitive* gp)
+{
+    int index = 0;
+    for (const SurfacicRepFace& face : m_geometry.faces) {
+        if (face.face.Get() == gp) return index;
+        ++index;
+    }
+    for (const Zel3DEdgeGP* edge : m_geometry.edges) {
+        if (edge == gp) return index;
+        ++index;
+    }
+    for (const ZelGeomGPSet* set = m_geometry.gpSets.get(); set; set = set->GetNext())
+        for (int i = 0; i < set->GetCount(); ++i, ++index)
+            if (set->GetGP(i) == gp) return index;
+    return -1;
+}
+
+void ZelSurfacicRep::SetGeomElement(int index, ZelGraphicPrimitive* gp)
+{
+    const Place place = FindPlace(m_geometry, index);
+    switch (place.kind) {
+    case Place::Face:
+        m_geometry.faces[place.slot].face = ZelRef<Zel3DFaceGP>::Take(static_cast<Zel3DFaceGP*>(gp));
+        FacesChanged();
+        break;
+    case Place::Edge:
+        if (Zel3DEdgeGP* former = std::exchange(m_geometry.edges[place.slot], static_cast<Zel3DEdgeGP*>(gp)))
+            former->Release();
+        DropMergedEdge();
+        break;
+    case Place::Element: place.set->SetGP(place.slot, gp); break;
+    case Place::Outside: break;
+    }
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GetGraphicAttribut(int index)
+{
+    const Place place = FindPlace(m_geometry, index);
+    switch (place.kind) {
+    case Place::Face: return m_geometry.faces[place.slot].attributes.get();
+    case Place::Edge: return &m_geometry.edgesAttribute;
+    case Place::Element: return SetOf(*place.set, place.slot);
+    case Place::Outside: break;
+    }
+    return nullptr;
+}
+
+HRESULT ZelSurfacicRep::GetGraphicAttribut(int index, ZelGraphicAttributeSet& set)
+{
+    const ZelGraphicAttributeSet* held = GetGraphicAttribut(index);
+    if (!held) return E_FAIL;
+    set = *held;
+    return S_OK;
+}
+
+HRESULT ZelSurfacicRep::SetGraphicAttribut(int index, const ZelGraphicAttributeSet& set)
+{
+    if (index < GeomNumberOfFaces()) return SetGeomFaceAttribut(index, set);
+    ZelGraphicAttributeSet* held = GetGraphicAttribut(index);
+    if (!held) return E_FAIL;
+    *held = set;
+    return S_OK;
+}
+
+int ZelSurfacicRep::GetGPDimension(int index) const
+{
+    const Place place = FindPlace(m_geometry, index);
+    if (place.kind == Place::Outside) return -1;
+    if (place.kind != Place::Element) return place.kind == Place::Face ? 2 : 1;
+    const ZelGeomType type = place.set->GetType();
+    if (type == ZelGeomOthers) return 2;
+    return type <= ZelGeomSmoothEdges || type == ZelGeomCurves ? 1 : 0;
+}
+
+// --- Vertex buffer ---
+
+void ZelSurfacicRep::SetVertexBuffer(ZelVizVertexBuffer* buffer)
+{
+    if (buffer == m_geometry.vertexBuffer) return;
+    if (buffer) buffer->AddRef();
+    if (m_geometry.vertexBuffer) m_geometry.vertexBuffer->Release();
+    m_geometry.vertexBuffer = buffer;
+}
+
+int ZelSurfacicRep::GetNumberOfVertices() const
+{
+    return m_geometry.vertexBuffer ? int(3 * m_geometry.vertexBuffer->GetNumberOfVertices()) : 0;
+}
+
+int ZelSurfacicRep::GetNumberOfNormals() const
+{
+    return m_geometry.vertexBuffer ? int(3 * m_geometry.vertexBuffer->GetNumberOfNormals()) : 0;
+}
+
+float* ZelSurfacicRep::GetVertices() const
+{
+    return m_geometry.vertexBuffer ? m_geometry.vertexBuffer->GetVertices() : nullptr;
+}
+
+float* ZelSurfacicRep::GetNormals() const
+{
+    return m_geometry.vertexBuffer ? m_geometry.vertexBuffer->GetNormals() : nullptr;
+}
+
+// --- Texture coordinates and silhouette ---
+
+int ZelSurfacicRep::IsUVMeshToCompute() const
+{
+    for (const SurfacicRepFace& face : m_geometry.faces) {
+        if (!face.face) continue;
+        int allocated = 0, uvFloats = 0;
+        float* uv = nullptr;
+        face.face->GetUV(&allocated, &uv, &uvFloats);
+        const bool missing = !uv;
+        face.face->ClearUV(&allocated, &uv, &uvFloats);
+        if (missing) return 1;
+    }
+    return 0;
+}
+
+void ZelSurfacicRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
+{
+    if (!mapping) return;
+    const bool stripped = m_geometry.vertexBuffer != nullptr;
+    if (stripped) ExplodeGeometry(); // a shared buffer can't tell which faces its vertices belong to
+    for (int i = 0; i < NumberOfLODs(); ++i) LODFace(i)->ComputeTextureCoordinates(*mapping);
+    for (int i = 0; i < GeomNumberOfFaces(); ++i)
+        if (Zel3DFaceGP* face = GeomFace(i)) face->ComputeTextureCoordinates(mapping, GetFaceObject(i));
+    DropMergedFaces();
+    if (stripped && !m_geometry.vertexBuffer) StripGeometry();
+}
+
+ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
+{
+    SurfacicRepExtras& extras = MakeExtras();
+    if (!extras.outlineBuilder) extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>();
+    return extras.outlineBuilder.get();
+}

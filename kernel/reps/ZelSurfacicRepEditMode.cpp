@@ -1,0 +1,257 @@
+// The two forms of a surfacic rep: faces on buffers of their own, or all on one.
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/vertexbuffers/ZelCopyArray.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizEditMode.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+
+#include <algorithm>
+#include <deque>
+#include <new>
+#include <unordered_map>
+
+namespace {
+// Faces that change their buffer, each once, with the edges whose indices change along.
+class ChangingFaces {
+public:
+    void Add(Zel3DFaceGP& face, int lodLevel)
+    {
+        if (!face.GetVizFace() || !face.GetVertexBuffer() || !m_byFace.try_emplace(&face, nullptr).second) return;
+        ZelVizEditModeList_& item = m_items.emplace_back();
+        item.face = face.GetVizFace();
+        item.faceGP = &face;
+        item.lodLevel = unsigned(lodLevel);
+        item.vertexBuffer = face.GetVertexBuffer();
+        m_byFace[&face] = &item;
+        m_list.Append(&item);
+    }
+    void AddEdge(const Zel3DEdgeGP& edge)
+    {
+        const auto found = m_byFace.find(edge.GetFirstFace());
+        if (found != m_byFace.end()) found->second->edges.Append(edge.GetVizEdge());
+    }
+
+    HRESULT Strip(ZelRef<ZelVizVertexBuffer>& shared)
+    {
+        ZelVizVertexBuffer* made = nullptr;
+        const HRESULT result = ZelVizStripGeometry(m_list, made);
+        shared = ZelRef<ZelVizVertexBuffer>::Take(made);
+        if (!made) return result;
+        for (const ZelVizEditModeList_& item : m_items) {
+            item.faceGP->SetVertexBuffer(made);
+            item.faceGP->SetAllocationMode(item.face->GetNormal() ? ZelCopyNormals : ZelBorrowAll);
+        }
+        return result;
+    }
+
+    HRESULT Explode(ZelVizVertexBuffer* shared)
+    {
+        const HRESULT result = ZelVizExplodeGeometry(m_list, shared);
+        for (const ZelVizEditModeList_& item : m_items) {
+            if (item.vertexBuffer == item.faceGP->GetVertexBuffer()) continue;
+            item.faceGP->SetVertexBuffer(item.vertexBuffer);
+            item.faceGP->SetAllocationMode(ZelCopyVertices | ZelCopyNormals | ZelCopyTextures);
+            item.vertexBuffer->Release();
+        }
+        return result;
+    }
+
+private:
+    std::deque<ZelVizEditModeList_> m_items;
+    ZelVizPtrList<ZelVizEditModeList_> m_list;
+    std::unordered_map<const Zel3DBoundingGP*, ZelVizEditModeList_*> m_byFace;
+};
+
+// Edges are sub-elements of their own and elements of GP sets. The visit may replace them.
+template<class Visit> void ForEachEdge(ZelSurfacicRep& rep, Visit visit)
+{
+    const int count = rep.GetNumberOfGeomElements();
+    for (int i = rep.GeomNumberOfFaces(); i < count; ++i) {
+        ZelGraphicPrimitive* gp = rep.GetGeomElement(i);
+        if (gp && gp->IsAKindOf(Zel3DEdgeGP::MetaObject())) visit(i, static_cast<Zel3DEdgeGP&>(*gp));
+    }
+}
+}
+
+int ZelSurfacicRep::SetEditMode(int mode)
+{
+    const bool stripped = m_geometry.vertexBuffer != nullptr;
+    if ((mode == 1 && !stripped) || (mode == 0 && stripped)) return 0;
+    return mode ? ExplodeGeometry() : StripGeometry();
+}
+
+// Faces and edges are replaced by copies: whoever else holds the former ones, a running frame too, finds them
+// unchanged.
+HRESULT ZelSurfacicRep::StripGeometry()
+{
+    ChangingFaces changing;
+    std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> copies;
+    const auto copyOf = [&](Zel3DBoundingGP* face) -> Zel3DBoundingGP* {
+        const auto found = copies.find(face);
+        return found != copies.end() ? found->second : face;
+    };
+
+    std::vector<ZelRef<Zel3DFaceGP>> faces(m_geometry.faces.size());
+    for (size_t i = 0; i < faces.size(); ++i) {
+        Zel3DFaceGP* former = m_geometry.faces[i].face.Get();
+        if (!former) continue;
+        faces[i] = ZelRef<Zel3DFaceGP>::Take(former->Clone());
+        copies.try_emplace(former, faces[i].Get());
+        changing.Add(*faces[i], 0);
+    }
+    ForEachEdge(*this, [&](int index, const Zel3DEdgeGP& former) {
+        Zel3DEdgeGP* edge = former.Clone(copyOf(former.GetFirstFace()), copyOf(former.GetSecondFace()));
+        changing.AddEdge(*edge);
+        SetGeomElement(index, edge);
+    });
+    for (size_t i = 0; i < faces.size(); ++i) m_geometry.faces[i].face = std::move(faces[i]);
+    for (int i = 0; i < NumberOfLODs(); ++i) {
+        ZelRef<Zel3DFaceGP>& face = m_geometry.extras->lods[i].face;
+        face = ZelRef<Zel3DFaceGP>::Take(face->Clone());
+        changing.Add(*face, i + 1);
+    }
+    FacesChanged();
+
+    ZelRef<ZelVizVertexBuffer> shared;
+    const HRESULT result = changing.Strip(shared);
+    SetVertexBuffer(shared.Get());
+    return result;
+}
+
+HRESULT ZelSurfacicRep::ExplodeGeometry()
+{
+    ChangingFaces changing;
+    for (int i = 0; i < NumberOfLODs(); ++i) changing.Add(*LODFace(i), i + 1);
+    for (const SurfacicRepFace& face : m_geometry.faces)
+        if (face.face) changing.Add(*face.face, 0);
+    ForEachEdge(*this, [&](int, const Zel3DEdgeGP& edge) { changing.AddEdge(edge); });
+
+    const HRESULT result = changing.Explode(m_geometry.vertexBuffer);
+    SetVertexBuffer(nullptr);
+    FacesChanged();
+    DropMergedEdge();
+    return result;
+}
+
+Zel3DFaceGP* ZelSurfacicRep::ReallocateFace(unsigned int index)
+{
+    const auto faceCount = unsigned(GeomNumberOfFaces());
+    const bool isLOD = index >= faceCount;
+    Zel3DFaceGP* former = isLOD ? LODFace(int(index - faceCount)) : GeomFace(int(index));
+    if (!former) return nullptr;
+
+    auto face = ZelRef<Zel3DFaceGP>::Take(former->Clone());
+    ChangingFaces changing;
+    changing.Add(*face, 0);
+    std::vector<std::pair<int, ZelRef<Zel3DEdgeGP>>> edges;
+    ForEachEdge(*this, [&](int i, const Zel3DEdgeGP& edge) {
+        Zel3DBoundingGP *first = edge.GetFirstFace(), *second = edge.GetSecondFace();
+        if (first != former && second != former) return;
+        edges.emplace_back(i, ZelRef<Zel3DEdgeGP>::Take(edge.Clone(first == former ? face.Get() : first,
+                                                                   second == former ? face.Get() : second)));
+        changing.AddEdge(*edges.back().second);
+    });
+    if (former->GetVertexBuffer() && changing.Explode(former->GetVertexBuffer()) < 0) return nullptr;
+
+    for (auto& [i, edge] : edges) SetGeomElement(i, edge.Detach());
+    Zel3DFaceGP* made = face.Get();
+    if (isLOD)
+        m_geometry.extras->lods[index - faceCount].face = std::move(face);
+    else
+        SetGeomElement(int(index), face.Detach());
+    return made;
+}
+
+// --- One mesh of all faces ---
+
+namespace {
+// A mesh without shared vertices: each corner has its own position, normal and texture coordinates.
+struct Corners {
+    std::vector<float> vertices, normals, textures;
+    std::vector<int> triangles, strips, stripSizes, fans, fanSizes;
+    bool hasTextures;
+
+    bool Add(Zel3DFaceGP& face);
+};
+
+bool Corners::Add(Zel3DFaceGP& face)
+{
+    float *points, *faceNormals, *coordinates = nullptr;
+    int allocated, pointFloats, normalFloats, triangleCount, stripCount, fanCount;
+    int *triangleIndices, *stripIndices, *stripLengths, *fanIndices, *fanLengths;
+    face.Get(&allocated, &points, &pointFloats, &faceNormals, &normalFloats, &triangleIndices, &triangleCount,
+             &stripIndices, &stripCount, &stripLengths, &fanIndices, &fanCount, &fanLengths);
+    if (hasTextures) face.GetTextureCoordinates(&coordinates);
+
+    const bool usable = points && faceNormals && (!triangleCount || triangleIndices) &&
+                        (!stripCount || (stripIndices && stripLengths)) && (!fanCount || (fanIndices && fanLengths));
+    const bool oneNormal = face.GetVizFace() ? face.GetVizFace()->GetNormal() != nullptr : normalFloats != pointFloats;
+    // A shared buffer has no normals for the vertices of planar faces.
+    ZelVizVertexBuffer* buffer = face.GetVertexBuffer();
+    const int normalLimit = buffer ? int(3 * buffer->GetNumberOfNormals()) : normalFloats;
+    static constexpr float none[3] = {};
+    const auto add = [&](std::vector<int>& indices, const int* offsets, int count) {
+        for (int i = 0; i < count; ++i) {
+            indices.push_back(int(vertices.size()));
+            const float* normal = oneNormal ? faceNormals : offsets[i] < normalLimit ? faceNormals + offsets[i] : none;
+            vertices.insert(vertices.end(), points + offsets[i], points + offsets[i] + 3);
+            normals.insert(normals.end(), normal, normal + 3);
+            if (coordinates) textures.insert(textures.end(), coordinates + offsets[i], coordinates + offsets[i] + 3);
+        }
+        return offsets + count;
+    };
+    if (usable) {
+        const size_t before = vertices.size();
+        add(triangles, triangleIndices, 3 * triangleCount);
+        const int *strip = stripIndices, *fan = fanIndices;
+        for (int i = 0; i < stripCount; ++i) strip = add(strips, strip, stripLengths[i]);
+        for (int i = 0; i < fanCount; ++i) fan = add(fans, fan, fanLengths[i]);
+        if (vertices.size() > before) {
+            hasTextures = coordinates != nullptr;
+            stripSizes.insert(stripSizes.end(), stripLengths, stripLengths + stripCount);
+            fanSizes.insert(fanSizes.end(), fanLengths, fanLengths + fanCount);
+        }
+    }
+    face.Clear(&allocated, &points, &pointFloats, &faceNormals, &normalFloats, &triangleIndices, &triangleCount,
+               &stripIndices, &stripCount, &stripLengths, &fanIndices, &fanCount, &fanLengths);
+    return usable;
+}
+
+template<class T> T* HandOut(const std::vector<T>& values)
+{
+    return values.empty() ? nullptr : ZelCopyArray(values.data(), values.size());
+}
+}
+
+void ZelSurfacicRep::GroupFaces(float** vertices, int* vertexFloats, float** normals, int* normalFloats,
+                                int** triangles, int* triangleCount, int** strips, int* stripCount, int** stripSizes,
+                                int** fans, int* fanCount, int** fanSizes, float** textures)
+{
+    if (!vertices || !normals || !triangles || !strips || !stripSizes || !fans || !fanSizes) return;
+    if (!vertexFloats || !normalFloats || !triangleCount || !stripCount || !fanCount) return;
+    *vertices = *normals = nullptr;
+    *triangles = *strips = *stripSizes = *fans = *fanSizes = nullptr;
+    *vertexFloats = *normalFloats = *triangleCount = *stripCount = *fanCount = 0;
+    if (textures) *textures = nullptr;
+
+    Corners all;
+    all.hasTextures = textures != nullptr;
+    for (const SurfacicRepFace& face : m_geometry.faces)
+        if (!face.face || !all.Add(*face.face)) return;
+
+    *vertices = HandOut(all.vertices);
+    *normals = HandOut(all.normals);
+    *vertexFloats = *normalFloats = int(all.vertices.size());
+    *triangles = HandOut(all.triangles);
+    *triangleCount = int(all.triangles.size() / 3);
+    *strips = HandOut(all.strips);
+    *stripSizes = HandOut(all.stripSizes);
+    *stripCount = int(all.stripSizes.size());
+    *fans = HandOut(all.fans);
+    *fanSizes = HandOut(all.fanSizes);
+    *fanCount = int(all.fanSizes.size());
+    if (textures && all.hasTextures) *textures = HandOut(all.textures);
+}
