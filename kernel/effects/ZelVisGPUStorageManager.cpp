@@ -129,6 +129,14 @@ void ZelVisGPUStorageManager::DestroyAllUnusedStorages()
     DeleteHandles(handles);
 }
 
+void ZelVisGPUStorageManager::ResetUnusedStorages(uint16_t frames)
+{
+    std::scoped_lock lock(sGetMutex());
+    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
+        for (ZelVisGPUStorage& storage : storages)
+            if (uint16_t(m_frame - storage.frame) > frames) storage.frame = 0; // the counter may have begun anew
+}
+
 void ZelVisGPUStorageManager::sFreeStorageInAllManagers(unsigned int id, unsigned int space)
 {
     if (!StorageIDisValid(id)) return;

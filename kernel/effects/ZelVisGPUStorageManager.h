@@ -2,6 +2,7 @@
 
 #include "platform/threads/ZelMutex.h"
 
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -41,7 +42,8 @@ public:
     void DestroyStorage(ZelVisGPUStorage* storage);
     void DestroyStorage(unsigned int id, unsigned int space) { DestroyStorage(GetStorage(id, space)); }
     void DestroyAllStorages();
-    void DestroyAllUnusedStorages(); // those that must be built anew
+    void DestroyAllUnusedStorages();           // those that must be built anew
+    void ResetUnusedStorages(uint16_t frames); // those that weren't used for so long must be
 
     static void sFreeStorageInAllManagers(unsigned int id, unsigned int space);  // its element has died
     static void sFreeStorageInAllManagers();                                     // with a context current
@@ -57,6 +59,7 @@ public:
     // 1 when a view mode changed that decides what merged primitives hold; the driver clears it when a frame has ended.
     uint32_t GetStatus() const { return m_status; }
     void SetStatus(uint32_t status) { m_status = status; }
+    void ReplaceStatus(uint32_t old, uint32_t status) { m_status.compare_exchange_strong(old, status); }
     ZelVisuContext* GetContext() const { return m_context; }
 
 private:
@@ -64,7 +67,7 @@ private:
     static void DeleteHandles(std::vector<unsigned int>& handles);
 
     uint32_t m_freeMemory;
-    uint32_t m_status = 0;
+    std::atomic<uint32_t> m_status = 0;
     uint16_t m_frame = 1; // never 0
     ZelVisuContext* m_context;
     std::vector<std::vector<ZelVisGPUStorage>> m_storages; // by space, then by id - 1

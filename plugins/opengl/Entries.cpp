@@ -1,0 +1,89 @@
+// The entry points that the kernel looks up. What needs no GL comes from sources shared with the other driver.
+#include "kernel/frames/ZelVisuContextFactory.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/supports/ZelDriverEntries.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLContextFactory.h"
+#include "plugins/opengl/ZelOpenGLDisplay.h"
+#include "plugins/opengl/ZelOpenGLSupport.h"
+
+namespace {
+using Limits = ZelOpenGLContextFactory::Limits;
+
+// While it is 0, every light of a scene counts as one too many.
+[[maybe_unused]] const int lightCount = ZelSupport::_MaxNbLight = 8;
+}
+
+// --- What draws ---
+
+ZelSupport* Driver_CreateSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int)
+{
+    if (!reference || !target || !target->IsValid()) return nullptr;
+    auto* const support = new ZelOpenGLSupport(*reference, *target, display);
+    if (support->SetContext()) {
+        support->UnsetContext();
+        return support;
+    }
+    support->Release();
+    return nullptr;
+}
+
+ZelGraphicWindow* Driver_CreateGraphicWindow(int, int) { return nullptr; }
+ZelGraphicWindow* Driver_CreateGraphicWindowAux(const ZelSupport&, char*, int, int, int, int) { return nullptr; }
+ZelSupport* Driver_CreateHardOcclusionSupport(ZelSupport*, float*, ZelViewpoint*, void*) { return nullptr; }
+ZelClusterEngine* Driver_GetClusterEngine() { return nullptr; }
+
+ZelVisuContextFactory* Driver_SpecificCreateVisuContextFactory()
+{
+    return ZelOpenGLDisplay::IsUsable(nullptr) ? new ZelOpenGLContextFactory : nullptr;
+}
+void* Driver_FindVisual(void* display) { return ZelOpenGLDisplay::FindVisual(display); }
+int Driver_IsVisualStereo(void* display, void* visualInfo) { return ZelOpenGLDisplay::IsStereo(display, visualInfo); }
+
+// --- What the driver can do ---
+
+int Driver_DrawMenb(int code)
+{
+    switch (code) {
+    case 0: return ZelOpenGLDisplay::IsUsable(nullptr);
+    case 100: return 1; // planes cut elements away before they are drawn
+    default: return 0;
+    }
+}
+
+int Driver_GetShadowMappingAbilityFlag(int) { return 0; }
+int Driver_IsOpenGLExtensionPresent(const char*) { return 0; }
+int Driver_GetPBufferSupport() { return 1; }
+int Driver_IsClippingSectionsSupported() { return 0; }
+int Driver_GetOGLVendor() { return 0; }
+
+void Driver_GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha)
+{
+    *red = *green = *blue = *alpha = 8; // of the pictures, whatever the screen has
+}
+
+void Driver_GetMaxPBufferSize(int& width, int& height)
+{
+    if (const int size = ZelOpenGLContextFactory::GetLimits().renderBufferSize) width = height = size;
+}
+
+void Driver_GetMaxViewportSize(unsigned* width, unsigned* height)
+{
+    const Limits& limits = ZelOpenGLContextFactory::GetLimits();
+    if (!limits.viewportWidth) return;
+    *width = unsigned(limits.viewportWidth);
+    *height = unsigned(limits.viewportHeight);
+}
+
+void Driver_GetSoftMaxViewportSize(unsigned* width, unsigned* height) { Driver_GetMaxViewportSize(width, height); }
+
+void Driver_GetMaxTextureSize(unsigned* size)
+{
+    if (const int largest = ZelOpenGLContextFactory::GetLimits().textureSize) *size = unsigned(largest);
+}
+
+// --- What elements leave behind ---
+
+void Driver_DeleteRenderData(void*) {}
+void Driver_DeleteRenderAllData(unsigned*, unsigned) {}
+void Driver_DeleteDLTexture(int texture) { ZelOpenGLContext::DeleteTexture(unsigned(texture)); }

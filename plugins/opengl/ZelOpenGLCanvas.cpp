@@ -1,0 +1,179 @@
+#include "plugins/opengl/ZelOpenGLCanvas.h"
+
+#include "kernel/core/ZelVisColor.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <epoxy/gl.h>
+
+// --- What is drawn into ---
+
+void ZelOpenGLCanvas::Use(ZelOpenGLPicture& picture)
+{
+    m_target = &picture;
+    picture.Bind();
+}
+
+void ZelOpenGLCanvas::Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height)
+{
+    if (picture && picture->GetWidth() == width && picture->GetHeight() == height) return;
+    picture.reset(); // first, since both together may be too much
+    picture = std::make_unique<ZelOpenGLPicture>(m_context, width, height);
+}
+
+void ZelOpenGLCanvas::Prepare(int width, int height)
+{
+    const bool usesMain = !m_target || m_target == m_main.get();
+    if (!m_main || m_width != width || m_height != height) {
+        Replace(m_main, m_width = width, m_height = height);
+        m_hasContent = m_hasSaved = m_hasSprites = false;
+    }
+    Use(usesMain ? *m_main : *m_target);
+}
+
+void ZelOpenGLCanvas::UseMain() { Use(*m_main); }
+
+void ZelOpenGLCanvas::UseRightEye()
+{
+    Replace(m_rightEye, m_main->GetWidth(), m_main->GetHeight());
+    Use(*m_rightEye);
+}
+
+void ZelOpenGLCanvas::UsePixelBuffer(int width, int height)
+{
+    m_target = m_main.get();
+    Replace(m_pixelBuffer, width, height);
+    Use(*m_pixelBuffer);
+}
+
+void ZelOpenGLCanvas::Clear(unsigned int mask, const float (&color)[4], int stencil)
+{
+    m_target->Clear(mask, color, 1, stencil);
+    if (m_target == m_main.get()) m_hasContent = true;
+}
+
+// The fixed pipeline is enough here. Its matrices stay what they are in the beginning, as nothing else uses them.
+void ZelOpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float width, float height)
+{
+    m_context.FlushDrawing();
+    while (glGetError() != GL_NO_ERROR) {}
+    glUseProgram(0);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    const bool rectangle = glGetError() != GL_NO_ERROR; // a texture is of one kind for ever
+    const GLenum kind = rectangle ? GL_TEXTURE_RECTANGLE : GL_TEXTURE_2D;
+    GLint right = 1, top = 1;
+    if (rectangle) {
+        glBindTexture(kind, texture);
+        glGetTexLevelParameteriv(kind, 0, GL_TEXTURE_WIDTH, &right);
+        glGetTexLevelParameteriv(kind, 0, GL_TEXTURE_HEIGHT, &top);
+    }
+
+    glPushAttrib(GL_ENABLE_BIT | GL_VIEWPORT_BIT | GL_TEXTURE_BIT);
+    glViewport(0, 0, m_target->GetWidth(), m_target->GetHeight());
+    for (const GLenum off : {GL_DEPTH_TEST, GL_CULL_FACE, GL_SCISSOR_TEST, GL_STENCIL_TEST}) glDisable(off);
+    glEnable(kind);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
+    glBegin(GL_TRIANGLE_STRIP);
+    for (const int corner : {0, 1, 2, 3}) {
+        const int u = corner & 1, v = corner >> 1;
+        glTexCoord2f(GLfloat(u * right), GLfloat(v * top));
+        glVertex2f(2 * (x + GLfloat(u) * width) / GLfloat(m_target->GetWidth()) - 1,
+                   2 * (y + GLfloat(v) * height) / GLfloat(m_target->GetHeight()) - 1);
+    }
+    glEnd();
+    glPopAttrib();
+}
+
+// --- Copies ---
+
+void ZelOpenGLCanvas::Copy(std::unique_ptr<ZelOpenGLPicture>& copy)
+{
+    Replace(copy, m_main->GetWidth(), m_main->GetHeight());
+    copy->CopyFrom(*m_main);
+    m_target->Bind();
+}
+
+void ZelOpenGLCanvas::Save()
+{
+    Copy(m_saved);
+    m_hasSaved = true;
+}
+
+void ZelOpenGLCanvas::Restore()
+{
+    if (!m_hasSaved) return;
+    m_main->CopyFrom(*m_saved);
+    m_target->Bind();
+}
+
+void ZelOpenGLCanvas::KeepSprites()
+{
+    Copy(m_sprites);
+    m_hasSprites = true;
+}
+
+void ZelOpenGLCanvas::RestoreSprites()
+{
+    if (!m_hasSprites) return;
+    m_main->CopyFrom(*m_sprites);
+    m_target->Bind();
+}
+
+// --- Reading ---
+
+ZelPixelImage* ZelOpenGLCanvas::ReadImage(int x, int y, int width, int height, ZelPixelImage* target, bool coverage)
+{
+    const int64_t right = std::min<int64_t>(int64_t(x) + width, m_target->GetWidth());
+    const int64_t top = std::min<int64_t>(int64_t(y) + height, m_target->GetHeight());
+    const int left = std::max(x, 0), bottom = std::max(y, 0);
+    if (left >= right || bottom >= top) return nullptr;
+    ZelPixelImage* const image =
+        target ? target : new ZelPixelImage(int(right) - left, int(top) - bottom, ZelPixelImageRGBA);
+    const int column0 = target ? left - x : 0, row0 = target ? bottom - y : 0;
+
+    int imageWidth = 0, imageHeight = 0;
+    image->GetSize(imageWidth, imageHeight);
+    width = int(std::min<int64_t>(right - left, imageWidth - column0));
+    height = int(std::min<int64_t>(top - bottom, imageHeight - row0));
+    const int format = image->GetFormat(), pixelSize = image->GetbytesPerPixel();
+    unsigned char* const pixels = image->GetPixelsToModify();
+    if (!pixels || width <= 0 || height <= 0 || format > ZelPixelImageRGBA) {
+        if (!target) image->Release();
+        return nullptr;
+    }
+
+    const size_t count = size_t(width) * size_t(height);
+    std::vector<uint8_t> colors;
+    std::vector<float> depths;
+    if (coverage && format == ZelPixelImageGrey) {
+        depths.resize(count);
+        m_target->ReadDepths(left, bottom, width, height, depths.data());
+    } else {
+        colors.resize(4 * count);
+        m_target->ReadColors(left, bottom, width, height, colors.data());
+    }
+
+    for (int row = 0; row < height; ++row) {
+        unsigned char* to = pixels + (size_t(row0 + row) * size_t(imageWidth) + size_t(column0)) * size_t(pixelSize);
+        for (int column = 0; column < width; ++column, to += pixelSize) {
+            const size_t from = size_t(row) * size_t(width) + size_t(column);
+            if (!depths.empty()) {
+                *to = depths[from] == 1 ? 255 : 0;
+                continue;
+            }
+            const uint8_t* const rgba = &colors[4 * from];
+            if (format >= ZelPixelImageRGB) {
+                std::copy_n(rgba, pixelSize, to);
+                continue;
+            }
+            to[0] = ZelVisColor(rgba[0], rgba[1], rgba[2], rgba[3]).Luminance();
+            if (format == ZelPixelImageGreyAlpha) to[1] = rgba[3];
+        }
+    }
+    image->SetImagePixelsModification();
+    return image;
+}

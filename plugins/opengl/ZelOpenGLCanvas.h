@@ -1,0 +1,48 @@
+#pragma once
+
+#include "plugins/opengl/ZelOpenGLPicture.h"
+
+#include <memory>
+
+class ZelPixelImage;
+
+// The pictures of one support. They live in its context, which is current whenever anything here is called.
+class ZelOpenGLCanvas {
+public:
+    explicit ZelOpenGLCanvas(ZelOpenGLContext& context) : m_context(context) {}
+
+    void Prepare(int width, int height); // the size of the support; a changed one starts an empty picture
+    ZelOpenGLPicture& GetPicture() { return *m_target; } // what is drawn into at present
+    bool HasContent() const { return m_hasContent; }     // since the last change of size
+    void Clear(unsigned int mask, const float (&color)[4], int stencil = 0);
+
+    void UseMain();
+    void UseRightEye();
+    void UsePixelBuffer(int width, int height);
+
+    // A texture over a rectangle of the picture, in pixels from the lower left corner.
+    void DrawTexture(unsigned int texture, float x, float y, float width, float height);
+
+    // Copies of the main picture
+    void Save();
+    void Restore();
+    void KeepSprites();
+    void RestoreSprites();
+    bool HasSprites() const { return m_hasSprites; }
+    void ForgetSprites() { m_hasSprites = false; }
+
+    // The rectangle as far as it lies within the picture, from the image's lower left corner on; without image a new
+    // RGBA one for the caller. Null: failed. With coverage, a one-byte image is 255 where nothing was drawn, else 0.
+    ZelPixelImage* ReadImage(int x, int y, int width, int height, ZelPixelImage* target, bool coverage);
+
+private:
+    void Use(ZelOpenGLPicture& picture);
+    void Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height);
+    void Copy(std::unique_ptr<ZelOpenGLPicture>& copy);
+
+    ZelOpenGLContext& m_context;
+    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites;
+    ZelOpenGLPicture* m_target = nullptr;
+    int m_width = 0, m_height = 0; // as the support has them
+    bool m_hasContent = false, m_hasSaved = false, m_hasSprites = false;
+};

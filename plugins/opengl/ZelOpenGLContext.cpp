@@ -1,0 +1,136 @@
+#include "plugins/opengl/ZelOpenGLContext.h"
+
+#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "platform/threads/ZelThreads.h"
+#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/ZelOpenGLDisplay.h"
+#include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+
+#include <mutex>
+#include <vector>
+
+#include <epoxy/gl.h>
+
+namespace {
+std::atomic<int> s_lastId{0};
+thread_local ZelOpenGLContext* s_current;
+
+// Textures whose images died while no context was current.
+std::mutex s_texturesLock;
+std::vector<GLuint>& DeadTextures()
+{
+    static auto* const textures = new std::vector<GLuint>; // images die until the very end
+    return *textures;
+}
+
+void DeleteDeadTextures()
+{
+    std::scoped_lock lock(s_texturesLock);
+    std::vector<GLuint>& textures = DeadTextures();
+    if (!textures.empty()) glDeleteTextures(GLsizei(textures.size()), textures.data());
+    textures.clear();
+}
+}
+
+ZelOpenGLContext* ZelOpenGLContext::Create(ZelVisuContext* share, void* device, unsigned long drawable)
+{
+    if (!ZelOpenGLDisplay::IsUsable(device)) return nullptr;
+    void* const glContext = ZelOpenGLDisplay::CreateContext();
+    if (!glContext) return nullptr;
+    auto* const context = new ZelOpenGLContext(share, glContext);
+    context->SetDevice(device);
+    if (!drawable) drawable = context->m_pixelBuffer = ZelOpenGLDisplay::CreatePixelBuffer();
+    context->SetDrawable(drawable);
+    if (drawable) return context;
+    delete context;
+    return nullptr;
+}
+
+ZelOpenGLContext::ZelOpenGLContext(ZelVisuContext* share) : ZelVisuContext(share) {}
+
+ZelOpenGLContext::ZelOpenGLContext(ZelVisuContext* share, void* glContext)
+    : ZelVisuContext(share), m_glContext(glContext), m_states(new ZelOpenGLStateMachine(*this))
+{
+    m_contextId = ++s_lastId;
+    m_stateMachine.reset(m_states);
+    m_gpuStorageManager = std::make_unique<ZelVisGPUStorageManager>(this);
+    m_texturesStorageManager = std::make_unique<ZelVisTexturesStorageManager>(this);
+}
+
+ZelOpenGLContext::~ZelOpenGLContext()
+{
+    if (s_current == this) Leave();
+    if (m_glContext) ZelOpenGLDisplay::DestroyContext(m_glContext);
+    if (m_pixelBuffer) ZelOpenGLDisplay::DestroyPixelBuffer(m_pixelBuffer);
+}
+
+// --- Current or not ---
+
+ZelOpenGLContext* ZelOpenGLContext::GetCurrent() { return s_current; }
+
+void ZelOpenGLContext::Leave()
+{
+    if (s_current) s_current->m_thread = 0;
+    s_current = nullptr;
+    ZelOpenGLDisplay::MakeNoneCurrent();
+}
+
+void ZelOpenGLContext::MakeCurrent()
+{
+    if (s_current == this) return;
+    if (s_current) s_current->FlushDrawing();
+    Leave();
+    unsigned long nobody = 0;
+    if (!m_glContext || !m_thread.compare_exchange_strong(nobody, ZelThreads::GetCurrentThreadId())) return;
+    if (!ZelOpenGLDisplay::MakeCurrent(m_glContext, GetDrawable())) {
+        m_thread = 0;
+        return;
+    }
+    s_current = this;
+    DeleteDeadTextures();
+}
+
+// --- What lives in it ---
+
+ZelOpenGLDrawing& ZelOpenGLContext::GetDrawing()
+{
+    if (!m_drawing) m_drawing = std::make_unique<ZelOpenGLDrawing>();
+    return *m_drawing;
+}
+
+ZelOpenGLCanvas& ZelOpenGLContext::GetCanvas()
+{
+    if (!m_canvas) m_canvas = std::make_unique<ZelOpenGLCanvas>(*this);
+    return *m_canvas;
+}
+
+void ZelOpenGLContext::FlushDrawing()
+{
+    if (m_drawing) m_drawing->Flush();
+}
+
+void ZelOpenGLContext::CreateCharacterFont() {}
+
+void ZelOpenGLContext::DestroyContextSensitiveData()
+{
+    if (m_gpuStorageManager) m_gpuStorageManager->DestroyAllStorages();
+    if (m_texturesStorageManager) m_texturesStorageManager->DestroyAllStorages();
+    // Vertex arrays and frame buffers aren't shared: only here do their names mean them.
+    if (s_current != this) return;
+    m_drawing.reset();
+    m_canvas.reset();
+}
+
+void ZelOpenGLContext::DeleteTexture(unsigned int texture)
+{
+    if (!texture) return;
+    if (s_current) {
+        s_current->FlushDrawing();
+        glDeleteTextures(1, &texture);
+        return;
+    }
+    std::scoped_lock lock(s_texturesLock);
+    DeadTextures().push_back(texture);
+}

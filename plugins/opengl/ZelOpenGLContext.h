@@ -1,0 +1,49 @@
+#pragma once
+
+#include "kernel/frames/ZelVisuContext.h"
+
+#include <atomic>
+#include <memory>
+
+class ZelOpenGLCanvas;
+class ZelOpenGLDrawing;
+class ZelOpenGLStateMachine;
+
+// A GL context, on a window or on a pixel buffer of one pixel: supports draw into pictures of their own. All contexts
+// share textures, buffers and programs. One without device stands for "none": making it current releases the thread's.
+class ZelOpenGLContext final : public ZelVisuContext {
+public:
+    // Null when the server refuses. Without drawable: on a pixel buffer.
+    static ZelOpenGLContext* Create(ZelVisuContext* share, void* device, unsigned long drawable);
+    explicit ZelOpenGLContext(ZelVisuContext* share); // none
+    ~ZelOpenGLContext() override;
+
+    void MakeCurrent() override; // nothing is current when another thread has it
+    void CreateCharacterFont() override;
+    void DestroyContextSensitiveData() override;
+    ZelVisGPUStorageManager* GetGPUStorageManager() override { return m_gpuStorageManager.get(); }
+    ZelVisTexturesStorageManager* GetTexturesStorageManager() override { return m_texturesStorageManager.get(); }
+
+    static ZelOpenGLContext* GetCurrent(); // of the calling thread, or null
+    ZelOpenGLStateMachine& GetStates() { return *m_states; }
+
+    // What the drawing render borrows, and what it draws into. Made at the first call, with this context current.
+    ZelOpenGLDrawing& GetDrawing();
+    ZelOpenGLCanvas& GetCanvas();
+    ZelOpenGLCanvas* FindCanvas() const { return m_canvas.get(); } // null: not made yet
+    void FlushDrawing();                                           // before anything that isn't drawn through it
+
+    // Deleted at once, or with the next context that becomes current on any thread.
+    static void DeleteTexture(unsigned int texture);
+
+private:
+    ZelOpenGLContext(ZelVisuContext* share, void* glContext);
+    void Leave();
+
+    void* const m_glContext = nullptr;
+    unsigned long m_pixelBuffer = 0;
+    ZelOpenGLStateMachine* m_states = nullptr; // the base's
+    std::unique_ptr<ZelOpenGLDrawing> m_drawing;
+    std::unique_ptr<ZelOpenGLCanvas> m_canvas;
+    std::atomic<unsigned long> m_thread{0}; // that has it current; 0: none
+};

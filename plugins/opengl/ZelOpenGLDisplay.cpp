@@ -1,0 +1,191 @@
+#include "plugins/opengl/ZelOpenGLDisplay.h"
+
+#include "kernel/frames/ZelVisuContextFactory.h"
+
+#include <mutex>
+#include <string>
+
+#include <epoxy/glx.h>
+
+namespace {
+struct Connection {
+    Display* display = nullptr;
+    GLXFBConfig configuration = nullptr;
+    VisualID visual = 0;
+    GLXContext root = nullptr; // never current: the objects of all contexts live as long as it does
+};
+std::mutex s_opening;
+Connection* s_connection; // stays to the end of the process
+
+// Xlib ends the process at an error unless somebody handles it. Here the server's refusal is an answer like others.
+class Refusals {
+public:
+    explicit Refusals(Display* display) : m_lock(s_mutex)
+    {
+        XSync(display, False);
+        s_display = display;
+        s_count = 0;
+        s_former = XSetErrorHandler(Handle);
+    }
+    ~Refusals()
+    {
+        XSync(s_display, False);
+        XSetErrorHandler(s_former);
+    }
+    bool Any() const
+    {
+        XSync(s_display, False);
+        return s_count != 0;
+    }
+
+private:
+    static int Handle(Display* display, XErrorEvent* error)
+    {
+        if (display != s_display) return s_former ? s_former(display, error) : 0;
+        ++s_count;
+        return 0;
+    }
+    static inline std::mutex s_mutex;
+    static inline Display* s_display;
+    static inline int s_count;
+    static inline XErrorHandler s_former;
+    std::scoped_lock<std::mutex> m_lock;
+};
+
+GLXContext NewContext(const Connection& connection)
+{
+    const int attributes[] = {GLX_CONTEXT_MAJOR_VERSION_ARB,
+                              3,
+                              GLX_CONTEXT_MINOR_VERSION_ARB,
+                              3,
+                              GLX_CONTEXT_PROFILE_MASK_ARB,
+                              GLX_CONTEXT_COMPATIBILITY_PROFILE_BIT_ARB,
+                              None};
+    const Refusals refusals(connection.display);
+    const GLXContext context =
+        glXCreateContextAttribsARB(connection.display, connection.configuration, connection.root, True, attributes);
+    return refusals.Any() ? nullptr : context;
+}
+
+bool ChooseConfiguration(Connection& connection)
+{
+    const int screen = DefaultScreen(connection.display);
+    const int attributes[] = {GLX_X_RENDERABLE,
+                              True,
+                              GLX_DRAWABLE_TYPE,
+                              GLX_WINDOW_BIT | GLX_PBUFFER_BIT,
+                              GLX_X_VISUAL_TYPE,
+                              GLX_TRUE_COLOR,
+                              GLX_DOUBLEBUFFER,
+                              True,
+                              GLX_RED_SIZE,
+                              8,
+                              GLX_GREEN_SIZE,
+                              8,
+                              GLX_BLUE_SIZE,
+                              8,
+                              None};
+    int count = 0;
+    GLXFBConfig* const found = glXChooseFBConfig(connection.display, screen, attributes, &count);
+    for (int i = 0; i < count && !connection.configuration; ++i) {
+        XVisualInfo* const visual = glXGetVisualFromFBConfig(connection.display, found[i]);
+        if (visual && visual->depth == 24) { // deeper ones are see-through where windows are composed
+            connection.configuration = found[i];
+            connection.visual = visual->visualid;
+        }
+        if (visual) XFree(visual);
+    }
+    if (found) XFree(found);
+    return connection.configuration != nullptr;
+}
+
+Connection* Open(const char* name)
+{
+    Connection connection;
+    connection.display = XOpenDisplay(name);
+    if (!connection.display) return nullptr;
+    int errorBase, eventBase;
+    if (glXQueryExtension(connection.display, &errorBase, &eventBase) && ChooseConfiguration(connection))
+        connection.root = NewContext(connection);
+    if (connection.root) return new Connection(connection);
+    XCloseDisplay(connection.display);
+    return nullptr;
+}
+
+// ":0" and ":0.1" are one server.
+std::string ServerOf(Display* display)
+{
+    const std::string name = DisplayString(display);
+    const size_t colon = name.rfind(':');
+    return name.substr(0, name.find('.', colon == std::string::npos ? 0 : colon));
+}
+
+// The connection that serves the given display, or null.
+Connection* Serving(void* display)
+{
+    std::scoped_lock lock(s_opening);
+    if (!display) display = s_VizDisplay;
+    if (!s_connection) s_connection = Open(display ? DisplayString(static_cast<Display*>(display)) : nullptr);
+    if (!s_connection || !display) return s_connection;
+    return ServerOf(static_cast<Display*>(display)) == ServerOf(s_connection->display) ? s_connection : nullptr;
+}
+}
+
+namespace ZelOpenGLDisplay {
+bool IsUsable(void* display)
+{
+    if (!Serving(display)) return false;
+    if (display) XSync(static_cast<Display*>(display), False); // its windows must exist before another one uses them
+    return true;
+}
+
+void* CreateContext() { return s_connection ? NewContext(*s_connection) : nullptr; }
+
+void DestroyContext(void* context)
+{
+    glXDestroyContext(s_connection->display, static_cast<GLXContext>(context));
+    XSync(s_connection->display, False); // before the window goes, which another connection ends
+}
+
+unsigned long CreatePixelBuffer()
+{
+    const int attributes[] = {GLX_PBUFFER_WIDTH, 1, GLX_PBUFFER_HEIGHT, 1, None};
+    const Refusals refusals(s_connection->display);
+    const GLXPbuffer buffer = glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
+    return refusals.Any() ? 0 : buffer;
+}
+
+void DestroyPixelBuffer(unsigned long buffer) { glXDestroyPbuffer(s_connection->display, buffer); }
+
+bool MakeCurrent(void* context, unsigned long drawable)
+{
+    return glXMakeCurrent(s_connection->display, drawable, static_cast<GLXContext>(context));
+}
+
+void MakeNoneCurrent()
+{
+    if (s_connection) glXMakeCurrent(s_connection->display, None, nullptr);
+}
+
+void Swap(unsigned long window) { glXSwapBuffers(s_connection->display, window); }
+
+void* FindVisual(void* display)
+{
+    const Connection* const connection = Serving(display);
+    if (!connection) return nullptr;
+    XVisualInfo wanted{};
+    wanted.visualid = connection->visual;
+    int count = 0;
+    return XGetVisualInfo(display ? static_cast<Display*>(display) : connection->display, VisualIDMask, &wanted,
+                          &count);
+}
+
+bool IsStereo(void* display, void* visualInfo)
+{
+    int stereo = 0;
+    return display && visualInfo && Serving(display) &&
+           glXGetConfig(static_cast<Display*>(display), static_cast<XVisualInfo*>(visualInfo), GLX_STEREO, &stereo) ==
+               0 &&
+           stereo;
+}
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+// The driver's own connection to the X server: the only place that knows GLX. All contexts live on it and share their
+// objects; windows of other connections are drawn into by their ids. So no context depends on a display that the
+// application closes, and GL work on one thread never waits for the dialogs on another.
+namespace ZelOpenGLDisplay {
+// Whether contexts can be made for that display, null: the default one. Asks again until they can.
+bool IsUsable(void* display);
+
+void* CreateContext(); // a GLX context, or null
+void DestroyContext(void* context);
+unsigned long CreatePixelBuffer(); // the drawable of a context without window
+void DestroyPixelBuffer(unsigned long buffer);
+bool MakeCurrent(void* context, unsigned long drawable);
+void MakeNoneCurrent();
+void Swap(unsigned long window);
+
+void* FindVisual(void* display); // an XVisualInfo for the caller to XFree, or null
+bool IsStereo(void* display, void* visualInfo);
+}

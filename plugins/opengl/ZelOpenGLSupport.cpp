@@ -1,0 +1,29 @@
+#include "plugins/opengl/ZelOpenGLSupport.h"
+
+#include "kernel/frames/ZelVisuContextManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "plugins/opengl/ZelOpenGLCanvas.h"
+
+ZelOpenGLSupport::ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& image, void* display)
+    : ZelOpenGLTarget(reference), m_contextDisplay(display), m_image(ZelRef<ZelPixelImage>::Share(&image))
+{
+    int width = 0, height = 0;
+    image.GetSize(width, height);
+    SetSize(float(width), float(height));
+}
+
+ZelOpenGLSupport::~ZelOpenGLSupport() = default;
+
+ZelVisuContext* ZelOpenGLSupport::MakeContext()
+{
+    ZelVisuContextManager& manager = *ZelVisualizationScheduler::GetContextManager();
+    return manager.CreateOffScreenContext(m_contextDisplay ? m_contextDisplay : manager.GetDisplay(), 0, 1,
+                                          int(GetWidth()), int(GetHeight()), 1);
+}
+
+void ZelOpenGLSupport::ShowPicture(ZelOpenGLCanvas& canvas)
+{
+    canvas.UseMain();
+    canvas.ReadImage(0, 0, int(GetWidth()), int(GetHeight()), m_image.Get(), false);
+}

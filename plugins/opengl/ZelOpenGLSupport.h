@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/framework/ZelRef.h"
+#include "plugins/opengl/ZelOpenGLTarget.h"
+
+// Draws without a window. What would be shown goes into an image.
+class ZelOpenGLSupport final : public ZelOpenGLTarget<ZelSupport> {
+public:
+    ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& image, void* display);
+    ~ZelOpenGLSupport() override;
+
+private:
+    ZelVisuContext* MakeContext() override;
+    void ShowPicture(ZelOpenGLCanvas& canvas) override;
+
+    void* const m_contextDisplay;
+    ZelRef<ZelPixelImage> m_image;
+};

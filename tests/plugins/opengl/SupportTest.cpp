@@ -1,0 +1,265 @@
+// Off-screen supports of the driver, reached the way the kernel reaches them.
+#include "kernel/core/ZelVisColor.h"
+#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/frames/ZelVisuContextManager.h"
+#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelRef.h"
+
+#include <array>
+#include <cstdlib>
+#include <vector>
+
+#include <epoxy/gl.h>
+#include <gtest/gtest.h>
+
+namespace {
+using Color = std::array<int, 4>;
+constexpr int allBuffers = GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
+
+Color ColorAt(ZelPixelImage& image, int x, int y)
+{
+    int width, height;
+    image.GetSize(width, height);
+    const int size = image.GetbytesPerPixel();
+    const unsigned char* pixel = image.GetPixelsToRead() + (y * width + x) * size;
+    Color color{-1, -1, -1, -1};
+    std::copy_n(pixel, size, color.begin());
+    return color;
+}
+
+class OffScreenSupport : public testing::Test {
+protected:
+    OffScreenSupport() : m_support(Create(m_image)) {}
+
+    using Image = ZelRef<ZelPixelImage>;
+    using Support = ZelRef<ZelSupport>;
+    Support Create(const Image& image) { return Support::Take(createSupport(&m_reference, image.Get())); }
+    static void Fill(ZelSupport& support, int red, int green, int blue, int alpha = 255)
+    {
+        support.Clear(allBuffers, ZelVisColor(red, green, blue, alpha));
+    }
+    // A rectangle of depths, drawn by hand.
+    void FillPart(int x, int y, int width, int height, const ZelVisColorf& color, float depth)
+    {
+        ASSERT_EQ(m_support->SetContext(), 1);
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(x, y, width, height);
+        glClearColor(color.red, color.green, color.blue, color.alpha);
+        glClearDepth(depth);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        glDisable(GL_SCISSOR_TEST);
+        m_support->UnsetContext();
+    }
+    Color Read(int x, int y)
+    {
+        const Image pixel = Image::Take(m_support->GrabPixelImage(x, y, 1, 1, nullptr, 0));
+        return pixel ? ColorAt(*pixel, 0, 0) : Color{};
+    }
+
+    ZelSupport m_reference{300, 200, nullptr};
+    Image m_image = Image::Take(new ZelPixelImage(40, 30, ZelPixelImageRGBA));
+    Support m_support;
+};
+
+TEST_F(OffScreenSupport, ColorsComeBackExactly)
+{
+    ASSERT_TRUE(m_support);
+    EXPECT_EQ(m_support->GetWidth(), 40);
+    for (int value = 0; value < 256; value += 15) {
+        Fill(*m_support, value, 255 - value, value ^ 0x55, 255 - value / 2);
+        EXPECT_EQ(Read(39, 29), (Color{value, 255 - value, value ^ 0x55, 255 - value / 2}));
+    }
+    m_support->SetBackgroundColor(1, 0, 0.2f);
+    m_support->Clear();
+    EXPECT_EQ(Read(0, 0), (Color{255, 0, 51, 255}));
+
+    EXPECT_EQ(ColorAt(*m_image, 5, 5), (Color{0, 0, 0, 0}));
+    m_support->Swap(); // shows the picture in the image, and keeps it
+    EXPECT_EQ(ColorAt(*m_image, 39, 29), (Color{255, 0, 51, 255}));
+    EXPECT_EQ(Read(0, 0), (Color{255, 0, 51, 255}));
+}
+
+TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
+{
+    Fill(*m_support, 10, 20, 30);
+    FillPart(0, 0, 10, 10, ZelVisColor(200, 100, 50, 255), 0.5f);
+    const struct {
+        ZelPixelImageFormat format;
+        Color drawn, empty;
+    } cases[] = {{ZelPixelImageRGBA, {200, 100, 50, 255}, {10, 20, 30, 255}},
+                 {ZelPixelImageRGB, {200, 100, 50, -1}, {10, 20, 30, -1}},
+                 {ZelPixelImageGrey, {0, -1, -1, -1}, {255, -1, -1, -1}}}; // where nothing was drawn
+    for (const auto& [format, drawn, empty] : cases) {
+        const Image image = Image::Take(new ZelPixelImage(20, 20, format));
+        EXPECT_EQ(m_support->ReadPixelImage(-5, -5, 20, 20, image.Get(), 0), image.Get()) << format;
+        EXPECT_EQ(ColorAt(*image, 5, 5), drawn) << format;
+        EXPECT_EQ(ColorAt(*image, 14, 14), drawn) << format;
+        EXPECT_EQ(ColorAt(*image, 15, 14), empty) << format;
+    }
+
+    const Image clipped = Image::Take(m_support->GrabPixelImage(30, 20, 1000, 2147483647, nullptr, 0));
+    ASSERT_TRUE(clipped);
+    int width, height;
+    clipped->GetSize(width, height);
+    EXPECT_EQ(width, 10);
+    EXPECT_EQ(height, 10);
+    EXPECT_EQ(m_support->GrabPixelImage(40, 0, 5, 5, nullptr, 0), nullptr);
+    const Image bilevel = Image::Take(new ZelPixelImage(4, 4, ZelPixelImageBiLevel));
+    EXPECT_EQ(m_support->GrabPixelImage(0, 0, 4, 4, bilevel.Get(), 0), nullptr);
+}
+
+TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
+{
+    Fill(*m_support, 0, 0, 0);
+    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), 0.25f);
+    auto* const depths = static_cast<float*>(m_support->ReadZBuffer(6));
+    ASSERT_TRUE(depths);
+    EXPECT_EQ(depths[0], 1);
+    EXPECT_NEAR(depths[2 * 40 + 3], 0.25f, 1e-7);
+    depths[1] = 0.125f;
+    m_support->WriteZBuffer(6, depths);
+    auto* const written = static_cast<float*>(m_support->ReadZBuffer(6));
+    EXPECT_TRUE(std::equal(depths + 2, depths + 1200, written + 2));
+    EXPECT_NEAR(written[1], 0.125f, 1e-7);
+    auto* const bytes = static_cast<unsigned char*>(m_support->ReadZBuffer(0));
+    EXPECT_EQ(bytes[0], 255);
+    EXPECT_EQ(bytes[1], 31);
+    EXPECT_EQ(m_support->ReadZBuffer(1), nullptr);
+    for (void* const array : {static_cast<void*>(depths), static_cast<void*>(written), static_cast<void*>(bytes)})
+        std::free(array);
+}
+
+TEST_F(OffScreenSupport, ASavedPictureComesBack)
+{
+    Fill(*m_support, 1, 2, 3);
+    m_support->SaveRenderBuffer();
+    Fill(*m_support, 9, 9, 9);
+    m_support->RestoreRenderBuffer();
+    EXPECT_EQ(Read(7, 7), (Color{1, 2, 3, 255}));
+
+    void *colors = nullptr, *depths = nullptr;
+    m_support->GetSprites(&colors, &depths);
+    EXPECT_FALSE(colors || depths);
+    m_support->ReadSprites(0);
+    m_support->GetSprites(&colors, &depths);
+    EXPECT_TRUE(colors && depths);
+    m_support->EmptySprites();
+    m_support->GetSprites(&colors, &depths);
+    EXPECT_FALSE(colors || depths);
+}
+
+TEST_F(OffScreenSupport, PixelBuffersLeaveThePictureAlone)
+{
+    Fill(*m_support, 1, 2, 3);
+    int size = 512;
+    ASSERT_EQ(m_support->GivePBuffer(size, size), S_OK);
+    EXPECT_EQ(size, 512);
+    int width = 1 << 30, height = 7;
+    ASSERT_EQ(m_support->GivePBuffer(width, height), S_OK);
+    EXPECT_LT(width, 1 << 20);
+    EXPECT_EQ(height, 7);
+    m_support->GivePBuffer(size, size);
+
+    m_support->RendertoPixelBuffer(1);
+    Fill(*m_support, 7, 8, 9);
+    EXPECT_EQ(Read(511, 511), (Color{7, 8, 9, 255}));
+    m_support->RendertoPixelBuffer(0);
+    EXPECT_EQ(Read(0, 0), (Color{1, 2, 3, 255}));
+    EXPECT_EQ(Read(100, 100), Color{});
+}
+
+TEST_F(OffScreenSupport, SeveralDrawSideBySide)
+{
+    const Image otherImage = Image::Take(new ZelPixelImage(5, 5, ZelPixelImageRGB));
+    Support other = Create(otherImage);
+    ASSERT_TRUE(other);
+    EXPECT_NE(m_support->GetSupportId(), other->GetSupportId());
+    ASSERT_EQ(m_support->SetContext(), 1);
+    Fill(*m_support, 1, 1, 1);
+    Fill(*other, 2, 2, 2);
+    other->Swap();
+    EXPECT_EQ(ColorAt(*otherImage, 4, 4), (Color{2, 2, 2, -1}));
+    other = {};
+    Fill(*m_support, 3, 3, 3);
+    EXPECT_EQ(Read(1, 1), (Color{3, 3, 3, 255}));
+    m_support->UnsetContext();
+
+    m_support->SetSize(60, 50); // the picture follows
+    Fill(*m_support, 4, 4, 4);
+    EXPECT_EQ(Read(59, 49), (Color{4, 4, 4, 255}));
+}
+
+TEST_F(OffScreenSupport, TheStateCacheAndGLAgree)
+{
+    ASSERT_EQ(m_support->SetContext(), 1);
+    ZelVisuStateMachine& states = *m_support->GetVisuContext()->GetVisuStateMachine();
+    const auto ask = [](GLenum what) {
+        GLint value = 0;
+        glGetIntegerv(what, &value);
+        return unsigned(value);
+    };
+    EXPECT_EQ(states.SetDepthFunc(GL_GREATER), unsigned(GL_LESS));
+    states.StencilMask(4);
+    states.StencilMask(~0u);
+    states.SetBlend(1);
+    EXPECT_EQ(ask(GL_STENCIL_WRITEMASK) & 255, 255u);
+    states.PushAttrib(~0u);
+    states.SetBlend(0);
+    states.SetDepthFunc(GL_ALWAYS);
+    states.DepthMask(0);
+    states.ColorMask(0, 1, 0, 1);
+    Fill(*m_support, 5, 6, 7); // reaches every pixel, and leaves the masks
+    EXPECT_EQ(Read(0, 0), (Color{5, 6, 7, 255}));
+    EXPECT_EQ(ask(GL_DEPTH_WRITEMASK), 0u);
+    states.PopAttrib();
+    states.PopAttrib();
+    EXPECT_TRUE(glIsEnabled(GL_BLEND));
+    EXPECT_EQ(ask(GL_DEPTH_FUNC), unsigned(GL_GREATER));
+    EXPECT_EQ(states.GetDepthFunc(), unsigned(GL_GREATER));
+    EXPECT_EQ(ask(GL_DEPTH_WRITEMASK), 1u);
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    m_support->UnsetContext();
+}
+
+TEST_F(OffScreenSupport, TexturesTakeWhatWasDrawn)
+{
+    for (const int rectangle : {0, 1}) {
+        const auto texture = ZelRef<ZelVisuTexture>::Take(
+            ZelVisualizationScheduler::GetContextManager()->CreateVisuTexture(40, 30, ZelTextureRGBA));
+        const auto depths = ZelRef<ZelVisuTexture>::Take(
+            ZelVisualizationScheduler::GetContextManager()->CreateVisuTexture(64, 64, ZelTextureDepth));
+        ASSERT_TRUE(texture && depths);
+        texture->SetRectangleMode(rectangle);
+        EXPECT_EQ(texture->IsRectangleMode(), rectangle);
+
+        ASSERT_EQ(m_support->SetContext(), 1);
+        Fill(*m_support, 0, 0, 0);
+        FillPart(0, 0, 20, 30, ZelVisColor(250, 0, 0, 255), 0.5f);
+        EXPECT_NE(texture->Bind(m_support->GetVisuContext()), 0);
+        texture->CopyColorFromFrameBuffer(0, 0, 40, 30);
+        texture->UnBind(m_support->GetVisuContext());
+        depths->Bind(m_support->GetVisuContext());
+        depths->CopyDepthFromFrameBuffer(0, 0, 40, 30);
+        std::vector<float> copied(64 * 64);
+        glGetTexImage(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT, GL_FLOAT, copied.data());
+        EXPECT_NEAR(copied[19], 0.5, 1e-6);
+        EXPECT_EQ(copied[20], 1);
+        depths->UnBind(m_support->GetVisuContext());
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+        m_support->UnsetContext();
+
+        Fill(*m_support, 0, 0, 99);
+        m_support->DrawMapToWindow(texture.Get(), 10, 10, 20, 15); // half as large
+        EXPECT_EQ(Read(9, 10), (Color{0, 0, 99, 255}));
+        EXPECT_EQ(Read(10, 10), (Color{250, 0, 0, 255}));
+        EXPECT_EQ(Read(19, 24), (Color{250, 0, 0, 255}));
+        EXPECT_EQ(Read(20, 24), (Color{0, 0, 0, 255}));
+        EXPECT_EQ(Read(30, 24), (Color{0, 0, 99, 255}));
+    }
+}
+}
