@@ -37,8 +37,9 @@ endfunction()
 
 function(zel_test_program name)
   add_executable(${name} ${ARGN})
+  # Motif before Xt: its shells replace Xt's of the same name.
   target_link_libraries(${name} PRIVATE ZelVizBase ZelTestSupport GTest::gtest GTest::gmock GTest::gtest_main
-                                        X11::Xt X11::X11 ${CMAKE_DL_LIBS})
+                                        ${MOTIF_LIBRARIES} X11::Xt X11::X11 ${CMAKE_DL_LIBS})
   get_property(plugins GLOBAL PROPERTY ZEL_PLUGINS)
   if(plugins)
     add_dependencies(${name} ${plugins})

@@ -5,9 +5,5 @@
 // What happened, and when: base of all input notifications.
 class ZelTimeStampedEvent : public ZelNotification {
     ZEL_CLASS(ZelTimeStampedEvent, ZelNotification)
-    unsigned int GetTime() const { return m_time; } // milliseconds
-    void SetTime(unsigned int time) { m_time = time; }
-
-private:
-    unsigned int m_time = 0;
+    unsigned int _time = 0; // milliseconds; of the X server when the user did something
 };

@@ -3,7 +3,6 @@
 #include "platform/framework/ZelMetaClass.h"
 
 class ZelUnicodeString;
-class ZelViewpoint;
 struct _XDisplay;
 
 // The X bitmap fonts of texts whose size is given in pixels: seven sizes, each with a font for multi-byte characters.
@@ -21,6 +20,7 @@ class ZelCharacterFont {
 
     // In pixels; height is ascent plus descent. All 0 without font.
     void GetStringSize(const ZelUnicodeString& text, int* width, int* height, int* descent, const int index) const;
+    int GetCharacterWidth(unsigned short character, int index) const; // Latin 1 has widths, all others one cell
     int GetFontIndex(const float size) const; // the last of sizes 1 to 6 that isn't higher, or 0: the default font
     int GetFontOffset(const int) const { return 0; }
     int GetDefaultHeight() const { return -1; }
@@ -35,6 +35,3 @@ private:
     void* m_fonts[FontCount] = {};
     int m_heights[FontCount] = {}, m_descents[FontCount] = {};
 };
-
-// The size of a text drawn with these fonts, in the model's units of a viewpoint; unchanged when nothing measures it.
-void GetModelSizeOfAnnotation(ZelUnicodeString* text, ZelViewpoint* viewpoint, float& width, float& height);

@@ -7,13 +7,16 @@ class ZelDevice;
 class ZelDoubleClick;
 class ZelFrameData;
 class ZelMotionEvent;
+class ZelPass;
 class ZelPressEvent;
 class ZelReleaseEvent;
 class ZelVisuAnimationWeakRef;
 class ZelVizTimerInteraction;
 struct _WidgetRec; // behind the Widget, XtAppContext and XEvent of the X headers, which stay out of here
+struct _XDisplay;
 struct _XtAppStruct;
 union _XEvent;
+#undef Expose // an event's number in the X headers
 
 // The support of a viewer: it has a drawing area in the application's window, and sends what the user does there as
 // events of its own. A graphics driver derives the windows that draw from it; this one shows nothing, but works as a
@@ -50,10 +53,9 @@ class ZelGraphicWindow : public ZelSupport {
     void Swap() override;                                              // measures the frame rate
     const ZelVizDuration& GetFrameRate() const { return m_frameRate; } // milliseconds between the last two swaps
     void SetLastFrameData(ZelFrameData* data);                         // takes a reference
-    ZelFrameData* GetLastFrameData() const { return m_lastFrameData; }
+    ZelFrameData* GetLastFrameData() const { return m_lastFrameData.Get(); }
     short IsDeprecated() const { return m_deprecated; }             // no frame is wanted any more
     void SetStereoMode(const int mode, const float value) override; // off where the visual has no stereo buffers
-    ZelCullingRender* CreateCullingRender() override;
     short SetContext() override;
     void UnsetContext() override;
     virtual void* ReadFrameBuffer(int /*code*/, int /*flag*/) { return nullptr; } // RGBA bytes from malloc
@@ -73,10 +75,13 @@ class ZelGraphicWindow : public ZelSupport {
     void GetMousePosition(int* x, int* y);
     void SetReplayMousePosition(const int x, const int y); // of a recorded session that is played
     void SetKeyTranslatorMode(int on);                     // gestures in place of plain presses; off at first
+    void SetWheelMode(int on);                             // buttons 4 and 5 are the steps of a wheel; on at first
     void SendEventWhenDrawing(const int on) { m_sendEventWhenDrawing = on; }
     static void InterpretInputEvent(_WidgetRec*, void* window, void* callData);
     static void InterpretMotionEvent(_WidgetRec*, void* window, _XEvent* event);
     static void InterpretKeyboardEvent(_WidgetRec*, void* window, _XEvent* event);
+    void OnTimer(void*);          // a press or motion was long ago
+    void OnTimerMouseMove(void*); // the pointer has come to rest
     static void InterpretExposeEvent(_WidgetRec*, void* window, void* callData);
     static void InterpretDestroyEvent(_WidgetRec*, void* window, void*);
 
@@ -91,14 +96,7 @@ class ZelGraphicWindow : public ZelSupport {
     void AddAnimation(ZelVisuAnimationWeakRef* animation); // takes a reference
     void StepAnimations();
     void AbortAllAnimations(unsigned char);
-    float AlarmClockForAnimations(); // seconds until the next one wants a frame; -1: there is none
-
-    // --- Paths drawn over the present picture, and taken off again ---
-    void DrawRepPath(ZelRepPath& path, const int mode);
-    void DrawRepPathes(list<ZelRepPath>& paths, const int mode);
-    void UnDrawRepPath(ZelRepPath& path);
-    void UnDrawRepPathes(list<ZelRepPath>& paths);
-    static int _savedNbJitteringSamples; // the support's, while paths are drawn
+    float AlarmClockForAnimations(); // milliseconds until one wants a frame; -1: there is none
 
     // --- Display walls: slaves show parts of their master's picture and hand it their input ---
     void AddSlaveWindow(ZelGraphicWindow* slave); // takes a reference
@@ -122,8 +120,15 @@ class ZelGraphicWindow : public ZelSupport {
 private:
     struct Input;
 
-    void Send(ZelNotification* event);
+    void Send(const char* event, ZelNotification* notification);
+    template<class Event> void SendTimes(const char* name, Event& event, ZelPass* pass, ZelFrameData* frame);
+    static ZelGraphicWindow* FindLive(_WidgetRec* widget, void* window); // null: that window has ended
+    void CreateDrawingArea(_WidgetRec* parent);
     void ForgetWidget();
+    void ForgetDisplay(const void* display);
+    void ReplaceCharacterFont(_XDisplay* display);
+    void Enter();
+    void EndAnimation(ZelVisuAnimationWeakRef* animation);
 
     _WidgetRec* m_widget = nullptr;
     _XtAppStruct* m_appContext = nullptr;
@@ -133,7 +138,7 @@ private:
     std::unique_ptr<Input> m_input; // null in a copy of a support
     ZelVizDuration m_frameRate;
     std::unique_ptr<ZelVizTimerInteraction> m_frameRateTimer;
-    ZelFrameData* m_lastFrameData = nullptr;
+    ZelRef<ZelFrameData> m_lastFrameData;
     list<ZelVisuAnimationWeakRef> m_animations;  // each with a reference
     ZelGraphicWindow* m_virtualWindow = nullptr; // not counted: a wall would never end
     list<ZelGraphicWindow> m_slaves;             // each with a reference

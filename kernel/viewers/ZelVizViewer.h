@@ -1,5 +1,7 @@
 #pragma once
 
+class ZelViewer;
+class ZelViewpoint;
 class ZelVizDisplayContext;
 
 // Shows a scene in a window.
@@ -10,8 +12,17 @@ public:
 
     ZelVizDisplayContext* GetDisplayContext() const { return m_displayContext; }
     void SetDisplayContext(ZelVizDisplayContext* context) { m_displayContext = context; }
+    ZelViewpoint* GetMainViewpoint() const { return m_mainViewpoint; }
+    void SetMainViewpoint(ZelViewpoint* viewpoint) { m_mainViewpoint = viewpoint; }
+    void EnableAltDrillSelector(int on) { m_altDrillSelector = on; }
+    int IsAltDrillSelectorEnabled() const { return m_altDrillSelector; }
+    ZelViewer* GetZelViewer() const { return m_zelViewer; } // the application's viewer object around this one
+    void SetZelViewer(ZelViewer* viewer) { m_zelViewer = viewer; }
 
 private:
     static inline ZelVizViewer* s_current = nullptr;
     ZelVizDisplayContext* m_displayContext = nullptr;
+    ZelViewpoint* m_mainViewpoint = nullptr;
+    ZelViewer* m_zelViewer = nullptr;
+    int m_altDrillSelector = 0;
 };

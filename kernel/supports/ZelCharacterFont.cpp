@@ -1,0 +1,104 @@
+#include "kernel/supports/ZelCharacterFont.h"
+
+#include "kernel/frames/ZelVisuContextManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelMsgCatalog.h"
+#include "platform/framework/ZelUnicodeString.h"
+
+#include <X11/Xlib.h>
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+constexpr const char* defaultNames[ZelCharacterFont::SizeCount] = {
+    "-adobe-helvetica-medium-r-normal--14-140-75-75-p-77-iso8859-1",
+    "-adobe-helvetica-medium-r-normal--8-80-75-75-p-46-iso8859-1",
+    "-adobe-helvetica-medium-r-normal--10-100-75-75-p-56-iso8859-1",
+    "-adobe-helvetica-medium-r-normal--12-120-75-75-p-67-iso8859-1",
+    "-adobe-helvetica-medium-r-normal--14-140-75-75-p-77-iso8859-1",
+    "-adobe-helvetica-medium-r-normal--18-180-75-75-p-98-iso8859-1",
+    "-adobe-helvetica-medium-r-normal--24-240-75-75-p-130-iso8859-1"};
+
+// The language's folders first, then the folders themselves.
+std::string CataloguePath()
+{
+    const char* language = GetThreadLocaleLanguageName();
+    const char* folders = ZelGetEnv("ZelMsgCatalogPath");
+    if (!language || !*language || !folders) return {};
+    std::string path;
+    const std::string all = folders;
+    for (size_t start = 0; start <= all.size();) {
+        const size_t end = std::min(all.find(':', start), all.size());
+        path += all.substr(start, end - start) + "/" + language + ":";
+        start = end + 1;
+    }
+    return path + all;
+}
+
+XFontStruct* AsFont(void* font) { return static_cast<XFontStruct*>(font); }
+
+} // namespace
+
+ZelCharacterFont::ZelCharacterFont(_XDisplay* display) : m_display(display)
+{
+    if (!m_display) m_display = static_cast<Display*>(ZelVisualizationScheduler::GetContextManager()->GetDisplay());
+    if (!m_display) return;
+
+    ZelRscCatalog catalogue;
+    const bool loaded = catalogue.LoadRscCatalog("Visualization", CataloguePath().c_str()) == S_OK;
+    const auto load = [&](const char* kind, int size) -> XFontStruct* {
+        const char* name = loaded ? catalogue.GetCatalogRsc((kind + std::to_string(size)).c_str()) : nullptr;
+        return name ? XLoadQueryFont(m_display, name) : nullptr;
+    };
+    for (int i = 0; i < SizeCount; ++i) {
+        m_fonts[i] = load("ZelCharacterFont.Font", i);
+        if (!m_fonts[i]) m_fonts[i] = XLoadQueryFont(m_display, defaultNames[i]);
+        if (!m_fonts[i]) m_fonts[i] = XLoadQueryFont(m_display, "fixed"); // every server has it
+        m_fonts[i + SizeCount] = load("ZelCharacterFont.Dbcs", i);
+        if (!m_fonts[i + SizeCount]) m_fonts[i + SizeCount] = m_fonts[i];
+    }
+    for (int i = 0; i < FontCount; ++i) {
+        if (!m_fonts[i]) continue;
+        m_heights[i] = AsFont(m_fonts[i])->ascent + AsFont(m_fonts[i])->descent;
+        m_descents[i] = AsFont(m_fonts[i])->descent;
+    }
+}
+
+ZelCharacterFont::~ZelCharacterFont()
+{
+    for (int i = 0; i < SizeCount; ++i) {
+        void* wide = m_fonts[i + SizeCount];
+        if (wide && wide != m_fonts[i]) XFreeFont(m_display, AsFont(wide));
+        if (m_fonts[i]) XFreeFont(m_display, AsFont(m_fonts[i]));
+    }
+}
+
+int ZelCharacterFont::GetCharacterWidth(unsigned short character, int index) const
+{
+    if (index < 0 || index >= SizeCount || !m_fonts[index]) return 0;
+    if (character >= 0xDC00 && character < 0xE000) return 0; // the second half of a character
+    if (character >= 256) return AsFont(m_fonts[index + SizeCount])->max_bounds.width;
+    const char byte = char(character);
+    return XTextWidth(AsFont(m_fonts[index]), &byte, 1);
+}
+
+void ZelCharacterFont::GetStringSize(const ZelUnicodeString& text, int* width, int* height, int* descent,
+                                     const int index) const
+{
+    *width = *height = *descent = 0;
+    if (index < 0 || index >= SizeCount) return;
+    for (int i = 0; i < text.GetLengthInChar(); ++i) *width += GetCharacterWidth(text[i].ConvertToUC2Bytes(), index);
+    *height = m_heights[index];
+    *descent = m_descents[index];
+}
+
+int ZelCharacterFont::GetFontIndex(const float size) const
+{
+    int index = 0;
+    for (int i = 1; i < SizeCount; ++i)
+        if (float(m_heights[i]) <= size) index = i;
+    return index;
+}

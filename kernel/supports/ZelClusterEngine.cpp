@@ -1,0 +1,10 @@
+#include "kernel/supports/ZelClusterEngine.h"
+
+#include "kernel/supports/ZelDriverGateway.h"
+
+ZelClusterEngine* ZelClusterEngine::GetClusterEngine()
+{
+    static ZelClusterEngine* engine = nullptr; // the driver's
+    if (!engine) engine = DriverGetClusterEngine();
+    return engine;
+}

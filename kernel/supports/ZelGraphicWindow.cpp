@@ -1,0 +1,344 @@
+#include "kernel/supports/ZelGraphicWindow.h"
+
+#include "kernel/core/ZelMilliseconds.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassContainer.h"
+#include "kernel/frames/ZelVisuContextManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/supports/XgDrawingArea.h"
+#include "kernel/supports/ZelCharacterFont.h"
+#include "kernel/supports/ZelClusterEngine.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelGraphicWindowInput.h"
+#include "kernel/supports/ZelVizTimerInteraction.h"
+#include "platform/commands/ZelCleaner.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <Xm/Xm.h>
+
+#include <algorithm>
+#include <vector>
+
+#undef Expose
+
+void* ZelGraphicWindow::_visual = nullptr;
+unsigned long ZelGraphicWindow::_colormap = 0;
+int ZelGraphicWindow::_nb_lock = 0;
+int ZelGraphicWindow::_depth = 24;
+
+namespace {
+
+std::vector<ZelGraphicWindow*>& LiveWindows() // which end before the process does
+{
+    static auto* const windows = new std::vector<ZelGraphicWindow*>;
+    return *windows;
+}
+
+constinit ZelMutex s_keptLock;
+std::vector<ZelGraphicWindow*> s_kept; // each with its last reference
+
+Dimension ToWidgetSize(float pixels) { return Dimension(std::clamp(pixels, 1.0f, 32767.0f)); } // as far as X goes
+
+// --- Xt wants handlers of its own shape ---
+
+void OnMotion(Widget widget, XtPointer window, XEvent* event, Boolean*)
+{
+    ZelGraphicWindow::InterpretMotionEvent(widget, window, event);
+}
+
+void OnKey(Widget widget, XtPointer window, XEvent* event, Boolean*)
+{
+    ZelGraphicWindow::InterpretKeyboardEvent(widget, window, event);
+}
+
+} // namespace
+
+// --- Events ---
+
+#define WINDOW_EVENT(Name)                                                                                             \
+    namespace {                                                                                                        \
+    class ZelGraphicWindow##Name##Evt : public ZelNotification {                                                       \
+        ZEL_CLASS(ZelGraphicWindow##Name##Evt, ZelNotification)                                                        \
+    };                                                                                                                 \
+    }                                                                                                                  \
+    const char* ZelGraphicWindow::Name() { return ZelGraphicWindow##Name##Evt::ClassName(); }
+
+WINDOW_EVENT(DEVICE_ACTION)
+WINDOW_EVENT(KEYBD_EVENT)
+WINDOW_EVENT(GRAPHICWINDOW_RESIZE)
+WINDOW_EVENT(GRAPHICWINDOW_UPDATE)
+WINDOW_EVENT(GRAPHICWINDOW_SWAP)
+WINDOW_EVENT(GRAPHICWINDOW_EXPOSE)
+
+// What an event leads to may end the window: callers that go on after it hold a reference themselves.
+void ZelGraphicWindow::Send(const char* event, ZelNotification* notification)
+{
+    const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
+    const ZelTransaction transaction;
+    DispatchCallbacks(event, notification);
+}
+
+template<class Event>
+void ZelGraphicWindow::SendTimes(const char* name, Event& event, ZelPass* pass, ZelFrameData* frame)
+{
+    event._durations.clear();
+    event._time = unsigned(GetTimeInMilliseconds());
+    auto duration = std::make_unique<ZelVizDuration>(nullptr);
+    if (pass) pass->ComputeDurationTree(*duration, frame);
+    duration->SetName("Visualization Time");
+    event._durations.push_back(std::move(duration));
+    const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
+    DispatchCallbacks(name, &event);
+}
+
+void ZelGraphicWindow::GenerateUpdateEvent(int requested)
+{
+    if (!GetPassContainer()) return;
+    GetUpdateEvent()->_updateSign = GetUpdateEvent()->_updateSign2 = requested ? 1 : -1;
+    SendTimes(GRAPHICWINDOW_UPDATE(), *GetUpdateEvent(), GetPassContainer(), nullptr);
+}
+
+void ZelGraphicWindow::GenerateSwapEvent()
+{
+    if (!GetPassContainer()) return;
+    ZelFrameData* frame = m_lastFrameData.Get();
+    SendTimes(GRAPHICWINDOW_SWAP(), *GetSwapEvent(), frame ? frame->GetAlgorithm() : nullptr, frame);
+}
+
+// --- Life ---
+
+void ZelGraphicWindow::ReplaceCharacterFont(_XDisplay* display)
+{
+    if (ZelCharacterFont* old = GetCharacterFont()) old->Destroy();
+    SetCharacterFont(new ZelCharacterFont(display));
+}
+
+void ZelGraphicWindow::Enter()
+{
+    LiveWindows().push_back(this);
+    ZelVisualizationScheduler::GetInstance()->AddRef();
+    if (!GetCharacterFont()) ReplaceCharacterFont(nullptr);
+}
+
+ZelGraphicWindow::ZelGraphicWindow(const int width, const int height)
+    : ZelSupport(width, height, nullptr), m_input(new Input(*this)), m_frameRate("FrameRate")
+{
+    Enter();
+}
+
+ZelGraphicWindow::ZelGraphicWindow(const ZelSupport& source) : ZelSupport(source), m_frameRate("FrameRate") { Enter(); }
+
+ZelGraphicWindow::~ZelGraphicWindow()
+{
+    CancelAllDelayedCall();
+    ForgetWidget();
+    std::erase(LiveWindows(), this);
+    ForgetDisplay(nullptr);
+    for (ZelGraphicWindow* window : LiveWindows())
+        if (window->m_virtualWindow == this) window->m_virtualWindow = nullptr;
+    while (m_slaves.Count()) m_slaves.RemoveAt(0)->Release();
+    while (m_animations.Count()) EndAnimation(m_animations[0]);
+    ZelVisualizationScheduler::GetInstance()->Release();
+}
+
+uint32_t ZelGraphicWindow::Release()
+{
+    if (_nb_lock && m_references == 1) {
+        const std::scoped_lock lock(s_keptLock);
+        s_kept.push_back(this);
+        return 0;
+    }
+    return ZelSupport::Release();
+}
+
+int ZelGraphicWindow::DestroyLockedGraphicWindow()
+{
+    std::vector<ZelGraphicWindow*> kept;
+    {
+        const std::scoped_lock lock(s_keptLock);
+        kept.swap(s_kept);
+    }
+    for (ZelGraphicWindow* window : kept) window->ZelSupport::Release();
+    return int(kept.size());
+}
+
+// --- Drawing area ---
+
+void ZelGraphicWindow::Create(void* parentWidget)
+{
+    if (parentWidget && !m_widget) CreateDrawingArea(static_cast<Widget>(parentWidget));
+    UpdateAlgo();
+    UncachePassContainer();
+}
+
+void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
+{
+    Display* display = XtDisplayOfObject(parent);
+    SetDisplay(display);
+    ComputeVideoSize(display);
+    if (!GetCharacterFont() || !GetCharacterFont()->GetDisplay()) ReplaceCharacterFont(display);
+    XInternAtom(display, "Zel_Broadcast", False);
+
+    if (!_visual) _visual = findVisual(display);
+    if (!_visual) return; // nothing could be drawn: X has no window for us
+    auto* visual = static_cast<XVisualInfo*>(_visual);
+    createColormap(display, &visual, _colormap);
+
+    Arg arguments[6];
+    XtSetArg(arguments[0], XmNmarginWidth, 0);
+    XtSetArg(arguments[1], XmNmarginHeight, 0);
+    XtSetArg(arguments[2], XmNwidth, ToWidgetSize(GetWidth()));
+    XtSetArg(arguments[3], XmNheight, ToWidgetSize(GetHeight()));
+    XtSetArg(arguments[4], const_cast<char*>(XgNvisual), visual->visual);
+    XtSetArg(arguments[5], XmNcolormap, _colormap);
+    m_widget = XgCreateDrawingArea(parent, const_cast<char*>("TesniArea"), arguments, XtNumber(arguments));
+    if (!m_widget) return;
+    m_appContext = XtWidgetToApplicationContext(m_widget);
+
+    // Motif keeps the first button with Control for itself, but it selects.
+    static const XtTranslations selection = XtParseTranslationTable("Ctrl<Btn1Down>: DrawingAreaInput()");
+    XtOverrideTranslations(m_widget, selection);
+    XtAddCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
+    XtAddCallback(m_widget, XmNexposeCallback, InterpretExposeEvent, this);
+    XtAddCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);
+    XtAddEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
+    XtAddEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
+    XtManageChild(m_widget);
+}
+
+void ZelGraphicWindow::ForgetWidget()
+{
+    if (!m_widget) return;
+    if (m_input) m_input->CancelTimers();
+    XtRemoveEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
+    XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
+    XtRemoveCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);
+    XtRemoveCallback(m_widget, XmNexposeCallback, InterpretExposeEvent, this);
+    XtRemoveCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
+    const Display* display = XtDisplay(m_widget);
+    m_widget = nullptr;
+    m_window = 0;
+    ForgetDisplay(display);
+}
+
+// Once its last drawing area has gone a display may close, with what belongs to it.
+void ZelGraphicWindow::ForgetDisplay(const void* display)
+{
+    if (std::ranges::any_of(LiveWindows(), &ZelGraphicWindow::m_widget)) return;
+    const ZelCharacterFont* font = GetCharacterFont();
+    if (display && font && font->GetDisplay() == display) ReplaceCharacterFont(nullptr);
+    if (_visual) XFree(_visual);
+    _visual = nullptr;
+    _colormap = 0;
+}
+
+// Xt copies a widget's callbacks before it calls them: an earlier one may have ended the window that a later one is
+// for.
+ZelGraphicWindow* ZelGraphicWindow::FindLive(_WidgetRec* widget, void* window)
+{
+    const auto found = std::ranges::find(LiveWindows(), window);
+    return found != LiveWindows().end() && (!widget || widget == (*found)->m_widget) ? *found : nullptr;
+}
+
+void ZelGraphicWindow::InterpretDestroyEvent(_WidgetRec* widget, void* window, void*)
+{
+    if (ZelGraphicWindow* self = FindLive(widget, window)) self->ForgetWidget();
+}
+
+void ZelGraphicWindow::InterpretExposeEvent(_WidgetRec* widget, void* window, void* callData)
+{
+    ZelGraphicWindow* self = FindLive(widget, window);
+    const auto* data = static_cast<XmDrawingAreaCallbackStruct*>(callData);
+    if (!widget || !self || !data || !data->event) return;
+    if (data->event->xexpose.count != 0) return; // the last of a series will do
+
+    if (!self->m_window) self->m_window = XtWindow(widget);
+    ZelGraphicWindow* master = self->m_virtualWindow;
+    ZelGraphicWindow* target = master && master->m_window ? master : self;
+    const auto alive = ZelRef<ZelGraphicWindow>::Share(target);
+    if (target->m_window) target->Expose();
+}
+
+void ZelGraphicWindow::ResizeWindow(const float width, const float height)
+{
+    if (width == GetWidth() && height == GetHeight()) return;
+    const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
+    SetSize(width, height);
+    if (m_widget) XtVaSetValues(m_widget, XmNwidth, ToWidgetSize(width), XmNheight, ToWidgetSize(height), nullptr);
+    ResizeWindow();
+    if (!m_input) return;
+    m_input->resize->_time = unsigned(GetTimeInMilliseconds());
+    Send(GRAPHICWINDOW_RESIZE(), m_input->resize.Get());
+}
+
+// --- Frames ---
+
+void ZelGraphicWindow::Swap()
+{
+    if (!m_frameRateTimer) {
+        m_frameRateTimer = std::make_unique<ZelVizTimerInteraction>();
+    } else {
+        unsigned long cpu, elapsed;
+        m_frameRateTimer->StopInteraction(cpu, elapsed);
+        m_frameRate.cpu = unsigned(cpu);
+        m_frameRate.elapsed = unsigned(elapsed);
+    }
+    m_frameRateTimer->StartInteraction("frameRate");
+}
+
+void ZelGraphicWindow::SetLastFrameData(ZelFrameData* data) { m_lastFrameData = ZelRef<ZelFrameData>::Share(data); }
+
+void ZelGraphicWindow::SetStereoMode(const int mode, const float value)
+{
+    ZelClusterEngine* cluster = ZelClusterEngine::GetClusterEngine();
+    const bool possible =
+        mode && !(cluster && cluster->IsGLClusterWindow(this)) && _visual && IsVisualStereo(GetDisplay(), _visual);
+    ZelSupport::SetStereoMode(possible ? mode : 0, possible || !mode ? value : 0);
+    for (int i = 0; i < m_slaves.Count(); ++i) m_slaves[i]->SetStereoMode(GetStereoMode(), GetStereoValue());
+}
+
+short ZelGraphicWindow::SetContext()
+{
+    ZelVisuContext* context = GetVisuContext();
+    if (!context) return 0;
+    ZelVisualizationScheduler::GetContextManager()->SetCurrentContext(context);
+    return 1;
+}
+
+void ZelGraphicWindow::UnsetContext()
+{
+    if (ZelVisuContext* context = GetVisuContext())
+        ZelVisualizationScheduler::GetContextManager()->UnsetCurrentContext(context);
+}
+
+// --- Display walls ---
+
+void ZelGraphicWindow::AddSlaveWindow(ZelGraphicWindow* slave)
+{
+    if (!slave || slave == this || m_virtualWindow || m_slaves.Locate(slave) >= 0) return;
+    slave->AddRef();
+    m_slaves.Append(slave);
+    slave->SetVirtualWindow(this);
+}
+
+void ZelGraphicWindow::RemoveSlaveWindow(ZelGraphicWindow* slave)
+{
+    if (!slave || m_virtualWindow || m_slaves.Remove(slave) < 0) return;
+    slave->SetVirtualWindow(nullptr);
+    slave->Release();
+}
+
+int ZelGraphicWindow::XSlaveManagement(ZelGraphicWindow*& window, int& x, int& y)
+{
+    if (!window) return 0;
+    if (!window->m_virtualWindow) return 1;
+    if (!window->m_wallMode || x == 0 || y == 0) return 0;
+    window = window->m_virtualWindow;
+    return 1;
+}
+
+int GetSlaveOGLBehaviour(ZelGraphicWindow* window)
+{
+    return !window || window->GetVirtualWindow() || window->GetNbSlaveWindow() == 0;
+}

@@ -1,0 +1,58 @@
+#include "tests/support/Desktop.h"
+
+#include "kernel/supports/ZelGraphicWindow.h"
+
+#include <X11/Shell.h>
+#include <X11/Xutil.h>
+#include <Xm/BulletinB.h>
+
+#include <chrono>
+
+Desktop::Desktop()
+{
+    // A server starts anew when its last client leaves, and refuses others meanwhile: this one stays.
+    static const Display* const s_stays = (XtToolkitInitialize(), XOpenDisplay(nullptr));
+    if (!s_stays) std::abort(); // tests run on a server of their own
+    app = XtCreateApplicationContext();
+    int argc = 0;
+    display = XtOpenDisplay(app, nullptr, "test", "Test", nullptr, 0, &argc, nullptr);
+    shell = XtVaAppCreateShell("test", "Test", applicationShellWidgetClass, display, XtNwidth, 640, XtNheight, 480,
+                               nullptr);
+    area = XtCreateManagedWidget("area", xmBulletinBoardWidgetClass, shell, nullptr, 0);
+    XtRealizeWidget(shell);
+    Settle();
+}
+
+Desktop::~Desktop()
+{
+    XtDestroyWidget(shell);
+    Settle();
+    XtDestroyApplicationContext(app);
+}
+
+void Desktop::Settle()
+{
+    do {
+        XSync(display, False);
+        while (const XtInputMask pending = XtAppPending(app)) XtAppProcessEvent(app, pending);
+        XSync(display, False);
+    } while (XPending(display));
+}
+
+void Desktop::RunFor(int milliseconds)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::milliseconds(milliseconds);
+    XtAppAddTimeOut(
+        app, unsigned(milliseconds), [](XtPointer, XtIntervalId*) {}, nullptr);
+    while (Clock::now() < end) XtAppProcessEvent(app, XtIMAll);
+}
+
+void Desktop::UseDefaultVisual(Display* display)
+{
+    if (ZelGraphicWindow::_visual) return;
+    XVisualInfo wanted;
+    wanted.visualid = XVisualIDFromVisual(DefaultVisual(display, DefaultScreen(display)));
+    int count;
+    ZelGraphicWindow::_visual = XGetVisualInfo(display, VisualIDMask, &wanted, &count);
+}
