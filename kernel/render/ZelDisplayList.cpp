@@ -116,6 +116,10 @@ void* ZelDisplayList::Allocate(size_t size)
 }
 
 void* ZelDisplayList::DuplicateElem(const void* data, int size) { return std::memcpy(Allocate(size), data, size); }
+const Zel4x4Matrix& ZelDisplayList::Keep(const Zel4x4Matrix& matrix)
+{
+    return *static_cast<Zel4x4Matrix*>(CopyMatrix<Zel4x4Matrix>(Allocate(sizeof matrix), &matrix));
+}
 void ZelDisplayList::Adopt(ZelGraphicPrimitive* primitive) { m_adopted.push_back(primitive); }
 
 // --- Entries ---

@@ -101,6 +101,7 @@ public:
 
     // Copies that live until Reset.
     void* DuplicateElem(const void* data, int size);
+    const Zel4x4Matrix& Keep(const Zel4x4Matrix& matrix);
     void Adopt(ZelGraphicPrimitive* primitive); // made for this frame only
 
 private:
