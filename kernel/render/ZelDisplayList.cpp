@@ -95,6 +95,8 @@ int ZelDisplayList::GetSizeInBytes() const
     return int(size);
 }
 
+int ZelDisplayList::GetFirstList() const { return m_type == ZelDisplayList2D ? Furtive : ClosedFaces; }
+int ZelDisplayList::GetLastList() const { return m_type == ZelDisplayList2D ? Default2D : Furtive; }
 int ZelDisplayList::GetDefaultList(unsigned int in2DMode) const
 {
     return m_type == ZelDisplayList2D ? Default2D : in2DMode ? Default2DMode : Default;

@@ -1,5 +1,8 @@
 #include "kernel/supports/ZelSupport.h"
 
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -115,9 +118,9 @@ void ZelSupport::SetSize(float width, float height)
 
 // --- Frames ---
 
-ZelCullingRender* ZelSupport::CreateCullingRender() { return nullptr; }
+ZelCullingRender* ZelSupport::CreateCullingRender() { return new ZelCullingRender(*this); }
 
-ZelDrawRender* ZelSupport::CreateDrawingRender() { return nullptr; }
+ZelDrawRender* ZelSupport::CreateDrawingRender() { return new ZelDrawRender(*this); }
 
 void ZelSupport::DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints)
 {
