@@ -151,16 +151,20 @@ list<ZelRep>* ZelRep::GetParentListCopy() const
 
 // --- Drawing ---
 
-void ZelRep::Draw(ZelRender& render, int inside)
+bool ZelRep::IsVisitedBy(const ZelRender& render) const
 {
-    if (IsFiltered() && !render.DrawsFilteredReps()) return;
+    if (IsFiltered() && !render.DrawsFilteredReps()) return false;
 
     // A show-free element lives in both spaces but is never seen hidden; others are drawn in their own space, shown
     // ones also in a no-show walk that asks for both.
     const bool hidden = m_attributes.IsHidden();
     const bool wantsShown = m_attributes.IsShowFree() || render.IsShowSpace();
-    if (wantsShown ? hidden : !hidden && !render.DrawsBothSpaces()) return;
+    return wantsShown ? !hidden : hidden || render.DrawsBothSpaces();
+}
 
+void ZelRep::Draw(ZelRender& render, int inside)
+{
+    if (!IsVisitedBy(render)) return;
     void* cookie = nullptr;
     if (render.DrawRepresentation(*this, inside, cookie)) DrawShading(render, inside);
     render.EndDrawRepresentation(*this, cookie);

@@ -146,6 +146,8 @@ class ZelRep : public ZelBaseUnknown {
     void ReleaseMPRenderingFlags();
 
 protected:
+    // Whether a render enters the rep: by its filtered flag and the space, show or no-show, that it lives in.
+    bool IsVisitedBy(const ZelRender& render) const;
     // The record that all reps have: inheritance mode and attributes. Reading clears the identificator.
     void StreamAttributes(ZelStreamer& streamer);
     void UnStreamAttributes(ZelStreamer& streamer);
