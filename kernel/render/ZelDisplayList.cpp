@@ -95,6 +95,8 @@ int ZelDisplayList::GetSizeInBytes() const
     return int(size);
 }
 
+int ZelDisplayList::GetFirstList() const { return m_type == ZelDisplayList2D ? Furtive : ClosedFaces; }
+int ZelDisplayList::GetLastList() const { return m_type == ZelDisplayList2D ? Default2D : Furtive; }
 int ZelDisplayList::GetDefaultList(unsigned int in2DMode) const
 {
     return m_type == ZelDisplayList2D ? Default2D : in2DMode ? Default2DMode : Default;
@@ -116,6 +118,10 @@ void* ZelDisplayList::Allocate(size_t size)
 }
 
 void* ZelDisplayList::DuplicateElem(const void* data, int size) { return std::memcpy(Allocate(size), data, size); }
+const Zel4x4Matrix& ZelDisplayList::Keep(const Zel4x4Matrix& matrix)
+{
+    return *static_cast<Zel4x4Matrix*>(CopyMatrix<Zel4x4Matrix>(Allocate(sizeof matrix), &matrix));
+}
 void ZelDisplayList::Adopt(ZelGraphicPrimitive* primitive) { m_adopted.push_back(primitive); }
 
 // --- Entries ---

@@ -69,8 +69,8 @@ public:
     void AppendToAllListsFlushed(const void* value, ZelDisplayListOpcode opcode);
     void AppendLight(const void* light); // knows no state but its place
     void SetCurrentStamp(int stamp) { m_currentStamp = stamp; }
-    int GetFirstList() const { return m_type == ZelDisplayList2D ? Furtive : ClosedFaces; } // of "all lists"
-    int GetLastList() const { return m_type == ZelDisplayList2D ? Default2D : Furtive; }
+    int GetFirstList() const; // of "all lists"
+    int GetLastList() const;
     int GetDefaultList(unsigned int in2DMode) const;
 
     // A bracket that may be drawn twice begins or ends: nothing written before counts behind this place.
@@ -101,13 +101,11 @@ public:
 
     // Copies that live until Reset.
     void* DuplicateElem(const void* data, int size);
+    const Zel4x4Matrix& Keep(const Zel4x4Matrix& matrix);
     void Adopt(ZelGraphicPrimitive* primitive); // made for this frame only
 
 private:
     static constexpr int ListCount = ZelVizElementTypes::NoList;
-    enum { ClosedFaces = ZelVizElementTypes::ClosedFaces, Furtive = ZelVizElementTypes::Furtive };
-    enum { Default2D = ZelVizElementTypes::Default2D };
-
     // A pushed matrix under which something is drawn.
     struct Placement {
         void* matrix = nullptr;

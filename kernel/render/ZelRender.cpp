@@ -340,7 +340,11 @@ void ZelRender::SetFurtive(int) {}
 int ZelRender::IsFurtive() { return m_furtive; }
 void ZelRender::SetAllElementInZMode(int on) { m_allElementsInZ = on; }
 unsigned int ZelRender::ViewMode(int mask) { return m_viewMode & unsigned(mask); }
-ZelViewpoint* ZelRender::Get3DViewpoint() { return m_3DViewpoint; }
+ZelViewpoint* ZelRender::Get3DViewpoint()
+{
+    UpdateViews();
+    return m_3DViewpoint;
+}
 int ZelRender::IsMultiThreadMode() { return m_multiThreadMode; }
 void ZelRender::SetMultiThreadMode(int) {}
 void ZelRender::SetGPUStorageManager(ZelVisGPUStorageManager* manager) { m_gpuStorageManager = manager; }

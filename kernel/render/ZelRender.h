@@ -128,10 +128,10 @@ class ZelRender {
     virtual float Get3DModelSag(const Zel3DBoundingSphere& sphere);
     virtual float Get2DModelSag();
 
-    float GetPixelFromModelRatio(const ZelMathPointf& point) const; // size of a pixel there, in model units
-    float GetMMFromModelRatio(const ZelMathPointf& point) const;
-    float GetPixelFromModelRatio() const; // the same in the 2D viewpoint
-    float GetMMFromModelRatio() const;
+    float GetPixelFromModelRatio(const ZelMathPointf& point); // size of a pixel there, in model units
+    float GetMMFromModelRatio(const ZelMathPointf& point);
+    float GetPixelFromModelRatio(); // the same in the 2D viewpoint
+    float GetMMFromModelRatio();
     int IntersectionFrustum(ZelMathPointf p, ZelMathPointf a, ZelMathPointf b, ZelMathPointf c);
 
     // --- Attributes and materials ---
@@ -268,7 +268,11 @@ class ZelRender {
     const ZelGraphicAttributeSet& GetCurrentAttribute() const { return m_currentAttribute; }
     ZelGraphicMaterial* GetCurrentMaterial() const { return m_currentMaterial; }
     ZelVisGPUStorageManager* GetGPUStorageManager() const { return m_gpuStorageManager; }
-    Zel3DViewport* GetCurrent3DViewport() const { return m_3DViewport; } // null in a 2D viewpoint
+    Zel3DViewport* GetCurrent3DViewport() // null in a 2D viewpoint
+    {
+        UpdateViews();
+        return m_3DViewport;
+    }
 
     // View-mode bits for the length of a block; reps change some of them around what lies below.
     unsigned int GetViewModeWord() const { return m_viewMode; }
@@ -296,6 +300,9 @@ protected:
 
     ZelGraphicAttributeSet GetInheritedColor() const;
     void SetCurrentViews(); // after a change of the two copies
+    // Called before the views are used in the frame of the current matrix, for renders that move them there late. Tests
+    // of spheres don't need it: such a render gives them spheres in the frame that the views have.
+    virtual void UpdateViews() {}
 
     int m_showSpace = 1;
     int m_drawBoth = 0;
@@ -389,8 +396,9 @@ private:
     void EndOwnColor(const ZelGraphicAttributeSet& set);
 
     bool IsOutside(const float* center, float radius) const; // of the view's own six planes
+    float GetPixelSizeAt(const ZelMathPointf& point) const;
     float GetScreenPart(const Zel3DBoundingSphere& sphere) const;
-    float Get2DTolerance() const;
+    float GetCullingSizeAt(const Zel3DBoundingSphere& sphere) const;
 };
 
 // Changes view-mode bits of a render and puts them back at the end of the block.

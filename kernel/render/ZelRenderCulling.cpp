@@ -15,7 +15,7 @@
 
 // --- Sizes ---
 
-float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point) const
+float ZelRender::GetPixelSizeAt(const ZelMathPointf& point) const
 {
     if (!m_3DViewpoint) return 1;
     const float depth = m_3DViewpoint->IsPerspective()
@@ -24,23 +24,29 @@ float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point) const
     return depth != 0 ? std::abs(depth) * m_scaleFactor : 1;
 }
 
-float ZelRender::GetMMFromModelRatio(const ZelMathPointf& point) const
+float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point)
+{
+    UpdateViews();
+    return GetPixelSizeAt(point);
+}
+
+float ZelRender::GetMMFromModelRatio(const ZelMathPointf& point)
 {
     return GetPixelFromModelRatio(point) * m_pixelsPerMillimeter;
 }
 
-float ZelRender::GetPixelFromModelRatio() const
+float ZelRender::GetPixelFromModelRatio()
 {
+    UpdateViews();
     return m_2DViewpoint ? m_scaleFactor * m_2DViewpoint->GetMatrix().scaling : 1;
 }
 
-float ZelRender::GetMMFromModelRatio() const { return GetPixelFromModelRatio() * m_pixelsPerMillimeter; }
-float ZelRender::Get2DTolerance() const { return GetMMFromModelRatio(); }
+float ZelRender::GetMMFromModelRatio() { return GetPixelFromModelRatio() * m_pixelsPerMillimeter; }
 
 // The part of the radius that keeps its size on the screen.
 float ZelRender::GetScreenPart(const Zel3DBoundingSphere& sphere) const
 {
-    return sphere.pixelSize != 0 ? sphere.pixelSize * GetMMFromModelRatio(sphere.center) : 0;
+    return sphere.pixelSize != 0 ? sphere.pixelSize * GetPixelSizeAt(sphere.center) * m_pixelsPerMillimeter : 0;
 }
 
 // --- Visibility ---
@@ -68,6 +74,7 @@ int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBounding
 
 int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int)
 {
+    UpdateViews();
     // A driver may do without our tests on planes.
     const bool tests = GetDriverCapability(0) != 1 || (GetDriverCapability(103) == 0 && GetDriverCapability(100) != 0);
     if (tests && (!m_3DViewport || IsOutside(center, radius))) return 0;
@@ -82,8 +89,9 @@ int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBounding
 
 int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int)
 {
+    UpdateViews();
     if (m_2DViewport) {
-        if (m_2DViewport->IsOutside(box, Get2DTolerance())) return 0;
+        if (m_2DViewport->IsOutside(box, GetMMFromModelRatio())) return 0;
     } else { // a drawing seen in space
         const Zel3DBoundingSphere sphere(box);
         if (!m_3DViewport || sphere.GetState() == ZelBoundingElement::Empty) return 0;
@@ -115,6 +123,7 @@ int ZelRender::IsDrawable(const list<int>&) { return 1; }
 
 int ZelRender::IsSeen(const float* point, const float* normal)
 {
+    UpdateViews();
     const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_clippingPlaneCount == 0 &&
                               m_support && !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
                               m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode();
@@ -129,12 +138,14 @@ int ZelRender::IsSeen(const float* point, const float* normal)
 int ZelRender::IsInside(const Zel3DBoundingSphere& sphere)
 {
     if (!m_3DViewport) return 0;
-    return m_3DViewport->IsInside(sphere, sphere.pixelSize != 0 ? GetMMFromModelRatio(sphere.center) : 1);
+    return m_3DViewport->IsInside(sphere,
+                                  sphere.pixelSize != 0 ? GetPixelSizeAt(sphere.center) * m_pixelsPerMillimeter : 1);
 }
 
 int ZelRender::IsInside(const Zel2DBoundingBox& box)
 {
-    return m_2DViewport ? m_2DViewport->IsInside(box, Get2DTolerance()) : IsInside(Zel3DBoundingSphere(box));
+    UpdateViews();
+    return m_2DViewport ? m_2DViewport->IsInside(box, GetMMFromModelRatio()) : IsInside(Zel3DBoundingSphere(box));
 }
 
 // --- Too small ---
@@ -143,23 +154,31 @@ int ZelRender::IsToSmall(const Zel3DBoundingSphere& sphere)
 {
     if (!sphere.IsFinite() || sphere.IsUnbounded()) return 0;
     const float radius = sphere.radius + GetScreenPart(sphere);
-    return radius != 0 && radius < Get3DModelCulling(sphere);
+    return radius != 0 && radius < GetCullingSizeAt(sphere);
 }
 
 int ZelRender::IsToSmall(const Zel2DBoundingBox& box)
 {
+    UpdateViews();
     if (!m_2DViewport) return IsToSmall(Zel3DBoundingSphere(box));
     if (!box.IsFinite() || box.IsUnbounded()) return 0;
-    const float size = std::max(box.xmax - box.xmin, box.ymax - box.ymin) + box.pixelSize * Get2DTolerance();
+    const float size = std::max(box.xmax - box.xmin, box.ymax - box.ymin) + box.pixelSize * GetMMFromModelRatio();
     return size != 0 && size < Get2DModelCulling();
 }
 
 float ZelRender::Get2DModelCulling()
 {
+    UpdateViews();
     return m_2DViewpoint ? m_cullingModelSize * m_2DViewpoint->GetMatrix().scaling : 0.1f;
 }
 
 float ZelRender::Get3DModelCulling(const Zel3DBoundingSphere& sphere)
+{
+    UpdateViews();
+    return GetCullingSizeAt(sphere);
+}
+
+float ZelRender::GetCullingSizeAt(const Zel3DBoundingSphere& sphere) const
 {
     if (!m_3DViewpoint) return m_cullingModelSize;
     if (!m_3DViewpoint->IsPerspective()) return m_cullingModelSize * std::abs(m_3DViewpoint->GetFocus());
@@ -172,6 +191,7 @@ float ZelRender::Get3DModelCulling(const Zel3DBoundingSphere& sphere)
 
 float ZelRender::Get3DModelSag(const Zel3DBoundingSphere& sphere)
 {
+    UpdateViews();
     if (!m_3DViewpoint || !m_3DViewport || m_3DViewport->GetPlaneCount() == 0) return 0.1f;
     const float depth = (m_3DViewpoint->GetOrigin() - sphere.center) * m_3DViewport->GetNormal(0);
     return m_sagModelSize * (depth + sphere.radius * (m_sagPixelSize * 0.5f - 1));

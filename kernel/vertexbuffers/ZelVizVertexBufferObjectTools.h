@@ -15,8 +15,8 @@ class ZelVizVertexBufferObjectTools {
 public:
     static constexpr int MaxGroups = 20;
 
-    // --- Faces: first group those that look alike and size the groups, then merge one group after the other. Only one
-    // regrouping may run at a time: what AllowFacesToRegroup found holds for the calls of RegroupFaces that follow ---
+    // --- Faces: first group those that look alike and size the groups, then merge one group after the other, in the
+    // same thread: what AllowFacesToRegroup found out holds for the calls of RegroupFaces that follow ---
 
     // Answers the number of indices of each group, from malloc; null when the faces can't be merged. The arrays have
     // room for all groups. Each array of group faces comes from malloc, too, and the caller frees groupCount of them

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelBoundingSphereOfPoints.h"
 #include "kernel/reps/ZelMappingOperator.h"
+#include "kernel/vertexbuffers/ZelVertexCopier.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -219,7 +220,7 @@ HRESULT ZelVizVertexBufferRep::Explode()
     if (3 * total > std::numeric_limits<uint32_t>::max()) return E_OUTOFMEMORY;
     auto exploded = ZelRef<ZelVizVertexBuffer>::Take(new ZelVizOptimizedVertexBuffer);
     if (exploded->Allocate(unsigned(total), unsigned(total), 1, 3, m_buffer->HasUV(),
-                           m_buffer->HasTangents() && m_buffer->HasBinormals(), 1) != S_OK)
+                           m_buffer->HasTangents() && m_buffer->HasBinormals(), 0) != S_OK)
         return E_OUTOFMEMORY;
     try {
         faces->DuplicateBorrowed();
@@ -233,25 +234,12 @@ HRESULT ZelVizVertexBufferRep::Explode()
         return E_OUTOFMEMORY;
     }
 
-    struct Attribute {
-        float *from, *to;
-        size_t floats, count; // of the old buffer, which may have fewer normals than vertices
-    };
-    const Attribute attributes[] = {
-        {m_buffer->GetVertices(), exploded->GetVertices(), 3, vertexCount},
-        {m_buffer->GetNormals(), exploded->GetNormals(), 3, m_buffer->GetNumberOfNormals()},
-        {m_buffer->GetUV(), exploded->GetUV(), 2, m_buffer->GetNumberOfUV()},
-        {m_buffer->GetTangents(), exploded->GetTangents(), 3, m_buffer->GetNumberOfTangents()},
-        {m_buffer->GetBinormals(), exploded->GetBinormals(), 3, m_buffer->GetNumberOfBinormals()}};
-    for (const Attribute& a : attributes)
-        if (a.from && a.to) std::copy_n(a.from, a.floats * std::min(a.count, vertexCount), a.to);
-
+    const ZelVertexCopier copier(*m_buffer, *exploded);
+    copier.Copy(0, vertexCount, 0);
     forEachIndex(nothing, [&](ZelViz3DFace& face, ZelViz3DFaceTrianglesIterator& indices, unsigned int i,
                               unsigned int vertex, unsigned int copy) {
         indices.SetIndex(i, copy);
-        for (const Attribute& a : attributes)
-            if (a.from && a.to && vertex < a.count)
-                std::copy_n(a.from + a.floats * vertex, a.floats, a.to + a.floats * copy);
+        copier.Copy(vertex, 1, copy);
         std::copy_n(face.GetNormal(), 3, exploded->GetNormals() + 3 * size_t(copy));
     });
     m_buffer = std::move(exploded);

@@ -1,13 +1,15 @@
 #include "plugins/opengl/ZelOpenGLDrawing.h"
 
+#include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLSymbols.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
 
 namespace {
-enum RecordFlag : uint32_t { Lit = 1, ElementColor = 2 };
+constexpr uint32_t ElementColor = 1; // flag of a record
 
 // A batch that grows beyond this goes out early.
 constexpr size_t maxVertices = size_t(1) << 18, maxIndices = size_t(1) << 20;
@@ -41,16 +43,17 @@ ZelOpenGLDrawing::ZelOpenGLDrawing()
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &limit);
     m_maxTexels = std::min(size_t(limit) / 4, size_t(1) << 20); // the stream buffer holds several batches
     glGenBuffers(1, &m_frameBuffer);
-    glGenVertexArrays(1, &m_streamArray);
     glGenTextures(1, &m_texelTexture);
+    glGenTextures(1, &m_recordTexture);
     MakeSymbols();
 }
 
 ZelOpenGLDrawing::~ZelOpenGLDrawing()
 {
     glDeleteBuffers(1, &m_frameBuffer);
-    glDeleteVertexArrays(1, &m_streamArray);
+    glDeleteVertexArrays(GLsizei(m_vertexArrays.size()), m_vertexArrays.data());
     glDeleteTextures(1, &m_texelTexture);
+    glDeleteTextures(1, &m_recordTexture);
     glDeleteTextures(1, &m_symbols);
 }
 
@@ -156,53 +159,133 @@ ZelOpenGLDrawing::Group& ZelOpenGLDrawing::GetGroup(const Style& style)
     return group;
 }
 
+uint32_t ZelOpenGLDrawing::GetRecord(ZelOpenGLShape shape)
+{
+    if (shape != ZelOpenGLShape::Mesh || !m_lit) return GetRecord(0, 0);
+    if (m_materialTexel == None) m_materialTexel = AddTexels(&m_material, 3);
+    return GetRecord(m_materialTexel, m_ownColors ? 0 : ElementColor);
+}
+
+ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape) const
+{
+    Style style;
+    style.shape = shape;
+    if (shape == ZelOpenGLShape::Mesh && m_lit) style.switches = ZelOpenGLPrograms::Lit;
+    if (shape != ZelOpenGLShape::Line) return style;
+    style.width = m_lineWidth;
+    style.pattern = m_linePattern;
+    style.factor = DrawsStrips() ? m_lineFactor : uint8_t(1);
+    return style;
+}
+
+void ZelOpenGLDrawing::MakeRoom(size_t vertexCount, size_t indexCount)
+{
+    if (!IsOpen()) return;
+    if (m_vertices.size() + vertexCount > maxVertices || m_indices.size() + indexCount > maxIndices ||
+        m_texels.size() + 8 > m_maxTexels)
+        Flush();
+}
+
 ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddMesh(unsigned vertexCount, unsigned indexCount)
 {
     MakeRoom(vertexCount, indexCount);
-    if (!m_lit) return Add({}, vertexCount, indexCount, 0, 0);
-
-    if (m_materialTexel == None) m_materialTexel = AddTexels(&m_material, 3);
-    return Add({}, vertexCount, indexCount, m_materialTexel, m_ownColors ? Lit : Lit | ElementColor);
+    return Add(GetStyle(ZelOpenGLShape::Mesh), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Mesh));
 }
 
 // Solid lines are pairs of points, which the driver takes in one go. A pattern needs strips to go on along them.
 ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddLines(unsigned vertexCount, unsigned indexCount)
 {
     MakeRoom(vertexCount, indexCount);
-    Style style;
-    style.shape = ZelOpenGLShape::Line;
-    style.width = m_lineWidth;
-    style.pattern = m_linePattern;
-    style.factor = DrawsStrips() ? m_lineFactor : uint8_t(1);
-    return Add(style, vertexCount, indexCount, 0, 0);
-}
-
-void ZelOpenGLDrawing::MakeRoom(size_t vertexCount, size_t indexCount)
-{
-    if (!m_groupCount) return;
-    if (m_vertices.size() + vertexCount > maxVertices || m_indices.size() + indexCount > maxIndices ||
-        m_texels.size() + 8 > m_maxTexels)
-        Flush();
+    return Add(GetStyle(ZelOpenGLShape::Line), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Line));
 }
 
 ZelOpenGLDrawing::Room ZelOpenGLDrawing::Add(const Style& style, unsigned vertexCount, unsigned indexCount,
-                                             uint32_t detail, uint32_t flags)
+                                             uint32_t record)
 {
     const size_t firstIndex = m_indices.size();
     Room room;
-    room.record = GetRecord(detail, flags);
+    room.record = record;
     room.first = uint32_t(m_vertices.size());
     m_vertices.resize(room.first + size_t(vertexCount));
     m_indices.resize(firstIndex + indexCount);
     room.vertices = m_vertices.data() + room.first;
     room.indices = m_indices.data() + firstIndex;
-
-    Group& group = GetGroup(style);
-    if (!group.ranges.empty() && group.ranges.back().first + group.ranges.back().count == firstIndex)
-        group.ranges.back().count += indexCount;
-    else
-        group.ranges.push_back({uint32_t(firstIndex), indexCount});
+    AddRange(style, {uint32_t(firstIndex), indexCount, 0});
     return room;
+}
+
+void ZelOpenGLDrawing::AddRange(const Style& style, const Range& range)
+{
+    std::vector<Range>& ranges = GetGroup(style).ranges;
+    if (!ranges.empty() && ranges.back().first + ranges.back().count == range.first && ranges.back().base == range.base)
+        ranges.back().count += range.count;
+    else
+        ranges.push_back(range);
+}
+
+void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices)
+{
+    const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(indices);
+    if (!slice.count) return;
+    MakeRoomFor(shape, vertices, 0);
+    Style style = GetStyle(shape);
+    style.indices = uint16_t(slice.buffer + 1);
+    AddStored(style, vertices, {slice.first, slice.count, 0}, indices);
+}
+
+uint32_t* ZelOpenGLDrawing::AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount)
+{
+    MakeRoomFor(shape, vertices, indexCount);
+    const size_t first = m_indices.size();
+    m_indices.resize(first + indexCount);
+    AddStored(GetStyle(shape), vertices, {uint32_t(first), indexCount, 0}, 0);
+    return m_indices.data() + first;
+}
+
+bool ZelOpenGLDrawing::HasOtherRecord(unsigned vertices, uint32_t record) const
+{
+    return vertices < m_sliceUses.size() && m_sliceUses[vertices].batch == m_batch &&
+           m_sliceUses[vertices].value != record;
+}
+
+// In an ordered list, a slice that needs a second record ends the batch.
+void ZelOpenGLDrawing::MakeRoomFor(ZelOpenGLShape shape, unsigned vertices, size_t indexCount)
+{
+    MakeRoom(0, indexCount);
+    if (m_ordered && HasOtherRecord(vertices, GetRecord(shape))) Flush();
+}
+
+void ZelOpenGLDrawing::AddStored(const Style& style, unsigned vertices, Range range, unsigned indices)
+{
+    const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(vertices);
+    if (!slice.count) return;
+    if (std::max(vertices, indices) >= m_sliceUses.size()) m_sliceUses.resize(ZelOpenGLGeometry::Get().GetSliceCount());
+    range.base = slice.first;
+    Style whole = style;
+    whole.vertices = uint16_t(slice.buffer + 1);
+
+    const uint32_t record = GetRecord(style.shape);
+    if (HasOtherRecord(vertices, record)) return AddInstance(whole, range, indices, record);
+    m_sliceUses[vertices] = {m_batch, record};
+    m_firstSlice = std::min(m_firstSlice, vertices);
+    m_lastSlice = std::max(m_lastSlice, vertices);
+    AddRange(whole, range);
+}
+
+void ZelOpenGLDrawing::AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record)
+{
+    SliceUse* const use = indices ? &m_sliceUses[indices] : nullptr;
+    if (use && use->batch == m_batch && m_instanced[use->value].style == style &&
+        m_instanced[use->value].range == range) {
+        Instances& instances = m_instanced[use->value];
+        m_instances.push_back({record, instances.last});
+        instances.last = uint32_t(m_instances.size() - 1);
+        ++instances.count;
+        return;
+    }
+    if (use) *use = {m_batch, uint32_t(m_instanced.size())};
+    m_instances.push_back({record, None});
+    m_instanced.push_back({style, range, uint32_t(m_instances.size() - 1), 1});
 }
 
 void ZelOpenGLDrawing::AddTriangles(const float* points, const float* normals, unsigned count, const uint32_t* indices,
@@ -260,21 +343,46 @@ void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned 
 {
     if (!count || symbol >= unsigned(ZelOpenGLSymbols::Count)) return;
     MakeRoom(count, count);
-    Style style;
-    style.shape = ZelOpenGLShape::Point;
-    const Room room = Add(style, count, count, blankColor, symbol << 8);
+    const Room room = Add(GetStyle(ZelOpenGLShape::Point), count, count, GetRecord(blankColor, symbol << 8));
     for (unsigned i = 0; i < count; ++i) {
         room.vertices[i].Set(points + 3 * size_t(i), room.record);
         room.indices[i] = room.first + i;
     }
 }
 
-void ZelOpenGLDrawing::ApplyStyle(const Style& style, size_t firstTexel)
+const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
 {
-    const ZelOpenGLProgram& program = m_programs.Get(style.shape, style.switches);
+    unsigned switches = style.switches;
+    if (m_frame.planeCount) switches |= ZelOpenGLPrograms::Clipped;
+    if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
+
+    for (int i = 0; i < m_frame.lightCount; ++i)
+        if (m_frame.lights[i].position[3] != 0) switches |= ZelOpenGLPrograms::Placed;
+    return m_programs.Get(style.shape, switches, m_frame.lightCount);
+}
+
+// Binds the vertices and indices too. The source says how the program finds an element's record.
+void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
+{
+    const ZelOpenGLProgram& program = GetProgram(style);
     glUseProgram(program.id);
-    glUniform1i(program.source, 0);
-    glUniform1i(program.firstTexel, GLint(firstTexel));
+    glUniform1i(program.source, source);
+    glUniform1i(program.firstTexel, GLint(m_firstTexel));
+    glUniform1i(program.firstSlice, GLint(m_firstRecord) - GLint(m_firstSlice));
+
+    ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
+    if (style.vertices >= m_vertexArrays.size()) m_vertexArrays.resize(style.vertices + size_t(1));
+    GLuint& vertexArray = m_vertexArrays[style.vertices];
+    if (!vertexArray) {
+        glGenVertexArrays(1, &vertexArray);
+        glBindVertexArray(vertexArray);
+        glBindBuffer(GL_ARRAY_BUFFER,
+                     style.vertices ? geometry.GetBuffer(style.vertices - 1u) : m_vertexBuffer.GetId());
+        ZelOpenGLPrograms::SetVertexFormat();
+    }
+    glBindVertexArray(vertexArray);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
+                 style.indices ? geometry.GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.shape != ZelOpenGLShape::Line) return;
 
     glLineWidth(style.width);
@@ -289,58 +397,112 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, size_t firstTexel)
 void ZelOpenGLDrawing::SendFrame()
 {
     glBindBufferBase(GL_UNIFORM_BUFFER, ZelOpenGLPrograms::FrameBlock, m_frameBuffer);
-    if (m_frameChanged) glBufferData(GL_UNIFORM_BUFFER, sizeof m_frame, &m_frame, GL_STREAM_DRAW);
+    if (!m_frameChanged) return;
     m_frameChanged = false;
+
+    // The highlight of a light at infinity is strongest half way to the eye, the same everywhere.
+    for (ZelOpenGLFrame::Light& light : std::span(m_frame.lights, size_t(m_frame.lightCount))) {
+        if (light.position[3] != 0) continue;
+        float half[3] = {light.position[0], light.position[1], light.position[2] + 1};
+        const float length = std::hypot(half[0], half[1], half[2]);
+        for (int i = 0; i < 3; ++i) light.direction[i] = length > 0 ? half[i] / length : 0;
+    }
+    glBufferData(GL_UNIFORM_BUFFER, sizeof m_frame, &m_frame, GL_STREAM_DRAW);
 }
 
-// Where the open batch's vertices begin in their buffer differs from batch to batch, so the attributes are set anew.
-void ZelOpenGLDrawing::SendVertices()
+void ZelOpenGLDrawing::SendTexels()
 {
-    const size_t place = m_vertexBuffer.Write(m_vertices.data(), m_vertices.size() * sizeof(ZelOpenGLVertex), 4);
-    glBindVertexArray(m_streamArray);
-    ZelOpenGLPrograms::SetVertexFormat(place);
-}
-
-size_t ZelOpenGLDrawing::SendTexels()
-{
-    const size_t place = m_texelBuffer.Write(m_texels.data(), m_texels.size() * sizeof(Texel), sizeof(Texel));
+    m_firstTexel = m_texelBuffer.Write(m_texels.data(), m_texels.size() * sizeof(Texel), sizeof(Texel)) / sizeof(Texel);
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::TexelUnit);
     glBindTexture(GL_TEXTURE_BUFFER, m_texelTexture);
     glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32UI, m_texelBuffer.GetId());
-    return place / sizeof(Texel);
+}
+
+// The records of the stored slices, then those of all instances.
+void ZelOpenGLDrawing::SendSliceRecords()
+{
+    m_records.clear();
+    if (m_lastSlice)
+        for (uint32_t slice = m_firstSlice; slice <= m_lastSlice; ++slice)
+            m_records.push_back(m_sliceUses[slice].value);
+    for (const Instances& instances : m_instanced)
+        for (uint32_t i = instances.last; i != None; i = m_instances[i].previous)
+            m_records.push_back(m_instances[i].record);
+    if (m_records.empty()) return;
+
+    m_firstRecord = m_recordBuffer.Write(m_records.data(), 4 * m_records.size(), 4) / 4;
+    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SliceUnit);
+    glBindTexture(GL_TEXTURE_BUFFER, m_recordTexture);
+    glTexBuffer(GL_TEXTURE_BUFFER, GL_R32UI, m_recordBuffer.GetId());
+}
+
+void ZelOpenGLDrawing::DrawGroups()
+{
+    for (size_t i = 0; i < m_groupCount; ++i) {
+        const Group& group = m_groups[i];
+        ApplyStyle(group.style, group.style.vertices ? 1 : 0);
+        const size_t firstIndex = group.style.indices ? 0 : m_streamedIndices;
+        const uint32_t firstVertex = group.style.vertices ? 0 : uint32_t(m_streamedVertices);
+        m_counts.clear();
+        m_offsets.clear();
+        m_bases.clear();
+        for (const Range& range : group.ranges) {
+            m_counts.push_back(GLsizei(range.count));
+            m_offsets.push_back(reinterpret_cast<const void*>(4 * (firstIndex + range.first)));
+            m_bases.push_back(GLint(firstVertex + range.base));
+        }
+        glMultiDrawElementsBaseVertex(group.style.GetPrimitive(), m_counts.data(), GL_UNSIGNED_INT, m_offsets.data(),
+                                      GLsizei(m_counts.size()), m_bases.data());
+    }
+}
+
+void ZelOpenGLDrawing::DrawInstances()
+{
+    size_t first = m_firstRecord + (m_lastSlice ? m_lastSlice - m_firstSlice + 1 : 0);
+    const Style* applied = nullptr;
+    for (const Instances& instances : m_instanced) {
+        if (!applied || !(*applied == instances.style)) ApplyStyle(instances.style, 2);
+        applied = &instances.style;
+        glUniform1i(GetProgram(instances.style).firstInstance, GLint(first));
+        const size_t firstIndex = instances.range.first + (instances.style.indices ? 0 : m_streamedIndices);
+        glDrawElementsInstancedBaseVertex(instances.style.GetPrimitive(), GLsizei(instances.range.count),
+                                          GL_UNSIGNED_INT, reinterpret_cast<const void*>(4 * firstIndex),
+                                          GLsizei(instances.count), GLint(instances.range.base));
+        first += instances.count;
+    }
 }
 
 void ZelOpenGLDrawing::Flush()
 {
-    if (!m_groupCount) return;
+    if (!IsOpen()) return;
 
     SendFrame();
-    SendVertices();
-    const size_t firstTexel = SendTexels();
-    const size_t firstIndex = m_indexBuffer.Write(m_indices.data(), 4 * m_indices.size(), 4);
+    SendTexels();
+    SendSliceRecords();
+    glBindVertexArray(0); // the index buffer's binding belongs to it
+    m_streamedVertices =
+        m_vertexBuffer.Write(m_vertices.data(), m_vertices.size() * sizeof(ZelOpenGLVertex), sizeof(ZelOpenGLVertex)) /
+        sizeof(ZelOpenGLVertex);
+    m_streamedIndices = m_indexBuffer.Write(m_indices.data(), 4 * m_indices.size(), 4) / 4;
+
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SymbolUnit);
     glBindTexture(GL_TEXTURE_2D, m_symbols);
     glEnable(GL_PRIMITIVE_RESTART);
     glPrimitiveRestartIndex(Restart);
     glEnable(GL_POINT_SPRITE);
     glEnable(GL_PROGRAM_POINT_SIZE);
-
-    for (size_t i = 0; i < m_groupCount; ++i) {
-        const Group& group = m_groups[i];
-        ApplyStyle(group.style, firstTexel);
-        m_counts.clear();
-        m_offsets.clear();
-        for (const Range& range : group.ranges) {
-            m_counts.push_back(GLsizei(range.count));
-            m_offsets.push_back(reinterpret_cast<const void*>(firstIndex + 4 * size_t(range.first)));
-        }
-        glMultiDrawElements(group.style.GetPrimitive(), m_counts.data(), GL_UNSIGNED_INT, m_offsets.data(),
-                            GLsizei(m_counts.size()));
-    }
+    DrawGroups();
+    DrawInstances();
+    glBindVertexArray(0);
 
     m_texels.clear();
     m_vertices.clear();
     m_indices.clear();
     m_groupCount = 0;
+    m_instanced.clear();
+    m_instances.clear();
+    ++m_batch;
+    m_firstSlice = None;
+    m_lastSlice = 0;
     m_record = m_materialTexel = None;
 }

@@ -22,12 +22,12 @@ struct ZelOpenGLVertex {
 struct ZelOpenGLFrame {
     struct Light {
         float position[4];  // the last one 0: direction to a light at infinity
-        float direction[4]; // of the beam
+        float direction[4]; // of the beam; at infinity, the one in which the highlight is strongest
         float ambient[4], diffuse[4], specular[4];
         float cone[4]; // cosines of the inner and the outer angle; outer -1: no cone
         float attenuation[4];
     };
-    static constexpr int MaxLights = 8, MaxPlanes = 16;
+    static constexpr int MaxLights = ZelOpenGLPrograms::MaxLights, MaxPlanes = 16;
 
     float projection[16];
     float globalAmbient[4];
@@ -81,9 +81,14 @@ public:
     Room AddMesh(unsigned vertexCount, unsigned indexCount);  // triangles
     Room AddLines(unsigned vertexCount, unsigned indexCount); // strips with Restart behind each, or pairs
     bool DrawsStrips() const { return m_linePattern != 0xFFFF; }
+
+    // --- The same over vertices that ZelOpenGLGeometry stores; the indices count from the slice's first vertex ---
+    void AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices);                // lines: pairs of points
+    uint32_t* AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // null: nothing there
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
     void Flush();
+    bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
 
 private:
     struct Texel {
@@ -96,32 +101,57 @@ private:
         uint8_t width = 1, factor = 1;
         uint16_t pattern = 0xFFFF;
         uint32_t texture = 0;
+        uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
         bool operator==(const Style&) const = default;
         GLenum GetPrimitive() const;
     };
     struct Range {
-        uint32_t first, count;
+        uint32_t first, count, base;
+        bool operator==(const Range&) const = default;
     };
     struct Group {
         Style style;
         std::vector<Range> ranges;
     };
+    // A stored slice has one record in a batch. What is drawn with further ones is drawn by instances.
+    struct Instances {
+        Style style;
+        Range range;
+        uint32_t last, count; // in the list of records
+    };
+    struct Instance {
+        uint32_t record, previous;
+    };
+    struct SliceUse {
+        uint32_t batch = 0, value = 0; // vertices: their record; indices: their instances
+    };
 
     void MakeRoom(size_t vertexCount, size_t indexCount);
-    Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t detail, uint32_t flags);
+    Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
+    void AddRange(const Style& style, const Range& range);
+    void AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record);
+    void MakeRoomFor(ZelOpenGLShape shape, unsigned vertices, size_t indexCount);
+    bool HasOtherRecord(unsigned vertices, uint32_t record) const;
+    void AddStored(const Style& style, unsigned vertices, Range range, unsigned indices);
+    Style GetStyle(ZelOpenGLShape shape) const;
+    uint32_t GetRecord(ZelOpenGLShape shape);
     uint32_t GetRecord(uint32_t detail, uint32_t flags);
     uint32_t AddTexels(const void* values, unsigned count);
     Group& GetGroup(const Style& style);
-    void ApplyStyle(const Style& style, size_t firstTexel);
+    const ZelOpenGLProgram& GetProgram(const Style& style);
+    void ApplyStyle(const Style& style, int source);
     void SendFrame();
-    void SendVertices();
-    size_t SendTexels();
+    void SendTexels();
+    void SendSliceRecords();
+    void DrawGroups();
+    void DrawInstances();
     void MakeSymbols();
 
     ZelOpenGLPrograms m_programs;
     ZelOpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
-    ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER};
-    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_symbols = 0, m_streamArray = 0;
+    ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_symbols = 0;
+    std::vector<GLuint> m_vertexArrays; // streamed, then one for each stored buffer
 
     size_t m_maxTexels; // of one batch
 
@@ -144,6 +174,15 @@ private:
     std::vector<uint32_t> m_indices;
     std::vector<Group> m_groups;
     size_t m_groupCount = 0;
+    std::vector<Instances> m_instanced;
+    std::vector<Instance> m_instances;
+    std::vector<SliceUse> m_sliceUses; // by handle
+    uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
+
+    // What Flush hands to GL.
+    size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
+    std::vector<uint32_t> m_records;
     std::vector<GLsizei> m_counts;
     std::vector<const void*> m_offsets;
+    std::vector<GLint> m_bases;
 };

@@ -11,7 +11,7 @@ namespace {
 const char* const common = R"(
 struct Light {
     vec4 position;    // to the eye; w 0: the direction to a light at infinity
-    vec4 direction;   // of the beam
+    vec4 direction;   // of the beam; at infinity, the one of the strongest highlight
     vec4 ambient, diffuse, specular;
     vec4 cone;        // cosines of the inner and the outer angle
     vec4 attenuation;
@@ -26,7 +26,8 @@ layout(std140) uniform Frame {
 };
 uniform usamplerBuffer texels;
 
-const uint Lit = 1u, ElementColor = 2u;
+const uint ElementColor = 1u;
+vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 )";
 
 const char* const vertexSource = R"(
@@ -44,7 +45,13 @@ out vec3 eyePosition;
 out vec3 eyeNormal;
 out vec3 textureCoordinates;
 flat out vec4 color;
-flat out uvec4 header;    // colour, material, flags, symbol
+#ifdef POINT
+flat out uvec2 symbol;    // its number, its blanking colour
+#endif
+#ifdef LIT
+flat out vec3 ambient, diffuse;
+flat out vec4 specular;   // with the shininess
+#endif
 
 void main()
 {
@@ -56,8 +63,8 @@ void main()
     vec4 x = uintBitsToFloat(texelFetch(texels, place));
     vec4 y = uintBitsToFloat(texelFetch(texels, place + 1));
     vec4 z = uintBitsToFloat(texelFetch(texels, place + 2));
-    header = texelFetch(texels, place + 3);
-    color = vec4(header.x & 255u, header.x >> 8 & 255u, header.x >> 16 & 255u, header.x >> 24) / 255.0;
+    uvec4 header = texelFetch(texels, place + 3); // colour, material or blanking colour, flags, symbol
+    color = Color(header.x);
 
     vec4 point = vec4(position, 1.0);
     eyePosition = vec3(dot(x, point), dot(y, point), dot(z, point));
@@ -73,7 +80,23 @@ void main()
 #endif
     textureCoordinates = coordinates;
 
+#ifdef LIT
+    int material = firstTexel + int(header.y);
+    vec4 first = uintBitsToFloat(texelFetch(texels, material));
+    vec4 second = uintBitsToFloat(texelFetch(texels, material + 1));
+    specular = vec4(uintBitsToFloat(texelFetch(texels, material + 2)).rgb, first.w);
+    ambient = first.rgb;
+    diffuse = second.rgb;
+    if ((header.z & ElementColor) != 0u) {
+        ambient *= color.rgb;
+        diffuse *= color.rgb;
+    } else {
+        color.a = second.w;
+    }
+#endif
+
 #ifdef POINT
+    symbol = header.wy;
     // On the middle of a pixel, so that each symbol looks the same everywhere.
     vec2 pixel = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy;
     gl_Position.xy = ((floor(pixel) + 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
@@ -90,37 +113,25 @@ in vec3 eyePosition;
 in vec3 eyeNormal;
 in vec3 textureCoordinates;
 flat in vec4 color;
-flat in uvec4 header;
 layout(location = 0) out vec4 result;
 
-uniform int firstTexel;
+#ifdef LIT
+flat in vec3 ambient, diffuse;
+flat in vec4 specular;
 
-#ifdef MESH
-vec4 Shade(vec4 own)
+vec3 Shade()
 {
-    int material = firstTexel + int(header.y);
-    vec4 ambient = uintBitsToFloat(texelFetch(texels, material));
-    vec4 diffuse = uintBitsToFloat(texelFetch(texels, material + 1));
-    vec4 specular = uintBitsToFloat(texelFetch(texels, material + 2));
-    float shininess = ambient.w;
-    if ((header.z & ElementColor) != 0u) {
-        ambient.rgb *= own.rgb;
-        diffuse.rgb *= own.rgb;
-    } else {
-        own.a = diffuse.w;
-    }
-
     // The surface's own normal looks towards the eye; the vertices' may be turned the other way.
     vec3 facing = cross(dFdx(eyePosition), dFdy(eyePosition));
-    vec3 n = eyeNormal;
-    if (dot(n, n) == 0.0) n = facing;
-    if (dot(n, facing) < 0.0) n = -n;
-    n = normalize(n);
+    vec3 n = dot(eyeNormal, eyeNormal) == 0.0 ? facing : eyeNormal;
+    n *= inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
 
-    vec3 sum = globalAmbient.rgb * ambient.rgb;
-    for (int i = 0; i < counts.x; ++i) {
+    vec3 sum = globalAmbient.rgb * ambient;
+    for (int i = 0; i < LIGHTS; ++i) {
         vec3 l = lights[i].position.xyz;
+        vec3 h = lights[i].direction.xyz;
         float strength = 1.0;
+#ifdef PLACED
         if (lights[i].position.w != 0.0) {
             l -= eyePosition;
             float distance = length(l);
@@ -129,15 +140,20 @@ vec4 Shade(vec4 own)
             strength = 1.0 / max(a.x + distance * (a.y + distance * a.z), 1e-6);
             float along = -dot(l, lights[i].direction.xyz), inner = lights[i].cone.x, outer = lights[i].cone.y;
             if (outer > -1.0) strength *= clamp((along - outer) / max(inner - outer, 1e-5), 0.0, 1.0);
+            h = normalize(l + vec3(0.0, 0.0, 1.0));
         }
+#endif
         float reflected = max(dot(n, l), 0.0);
-        vec3 light = lights[i].ambient.rgb * ambient.rgb + lights[i].diffuse.rgb * diffuse.rgb * reflected;
-        float glance = max(dot(n, normalize(l + vec3(0.0, 0.0, 1.0))), 0.0);
-        if (reflected > 0.0) light += lights[i].specular.rgb * specular.rgb * pow(glance, shininess);
-        sum += strength * light;
+        float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), specular.w) : 0.0;
+        sum += strength * (lights[i].ambient.rgb * ambient + lights[i].diffuse.rgb * diffuse * reflected +
+                           lights[i].specular.rgb * specular.rgb * glance);
     }
-    return vec4(min(sum, 1.0), own.a);
+    return min(sum, 1.0);
 }
+#endif
+
+#ifdef POINT
+flat in uvec2 symbol;
 #endif
 
 void main()
@@ -150,19 +166,15 @@ void main()
     result = color;
 #ifdef POINT
     ivec2 texel = ivec2(gl_PointCoord * 15.0);
-    vec4 symbol = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(header.w)), 0);
-    if (symbol.r + symbol.g == 0.0) discard;
-    if (symbol.r == 0.0) {
-        uint blank = header.y;
-        result = vec4(blank & 255u, blank >> 8 & 255u, blank >> 16 & 255u, blank >> 24) / 255.0;
-    }
+    vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(symbol.x)), 0);
+    if (ink.r + ink.g == 0.0) discard;
+    if (ink.r == 0.0) result = Color(symbol.y);
 #endif
-#ifdef MESH
 #ifdef TEXTURED
-    vec4 texture0 = texture(image, textureCoordinates.xy);
-    result *= texture0;
+    result *= texture(image, textureCoordinates.xy);
 #endif
-    if ((header.z & Lit) != 0u) result = Shade(result);
+#ifdef LIT
+    result.rgb = Shade();
 #endif
 }
 )";
@@ -219,25 +231,28 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
 ZelOpenGLPrograms::~ZelOpenGLPrograms()
 {
     for (const auto& shape : m_programs)
-        for (const ZelOpenGLProgram& program : shape) glDeleteProgram(program.id);
+        for (const auto& switches : shape)
+            for (const ZelOpenGLProgram& program : switches) glDeleteProgram(program.id);
 }
 
-const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches)
+const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
     static const char* const names[] = {"#define MESH\n", "#define LINE\n", "#define POINT\n"};
-    ZelOpenGLProgram& program = m_programs[int(shape)][switches];
+    ZelOpenGLProgram& program = m_programs[int(shape)][switches][lights];
     if (!program.id) {
         std::string text = names[int(shape)];
         if (switches & Clipped) text += "#define CLIPPED\n";
         if (switches & Textured) text += "#define TEXTURED\n";
+        if (switches & Lit) text += "#define LIT\n#define LIGHTS " + std::to_string(lights) + "\n";
+        if (switches & Placed) text += "#define PLACED\n";
         Link(program, text);
     }
     return program;
 }
 
-void ZelOpenGLPrograms::SetVertexFormat(size_t firstByte)
+void ZelOpenGLPrograms::SetVertexFormat()
 {
-    const auto at = [&](size_t offset) { return reinterpret_cast<const void*>(firstByte + offset); };
+    const auto at = [](size_t offset) { return reinterpret_cast<const void*>(offset); };
     constexpr GLsizei stride = sizeof(ZelOpenGLVertex);
     glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, at(offsetof(ZelOpenGLVertex, position)));
     glVertexAttribIPointer(1, 1, GL_UNSIGNED_INT, stride, at(offsetof(ZelOpenGLVertex, record)));

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <epoxy/gl.h>
 
@@ -26,15 +25,17 @@ public:
     ZelOpenGLPrograms& operator=(const ZelOpenGLPrograms&) = delete;
     ~ZelOpenGLPrograms(); // with the context current
 
-    enum Switch : unsigned { Clipped = 1, Textured = 2 };
-    const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches);
+    // Lit programs are made for a number of lights; Placed when one of them isn't at infinity. A software driver runs
+    // all branches for all fragments, so whatever isn't needed is left out.
+    enum Switch : unsigned { Clipped = 1, Textured = 2, Lit = 4, Placed = 8, SwitchCount = 16 };
+    static constexpr int MaxLights = 8;
+    const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);
 
     // Texture units and the binding of the frame block, the same in all programs.
     enum Unit : int { ImageUnit = 0, TexelUnit = 1, SliceUnit = 2, SymbolUnit = 3 };
     static constexpr GLuint FrameBlock = 0;
-    // The attributes of the bound vertex array: vertices of the bound buffer, from that byte on.
-    static void SetVertexFormat(size_t firstByte);
+    static void SetVertexFormat(); // of the bound vertex array, with the vertices of the bound buffer
 
 private:
-    ZelOpenGLProgram m_programs[int(ZelOpenGLShape::Count)][4];
+    ZelOpenGLProgram m_programs[int(ZelOpenGLShape::Count)][SwitchCount][MaxLights + 1];
 };

@@ -1,4 +1,5 @@
 #include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLGeometry.h"
 
 #include "kernel/core/ZelSymbolType.h"
 #include "tests/plugins/opengl/OffScreen.h"
@@ -197,6 +198,63 @@ TEST_F(Drawing, AnythingFitsIntoABatch)
     int wrong = 0;
     for (int i = 0; i < Size * Size; ++i) wrong += pixels[4 * size_t(i)] != (i & 255);
     EXPECT_LE(wrong, Size * Size / 50); // thick lines reach over their neighbours
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+// One part many times, two parts of different colour over the same vertices, and both again in order.
+TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
+{
+    const float corners[] = {0, 0, 0, 10, 0, 0, 10, 10, 0, 0, 10, 0}, normal[] = {0.6f, 0, 0.8f};
+    const std::vector<uint32_t> lower{0, 1, 2}, upper{0, 2, 3};
+    std::vector<ZelOpenGLVertex> vertices(4);
+    for (int i = 0; i < 4; ++i) {
+        vertices[size_t(i)].Set(corners + 3 * i, 0);
+        vertices[size_t(i)].SetNormal(normal);
+    }
+    ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
+    const unsigned points = geometry.Store(vertices), halves[] = {geometry.Store(lower), geometry.Store(upper)};
+    ASSERT_TRUE(points > 1 && halves[0] > 1 && halves[1] > 1);
+
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    frame.lightCount = 1;
+    frame.lights[0] = {{0, 0, 1, 0}, {}, {}, {1, 1, 1, 1}, {0.2f, 0.2f, 0.2f, 1}, {-1, -1}, {1, 0, 0}};
+    m_drawing.SetLit(true);
+    const auto draw = [&](bool ordered, int source) {
+        m_screen.Clear();
+        m_drawing.SetOrdered(ordered);
+        for (int i = 0; i < 200; ++i) {
+            ZelOpenGLMatrix matrix;
+            matrix.m[12] = 12 * (i % 20) + 0.5;
+            matrix.m[13] = 12 * (i / 20) + 0.5;
+            m_drawing.SetMatrix(matrix);
+            for (int half = 0; half < 2; ++half) {
+                m_drawing.SetColor(0xFF000000 | uint32_t(i * 9973 + half * 77777) % 0xFFFFFF);
+                const std::vector<uint32_t>& indices = half ? upper : lower;
+                if (source == 0) {
+                    float normals[12];
+                    for (int n = 0; n < 12; ++n) normals[n] = normal[n % 3];
+                    m_drawing.AddTriangles(corners, normals, 4, indices.data(), 3);
+                } else if (source == 1) {
+                    m_drawing.AddStored(ZelOpenGLShape::Mesh, points, halves[half]);
+                } else {
+                    std::copy(indices.begin(), indices.end(),
+                              m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, points, 3));
+                }
+            }
+        }
+        m_drawing.Flush();
+        return m_screen.ReadAll();
+    };
+    const std::vector<uint8_t> expected = draw(false, 0);
+    EXPECT_GT(std::count_if(expected.begin(), expected.end(), [](uint8_t byte) { return byte != 0; }), 200 * 100);
+    for (const bool ordered : {false, true})
+        for (const int source : {1, 2}) EXPECT_TRUE(draw(ordered, source) == expected) << ordered << source;
+
+    for (const unsigned handle : {points, halves[0], halves[1]}) geometry.Release(handle);
+    geometry.Release(points); // a second time: nothing
+    const unsigned again = geometry.Store(vertices);
+    EXPECT_EQ(geometry.Find(again).first, 0u);
+    geometry.Release(again);
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 }

@@ -1,0 +1,390 @@
+// What the walk records: attributes and materials, which choose the list of an element, and the elements.
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/primitives/Zel3DLightSourceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDisplayList.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+#include "kernel/viewpoints/ZelViewport.h"
+
+#include <utility>
+
+using namespace ZelVizElementTypes;
+using Opcode = ZelDisplayListOpcode;
+
+// --- Inherited attributes: only the outermost bracket of each kind is recorded ---
+
+void ZelCullingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
+{
+    if (!set || !m_displayList) return;
+    const auto bits = unsigned(mode);
+    const std::pair<unsigned int, int*> kinds[] = {
+        {ZelInheritOwnColor, &m_suspensionNesting},   {ZelInheritNothing, &m_nothingNesting},
+        {ZelInheritHighlight, &m_highlightNesting},   {ZelInheritThickness, &m_nesting.thickness},
+        {ZelInheritLineType, &m_nesting.lineType},    {ZelInheritColor, &m_nesting.color},
+        {ZelInheritSeparateColor, &m_nesting.color2}, {ZelInheritTransparency, &m_nesting.transparency}};
+    unsigned int changed = 0;
+    for (const auto& [begin, nesting] : kinds) {
+        if (bits & begin && (*nesting)++ == 0) changed |= begin;
+        if (bits & ZelInheritanceEnd(begin) && *nesting > 0 && --*nesting == 0) changed |= ZelInheritanceEnd(begin);
+    }
+
+    const ZelGraphicAttributeSet none(0, 255);
+    if (changed & ZelInheritColor) m_colorAttribute = *set;
+    if (changed & ZelEndColor) m_colorAttribute = none;
+    if (changed & ZelInheritSeparateColor) m_colorAttribute2 = *set;
+    if (changed & ZelEndSeparateColor) m_colorAttribute2 = none;
+    if (changed & ZelInheritTransparency) m_forcedTransparency = set->IsTransparent() ? 1 : 2;
+    if (changed & ZelEndTransparency) m_forcedTransparency = 0;
+
+    if (bits & ZelInheritFilteredReps) ++m_showFilteredNesting;
+    if (bits & ZelEndFilteredReps && m_showFilteredNesting > 0) --m_showFilteredNesting;
+    m_showFiltered = m_showFilteredNesting > 0;
+
+    if (!changed) return;
+    m_displayList->AddStateInheritAttribute(*set, changed);
+    m_currentAttribute = none; // the next one counts, even if it is the same
+}
+
+// --- The list of an element ---
+
+bool ZelCullingRender::In2DMode() const { return m_support && (m_twoDMode == 2 || m_twoDMode == 4); }
+
+bool ZelCullingRender::ShowsOpaque() const { return m_viewMode & ZelViewHiddenLineCulling && ZelGetOpaqueFaces(); }
+
+int ZelCullingRender::ChooseFaceList(const ZelGraphicAttributeSet& set)
+{
+    const int opaque = set.GetGeometryKind() == ZelKindVolume ? ClosedFaces : OpenFaces;
+    const bool materials = ViewMode(ZelViewMaterials);
+    if (materials && IsMaterialInDLTranspart(m_currentMaterial)) return TransparentFaces;
+    if (materials && m_currentMaterial && m_currentMaterial->GetMaterialPropertiesActivation()) return opaque;
+    if (m_forcedTransparency == 2) return opaque;
+    if (set.IsTransparent() && (materials || !ShowsOpaque())) return TransparentFaces;
+    return m_forcedTransparency == 1 && !ShowsOpaque() ? TransparentFaces : opaque;
+}
+
+int ZelCullingRender::ChooseList(const ZelGraphicAttributeSet& set)
+{
+    const bool in2DMode = In2DMode();
+    const int defaultList = m_displayList->GetDefaultList(in2DMode);
+    if (m_forcedList == ByOrder) {
+        if (in2DMode && m_twoDModeState != 1) return defaultList;
+        const int order = set.GetPriority();
+        // The default list lies between the two of order 8.
+        return Level0 + 2 * order + (order > 8) + (m_twoDIn3D ? (order == 8 ? 2 : 1) : 0);
+    }
+    if (m_forcedList == Forced) return m_list;
+
+    const ZelGeometryKind kind = set.GetGeometryKind();
+    if (in2DMode && m_twoDModeState == 1 && kind <= ZelKindEdge) return Default;
+    if (m_displayList->GetType() == ZelDisplayList2D) return m_furtive ? int(Furtive) : defaultList;
+    if (kind >= ZelKindSkin) return ChooseFaceList(set);
+    if (kind == ZelKindEdge || m_allElementsInZ) return m_furtive ? FurtiveLineic : LineicElements;
+    return m_furtive ? int(Furtive) : defaultList;
+}
+
+void ZelCullingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
+{
+    if (!m_displayList || set == m_currentAttribute) return;
+    m_list = ChooseList(set);
+    m_displayList->SetAttribute(m_list, set);
+    // A material may still move faces between the opaque and the transparent list.
+    if (m_list == TransparentFaces && set.GetGeometryKind() >= ZelKindSkin)
+        m_displayList->SetAttribute(set.GetGeometryKind() == ZelKindVolume ? ClosedFaces : OpenFaces, set);
+    else if (m_list == ClosedFaces || m_list == OpenFaces)
+        m_displayList->SetAttribute(TransparentFaces, set);
+    if (m_list == Furtive && m_displayList->GetType() == ZelDisplayList3D)
+        m_displayList->SetAttribute(FurtiveLineic, set);
+    m_2DOrder = set.GetPriority();
+    m_currentAttribute = set;
+    if (ShowsOpaque()) m_currentAttribute.SetTransparentMode(0);
+}
+
+void ZelCullingRender::InheritElementType(int type, int mode)
+{
+    if (!m_displayList) return;
+    m_forcedList = ForcedList(mode);
+    if (mode) {
+        if (type == NoList || type == Highlight) {
+            const bool highlighted = type == Highlight || (m_highlightNesting > 0 && !m_allElementsInZ);
+            if (m_furtive)
+                m_list = m_allElementsInZ ? FurtiveLineic : Furtive;
+            else if (highlighted && m_displayList->GetType() == ZelDisplayList3D)
+                m_list = Highlight;
+            else
+                m_list = m_allElementsInZ ? int(LineicElements) : m_displayList->GetDefaultList(0);
+        } else {
+            m_list = type;
+        }
+    }
+    // The attributes in force go to the new list.
+    const ZelGraphicAttributeSet current = std::exchange(m_currentAttribute, ZelGraphicAttributeSet(0, 0));
+    SetCurrentAttribute(current);
+}
+
+int ZelCullingRender::IsMaterialInDLTranspart(ZelGraphicMaterial* material)
+{
+    if (!material) return 0;
+    if (material->GetMaterialPropertiesActivation() && material->GetCoefficient(ZelCoefficientTransparency) > 0)
+        return 1;
+    const ZelTexturePixelImage* const image = material->GetTextureImage();
+    return material->GetTextureFunction() && image && image->IsTransparent();
+}
+
+void ZelCullingRender::SetCurrentMaterial(ZelGraphicMaterial* material)
+{
+    if (!m_displayList) return;
+    m_currentMaterial = material;
+    if (m_displayList->GetType() == ZelDisplayList2D) return m_displayList->SetCurrentMaterial(Default2D, material);
+    if (m_furtive) return;
+    if (m_list >= Level0 && m_list <= Level15Alt && m_list != Default)
+        return m_displayList->SetCurrentMaterial(m_list, material);
+    for (int list = ClosedFaces; list <= TransparentFaces; ++list) m_displayList->SetCurrentMaterial(list, material);
+    if (m_forcedList == Free && m_currentAttribute.GetGeometryKind() >= ZelKindSkin)
+        m_list = ChooseFaceList(m_currentAttribute);
+}
+
+ZelVizVertexBuffer* ZelCullingRender::SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer)
+{
+    if (m_displayList) m_displayList->SetVertexBuffer(buffer);
+    return ZelRepRender::SetCurrentVertexBuffer(buffer);
+}
+
+void ZelCullingRender::SetFurtive(int furtive)
+{
+    const int before = std::exchange(m_furtive, furtive);
+    if (!m_displayList) return;
+    if (furtive)
+        m_list = m_allElementsInZ ? FurtiveLineic : Furtive;
+    else
+        m_list = m_allElementsInZ ? int(LineicElements) : m_displayList->GetDefaultList(0);
+    constexpr int mixedColors = 2;
+    if ((before == mixedColors) != (furtive == mixedColors))
+        m_displayList->AppendToAllLists(ZelDisplayList::FromInt(furtive), Opcode::FurtiveMode);
+}
+
+// --- Modes ---
+
+void ZelCullingRender::SetPolygonOffset(int units)
+{
+    if (m_displayList) m_displayList->AppendToAllLists(ZelDisplayList::FromInt(units), Opcode::SetPolygonOffset);
+}
+void ZelCullingRender::SetClippingMode(int on)
+{
+    if (m_displayList) m_displayList->AppendToAllLists(ZelDisplayList::FromInt(on), Opcode::SetClippingMode);
+}
+void ZelCullingRender::SetPolygonMode(int mode)
+{
+    if (m_displayList) m_displayList->Append(m_list, ZelDisplayList::FromInt(mode), Opcode::SetPolygonMode);
+}
+void ZelCullingRender::SetColorMask(int mask)
+{
+    if (m_displayList) m_displayList->Append(m_list, ZelDisplayList::FromInt(mask), Opcode::SetColorMask);
+}
+
+void ZelCullingRender::SetAllElementInZMode(int on)
+{
+    if (!m_displayList) return;
+    m_allElementsInZ = on;
+    m_displayList->Append(Default, ZelDisplayList::FromInt(on), Opcode::SetAllElementInZMode);
+}
+
+void ZelCullingRender::PushToleranceScale(float scale)
+{
+    m_toleranceScale = scale;
+    if (m_displayList) m_displayList->SetToleranceScale(scale);
+}
+void ZelCullingRender::PopToleranceScale(float scale) { ZelCullingRender::PushToleranceScale(scale); }
+
+namespace {
+constexpr int refinedLists[] = {OpenFaces,     LineicElements,   ClosedFaces, HighlightPath,
+                                FurtiveLineic, TransparentFaces, Default,     Highlight};
+}
+
+void ZelCullingRender::ActivateRefinement(unsigned int on)
+{
+    if (!m_displayList || on == m_refinement) return;
+    m_refinement = on;
+    for (int list : refinedLists)
+        m_displayList->Append(list, ZelDisplayList::FromInt(int(on)), Opcode::ActivateRefinement);
+}
+
+void ZelCullingRender::SetQuality(float quality)
+{
+    if (!m_displayList) return;
+    for (int list : refinedLists) m_displayList->Append(list, ZelDisplayList::FromFloat(quality), Opcode::SetQuality);
+}
+
+void ZelCullingRender::SetMultiThreadMode(int count) { m_multiThreadMode = short(count < 1 ? 0 : count); }
+
+// --- Scissors and planes: brackets around what lies below ---
+
+template<class Append> void ZelCullingRender::ForBracketLists(Append append)
+{
+    const int first = m_furtive ? int(Furtive) : m_forcedList == ByOrder ? int(Level0) : m_displayList->GetFirstList();
+    const int last = m_furtive || m_forcedList == ByOrder ? int(Furtive) : m_displayList->GetLastList();
+    for (int list = first; list <= last; ++list) append(list);
+}
+
+void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
+{
+    if (!m_displayList) return;
+    const bool hasBorder = polygon[0] >= 1;
+    if (hasBorder) SetCurrentAttribute(set);
+    ForBracketLists([&](int list) {
+        if (hasBorder) m_displayList->SetAttribute(list, set);
+        m_displayList->AppendToList(list, polygon, Opcode::DrawScissor);
+    });
+}
+
+void ZelCullingRender::EndDrawScissor()
+{
+    if (m_displayList) ForBracketLists([&](int list) { m_displayList->Append(list, nullptr, Opcode::EndDrawScissor); });
+}
+
+void ZelCullingRender::AddClippingPlanes(float* record)
+{
+    if (!m_displayList) return;
+    if (m_filterPlanesNesting++ == 0) ++m_clippingPlaneCount; // cut solids show their inside
+    void* const copy = m_displayList->DuplicateElem(record, sizeof(ZelClippingPlaneRecord));
+    ForBracketLists([&](int list) {
+        m_displayList->AppendToList(list, copy, Opcode::BeginClippingPlanes);
+        m_displayList->ForgetWrittenState(list);
+    });
+}
+
+void ZelCullingRender::RemoveClippingPlanes(float* record)
+{
+    if (!m_displayList || m_filterPlanesNesting == 0) return;
+    if (--m_filterPlanesNesting == 0) --m_clippingPlaneCount;
+    void* const copy = m_displayList->DuplicateElem(record, sizeof(ZelClippingPlaneRecord));
+    ForBracketLists([&](int list) { m_displayList->AppendToList(list, copy, Opcode::EndClippingPlanes); });
+}
+
+// --- Elements ---
+
+void ZelCullingRender::Record(const void* element, Opcode opcode)
+{
+    m_displayList->AppendStamped(m_list, element, opcode);
+}
+
+void ZelCullingRender::RecordDynamic(const void* element, Opcode opcode)
+{
+    if (!m_displayList->HasViews()) {
+        UpdateViews();
+        ZelViewpoint* copy = nullptr;
+        if (m_viewpoint && m_viewport)
+            m_displayList->SetViews(ZelRef<ZelViewpoint>::Take(m_viewpoint->Clone(&copy)),
+                                    ZelRef<ZelViewport>::Take(m_viewport->Clone()));
+    }
+    m_displayList->WriteViews(m_list);
+    Record(element, opcode);
+}
+
+// The plain opcode of a face is followed by those with a texture of one and of two dimensions.
+Opcode ZelCullingRender::WithTexture(Opcode plain, bool hasCoordinates)
+{
+    if (!hasCoordinates || !m_currentMaterial || m_currentMaterial->GetMappingFunction()) return plain;
+    return Opcode(int(plain) + m_currentMaterial->GetDimTextureImage());
+}
+
+void ZelCullingRender::RecordFace(Zel3DFaceGP& face, Opcode plain)
+{
+    float* coordinates = nullptr;
+    if (m_currentMaterial && m_currentMaterial->GetTextureImage()) face.GetTextureCoordinates(&coordinates);
+    Record(&face, WithTexture(plain, coordinates != nullptr));
+}
+
+void ZelCullingRender::Draw3DFace(Zel3DFaceGP& face)
+{
+    if (m_displayList) RecordFace(face, Opcode::Draw3DFace);
+}
+void ZelCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
+{
+    if (m_displayList) RecordFace(face, Opcode::Draw3DPlanarFace);
+}
+void ZelCullingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
+{
+    if (!m_displayList) return;
+    m_displayList->Append(m_list, ZelDisplayList::FromInt(reload), Opcode::BufferedFaceValue);
+    RecordFace(face, Opcode::Draw3DBufferedFace);
+}
+
+void ZelCullingRender::Draw3DMarker(Zel3DMarkerGP& marker)
+{
+    if (!LeavesOut(m_withoutMarkers)) Record(&marker, Opcode::Draw3DMarker);
+}
+void ZelCullingRender::Draw3DLine(Zel3DLineGP& line)
+{
+    if (!LeavesOut(m_withoutLines)) Record(&line, Opcode::Draw3DLine);
+}
+void ZelCullingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
+{
+    if (!LeavesOut(m_withoutLines)) Record(&line, Opcode::Draw3DIndexedLine);
+}
+void ZelCullingRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
+{
+    if (!LeavesOut(m_withoutLines)) Record(&line, Opcode::Draw3DBufferedIndexedLine);
+}
+void ZelCullingRender::Draw3DEdge(Zel3DEdgeGP& edge)
+{
+    if (!LeavesOut(m_withoutLines)) Record(&edge, Opcode::Draw3DEdge);
+}
+void ZelCullingRender::Draw3DBufferedEdge(Zel3DEdgeGP& edge)
+{
+    if (!LeavesOut(m_withoutLines)) Record(&edge, Opcode::Draw3DBufferedEdge);
+}
+void ZelCullingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
+{
+    for (int i = 0; i < count; ++i)
+        if (edges[i]) Draw3DEdge(*edges[i]);
+}
+void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
+{
+    if (m_displayList && m_displayList->GetType() == ZelDisplayList3D) m_displayList->AppendLight(&light);
+}
+void ZelCullingRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    if (!LeavesOut(m_withoutDynamics)) RecordDynamic(&primitive, Opcode::DrawDynamicGP);
+}
+
+void ZelCullingRender::DrawZelViz3DFace(ZelViz3DFace* face)
+{
+    if (m_displayList)
+        Record(face, WithTexture(Opcode::DrawZelViz3DFace, m_vertexBuffer && m_vertexBuffer->HasTextures()));
+}
+void ZelCullingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
+{
+    if (!LeavesOut(m_withoutLines)) Record(edge, Opcode::DrawZelViz3DEdge);
+}
+void ZelCullingRender::DrawZelViz3DLine(ZelViz3DLine* line)
+{
+    if (!LeavesOut(m_withoutLines)) Record(line, Opcode::DrawZelViz3DLine);
+}
+void ZelCullingRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
+{
+    if (!LeavesOut(m_withoutMarkers)) Record(marker, Opcode::DrawZelViz3DMarker);
+}
+void ZelCullingRender::DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker)
+{
+    if (m_displayList) Record(marker, Opcode::DrawZelVizIndexed3DMarker);
+}
+void ZelCullingRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
+{
+    if (!LeavesOut(m_withoutDynamics)) RecordDynamic(&primitive, Opcode::DrawZelVizDynamicPrimitive);
+}
+void ZelCullingRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set)
+{
+    if (m_displayList) RecordDynamic(set, Opcode::DrawPrimitiveSet);
+}

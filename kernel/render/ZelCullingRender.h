@@ -1,0 +1,146 @@
+#pragma once
+
+#include "kernel/render/ZelDisplayListOpcode.h"
+#include "kernel/render/ZelRepRender.h"
+
+class Zel3DBoundingGP;
+class ZelPooledDisplayList;
+
+// The walk that records a frame: what can be seen of the reps goes into the display list of each viewpoint, sorted by
+// how it must be drawn. It never makes child renders.
+//
+// The views stay in the frame of the scene; spheres are moved there by the composed matrix. Only what really needs the
+// views in the frame of a part has them moved.
+class ZelCullingRender : public ZelRepRender {
+    ZEL_CLASS(ZelCullingRender, ZelRepRender)
+    explicit ZelCullingRender(const ZelSupport& support);
+    ~ZelCullingRender() override;
+
+    void DisableDynamicElements() { m_withoutDynamics = true; }
+    void DisableMarkerElements() { m_withoutMarkers = true; }
+    void DisableLineicElements() { m_withoutLines = true; }
+    void SetWidthAndHeight(float width, float height) { m_width = width, m_height = height; }
+
+    // --- The walk ---
+    void DrawDialog(list<ZelViewpoint>& viewpoints, int mode, float value) override;
+    void BeginDraw(ZelViewpoint& viewpoint) override { BeginDraw(viewpoint, 0); }
+    void BeginDraw(ZelViewpoint& viewpoint, unsigned int content) override;
+    void EndDraw(ZelViewpoint& viewpoint) override;
+    using ZelRepRender::DrawRepresentation;
+    int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
+    int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
+
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
+    ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
+    void PopMatrix(ZelRender* child) override;
+    int GetCurrentMatrix(Zel4x4Matrix& matrix) override;
+    void PushReference() override;
+    void PopReference() override;
+
+    // --- Culling ---
+    using ZelRepRender::IsDrawable;
+    using ZelRepRender::IsInside;
+    using ZelRepRender::IsToSmall;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep& rep,
+                   ZelGraphicMaterial* material) override;
+    int IsToSmall(const Zel3DBoundingSphere& sphere) override;
+    int IsInside(const Zel3DBoundingSphere& sphere) override;
+    int ComputeOcclusion(const Zel3DBoundingSphere& sphere); // 1: hidden behind the occluders that were drawn
+
+    // --- Attributes decide which list an element goes to ---
+    void InheritAttributes(ZelGraphicAttributeSet* set, int mode) override;
+    void InheritElementType(int type, int mode) override; // forces a list below a rep; mode 2: by drawing order
+    using ZelRepRender::SetCurrentAttribute;
+    void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
+    void SetCurrentMaterial(ZelGraphicMaterial* material) override;
+    virtual int IsMaterialInDLTranspart(ZelGraphicMaterial* material); // 1: it makes faces transparent
+    ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer) override;
+    void SetFurtive(int furtive) override;
+
+    // --- Modes, recorded for the replay ---
+    void SetPolygonOffset(int units) override;
+    void SetPolygonMode(int mode) override;
+    void SetColorMask(int mask) override;
+    void SetClippingMode(int on) override;
+    void SetAllElementInZMode(int on) override;
+    void PushToleranceScale(float scale) override;
+    void PopToleranceScale(float scale) override;
+    void ActivateRefinement(unsigned int on) override;
+    void SetQuality(float quality) override;
+    void SetMultiThreadMode(int count) override;
+    void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
+    void EndDrawScissor() override;
+    void AddClippingPlanes(float* record) override;
+    void RemoveClippingPlanes(float* record) override;
+
+    // --- Primitives ---
+    void Draw3DMarker(Zel3DMarkerGP& marker) override;
+    void Draw3DLine(Zel3DLineGP& line) override;
+    void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
+    void Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line) override;
+    void Draw3DEdge(Zel3DEdgeGP& edge) override;
+    void Draw3DBufferedEdge(Zel3DEdgeGP& edge) override;
+    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
+    void DrawLightSource(Zel3DLightSourceGP& light) override;
+    void Draw3DFace(Zel3DFaceGP& face) override;
+    void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
+    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void DrawDynamicGP(ZelDynamicGP& primitive) override;
+    void DrawZelViz3DFace(ZelViz3DFace* face) override;
+    void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
+    void DrawZelViz3DLine(ZelViz3DLine* line) override;
+    void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker) override;
+    void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
+    using ZelRepRender::DrawPrimitiveSet;
+    void DrawPrimitiveSet(ZelVizPrimitiveSet* set) override;
+
+protected:
+    void UpdateViews() override;
+
+    ZelPooledDisplayList* m_displayList = nullptr; // of the viewpoint being walked
+    int m_list = 0;                                // where elements go
+
+private:
+    // A pushed matrix, and its product with those above. The matrix is the caller's, who keeps it until the pop.
+    struct Level {
+        const Zel4x4Matrix* matrix;
+        const Zel3x3Matrix* matrix2D; // instead, in a drawing
+        float m[4][3];
+        float scaling;
+        unsigned int place; // its number among all matrices of the walk
+    };
+    enum ForcedList { Free, Forced, ByOrder };
+
+    Zel3DBoundingSphere ToScene(const Zel3DBoundingSphere& sphere) const;
+    void UseSceneViews();
+    void PushLevel(const Zel4x4Matrix& matrix);
+    void ShowOcclusion(const Zel3DBoundingSphere& sphere);
+
+    bool In2DMode() const;
+    bool ShowsOpaque() const;
+    int ChooseList(const ZelGraphicAttributeSet& set);
+    int ChooseFaceList(const ZelGraphicAttributeSet& set);
+    void Record(const void* element, ZelDisplayListOpcode opcode);
+    void RecordDynamic(const void* element, ZelDisplayListOpcode opcode);
+    ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, bool hasCoordinates);
+    void RecordFace(Zel3DFaceGP& face, ZelDisplayListOpcode plain);
+    template<class Append> void ForBracketLists(Append append);
+    bool LeavesOut(bool without) const { return without || !m_displayList; }
+
+    std::vector<Level> m_levels;
+    // The views of the scene while the current ones are those of a part, and the place that these belong to.
+    ZelRef<ZelViewpoint> m_sceneViewpoint;
+    ZelRef<ZelViewport> m_sceneViewport;
+    unsigned int m_lastPlace = 0, m_viewsPlace = 0; // 0: the scene
+
+    ForcedList m_forcedList = Free;
+    int m_forcedTransparency = 0; // 0 not, 1 transparent, 2 opaque
+    int m_nothingNesting = 0, m_filterPlanesNesting = 0;
+    float m_near = 1, m_far = 1;
+    unsigned int m_ownViewMode = 0;
+    ZelRep* m_viewModeRep = nullptr; // imposes its view mode on what lies below
+    bool m_wires = false;            // that mode shows faces as wires
+    bool m_atBag = false;            // the rep being visited can have children
+    bool m_withoutDynamics = false, m_withoutMarkers = false, m_withoutLines = false;
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "plugins/opengl/ZelOpenGLDrawing.h"
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <set>
+#include <utility>
+#include <vector>
+
+// Vertices and indices that stay in the memory of the GPU: slices of large buffers, which all contexts share. A handle
+// is the number of a slice. Elements die on any thread; releasing a slice only notes that its place is free.
+class ZelOpenGLGeometry {
+public:
+    enum Kind : uint8_t { Vertices, Indices };
+    struct Slice {
+        uint32_t buffer = 0; // number of the buffer
+        uint32_t first = 0, count = 0;
+        Kind kind = Vertices;
+    };
+    static constexpr unsigned Streamed = 1; // handle of what didn't fit: drawn from its arrays, nothing to release
+
+    static ZelOpenGLGeometry& Get();
+
+    // With a context current. The vertices' record numbers are filled in. Answers 0 when memory is short.
+    unsigned Store(std::vector<ZelOpenGLVertex>& vertices);
+    unsigned Store(const std::vector<uint32_t>& indices); // of the vertices of one slice
+    void Release(unsigned handle);
+
+    Slice Find(unsigned handle); // count 0: none
+    unsigned GetSliceCount();    // handles are below it
+    GLuint GetBuffer(unsigned number);
+
+private:
+    struct Buffer {
+        GLuint id = 0;
+        Kind kind = Vertices;
+        std::map<uint32_t, uint32_t> free;                  // first, count
+        std::set<std::pair<uint32_t, uint32_t>> freeBySize; // count, first
+
+        void Add(uint32_t first, uint32_t count);
+        void Remove(std::map<uint32_t, uint32_t>::iterator range);
+    };
+    void Write(const Slice& slice, const void* data);
+    bool FindRoom(Kind kind, uint32_t count, Slice& slice);
+    unsigned NewHandle();
+
+    std::mutex m_mutex;
+    std::vector<Buffer> m_buffers;
+    std::vector<Slice> m_slices{2}; // 0 is none, 1 streamed
+    std::vector<unsigned> m_freeHandles;
+};
