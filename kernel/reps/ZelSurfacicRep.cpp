@@ -62,6 +62,10 @@ Place FindPlace(const SurfacicRepGeometry& geometry, int index)
 
 // --- Life ---
 
+ZelSurfacicRep::ZelSurfacicRep() = default;
+ZelSurfacicRep::ZelSurfacicRep(ZelModelIdentificator& id, void* controller) : Zel3DGeomRep(id, controller) {}
+ZelSurfacicRep::~ZelSurfacicRep() = default;
+
 void ZelSurfacicRep::EmptyInit()
 {
     const auto forget = [](SurfacicRepFace& face) {

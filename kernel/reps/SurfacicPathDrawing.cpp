@@ -1,0 +1,346 @@
+// Draws what a path means of a surfacic rep: all of it, or the sub-elements that the path names. Each part goes into
+// the element list that the render keeps for such feedback.
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/hiddenlines/ZelOutlineBuilder.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/SurfacicVisit.h"
+#include "kernel/reps/ZelGeomGPSet.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "platform/threads/ZelMutex.h"
+
+ZelGraphicPrimitive* ZelSurfacicRep::_tmpArrowGP = nullptr;
+
+void ZelSurfacicRep::setArrowGP(ZelGraphicPrimitive* arrow)
+{
+    if (_tmpArrowGP && _tmpArrowGP != arrow) ZelGraphicPrimitive::Destroy(_tmpArrowGP);
+    _tmpArrowGP = arrow;
+}
+
+namespace {
+constexpr int ArrowElement = 0x7FFFFFFF;
+
+class SurfacicPathDrawing : SurfacicVisit {
+public:
+    SurfacicPathDrawing(ZelSurfacicRep& rep, ZelRender& render, const ZelRepPath& path);
+    void Draw(ZelGraphicPrimitive* arrow);
+
+private:
+    // While it lives, faces are shown whatever the view mode says, and without outlines.
+    class FacesShown : ZelViewModeScope {
+    public:
+        explicit FacesShown(ZelRender& render) : ZelViewModeScope(render)
+        {
+            render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
+        }
+    };
+    void Enter(ZelVizElementType list) { m_render.InheritElementType(list, 1); }
+    void Leave(ZelVizElementType list) { m_render.InheritElementType(list, 0); }
+    void EnterDefaultList() { Enter(ZelVizElementType::NoList); }
+    SurfacicRepFace* GetLevel() const { return m_level ? &m_geometry.extras->lods[size_t(m_level - 1)] : nullptr; }
+
+    void ComputeOutlines();
+    void DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden); // null: of all faces
+
+    void DrawAll();
+    void DrawFaces(bool inPlaceOfLines);
+    void DrawFace(const SurfacicRepFace& face, bool inPlaceOfLines, bool seenThrough);
+    void DrawEdges();
+    void DrawLinesAndPoints();
+    void DrawSingleElements(ZelGeomType type);
+    void DrawElements(const ZelGeomGPSet& set);
+
+    void DrawElement(int index);
+    void DrawArrow(ZelGraphicPrimitive& arrow);
+    void DrawOneFace(int index);
+    void DrawOneEdge(Zel3DEdgeGP* edge);
+    void DrawOneOfSet(const ZelGeomGPSet& set, int index);
+
+    const ZelRepPath& m_path;
+    const bool m_furtive, m_facesInDepth; // all selected faces are drawn solid
+    const int m_level;
+    bool m_faceMet = false; // edges beside a selected face aren't emphasised
+    ZelGraphicAttributeSet m_edges, m_outlines;
+    ZelOutlineBuilder* m_outlineBuilder = nullptr;
+};
+
+SurfacicPathDrawing::SurfacicPathDrawing(ZelSurfacicRep& rep, ZelRender& render, const ZelRepPath& path)
+    : SurfacicVisit(rep, render), m_path(path), m_furtive(path.GetFurtive() != 0),
+      m_facesInDepth(ZelGetNoZBufferSelectionMode() != 0), m_level(ChooseLevelOfDetail()), m_edges(GetEdgeAttributes())
+{
+    if (!IsShaded() && !render.IsHighlightForced()) GiveDominantColor(m_edges);
+}
+
+void SurfacicPathDrawing::Draw(ZelGraphicPrimitive* arrow)
+{
+    std::scoped_lock lock(GetLock());
+    if (Shows(ZelViewOutlines)) ComputeOutlines();
+
+    const list<int>& elements = m_path.GetSubElementList();
+    if (elements.Count() == 0) DrawAll();
+    for (int i = elements.Count(); --i >= 0;) {
+        const int element = *elements[i];
+        m_render.IsDrawable(element); // tells the render which one comes; it is meant whatever the answer
+        if (element == ArrowElement && arrow)
+            DrawArrow(*arrow);
+        else
+            DrawElement(element);
+    }
+    if (m_outlineBuilder) m_outlineBuilder->ClearOutlines();
+}
+
+// --- Silhouette ---
+
+void SurfacicPathDrawing::ComputeOutlines()
+{
+    {
+        // Renders that make silhouettes hand the faces to the rep's builder, and the eye.
+        ZelViewModeScope scope(m_render);
+        m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
+        for (int i = m_rep.GeomNumberOfFaces(); --i >= 0;)
+            if (Zel3DFaceGP* face = m_rep.GeomFace(i)) face->Draw(m_render);
+        m_outlineBuilder = m_rep.GetOutlineBuilder();
+        if (!m_outlineBuilder) return;
+        float scale = 1;
+        m_render.GetToleranceScale(scale);
+        m_outlineBuilder->SetToleranceScale(scale);
+        m_outlineBuilder->ComputeOutlines();
+    }
+    if (m_outlineBuilder->GetOutlineCount() > 0) m_outlines = GetOutlineAttributes(m_edges);
+}
+
+void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
+{
+    const int count = m_outlineBuilder ? m_outlineBuilder->GetOutlineCount() : 0;
+    if (count == 0 || !m_render.IsDrawable(m_outlines)) return;
+
+    const float* points = m_outlineBuilder->GetOutlines();
+    const void* const* owners = m_outlineBuilder->GetOutlineOwners();
+    std::vector<float> segments;
+    for (int i = 0; i < count; ++i)
+        if (!face || owners[2 * i] == face || owners[2 * i + 1] == face)
+            segments.insert(segments.end(), points + 6 * i, points + 6 * i + 6);
+    if (segments.empty()) return;
+
+    auto* line = new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0);
+    line->Draw(m_render);
+    if (alsoHidden) {
+        Enter(ZelVizElementType::RepEdges);
+        m_render.SetCurrentAttribute(GetHidden(m_edges));
+        line->Draw(m_render);
+        Leave(ZelVizElementType::RepEdges);
+    }
+    ZelGraphicPrimitive::Destroy(line);
+}
+
+// --- The whole rep ---
+
+void SurfacicPathDrawing::DrawAll()
+{
+    const bool hiddenToo = Shows(ZelViewHiddenEdges) && !m_furtive;
+    if (hiddenToo) {
+        Enter(ZelVizElementType::RepEdges);
+        if (m_render.IsDrawable(GetHidden(m_edges))) DrawEdges();
+        Leave(ZelVizElementType::RepEdges);
+    }
+
+    const bool inPlaceOfLines = !HasLines() && !Shows(ZelViewOutlines);
+    if ((m_facesInDepth || inPlaceOfLines) && !Shows(ZelViewHiddenLineRemoval) && !m_furtive) DrawFaces(inPlaceOfLines);
+
+    if (m_render.IsPicking())
+        Leave(ZelVizElementType::NoList);
+    else
+        Enter(m_furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::HighlightPath);
+    if (Shows(ZelViewEdges) || m_furtive || !m_facesInDepth) {
+        if (m_render.IsDrawable(m_edges)) DrawEdges();
+        DrawLinesAndPoints();
+    }
+    DrawOutlines(nullptr, hiddenToo);
+
+    EnterDefaultList();
+    if (!Shows(ZelViewContextFilter1)) DrawSingleElements(ZelGeomCurves);
+    if (!Shows(ZelViewNoPoints)) DrawSingleElements(ZelGeomSinglePoints);
+    DrawSingleElements(ZelGeomOthers);
+    EnterDefaultList();
+}
+
+void SurfacicPathDrawing::DrawFaces(bool inPlaceOfLines)
+{
+    FacesShown shown(m_render);
+    if (const SurfacicRepFace* level = GetLevel()) {
+        DrawFace(*level, inPlaceOfLines, false);
+    } else {
+        const bool seenThrough = IsSeenThrough();
+        for (int i = m_rep.GeomNumberOfFaces(); --i >= 0;)
+            DrawFace(m_geometry.faces[size_t(i)], inPlaceOfLines, seenThrough);
+    }
+    EnterDefaultList();
+}
+
+void SurfacicPathDrawing::DrawFace(const SurfacicRepFace& face, bool inPlaceOfLines, bool seenThrough)
+{
+    if (!face.face || !face.attributes || !m_render.IsDrawable(*face.attributes)) return;
+    if (inPlaceOfLines) {
+        Enter(ZelVizElementType::LineicElements);
+        m_render.SetPolygonMode(1);
+        face.face->Draw(m_render);
+        m_render.SetPolygonMode(0);
+        return;
+    }
+    if (face.attributes->IsTransparent())
+        Enter(ZelVizElementType::TransparentFaces);
+    else if (seenThrough || face.attributes->GetGeometryKind() == ZelKindSkin)
+        Enter(ZelVizElementType::OpenFaces);
+    else
+        Enter(ZelVizElementType::ClosedFaces);
+    face.face->Draw(m_render);
+}
+
+void SurfacicPathDrawing::DrawEdges()
+{
+    if (m_geometry.edges.empty()) return;
+    m_render.Draw3DEdges(m_geometry.edges.data(), m_rep.GeomNumberOfEdges(), m_rep.GeomNumberOfFaces());
+}
+
+void SurfacicPathDrawing::DrawElements(const ZelGeomGPSet& set)
+{
+    for (int i = set.GetCount(); --i >= 0;)
+        if (ZelGraphicPrimitive* gp = set.GetGP(i)) gp->Draw(m_render);
+}
+
+void SurfacicPathDrawing::DrawLinesAndPoints()
+{
+    // The filter hides the lines of a rep that has curves, but not their hidden parts.
+    const bool filtered = Shows(ZelViewContextFilter1) && m_rep.GeomNumberOfElt(ZelGeomCurves) > 0;
+    for (ZelGeomGPSet* set = m_geometry.gpSets.get(); set && set->GetType() <= ZelGeomMarkers; set = set->GetNext()) {
+        const ZelGraphicAttributeSet attributes = m_rep.GeomDrawingEdgeAttribute(m_render, set->GetType(), &m_dominant);
+        if (m_render.IsDrawable(attributes) && !filtered) DrawElements(*set);
+
+        if (set->GetType() > ZelGeomSmoothEdges || m_furtive || !Shows(ZelViewHiddenEdges)) continue;
+        Enter(ZelVizElementType::RepEdges);
+        if (m_render.IsDrawable(GetHidden(attributes))) DrawElements(*set);
+        Leave(ZelVizElementType::RepEdges);
+    }
+}
+
+void SurfacicPathDrawing::DrawSingleElements(ZelGeomType type)
+{
+    for (int i = m_rep.GeomNumberOfElt(type); --i >= 0;) {
+        ZelGraphicPrimitive* gp = m_rep.GeomElt(type, i);
+        const ZelGraphicAttributeSet* attributes = m_rep.GeomEltAttribut(type, i);
+        if (gp && attributes && m_render.IsDrawable(*attributes)) gp->Draw(m_render);
+    }
+}
+
+// --- Single elements ---
+
+void SurfacicPathDrawing::DrawArrow(ZelGraphicPrimitive& arrow)
+{
+    // The line type that is forced on the path doesn't suit an arrow: it is suspended.
+    ZelGraphicAttributeSet toRestore = m_render.GetCurrentAttribute(), attributes;
+    attributes.SetColor(ZelColorBlack);
+    attributes.SetThickness(1);
+    Enter(ZelVizElementType::Furtive);
+    m_render.InheritAttributes(&attributes, ZelEndLineType);
+    m_render.SetCurrentAttribute(attributes);
+    arrow.Draw(m_render);
+    toRestore.SetLineType(unsigned(ZelGetPreselectedElement()));
+    m_render.InheritAttributes(&toRestore, ZelInheritLineType);
+}
+
+void SurfacicPathDrawing::DrawElement(int index)
+{
+    EnterDefaultList();
+    const int faces = m_rep.GeomNumberOfFaces(), edges = m_rep.GeomNumberOfEdges();
+    if (index >= 0 && index < faces) {
+        DrawOneFace(index);
+    } else if (index >= faces && index - faces < edges) {
+        DrawOneEdge(m_geometry.edges[size_t(index - faces)]);
+    } else if (index >= faces) {
+        index -= faces + edges;
+        const ZelGeomGPSet* set = m_geometry.gpSets.get();
+        for (; set && index >= set->GetCount(); set = set->GetNext()) index -= set->GetCount();
+        if (set) DrawOneOfSet(*set, index);
+    }
+    EnterDefaultList();
+}
+
+void SurfacicPathDrawing::DrawOneFace(int index)
+{
+    const SurfacicRepFace& face = m_geometry.faces[size_t(index)];
+    if (face.face) DrawOutlines(face.face.Get(), false);
+
+    const bool picking = m_render.IsPicking();
+    const bool solid = (m_facesInDepth && !m_furtive) || m_path.GetPSOFaceZ() || (picking && !m_furtive);
+    if (!solid && picking) return;
+    m_faceMet = true;
+    if (!solid && (m_path.HasSubElement() > 1 || Shows(ZelViewOutlines | ZelViewHiddenLineRemoval))) return;
+
+    FacesShown shown(m_render);
+    if (solid) {
+        const bool transparent = face.attributes && face.attributes->IsTransparent();
+        Enter(transparent ? ZelVizElementType::TransparentFaces : ZelVizElementType::OpenFaces);
+        if (face.attributes) m_render.SetCurrentAttribute(*face.attributes);
+        if (face.face) face.face->Draw(m_render);
+    } else {
+        Enter(m_furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::Highlight);
+        const SurfacicRepFace& drawn = m_level ? *GetLevel() : face;
+        if (drawn.face && drawn.attributes && m_render.IsDrawable(*drawn.attributes)) {
+            m_render.SetPolygonMode(1);
+            drawn.face->Draw(m_render);
+            m_render.SetPolygonMode(0);
+        }
+    }
+    EnterDefaultList();
+}
+
+void SurfacicPathDrawing::DrawOneEdge(Zel3DEdgeGP* edge)
+{
+    if (!m_furtive && !m_faceMet && !m_render.IsPicking()) {
+        Enter(ZelVizElementType::Highlight);
+        m_edges.SetColor(ZelColorEdgeHighlight);
+    }
+    m_render.SetCurrentAttribute(m_edges);
+    if (edge) edge->Draw(m_render);
+}
+
+void SurfacicPathDrawing::DrawOneOfSet(const ZelGeomGPSet& set, int index)
+{
+    ZelGraphicPrimitive* gp = set.GetGP(index);
+    const ZelGeomType type = set.GetType();
+    if (type >= ZelGeomSinglePoints) {
+        const ZelGraphicAttributeSet* own = set.HasGASPerGP() ? set.GetGAS(index) : set.GetGAS();
+        if (!gp || !own || type > ZelGeomOthers) return;
+        m_render.SetCurrentAttribute(*own);
+        return gp->Draw(m_render);
+    }
+
+    ZelGraphicAttributeSet attributes = m_rep.GeomDrawingEdgeAttribute(m_render, type, &m_dominant);
+    if (m_render.IsPicking()) {
+        Leave(ZelVizElementType::NoList);
+    } else if (type <= ZelGeomSmoothEdges && !m_furtive && !m_faceMet) {
+        Enter(ZelVizElementType::Highlight);
+        attributes.SetColor(ZelColorEdgeHighlight);
+    } else if (!m_faceMet) {
+        EnterDefaultList();
+    }
+    if (!gp) return;
+    m_render.SetCurrentAttribute(attributes);
+    gp->Draw(m_render);
+}
+}
+
+void ZelSurfacicRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    if (!IsVisitedBy(render)) return;
+    if (render.AreSpritesActivated()) return DrawShading(render, inside);
+
+    void* cookie = nullptr;
+    if (render.DrawRepresentation(*this, inside, cookie)) SurfacicPathDrawing(*this, render, path).Draw(_tmpArrowGP);
+    render.EndDrawRepresentation(*this, cookie);
+}

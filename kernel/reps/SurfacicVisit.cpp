@@ -1,0 +1,107 @@
+#include "kernel/reps/SurfacicVisit.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/ZelGeomGPSet.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "platform/commands/ZelRecord.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <algorithm>
+#include <limits>
+
+int GetReplayedLevel()
+{
+    static const int level = [] {
+        const ZelRecord* record = ZelRecord::GetMain();
+        if (!record || !record->IsReplay()) return std::numeric_limits<int>::max();
+        int recorded = 0;
+        record->GetSoftwareRecordLevel("UQDRecordLevel", &recorded);
+        return recorded;
+    }();
+    return level;
+}
+
+SurfacicVisit::SurfacicVisit(ZelSurfacicRep& rep, ZelRender& render)
+    : m_rep(rep), m_geometry(rep.m_geometry), m_render(render)
+{
+}
+
+bool SurfacicVisit::Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
+
+ZelMutex& SurfacicVisit::GetLock() const
+{
+    constexpr size_t count = 61; // few threads, so that two of them rarely meet
+    static constinit ZelMutex locks[count];
+    return locks[reinterpret_cast<uintptr_t>(&m_rep) / sizeof(ZelSurfacicRep) % count];
+}
+
+bool SurfacicVisit::IsShaded() const { return Shows(ZelViewFaces) && !Shows(ZelViewAnyHiddenLine); }
+
+ZelGraphicAttributeSet SurfacicVisit::GetEdgeAttributes() const
+{
+    if (!m_geometry.edges.empty()) return m_geometry.edgesAttribute;
+    ZelGraphicAttributeSet attributes;
+    attributes.SetColor(ZelColorBlack);
+    attributes.SetThickness(2);
+    attributes.SetGeometryKind(ZelKindEdge);
+    return attributes;
+}
+
+// Outlines look like the rep's edges, or else like its lines.
+ZelGraphicAttributeSet SurfacicVisit::GetOutlineAttributes(const ZelGraphicAttributeSet& edges)
+{
+    const ZelGeomGPSet* lines = m_geometry.edges.empty() ? FindLineSet() : nullptr;
+    return lines ? m_rep.GeomDrawingEdgeAttribute(m_render, lines->GetType(), &m_dominant) : edges;
+}
+
+void SurfacicVisit::GiveDominantColor(ZelGraphicAttributeSet& edges)
+{
+    if (!edges.IsBlack()) return;
+    if (!m_dominant) m_dominant = m_rep.DominantAttribute();
+    if (m_dominant) edges.SetColorOf(*m_dominant);
+}
+
+ZelGraphicAttributeSet SurfacicVisit::GetHidden(const ZelGraphicAttributeSet& set) const
+{
+    constexpr int dotted = 2;
+    ZelGraphicAttributeSet hidden = set;
+    hidden.SetLineType(dotted);
+    hidden.SetThickness(1);
+    if (GetReplayedLevel() >= 14) hidden.SetGeometryKind(ZelKindNone);
+    return hidden;
+}
+
+ZelGeomGPSet* SurfacicVisit::FindLineSet() const
+{
+    ZelGeomGPSet* set = m_geometry.gpSets.get();
+    while (set && set->GetType() <= ZelGeomSmoothEdges && set->GetCount() == 0) set = set->GetNext();
+    return set && set->GetType() <= ZelGeomSmoothEdges ? set : nullptr;
+}
+
+bool SurfacicVisit::HasLines() const { return !m_geometry.edges.empty() || FindLineSet(); }
+
+bool SurfacicVisit::IsSeenThrough()
+{
+    SurfacicTransparency& transparency = m_geometry.transparency;
+    if (transparency == SurfacicTransparency::Unknown) {
+        if (m_rep.GetGraphicAttributes().GetGeometryKind() != ZelKindVolume) return false;
+        const bool some =
+            std::any_of(m_geometry.faces.begin(), m_geometry.faces.end(), [](const SurfacicRepFace& face) {
+                return face.attributes && face.attributes->IsTransparent();
+            });
+        transparency = some ? SurfacicTransparency::SomeFaces : SurfacicTransparency::NoFace;
+    }
+    return transparency == SurfacicTransparency::SomeFaces && !(Shows(ZelViewHiddenLineCulling) && ZelGetOpaqueFaces());
+}
+
+int SurfacicVisit::ChooseLevelOfDetail() const
+{
+    constexpr int maxLevels = 8; // with more of them the full geometry is always drawn
+    const int count = m_rep.NumberOfLODs();
+    if (count < 1 || count > maxLevels) return 0;
+    float sags[maxLevels + 1] = {m_rep.GetGeomSag()};
+    for (int i = 0; i < count; ++i) sags[i + 1] = m_rep.LODSag(i);
+    return std::clamp(m_render.Get3DLODNumber(m_rep.GetBoundingElement(), count + 1, sags), 0, count);
+}
