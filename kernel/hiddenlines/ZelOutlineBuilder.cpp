@@ -1,6 +1,7 @@
 #include "kernel/hiddenlines/ZelOutlineBuilder.h"
 
 #include "kernel/core/ZelFloatOrder.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
 
 #include <algorithm>
 #include <utility>
@@ -72,6 +73,18 @@ void ZelOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
     for (int f = 0; f < fanCount; fans += fanSizes[f++])
         for (int i = 2; i < fanSizes[f]; ++i)
             AddTriangle(vertices + fans[0], vertices + fans[i - 1], vertices + fans[i], owner);
+}
+
+void ZelOutlineBuilder::AddTesselation(Zel3DBoundingGP& gp)
+{
+    float *vertices, *normals;
+    int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+    int *triangles, *strips, *stripSizes, *fans, *fanSizes;
+    gp.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+           &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
+    AddTesselation(vertices, triangles, triangleCount, strips, stripSizes, stripCount, fans, fanSizes, fanCount, &gp);
+    gp.Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+             &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
 }
 
 void ZelOutlineBuilder::AddTriangle(const float* a, const float* b, const float* c, const void* owner)

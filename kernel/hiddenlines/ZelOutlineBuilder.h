@@ -4,6 +4,8 @@
 
 #include <vector>
 
+class Zel3DBoundingGP;
+
 // The silhouette of a tessellation for one eye: where a triangle that faces the eye meets one that doesn't, and the
 // free borders.
 //
@@ -25,6 +27,7 @@ public:
     void AddTesselation(const float* vertices, const int* triangles, int triangleCount, const int* strips,
                         const int* stripSizes, int stripCount, const int* fans, const int* fanSizes, int fanCount,
                         const void* owner);
+    void AddTesselation(Zel3DBoundingGP& gp); // its mesh; it becomes the owner
     virtual void ComputeOutlines();
     void ClearOutlines();
     void ClearOutlinesTables();

@@ -196,8 +196,10 @@ void Realize(Widget widget, XtValueMask* mask, XSetWindowAttributes* attributes)
             Warn(widget, "Cannot use specified visual");
         }
     }
-    // Xt takes it for granted that there is a window: without a usable visual it is an ordinary one.
-    if (!visual) return (*xmDrawingAreaClassRec.core_class.realize)(widget, mask, attributes);
+    if (!visual) { // Xt takes it for granted that there is a window: it is an ordinary one, with its parent's colours
+        *mask &= ~XtValueMask(CWColormap);
+        return (*xmDrawingAreaClassRec.core_class.realize)(widget, mask, attributes);
+    }
     if (own.overlay) CheckOverlay(widget);
 
     // A pixmap or the parent's border wouldn't fit the visual's depth.

@@ -5,6 +5,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
+#include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/render/ZelRender.h"
@@ -39,6 +40,7 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
     m_width = float(width);
     m_height = float(height);
     ComputeVideoSize(nullptr);
+    ZelVisuTextureManager::Instanciate();
 }
 
 ZelSupport::ZelSupport(const ZelSupport& source)
@@ -51,6 +53,7 @@ ZelSupport::ZelSupport(const ZelSupport& source)
     if (source.m_2DModePlane) m_2DModePlane = std::make_unique<ZelMathPlane>(*source.m_2DModePlane);
     SetGraphicMaterial(source.m_material);
     SetShadowOnFlag(source.m_shadowOn);
+    ZelVisuTextureManager::Instanciate();
 }
 
 ZelSupport::~ZelSupport()
@@ -69,6 +72,7 @@ ZelSupport::~ZelSupport()
     SetDefaultFxMaterial(nullptr);
     ResetGraphicMaterial();
     delete[] m_occlusionMaps.load();
+    ZelVisuTextureManager::Release();
 }
 
 // --- Viewpoints ---

@@ -304,6 +304,9 @@ public:
     virtual void Clear(int) {} // GL bits
     virtual void Clear(int, const ZelVisColorf&) {}
     virtual void ClearStencil(int) {}
+    virtual void EnableStencil(); // both in the state cache of the context
+    virtual void DisableStencil();
+    virtual void GrabZToTexture(int x, int y, int width, int height, ZelVisuTexture* texture); // the depths there
     virtual void Swap() {}
     virtual void SwapBackBuffer() {}
     virtual void SaveRenderBuffer() {} // keeps the picture of the main scene
@@ -335,6 +338,8 @@ protected:
 
 private:
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
+    void TellStorages();
+
     list<ZelViewpoint> m_viewpoints;
     std::unique_ptr<l_ZelSupport> m_letter;
     std::unique_ptr<ZelColorMap> m_colorMap;
@@ -346,6 +351,7 @@ private:
     int m_activeLightCount = 0;
 
     unsigned int m_seeThru = 0;
+    bool m_storagesKnowMaterials = false;
     std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;
 
     int m_stereoMode = 0;

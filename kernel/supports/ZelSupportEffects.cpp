@@ -1,4 +1,7 @@
 // Materials and shadows of a support.
+#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/supports/ZelDriverGateway.h"
@@ -30,6 +33,29 @@ void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material) { Hold(m_def
 void ZelSupport::SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality)
 {
     m_letter->SetDynamicRenderingQuality(quality);
+}
+
+// --- In the GL context ---
+
+void ZelSupport::EnableStencil()
+{
+    ZelVisuContext* const context = GetVisuContext();
+    if (context && context->GetVisuStateMachine()) context->GetVisuStateMachine()->SetStencilTest(1);
+}
+
+void ZelSupport::DisableStencil()
+{
+    ZelVisuContext* const context = GetVisuContext();
+    if (context && context->GetVisuStateMachine()) context->GetVisuStateMachine()->SetStencilTest(0);
+}
+
+void ZelSupport::GrabZToTexture(int x, int y, int width, int height, ZelVisuTexture* texture)
+{
+    if (!texture || !SetContext()) return;
+    texture->Bind(GetVisuContext());
+    texture->CopyDepthFromFrameBuffer(x, y, width, height);
+    texture->UnBind(GetVisuContext());
+    UnsetContext();
 }
 
 // --- Shadows ---

@@ -2,6 +2,9 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/supports/ZelDriverCapabilities.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
@@ -86,6 +89,19 @@ void ZelSupport::SetViewMode(const int bits, const int set)
     m_viewMode = set ? AddBits(old, bits) : RemoveBits(old, bits);
     // Hidden-line removal has passes of its own.
     if (bits & ZelViewHiddenLineRemoval || (set && old & ZelViewHiddenLineRemoval)) SetUpdatePassAlgoFlag(1);
+    if ((old ^ m_viewMode) & ZelViewMaterials) TellStorages();
+}
+
+// Faces that share a copy on the graphics card are merged anew when materials need their texture coordinates.
+void ZelSupport::TellStorages()
+{
+    constexpr int mergesFaces = 110;
+    if (m_storagesKnowMaterials || GetDriverCapability(mergesFaces) == 0) return;
+    ZelVisuContext* const context = GetVisuContext();
+    ZelVisGPUStorageManager* const manager = context ? context->GetGPUStorageManager() : nullptr;
+    if (!manager) return;
+    m_storagesKnowMaterials = m_viewMode & ZelViewMaterials;
+    manager->SetStatus(1);
 }
 
 void ZelSupport::SetSeeThruPlane(ZelMathPlane* plane)

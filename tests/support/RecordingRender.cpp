@@ -1,5 +1,7 @@
 #include "tests/support/RecordingRender.h"
 
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -205,6 +207,8 @@ void RecordingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
     NotePrimitive(face, reload ? "reloaded:" : "buffered:");
 }
 void RecordingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { NotePrimitive(face); }
+void RecordingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { NotePrimitive(cylinder); }
+void RecordingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { NotePrimitive(pipe); }
 void RecordingRender::DrawDynamicGP(ZelDynamicGP& primitive) { NotePrimitive(primitive); }
 
 void RecordingRender::DrawZelViz3DFace(ZelViz3DFace* face) { NoteWithAttributes(GetName(face, face->VizIsA())); }

@@ -243,8 +243,8 @@ TEST_F(OffScreenSupport, TexturesTakeWhatWasDrawn)
         EXPECT_NE(texture->Bind(m_support->GetVisuContext()), 0);
         texture->CopyColorFromFrameBuffer(0, 0, 40, 30);
         texture->UnBind(m_support->GetVisuContext());
+        m_support->GrabZToTexture(0, 0, 40, 30, depths.Get());
         depths->Bind(m_support->GetVisuContext());
-        depths->CopyDepthFromFrameBuffer(0, 0, 40, 30);
         std::vector<float> copied(64 * 64);
         glGetTexImage(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT, GL_FLOAT, copied.data());
         EXPECT_NEAR(copied[19], 0.5, 1e-6);

@@ -1,0 +1,3 @@
+#include "kernel/hiddenlines/ZelVolatileGP.h"
+
+thread_local int sVolatilGP = 0;

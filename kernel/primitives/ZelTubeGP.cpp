@@ -1,0 +1,79 @@
+#include "kernel/primitives/ZelTubeGP.h"
+
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelCopyArray.h"
+
+#include <algorithm>
+
+namespace {
+int* HandOut(const std::vector<int>& values) { return ZelCopyArray(values.data(), values.size()); }
+
+int* HandOutOffsets(std::vector<int> vertexNumbers)
+{
+    for (int& number : vertexNumbers) number *= 3;
+    return HandOut(vertexNumbers);
+}
+}
+
+void ZelTubeGP::Get(int* allocated, float** vertices, int* vertexFloats, float** normals, int* normalFloats,
+                    int** triangles, int* triangleCount, int** strips, int* stripCount, int** stripSizes, int** fans,
+                    int* fanCount, int** fanSizes)
+{
+    Zel3DBoundingGP::Get(allocated, vertices, vertexFloats, normals, normalFloats, triangles, triangleCount, strips,
+                         stripCount, stripSizes, fans, fanCount, fanSizes);
+    const Mesh mesh = MakeMesh();
+    if (mesh.vertices.empty()) return;
+    *allocated = 1;
+    *vertexFloats = *normalFloats = int(3 * mesh.vertices.size());
+    *vertices = ZelCopyArray(mesh.vertices[0].Data(), 3 * mesh.vertices.size());
+    *normals = ZelCopyArray(mesh.normals[0].Data(), 3 * mesh.normals.size());
+    *strips = HandOutOffsets(mesh.strips);
+    *stripSizes = HandOut(mesh.stripSizes);
+    *stripCount = int(mesh.stripSizes.size());
+    *fans = HandOutOffsets(mesh.caps);
+    *fanSizes = HandOut(mesh.capSizes);
+    *fanCount = int(mesh.capSizes.size());
+}
+
+void ZelTubeGP::GetVertices(int* allocated, float** vertices, int* vertexFloats)
+{
+    Zel3DBoundingGP::GetVertices(allocated, vertices, vertexFloats);
+    const Mesh mesh = MakeMesh();
+    if (mesh.vertices.empty()) return;
+    *allocated = 1;
+    *vertexFloats = int(3 * mesh.vertices.size());
+    *vertices = ZelCopyArray(mesh.vertices[0].Data(), 3 * mesh.vertices.size());
+}
+
+// --- Texture coordinates ---
+
+void ZelTubeGP::GetTextureCoordinates(float** coordinates)
+{
+    *coordinates = m_textures.empty() ? nullptr : m_textures.data();
+}
+
+void ZelTubeGP::GetTextureCoordinates(float** coordinates, int* dimension)
+{
+    GetTextureCoordinates(coordinates);
+    *dimension = 3;
+}
+
+void ZelTubeGP::SetTextureCoordinates(float* coordinates, int dimension)
+{
+    if (dimension < 0 || dimension > 3 || !coordinates) return;
+    m_textures.assign(3 * GetMeshSize(), 0);
+    for (size_t i = 0; i < m_textures.size(); i += 3, coordinates += dimension)
+        std::copy_n(coordinates, dimension, &m_textures[i]);
+}
+
+void ZelTubeGP::WriteTextures(ZelStreamer& streamer) const
+{
+    if (!m_textures.empty()) streamer.WriteFloat(m_textures.data(), int(m_textures.size()));
+}
+
+void ZelTubeGP::ReadTextures(ZelStreamer& streamer, int storedCount)
+{
+    m_textures.assign(3 * size_t(streamer.CheckCount(storedCount, 3 * sizeof(float))), 0);
+    if (!m_textures.empty()) streamer.ReadFloat(m_textures.data(), int(m_textures.size()));
+    if (m_textures.size() != 3 * GetMeshSize()) m_textures.clear();
+}

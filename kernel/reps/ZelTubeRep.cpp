@@ -1,0 +1,299 @@
+#include "kernel/reps/ZelTubeRep.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/hiddenlines/ZelOutlineBuilder.h"
+#include "kernel/hiddenlines/ZelVolatileGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/ZelTubeGP.h"
+#include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+
+// --- Levels ---
+
+ZelTubeRep::ZelTubeRep() { m_attributes.SetGeometryKind(ZelKindVolume); }
+
+ZelTubeRep::ZelTubeRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(id, controller)
+{
+    m_attributes.SetGeometryKind(ZelKindVolume);
+}
+
+ZelTubeRep::~ZelTubeRep() { DestroyLevels(); }
+
+void ZelTubeRep::DestroyLevels()
+{
+    for (ZelGraphicPrimitive* level : m_levels) ZelGraphicPrimitive::Destroy(level);
+    m_levels.clear();
+    m_sags.clear();
+    m_outlineBuilder.reset();
+}
+
+void ZelTubeRep::SetLevel(int level, ZelGraphicPrimitive* gp)
+{
+    ZelGraphicPrimitive*& held = m_levels[size_t(level)];
+    if (held != gp) ZelGraphicPrimitive::Destroy(held);
+    held = gp;
+    m_outlineBuilder.reset();
+}
+
+ZelTubeGP* ZelTubeRep::GetTube(int level) const
+{
+    return dynamic_cast<ZelTubeGP*>(GetLevel(level)); // pipes take levels from outside
+}
+
+bool ZelTubeRep::HasAllLevels() const
+{
+    return !m_levels.empty() && std::find(m_levels.begin(), m_levels.end(), nullptr) == m_levels.end();
+}
+
+void ZelTubeRep::ComputeSag(float radius)
+{
+    constexpr double facetAngle = ZelPI / 8; // of the finest level
+    ComputeSag(float(radius * (1 - std::cos(facetAngle / 2))), radius);
+}
+
+void ZelTubeRep::ComputeSag(float sag, float radius)
+{
+    DestroyLevels();
+    if (!(radius > 0)) return;
+    if (sag >= radius) sag = radius / 10;
+    if (!(sag > 0)) sag = radius / 100;
+
+    // The chord of a facet is that high above the circle when the facet spans twice the angle.
+    constexpr int mostTubes = 4;
+    const auto angle = float(std::acos(1 - sag / radius));
+    while (sag < radius && int(m_sags.size()) < mostTubes) {
+        m_sags.push_back(sag);
+        sag = radius * float(1 - std::cos(double(angle) * (1 << m_sags.size())));
+    }
+    m_sags.push_back(radius);
+    m_levels.resize(m_sags.size());
+}
+
+void ZelTubeRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
+{
+    if (!mapping) return;
+    for (int level = 0; level < GetLevelCount() - 1; ++level)
+        if (ZelTubeGP* tube = GetTube(level)) tube->ComputeTextureCoordinates(*mapping);
+}
+
+ZelOutlineBuilder* ZelTubeRep::GetOutlineBuilder()
+{
+    if (!m_outlineBuilder) m_outlineBuilder = std::make_unique<ZelOutlineBuilder>();
+    return m_outlineBuilder.get();
+}
+
+// --- Drawing ---
+
+class ZelTubeRep::Drawing {
+public:
+    Drawing(ZelTubeRep& rep, ZelRender& render) : m_rep(rep), m_render(render) {}
+    void DrawWhole();
+    void DrawAlong(const ZelRepPath& path);
+    int ChooseLevel() const;
+
+private:
+    bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
+    bool IsLine(int level) const { return level == m_rep.GetLevelCount() - 1; }
+    void Enter(ZelVizElementType list) { m_render.InheritElementType(list, 1); }
+    void Leave(ZelVizElementType list) { m_render.InheritElementType(list, 0); }
+
+    ZelGraphicAttributeSet OwnLook(ZelGeometryKind kind) const;
+    ZelGraphicAttributeSet HiddenLook(ZelGeometryKind kind) const; // of m_look: dotted
+    void DrawLines(const std::vector<float>& points, int first, int count, int lineType);
+    void DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKind);
+    void DrawOutline();
+    void DrawFinest(); // without faces: its triangles
+
+    ZelTubeRep& m_rep;
+    ZelRender& m_render;
+    ZelGraphicAttributeSet m_look; // of edges
+};
+
+ZelGraphicAttributeSet ZelTubeRep::Drawing::OwnLook(ZelGeometryKind kind) const
+{
+    ZelGraphicAttributeSet look = m_rep.m_attributes;
+    look.SetGeometryKind(kind);
+    return look;
+}
+
+ZelGraphicAttributeSet ZelTubeRep::Drawing::HiddenLook(ZelGeometryKind kind) const
+{
+    constexpr int dotted = 2;
+    ZelGraphicAttributeSet look = m_look;
+    look.SetLineType(dotted);
+    look.SetThickness(1);
+    look.SetGeometryKind(kind);
+    return look;
+}
+
+int ZelTubeRep::Drawing::ChooseLevel() const
+{
+    const int count = m_rep.GetLevelCount();
+    return std::clamp(m_render.Get3DLODNumber(m_rep.GetBoundingElement(), count, m_rep.GetSags()), 0, count - 1);
+}
+
+void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first, int count, int lineType)
+{
+    auto* line = new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType);
+    line->Draw(m_render);
+    ZelGraphicPrimitive::Destroy(line);
+}
+
+void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKind)
+{
+    const int level = ChooseLevel();
+    const std::vector<float> rings = IsLine(level) ? std::vector<float>() : m_rep.GetEndRings(level);
+    const int size = int(rings.size() / 6);
+    if (size == 0 || !m_render.IsDrawable(m_look)) return;
+    const auto draw = [&] {
+        for (const int first : {0, size}) DrawLines(rings, first, size, ZelLineClosed);
+    };
+    draw();
+    if (!hiddenToo) return;
+    Enter(ZelVizElementType::RepEdges);
+    m_render.SetCurrentAttribute(HiddenLook(hiddenKind));
+    draw();
+    Leave(ZelVizElementType::RepEdges);
+}
+
+void ZelTubeRep::Drawing::DrawFinest()
+{
+    const ZelViewModeScope scope(m_render);
+    m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
+    m_rep.GetLevel(0)->Draw(m_render);
+}
+
+void ZelTubeRep::Drawing::DrawWhole()
+{
+    // Edges in black, or in the rep's own colour where there are no faces to tell them from.
+    if (Shows(ZelViewEdges | ZelViewOutlines)) {
+        m_look.SetColor(ZelColorBlack);
+        m_look.SetThickness(2);
+        m_look.SetGeometryKind(ZelKindEdge);
+    }
+    if (Shows(ZelViewAnyHiddenLine) || !Shows(ZelViewFaces)) m_look = OwnLook(ZelKindEdge);
+
+    const bool hiddenToo = Shows(ZelViewHiddenEdges);
+    const ZelGeometryKind kind = m_look.GetGeometryKind();
+    if (Shows(ZelViewEdges)) {
+        DrawEndRings(hiddenToo, kind);
+        if (hiddenToo && m_rep.KeepsLookOfHiddenEdges()) m_look = HiddenLook(kind);
+    }
+    if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) {
+        DrawFinest();
+        if (hiddenToo) {
+            Enter(ZelVizElementType::RepEdges);
+            m_render.SetCurrentAttribute(HiddenLook(kind));
+            DrawFinest();
+            Leave(ZelVizElementType::RepEdges);
+        }
+    }
+    if (Shows(ZelViewHiddenLineRemoval | ZelViewOutlines) && m_render.IsDrawable(m_look)) m_render.AddInstance(&m_rep);
+    if (Shows(ZelViewOutlines) && hiddenToo) {
+        Enter(ZelVizElementType::RepEdges);
+        m_render.SetCurrentAttribute(HiddenLook(kind));
+        m_render.AddInstance(&m_rep);
+        Leave(ZelVizElementType::RepEdges);
+    }
+
+    if (!Shows(ZelViewFaces)) return;
+    const ZelViewModeScope scope(m_render);
+    m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
+    const int level = ChooseLevel();
+    if (m_render.IsDrawable(OwnLook(IsLine(level) ? ZelKindEdge : ZelKindVolume)))
+        m_rep.GetLevel(level)->Draw(m_render);
+}
+
+void ZelTubeRep::DrawShading(ZelRender& render, int inside)
+{
+    float scale = 1;
+    render.GetToleranceScale(scale);
+    if (!HasAllLevels() || !IsDrawnAtAll(scale) || !OkToDraw(render, inside)) return;
+
+    Drawing drawing(*this, render);
+    const ZelSupport* support = render.GetSupport();
+    const bool isDrawnInBox =
+        support && support->GetBoxPlaneCount() == 6 && render.IsAKindOf(ZelRepRender::MetaObject());
+    if (isDrawnInBox && !inside && !GetLevel(drawing.ChooseLevel())->DetailCulling(&render)) return;
+    const ZelVolatileGPScope scope;
+    drawing.DrawWhole();
+}
+
+// --- Drawing along a path ---
+
+void ZelTubeRep::Drawing::DrawOutline()
+{
+    auto* viewpoint = static_cast<Zel3DViewpoint*>(m_render.Get3DViewpoint());
+    if (!viewpoint) return;
+    ZelOutlineBuilder& builder = *m_rep.GetOutlineBuilder();
+    float scale = 1;
+    m_render.GetToleranceScale(scale);
+    builder.SetToleranceScale(scale);
+    builder.SetEye(viewpoint->GetOrigin(), viewpoint->GetSightDirection(),
+                   viewpoint->GetProjectionType() == ZelPerspective);
+    if (ZelTubeGP* tube = m_rep.GetTube(0)) builder.AddTesselation(*tube);
+    builder.ComputeOutlines();
+    const int count = builder.GetOutlineCount();
+    if (count > 0 && m_render.IsDrawable(m_look))
+        DrawLines({builder.GetOutlines(), builder.GetOutlines() + 6 * count}, 0, 2 * count, ZelLineSegments);
+    builder.ClearOutlines();
+}
+
+void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
+{
+    const bool furtive = path.GetFurtive() != 0, isFilled = ZelGetNoZBufferSelectionMode() != 0;
+    const ZelVizElementType lines = furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::LineicElements;
+    m_look = OwnLook(ZelKindEdge);
+    if (Shows(ZelViewEdges | ZelViewOutlines)) {
+        m_look.SetColor(ZelColorBlack);
+        m_look.SetThickness(2);
+    }
+    if (Shows(ZelViewAnyHiddenLine) || !Shows(ZelViewFaces)) m_look = m_rep.m_attributes;
+    const bool hiddenToo = Shows(ZelViewHiddenEdges) && !furtive;
+    const ZelGeometryKind hiddenKind = m_rep.KeepsLookOfHiddenEdges() ? ZelKindNone : m_look.GetGeometryKind();
+
+    Enter(lines);
+    if (Shows(ZelViewEdges) || furtive || !isFilled) {
+        if (!Shows(ZelViewOutlines)) DrawOutline();
+        DrawEndRings(hiddenToo, hiddenKind);
+    }
+    Enter(lines);
+    if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) {
+        DrawFinest();
+        m_render.AddInstance(&m_rep);
+    }
+    if (Shows(ZelViewOutlines) && hiddenToo) {
+        Enter(ZelVizElementType::RepEdges);
+        const bool isDrawable = m_render.IsDrawable(HiddenLook(hiddenKind));
+        if (isDrawable) DrawFinest();
+        Leave(ZelVizElementType::RepEdges);
+        if (isDrawable) m_render.AddInstance(&m_rep);
+    }
+
+    if (isFilled && !Shows(ZelViewHiddenLineRemoval) && !furtive) {
+        const ZelViewModeScope scope(m_render);
+        m_render.SetViewModeWord((m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
+        const int level = ChooseLevel();
+        if (!IsLine(level)) Enter(ZelVizElementType::ClosedFaces);
+        if (IsLine(level) ? m_render.IsDrawable(OwnLook(ZelKindEdge))
+                          : m_render.IsDrawable(m_rep.m_attributes, m_rep.GetGraphicMaterial()))
+            m_rep.GetLevel(level)->Draw(m_render);
+    }
+    Enter(ZelVizElementType::NoList);
+}
+
+void ZelTubeRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    float scale = 1;
+    render.GetToleranceScale(scale);
+    if (!HasAllLevels() || !IsDrawnAtAll(scale) || !IsVisitedBy(render)) return;
+    void* cookie = nullptr;
+    render.DrawRepresentation(*this, inside, cookie);
+    Drawing(*this, render).DrawAlong(path);
+    render.EndDrawRepresentation(*this, cookie);
+}

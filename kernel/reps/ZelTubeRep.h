@@ -1,0 +1,51 @@
+#pragma once
+
+#include "kernel/reps/Zel3DRep.h"
+
+#include <memory>
+#include <vector>
+
+class ZelGraphicPrimitive;
+class ZelTubeGP;
+
+// What cylinder and curved-pipe reps have in common: the same tube at several levels of detail, each with half the
+// facets of the one before, until only a line along its middle is left.
+class ZelTubeRep : public Zel3DRep {
+public:
+    ~ZelTubeRep() override;
+
+    int GetLevelCount() const { return int(m_sags.size()); } // 0: it draws nothing
+    const float* GetSags() const { return m_sags.data(); }   // ascending; the last one is the radius
+    // The sags of all levels. Without one for the first level it follows from the radius, as for one that isn't between
+    // 0 and the radius. The levels that there were are gone.
+    void ComputeSag(float radius);
+    void ComputeSag(float sag, float radius);
+
+    ZelOutlineBuilder* GetOutlineBuilder() override;
+    void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
+    void DrawShading(ZelRender& render, int inside) override;
+    void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
+
+protected:
+    ZelTubeRep();
+    ZelTubeRep(ZelModelIdentificator& id, void* controller);
+
+    void DestroyLevels();
+    void SetLevel(int level, ZelGraphicPrimitive* gp); // owned
+    ZelGraphicPrimitive* GetLevel(int level) const { return m_levels[size_t(level)]; }
+    ZelTubeGP* GetTube(int level) const; // null for the line
+
+    // The rings at both ends, one after the other.
+    virtual std::vector<float> GetEndRings(int level) const = 0;
+    virtual bool IsDrawnAtAll(float /*toleranceScale*/) const { return true; }
+    // Curved pipes go on with the look of hidden edges once they have drawn their end rings with it.
+    virtual bool KeepsLookOfHiddenEdges() const { return false; }
+
+private:
+    class Drawing;
+    bool HasAllLevels() const; // and at least one
+
+    std::vector<float> m_sags;
+    std::vector<ZelGraphicPrimitive*> m_levels;
+    std::unique_ptr<ZelOutlineBuilder> m_outlineBuilder;
+};
