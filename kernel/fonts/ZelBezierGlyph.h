@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+// The outline of a glyph as a font file has it. A line or curve before the first move starts a contour where the pen
+// is; contours close themselves.
+class ZelBezierGlyph {
+public:
+    struct Point {
+        float x, y;
+    };
+
+    void AddMove(Point to);
+    void AddLine(Point to);
+    void AddQuadratic(Point control, Point to);
+    void AddCurve(Point first, Point second, Point to);
+    Point GetCurrentPoint() const { return m_pen; }
+    bool IsEmpty() const { return m_points.empty(); }
+    void Append(const ZelBezierGlyph& part, const float (&matrix)[4], Point offset); // a component
+
+    // The points of each contour, without the first one again at the end.
+    void Flatten(double sag, std::vector<int>& sizes, std::vector<float>& points) const;
+
+private:
+    void Begin();
+
+    std::vector<int> m_starts;   // first point of each contour
+    std::vector<Point> m_points; // a start, then one point for a line, three for a curve
+    std::vector<char> m_curves;  // for each segment
+    std::vector<int> m_segments; // of each contour
+    Point m_pen{0, 0};
+};

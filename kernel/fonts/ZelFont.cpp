@@ -1,0 +1,216 @@
+// What applications ask about fonts.
+#include "kernel/fonts/ZelFont.h"
+
+#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/ZelFontResourceError.h"
+#include "kernel/fonts/ZelOutlineFont.h"
+#include "platform/framework/ZelUnicodeString.h"
+
+#include <cstdio>
+#include <cstring>
+
+namespace {
+constexpr size_t longestName = 160, longestPath = 1024;
+
+bool IsUsable(const char* text, size_t longest) { return text && std::strlen(text) <= longest; }
+
+void Report(ZelFontErrorId id, int number, int limit)
+{
+    ZelFontResourceError error(id);
+    error.SetParameters(2, number, limit);
+    ZelFont::sSendErrorMessage("ZelFont", &error);
+}
+}
+
+std::unique_lock<std::recursive_mutex> ZelFont::Lock()
+{
+    static auto* const mutex = new std::recursive_mutex; // texts are measured until the very end
+    return std::unique_lock(*mutex);
+}
+
+ZelFont::ZelFont(const ZelFontRecord& record)
+    : m_index(record.index), m_kind(record.kind), m_name(record.name.c_str()), m_path(record.path.c_str())
+{
+}
+
+ZelFont::~ZelFont() = default;
+
+// --- The registry ---
+
+ZelFont* ZelFont::sGetFont(const char* name, unsigned int version)
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    if (!registry) return nullptr;
+    ZelFontRecord* const record = IsUsable(name, longestName) ? registry->Find(name, true) : nullptr;
+    if (!record) {
+        ZelFontResourceError error(FoInNotExist);
+        error.SetParameters(1, name);
+        sSendErrorMessage("ZelFont", &error);
+        return nullptr;
+    }
+    ZelFont* const font = registry->Load(*record);
+    constexpr unsigned int firstOfOpenType = 18000;
+    return font && version >= firstOfOpenType ? font->GetFontForVersion(version) : font;
+}
+
+void ZelFont::sUnloadFont(const char* name)
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = IsUsable(name, longestName) ? ZelFontRegistry::Get() : nullptr;
+    if (ZelFontRecord* record = registry ? registry->Find(name, false) : nullptr) {
+        record->openTypeFont.reset();
+        record->font.reset();
+    }
+}
+
+void ZelFont::sChangeFontPath(const char* name, const char* path)
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry =
+        IsUsable(name, longestName) && IsUsable(path, longestPath) ? ZelFontRegistry::Get() : nullptr;
+    if (ZelFontRecord* record = registry ? registry->Find(name, false) : nullptr) record->path = path;
+}
+
+int ZelFont::sGetFontCount()
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    return registry ? int(registry->GetRecords().size()) : 0;
+}
+
+namespace {
+ZelFontRecord* FindRecord(int index, int reported)
+{
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    if (!registry) return nullptr;
+    std::vector<ZelFontRecord>& records = registry->GetRecords();
+    if (index >= 0 && index < int(records.size())) return &records[size_t(index)];
+    Report(FoInTooBig, reported, int(records.size()));
+    return nullptr;
+}
+}
+
+const char* ZelFont::sGetFontName(int number)
+{
+    const auto lock = Lock();
+    const ZelFontRecord* const record = FindRecord(number - 1, number);
+    return record ? record->name.c_str() : nullptr;
+}
+
+const char* ZelFont::sGetDefaultFont()
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    return registry ? registry->defaultFont.c_str() : nullptr;
+}
+
+void ZelFont::sGetDefaultFont(char*& font, char*& variablePitch, char*& fixedPitch)
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    font = registry ? registry->defaultFont.data() : nullptr;
+    variablePitch = registry ? registry->variablePitchFont.data() : nullptr;
+    fixedPitch = registry ? registry->fixedPitchFont.data() : nullptr;
+}
+
+void ZelFont::sGetFontGeneralInformation(int index, ZelString& name, int& kind, ZelString& characterSet)
+{
+    const auto lock = Lock();
+    if (const ZelFontRecord* record = FindRecord(index, index)) {
+        name = record->name.c_str();
+        kind = record->kind;
+        characterSet = record->characterSet.c_str();
+    }
+}
+
+void ZelFont::sGetFontOtherGeneralInformation(int index, ZelString& longName, ZelString& shortName, int& bold,
+                                              int& italic, ZelString& family, int& variablePitch, float& italicAngle,
+                                              ZelString& weight, ZelString& fullName, ZelString& fontName)
+{
+    const auto lock = Lock();
+    ZelFontRecord* const record = FindRecord(index, index);
+    if (!record || record->kind == ZelStrokeKind) return;
+    const ZelOutlineFontHeader& header = ZelOutlineFont::GetHeader(*record);
+    longName = header.longName.c_str();
+    shortName = header.shortName.c_str();
+    bold = header.bold;
+    italic = header.italic;
+    family = header.family.c_str();
+    variablePitch = header.variablePitch;
+    italicAngle = header.italicAngle;
+    weight = header.weight.c_str();
+    fullName = header.fullName.c_str();
+    fontName = header.fontName.c_str();
+}
+
+void ZelFont::sGetFontStyle(int index, int& bold, int& italic)
+{
+    bold = italic = 0;
+    const auto lock = Lock();
+    ZelFontRecord* const record = FindRecord(index, index);
+    if (!record) return;
+    if (record->kind == ZelStrokeKind) {
+        const size_t twin = record->name.find("_Italic"); // made by the registry, see there
+        italic = twin != std::string::npos && twin > 0;
+    } else {
+        const ZelOutlineFontHeader& header = ZelOutlineFont::GetHeader(*record);
+        bold = header.bold;
+        italic = header.italic;
+    }
+}
+
+int ZelFont::IsTextFilled()
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    return !registry || registry->fillsText;
+}
+
+int ZelFont::ComputeMinBitmapHeight() const
+{
+    const auto lock = Lock();
+    const ZelFontRecord* const record = FindRecord(m_index, m_index);
+    const std::string set = record ? record->characterSet : std::string();
+    const bool asian =
+        set == "Japanese" || set == "Korean" || set == "Traditional Chinese" || set == "Simplified Chinese";
+    return asian ? 16 : 12;
+}
+
+// --- Errors ---
+
+void ZelFont::sSendErrorMessage(const char* className, const ZelError* error)
+{
+    if (!error) return;
+    const std::string brief = error->GetMessageText(0), full = error->GetMessageText(1);
+    static constexpr char frame[] = "*******************************************************************************\n";
+    std::fprintf(stderr,
+                 "%s* ERROR IN %s CLASS:\n* %s\n"
+                 "* --------------------------------------------------------------------------- *\n* %s\n%s",
+                 frame, className, brief.c_str(), full.c_str(), frame);
+}
+
+// --- Information ---
+
+HRESULT ZelFont::GetFontMetrics(ZelFontMetrics& metrics)
+{
+    metrics = {};
+    return E_FAIL;
+}
+
+HRESULT ZelFont::GetPrintFontMetrics(int& ascender, int& descender, int& capHeight, int& stemWidth, int& firstCharacter,
+                                     int& lastCharacter, int& count, int*& widths)
+{
+    ZelFontMetrics metrics;
+    const HRESULT result = GetFontMetrics(metrics);
+    if (result != S_OK) return result;
+    ascender = metrics.ascender;
+    descender = metrics.descender;
+    capHeight = metrics.capHeight;
+    stemWidth = metrics.stemWidth;
+    firstCharacter = metrics.firstCharacter;
+    lastCharacter = metrics.lastCharacter;
+    count = metrics.widthCount;
+    widths = metrics.widths;
+    return result;
+}

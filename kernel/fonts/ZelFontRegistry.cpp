@@ -1,0 +1,197 @@
+#include "kernel/fonts/ZelFontRegistry.h"
+
+#include "kernel/fonts/ZelFontReaders.h"
+#include "kernel/fonts/ZelFontResourceError.h"
+#include "platform/commands/ZelRecord.h"
+#include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelFiles.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+#include <strings.h>
+
+namespace {
+constexpr char requiredFont[] = "SSS2.font";
+
+bool EndsWith(const std::string& name, const char* extension)
+{
+    const size_t length = std::strlen(extension);
+    return name.size() > length && name[name.size() - length - 1] == '.' &&
+           name.compare(name.size() - length, length, extension) == 0;
+}
+
+std::string GetVariable(const char* name)
+{
+    const char* const value = ZelGetEnv(name);
+    return value ? value : "";
+}
+
+ZelFontKind GetKind(const std::string& name)
+{
+    const auto isOne = [&](std::initializer_list<const char*> extensions) {
+        return std::any_of(extensions.begin(), extensions.end(), [&](const char* e) { return EndsWith(name, e); });
+    };
+    if (isOne({"font", "FONT"})) return ZelStrokeKind;
+    if (isOne({"otf", "OTF"})) return ZelOpenTypeKind;
+    if (isOne({"ttf", "TTF", "ttc", "TTC"})) return ZelTrueTypeKind;
+    if (isOne({"cid", "CID"})) return ZelCIDKind;
+    return ZelType1Kind;
+}
+}
+
+ZelFontRecord::ZelFontRecord(std::string name, std::string path, ZelFontKind kind)
+    : name(std::move(name)), path(std::move(path)), kind(kind)
+{
+}
+ZelFontRecord::ZelFontRecord(ZelFontRecord&&) noexcept = default;
+ZelFontRecord::~ZelFontRecord() = default;
+
+ZelFontRegistry* ZelFontRegistry::Get()
+{
+    static ZelFontRegistry* registry; // texts are drawn until the very end
+    static bool filling = false;      // readers ask for the quality
+    if (registry || filling) return registry;
+    auto candidate = std::unique_ptr<ZelFontRegistry>(new ZelFontRegistry);
+    filling = true;
+    try {
+        candidate->Fill();
+        registry = candidate.release();
+    } catch (const ZelError& error) { // the next request tries again
+        ZelFont::sSendErrorMessage("ZelFont", &error);
+    }
+    filling = false;
+    return registry;
+}
+
+// --- The scan ---
+
+void ZelFontRegistry::Fill()
+{
+    readsTrueType = !ZelGetEnv("ZEL_TTF_R17") || ZelGetEnv("ZEL_UNIX_TTF");
+    std::string searchPath = GetVariable("ZelUserSettingPath") + ":" + GetVariable("ZelFontPath");
+    if (!ZelGetEnv("ZelUserSettingPath") && !ZelGetEnv("ZelFontPath"))
+        searchPath = ZelGetDataFolders("ZelFontPath").CastToCharPtr(); // the fonts installed with this library
+
+    constexpr size_t mostRoots = 15, longestRoot = 1013;
+    std::vector<std::string> roots;
+    for (size_t start = 0; start < searchPath.size() && roots.size() < mostRoots;) {
+        const size_t end = std::min(searchPath.find(':', start), searchPath.size());
+        const std::string root = searchPath.substr(start, end - start);
+        if (root.size() > longestRoot) ZelThrowFontError(FoEnPathTooLong, searchPath.c_str());
+        if (!root.empty() && ZelGetFileInfo(root.c_str()) == 0) roots.push_back(root);
+        start = end + 1;
+    }
+
+    const std::string fill = GetVariable("ZelTextFill"), wanted = GetVariable("ZelTextQual");
+    fillsText = fill != "false" && fill != "FALSE" && fill != "False";
+    double value = 0;
+    std::from_chars(wanted.data(), wanted.data() + wanted.size(), value);
+    if (value > 0 && value < 1) quality = std::max(value, 0.001);
+
+    // Tools that record and replay sessions bring fonts of their own.
+    const ZelRecord* const record = ZelRecord::GetMain();
+    const bool extra = ZelGetEnv("ZEL_TEST_FONT") || ZelGetEnv("ZEL_Test_Font") ||
+                       (record && (record->IsCapture() || record->IsReplay()));
+    Scan(roots, "Stroke", {"font", "FONT"});
+    if (readsTrueType)
+        for (const char* folder : {"Fonts", "TrueType"}) Scan(roots, folder, {"ttf", "TTF"});
+    for (const char* folder : {"Fonts", "TrueType", "OpenType"}) Scan(roots, folder, {"otf", "OTF"});
+    if (extra) Scan(roots, "ExtraFiles/OpenType", {"otf", "OTF"});
+    const size_t firstCollection = m_records.size();
+    Scan(roots, "Fonts", {"ttc", "TTC"});
+    if (extra) Scan(roots, "ExtraFiles/TrueTypeCollection", {"ttc", "TTC"});
+    for (size_t i = firstCollection, end = m_records.size(); i < end; ++i) {
+        const std::string name = m_records[i].name, path = m_records[i].path;
+        for (int face = 1, count = ZelGetCollectionFaceCount(path.c_str()); face < count; ++face) {
+            m_records.emplace_back(name.substr(0, name.size() - 4) + "_" + std::to_string(face) + ".ttc", path,
+                                   ZelTrueTypeKind);
+            m_records.back().face = face;
+        }
+    }
+    const auto postScript = {"pfb", "pfa", "ps", "PFB", "PFA", "PS", "cid", "CID"};
+    Scan(roots, "PostScript", postScript);
+    if (extra) Scan(roots, "ExtraFiles/PostScript", postScript);
+
+    if (m_records.empty()) ZelThrowFontError(FoInNoFont, searchPath.c_str());
+    for (size_t i = 0; i < m_records.size(); ++i) m_records[i].index = int(i);
+    ChooseDefaults(searchPath);
+}
+
+void ZelFontRegistry::Scan(const std::vector<std::string>& roots, const char* folder,
+                           std::initializer_list<const char*> extensions)
+{
+    constexpr size_t mostFiles = 2000; // of a folder
+    const size_t first = m_records.size();
+    const auto isKnown = [&](const std::string& name) {
+        return std::any_of(m_records.begin() + ptrdiff_t(first), m_records.end(),
+                           [&](const ZelFontRecord& record) { return record.name == name; });
+    };
+    for (const char* extension : extensions) {
+        for (const std::string& root : roots) {
+            const std::string path = root + "/" + folder;
+            void* handle = nullptr;
+            if (ZelOpenDirectory(path.c_str(), handle) != 0) continue;
+            std::vector<std::string> names;
+            for (ZelString entry; ZelReadDirectory(handle, entry) == 0;) {
+                const std::string name = entry.CastToCharPtr();
+                if (name[0] != '.' && EndsWith(name, extension) && names.size() < mostFiles) names.push_back(name);
+            }
+            ZelCloseDirectory(handle);
+            std::sort(names.begin(), names.end()); // the same on every machine
+            for (const std::string& name : names) {
+                const std::string file = path + "/" + name;
+                if (isKnown(name) || ZelFileAccess(file.c_str(), 4) != 0) continue;
+                m_records.emplace_back(name, file, GetKind(name));
+                if (m_records.back().kind != ZelStrokeKind) continue;
+                // Every stroke font can also be written slanted, under a name of its own.
+                const std::string stem = EndsWith(name, "font") ? name.substr(0, name.size() - 5) : name;
+                m_records.emplace_back(stem + "_Italic.font", file, ZelStrokeKind);
+            }
+        }
+    }
+}
+
+void ZelFontRegistry::ChooseDefaults(const std::string& searchPath)
+{
+    if (!Find(requiredFont, false)) ZelThrowFontError(FoInNoDefaultFont, searchPath.c_str(), requiredFont);
+    static constexpr struct {
+        const char *locales, *all; // the four fonts are the same one
+    } asian[] = {
+        {" cs_CZ cs_CZ.iso88592 cs cz cs_CZ.ISO8859-2 pl_PL pl_PL.iso88592 pl_PL.ISO8859-2 pl ", requiredFont},
+        {" ru_RU ru_RU.iso88595 ru_RU.ISO8859-5 ru ", requiredFont},
+        {" Ja_JP ja_JP.SJIS ja_JP.PCK ", "KANJ.font"},
+        {" ko_KR ko_KR.eucKR ko_KR.euc ko ", "KOHG.font"},
+        {" zh_CN zh_CN.hp15CN zh_CN.ugb zh ", "SICH.font"},
+        {" zh_TW zh_TW.eucTW zh_TW.ucns ", "TRCH.font"},
+    };
+    const char* names[] = {"Swiss.pfb", "Swiss.pfb", "Monos.pfb", requiredFont};
+    const std::string locale = " " + GetVariable("LANG") + " ";
+    for (const auto& row : asian)
+        if (locale.size() > 2 && std::strstr(row.locales, locale.c_str())) std::fill_n(names, 4, row.all);
+    std::string* const defaults[] = {&defaultFont, &variablePitchFont, &fixedPitchFont, &strokeFont};
+    for (int i = 0; i < 4; ++i) *defaults[i] = Find(names[i], false) ? names[i] : requiredFont;
+}
+
+// --- Fonts ---
+
+ZelFontRecord* ZelFontRegistry::Find(const char* name, bool ignoreCase)
+{
+    const auto compare = ignoreCase ? strcasecmp : std::strcmp;
+    const auto found = std::find_if(m_records.begin(), m_records.end(), [&](const ZelFontRecord& record) {
+        return compare(record.name.c_str(), name) == 0;
+    });
+    return found == m_records.end() ? nullptr : &*found;
+}
+
+ZelFont* ZelFontRegistry::Load(ZelFontRecord& record)
+{
+    if (!record.font) {
+        try {
+            record.font = ZelMakeFont(record);
+        } catch (const ZelError& error) {
+            ZelFont::sSendErrorMessage("ZelFont", &error);
+        }
+    }
+    return record.font.get();
+}

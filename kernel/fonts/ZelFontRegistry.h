@@ -1,0 +1,46 @@
+// The font files of the process. Internal to the fonts: everybody else asks ZelFont.
+#pragma once
+
+#include "kernel/fonts/ZelFont.h"
+
+#include <string>
+
+struct ZelOutlineFontHeader;
+
+// One font of a file.
+struct ZelFontRecord {
+    ZelFontRecord(std::string name, std::string path, ZelFontKind kind);
+    ZelFontRecord(ZelFontRecord&&) noexcept;
+    ~ZelFontRecord();
+
+    std::string name, path;
+    std::string characterSet = "Undef";
+    ZelFontKind kind;
+    int index = 0;
+    int face = 0; // of a collection
+    std::unique_ptr<ZelFont> font;
+    std::unique_ptr<ZelFont> openTypeFont;        // newer texts read a TrueType font with this one
+    std::unique_ptr<ZelOutlineFontHeader> header; // of an outline font, from the first question on
+};
+
+class ZelFontRegistry {
+public:
+    static ZelFontRegistry* Get(); // filled on first use; null when no font can be used. Under ZelFont::Lock
+
+    ZelFontRecord* Find(const char* name, bool ignoreCase); // the first one
+    ZelFont* Load(ZelFontRecord& record);                   // null: its error was reported
+    std::vector<ZelFontRecord>& GetRecords() { return m_records; }
+
+    std::string defaultFont, variablePitchFont, fixedPitchFont, strokeFont;
+    bool fillsText = true;
+    double quality = 0.01; // how far flattened outlines may be off, in cap heights
+    bool readsTrueType = true;
+
+private:
+    ZelFontRegistry() = default;
+    void Fill();
+    void Scan(const std::vector<std::string>& roots, const char* folder, std::initializer_list<const char*> extensions);
+    void ChooseDefaults(const std::string& searchPath);
+
+    std::vector<ZelFontRecord> m_records;
+};

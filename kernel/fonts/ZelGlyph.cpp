@@ -1,0 +1,56 @@
+#include "kernel/fonts/ZelGlyph.h"
+
+#include "kernel/fonts/ZelBezierGlyph.h"
+#include "kernel/supports/ZelDriverGateway.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+ZelOutlineGlyph::ZelOutlineGlyph(const ZelBezierGlyph& outline, double sag) { outline.Flatten(sag, m_sizes, m_points); }
+
+void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const
+{
+    const float* p = m_points.data();
+    for (int size : m_sizes) {
+        for (int i = 0; i < size; ++i) placement.Append(list.points, p[2 * i], p[2 * i + 1]);
+        placement.Append(list.points, p[0], p[1]);
+        list.sizes.push_back(size + 1);
+        p += 2 * size;
+    }
+}
+
+void ZelOutlineGlyph::Fill() const
+{
+    m_triangles = std::make_unique<Zel2DGeomTextTriPrimitiveList>();
+    if (m_sizes.empty()) return;
+    constexpr int nonZeroWinding = 2;
+    auto* vertices = static_cast<float*>(std::malloc(m_points.size() * sizeof(float)));
+    if (!vertices) return;
+    std::copy(m_points.begin(), m_points.end(), vertices);
+    int primitiveCount = 0, vertexCount = 0;
+    int *sizes = nullptr, *kinds = nullptr, *indices = nullptr;
+    TesselationOpt(&vertices, int(m_sizes.size()), m_sizes.data(), &primitiveCount, &sizes, &kinds, &indices,
+                   nonZeroWinding, &vertexCount);
+    if (primitiveCount > 0 && vertexCount > 1) {
+        m_triangles->vertices.assign(vertices, vertices + 2 * (vertexCount - 1));
+        int indexCount = 0;
+        for (int i = 0; i < primitiveCount; ++i) indexCount += sizes[i];
+        m_triangles->kinds.assign(kinds, kinds + primitiveCount);
+        m_triangles->sizes.assign(sizes, sizes + primitiveCount);
+        m_triangles->indices.assign(indices, indices + indexCount);
+    }
+    for (void* array : {static_cast<void*>(vertices), static_cast<void*>(sizes), static_cast<void*>(kinds),
+                        static_cast<void*>(indices)})
+        std::free(array);
+}
+
+void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const
+{
+    if (!m_triangles) Fill();
+    const int first = int(list.vertices.size()) / 2;
+    for (size_t i = 0; i < m_triangles->vertices.size(); i += 2)
+        placement.Append(list.vertices, m_triangles->vertices[i], m_triangles->vertices[i + 1]);
+    for (int index : m_triangles->indices) list.indices.push_back(first + index);
+    list.kinds.insert(list.kinds.end(), m_triangles->kinds.begin(), m_triangles->kinds.end());
+    list.sizes.insert(list.sizes.end(), m_triangles->sizes.begin(), m_triangles->sizes.end());
+}
