@@ -5,6 +5,7 @@
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
+#include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLSupport.h"
 
 namespace {
@@ -84,6 +85,12 @@ void Driver_GetMaxTextureSize(unsigned* size)
 
 // --- What elements leave behind ---
 
-void Driver_DeleteRenderData(void*) {}
-void Driver_DeleteRenderAllData(unsigned*, unsigned) {}
+void Driver_DeleteRenderData(void* handle)
+{
+    ZelOpenGLGeometry::Get().Release(unsigned(reinterpret_cast<uintptr_t>(handle)));
+}
+void Driver_DeleteRenderAllData(unsigned* handles, unsigned count)
+{
+    for (unsigned i = 0; i < count; ++i) ZelOpenGLGeometry::Get().Release(handles[i]);
+}
 void Driver_DeleteDLTexture(int texture) { ZelOpenGLContext::DeleteTexture(unsigned(texture)); }

@@ -81,6 +81,22 @@ ZelOpenGLFrame& ZelOpenGLDrawing::ChangeFrame()
 void ZelOpenGLDrawing::SetMatrix(const ZelOpenGLMatrix& toEye)
 {
     m_matrix = toEye;
+    m_outerMatrices.clear();
+    m_record = None;
+}
+
+void ZelOpenGLDrawing::PushMatrix(const ZelOpenGLMatrix& matrix)
+{
+    m_outerMatrices.push_back(m_matrix);
+    m_matrix = m_matrix * matrix;
+    m_record = None;
+}
+
+void ZelOpenGLDrawing::PopMatrix()
+{
+    if (m_outerMatrices.empty()) return;
+    m_matrix = m_outerMatrices.back();
+    m_outerMatrices.pop_back();
     m_record = None;
 }
 
@@ -472,10 +488,8 @@ void ZelOpenGLDrawing::DrawInstances()
     }
 }
 
-void ZelOpenGLDrawing::Flush()
+void ZelOpenGLDrawing::Draw()
 {
-    if (!IsOpen()) return;
-
     SendFrame();
     SendTexels();
     SendSliceRecords();
@@ -494,6 +508,18 @@ void ZelOpenGLDrawing::Flush()
     DrawGroups();
     DrawInstances();
     glBindVertexArray(0);
+}
+
+void ZelOpenGLDrawing::SetSilent(bool on)
+{
+    if (on != m_silent) Flush();
+    m_silent = on;
+}
+
+void ZelOpenGLDrawing::Flush()
+{
+    if (!IsOpen()) return;
+    if (!m_silent) Draw();
 
     m_texels.clear();
     m_vertices.clear();

@@ -56,7 +56,10 @@ public:
     ZelOpenGLFrame& ChangeFrame();
 
     // --- How the next elements look ---
-    void SetMatrix(const ZelOpenGLMatrix& toEye);
+    void SetMatrix(const ZelOpenGLMatrix& toEye);   // ends all pushes
+    void PushMatrix(const ZelOpenGLMatrix& matrix); // is applied before those pushed so far
+    void PopMatrix();                               // nothing without a push
+    const ZelOpenGLMatrix& GetMatrix() const { return m_matrix; }
     void SetColor(uint32_t rgba); // red in the lowest byte
     void SetLit(bool on);
     void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);
@@ -88,6 +91,8 @@ public:
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
     void Flush();
+    std::vector<float>& GetPoints() { return m_points; } // room for callers
+    void SetSilent(bool on);                             // what is added is forgotten
     bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
 
 private:
@@ -140,6 +145,7 @@ private:
     Group& GetGroup(const Style& style);
     const ZelOpenGLProgram& GetProgram(const Style& style);
     void ApplyStyle(const Style& style, int source);
+    void Draw();
     void SendFrame();
     void SendTexels();
     void SendSliceRecords();
@@ -160,9 +166,10 @@ private:
 
     // What the next element is drawn with; its record is made when it is needed.
     ZelOpenGLMatrix m_matrix;
+    std::vector<ZelOpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
     ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
-    bool m_ownColors = false, m_lit = false, m_ordered = true;
+    bool m_ownColors = false, m_lit = false, m_ordered = true, m_silent = false;
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;
     static constexpr uint32_t None = 0xFFFFFFFF;
@@ -178,6 +185,8 @@ private:
     std::vector<Instance> m_instances;
     std::vector<SliceUse> m_sliceUses; // by handle
     uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
+
+    std::vector<float> m_points;
 
     // What Flush hands to GL.
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;

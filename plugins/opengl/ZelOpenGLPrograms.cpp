@@ -91,7 +91,7 @@ void main()
         ambient *= color.rgb;
         diffuse *= color.rgb;
     } else {
-        color.a = second.w;
+        color.a *= second.w;
     }
 #endif
 

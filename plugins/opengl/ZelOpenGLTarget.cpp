@@ -8,6 +8,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
@@ -69,6 +70,14 @@ template<class Base> ZelCullingRender* ZelOpenGLTarget<Base>::CreateCullingRende
 {
     if (this->m_visuContext) GetContext().GetGPUStorageManager()->ReplaceStatus(changed, changeIsCulled);
     return Base::CreateCullingRender();
+}
+
+template<class Base> ZelDrawRender* ZelOpenGLTarget<Base>::CreateDrawingRender()
+{
+    if (!SetContext()) return Base::CreateDrawingRender();
+    auto* const render = new ZelOpenGLDrawRender(*this, GetContext());
+    UnsetContext();
+    return render;
 }
 
 // --- Frames ---

@@ -24,6 +24,7 @@ public:
     void UnsetContext() override;
     ZelVisuContext* GetVisuContext() override { return this->m_visuContext; } // null before the first SetContext
     ZelCullingRender* CreateCullingRender() override;
+    ZelDrawRender* CreateDrawingRender() override; // one that draws nothing when the context is refused
 
     void Clear() override; // in the background colour
     void Clear(int mask) override;

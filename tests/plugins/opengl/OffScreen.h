@@ -1,20 +1,32 @@
 #pragma once
 
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelRef.h"
+
 #include <array>
 #include <cstdint>
 #include <epoxy/gl.h>
-#include <memory>
 #include <vector>
 
-// A GL context of the display's software driver with a frame buffer object to draw into.
+// A picture for tests that draw with GL themselves: its context is current as long as it lives.
 class OffScreen {
 public:
     using Color = std::array<uint8_t, 4>;
 
-    OffScreen(int width, int height);
+    OffScreen(int width, int height) : m_width(width), m_height(height)
+    {
+        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGBA));
+        ZelSupport reference(width, height, nullptr);
+        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support->SetContext();
+        glViewport(0, 0, width, height);
+        Clear();
+    }
+    ~OffScreen() { m_support->UnsetContext(); }
     OffScreen(const OffScreen&) = delete;
     OffScreen& operator=(const OffScreen&) = delete;
-    ~OffScreen();
 
     void Clear()
     {
@@ -33,12 +45,8 @@ public:
         glReadPixels(0, 0, m_width, m_height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
         return pixels;
     }
-    int GetWidth() const { return m_width; }
-    int GetHeight() const { return m_height; }
 
 private:
     int m_width, m_height;
-    struct Context; // GLX stays out of the tests: its macros are the names of others
-    std::unique_ptr<Context> m_context;
-    GLuint m_frameBuffer = 0, m_buffers[2] = {};
+    ZelRef<ZelSupport> m_support;
 };

@@ -1,0 +1,419 @@
+// Viewpoints, element lists and the state in which elements are drawn.
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelColorMap.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Zel3DLightSourceGP.h"
+#include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/settings/ZelLinetypes.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+using namespace ZelVizElementTypes;
+
+namespace {
+uint32_t ToByte(float channel) { return uint32_t(std::clamp(channel, 0.f, 1.f) * 255 + 0.5f); }
+uint32_t ToBytes(float r, float g, float b, float a)
+{
+    return ToByte(r) | ToByte(g) << 8 | ToByte(b) << 16 | ToByte(a) << 24;
+}
+
+template<class Number> void Transform(const ZelOpenGLMatrix& matrix, const Number* from, double w, float* to)
+{
+    for (int r = 0; r < 3; ++r)
+        to[r] =
+            float(matrix.m[r] * from[0] + matrix.m[4 + r] * from[1] + matrix.m[8 + r] * from[2] + matrix.m[12 + r] * w);
+}
+
+void Normalize(float* vector)
+{
+    const float length = std::hypot(vector[0], vector[1], vector[2]);
+    for (int i = 0; length > 0 && i < 3; ++i) vector[i] /= length;
+}
+
+// The plane through a point of the matrix's frame, as the eye sees it. Normals take the cofactors.
+void TransformPlane(const ZelOpenGLMatrix& matrix, const float* point, const float* normal, float (&plane)[4])
+{
+    const double* const x = matrix.m;
+    const double* const y = matrix.m + 4;
+    const double* const z = matrix.m + 8;
+    const auto cross = [](const double* a, const double* b, int i) {
+        return a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
+    };
+    double determinant = 0;
+    for (int i = 0; i < 3; ++i) determinant += x[i] * cross(y, z, i);
+    for (int i = 0; i < 3; ++i)
+        plane[i] = float((cross(y, z, i) * normal[0] + cross(z, x, i) * normal[1] + cross(x, y, i) * normal[2]) *
+                         (determinant < 0 ? -1 : 1));
+    Normalize(plane);
+    float place[3];
+    Transform(matrix, point, 1, place);
+    plane[3] = -(plane[0] * place[0] + plane[1] * place[1] + plane[2] * place[2]);
+}
+}
+
+ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context)
+    : ZelDrawRender(support), m_context(context), m_drawing(context.GetDrawing()), m_states(context.GetStates())
+{
+    m_support->SetContext(); // for callers that draw without it
+    m_gpuStorageManager = context.GetGPUStorageManager();
+    m_texturesStorageManager = context.GetTexturesStorageManager();
+}
+
+ZelOpenGLDrawRender::~ZelOpenGLDrawRender()
+{
+    m_drawing.Flush();
+    m_support->UnsetContext();
+}
+
+// --- Viewpoints ---
+
+void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
+{
+    ZelDrawRender::BeginDraw(viewpoint);
+    if (!m_viewpoint) return;
+
+    m_drawing.SetSilent(false);
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    SetViewport();
+    if (m_viewpoint->Is3D())
+        SetView(frame);
+    else
+        SetView2D(frame);
+
+    frame.lightCount = frame.planeCount = 0;
+    const float* const ambient = m_support->GetGlobalAmbientLight();
+    for (int i = 0; i < 3; ++i) frame.globalAmbient[i] = m_support->GetAmbientActivation() ? ambient[i] : 0;
+
+    // Lists leave out what equals the attributes that a render begins with.
+    m_hidesOnly = false;
+    SetMaterialProperties(*m_defaultMaterial);
+    SetLineAttributes(m_currentAttribute.GetThickness(), m_currentAttribute.GetLineType());
+    if (m_currentAttribute.GetColor() != ZelColorTrueColor) SetForeground(m_currentAttribute.GetColor());
+}
+
+void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
+{
+    m_drawing.Flush();
+    glDisable(GL_SCISSOR_TEST);
+    ZelDrawRender::EndDraw(viewpoint);
+}
+
+// A view stretched to a part of the window is drawn as if it filled the window's height.
+void ZelOpenGLDrawRender::SetViewport()
+{
+    const ZelViewpoint::Rectangle& part = m_viewpoint->GetStretchRectangle();
+    if (!part.IsSet() || !(m_height > 0)) {
+        glViewport(0, 0, int(m_width), int(m_height));
+        glDisable(GL_SCISSOR_TEST);
+        return;
+    }
+    const float width = m_width * float(part.height) / m_height;
+    glViewport(int(std::lround(float(part.x) + (float(part.width) - width) / 2)), part.y, int(std::lround(width)),
+               part.height);
+    glScissor(part.x, part.y, part.width, part.height);
+    glEnable(GL_SCISSOR_TEST);
+}
+
+void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
+{
+    const auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
+    Zel4x4Matrix projection;
+    viewpoint.ComputeProjectionMatrix(m_width, m_height, m_pixelAspect, projection);
+    std::copy_n(projection.Data(), 16, frame.projection);
+    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_width, (1 - 2 * GetPixelOffsetY()) / m_height};
+    for (int c = 0; c < 16; c += 4)
+        for (int r = 0; r < 2; ++r) frame.projection[c + r] += float(shift[r] * frame.projection[c + 3]);
+
+    // The translation anew, since the matrix has it in single precision.
+    ZelOpenGLMatrix toEye = ZelOpenGLMatrix::From(viewpoint.GetModelToEyeMatrix().Data());
+    const ZelMathPointf& eye = viewpoint.GetOrigin();
+    for (int r = 0; r < 3; ++r)
+        toEye.m[12 + r] = -(toEye.m[r] * eye.x + toEye.m[4 + r] * eye.y + toEye.m[8 + r] * eye.z);
+    m_drawing.SetMatrix(m_view = toEye);
+    frame.viewport[0] = m_width;
+    frame.viewport[1] = m_height;
+}
+
+// The eye's frame is the window in pixels, from its lower left corner. The way back from pixels is what picking uses.
+void ZelOpenGLDrawRender::SetView2D(ZelOpenGLFrame& frame)
+{
+    const auto& viewpoint = static_cast<Zel2DViewpoint&>(*m_viewpoint);
+    const auto at = [&](float px, float py, double(&point)[2]) {
+        float x = 0, y = 0;
+        viewpoint.ComputeModelFromPixel(px, py, x, y, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+        point[0] = x, point[1] = y;
+    };
+    double corner[2], right[2], up[2];
+    at(0, m_height, corner);
+    at(m_width, m_height, right);
+    at(0, 0, up);
+    const double ux = (right[0] - corner[0]) / m_width, uy = (right[1] - corner[1]) / m_width;
+    const double vx = (up[0] - corner[0]) / m_height, vy = (up[1] - corner[1]) / m_height;
+    const double determinant = ux * vy - uy * vx;
+
+    ZelOpenGLMatrix toPixels;
+    if (determinant != 0) {
+        toPixels.m[0] = vy / determinant;
+        toPixels.m[1] = -uy / determinant;
+        toPixels.m[4] = -vx / determinant;
+        toPixels.m[5] = ux / determinant;
+        for (int r = 0; r < 2; ++r) toPixels.m[12 + r] = -(toPixels.m[r] * corner[0] + toPixels.m[4 + r] * corner[1]);
+    }
+    m_drawing.SetMatrix(m_view = toPixels);
+    std::fill_n(frame.projection, 16, 0.f);
+    frame.projection[0] = 2 / m_width;
+    frame.projection[5] = 2 / m_height;
+    frame.projection[10] = -1e-3f;
+    frame.projection[12] = frame.projection[13] = -1;
+    frame.projection[15] = 1;
+    frame.viewport[0] = m_width;
+    frame.viewport[1] = m_height;
+}
+
+// --- Element lists ---
+
+struct ZelOpenGLDrawRender::ListState {
+    unsigned depthFunction; // 0: no test
+    bool writesDepth, writesColor, lit, blended;
+    unsigned polygonOffset;
+    bool ordered;
+};
+
+void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
+{
+    static constexpr ListState occluders{GL_LESS, true, false, false, false, 0, false},
+        faces{GL_LESS, true, true, true, false, 1, false}, glass{GL_LESS, false, true, true, true, 1, true},
+        lines{GL_LEQUAL, true, true, false, false, 0, true}, hidden{GL_GREATER, false, true, false, false, 0, true},
+        furtiveLines{GL_LEQUAL, false, true, false, true, 0, true}, above{0, false, true, false, true, 0, true},
+        inDepth{GL_LEQUAL, true, true, false, true, 0, true};
+
+    m_elementType = type;
+    const ListState& state = [&]() -> const ListState& {
+        switch (type) {
+        case OccluderClosedFaces:
+        case OccluderOpenFaces: return occluders;
+        case LightSources:
+        case ClosedFaces:
+        case OpenFaces: return faces;
+        case TransparentFaces: return glass;
+        case LineicElements: return lines;
+        case RepEdges: return hidden;
+        case FurtiveLineic: return furtiveLines;
+        default: return m_allElementsInZ ? inDepth : above;
+        }
+    }();
+    m_hidesOnly = state.lit && ViewMode(ZelViewHiddenLineCulling);
+    m_drawing.SetOrdered(state.ordered);
+    m_states.SetDepthTest(state.depthFunction != 0);
+    if (state.depthFunction) m_states.SetDepthFunc(state.depthFunction);
+    m_states.DepthMask(state.writesDepth);
+    m_states.ColorMask(state.writesColor, state.writesColor, state.writesColor, state.writesColor);
+    m_states.SetLighting(state.lit && !m_hidesOnly && !m_lightingDisabled);
+    m_states.SetBlend(state.blended && !m_lightingDisabled); // unlit colours come out as they are
+    if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    m_states.SetPolygonOffsetFill(state.polygonOffset);
+    UpdateClippingPlanes();
+    ApplyColor();
+}
+
+void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
+{
+    m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
+    ZelDrawRender::DrawDLL(displayLists, type);
+    m_drawing.Flush();
+    m_drawing.SetLit(false);
+}
+
+void ZelOpenGLDrawRender::SetAllElementInZMode(int on)
+{
+    ZelDrawRender::SetAllElementInZMode(on);
+    if (m_elementType == NoList || m_elementType <= RepEdges) return;
+    m_states.SetDepthTest(on != 0);
+    m_states.SetDepthFunc(GL_LEQUAL);
+    m_states.DepthMask(on != 0);
+}
+
+// Those of the support are read again at each list: seeing through a plane changes them.
+void ZelOpenGLDrawRender::UpdateClippingPlanes()
+{
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    frame.planeCount = 0;
+    const auto add = [&](const float* point, const float* normal) {
+        if (frame.planeCount < ZelOpenGLFrame::MaxPlanes)
+            TransformPlane(m_view, point, normal, frame.planes[frame.planeCount++]);
+    };
+    if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_clippingOn)
+        for (int i = 0; i < m_clippingPlaneCount; ++i) add(m_clippingPoints + 3 * i, m_clippingNormals + 3 * i);
+
+    double equations[ZelVisuStateMachine::ClippingPlaneCount][4];
+    const int count = m_states.GetClippingPlanes(equations);
+    for (int i = 0; i < count; ++i) {
+        const double* const e = equations[i];
+        const double square = e[0] * e[0] + e[1] * e[1] + e[2] * e[2];
+        if (!(square > 0)) continue;
+        float point[3], normal[3];
+        for (int k = 0; k < 3; ++k) normal[k] = float(e[k]), point[k] = float(-e[3] * e[k] / square);
+        add(point, normal);
+    }
+    m_ownPlanes = frame.planeCount;
+}
+
+void ZelOpenGLDrawRender::SetClippingMode(int on)
+{
+    m_clippingOn = on != 0;
+    UpdateClippingPlanes();
+}
+
+void ZelOpenGLDrawRender::DrawClippingPlanes(float* planes)
+{
+    const auto& record = *reinterpret_cast<const ZelClippingPlaneRecord*>(planes);
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    const int count = std::clamp(int(record.count), 0, ZelClippingPlaneRecord::Capacity);
+    for (int i = 0; i < count && frame.planeCount < ZelOpenGLFrame::MaxPlanes; ++i)
+        TransformPlane(m_drawing.GetMatrix(), record.points[i], record.normals[i], frame.planes[frame.planeCount++]);
+}
+
+// Everything has been drawn in the first pass.
+void ZelOpenGLDrawRender::DrawClippingPlanesPass2(float*) { m_drawing.SetSilent(true); }
+
+void ZelOpenGLDrawRender::EndDrawClippingPlanes(float*)
+{
+    m_drawing.SetSilent(false);
+    m_drawing.ChangeFrame().planeCount = m_ownPlanes;
+}
+
+// View-dependent primitives make what they draw anew each time.
+void ZelOpenGLDrawRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    const bool outer = std::exchange(m_transient, true);
+    ZelDrawRender::DrawDynamicGP(primitive);
+    m_transient = outer;
+}
+
+void ZelOpenGLDrawRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
+{
+    const bool outer = std::exchange(m_transient, true);
+    ZelDrawRender::DrawZelVizDynamicPrimitive(primitive);
+    m_transient = outer;
+}
+
+// --- Matrices ---
+
+ZelRender* ZelOpenGLDrawRender::PushMatrix(Zel4x4Matrix& matrix)
+{
+    m_drawing.PushMatrix(ZelOpenGLMatrix::From(matrix.Data()));
+    return this;
+}
+
+ZelRender* ZelOpenGLDrawRender::PushMatrix(Zel3x3Matrix& matrix)
+{
+    m_drawing.PushMatrix(ZelOpenGLMatrix::From(matrix.Data()));
+    return this;
+}
+
+void ZelOpenGLDrawRender::PopMatrix(ZelRender*) { m_drawing.PopMatrix(); }
+
+// --- State ---
+
+uint32_t ZelOpenGLDrawRender::GetIndexedColor(int index) const
+{
+    float r = 0, g = 0, b = 0;
+    if (m_colorMap) m_colorMap->GetColor(index, &r, &g, &b);
+    return ToBytes(r, g, b, 1);
+}
+
+void ZelOpenGLDrawRender::SetColor(float r, float g, float b, float a)
+{
+    m_ownColor[0] = r, m_ownColor[1] = g, m_ownColor[2] = b;
+    m_ownColor[3] = m_transparencyForced ? GetColor()[3] : a;
+    ApplyColor();
+}
+
+void ZelOpenGLDrawRender::ApplyColor()
+{
+    const float* const color = m_ownColor;
+    // Nothing opaque gets into the list of transparent faces.
+    const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass;
+    m_drawing.SetColor(m_hidesOnly ? GetIndexedColor(ZelColorBackground)
+                                   : ToBytes(color[0], color[1], color[2], opaque ? 0.5f : color[3]));
+}
+
+void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)
+{
+    const bool own = material.GetMaterialPropertiesActivation() != 0;
+    const ZelGraphicMaterial& coefficients = own ? material : *m_defaultMaterial;
+    ZelOpenGLMaterial result{};
+    const auto set = [&](float(&color)[3], ZelColorType type, ZelCoefficientType factor) {
+        if (own)
+            material.GetColor(type, color[0], color[1], color[2]);
+        else
+            std::fill_n(color, 3, 1.f);
+        for (float& channel : color) channel *= coefficients.GetCoefficient(factor);
+    };
+    set(result.ambient, ZelColorAmbient, ZelCoefficientAmbient);
+    set(result.diffuse, ZelColorDiffuse, ZelCoefficientDiffuse);
+    set(result.specular, ZelColorSpecular, ZelCoefficientSpecular);
+    result.shininess = 128 * coefficients.GetCoefficient(ZelCoefficientShininess);
+    result.alpha = 1 - material.GetCoefficient(ZelCoefficientTransparency);
+    m_drawing.SetMaterial(result, own);
+    m_glass = own && result.alpha < 1;
+    ApplyColor();
+}
+
+void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lineType)
+{
+    constexpr unsigned short patternKind = 1; // others are symbols of a font, solid here
+    unsigned short pattern = 0xFFFF, ratio = 1, kind = patternKind;
+    ZelGetLinetype(lineType, &pattern, &ratio, &kind);
+    m_drawing.SetLineStyle(ZelGetPixelThickness(thickness, 1), kind == patternKind ? pattern : uint16_t(0xFFFF), ratio);
+}
+
+void ZelOpenGLDrawRender::SetPolygonMode(int mode)
+{
+    m_states.PolygonMode(GL_FRONT_AND_BACK, mode ? GL_LINE : GL_FILL);
+}
+void ZelOpenGLDrawRender::SetPolygonOffset(int units) { m_states.SetPolygonOffsetFill(units != 0); }
+void ZelOpenGLDrawRender::SetColorMask(int mask)
+{
+    const unsigned on = mask != 0;
+    m_states.ColorMask(on, on, on, on);
+}
+void ZelOpenGLDrawRender::SetAlphaTransparency(int on) { m_states.SetBlend(on && !m_lightingDisabled); }
+
+void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
+{
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    if (frame.lightCount >= ZelOpenGLFrame::MaxLights) return;
+    const Zel3DLightSourceGP::Light& from = source.GetLight();
+    ZelOpenGLFrame::Light& light = frame.lights[frame.lightCount++];
+    const ZelOpenGLMatrix matrix = from.mode == 0 ? ZelOpenGLMatrix() : m_drawing.GetMatrix(); // 0: fixed to the eye
+
+    Transform(matrix, &from.direction.x, 0, light.direction);
+    Normalize(light.direction);
+    light.position[3] = from.type != ZelDirectionalLight;
+    if (from.type == ZelDirectionalLight)
+        std::copy_n(light.direction, 3, light.position); // points to the light
+    else
+        Transform(matrix, &from.position.x, 1, light.position);
+    std::copy_n(from.ambient, 4, light.ambient);
+    std::copy_n(from.diffuse, 4, light.diffuse);
+    std::copy_n(from.specular, 4, light.specular);
+
+    const auto cosine = [](float degrees) { return float(std::cos(degrees * std::numbers::pi / 180)); };
+    const bool cone = from.type == ZelSpotLight && from.cutOff <= 90;
+    light.cone[1] = cone ? cosine(from.cutOff) : -1;
+    light.cone[0] = cone ? cosine(std::min(from.innerAngle, from.cutOff)) : -1;
+    std::copy_n(from.attenuation, 3, light.attenuation);
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/vertexbuffers/ZelIndexList.h"
+#include "plugins/opengl/ZelOpenGLDrawing.h"
+
+class ZelOpenGLContext;
+class ZelOpenGLStateMachine;
+
+// Draws frames with GL. It lives for one frame and keeps the support's context current all the time; what keeps memory
+// belongs to the context (ZelOpenGLDrawing).
+class ZelOpenGLDrawRender final : public ZelDrawRender {
+public:
+    ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context); // the support's, and current
+    ~ZelOpenGLDrawRender() override;
+
+    // --- Viewpoints and lists ---
+    void BeginDraw(ZelViewpoint& viewpoint) override;
+    void EndDraw(ZelViewpoint& viewpoint) override;
+    void BeginDrawDL(ZelVizElementType type) override;
+    void DrawDynamicGP(ZelDynamicGP& primitive) override;
+    void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
+    using ZelDrawRender::DrawDynamicGP, ZelDrawRender::DrawZelVizDynamicPrimitive;
+    void DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type) override;
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
+    ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
+    void PopMatrix(ZelRender* render) override;
+
+    // --- State ---
+    void SetColor(float r, float g, float b, float a) override;
+    void SetMaterialProperties(ZelGraphicMaterial& material) override;
+    void SetLineAttributes(const int& thickness, const int& lineType) override;
+    void SetPolygonMode(int mode) override;
+    void SetPolygonOffset(int units) override;
+    void SetColorMask(int mask) override;
+    void SetAlphaTransparency(int on) override;
+    void SetAllElementInZMode(int on) override;
+    void SetClippingMode(int on) override;
+    void DrawClippingPlanes(float* planes) override;
+    void DrawClippingPlanesPass2(float* planes) override;
+    void EndDrawClippingPlanes(float* planes) override;
+    void DrawLightSource(Zel3DLightSourceGP& light) override;
+
+    // --- Faces ---
+    void Draw3DFace(Zel3DFaceGP& face) override;
+    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void DrawZelViz3DFace(ZelViz3DFace* face) override;
+    void DrawZelViz3DFace1DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
+    void DrawZelViz3DFace2DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
+
+    // --- Lines and markers ---
+    void Draw3DEdge(Zel3DEdgeGP& edge) override;
+    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
+    void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
+    void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
+    void DrawZelViz3DLine(ZelViz3DLine* line) override;
+    void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker) override;
+    void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag) override;
+    void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol) override;
+
+    // --- 2D ---
+    void ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag flag) override;
+    void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType symbol) override;
+    void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override;
+
+private:
+    struct ListState;
+    void ApplyColor();
+
+    void SetView(ZelOpenGLFrame& frame);
+    void SetView2D(ZelOpenGLFrame& frame);
+    void SetViewport();
+    void UpdateClippingPlanes();
+    uint32_t GetIndexedColor(int index) const;
+
+    template<class Load> unsigned FindSlice(unsigned& id, unsigned space, Load load);
+    unsigned FindVertices(ZelVizVertexBuffer& buffer);
+    void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
+    void DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type);
+    void DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type);
+    void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
+    const float* WithDepth(const float* xy, int count); // three floats a point, valid until the next call
+
+    ZelOpenGLContext& m_context;
+    ZelOpenGLDrawing& m_drawing;
+    ZelOpenGLStateMachine& m_states;
+    ZelOpenGLMatrix m_view;   // the scene to the eye
+    bool m_transient = false; // what is drawn lives for this frame only, and isn't stored
+    bool m_clippingOn = true;
+    int m_ownPlanes = 0; // of those in force, without what filters add
+    float m_ownColor[4] = {0, 0, 0, 1};
+    bool m_glass = false;     // the current material has a transparency of its own
+    bool m_hidesOnly = false; // faces in the background colour, over which only lines are seen
+};

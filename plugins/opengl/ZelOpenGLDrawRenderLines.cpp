@@ -1,0 +1,145 @@
+// Edges, lines and markers.
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DLine.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLGeometry.h"
+
+#include <algorithm>
+#include <cstddef>
+
+// --- Indexed lines ---
+
+// Writes the vertices of a line behind one another, as strips or pairs, and answers where it ended.
+template<class Vertex> static uint32_t* WriteLine(bool strips, unsigned count, int type, Vertex vertex, uint32_t* to)
+{
+    if (type == ZelLineSegments) {
+        for (unsigned i = 1; i < count; i += 2) {
+            *to++ = vertex(i - 1);
+            *to++ = vertex(i);
+            if (strips) *to++ = ZelOpenGLDrawing::Restart;
+        }
+        return to;
+    }
+    const bool closed = type != ZelLineOpen;
+    if (strips) {
+        for (unsigned i = 0; i < count; ++i) *to++ = vertex(i);
+        if (closed) *to++ = vertex(0);
+        *to++ = ZelOpenGLDrawing::Restart;
+        return to;
+    }
+    for (unsigned i = 1; i < count; ++i) {
+        *to++ = vertex(i - 1);
+        *to++ = vertex(i);
+    }
+    if (closed) {
+        *to++ = vertex(count - 1);
+        *to++ = vertex(0);
+    }
+    return to;
+}
+
+static unsigned CountLineIndices(bool strips, unsigned count, int type)
+{
+    if (count < 2) return 0;
+    if (type == ZelLineSegments) return count / 2 * (strips ? 3 : 2);
+    const unsigned closed = type != ZelLineOpen;
+    return strips ? count + closed + 1 : 2 * (count - 1 + closed);
+}
+
+void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type)
+{
+    const unsigned vertexCount = buffer.GetNumberOfVertices();
+    const bool strips = m_drawing.DrawsStrips();
+    const unsigned count = CountLineIndices(strips, indices.count, type);
+    if (!count || !vertexCount || !buffer.GetVertices()) return;
+    const unsigned slice = FindVertices(buffer);
+    if (slice == ZelOpenGLGeometry::Streamed) return DrawIndexed(indices, buffer.GetVertices(), vertexCount, type);
+
+    const auto vertex = [&](unsigned i) {
+        const unsigned number = indices.Vertex(i);
+        return number < vertexCount ? number : 0;
+    };
+    WriteLine(strips, indices.count, type, vertex, m_drawing.AddStoredIndices(ZelOpenGLShape::Line, slice, count));
+}
+
+void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type)
+{
+    const bool strips = m_drawing.DrawsStrips();
+    const unsigned count = CountLineIndices(strips, indices.count, type);
+    if (!count || !points || !pointCount) return;
+    const ZelOpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
+    for (unsigned i = 0; i < indices.count; ++i)
+        room.vertices[i].Set(points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)), room.record);
+    WriteLine(
+        strips, indices.count, type, [&](unsigned i) { return room.first + i; }, room.indices);
+}
+
+void ZelOpenGLDrawRender::Draw3DEdge(Zel3DEdgeGP& edge)
+{
+    const ZelViz3DEdge* const vizEdge = edge.GetVizEdge();
+    Zel3DBoundingGP* const face = edge.GetFirstFace();
+    ZelVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
+    if (vizEdge && buffer) DrawIndexed(vizEdge->GetIndices(), *buffer, ZelLineOpen);
+}
+
+void ZelOpenGLDrawRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
+{
+    for (int i = 0; i < count; ++i)
+        if (edges[i]) Draw3DEdge(*edges[i]);
+}
+
+void ZelOpenGLDrawRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
+{
+    if (edge && m_vertexBuffer) DrawIndexed(edge->GetIndices(), *m_vertexBuffer, ZelLineOpen);
+}
+
+void ZelOpenGLDrawRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
+{
+    float* vertices = nullptr;
+    unsigned count = 0;
+    line.GetVertices(vertices, count);
+    DrawIndexed(line.GetIndices(), vertices, count, line.GetLineType());
+}
+
+// --- Lines ---
+
+void ZelOpenGLDrawRender::DrawZelViz3DLine(ZelViz3DLine* line)
+{
+    if (line) ImmediateDraw3DLine(line->GetPoints(), int(line->GetNumberOfPoints()), int(line->GetLineType()), {});
+}
+
+void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
+{
+    if (!xyz || count < 2) return;
+    if (type == ZelLineSegments)
+        m_drawing.AddSegments(xyz, unsigned(count));
+    else
+        m_drawing.AddLine(xyz, unsigned(count), type != ZelLineOpen);
+}
+
+// --- Markers ---
+
+void ZelOpenGLDrawRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
+{
+    if (marker) ImmediateDraw3DMarker(marker->GetPoints(), marker->GetNumberOfPoints(), marker->GetSymbolType());
+}
+
+void ZelOpenGLDrawRender::DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker)
+{
+    if (marker && m_vertexBuffer && marker->GetVertex() < m_vertexBuffer->GetNumberOfVertices())
+        ImmediateDraw3DMarker(m_vertexBuffer->GetVertices() + 3 * size_t(marker->GetVertex()), 1,
+                              marker->GetSymbolType());
+}
+
+void ZelOpenGLDrawRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol)
+{
+    if (xyz && count > 0)
+        m_drawing.AddSymbols(xyz, unsigned(count), unsigned(symbol), GetIndexedColor(ZelColorBackground));
+}
