@@ -1,7 +1,7 @@
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 void Zel3DAnnotationTextGP::Get(float** anchorPoint, char** text, ZelAnchorPoint* anchorPosition, float* size,
@@ -12,6 +12,12 @@ void Zel3DAnnotationTextGP::Get(float** anchorPoint, char** text, ZelAnchorPoint
     *anchorPosition = m_anchorPosition;
     *size = m_size;
     *option = m_option;
+}
+
+int Zel3DAnnotationTextGP::DetailCulling(ZelRender* render)
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    return box ? box->IsAnyDrawable(m_anchorPoint.Data(), 1) : render != nullptr;
 }
 
 void Zel3DAnnotationTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*)

@@ -17,6 +17,7 @@ class Zel3DAnnotationTextGP : public ZelDynamicGP {
 
     // Point and text stay the primitive's. Without a text, that pointer is left alone.
     void Get(float** anchorPoint, char** text, ZelAnchorPoint* anchorPosition, float* size, int* option) const;
+    int DetailCulling(ZelRender* render) override;
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
 
     void Stream(ZelStreamer& streamer, int tag) override;

@@ -1,7 +1,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 
@@ -35,6 +35,22 @@ TessFlag Zel3DLineGP::GetTessStatus(float scale) const
 {
     if (scale == 1 || m_points.GetCount() < 2) return m_status;
     return StatusOf(GetPoints(), GetPoints() + 3, scale);
+}
+
+int Zel3DLineGP::DetailCulling(ZelRender* render)
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    if (!box) return render != nullptr;
+    const float* points = GetPoints();
+    const int count = points ? GetNumberOfPoints() : 0;
+    if (box->IsAnyDrawable(points, count)) return 1;
+
+    // Both ends outside; what lies between may still cross the box.
+    if (GetLineType() != ZelLineSegments)
+        return box->CheckPolylineVersusBox(points, count, GetLineType() == ZelLineOpen, nullptr, 0, 1, nullptr, 0);
+    for (int i = 0; i + 1 < count; i += 2)
+        if (box->CheckPolylineVersusBox(points + 3 * i, 2, 1, nullptr, 0, 1, nullptr, 0)) return 1;
+    return 0;
 }
 
 void Zel3DLineGP::Draw(ZelRender& render)

@@ -18,6 +18,7 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     TessFlag GetTessStatus(float scale) const;
 
     void Draw(ZelRender& render) override;
+    int DetailCulling(ZelRender* render) override;
     ZelVizPrimitive* GetVizPrimitive(int& allocated) override;      // a new one, with a copy of the points
     void SetVizPrimitive(ZelVizPrimitive* line, int keep) override; // copies its points; 0: destroys it
 

@@ -1,11 +1,17 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 
 void Zel3DMarkerGP::Draw(ZelRender& render) { render.Draw3DMarker(*this); }
+
+int Zel3DMarkerGP::DetailCulling(ZelRender* render)
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    return box ? box->IsAnyDrawable(GetPoints(), GetPoints() ? GetNumberOfPoints() : 0) : render != nullptr;
+}
 
 ZelVizPrimitive* Zel3DMarkerGP::GetVizPrimitive(int& allocated)
 {

@@ -20,6 +20,7 @@ class Zel3DMarkerGP : public ZelGraphicPrimitive {
     void SetSymbolType(ZelSymbolType symbol) { m_points.SetSymbol(symbol); }
 
     void Draw(ZelRender& render) override;
+    int DetailCulling(ZelRender* render) override;
     ZelVizPrimitive* GetVizPrimitive(int& allocated) override;        // a new one, with a copy of the points
     void SetVizPrimitive(ZelVizPrimitive* marker, int keep) override; // copies its content; 0: destroys it
 

@@ -184,6 +184,7 @@ class ZelRender {
 
     // --- Primitives over the current vertex buffer ---
     virtual ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer); // answers the previous one
+    ZelVizVertexBuffer* GetCurrentVertexBuffer() const { return m_vertexBuffer; }
     virtual void DrawZelViz3DFace(ZelViz3DFace* face);
     virtual void DrawZelViz3DFace1DTexture(ZelViz3DFace* face);
     virtual void DrawZelViz3DFace2DTexture(ZelViz3DFace* face);

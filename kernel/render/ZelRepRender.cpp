@@ -346,12 +346,26 @@ void ZelRepRender::PopReference()
 
 // --- Details ---
 
+ZelRepRender* ZelRepRender::GetBoxRender(ZelRender* render)
+{
+    const ZelSupport* support = render ? render->GetSupport() : nullptr;
+    const bool hasBox = support && support->GetBoxPlaneCount() == 6;
+    return hasBox && render->IsAKindOf(MetaObject()) ? static_cast<ZelRepRender*>(render) : nullptr;
+}
+
 int ZelRepRender::IsOutside(float x, float y, float z)
 {
     const Zel3DViewport* const viewport = GetCurrent3DViewport();
     const float point[] = {x, y, z};
     for (int i = viewport ? std::min(viewport->GetPlaneCount(), 6) : 0; --i >= 0;)
         if (viewport->DistanceTo(i, point) > 0) return 1;
+    return 0;
+}
+
+int ZelRepRender::IsAnyDrawable(const float* points, int count)
+{
+    for (const float* point = points; count > 0; --count, point += 3)
+        if (IsDrawable(point[0], point[1], point[2])) return 1;
     return 0;
 }
 

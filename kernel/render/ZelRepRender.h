@@ -49,10 +49,12 @@ class ZelRepRender : public ZelRender {
     virtual void AddClippingPlanes(float* /*record*/) {} // a ZelClippingPlaneRecord
     virtual void RemoveClippingPlanes(float* /*record*/) {}
 
-    // --- For primitives that cull their own details ---
+    // --- For reps and primitives that cull their details against the support's box ---
+    static ZelRepRender* GetBoxRender(ZelRender* render); // null for a render that doesn't draw in a box
     using ZelRender::IsDrawable;
     virtual int IsOutside(float x, float y, float z); // of the view
     virtual int IsDrawable(float x, float y, float z) { return !IsOutside(x, y, z); }
+    int IsAnyDrawable(const float* points, int count);
     // Against the support's box; 0 without one. The arguments are those of ZelBoxClash.
     virtual int CheckTriangleVersusBox(const float* triangle, Zel4x4Matrix* matrix, float tolerance);
     virtual int CheckTriangleStripVersusBox(const float* vertices, int count, const void* indices, int width,

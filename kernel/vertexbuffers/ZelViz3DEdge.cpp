@@ -1,8 +1,9 @@
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <algorithm>
 #include <cstring>
@@ -136,6 +137,24 @@ HRESULT ZelViz3DEdge::ComputeTangents(float*& tangents, unsigned int& count, uns
 }
 
 void ZelViz3DEdge::Draw(ZelRender& render) { render.DrawZelViz3DEdge(this); }
+
+int ZelViz3DEdge::DetailCulling(ZelRender* render)
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    if (!box) return render != nullptr;
+    ZelVizVertexBuffer* buffer = box->GetCurrentVertexBuffer();
+    if (!buffer) return 0;
+    const float* vertices = buffer->GetVertices();
+    if (!vertices) return 1; // only the GPU has them
+
+    const ZelIndexList list = GetIndices();
+    for (unsigned int i = 0; i < list.count; ++i) {
+        const float* vertex = vertices + list.Offset(i);
+        if (box->IsDrawable(vertex[0], vertex[1], vertex[2])) return 1;
+    }
+    return box->CheckPolylineVersusBox(vertices, int(list.count), 1, list.indices, int(list.width), int(list.factor),
+                                       nullptr, 0.01f);
+}
 
 // --- Streaming: indices travel as vertex numbers, in the width of the streamer's vertex count ---
 

@@ -42,6 +42,7 @@ class ZelViz3DEdge : public ZelVizPrimitive {
                                     ZelVizVertexBuffer* buffer, int allocate);
 
     void Draw(ZelRender& render) override;
+    int DetailCulling(ZelRender* render) override;
     void Stream(ZelStreamer& streamer, int tag) override;
     void UnStream(ZelStreamer& streamer) override;
     void Empty() override;

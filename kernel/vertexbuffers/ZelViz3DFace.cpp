@@ -1,8 +1,9 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelError.h"
 
@@ -162,6 +163,30 @@ void ZelViz3DFace::Empty()
 }
 
 void ZelViz3DFace::Draw(ZelRender& render) { render.DrawZelViz3DFace(this); }
+
+int ZelViz3DFace::DetailCulling(ZelRender* render)
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    if (!box) return render != nullptr;
+    ZelVizVertexBuffer* buffer = box->GetCurrentVertexBuffer();
+    if (!buffer) return 0;
+    const float* vertices = buffer->GetVertices();
+    if (!vertices) return 1; // only the GPU has them
+
+    bool isInBox = false;
+    ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+        if (isInBox) return;
+        float triangle[9];
+        int corner = 0;
+        for (const unsigned int offset : {a, b, c}) {
+            const float* vertex = vertices + offset;
+            isInBox = isInBox || box->IsDrawable(vertex[0], vertex[1], vertex[2]);
+            std::copy_n(vertex, 3, triangle + 3 * corner++);
+        }
+        isInBox = isInBox || box->CheckTriangleVersusBox(triangle, nullptr, 0);
+    });
+    return isInBox;
+}
 
 // --- Indices ---
 

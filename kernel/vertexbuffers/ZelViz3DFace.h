@@ -69,6 +69,7 @@ class ZelViz3DFace : public ZelVizPrimitive {
     unsigned int CompressIndices();                          // to the narrowest width, which it answers
 
     void Draw(ZelRender& render) override;
+    int DetailCulling(ZelRender* render) override;
     void Stream(ZelStreamer& streamer, int tag) override;
     void UnStream(ZelStreamer& streamer) override;
     void Empty() override;

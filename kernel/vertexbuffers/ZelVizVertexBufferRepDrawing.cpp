@@ -3,7 +3,6 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -65,8 +64,7 @@ void ZelVizVertexBufferRep::DrawShading(ZelRender& render, int inside)
 
 bool ZelVizVertexBufferRep::IsInBoxOf(ZelRender& render) const
 {
-    const ZelSupport* support = render.GetSupport();
-    if (!support || support->GetBoxPlaneCount() != 6 || !render.IsAKindOf(ZelRepRender::MetaObject())) return true;
+    if (!ZelRepRender::GetBoxRender(&render)) return true;
     for (ZelVizPrimitiveSet* set : GetPrimitiveSets())
         for (unsigned int i = 0; set && i < set->GetCount(); ++i)
             if (ZelVizPrimitive* primitive = set->GetPrimitive(i); primitive && primitive->DetailCulling(&render))
