@@ -210,6 +210,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
 void ZelGraphicWindow::ForgetWidget()
 {
     if (!m_widget) return;
+    LeaveWindow();
     if (m_input) m_input->CancelTimers();
     XtRemoveEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
     XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);

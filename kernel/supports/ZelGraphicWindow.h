@@ -46,6 +46,7 @@ class ZelGraphicWindow : public ZelSupport {
     void ResizeWindow(const float width, const float height);
     virtual void ResizeWindow() {} // the size has changed
     virtual void Expose() {}       // the last exposure of a series
+    virtual void LeaveWindow() {}  // the X window is about to go
     static void* _visual;          // XVisualInfo of all windows, while there are any
     static unsigned long _colormap;
 

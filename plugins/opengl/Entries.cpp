@@ -7,6 +7,9 @@
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLSupport.h"
+#include "plugins/opengl/ZelOpenGLWindow.h"
+
+#include <span>
 
 namespace {
 using Limits = ZelOpenGLContextFactory::Limits;
@@ -21,15 +24,15 @@ ZelSupport* Driver_CreateSupport(ZelSupport* reference, ZelPixelImage* target, v
 {
     if (!reference || !target || !target->IsValid()) return nullptr;
     auto* const support = new ZelOpenGLSupport(*reference, *target, display);
-    if (support->SetContext()) {
-        support->UnsetContext();
-        return support;
-    }
+    if (support->GetVisuContext()) return support;
     support->Release();
     return nullptr;
 }
 
-ZelGraphicWindow* Driver_CreateGraphicWindow(int, int) { return nullptr; }
+ZelGraphicWindow* Driver_CreateGraphicWindow(int width, int height)
+{
+    return ZelOpenGLDisplay::IsUsable(nullptr) ? new ZelOpenGLWindow(width, height) : nullptr;
+}
 ZelGraphicWindow* Driver_CreateGraphicWindowAux(const ZelSupport&, char*, int, int, int, int) { return nullptr; }
 ZelSupport* Driver_CreateHardOcclusionSupport(ZelSupport*, float*, ZelViewpoint*, void*) { return nullptr; }
 ZelClusterEngine* Driver_GetClusterEngine() { return nullptr; }
@@ -89,8 +92,10 @@ void Driver_DeleteRenderData(void* handle)
 {
     ZelOpenGLGeometry::Get().Release(unsigned(reinterpret_cast<uintptr_t>(handle)));
 }
+
 void Driver_DeleteRenderAllData(unsigned* handles, unsigned count)
 {
-    for (unsigned i = 0; i < count; ++i) ZelOpenGLGeometry::Get().Release(handles[i]);
+    for (const unsigned handle : std::span(handles, count)) ZelOpenGLGeometry::Get().Release(handle);
 }
+
 void Driver_DeleteDLTexture(int texture) { ZelOpenGLContext::DeleteTexture(unsigned(texture)); }

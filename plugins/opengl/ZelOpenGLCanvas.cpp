@@ -34,6 +34,12 @@ void ZelOpenGLCanvas::Prepare(int width, int height)
     Use(usesMain ? *m_main : *m_target);
 }
 
+void ZelOpenGLCanvas::Show()
+{
+    m_main->Show();
+    m_target->Bind();
+}
+
 void ZelOpenGLCanvas::UseMain() { Use(*m_main); }
 
 void ZelOpenGLCanvas::UseRightEye()

@@ -14,7 +14,12 @@ public:
     void Prepare(int width, int height); // the size of the support; a changed one starts an empty picture
     ZelOpenGLPicture& GetPicture() { return *m_target; } // what is drawn into at present
     bool HasContent() const { return m_hasContent; }     // since the last change of size
+    void Show();                                         // the main picture, in the back buffer of the context's window
     void Clear(unsigned int mask, const float (&color)[4], int stencil = 0);
+
+    // Faces are drawn as wires wherever nothing else is asked for.
+    void SetWires(bool on) { m_wires = on; }
+    bool DrawsWires() const { return m_wires; }
 
     void UseMain();
     void UseRightEye();
@@ -44,5 +49,6 @@ private:
     std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites;
     ZelOpenGLPicture* m_target = nullptr;
     int m_width = 0, m_height = 0; // as the support has them
+    bool m_wires = false;
     bool m_hasContent = false, m_hasSaved = false, m_hasSprites = false;
 };

@@ -111,7 +111,8 @@ void ZelOpenGLContext::FlushDrawing()
     if (m_drawing) m_drawing->Flush();
 }
 
-void ZelOpenGLContext::CreateCharacterFont() {}
+// Glyphs are made by the drawing that first needs them: there is nothing to prepare, for this context or others.
+void ZelOpenGLContext::CreateCharacterFont() { m_characterFont = this; }
 
 void ZelOpenGLContext::DestroyContextSensitiveData()
 {

@@ -36,10 +36,15 @@ int TakeSupportId()
 
 // --- Context ---
 
-template<class Base> short ZelOpenGLTarget<Base>::SetContext()
+template<class Base> ZelVisuContext* ZelOpenGLTarget<Base>::GetVisuContext()
 {
     if (!this->m_visuContext) this->m_visuContext = MakeContext();
-    if (!this->m_visuContext) return 0;
+    return this->m_visuContext;
+}
+
+template<class Base> short ZelOpenGLTarget<Base>::SetContext()
+{
+    if (!GetVisuContext()) return 0;
     ZelVisuContextManager& manager = *ZelVisualizationScheduler::GetContextManager();
     manager.SetCurrentContext(this->m_visuContext);
     if (ZelOpenGLContext::GetCurrent() != this->m_visuContext) { // another thread has it
@@ -300,3 +305,4 @@ template<class Base> void ZelOpenGLTarget<Base>::EmptySprites()
 }
 
 template class ZelOpenGLTarget<ZelSupport>;
+template class ZelOpenGLTarget<ZelGraphicWindow>;

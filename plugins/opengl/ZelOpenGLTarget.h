@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 
 #include <utility>
@@ -22,7 +22,7 @@ public:
 
     short SetContext() override;
     void UnsetContext() override;
-    ZelVisuContext* GetVisuContext() override { return this->m_visuContext; } // null before the first SetContext
+    ZelVisuContext* GetVisuContext() override; // made when it can be; null before
     ZelCullingRender* CreateCullingRender() override;
     ZelDrawRender* CreateDrawingRender() override; // one that draws nothing when the context is refused
 
@@ -91,3 +91,4 @@ private:
 };
 
 extern template class ZelOpenGLTarget<ZelSupport>;
+extern template class ZelOpenGLTarget<ZelGraphicWindow>;

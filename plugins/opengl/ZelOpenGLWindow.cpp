@@ -1,0 +1,50 @@
+#include "plugins/opengl/ZelOpenGLWindow.h"
+
+#include "kernel/frames/ZelVisuContextManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/ZelOpenGLDisplay.h"
+
+#include <cstdlib>
+
+#include <X11/Intrinsic.h>
+#undef Expose
+
+ZelOpenGLWindow::ZelOpenGLWindow(int width, int height) : ZelOpenGLTarget(width, height)
+{
+    SetUndrawMode(1); // elements drawn over the picture go when its copy comes back
+}
+
+ZelVisuContext* ZelOpenGLWindow::MakeContext()
+{
+    const Widget widget = GetWidget();
+    if (!widget || !XtIsRealized(widget)) return nullptr;
+    return ZelVisualizationScheduler::GetContextManager()->CreateContext(XtDisplay(widget), XtWindow(widget), 1);
+}
+
+short ZelOpenGLWindow::SetContext()
+{
+    if (!ZelOpenGLTarget::SetContext()) return 0;
+    ZelOpenGLContext::GetCurrent()->GetCanvas().SetWires(m_wires);
+    return 1;
+}
+
+void ZelOpenGLWindow::ShowPicture(ZelOpenGLCanvas& canvas)
+{
+    if (!canvas.HasContent()) return;
+    canvas.Show();
+    ZelOpenGLDisplay::Swap(m_visuContext->GetDrawable());
+}
+
+void ZelOpenGLWindow::Expose() { SwapBackBuffer(); }
+
+void* ZelOpenGLWindow::ReadFrameBuffer(int, int)
+{
+    return InContext([](ZelOpenGLCanvas& canvas) -> void* {
+        ZelOpenGLPicture& picture = canvas.GetPicture();
+        const size_t size = 4 * size_t(picture.GetWidth()) * size_t(picture.GetHeight());
+        auto* const pixels = static_cast<uint8_t*>(std::malloc(size));
+        if (pixels) picture.ReadColors(0, 0, picture.GetWidth(), picture.GetHeight(), pixels);
+        return pixels;
+    });
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "plugins/opengl/ZelOpenGLTarget.h"
+
+// Shows its picture in the drawing area of the kernel's window.
+class ZelOpenGLWindow final : public ZelOpenGLTarget<ZelGraphicWindow> {
+public:
+    ZelOpenGLWindow(int width, int height);
+
+    using ZelGraphicWindow::ResizeWindow;
+    short SetContext() override;
+    void Expose() override;
+    void LeaveWindow() override { DropContext(); }
+    void* ReadFrameBuffer(int code, int flag) override;
+    void SetPolygonDrawingMode(int mode) override { m_wires = mode == 1; }
+
+private:
+    ZelVisuContext* MakeContext() override;
+    void ShowPicture(ZelOpenGLCanvas& canvas) override;
+
+    bool m_wires = false;
+};

@@ -1,0 +1,136 @@
+// Windows of the driver on a real server: what they show is read from there.
+#include <gtest/gtest.h> // before the macros of the X headers
+
+#include "tests/support/Desktop.h"
+
+#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+
+#include <X11/StringDefs.h>
+#include <X11/Xutil.h>
+
+#include <cstdlib>
+#include <vector>
+
+namespace {
+using Window_ = ZelRef<ZelGraphicWindow>; // the X headers have the other name
+
+class ShownWindow : public testing::Test {
+protected:
+    Window_ Open(int width, int height)
+    {
+        auto window = Window_::Take(createGraphicWindow(width, height));
+        if (!window) return window;
+        window->Create(desktop.area);
+        desktop.Settle();
+        return window;
+    }
+    static void Show(ZelGraphicWindow& window, int red, int green, int blue)
+    {
+        window.SetBackgroundColor(float(red) / 255, float(green) / 255, float(blue) / 255);
+        window.Clear();
+        window.Swap();
+    }
+    // What the server has, as 0xRRGGBB; row 0 is the top one.
+    unsigned long OnScreen(ZelGraphicWindow& window, int x, int y)
+    {
+        desktop.Settle();
+        XImage* const image = XGetImage(desktop.display, window.GetWindow(), x, y, 1, 1, AllPlanes, ZPixmap);
+        const unsigned long pixel = XGetPixel(image, 0, 0) & 0xFFFFFF;
+        XDestroyImage(image);
+        return pixel;
+    }
+    static unsigned InPicture(ZelGraphicWindow& window, int x, int y)
+    {
+        const auto image = ZelRef<ZelPixelImage>::Take(window.GrabPixelImage(x, y, 1, 1, nullptr, 0));
+        const unsigned char* const pixel = image->GetPixelsToRead();
+        return unsigned(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+    }
+
+    Desktop desktop;
+};
+
+TEST_F(ShownWindow, ShowsItsPictureAndKeepsIt)
+{
+    Window_ window = Open(200, 100);
+    ASSERT_TRUE(window);
+    ASSERT_TRUE(window->GetVisuContext());
+    Show(*window, 0x12, 0x34, 0x56);
+    EXPECT_EQ(OnScreen(*window, 0, 0), 0x123456u);
+    EXPECT_EQ(OnScreen(*window, 199, 99), 0x123456u);
+    EXPECT_EQ(InPicture(*window, 199, 99), 0x123456u);
+
+    // An exposure brings the picture back.
+    XClearWindow(desktop.display, window->GetWindow());
+    EXPECT_EQ(OnScreen(*window, 0, 0), 0u);
+    XClearArea(desktop.display, window->GetWindow(), 0, 0, 0, 0, True);
+    EXPECT_EQ(OnScreen(*window, 0, 0), 0x123456u);
+
+    // What is drawn in front is shown at once when that ends.
+    window->SwitchFront();
+    window->SetBackgroundColor(1, 0, 0);
+    window->Clear();
+    EXPECT_EQ(OnScreen(*window, 0, 0), 0x123456u);
+    window->SwitchBack();
+    EXPECT_EQ(OnScreen(*window, 0, 0), 0xFF0000u);
+
+    auto* const pixels = static_cast<unsigned char*>(window->ReadFrameBuffer(0, 0));
+    ASSERT_TRUE(pixels);
+    EXPECT_EQ(pixels[4 * 200 * 100 - 4], 255);
+    std::free(pixels);
+}
+
+TEST_F(ShownWindow, FollowsItsSize)
+{
+    Window_ window = Open(200, 100);
+    ASSERT_TRUE(window);
+    Show(*window, 1, 2, 3);
+    window->ResizeWindow(300, 150);
+    window->SwapBackBuffer(); // nothing to show yet
+    Show(*window, 4, 5, 6);
+    EXPECT_EQ(OnScreen(*window, 299, 149), 0x040506u);
+    EXPECT_EQ(InPicture(*window, 299, 149), 0x040506u);
+}
+
+TEST_F(ShownWindow, WithoutDrawingAreaThereIsNothingToDrawInto)
+{
+    const auto window = Window_::Take(createGraphicWindow(200, 100));
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->GetVisuContext(), nullptr);
+    EXPECT_EQ(window->SetContext(), 0);
+    EXPECT_EQ(window->GrabPixelImage(0, 0, 1, 1, nullptr, 0), nullptr);
+    Show(*window, 1, 2, 3);
+}
+
+TEST_F(ShownWindow, OpenAndCloseInAnyOrder)
+{
+    const int orders[][3] = {{0, 1, 2}, {2, 1, 0}, {1, 2, 0}};
+    for (const auto& order : orders)
+        for (const bool widgetFirst : {false, true}) {
+            std::vector<Window_> windows;
+            for (int i = 0; i < 3; ++i) {
+                windows.push_back(Open(20 + i, 20));
+                ASSERT_TRUE(windows.back());
+                XtVaSetValues(windows.back()->GetWidget(), XtNx, 50 * i, nullptr); // else they cover each other
+                Show(*windows.back(), i, i, i);
+            }
+            for (const int i : order) {
+                if (widgetFirst) {
+                    ASSERT_EQ(windows[i]->SetContext(), 1);
+                    XtDestroyWidget(windows[i]->GetWidget());
+                    desktop.Settle();
+                    EXPECT_EQ(windows[i]->SetContext(), 0);
+                    Show(*windows[i], 9, 9, 9);
+                }
+                windows[i] = {};
+                for (const Window_& other : windows) {
+                    if (!other || !other->GetWidget()) continue;
+                    Show(*other, 7, 8, i);
+                    EXPECT_EQ(OnScreen(*other, 5, 5), 0x070800u + unsigned(i));
+                }
+            }
+        }
+}
+}
