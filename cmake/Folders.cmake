@@ -56,10 +56,11 @@ endfunction()
 # their own). tests/support is what they share; each file of tests/libraries is a library that tests load by name.
 function(zel_tests)
   find_package(GTest REQUIRED)
+  find_package(X11 REQUIRED COMPONENTS Xcomposite)
   set(root ${PROJECT_SOURCE_DIR}/tests)
   file(GLOB_RECURSE support CONFIGURE_DEPENDS ${root}/support/*.cpp)
   add_library(ZelTestSupport STATIC ${support})
-  target_link_libraries(ZelTestSupport PUBLIC ZelVizBase)
+  target_link_libraries(ZelTestSupport PUBLIC ZelVizBase X11::Xcomposite)
 
   file(GLOB libraries CONFIGURE_DEPENDS ${root}/libraries/*.cpp)
   foreach(source ${libraries})

@@ -167,7 +167,11 @@ void MakeNoneCurrent()
     if (s_connection) glXMakeCurrent(s_connection->display, None, nullptr);
 }
 
-void Swap(unsigned long window) { glXSwapBuffers(s_connection->display, window); }
+void Swap(unsigned long window)
+{
+    glXSwapBuffers(s_connection->display, window);
+    XSync(s_connection->display, False); // other connections see it from now on
+}
 
 void* FindVisual(void* display)
 {

@@ -4,6 +4,7 @@
 
 #include <X11/Shell.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xcomposite.h>
 #include <Xm/BulletinB.h>
 
 #include <chrono>
@@ -20,6 +21,8 @@ Desktop::Desktop()
                                nullptr);
     area = XtCreateManagedWidget("area", xmBulletinBoardWidgetClass, shell, nullptr, 0);
     XtRealizeWidget(shell);
+    // Programs that run at the same time put their windows into the same place: each one keeps its own pixels.
+    XCompositeRedirectWindow(display, XtWindow(shell), CompositeRedirectAutomatic);
     Settle();
 }
 
