@@ -88,8 +88,8 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     // --- Drawing ---
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
-    static void
-    setArrowGP(ZelGraphicPrimitive* arrow); // drawn for a path that names the arrow; destroys the one before
+    // Drawn for a path that names the arrow. Takes it over and destroys the one before.
+    static void setArrowGP(ZelGraphicPrimitive* arrow);
 
     ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
     // dominant keeps the answer of DominantAttribute for the next call.

@@ -5,6 +5,7 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -176,6 +177,37 @@ TEST_F(SurfacicDrawing, FacesOutsideTheViewAreLeftOut)
     EXPECT_EQ(render.Take(), "big");
     rep.Draw(render, 1); // known to lie inside
     EXPECT_EQ(render.Take(), "big small");
+}
+
+TEST_F(SurfacicDrawing, ABoxShowsOnlyRepsThatReachIntoIt)
+{
+    class CulledFace : public Zel3DFaceGP {
+    public:
+        int DetailCulling(ZelRender*) override { return isInBox; }
+        int isInBox = 0;
+    };
+    class BoxRender : public RecordingRender {
+    public:
+        explicit BoxRender(const RecordingRender& render) : RecordingRender(render) {}
+        ZelMetaClass* GetMetaObject() const override { return ZelRepRender::MetaObject(); }
+    };
+    auto* face = Named(new CulledFace, "f");
+    rep.AddGeomFace(face, new ZelGraphicAttributeSet);
+    rep.AddGeomElt(ZelGeomInnerEdges, MakeLine("line"), nullptr);
+    const float points[18] = {}, normals[18] = {};
+    support.SetBoxPointAndNormal(6, points, normals);
+    BoxRender render(MakeRender(ZelViewDefault));
+    rep.Draw(render, 0);
+    EXPECT_EQ(render.Take(), "");
+    rep.Draw(render, 1); // known to lie inside
+    EXPECT_EQ(render.Take(), "line f");
+    face->isInBox = 1;
+    rep.Draw(render, 0);
+    EXPECT_EQ(render.Take(), "line f");
+    support.SetBoxPointAndNormal(0, nullptr, nullptr);
+    face->isInBox = 0;
+    rep.Draw(render, 0);
+    EXPECT_EQ(render.Take(), "line f");
 }
 
 TEST_F(SurfacicDrawing, TheRenderChoosesTheLevelOfDetail)
