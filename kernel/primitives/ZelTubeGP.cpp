@@ -1,17 +1,19 @@
 #include "kernel/primitives/ZelTubeGP.h"
 
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
+#include "kernel/vertexbuffers/ZelIndexList.h"
 
 #include <algorithm>
 
 namespace {
 int* HandOut(const std::vector<int>& values) { return ZelCopyArray(values.data(), values.size()); }
 
-int* HandOutOffsets(std::vector<int> vertexNumbers)
+std::vector<int> OffsetsOf(std::vector<int> vertexNumbers)
 {
     for (int& number : vertexNumbers) number *= 3;
-    return HandOut(vertexNumbers);
+    return vertexNumbers;
 }
 }
 
@@ -27,10 +29,10 @@ void ZelTubeGP::Get(int* allocated, float** vertices, int* vertexFloats, float**
     *vertexFloats = *normalFloats = int(3 * mesh.vertices.size());
     *vertices = ZelCopyArray(mesh.vertices[0].Data(), 3 * mesh.vertices.size());
     *normals = ZelCopyArray(mesh.normals[0].Data(), 3 * mesh.normals.size());
-    *strips = HandOutOffsets(mesh.strips);
+    *strips = HandOut(OffsetsOf(mesh.strips));
     *stripSizes = HandOut(mesh.stripSizes);
     *stripCount = int(mesh.stripSizes.size());
-    *fans = HandOutOffsets(mesh.caps);
+    *fans = HandOut(OffsetsOf(mesh.caps));
     *fanSizes = HandOut(mesh.capSizes);
     *fanCount = int(mesh.capSizes.size());
 }
@@ -43,6 +45,28 @@ void ZelTubeGP::GetVertices(int* allocated, float** vertices, int* vertexFloats)
     *allocated = 1;
     *vertexFloats = int(3 * mesh.vertices.size());
     *vertices = ZelCopyArray(mesh.vertices[0].Data(), 3 * mesh.vertices.size());
+}
+
+int ZelTubeGP::DetailCulling(ZelRender* render)
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    if (!box) return render != nullptr;
+    const Mesh mesh = MakeMesh();
+    if (mesh.vertices.empty()) return 0;
+    const float* vertices = mesh.vertices[0].Data();
+    if (box->IsAnyDrawable(vertices, int(mesh.vertices.size()))) return 1;
+
+    const std::vector<int> strips = OffsetsOf(mesh.strips), caps = OffsetsOf(mesh.caps);
+    const int *strip = strips.data(), *cap = caps.data();
+    for (const int size : mesh.stripSizes) {
+        if (box->CheckTriangleStripVersusBox(vertices, size, strip, ZelIntIndices, nullptr, 0)) return 1;
+        strip += size;
+    }
+    for (const int size : mesh.capSizes) {
+        if (box->CheckTriangleFanVersusBox(vertices, size, cap, ZelIntIndices, nullptr, 0)) return 1;
+        cap += size;
+    }
+    return 0;
 }
 
 // --- Texture coordinates ---

@@ -15,6 +15,8 @@ public:
              int** fanSizes) override;
     void GetVertices(int* allocated, float** vertices, int* vertexFloats) override;
 
+    int DetailCulling(ZelRender* render) override;
+
     void GetTextureCoordinates(float** coordinates) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) override;
     void SetTextureCoordinates(float* coordinates, int dimension) override;

@@ -11,7 +11,6 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelDriverCapabilities.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBufferObjectTools.h"
 #include "platform/threads/ZelMutex.h"
 
@@ -22,8 +21,7 @@ void SurfacicDrawing::Draw(int inside)
     {
         std::scoped_lock lock(GetLock());
         if (!m_rep.OkToDraw(m_render, inside)) return;
-        const ZelSupport* support = m_render.GetSupport();
-        m_inBox = support && support->GetBoxPlaneCount() == 6 && m_render.IsAKindOf(ZelRepRender::MetaObject());
+        m_inBox = ZelRepRender::GetBoxRender(&m_render) != nullptr;
         if (m_inBox && !inside && !HasDetailInBox()) return;
 
         ChooseAttributes();

@@ -8,7 +8,6 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
@@ -216,10 +215,7 @@ void ZelTubeRep::DrawShading(ZelRender& render, int inside)
     if (!HasAllLevels() || !IsDrawnAtAll(scale) || !OkToDraw(render, inside)) return;
 
     Drawing drawing(*this, render);
-    const ZelSupport* support = render.GetSupport();
-    const bool isDrawnInBox =
-        support && support->GetBoxPlaneCount() == 6 && render.IsAKindOf(ZelRepRender::MetaObject());
-    if (isDrawnInBox && !inside && !GetLevel(drawing.ChooseLevel())->DetailCulling(&render)) return;
+    if (ZelRepRender::GetBoxRender(&render) && !inside && !GetLevel(drawing.ChooseLevel())->DetailCulling(&render)) return;
     const ZelVolatileGPScope scope;
     drawing.DrawWhole();
 }

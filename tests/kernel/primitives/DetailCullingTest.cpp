@@ -1,5 +1,6 @@
 // Primitives that tell whether any of them lies in the box that a support draws.
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -51,6 +52,10 @@ TEST(DetailCulling, KeepsWhatReachesIntoTheBox)
     const int rim[] = {0, 3, 6, 9}, diagonal[] = {3, 9};
     EXPECT_EQ(Zel3DEdgeGP(asStrip.Get(), nullptr, rim, 3).DetailCulling(&render), 0);
     EXPECT_EQ(Zel3DEdgeGP(asStrip.Get(), nullptr, diagonal, 2).DetailCulling(&render), 1);
+
+    const float base[] = {0, -9, -9}, axis[] = {0, 0, 18};
+    EXPECT_EQ(Zel3DCylinderGP(base, axis, 9, 0.01f).DetailCulling(&render), 1) << "its side goes through the middle";
+    EXPECT_EQ(Zel3DCylinderGP(base, axis, 20, 0.01f).DetailCulling(&render), 0) << "the box lies within";
 
     const float points[] = {5, 0, 0, 0.5f, 0, 0};
     EXPECT_EQ(Zel3DMarkerGP(points, 1, CROSS, 1).DetailCulling(&render), 0);
