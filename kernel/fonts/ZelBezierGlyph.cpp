@@ -54,6 +54,15 @@ void ZelBezierGlyph::Append(const ZelBezierGlyph& part, const float (&matrix)[4]
     m_segments.insert(m_segments.end(), part.m_segments.begin(), part.m_segments.end());
 }
 
+ZelBezierGlyph::Box ZelBezierGlyph::GetBox() const
+{
+    if (m_points.empty()) return {};
+    Box box{m_points[0].x, m_points[0].y, m_points[0].x, m_points[0].y};
+    for (const Point& p : m_points)
+        box = {std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
+    return box;
+}
+
 void ZelBezierGlyph::Flatten(double sag, std::vector<int>& sizes, std::vector<float>& points) const
 {
     constexpr double finest = 0.5; // font units

@@ -18,6 +18,11 @@ public:
     bool IsEmpty() const { return m_points.empty(); }
     void Append(const ZelBezierGlyph& part, const float (&matrix)[4], Point offset); // a component
 
+    struct Box {
+        float left = 0, bottom = 0, right = 0, top = 0;
+    };
+    Box GetBox() const; // around the control points; all 0 for a blank
+
     // The points of each contour, without the first one again at the end.
     void Flatten(double sag, std::vector<int>& sizes, std::vector<float>& points) const;
 

@@ -2,19 +2,40 @@
 
 #include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
+#include "kernel/fonts/ZelSfntFonts.h"
 #include "kernel/fonts/ZelStrokeFont.h"
+
+namespace {
+bool IsCollection(const ZelFontRecord& record)
+{
+    const std::string extension = record.path.substr(record.path.rfind('.') + 1);
+    return extension == "ttc" || extension == "TTC";
+}
+}
 
 std::unique_ptr<ZelFont> ZelMakeFont(const ZelFontRecord& record)
 {
     switch (record.kind) {
     case ZelStrokeKind: return std::make_unique<ZelStrokeFont>(record);
+    case ZelTrueTypeKind:
+        if (IsCollection(record)) return std::make_unique<ZelOpenTypeFont>(record);
+        return std::make_unique<ZelTrueTypeFont>(record);
+    case ZelOpenTypeKind: return std::make_unique<ZelOpenTypeFont>(record);
     default: ZelThrowFontError(FoInNotReadable, record.path.c_str());
     }
 }
 
 ZelOutlineFontHeader ZelReadFontHeader(const ZelFontRecord& record)
 {
+    if (record.kind == ZelTrueTypeKind || record.kind == ZelOpenTypeKind) return ZelSfntFont::ReadHeader(record);
     ZelThrowFontError(FoInNotReadable, record.path.c_str());
 }
 
-int ZelGetCollectionFaceCount(const char*) { return 1; }
+int ZelGetCollectionFaceCount(const char* path)
+{
+    try {
+        return ZelSfntFace::GetFaceCount(ZelFontFile(path));
+    } catch (const ZelError&) { // reported when somebody asks for the font
+        return 1;
+    }
+}

@@ -1,0 +1,251 @@
+#include "kernel/fonts/ZelSfntFonts.h"
+
+#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/ZelFontResourceError.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <strings.h>
+
+ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), m_face(record.path, record.face)
+{
+    const ZelSfntFace::Metrics metrics = m_face.GetMetrics();
+    m_ascent = short(metrics.ascent);
+    m_descent = short(-std::abs(metrics.descent));
+    constexpr double widestToAverage = 1.15;
+    m_cellRight = short(widestToAverage * metrics.averageWidth);
+    const ZelSfntFace::Box capital = m_face.GetBox(m_face.GetGlyphIndex('A'));
+    m_capHeight = short(capital.top - capital.bottom);
+    if (m_capHeight == 0) m_capHeight = short(metrics.ascent - metrics.internalLeading);
+    m_pitch = m_face.GetStyle().isFixedPitch ? 0 : 1;
+    SetFontType(ZelFontType(record.kind));
+}
+
+bool ZelSfntFont::LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents)
+{
+    const int glyph = m_face.GetGlyphIndex(code); // a missing character is drawn as the font's box for such
+    m_face.LoadOutline(glyph, outline);
+    const ZelSfntFace::Box box = m_face.GetBox(glyph);
+    extents = {box.top, box.bottom, m_face.GetAdvance(glyph)};
+    return true;
+}
+
+// --- Information ---
+
+HRESULT ZelSfntFont::GetFontNames(ZelFontNames& names)
+{
+    names = m_face.GetNames();
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetFontMetrics(ZelFontMetrics& metrics)
+{
+    const ZelSfntFace::Metrics values = m_face.GetMetrics();
+    const ZelSfntFace::Style style = m_face.GetStyle();
+    metrics = {};
+    metrics.widthClass = style.widthClass;
+    metrics.weight = style.weight;
+    metrics.firstCharacter = values.firstCharacter;
+    metrics.lastCharacter = values.lastCharacter;
+    metrics.ascender = values.ascent;
+    metrics.descender = values.descent;
+    metrics.capHeight = values.ascent + values.descent - std::abs(values.descent) - values.internalLeading;
+    if (const ZelCFFData* cff = m_face.GetCFF()) metrics.stemWidth = cff->GetStemWidth();
+    const int count = m_face.GetGlyphCount();
+    metrics.widths = static_cast<int*>(std::malloc(size_t(std::max(count, 1)) * sizeof(int)));
+    if (!metrics.widths) return E_OUTOFMEMORY;
+    metrics.widthCount = static_cast<unsigned short>(count);
+    for (int i = 0; i < count; ++i) metrics.widths[i] = m_face.GetAdvance(i);
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetFontHorHeader(ZelFontHorHeader& header)
+{
+    unsigned short values[4];
+    if (m_face.GetHeader(false, values) != S_OK) return E_FAIL;
+    header = {values[0], short(values[1]), short(values[2]), short(values[3])};
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetFontVerHeader(ZelFontVerHeader& header)
+{
+    unsigned short values[4];
+    if (m_face.GetHeader(true, values) != S_OK) return E_FAIL;
+    header = {values[0], short(values[1]), short(values[2]), short(values[3])};
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetGlyphHorHeader(unsigned short code, ZelGlyphHorHeader& header)
+{
+    const int glyph = m_face.GetGlyphIndex(code);
+    const ZelSfntFace::Bearings bearings = m_face.GetBearings(glyph, false);
+    const ZelSfntFace::Box box = m_face.GetBox(glyph);
+    const int extent = bearings.first + box.right - box.left;
+    header = {short(bearings.advance), short(bearings.first), short(bearings.advance - extent), short(extent)};
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetGlyphVerHeader(unsigned short code, ZelGlyphVerHeader& header)
+{
+    if (!m_face.GetMetrics().hasVerticalHeader) return E_FAIL;
+    const int glyph = m_face.GetGlyphIndex(code);
+    const ZelSfntFace::Bearings bearings = m_face.GetBearings(glyph, true);
+    const ZelSfntFace::Box box = m_face.GetBox(glyph);
+    const int extent = bearings.first + box.top - box.bottom;
+    header = {short(bearings.advance), short(bearings.first), short(bearings.advance - extent), short(extent)};
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetFontPanoseInfo(ZelFontPanose& panose) { return m_face.GetPanose(panose); }
+
+HRESULT ZelSfntFont::GetFontPostscriptInfo(ZelFontPostScriptInfo& information)
+{
+    const ZelSfntFace::Style style = m_face.GetStyle();
+    information = {float(style.italicAngle), style.underlinePosition, style.underlineThickness, style.isFixedPitch};
+    return S_OK;
+}
+
+namespace {
+// The family without words of width: "Sample Narrow" is of the family "Sample".
+std::string GetBaseFamily(std::string family)
+{
+    constexpr size_t longest = 59;
+    family.resize(std::min(family.size(), longest));
+    for (const char* word :
+         {"compressed", "compact", "narrow", "condensed", "extended", "ultra-condensed", "extra-condensed",
+          "semi-condensed", "semi-expanded", "expanded", "extra-expanded", "ultra-expanded"}) {
+        for (size_t at = family.find(' '); at != std::string::npos; at = family.find(' ', at + 1))
+            if (at > 0 && strncasecmp(family.c_str() + at + 1, word, std::strlen(word)) == 0) {
+                family.resize(at);
+                break;
+            }
+    }
+    return family;
+}
+}
+
+ZelOutlineFontHeader ZelSfntFont::ReadHeader(const ZelFontRecord& record)
+{
+    const ZelSfntFace face(record.path, record.face);
+    const ZelFontNames names = face.GetNames();
+    const ZelSfntFace::Style style = face.GetStyle();
+    const std::string fileName = record.name.substr(0, record.name.rfind('.'));
+    const auto orFileName = [&](const ZelUnicodeString& name) {
+        return name.IsEmpty() ? fileName : std::string(name.ConvertToChar());
+    };
+
+    ZelOutlineFontHeader header;
+    header.longName = header.shortName = orFileName(names.family);
+    header.fullName = orFileName(names.fullName);
+    header.fontName = orFileName(names.postScriptName);
+    header.family = GetBaseFamily(header.longName);
+    static constexpr const char* weights[] = {"Thin", "Ultra-light", "Light",      "Regular", "Medium",
+                                              "Demi", "Bold",        "Ultra-bold", "Heavy"};
+    const bool isNamed = style.weight % 100 == 0 && style.weight >= 100 && style.weight <= 900;
+    header.weight = isNamed ? weights[style.weight / 100 - 1] : "Regular";
+    header.bold = isNamed && style.weight >= 600;
+    header.widthClass = style.widthClass >= 1 && style.widthClass <= 9 ? style.widthClass - 5 : 0;
+    header.italicAngle = float(style.italicAngle);
+    header.italic = style.italicAngle != 0;
+    header.variablePitch = style.isFixedPitch == 0;
+    return header;
+}
+
+// --- TrueType ---
+
+ZelTrueTypeFont::ZelTrueTypeFont(const ZelFontRecord& record) : ZelSfntFont(record)
+{
+    const ZelSfntFace::Metrics metrics = m_face.GetMetrics();
+    if (!metrics.hasVerticalHeader) return;
+    m_capHeight = short(metrics.verticalAscent - metrics.verticalDescent);
+    m_ascent = short(m_capHeight - std::abs(metrics.verticalDescent));
+    m_descent = short(-std::abs(metrics.verticalDescent));
+}
+
+ZelFont* ZelTrueTypeFont::GetFontForVersion(unsigned int version)
+{
+    constexpr unsigned int firstOfOpenType = 18000;
+    if (version >= firstOfOpenType) {
+        ZelFont* const newer = ZelOpenTypeFont::sGetOTFForTTF(GetRegistryIndex());
+        return newer ? newer : this;
+    }
+    if (version > 0) return this;
+    ZelFont* const usual = sGetFont(sGetDefaultFont(), 0);
+    return usual && usual->GetKind() != ZelTrueTypeKind ? usual : this;
+}
+
+// --- OpenType ---
+
+ZelOpenTypeFont* ZelOpenTypeFont::sGetOTFForTTF(int fontIndex)
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    if (!registry || fontIndex < 0 || fontIndex >= int(registry->GetRecords().size())) return nullptr;
+    ZelFontRecord& record = registry->GetRecords()[size_t(fontIndex)];
+    if (record.kind != ZelTrueTypeKind) return nullptr;
+    if (!record.openTypeFont) {
+        try {
+            record.openTypeFont = std::make_unique<ZelOpenTypeFont>(record);
+        } catch (const ZelError& error) {
+            sSendErrorMessage("ZelFont", &error);
+        }
+    }
+    return static_cast<ZelOpenTypeFont*>(record.openTypeFont.get());
+}
+
+int ZelOpenTypeFont::CheckIfAllCharactersPresent(int count, const unsigned short* codes)
+{
+    for (int i = 0; codes && i < count; ++i)
+        if (codes[i] >= 256 && m_face.GetGlyphIndex(codes[i]) == 0) return 0;
+    return 1;
+}
+
+int ZelOpenTypeFont::GetKerning(unsigned short left, unsigned short right)
+{
+    const int leftGlyph = m_face.GetGlyphIndex(left), rightGlyph = m_face.GetGlyphIndex(right);
+    const std::optional<int> adjustment = m_face.GetPairAdjustment(leftGlyph, rightGlyph, GetCharScript(left));
+    return adjustment ? *adjustment : m_face.GetKerning(leftGlyph, rightGlyph);
+}
+
+const char* ZelOpenTypeFont::GetCharScript(unsigned short code) const
+{
+    static constexpr struct {
+        unsigned short first, last;
+        const char* script;
+    } ranges[] = {{0, 687, "latn"},       {880, 1023, "grek"},    {1024, 1327, "cyrl"},   {1328, 1423, "armn"},
+                  {1424, 1535, "hebr"},   {1536, 1791, "arab"},   {1792, 1871, "syrc"},   {1920, 1983, "thaa"},
+                  {2304, 2431, "deva"},   {2432, 2559, "beng"},   {2560, 2687, "guru"},   {2688, 2815, "gujr"},
+                  {2816, 2943, "orya"},   {2944, 3071, "taml"},   {3072, 3199, "telu"},   {3200, 3327, "knda"},
+                  {3328, 3455, "mlym"},   {3456, 3583, "sinh"},   {3584, 3711, "thai"},   {3712, 3839, "lao "},
+                  {3840, 4095, "tibt"},   {4096, 4255, "mymr"},   {4256, 4351, "geor"},   {4352, 4607, "jamo"},
+                  {4608, 4991, "ethi"},   {5024, 5119, "cher"},   {5120, 5759, "cans"},   {5760, 5791, "ogam"},
+                  {5792, 5887, "runr"},   {6016, 6143, "khmr"},   {6144, 6319, "mong"},   {7680, 7935, "latn"},
+                  {7936, 8191, "grek"},   {10240, 10495, "brai"}, {12352, 12543, "kana"}, {12544, 12591, "bopo"},
+                  {19968, 40879, "hani"}, {40960, 42191, "yi  "}, {44032, 55215, "hang"}};
+    for (const auto& range : ranges)
+        if (code >= range.first && code <= range.last) return range.script;
+    return "DFLT";
+}
+
+ZelOpenTypeFont* ZelOpenTypeFont::GetSameStyleFont(ZelOpenTypeFont* font, int bold, int italic, unsigned short code,
+                                                   int& glyphIndex)
+{
+    glyphIndex = 0;
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    if (!font || !registry) return nullptr;
+    std::vector<ZelFontRecord>& records = registry->GetRecords();
+    const std::string family = GetHeader(records[size_t(font->GetRegistryIndex())]).family;
+    for (ZelFontRecord& record : records) {
+        if (record.kind != ZelTrueTypeKind && record.kind != ZelOpenTypeKind) continue;
+        const ZelOutlineFontHeader& header = GetHeader(record);
+        if (header.bold != bold || header.italic != italic || strcasecmp(header.family.c_str(), family.c_str()) != 0)
+            continue;
+        auto* const found = record.kind == ZelTrueTypeKind ? sGetOTFForTTF(record.index)
+                                                           : dynamic_cast<ZelOpenTypeFont*>(registry->Load(record));
+        if (found && (glyphIndex = found->m_face.GetGlyphIndex(code)) > 0) return found;
+    }
+    return nullptr;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "kernel/fonts/ZelOutlineFont.h"
+#include "kernel/fonts/ZelSfntFace.h"
+
+class ZelRawCollint;
+
+// What the fonts in TrueType and OpenType files share.
+class ZelSfntFont : public ZelOutlineFont {
+public:
+    HRESULT GetFontNames(ZelFontNames& names) override;
+    HRESULT GetFontMetrics(ZelFontMetrics& metrics) override;
+    HRESULT GetFontHorHeader(ZelFontHorHeader& header) override;
+    HRESULT GetFontVerHeader(ZelFontVerHeader& header) override;
+    HRESULT GetGlyphHorHeader(unsigned short code, ZelGlyphHorHeader& header) override;
+    HRESULT GetGlyphVerHeader(unsigned short code, ZelGlyphVerHeader& header) override;
+    HRESULT GetFontPanoseInfo(ZelFontPanose& panose) override;
+    HRESULT GetFontPostscriptInfo(ZelFontPostScriptInfo& information) override;
+    static ZelOutlineFontHeader ReadHeader(const ZelFontRecord& record);
+
+protected:
+    explicit ZelSfntFont(const ZelFontRecord& record);
+    bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) override;
+
+    const ZelSfntFace m_face;
+};
+
+// The rules by which texts of earlier versions were laid out: no kerning. Newer texts get the OpenType reader of the
+// same file, and texts without a version the default font.
+class ZelTrueTypeFont final : public ZelSfntFont {
+    ZEL_CLASS(ZelTrueTypeFont, ZelFont)
+    explicit ZelTrueTypeFont(const ZelFontRecord& record);
+
+protected:
+    bool HasStretchedGaps(int) const override { return true; }
+    ZelFont* GetFontForVersion(unsigned int version) override;
+};
+
+class ZelOpenTypeFont final : public ZelSfntFont {
+    ZEL_CLASS(ZelOpenTypeFont, ZelFont)
+    explicit ZelOpenTypeFont(const ZelFontRecord& record) : ZelSfntFont(record) {}
+    static ZelOpenTypeFont* sGetOTFForTTF(int fontIndex); // of a TrueType font of the registry; null: none
+
+    int CheckIfAllCharactersPresent(int count, const unsigned short* codes); // codes below 256 aren't looked at
+    const char* GetCharScript(unsigned short code) const;                    // four characters
+    // A font of the same family in another style that has the character, or null.
+    static ZelOpenTypeFont* GetSameStyleFont(ZelOpenTypeFont* font, int bold, int italic, unsigned short code,
+                                             int& glyphIndex);
+
+protected:
+    int GetKerning(unsigned short left, unsigned short right) override;
+    bool HasStretchedGaps(int path) const override { return path != Zel2DGeomTextAttributeSet::RightToLeft; }
+};
