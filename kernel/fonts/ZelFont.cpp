@@ -160,6 +160,12 @@ void ZelFont::sGetFontStyle(int index, int& bold, int& italic)
     }
 }
 
+void ZelFont::sResetEnvironment()
+{
+    const auto lock = Lock();
+    ZelFontRegistry::Reset();
+}
+
 int ZelFont::IsTextFilled()
 {
     const auto lock = Lock();

@@ -45,7 +45,8 @@ class ZelFont {
                                                 ZelString& weight, ZelString& fullName, ZelString& fontName);
     static void sGetFontStyle(int index, int& bold, int& italic);
     static unsigned int sGetVisuFontCurrentVersion() { return 21000; } // of the text rules
-    static int IsTextFilled();                                         // else outlined
+    static void sResetEnvironment(); // all fonts end; the next request looks for the files again
+    static int IsTextFilled();       // else outlined
     static void sSendErrorMessage(const char* className, const ZelError* error);
     static std::unique_lock<std::recursive_mutex> Lock();
 

@@ -45,7 +45,7 @@ void ZelFont::sComputeGeomAttributeSet(Set& set, const float* position, const Ze
     ZelFont* measured = font ? const_cast<ZelFont*>(font)->GetFontForVersion(fontVersion) : nullptr;
     if (!font) measured = sGetFont(sGetDefaultFont(), 0);
     // Drawings of those versions were made with a cap height of 100.
-    if (font && font->m_kind == ZelTrueTypeKind && measured == font) measured = nullptr;
+    if (font && measured == font && font->IsAKindOf("ZelTrueTypeFont")) measured = nullptr;
 
     set.position[0] = position[0];
     set.position[1] = position[1];

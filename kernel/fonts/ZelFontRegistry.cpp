@@ -47,21 +47,24 @@ ZelFontRecord::ZelFontRecord(std::string name, std::string path, ZelFontKind kin
 ZelFontRecord::ZelFontRecord(ZelFontRecord&&) noexcept = default;
 ZelFontRecord::~ZelFontRecord() = default;
 
+ZelFontRegistry* ZelFontRegistry::s_registry;
+
+void ZelFontRegistry::Reset() { delete std::exchange(s_registry, nullptr); }
+
 ZelFontRegistry* ZelFontRegistry::Get()
 {
-    static ZelFontRegistry* registry; // texts are drawn until the very end
-    static bool filling = false;      // readers ask for the quality
-    if (registry || filling) return registry;
+    static bool filling = false; // readers ask for the quality
+    if (s_registry || filling) return s_registry;
     auto candidate = std::unique_ptr<ZelFontRegistry>(new ZelFontRegistry);
     filling = true;
     try {
         candidate->Fill();
-        registry = candidate.release();
+        s_registry = candidate.release();
     } catch (const ZelError& error) { // the next request tries again
         ZelFont::sSendErrorMessage("ZelFont", &error);
     }
     filling = false;
-    return registry;
+    return s_registry;
 }
 
 // --- The scan ---

@@ -27,6 +27,8 @@ class ZelFontRegistry {
 public:
     static ZelFontRegistry* Get(); // filled on first use; null when no font can be used. Under ZelFont::Lock
 
+    static void Reset(); // fonts end with it
+
     ZelFontRecord* Find(const char* name, bool ignoreCase); // the first one
     ZelFont* Load(ZelFontRecord& record);                   // null: its error was reported
     std::vector<ZelFontRecord>& GetRecords() { return m_records; }
@@ -42,5 +44,6 @@ private:
     void Scan(const std::vector<std::string>& roots, const char* folder, std::initializer_list<const char*> extensions);
     void ChooseDefaults(const std::string& searchPath);
 
+    static ZelFontRegistry* s_registry; // lives until the very end, as texts do
     std::vector<ZelFontRecord> m_records;
 };

@@ -32,6 +32,7 @@ protected:
         std::ofstream(root + "/Stroke/Bad.font") << "20 20\n$ 0041\n64 0 ;\n";
         setenv("ZelFontPath", root.c_str(), 1);
         unsetenv("ZelUserSettingPath");
+        ZelFont::sResetEnvironment();
     }
     // In height 20 a font unit is a model unit.
     static Zel2DGeomTextAttributeSet MakeSet(int horizontal, int vertical, int path, float orientation = 0)
