@@ -51,4 +51,3 @@ void ZelSupportAlgoFactory::InitAlgoData(ZelSupport* support, ZelFrameData* fram
     frame->SetMainViewpointList(support->GetViewpoints());
     if (ZelVisBeforeDrawDataManager* manager = ZelVisBeforeDrawDataManager::GetManager()) manager->Run();
 }
-

@@ -1,6 +1,9 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 
 #include "kernel/filters/l_ZelVisFilter.h"
+#include "kernel/frames/ZelFrameManager.h"
+#include "kernel/frames/ZelGWFrames.h"
+#include "kernel/frames/ZelPassIterator.h"
 #include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/commands/ZelRecord.h"
@@ -23,7 +26,7 @@ ZelRef<ZelCacheOfDestroyedElements>& CurrentCache()
     return *cache;
 }
 int s_manualLocks = 0;
-bool s_madeForLock = false; // else it belongs to frames in flight and outlives the locks
+bool s_framesInFlight = false; // else the cache goes with the last lock
 
 short DecideMultiProcessingMode()
 {
@@ -56,17 +59,41 @@ ZelVisuContextManager* ZelVisualizationScheduler::GetContextManager()
     return manager;
 }
 
-ZelVisualizationScheduler::ZelVisualizationScheduler() : multiProcessingMode(DecideMultiProcessingMode()) {}
+ZelVisualizationScheduler::ZelVisualizationScheduler()
+    : multiProcessingMode(DecideMultiProcessingMode()), m_frameManager(new ZelFrameManager)
+{
+}
 
 ZelVisualizationScheduler::~ZelVisualizationScheduler()
 {
+    // What ends with the last frames may ask for the scheduler: it gets this one, which takes no requests any more.
+    m_frameManager.reset();
+    ManageCurrentDestroyedCache();
     s_instance = nullptr;
-    SetCacheOfDestroyedElements(nullptr);
 }
 
 void ZelVisualizationScheduler::Release()
 {
     if (--m_references == 0) delete this;
+}
+
+// --- Frames ---
+
+void ZelVisualizationScheduler::DrawRequest(ZelGraphicWindow* window)
+{
+    if (!m_drawRequestLock && m_frameManager) m_frameManager->DrawRequest(window);
+}
+void ZelVisualizationScheduler::DoDrawJob()
+{
+    if (m_frameManager) m_frameManager->DoDrawJob();
+}
+void ZelVisualizationScheduler::SetAppContext(_XtAppStruct* context)
+{
+    if (m_frameManager) m_frameManager->SetAppContext(context);
+}
+void ZelVisualizationScheduler::SetNewAlgoOnGW(ZelGraphicWindow* window)
+{
+    if (m_frameManager) m_frameManager->SetNewAlgoOnGW(window);
 }
 
 // --- Deferred destruction ---
@@ -104,24 +131,39 @@ int ZelVisualizationScheduler::DestroyNewedFloat(float* array)
                  [](void* object) { delete[] static_cast<float*>(object); });
 }
 
-void ZelVisualizationScheduler::SetCacheOfDestroyedElements(ZelCacheOfDestroyedElements* cache)
+void ZelVisualizationScheduler::ManageCurrentDestroyedCache()
 {
-    auto next = ZelRef<ZelCacheOfDestroyedElements>::Share(cache);
-    std::scoped_lock lock(s_cacheLock);
-    if (s_manualLocks == 0) std::swap(CurrentCache(), next);
+    static const list<ZelGWFrames> none;
+    const list<ZelGWFrames>& windows = m_frameManager ? m_frameManager->GiveAllFrames() : none;
+    ZelRef<ZelCacheOfDestroyedElements> old, current;
+    {
+        // While somebody holds a manual lock the cache stays, and the frames share it.
+        std::scoped_lock lock(s_cacheLock);
+        s_framesInFlight = windows.Count() > 0;
+        if (s_manualLocks == 0) {
+            std::swap(CurrentCache(), old);
+            if (s_framesInFlight)
+                CurrentCache() = ZelRef<ZelCacheOfDestroyedElements>::Take(new ZelCacheOfDestroyedElements);
+        }
+        current = CurrentCache();
+    }
+    for (int i = 0; i < windows.Count(); ++i)
+        for (int j = 0; j < windows[i]->GetNbFrames(); ++j) {
+            ZelPassIterator& frame = *(*windows[i])[j];
+            if (!frame.IsWaiting()) frame.HandleDestroyedCache(current.Get());
+        }
 }
 
 void ZelVisualizationScheduler::LockCachedDestructions()
 {
     std::scoped_lock lock(s_cacheLock);
-    if (s_manualLocks++ > 0) return;
-    s_madeForLock = !CurrentCache();
-    if (s_madeForLock) CurrentCache() = ZelRef<ZelCacheOfDestroyedElements>::Take(new ZelCacheOfDestroyedElements);
+    ++s_manualLocks;
+    if (!CurrentCache()) CurrentCache() = ZelRef<ZelCacheOfDestroyedElements>::Take(new ZelCacheOfDestroyedElements);
 }
 
 void ZelVisualizationScheduler::UnlockCachedDestructions()
 {
     ZelRef<ZelCacheOfDestroyedElements> ended;
     std::scoped_lock lock(s_cacheLock);
-    if (s_manualLocks > 0 && --s_manualLocks == 0 && s_madeForLock) std::swap(CurrentCache(), ended);
+    if (s_manualLocks > 0 && --s_manualLocks == 0 && !s_framesInFlight) std::swap(CurrentCache(), ended);
 }

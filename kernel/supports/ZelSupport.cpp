@@ -8,7 +8,7 @@
 #include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/interaction/ZelFrameEvents.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -133,6 +133,11 @@ void ZelSupport::DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoint
     if (render.IsDrawingRender() && !m_drawingRepPath) SaveRenderBuffer();
     render.DrawFurtive(viewpoints, m_stereoMode, m_stereoValue);
     render.DrawDialog(viewpoints, 0, m_stereoValue);
+}
+
+void ZelSupport::ResetDL(list<ZelViewpoint>& viewpoints)
+{
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->ResetFilledDisplayLists();
 }
 
 void ZelSupport::Drawing(list<ZelViewpoint>&)

@@ -123,6 +123,7 @@ public:
     // The main scene, then furtive elements, then dialogs.
     virtual void DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints);
     virtual void Drawing(list<ZelViewpoint>& viewpoints); // draws nothing any more
+    void ResetDL(list<ZelViewpoint>& viewpoints);         // gives back the display lists that a culling has filled
     // One whole frame on the calling thread, past the frame manager; nothing without a tree of passes. A viewpoint is
     // shown in place of those of the support.
     void DoDrawJob() { DrawSceneDirectly(nullptr, 0); }

@@ -66,6 +66,7 @@ Zel2DViewpoint* Zel2DViewpoint::FullClone()
     copy->m_bags->main.AddChild(m_bags->main);
     copy->m_bags->furtive.AddChild(m_bags->furtive);
     copy->m_bags->highlight.AddChild(m_bags->highlight);
+    copy->SetDisplayListPool(GetDisplayListPool());
     return copy;
 }
 

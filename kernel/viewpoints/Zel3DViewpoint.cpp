@@ -117,6 +117,7 @@ Zel3DViewpoint* Zel3DViewpoint::FullClone()
     copy->m_bags->dialog.AddChild(m_bags->dialog);
     copy->m_bags->furtive.AddChild(m_bags->furtive);
     copy->m_bags->highlight.AddChild(m_bags->highlight);
+    copy->SetDisplayListPool(GetDisplayListPool()); // frames draw clones: the lists keep their memory
     return copy;
 }
 

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "platform/framework/ZelList.h"
+#include "platform/framework/ZelRef.h"
+
+#include <memory>
+#include <vector>
+
+class ZelERunGraphics;
+class ZelGWFrames;
+class ZelGraphicWindow;
+class ZelPassLauncher;
+struct _WidgetRec; // behind the Widget, XtAppContext and XEvent of the X headers, which stay out of here
+struct _XtAppStruct;
+union _XEvent;
+
+// Turns draw requests into frames. All requests for a window between two turns give one frame; a message to a hidden
+// window of its own makes the event loop of the application call the next turn, which takes every pending frame on by
+// one step. Used on the thread of the event loop only.
+//
+// Callbacks and passes may end windows and viewers, ask for frames and even for another turn: what a turn uses lives
+// until its end.
+class ZelFrameManager {
+public:
+    ZelFrameManager();
+    ZelFrameManager(const ZelFrameManager&) = delete;
+    ZelFrameManager& operator=(const ZelFrameManager&) = delete;
+    virtual ~ZelFrameManager();
+
+    void DrawRequest(ZelGraphicWindow* window);
+    void DoDrawJob(); // a turn; nothing when a pass calls it
+    void EventLoopCB() { DoDrawJob(); }
+    bool IsEventPending() const { return m_eventPending; } // a message is on its way
+
+    void SetNewAlgoOnGW(ZelGraphicWindow* window); // a new tree of passes at once
+    void ReinitGWFrames(ZelGraphicWindow* window); // the frame that waits starts from the window's present tree
+    void ResetAndRedraw();                         // drops what is pending, and draws those windows anew
+    void UnregisterGW(ZelGraphicWindow* window);   // every window at its end
+
+    ZelGWFrames* GetGWIteratorList(ZelGraphicWindow* window) const; // null: nothing pending
+    const list<ZelGWFrames>& GiveAllFrames() const { return m_windowFrames; }
+
+    // --- Event loop (ZelFrameManagerEvents.cpp) ---
+    void SetAppContext(_XtAppStruct* context); // the first one counts
+    void InitEventLoopCB();                    // also by the first draw request after that
+    void ReleaseEventLoopCB();                 // frames then run only when somebody calls a turn
+    void SendEventInEventLoop(ZelGraphicWindow* window);
+    static void InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event);
+
+private:
+    class Turn;
+
+    void RunGraphics(Turn& turn);
+    void QueueFrame(ZelGraphicWindow& window);
+    void SendEvents(const list<ZelGraphicWindow>& windows, void (*send)(ZelGraphicWindow& window, bool first));
+    void Trace() const;
+
+    list<ZelGWFrames> m_windowFrames; // owned, by first request
+    std::unique_ptr<ZelPassLauncher> m_passLauncher;
+    std::unique_ptr<ZelERunGraphics> m_runStrategy;
+    std::vector<ZelRef<ZelGraphicWindow>> m_heldWindows; // by the turns that run, the innermost one's last
+    bool m_running = false;                              // passes run
+    bool m_resetAfterRun = false;
+    bool m_eventPending = false;
+
+    _XtAppStruct* m_appContext = nullptr;
+    bool m_eventLoopReady = false;
+    _WidgetRec* m_hiddenShell = nullptr; // receives the messages
+    unsigned long m_wakeUpAtom = 0;
+};

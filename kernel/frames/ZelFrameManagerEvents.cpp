@@ -1,0 +1,71 @@
+#include "kernel/frames/ZelFrameManager.h"
+#include "platform/commands/ZelRecord.h"
+
+#include <X11/Shell.h>
+#include <X11/StringDefs.h>
+
+namespace {
+void Interpret(Widget widget, XtPointer manager, XEvent* event, Boolean*)
+{
+    ZelFrameManager::InterpretClientMessageEvent(widget, manager, event);
+}
+}
+
+void ZelFrameManager::SetAppContext(_XtAppStruct* context)
+{
+    if (!m_appContext) m_appContext = context;
+}
+
+void ZelFrameManager::InitEventLoopCB()
+{
+    if (!m_appContext || m_eventLoopReady) return;
+    Display** displays = nullptr;
+    Cardinal count = 0;
+    XtGetDisplays(m_appContext, &displays, &count);
+    Display* display = count ? displays[0] : nullptr;
+    XtFree(reinterpret_cast<char*>(displays));
+    if (!display) return;
+
+    char name[] = "zelFrames", className[] = "ZelFrames";
+    Arg arguments[3];
+    XtSetArg(arguments[0], XtNmappedWhenManaged, False);
+    XtSetArg(arguments[1], XtNwidth, 1); // without a size the toolkit ends the process
+    XtSetArg(arguments[2], XtNheight, 1);
+    m_hiddenShell = XtAppCreateShell(name, className, applicationShellWidgetClass, display, arguments, 3);
+    XtRealizeWidget(m_hiddenShell);
+    XtAddEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
+    m_wakeUpAtom = XInternAtom(display, "AtomID", False);
+    m_eventLoopReady = true;
+}
+
+void ZelFrameManager::ReleaseEventLoopCB()
+{
+    if (!m_hiddenShell) return;
+    XtRemoveEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
+    XtDestroyWidget(m_hiddenShell);
+    m_hiddenShell = nullptr;
+}
+
+void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
+{
+    // A replayed session calls the turns itself.
+    const ZelRecord* record = ZelRecord::GetMain();
+    if (!window || !m_hiddenShell || !record || record->RecordMod() == 2) return;
+
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.send_event = True;
+    event.xclient.display = XtDisplay(m_hiddenShell);
+    event.xclient.window = XtWindow(m_hiddenShell);
+    event.xclient.message_type = m_wakeUpAtom;
+    event.xclient.format = 32;
+    XSendEvent(event.xclient.display, event.xclient.window, True, NoEventMask, &event);
+    m_eventPending = true;
+}
+
+void ZelFrameManager::InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event)
+{
+    auto* frames = static_cast<ZelFrameManager*>(manager);
+    if (!frames || !event || !frames->m_hiddenShell || event->type != ClientMessage) return;
+    if (event->xclient.message_type == frames->m_wakeUpAtom) frames->DoDrawJob();
+}

@@ -1,0 +1,27 @@
+#include "kernel/frames/ZelGWFrames.h"
+
+#include "kernel/frames/ZelPassIterator.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+
+void ZelGWFrames::operator+=(ZelPassIterator* frame)
+{
+    if (frame && m_frames.Locate(frame) < 0) m_frames.Append(frame);
+}
+
+void ZelGWFrames::Empty()
+{
+    while (const int count = m_frames.Count()) delete m_frames.RemoveAt(count - 1);
+}
+
+int ZelGWFrames::GetTheWaitingNewFrame() const
+{
+    for (int i = 0; i < m_frames.Count(); ++i)
+        if (m_frames[i]->IsWaiting()) return i;
+    return -1;
+}
+
+void ZelGWFrames::InitFrameData()
+{
+    const int waiting = GetTheWaitingNewFrame();
+    if (m_window && waiting >= 0) m_window->InitAlgoData(m_frames[waiting]->GetFrameData());
+}

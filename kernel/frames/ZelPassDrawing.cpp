@@ -1,0 +1,28 @@
+#include "kernel/frames/ZelPassDrawing.h"
+
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelSupport.h"
+
+ZelPassDrawing::ZelPassDrawing(ZelSupport* support, const char* name) : ZelPass(support, name)
+{
+    UseGraphicsPipe();
+    LockSupport(); // until the buffers are swapped
+}
+
+void ZelPassDrawing::Execute(ZelFrameData* frame)
+{
+    if (!m_support || !frame || !m_support->SetContext()) return;
+    list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
+
+    if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
+        render->SetGPUStorageManager(frame->GetGPUStorageManager());
+        render->SetTexturesStorageManager(frame->GetTexturesStorageManager());
+        m_support->DrawWithRender(*render, viewpoints);
+    }
+
+    // Blended shadows are drawn from the same lists; those go with the frame.
+    const bool blendsShadows = m_support->GetShadowOnFlag() == 1 && m_support->GetShadowVersion() == 5;
+    if (!blendsShadows) m_support->ResetDL(viewpoints);
+    m_support->UnsetContext();
+}

@@ -1,0 +1,252 @@
+// From draw requests to frames, and who lives how long meanwhile.
+#include "TestWindows.h"
+
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelRecord.h"
+
+namespace {
+// Calls the test when a window sends an event.
+class Listener : public ZelEventSubscriber {
+public:
+    void Listen(TestWindow& window, const char* event, std::function<void()> action)
+    {
+        actions.push_back(std::move(action));
+        AddCallback(&window, event, &Listener::Hear, reinterpret_cast<void*>(actions.size() - 1));
+    }
+    void Hear(const char*, void*, ZelNotification*, void* index, ZelCallback)
+    {
+        const std::function<void()> action = actions[reinterpret_cast<size_t>(index)];
+        action();
+    }
+    std::vector<std::function<void()>> actions;
+};
+
+TEST_F(Frames, RequestsBetweenTwoTurnsGiveOneFrame)
+{
+    auto a = Open("a"), b = Open("b");
+    for (int i = 0; i < 10; ++i) Scheduler().DrawRequest(a.Get());
+    EXPECT_EQ(CountFrames(a.Get()), 1);
+    EXPECT_EQ(Turn(), "a1 ");
+
+    // The frame has started: what changes now needs another one, which starts when no frame is on its way.
+    Scheduler().DrawRequest(b.Get());
+    Scheduler().DrawRequest(a.Get());
+    Scheduler().DrawRequest(a.Get());
+    EXPECT_EQ(CountFrames(a.Get()), 2);
+    EXPECT_EQ(Turn(), "a2 ");
+    EXPECT_EQ(Turn() + Turn() + Turn() + Turn() + Turn(), "b1 b2 a1 a2 ");
+
+    Scheduler().LockDrawRequest(1);
+    Scheduler().DrawRequest(a.Get());
+    EXPECT_EQ(CountFrames(a.Get()), 0);
+    Scheduler().LockDrawRequest(0);
+    Scheduler().DrawRequest(a.Get());
+    EXPECT_EQ(CountFrames(a.Get()), 1);
+}
+
+TEST_F(Frames, WindowsTellWhatTheirFramesDid)
+{
+    auto a = Open("a"), b = Open("b");
+    Listener listener;
+    for (TestWindow* window : {a.Get(), b.Get()}) {
+        listener.Listen(*window, ZelGraphicWindow::GRAPHICWINDOW_SWAP(), [=] { s_log += window->name + "Swap "; });
+        listener.Listen(*window, ZelGraphicWindow::GRAPHICWINDOW_UPDATE(), [=] { s_log += window->name + "Update "; });
+    }
+    Scheduler().DrawRequest(b.Get());
+    EXPECT_EQ(Turn(), "b1 bUpdate ");
+    Scheduler().DrawRequest(a.Get());
+    EXPECT_EQ(Turn(), "b2 bSwap bUpdate ");
+    ASSERT_NE(b->GetLastFrameData(), nullptr);
+    EXPECT_EQ(a->GetLastFrameData(), nullptr);
+
+    // A recorded session ends all frames in one turn.
+    ZelRecord record(1), *before = ZelRecord::GetMain();
+    ZelRecord::SetMain(&record);
+    Scheduler().DrawRequest(b.Get());
+    EXPECT_EQ(Turn(), "a1 a2 b1 b2 aSwap bSwap aUpdate bUpdate ");
+    ZelRecord::SetMain(nullptr);
+    Scheduler().DrawRequest(b.Get());
+    EXPECT_EQ(Turn(), "b1 bUpdate ");
+    ZelRecord::SetMain(before);
+}
+
+TEST_F(Frames, ANewTreeServesTheFramesThatHaveNotStarted)
+{
+    auto window = Open("w");
+    Scheduler().DrawRequest(window.Get());
+    Turn();
+    Scheduler().DrawRequest(window.Get());
+
+    factory->build = [](ZelSupport& support, ZelPassContainerGeneral& root) {
+        root.AddChildPass(new TestPass(&support, "new"));
+    };
+    window->SetUpdatePassAlgoFlag(1);
+    EXPECT_EQ(Turn(), "w2 ");
+    EXPECT_EQ(Turn(), "wnew ");
+    EXPECT_EQ(CountFrames(window.Get()), 0);
+}
+
+TEST_F(Frames, EditsDropWhatIsPendingAndDrawAnew)
+{
+    auto window = Open("w");
+    bool edit = false;
+    factory->work = [&edit](TestWindow&, ZelFrameData&) {
+        if (std::exchange(edit, false)) Scheduler().GetFrameManager()->ResetAndRedraw();
+    };
+    window->SetUpdatePassAlgoFlag(1);
+    Scheduler().DrawRequest(window.Get());
+    Turn();
+    Scheduler().DrawRequest(window.Get());
+    Scheduler().GetFrameManager()->ResetAndRedraw();
+    EXPECT_EQ(CountFrames(window.Get()), 1);
+    edit = true; // from inside a pass of the very frame
+    EXPECT_EQ(Turn(), "w1 ");
+    EXPECT_EQ(Turn() + Turn(), "w1 w2 ");
+    EXPECT_EQ(CountFrames(window.Get()), 0);
+}
+
+// --- Death, with frames pending and from inside callbacks ---
+
+TEST_F(Frames, AWindowTakesItsPendingFramesWithIt)
+{
+    auto a = Open("a"), b = Open("b");
+    Scheduler().DrawRequest(a.Get());
+    Scheduler().DrawRequest(b.Get());
+    Turn(); // a frame of b is on its way
+    b = {};
+    EXPECT_EQ(TestWindow::alive, 1);
+    EXPECT_EQ(Turn() + Turn() + Turn(), "a1 a2 ");
+}
+
+TEST_F(Frames, CallbacksMayCloseAnyWindow)
+{
+    // Whoever calls back, both windows go: the one that calls and the other one, which has a frame on its way too.
+    enum Moment { InFirstPass, InLastPass, AtSwap, AtUpdate };
+    for (Moment moment : {InFirstPass, InLastPass, AtSwap, AtUpdate}) {
+        auto a = Open("a"), b = Open("b");
+        const auto close = [&] { a = b = {}; };
+        factory->build = [&](ZelSupport& support, ZelPassContainerGeneral& root) {
+            for (Moment pass : {InFirstPass, InLastPass})
+                root.AddChildPass(new TestPass(&support, "", [=](TestWindow&, ZelFrameData&) {
+                    if (pass == moment) close();
+                }));
+        };
+        Listener listener;
+        for (TestWindow* window : {a.Get(), b.Get()}) {
+            if (moment == AtSwap) listener.Listen(*window, ZelGraphicWindow::GRAPHICWINDOW_SWAP(), close);
+            if (moment == AtUpdate) listener.Listen(*window, ZelGraphicWindow::GRAPHICWINDOW_UPDATE(), close);
+            window->SetUpdatePassAlgoFlag(1);
+            Scheduler().DrawRequest(window);
+        }
+        for (int i = 0; i < 4 && TestWindow::alive; ++i) Turn();
+        EXPECT_EQ(TestWindow::alive, 0) << moment;
+    }
+}
+
+TEST_F(Frames, ACallbackMayAskForAnotherTurn)
+{
+    auto a = Open("a"), b = Open("b");
+    Listener listener;
+    listener.Listen(*a, ZelGraphicWindow::GRAPHICWINDOW_UPDATE(), [] { Scheduler().DoDrawJob(); });
+    factory->work = [](TestWindow&, ZelFrameData&) { Scheduler().DoDrawJob(); }; // would run this pass again
+    for (TestWindow* window : {b.Get(), a.Get()}) {
+        window->SetUpdatePassAlgoFlag(1);
+        Scheduler().DrawRequest(window);
+    }
+    EXPECT_EQ(Turn(), "a1 a2 b1 ");
+}
+
+TEST_F(Frames, TheLastWindowTakesTheSchedulerWithItAndTheNextOneFindsANewOne)
+{
+    auto window = Open("w");
+    Scheduler().DrawRequest(window.Get());
+    Scheduler().LockDrawRequest(1);
+    window = {};
+    window = Open("w");
+    EXPECT_EQ(Scheduler().IsDrawLocked(), 0);
+    EXPECT_EQ(Scheduler().GetFrameManager()->GiveAllFrames().Count(), 0);
+}
+
+TEST_F(Frames, AFrameDrawsItsViewpointsThoughTheyAreGone)
+{
+    auto window = Open("w");
+    auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    viewpoint->SetMainViewpoint(1);
+    viewpoint->AddRef();
+    window->AddViewpoint(viewpoint.Get(), 1);
+    factory->work = [](TestWindow&, ZelFrameData& frame) {
+        s_log += std::to_string(frame.GetMainViewpointList().Count());
+        s_log += std::to_string(frame.Get3DViewpointWithEffectList().Count()) + " ";
+        for (int i = 0; i < frame.GetMainViewpointList().Count(); ++i) frame.GetMainViewpointList()[i]->IsEmpty();
+    };
+    window->SetUpdatePassAlgoFlag(1);
+    Scheduler().DrawRequest(window.Get());
+    EXPECT_EQ(Turn(), "w1 11 ");
+    window->RemoveViewpoint(viewpoint.Get());
+    viewpoint->Release();
+    viewpoint = {};
+    EXPECT_EQ(Turn(), "w2 11 ");
+}
+
+// --- What is destroyed while frames may still draw it ---
+
+class Material : public ZelGraphicMaterial {
+public:
+    ~Material() override { s_log += "gone "; }
+    static void End() // as its last owner does
+    {
+        auto* material = new Material;
+        if (!ZelVisualizationScheduler::DestroyMaterial(material)) material->Release();
+    }
+};
+
+TEST_F(Frames, KeepWhatIsDestroyedUntilTheLastOneThatSawItHasEnded)
+{
+    auto a = Open("a"), b = Open("b");
+    Material::End();
+    EXPECT_EQ(TakeLog(), "gone ");
+
+    Scheduler().DrawRequest(a.Get());
+    Turn();
+    Scheduler().DrawRequest(b.Get()); // waits, so it never sees the material
+    Material::End();
+    EXPECT_EQ(TakeLog(), "");
+    EXPECT_EQ(Turn(), "a2 gone ");
+    EXPECT_EQ(Turn() + Turn(), "b1 b2 ");
+    Material::End();
+    EXPECT_EQ(TakeLog(), "gone ");
+}
+
+TEST_F(Frames, ManualLocksKeepWhatIsDestroyedToo)
+{
+    auto window = Open("w");
+    ZelVisualizationScheduler::UnlockCachedDestructions(); // once too often
+    ZelVisualizationScheduler::LockCachedDestructions();
+    ZelVisualizationScheduler::LockCachedDestructions();
+    Material::End();
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_EQ(TakeLog(), "");
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_EQ(TakeLog(), "gone ");
+
+    // A lock that outlives the frame under which it was taken
+    Scheduler().DrawRequest(window.Get());
+    Turn();
+    ZelVisualizationScheduler::LockCachedDestructions();
+    Material::End();
+    EXPECT_EQ(Turn(), "w2 ");
+    Material::End();
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_EQ(TakeLog(), "gone gone ");
+
+    // A frame that started under the lock and outlives it
+    ZelVisualizationScheduler::LockCachedDestructions();
+    Scheduler().DrawRequest(window.Get());
+    Turn();
+    Material::End();
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_EQ(TakeLog(), "");
+    EXPECT_EQ(Turn(), "w2 gone ");
+}
+}
