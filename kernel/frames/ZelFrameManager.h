@@ -44,6 +44,7 @@ public:
     void SetAppContext(_XtAppStruct* context); // the first one counts
     void InitEventLoopCB();                    // also by the first draw request after that
     void ReleaseEventLoopCB();                 // frames then run only when somebody calls a turn
+    void ForgetEventLoop();                    // its display has closed; the next window may bring another one
     void SendEventInEventLoop(ZelGraphicWindow* window);
     static void InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event);
 

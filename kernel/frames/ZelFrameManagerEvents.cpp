@@ -1,10 +1,22 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "platform/commands/ZelRecord.h"
 
+#include <X11/Xlibint.h>
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
 
 namespace {
+// The application may close its display before its last window ends. The shell is gone then, without a word from Xt.
+ZelFrameManager* s_listening = nullptr;
+Display* s_watched = nullptr;
+
+int ForgetDisplay(Display*, XExtCodes*)
+{
+    s_watched = nullptr;
+    if (s_listening) s_listening->ForgetEventLoop();
+    return 0;
+}
+
 void Interpret(Widget widget, XtPointer manager, XEvent* event, Boolean*)
 {
     ZelFrameManager::InterpretClientMessageEvent(widget, manager, event);
@@ -36,6 +48,11 @@ void ZelFrameManager::InitEventLoopCB()
     XtAddEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
     m_wakeUpAtom = XInternAtom(display, "AtomID", False);
     m_eventLoopReady = true;
+
+    s_listening = this;
+    if (s_watched == display) return;
+    s_watched = display;
+    XESetCloseDisplay(display, XAddExtension(display)->extension, ForgetDisplay);
 }
 
 void ZelFrameManager::ReleaseEventLoopCB()
@@ -44,6 +61,15 @@ void ZelFrameManager::ReleaseEventLoopCB()
     XtRemoveEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
     XtDestroyWidget(m_hiddenShell);
     m_hiddenShell = nullptr;
+    s_listening = nullptr;
+}
+
+void ZelFrameManager::ForgetEventLoop()
+{
+    m_hiddenShell = nullptr;
+    m_appContext = nullptr;
+    m_eventLoopReady = m_eventPending = false;
+    s_listening = nullptr;
 }
 
 void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)

@@ -135,11 +135,14 @@ void ZelVisualizationScheduler::ManageCurrentDestroyedCache()
 {
     static const list<ZelGWFrames> none;
     const list<ZelGWFrames>& windows = m_frameManager ? m_frameManager->GiveAllFrames() : none;
+    bool anyFrame = false;
+    for (int i = 0; i < windows.Count(); ++i) anyFrame |= windows[i]->GetNbFrames() > 0;
+
     ZelRef<ZelCacheOfDestroyedElements> old, current;
     {
         // While somebody holds a manual lock the cache stays, and the frames share it.
         std::scoped_lock lock(s_cacheLock);
-        s_framesInFlight = windows.Count() > 0;
+        s_framesInFlight = anyFrame;
         if (s_manualLocks == 0) {
             std::swap(CurrentCache(), old);
             if (s_framesInFlight)

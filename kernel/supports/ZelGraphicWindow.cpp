@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelMilliseconds.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -131,6 +132,8 @@ ZelGraphicWindow::ZelGraphicWindow(const ZelSupport& source) : ZelSupport(source
 
 ZelGraphicWindow::~ZelGraphicWindow()
 {
+    m_deprecated = 1;
+    ZelVisualizationScheduler::GetInstance()->GetFrameManager()->UnregisterGW(this);
     CancelAllDelayedCall();
     ForgetWidget();
     std::erase(LiveWindows(), this);
@@ -195,6 +198,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     m_widget = XgCreateDrawingArea(parent, const_cast<char*>("TesniArea"), arguments, XtNumber(arguments));
     if (!m_widget) return;
     m_appContext = XtWidgetToApplicationContext(m_widget);
+    ZelVisualizationScheduler::GetInstance()->SetAppContext(m_appContext);
 
     // Motif keeps the first button with Control for itself, but it selects.
     static const XtTranslations selection = XtParseTranslationTable("Ctrl<Btn1Down>: DrawingAreaInput()");

@@ -35,7 +35,7 @@ TEST_F(Frames, RequestsBetweenTwoTurnsGiveOneFrame)
     Scheduler().DrawRequest(a.Get());
     EXPECT_EQ(CountFrames(a.Get()), 2);
     EXPECT_EQ(Turn(), "a2 ");
-    EXPECT_EQ(Turn() + Turn() + Turn() + Turn() + Turn(), "b1 b2 a1 a2 ");
+    EXPECT_EQ(Turn(5), "b1 b2 a1 a2 ");
 
     Scheduler().LockDrawRequest(1);
     Scheduler().DrawRequest(a.Get());
@@ -102,7 +102,7 @@ TEST_F(Frames, EditsDropWhatIsPendingAndDrawAnew)
     EXPECT_EQ(CountFrames(window.Get()), 1);
     edit = true; // from inside a pass of the very frame
     EXPECT_EQ(Turn(), "w1 ");
-    EXPECT_EQ(Turn() + Turn(), "w1 w2 ");
+    EXPECT_EQ(Turn(2), "w1 w2 ");
     EXPECT_EQ(CountFrames(window.Get()), 0);
 }
 
@@ -116,7 +116,7 @@ TEST_F(Frames, AWindowTakesItsPendingFramesWithIt)
     Turn(); // a frame of b is on its way
     b = {};
     EXPECT_EQ(TestWindow::alive, 1);
-    EXPECT_EQ(Turn() + Turn() + Turn(), "a1 a2 ");
+    EXPECT_EQ(Turn(3), "a1 a2 ");
 }
 
 TEST_F(Frames, CallbacksMayCloseAnyWindow)
@@ -141,6 +141,7 @@ TEST_F(Frames, CallbacksMayCloseAnyWindow)
         }
         for (int i = 0; i < 4 && TestWindow::alive; ++i) Turn();
         EXPECT_EQ(TestWindow::alive, 0) << moment;
+        factory->build = {};
     }
 }
 
@@ -213,7 +214,7 @@ TEST_F(Frames, KeepWhatIsDestroyedUntilTheLastOneThatSawItHasEnded)
     Material::End();
     EXPECT_EQ(TakeLog(), "");
     EXPECT_EQ(Turn(), "a2 gone ");
-    EXPECT_EQ(Turn() + Turn(), "b1 b2 ");
+    EXPECT_EQ(Turn(2), "b1 b2 ");
     Material::End();
     EXPECT_EQ(TakeLog(), "gone ");
 }

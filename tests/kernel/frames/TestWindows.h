@@ -85,9 +85,9 @@ protected:
         const ZelGWFrames* frames = Scheduler().GetFrameManager()->GetGWIteratorList(window);
         return frames ? frames->GetNbFrames() : 0;
     }
-    static std::string Turn()
+    static std::string Turn(int count = 1)
     {
-        Scheduler().DoDrawJob();
+        while (count-- > 0) Scheduler().DoDrawJob();
         return TakeLog();
     }
 

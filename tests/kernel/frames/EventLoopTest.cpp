@@ -1,0 +1,63 @@
+// Frames from the event loop of an application.
+#include "TestWindows.h"
+
+#include "platform/commands/ZelRecord.h"
+#include "tests/support/Desktop.h"
+
+namespace {
+ZelFrameManager& Manager() { return *ZelVisualizationScheduler::GetInstance()->GetFrameManager(); }
+
+TEST_F(Frames, TheEventLoopRunsThemToTheirEnd)
+{
+    Desktop desktop;
+    Desktop::UseDefaultVisual(desktop.display);
+    auto window = Open("w");
+    window->Create(desktop.area);
+    desktop.Settle();
+
+    for (int i = 0; i < 10; ++i) Scheduler().DrawRequest(window.Get());
+    EXPECT_TRUE(Manager().IsEventPending());
+    EXPECT_EQ(TakeLog(), "");
+    desktop.Settle();
+    EXPECT_EQ(TakeLog(), "w1 w2 ");
+    EXPECT_FALSE(Manager().IsEventPending());
+
+    // A replay calls the turns itself.
+    ZelRecord replay(2), *before = ZelRecord::GetMain();
+    ZelRecord::SetMain(&replay);
+    Scheduler().DrawRequest(window.Get());
+    desktop.Settle();
+    EXPECT_EQ(TakeLog(), "");
+    Manager().EventLoopCB();
+    EXPECT_EQ(TakeLog(), "w1 w2 ");
+    ZelRecord::SetMain(before);
+
+    // The last window closes in the turn that the event loop has called.
+    factory->work = [&](TestWindow&, ZelFrameData&) { window = {}; };
+    window->SetUpdatePassAlgoFlag(1);
+    Scheduler().DrawRequest(window.Get());
+    desktop.Settle();
+    EXPECT_EQ(TakeLog(), "w1 ");
+    EXPECT_EQ(TestWindow::alive, 0);
+}
+
+TEST_F(Frames, OutliveTheDisplay)
+{
+    auto first = Open("a"), second = Open("b");
+    {
+        Desktop desktop;
+        Desktop::UseDefaultVisual(desktop.display);
+        first->Create(desktop.area);
+        Scheduler().DrawRequest(first.Get());
+    }
+    EXPECT_EQ(Turn(2), "a1 a2 ");
+
+    Desktop desktop;
+    Desktop::UseDefaultVisual(desktop.display);
+    second->Create(desktop.area);
+    Scheduler().DrawRequest(second.Get());
+    desktop.Settle();
+    EXPECT_EQ(TakeLog(), "b1 b2 ");
+    first = second = {};
+}
+}
