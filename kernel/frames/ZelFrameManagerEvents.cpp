@@ -1,9 +1,9 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "platform/commands/ZelRecord.h"
 
-#include <X11/Xlibint.h>
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
+#include <X11/Xlibint.h>
 
 namespace {
 // The application may close its display before its last window ends. The shell is gone then, without a word from Xt.

@@ -4,7 +4,9 @@
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassClear.h"
 #include "kernel/frames/ZelPassContainer.h"
+#include "kernel/frames/ZelPassCulling.h"
 #include "kernel/frames/ZelPassDrawMap.h"
+#include "kernel/frames/ZelPassDrawing.h"
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -33,9 +35,15 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
     const bool ownsBuffers = !window || !window->GetVirtualWindow();
     const bool showsShadowMaps = support->GetShadowOnFlag() == 1 && support->GetShadowVersion() == 0;
     auto* root = new ZelPassContainerGeneral(support, "Main Container");
+    if (!showsShadowMaps) root->AddChildPass(new ZelPassCulling(support, "Culling"));
+
     auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
     if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(support, "Clear"));
-    if (showsShadowMaps) drawing->AddChildPass(new ZelPassDrawMap(support, "Draw Shadow Map"));
+    const char* name = support->GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
+    if (showsShadowMaps)
+        drawing->AddChildPass(new ZelPassDrawMap(support, "Draw Shadow Map"));
+    else
+        drawing->AddChildPass(new ZelPassDrawing(support, name));
     if (ownsBuffers) drawing->AddChildPass(new ZelPassSwap(support, "Swap"));
     root->AddChildPass(drawing);
 
@@ -49,5 +57,9 @@ void ZelSupportAlgoFactory::InitAlgoData(ZelSupport* support, ZelFrameData* fram
     if (!support || !frame) return;
     frame->SetAlgorithm(support->GetPassContainer());
     frame->SetMainViewpointList(support->GetViewpoints());
+
+    // Before any pass starts: passes of several frames may walk the same reps at the same time.
+    const list<ZelViewpoint>& viewpoints = support->GetViewpoints();
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->RefreshBoundingElement();
     if (ZelVisBeforeDrawDataManager* manager = ZelVisBeforeDrawDataManager::GetManager()) manager->Run();
 }

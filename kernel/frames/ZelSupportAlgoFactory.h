@@ -4,7 +4,6 @@
 
 class ZelFrameData;
 class ZelSupport;
-class ZelViewpoint;
 
 // Decides which passes the frames of a support run. One serves all supports; ZelSupport::SetAlgoFactory installs a
 // derived one with other trees.
@@ -14,7 +13,6 @@ class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
 
     virtual void CreateSupportAlgo(ZelSupport* support);         // a new tree from the support's present settings
     void InitAlgoData(ZelSupport* support, ZelFrameData* frame); // before the frame's first pass
-    HRESULT UpdatePathOfHighlight(ZelViewpoint* viewpoint);      // E_FAIL: a highlighted path is gone and isn't drawn
 
 private:
     const bool m_multiThreadCulling;

@@ -1,13 +1,11 @@
 #include "kernel/supports/ZelSupport.h"
 
-#include "kernel/render/ZelCullingRender.h"
-#include "kernel/render/ZelDrawRender.h"
-
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
