@@ -4,6 +4,7 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFixedPlan.h"
 #include "kernel/vertexbuffers/ZelViz3DLODFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -19,6 +20,7 @@ ZelVizPrimitive* NewPrimitive(unsigned char tag)
     case ZelVizTagLine: return new ZelViz3DLine;
     case ZelVizTagLODFace: return new ZelViz3DLODFace;
     case ZelVizTagMarker: return new ZelViz3DMarker;
+    case ZelVizTagFixedPlan: return new ZelViz3DFixedPlan;
     default: return nullptr;
     }
 }

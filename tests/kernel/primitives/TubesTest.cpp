@@ -157,8 +157,7 @@ TEST(Tubes, ReadBackAndSurviveDamagedRecords)
             const Mesh mesh(*made); // whatever it holds now can be read
             float* coordinates = nullptr;
             made->GetTextureCoordinates(&coordinates);
-            if (coordinates)
-                EXPECT_TRUE(std::all_of(coordinates, coordinates + mesh.vertexFloats, [](float) { return true; }));
+            const std::vector<float> all(coordinates, coordinates + (coordinates ? mesh.vertexFloats : 0));
             return made;
         };
         const auto copy = read(record);

@@ -1,0 +1,263 @@
+#include "kernel/reps/Zel3DCustomRep.h"
+
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DFixedPlanGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+
+#include <algorithm>
+
+// --- Entries ---
+
+Zel3DCustomRep::Zel3DCustomRep() { m_bounds.SetState(ZelBoundingElement::Unbounded); }
+
+Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set) : Zel3DCustomRep()
+{
+    Zel3DCustomRep::AddGP(gp, set);
+}
+
+Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set, ZelModelIdentificator& id,
+                               void* controller)
+    : Zel3DRep(id, controller)
+{
+    m_bounds.SetState(ZelBoundingElement::Unbounded);
+    Zel3DCustomRep::AddGP(gp, set);
+}
+
+Zel3DCustomRep::~Zel3DCustomRep()
+{
+    std::vector<ZelGraphicPrimitive*> gps;
+    for (const Entry& entry : m_entries) gps.push_back(entry.gp);
+    std::sort(gps.begin(), gps.end());
+    gps.erase(std::unique(gps.begin(), gps.end()), gps.end());
+    for (ZelGraphicPrimitive* gp : gps) ZelGraphicPrimitive::Destroy(gp);
+}
+
+std::vector<Zel3DCustomRep::Entry>::iterator Zel3DCustomRep::FindLast(const ZelGraphicPrimitive* gp)
+{
+    const auto found =
+        std::find_if(m_entries.rbegin(), m_entries.rend(), [gp](const Entry& entry) { return entry.gp == gp; });
+    return found == m_entries.rend() ? m_entries.end() : std::prev(found.base());
+}
+
+void Zel3DCustomRep::AddGP(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
+{
+    if (gp) m_entries.push_back({gp, std::make_unique<ZelGraphicAttributeSet>(set)});
+}
+
+void Zel3DCustomRep::RemoveGP(ZelGraphicPrimitive* gp)
+{
+    if (const auto entry = FindLast(gp); entry != m_entries.end()) m_entries.erase(entry);
+}
+
+void Zel3DCustomRep::Modify(ZelGraphicPrimitive* former, ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* set)
+{
+    const auto entry = FindLast(former);
+    if (!gp || entry == m_entries.end()) return;
+    entry->gp = gp;
+    if (set) entry->attributes = std::make_unique<ZelGraphicAttributeSet>(*set);
+}
+
+void Zel3DCustomRep::IncreaseLists(int count)
+{
+    if (count > 0) m_entries.reserve(m_entries.size() + size_t(count));
+}
+
+ZelGraphicPrimitive* Zel3DCustomRep::GetGP(const int index) const
+{
+    return index >= 0 && index < int(m_entries.size()) ? m_entries[size_t(index)].gp : nullptr;
+}
+
+ZelGraphicAttributeSet* Zel3DCustomRep::GetAttribut(const int index) const
+{
+    static ZelGraphicAttributeSet none;
+    if (m_entries.empty()) return &none;
+    return m_entries[index >= 0 && index < int(m_entries.size()) ? size_t(index) : 0].attributes.get();
+}
+
+void Zel3DCustomRep::SetPickMode(unsigned int mode)
+{
+    Zel3DRep::SetPickMode(mode);
+    for (Entry& entry : m_entries) entry.attributes->SetPickMode(mode);
+}
+
+void Zel3DCustomRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
+{
+    if (!mapping) return;
+    for (const Entry& entry : m_entries) entry.gp->ComputeTextureCoordinates(*mapping);
+}
+
+// --- Drawing ---
+
+class Zel3DCustomRep::Drawing {
+public:
+    Drawing(Zel3DCustomRep& rep, ZelRender& render) : m_rep(rep), m_render(render) {}
+    bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
+    bool HasDetailInBox();
+    void DrawWhole();
+    void DrawForPath(const ZelRepPath& path);
+
+private:
+    static ZelGeometryKind KindOf(const Entry& entry) { return entry.attributes->GetGeometryKind(); }
+    bool IsFilteredOut(const Entry& entry) const; // reps in the drafting context hide some kinds of primitives
+    bool IsDeferrable(const Entry& entry) const;
+    bool IsVisible(int index);
+    void DrawIfVisible(int index)
+    {
+        if (IsVisible(index)) m_rep.m_entries[size_t(index)].gp->Draw(m_render);
+    }
+    void DrawAroundHiddenLines();
+    void DrawForPath(int index, bool isWhole, bool isFurtive);
+
+    Zel3DCustomRep& m_rep;
+    ZelRender& m_render;
+};
+
+bool Zel3DCustomRep::Drawing::IsFilteredOut(const Entry& entry) const
+{
+    constexpr int filteredContext = 2;
+    if (m_rep.GetNamingContext() != filteredContext) return false;
+    return (Shows(ZelViewContextFilter3) && entry.gp->IsAKindOf(Zel3DMarkerGP::MetaObject())) ||
+           (Shows(ZelViewContextFilter2) && entry.gp->IsAKindOf(Zel3DFixedPlanGP::MetaObject()));
+}
+
+// What a render of hidden lines works out itself, once it has the rep.
+bool Zel3DCustomRep::Drawing::IsDeferrable(const Entry& entry) const
+{
+    for (const ZelMetaClass* kind : {Zel3DLineGP::MetaObject(), Zel3DFaceGP::MetaObject(),
+                                     Zel3DCylinderGP::MetaObject(), Zel3DCurvedPipeGP::MetaObject()})
+        if (entry.gp->IsAKindOf(kind)) return true;
+    return IsFilteredOut(entry);
+}
+
+bool Zel3DCustomRep::Drawing::IsVisible(int index)
+{
+    const ZelGraphicAttributeSet& set = *m_rep.m_entries[size_t(index)].attributes;
+    return m_render.IsDrawable(set, index) && !(m_render.IsShowSpace() && set.IsHidden());
+}
+
+bool Zel3DCustomRep::Drawing::HasDetailInBox()
+{
+    for (int i = 0; i < m_rep.GetGPSize(); ++i)
+        if (IsVisible(i) && m_rep.m_entries[size_t(i)].gp->DetailCulling(&m_render)) return true;
+    return false;
+}
+
+void Zel3DCustomRep::Drawing::DrawAroundHiddenLines()
+{
+    const bool allDeferred = ZelGetAllZBufferElementMode() != 0;
+    bool isDeferred = false;
+    std::vector<int> solid;
+    for (int i = 0; i < m_rep.GetGPSize(); ++i) {
+        const Entry& entry = m_rep.m_entries[size_t(i)];
+        if (!IsDeferrable(entry))
+            DrawIfVisible(i);
+        else if (allDeferred || KindOf(entry) != ZelKindNone)
+            isDeferred = true;
+        else
+            solid.push_back(i);
+    }
+    if (isDeferred) return m_render.AddInstance(&m_rep);
+    for (const int i : solid) DrawIfVisible(i);
+}
+
+void Zel3DCustomRep::Drawing::DrawWhole()
+{
+    const int count = m_rep.GetGPSize();
+    const bool isWire = !Shows(ZelViewFaces) && Shows(ZelViewEdges);
+    if (Shows(ZelViewOutlines)) {
+        {
+            const ZelViewModeScope scope(m_render);
+            m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
+            for (int i = 0; i < count; ++i)
+                if (!IsFilteredOut(m_rep.m_entries[size_t(i)])) DrawIfVisible(i);
+        }
+        if (m_render.IsDrawable(m_rep.m_attributes)) m_render.AddInstance(&m_rep);
+    } else if (Shows(ZelViewHiddenLineRemoval) && m_render.IsDrawable(ZelGraphicAttributeSet())) {
+        return DrawAroundHiddenLines();
+    }
+
+    const ZelViewModeScope scope(m_render);
+    m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
+    for (int i = 0; i < count; ++i) {
+        const Entry& entry = m_rep.m_entries[size_t(i)];
+        if (IsFilteredOut(entry)) continue;
+        if (isWire && KindOf(entry) >= ZelKindSkin) {
+            m_render.InheritElementType(ZelVizElementType::LineicElements, 1);
+            m_render.SetPolygonMode(1);
+            DrawIfVisible(i);
+            m_render.SetPolygonMode(0);
+            m_render.InheritElementType(ZelVizElementType::NoList, 0);
+        } else {
+            DrawIfVisible(i);
+        }
+    }
+}
+
+void Zel3DCustomRep::DrawShading(ZelRender& render, int inside)
+{
+    if (!OkToDraw(render, inside)) return;
+    Drawing drawing(*this, render);
+    if (ZelRepRender::GetBoxRender(&render) && !inside && !drawing.HasDetailInBox()) return;
+    constexpr unsigned int allModes = 0xFFFFF;
+    if (drawing.Shows(allModes)) drawing.DrawWhole();
+}
+
+// --- Drawing along a path ---
+
+void Zel3DCustomRep::Drawing::DrawForPath(int index, bool isWhole, bool isFurtive)
+{
+    using List = ZelVizElementType;
+    const Entry& entry = m_rep.m_entries[size_t(index)];
+    const ZelGeometryKind kind = KindOf(entry);
+    if (!m_render.IsDrawable(*entry.attributes, index) || IsFilteredOut(entry)) return;
+    if (kind < ZelKindSkin) {
+        const List lines = isFurtive ? List::FurtiveLineic : List::LineicElements;
+        m_render.InheritElementType(kind == ZelKindEdge ? lines : List::NoList, 1);
+        entry.gp->Draw(m_render);
+        return;
+    }
+    if (isFurtive) return;
+
+    // Picking takes faces as they are, but for those of a skin in a rep that is meant as a whole.
+    const bool isPicked = m_render.IsPicking() && !(isWhole && kind == ZelKindSkin);
+    if (ZelGetNoZBufferSelectionMode() || isPicked) {
+        m_render.InheritElementType(kind == ZelKindVolume ? List::ClosedFaces : List::OpenFaces, 1);
+        entry.gp->Draw(m_render);
+    } else {
+        m_render.InheritElementType(List::LineicElements, 1);
+        m_render.SetPolygonMode(1);
+        entry.gp->Draw(m_render);
+        m_render.SetPolygonMode(0);
+    }
+}
+
+void Zel3DCustomRep::Drawing::DrawForPath(const ZelRepPath& path)
+{
+    const list<int>& elements = path.GetSubElementList();
+    const int count = m_rep.GetGPSize();
+    const bool isWhole = elements.Count() == 0, isFurtive = path.GetFurtive() != 0;
+    for (int i = 0; isWhole && i < count; ++i) DrawForPath(i, true, isFurtive);
+    for (int e = 0; e < elements.Count(); ++e)
+        if (const int i = *elements[e]; i >= 0 && i < count) DrawForPath(i, false, isFurtive);
+    m_render.InheritElementType(ZelVizElementType::NoList, 1);
+}
+
+void Zel3DCustomRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    if (!IsVisitedBy(render) || render.FilterRepresentation(*this)) return;
+    if (OkToDraw(render, inside)) {
+        const unsigned int brackets = GetBracketsToOpen();
+        render.InheritAttributes(&m_attributes, int(brackets));
+        Drawing(*this, render).DrawForPath(path);
+        if (brackets) render.InheritAttributes(&m_attributes, int(ZelInheritanceEnd(brackets)));
+    }
+    render.EndFilterRepresentation(*this);
+}
