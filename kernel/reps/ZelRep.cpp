@@ -69,7 +69,7 @@ void ZelRep::Destroy()
 void ZelRep::LeaveParents()
 {
     while (ZelRep* parent = GetRepParents(GetNbParents() - 1)) {
-        RemoveParent(*parent);
+        ZelRep::RemoveParent(*parent); // an override may end the rep, which ends here already
         parent->ForgetChild(*this);
     }
 }
