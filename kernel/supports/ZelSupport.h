@@ -146,7 +146,7 @@ public:
     int GetMultiThreadCullingMode() const { return m_multiThreadCullingMode; }
     virtual void SetOcclusionMode(const short mode);
     virtual short GetOcclusionMode() const; // 0 in stereo and on small supports
-    // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the top. Made
+    // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the bottom up. Made
     // on first use, with 1 (nothing drawn) everywhere.
     static constexpr int OcclusionLevelCount = 5;
     static constexpr int GetOcclusionMapSize(int level) { return 128 >> level; }

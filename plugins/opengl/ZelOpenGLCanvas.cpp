@@ -3,6 +3,7 @@
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 #include <vector>
@@ -62,7 +63,7 @@ void ZelOpenGLCanvas::Clear(unsigned int mask, const float (&color)[4], int sten
 }
 
 // The fixed pipeline is enough here. Its matrices stay what they are in the beginning, as nothing else uses them.
-void ZelOpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float width, float height)
+void ZelOpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength)
 {
     m_context.FlushDrawing();
     while (glGetError() != GL_NO_ERROR) {}
@@ -82,7 +83,8 @@ void ZelOpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float 
     glViewport(0, 0, m_target->GetWidth(), m_target->GetHeight());
     for (const GLenum off : {GL_DEPTH_TEST, GL_CULL_FACE, GL_SCISSOR_TEST, GL_STENCIL_TEST}) glDisable(off);
     glEnable(kind);
-    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glColor4f(strength, strength, strength, strength);
     glBegin(GL_TRIANGLE_STRIP);
     for (const int corner : {0, 1, 2, 3}) {
         const int u = corner & 1, v = corner >> 1;
@@ -92,6 +94,36 @@ void ZelOpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float 
     }
     glEnd();
     glPopAttrib();
+}
+
+void ZelOpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float width, float height)
+{
+    DrawTexture(texture, x, y, width, height, 1);
+}
+
+void ZelOpenGLCanvas::AddSample(int sample, int count)
+{
+    if (count < 2) return;
+    ZelOpenGLPicture& picture = *m_target;
+    const int width = picture.GetWidth(), height = picture.GetHeight();
+    if (!m_samples || m_samples->GetWidth() != width || m_samples->GetHeight() != height)
+        m_samples = std::make_unique<ZelOpenGLPicture>(m_context, width, height, ZelOpenGLPicture::Floats);
+    if (sample == 0) m_samples->Clear(GL_COLOR_BUFFER_BIT, {0, 0, 0, 0});
+
+    // Sums need floats: rounded to bytes, equal samples wouldn't give their own colour back.
+    m_context.GetStates().SuspendMasks();
+    glPushAttrib(GL_COLOR_BUFFER_BIT);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE);
+    Use(*m_samples);
+    DrawTexture(picture.GetColor(), 0, 0, float(width), float(height), 1 / float(count));
+    Use(picture);
+    if (sample == count - 1) {
+        glDisable(GL_BLEND);
+        DrawTexture(m_samples->GetColor(), 0, 0, float(width), float(height));
+    }
+    glPopAttrib();
+    m_context.GetStates().RestoreMasks();
 }
 
 // --- Copies ---
@@ -130,6 +162,25 @@ void ZelOpenGLCanvas::RestoreSprites()
 }
 
 // --- Reading ---
+
+void ZelOpenGLCanvas::ReadFarthestDepths(int size, float* depths)
+{
+    const int width = m_target->GetWidth(), height = m_target->GetHeight();
+    m_depths.resize(size_t(width) * size_t(height));
+    m_target->ReadDepths(0, 0, width, height, m_depths.data());
+    std::fill_n(depths, size * size, 0.f);
+    // A pixel that two cells share counts in both.
+    for (int row = 0; row < size; ++row)
+        for (int y = row * height / size; y < ((row + 1) * height + size - 1) / size; ++y) {
+            const float* const line = &m_depths[size_t(y) * size_t(width)];
+            for (int column = 0; column < size; ++column) {
+                const float* const begin = line + column * width / size;
+                const float* const end = line + ((column + 1) * width + size - 1) / size;
+                float& farthest = depths[row * size + column];
+                farthest = std::max(farthest, *std::max_element(begin, end));
+            }
+        }
+}
 
 ZelPixelImage* ZelOpenGLCanvas::ReadImage(int x, int y, int width, int height, ZelPixelImage* target, bool coverage)
 {

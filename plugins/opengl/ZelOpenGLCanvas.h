@@ -3,6 +3,7 @@
 #include "plugins/opengl/ZelOpenGLPicture.h"
 
 #include <memory>
+#include <vector>
 
 class ZelPixelImage;
 
@@ -28,6 +29,11 @@ public:
     // A texture over a rectangle of the picture, in pixels from the lower left corner.
     void DrawTexture(unsigned int texture, float x, float y, float width, float height);
 
+    // Anti-aliasing: each sample is drawn as a picture of its own, and the last one gives way to their mean.
+    void AddSample(int sample, int count);
+    // For each cell of a square grid the farthest depth in it, from the bottom row on; 1 where something is open.
+    void ReadFarthestDepths(int size, float* depths);
+
     // Copies of the main picture
     void Save();
     void Restore();
@@ -44,10 +50,12 @@ private:
     void Use(ZelOpenGLPicture& picture);
     void Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height);
     void Copy(std::unique_ptr<ZelOpenGLPicture>& copy);
+    void DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength);
 
     ZelOpenGLContext& m_context;
-    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites;
+    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples;
     ZelOpenGLPicture* m_target = nullptr;
+    std::vector<float> m_depths;   // keeps its memory from frame to frame
     int m_width = 0, m_height = 0; // as the support has them
     bool m_wires = false;
     bool m_hasContent = false, m_hasSaved = false, m_hasSprites = false;

@@ -84,6 +84,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     ZelDrawRender::BeginDraw(viewpoint);
     if (!m_viewpoint) return;
 
+    RestoreSprites();
     m_drawing.SetSilent(false);
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
     SetViewport();
@@ -107,6 +108,7 @@ void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 {
     m_drawing.Flush();
     glDisable(GL_SCISSOR_TEST);
+    KeepSprites();
     ZelDrawRender::EndDraw(viewpoint);
 }
 

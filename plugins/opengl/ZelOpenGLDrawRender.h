@@ -14,6 +14,11 @@ public:
     ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context); // the support's, and current
     ~ZelOpenGLDrawRender() override;
 
+    // --- The picture as a whole ---
+    void Draw(list<ZelViewpoint>& viewpoints, int mode, float value) override;
+    void EndJitteringDraw(unsigned int sample) override;
+    void EndDrawDL(ZelVizElementType type) override;
+
     // --- Viewpoints and lists ---
     void BeginDraw(ZelViewpoint& viewpoint) override;
     void EndDraw(ZelViewpoint& viewpoint) override;
@@ -67,6 +72,9 @@ public:
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
 
 private:
+    void RestoreSprites();
+    void KeepSprites();
+
     struct ListState;
     void ApplyColor();
 
@@ -87,8 +95,9 @@ private:
     ZelOpenGLContext& m_context;
     ZelOpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
-    ZelOpenGLMatrix m_view;   // the scene to the eye
-    bool m_transient = false; // what is drawn lives for this frame only, and isn't stored
+    bool m_drawsScene = false; // not what is drawn over it
+    ZelOpenGLMatrix m_view;    // the scene to the eye
+    bool m_transient = false;  // what is drawn lives for this frame only, and isn't stored
     bool m_clippingOn = true;
     int m_ownPlanes = 0; // of those in force, without what filters add
     float m_ownColor[4] = {0, 0, 0, 1};

@@ -30,7 +30,8 @@ void PackWithoutPadding()
 }
 }
 
-ZelOpenGLPicture::ZelOpenGLPicture(ZelOpenGLContext& context, int width, int height) : m_context(context)
+ZelOpenGLPicture::ZelOpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision precision)
+    : m_context(context)
 {
     GLint largest = 1;
     glGetIntegerv(GL_MAX_RECTANGLE_TEXTURE_SIZE, &largest);
@@ -40,7 +41,8 @@ ZelOpenGLPicture::ZelOpenGLPicture(ZelOpenGLContext& context, int width, int hei
     glActiveTexture(GL_TEXTURE0);
     glGenFramebuffers(1, &m_frameBuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
-    m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, m_width, m_height);
+    m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
+                             GL_UNSIGNED_BYTE, m_width, m_height);
     m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
                                     GL_UNSIGNED_INT_24_8, m_width, m_height);
     Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, 1});

@@ -8,7 +8,8 @@ class ZelOpenGLContext;
 // Everything here needs its context to be current; elements that are still to be drawn are drawn first.
 class ZelOpenGLPicture {
 public:
-    ZelOpenGLPicture(ZelOpenGLContext& context, int width, int height); // at least 1 x 1; black
+    enum Precision { Bytes, Floats };                                                      // of the colours
+    ZelOpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision = Bytes); // at least 1 x 1; black
     ~ZelOpenGLPicture();
     ZelOpenGLPicture(const ZelOpenGLPicture&) = delete;
     ZelOpenGLPicture& operator=(const ZelOpenGLPicture&) = delete;

@@ -6,12 +6,15 @@
 #include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 
 #include <array>
 #include <cstdlib>
+#include <memory>
 #include <vector>
 
 #include <epoxy/gl.h>
@@ -260,6 +263,68 @@ TEST_F(OffScreenSupport, TexturesTakeWhatWasDrawn)
         EXPECT_EQ(Read(19, 24), (Color{250, 0, 0, 255}));
         EXPECT_EQ(Read(20, 24), (Color{0, 0, 0, 255}));
         EXPECT_EQ(Read(30, 24), (Color{0, 0, 99, 255}));
+    }
+}
+
+TEST_F(OffScreenSupport, SamplesBecomeTheirMean)
+{
+    m_support->SetNbJitteringSamples(16);
+    std::unique_ptr<ZelDrawRender> render(m_support->CreateDrawingRender());
+    for (int value = 0; value < 256; value += 17) {
+        for (unsigned sample = 0; sample < 16; ++sample) {
+            Fill(*m_support, value, sample < 4 ? 200 : 100, 255 - value);
+            render->SetNbJitteringSamples(16);
+            render->EndJitteringDraw(sample);
+        }
+        EXPECT_EQ(Read(0, 0), (Color{value, 125, 255 - value, 255}));
+        EXPECT_EQ(Read(39, 29), (Color{value, 125, 255 - value, 255}));
+    }
+}
+
+TEST_F(OffScreenSupport, SpritesComeBackUnderTheScene)
+{
+    auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                               ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    viewpoint->SetMainViewpoint(1);
+    m_support->AddViewpoint(viewpoint, 1);
+    m_support->ActivateSprites(1);
+    const auto draw = [&](bool scene) {
+        const std::unique_ptr<ZelDrawRender> render(m_support->CreateDrawingRender());
+        if (scene)
+            render->Draw(m_support->GetViewpoints(), 0, 0);
+        else
+            render->DrawFurtive(m_support->GetViewpoints(), 0, 0);
+        return Read(3, 3);
+    };
+    Fill(*m_support, 200, 0, 0);
+    EXPECT_EQ(draw(true), (Color{200, 0, 0, 255})); // kept
+    m_support->SetUpdateSpritesMapsFlag(0);
+    Fill(*m_support, 0, 100, 0);
+    EXPECT_EQ(draw(false), (Color{0, 100, 0, 255}));
+    EXPECT_EQ(draw(true), (Color{200, 0, 0, 255}));
+    m_support->EmptySprites();
+    Fill(*m_support, 0, 100, 0);
+    EXPECT_EQ(draw(true), (Color{0, 100, 0, 255}));
+}
+
+TEST_F(OffScreenSupport, OccludersLeaveTheFarthestDepthOfEachCell)
+{
+    constexpr int width = 200, height = 150;
+    m_support->SetSize(width, height);
+    m_support->SetOcclusionMode(1);
+    Fill(*m_support, 0, 0, 0);
+    std::vector<float> depths(width * height, 0.5f);
+    depths[0] = 1;                              // a hole in the lower left corner
+    depths[(height - 1) * width + 199] = 0.75f; // and a dent in the upper right one
+    m_support->WriteZBuffer(6, depths.data());
+    const std::unique_ptr<ZelDrawRender> render(m_support->CreateDrawingRender());
+    render->EndDrawDL(ZelVizElementTypes::OccluderOpenFaces);
+    for (int level = 0; level < ZelSupport::OcclusionLevelCount; ++level) {
+        const int size = ZelSupport::GetOcclusionMapSize(level);
+        const float* const map = m_support->GetOcclusionMap(level);
+        EXPECT_EQ(map[0], 1);
+        EXPECT_NEAR(map[size * size - 1], 0.75, 1e-6);
+        for (int i = 1; i < size * size - 1; ++i) ASSERT_NEAR(map[i], 0.5, 1e-6) << level << " " << i;
     }
 }
 }

@@ -1,0 +1,52 @@
+// What happens to the picture as a whole: samples, sprites, and the depths that culling asks for.
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+
+#include <algorithm>
+
+void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
+{
+    m_drawsScene = true;
+    ZelDrawRender::Draw(viewpoints, mode, value);
+    m_drawsScene = false;
+}
+
+void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
+{
+    m_context.GetCanvas().AddSample(int(sample), GetNbJitteringSamples());
+}
+
+// --- Sprites: the picture up to the main viewpoint is kept in one frame and put back in those after it ---
+
+void ZelOpenGLDrawRender::RestoreSprites()
+{
+    if (!AreSpritesActivated() || !m_drawsScene || m_support->GetUpdateSpritesMapsFlag()) return;
+    if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint()) m_context.GetCanvas().RestoreSprites();
+}
+
+void ZelOpenGLDrawRender::KeepSprites()
+{
+    if (!AreSpritesActivated() || !m_drawsScene || !m_support->GetUpdateSpritesMapsFlag()) return;
+    if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint()) m_support->ReadSprites(0);
+}
+
+// --- Occlusion: what the occluders hide in the next walk ---
+
+void ZelOpenGLDrawRender::EndDrawDL(ZelVizElementType type)
+{
+    if (type != ZelVizElementTypes::OccluderOpenFaces || m_support->GetOcclusionMode() == 0) return;
+    m_context.GetCanvas().ReadFarthestDepths(ZelSupport::GetOcclusionMapSize(0), m_support->GetOcclusionMap(0));
+    for (int level = 1; level < ZelSupport::OcclusionLevelCount; ++level) {
+        const int size = ZelSupport::GetOcclusionMapSize(level);
+        const float* const finer = m_support->GetOcclusionMap(level - 1);
+        float* const depths = m_support->GetOcclusionMap(level);
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column) {
+                const float* const four = finer + 2 * row * 2 * size + 2 * column;
+                depths[row * size + column] = std::max({four[0], four[1], four[2 * size], four[2 * size + 1]});
+            }
+    }
+}
