@@ -5,7 +5,6 @@
 #include "kernel/frames/ZelVisuContext.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/viewpoints/ZelViewpoint.h"
 
 ZelPassCulling::ZelPassCulling(ZelSupport* support, const char* name) : ZelPass(support, name)
 {
@@ -30,14 +29,9 @@ void ZelPassCulling::Execute(ZelFrameData* frame)
         frame->SetTexturesStorageManager(context->GetTexturesStorageManager());
     }
 
-    const list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
-    list<ZelViewpoint> shown; // each once
-    for (int i = 0; i < viewpoints.Count(); ++i)
-        if (!viewpoints[i]->IsEmpty() && shown.Locate(viewpoints[i]) < 0) shown.Append(viewpoints[i]);
-
     const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()};
     if (!render) return;
     render->SetGPUStorageManager(context ? context->GetGPUStorageManager() : nullptr);
     render->SetTexturesStorageManager(context ? context->GetTexturesStorageManager() : nullptr);
-    m_support->DrawWithRender(*render, shown);
+    m_support->DrawWithRender(*render, frame->GetMainViewpointList());
 }
