@@ -1,0 +1,43 @@
+#include "kernel/reps/Zel3DCurveRep.h"
+
+#include "kernel/hiddenlines/ZelVolatileGP.h"
+#include "kernel/primitives/Zel3DPolylineGP.h"
+#include "kernel/render/ZelRepRender.h"
+
+Zel3DCurveRep::~Zel3DCurveRep()
+{
+    for (Zel3DPolylineGP* level : m_levels) ZelGraphicPrimitive::Destroy(level);
+}
+
+void Zel3DCurveRep::AddWireframeLOD(int level, Zel3DPolylineGP* gp, float sag)
+{
+    if (!gp) return;
+    if (level < 0 || level >= GetNbWireframeLODs()) {
+        m_levels.push_back(gp);
+        m_sags.push_back(sag);
+        return;
+    }
+    Zel3DPolylineGP*& held = m_levels[size_t(level)];
+    if (held != gp) ZelGraphicPrimitive::Destroy(held);
+    held = gp;
+    m_sags[size_t(level)] = sag;
+}
+
+void Zel3DCurveRep::GetWireframeLOD(int level, Zel3DPolylineGP*& gp, float& sag) const
+{
+    const bool exists = level >= 0 && level < GetNbWireframeLODs();
+    gp = exists ? m_levels[size_t(level)] : nullptr;
+    sag = exists ? m_sags[size_t(level)] : 0;
+}
+
+void Zel3DCurveRep::DrawShading(ZelRender& render, int)
+{
+    if (m_levels.empty() || !IsDrawableIn(render)) return;
+    const int level = render.Get3DLODNumber(GetBoundingElement(), GetNbWireframeLODs(), m_sags.data());
+    if (level < 0 || level >= GetNbWireframeLODs()) return;
+    Zel3DPolylineGP& line = *m_levels[size_t(level)];
+    if (ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement()) && !line.DetailCulling(&render))
+        return;
+    const ZelVolatileGPScope scope;
+    line.Draw(render);
+}
