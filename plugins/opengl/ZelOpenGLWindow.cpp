@@ -36,7 +36,14 @@ void ZelOpenGLWindow::ShowPicture(ZelOpenGLCanvas& canvas)
     ZelOpenGLDisplay::Swap(m_visuContext->GetDrawable());
 }
 
-void ZelOpenGLWindow::Expose() { SwapBackBuffer(); }
+void ZelOpenGLWindow::Expose()
+{
+    const bool shown = InContext([this](ZelOpenGLCanvas& canvas) {
+        ShowPicture(canvas);
+        return canvas.HasContent();
+    });
+    if (!shown) ZelVisualizationScheduler::GetInstance()->DrawRequest(this);
+}
 
 void* ZelOpenGLWindow::ReadFrameBuffer(int, int)
 {

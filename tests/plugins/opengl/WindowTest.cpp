@@ -37,6 +37,7 @@ protected:
     unsigned long OnScreen(ZelGraphicWindow& window, int x, int y)
     {
         desktop.Settle();
+        if (!window.GetWindow()) return 0;
         XImage* const image = XGetImage(desktop.display, window.GetWindow(), x, y, 1, 1, AllPlanes, ZPixmap);
         const unsigned long pixel = XGetPixel(image, 0, 0) & 0xFFFFFF;
         XDestroyImage(image);
@@ -80,6 +81,16 @@ TEST_F(ShownWindow, ShowsItsPictureAndKeepsIt)
     ASSERT_TRUE(pixels);
     EXPECT_EQ(pixels[4 * 200 * 100 - 4], 255);
     std::free(pixels);
+}
+
+TEST_F(ShownWindow, TheFirstExposureAsksForAFrame)
+{
+    auto window = Window_::Take(createGraphicWindow(200, 100));
+    ASSERT_TRUE(window);
+    window->SetBackgroundColor(0, 0.2f, 1);
+    window->Create(desktop.area);
+    for (int turn = 0; turn < 100 && OnScreen(*window, 5, 5) != 0x0033FF; ++turn) desktop.RunFor(20);
+    EXPECT_EQ(OnScreen(*window, 5, 5), 0x0033FFu);
 }
 
 TEST_F(ShownWindow, FollowsItsSize)
