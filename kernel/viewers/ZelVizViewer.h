@@ -1,28 +1,255 @@
 #pragma once
 
+#include "kernel/viewers/ZelViewpointHistory.h"
+#include "platform/commands/ZelCommand.h"
+#include "platform/framework/ZelList.h"
+#include "platform/framework/ZelSubscription.h"
+#include "platform/mathematics/ZelMathVector.h"
+
+class Zel2DIndicator;
+class Zel2DRep;
+class Zel2DViewpoint;
+class Zel3DIndicator;
+class Zel3DLightSourceRep;
+class Zel3DRep;
+class Zel3DViewpoint;
+class ZelDeviceEvent;
+class ZelGraphicWindow;
+class ZelIncrementEvent;
+class ZelIndicator;
+class ZelKeyboardDevice;
+class ZelKeyboardEvent;
+class ZelMouseDevice;
+class ZelMouseEvent;
+class ZelSpaceDevice;
 class ZelViewer;
+class ZelViewerEvent;
 class ZelViewpoint;
+class ZelViewpointEditor;
 class ZelVizDisplayContext;
+class ZelVizDuration;
 
-// Shows a scene in a window.
-class ZelVizViewer {
-public:
-    static ZelVizViewer* GetCurrentViewer() { return s_current; } // the one that has the input focus, or null
-    static void SetCurrentViewer(ZelVizViewer* viewer) { s_current = viewer; }
+enum ZelViewerPlacement : int { ZelBackgroundPlacement = 0, ZelForegroundPlacement = 1 };
 
-    ZelVizDisplayContext* GetDisplayContext() const { return m_displayContext; }
-    void SetDisplayContext(ZelVizDisplayContext* context) { m_displayContext = context; }
-    ZelViewpoint* GetMainViewpoint() const { return m_mainViewpoint; }
-    void SetMainViewpoint(ZelViewpoint* viewpoint) { m_mainViewpoint = viewpoint; }
-    void EnableAltDrillSelector(int on) { m_altDrillSelector = on; }
-    int IsAltDrillSelectorEnabled() const { return m_altDrillSelector; }
-    ZelViewer* GetZelViewer() const { return m_zelViewer; } // the application's viewer object around this one
-    void SetZelViewer(ZelViewer* viewer) { m_zelViewer = viewer; }
+enum ViewerInteractiveState : int { // of the manipulator under the pointer
+    ZelViewerAtRest = 0,
+    ZelViewerPreactivated = 1,
+    ZelViewerActivated = 2,
+    ZelViewerManipulating = 3,
+    ZelViewerEditing = 5
+};
+
+// Declares an event of a viewer: the name to subscribe with.
+#define ZEL_VIEWER_EVENT(Class, Name)                                                                                  \
+    static const char* Name()                                                                                          \
+    {                                                                                                                  \
+        static ZelMetaClass* const record =                                                                            \
+            fct_RetrieveMetaObject(#Class #Name "Evt", ZelOrdinaryClass, ZelNotification::MetaObject());               \
+        return record->GetName();                                                                                      \
+    }
+
+struct ZelViewpointEdition { // a viewpoint of a viewer, and what moves it
+    ZelViewpoint* viewpoint;
+    ZelViewpointEditor* editor = nullptr; // not owned
+    ZelSubscription modified, destroyed;
+};
+
+// A view of the application on its scene: a window, the viewpoints drawn in it, and the devices of the user. Whatever
+// changes in a viewpoint ends in a draw request; frames run later, from the event loop. Viewers work without a window,
+// too, where no driver makes one.
+//
+// Viewers live on the heap, on the GUI thread, and may end inside any callback, as their viewpoints may.
+class ZelVizViewer : public ZelCommand {
+    ZEL_CLASS(ZelVizViewer, ZelCommand)
+    enum Style : unsigned long { // where the origin of the 2D viewpoint sits, and who serves the background
+        KeepBackgroundIndicator = 0x4,
+        AnchorTop = 0x20,
+        AnchorBottom = 0x40,
+        AnchorLeft = 0x80,
+        AnchorRight = 0x100
+    };
+    ZelVizViewer(const ZelString& name, const int width, const int height, const unsigned long style);
+    ZelVizViewer(const ZelVizViewer&) = delete;
+    ZelVizViewer& operator=(const ZelVizViewer&) = delete;
+    ~ZelVizViewer() override;
+    virtual void Create(void* widget); // in a drawing area's parent widget
+
+    // --- Events ---
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_UPDATE) // after each frame, with a ZelViewerEvent
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_SELECTED)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_DESTROYED)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_MAINVIEWPOINT_CHANGED)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BACKGROUND_CHANGED)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_END_VIEWPOINT_ANIMATION)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BEGIN_VIEWPOINT_MANIPULATION)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_END_VIEWPOINT_MANIPULATION)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_VIEWMODE_CHANGED)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_VIEWPOINTEDITOR_SET)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_UPDATE_MANIPULATOR)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_TRANSFO_MODE_CHANGED)
+    ZelCallbackManager* GetCallbackManager() override { return _callbackManager.Get(); }
+
+    // --- All viewers, in the order of their construction ---
+    static void InitViewerClassList() { _viewerClass.First(); }
+    static ZelVizViewer* GetNextClassElement() { return _viewerClass.Next(); } // one walk at a time; null at its end
+    static ZelVizViewer* GetCurrentViewer() { return _currentViewer; }         // has the input focus, or null
+    static void SetCurrentViewer(ZelVizViewer* viewer);
+    static ZelVizViewer* GetSelectedViewer() { return _SelectedViewer; }
+    static void SetSelectedViewer(ZelVizViewer* viewer) { _SelectedViewer = viewer; }
+
+    // --- Window ---
+    ZelGraphicWindow* GetSupport() const { return _window.Get(); } // null without driver
+    void Resize(const float width, const float height);
+    void ResizeWindow(ZelCommand*, ZelNotification*, void*) {}
+    void GetGraphicSize(float* width, float* height) const; // pixels; without window they stay, as below
+    float GetMMInSupportUnit() const;                       // pixels per millimetre
+    void ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& direction, ZelViewpoint& viewpoint,
+                                     ZelDeviceEvent& event) const;
+    void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& direction, const ZelViewpoint& viewpoint,
+                                          const float x, const float y) const;
+    unsigned long GetViewerStyle() const { return _style; }
+    void SetViewMode(const int bits, const int on);
+    int ViewMode(const int mask) const;
+    ZelVizDisplayContext* GetDisplayContext() const { return _displayContext; }
+    void SetDisplayContext(ZelVizDisplayContext* context) { _displayContext = context; }
+
+    // --- Viewpoints ---
+    ZelViewpoint* GetMainViewpoint() const; // what the user works on; an empty one before it is set, never null
+    Zel3DViewpoint* GetMain3DViewpoint() const;
+    Zel2DViewpoint* GetMain2DViewpoint() const { return _2DViewpoint.Get(); }
+    Zel2DViewpoint* GetOverlayViewpoint() const { return _overlayViewpoint.Get(); } // in pixels, over all others
+    virtual void SetMainViewpoint(ZelViewpoint* viewpoint);
+    virtual void RestoreLastMainViewpoint();
+    // With a window, takes over one reference, which RemoveViewpoint hands back. Placed before or, in the foreground,
+    // after those of equal priority.
+    void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
+    void RemoveViewpoint(ZelViewpoint* viewpoint);
+    list<ZelViewpointEdition>* GetViewpointEditionList() { return &_viewpointEditionList; }
+
+    // --- Frames ---
+    virtual void Draw(); // asks for one
+    void LockDrawRequest(int lock);
+    void GenerateUpdateEvent();
+    virtual float GetLastUpdateDuration() const { return _lastUpdateDurationMs / 1000; } // seconds
+    virtual void GetLastUpdateDuration(float& a, float& b, float& c, float& d, float& e) const
+    {
+        a = b = c = d = e = 0;
+    }
+    void GetLastUpdateDuration(ZelVizDuration** duration) const { *duration = _lastUpdateDuration; }
+    void SetLastUpdateDuration(ZelVizDuration* duration); // not owned; null is ignored
+    void AbortAllAnimations(unsigned char flag);
+
+    // --- Scene (ZelVizViewerScene.cpp). Furtive reps lie over the others. The batch forms of removal are closed by the
+    //     End operations. Draw() shows the changes ---
+    virtual void AddRep(Zel2DRep* rep);
+    virtual void RemoveRep(Zel2DRep* rep);
+    virtual void RemoveReps(Zel2DRep* rep);
+    virtual void End2DRemoveReps();
+    virtual void AddRep(Zel3DRep* rep);
+    virtual void RemoveRep(Zel3DRep* rep);
+    virtual void RemoveReps(Zel3DRep* rep);
+    virtual void EndRemoveReps();
+    virtual void AddRepFurtive(Zel2DRep* rep);
+    virtual void RemoveRepFurtive(Zel2DRep* rep);
+    virtual void RemoveRepsFurtive(Zel2DRep* rep);
+    virtual void End2DRemoveRepsFurtive();
+    virtual void AddRepFurtive(Zel3DRep* rep); // these two in the main 3D viewpoint, the next two in the viewer's own
+    virtual void RemoveRepFurtive(Zel3DRep* rep);
+    virtual void RemoveRepsFurtive(Zel3DRep* rep);
+    virtual void EndRemoveRepsFurtive();
+
+    // The lights of viewpoints that bring none: of the own 3D viewpoint, and of those marked as main ones. Owned.
+    void SetLightSourceReps(Zel3DLightSourceRep* first, Zel3DLightSourceRep* second);
+    void GetLightSourceReps(const Zel3DLightSourceRep*& first, const Zel3DLightSourceRep*& second) const;
+    void UpdateLights(Zel3DViewpoint* viewpoint); // null: all of the window
+
+    // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp) ---
+    virtual void SaveViewpoint();
+    virtual int IsPreviousViewpoint() const;
+    virtual void DisplayPreviousViewpoint();
+    virtual int IsNextViewpoint() const;
+    virtual void DisplayNextViewpoint();
+    virtual void ZoomIn();
+    virtual void ZoomOut();
+    virtual void Reframe();
+    virtual void ReframeAllViewpoints() {}
+
+    // --- Interaction ---
+    ZelMouseDevice* GetMouseDevice() const { return _mouseDevice.Get(); }
+    ZelKeyboardDevice* GetKeyboardDevice() const { return _keyboardDevice.Get(); }
+    ZelKeyboardEvent* GetKeyboardEvent() const { return _keyboardEvent.Get(); }
+    ZelSpaceDevice* GetSpaceDevice() const { return _spaceDevice.Get(); }
+    ViewerInteractiveState GetInteractiveState() const { return _interactiveState; }
+    void SetInteractiveState(ViewerInteractiveState state) { _interactiveState = state; }
+    // The indicator that gets what no manipulator takes, or, in the foreground, everything. Answers the one before.
+    ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement);
+    ZelIndicator* GetBackgroundIndicator() const { return _backgroundIndicator; }
+    ZelIndicator* GetForegroundIndicator() const { return _foregroundIndicator; }
+    virtual ZelViewpointEditor* SetViewpointEditor(ZelViewpointEditor* editor); // answers the one before
+    void SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEditor* editor);
+    virtual ZelViewpointEditor* Get2DViewpointEditor() { return _2DViewpointEditor; }
+    virtual ZelViewpointEditor* Get3DViewpointEditor() { return _3DViewpointEditor; }
+    void SetLocalTransformation(unsigned char on) { _localTransformation = on; } // Create makes default editors
+    ZelViewer* GetZelViewer() const { return _zelViewer; } // the application's viewer object around this one
+    void SetZelViewer(ZelViewer* viewer);
+    virtual void EnableAltDrillSelector(int on) { _altDrillSelector = on & 1; }
+    int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
+
+protected:
+    void Dispatch(const char* event, ZelNotification* notification = nullptr);
+
+    ZelRef<ZelCallbackManager> _callbackManager;
+    ZelRef<ZelGraphicWindow> _window;
+    ZelRef<Zel3DViewpoint> _3DViewpoint;
+    ZelRef<Zel2DViewpoint> _2DViewpoint, _overlayViewpoint;
+    ZelViewpoint *_mainViewpoint = nullptr, *_lastMainViewpoint = nullptr;
+    list<ZelViewpointEdition> _viewpointEditionList; // owned
+    ZelViewpointEditor *_2DViewpointEditor = nullptr, *_3DViewpointEditor = nullptr;
+    unsigned char _localTransformation = 0;
+
+    // Quality while nothing moves, and while a viewpoint does.
+    float _staticLOD, _dynamicLOD;
+    int _staticPixelCulling, _dynamicPixelCulling;
+    int _record3DHistory = 1, _record2DHistory = 1; // 0: changes of the main viewpoint aren't kept
 
 private:
-    static inline ZelVizViewer* s_current = nullptr;
-    ZelVizDisplayContext* m_displayContext = nullptr;
-    ZelViewpoint* m_mainViewpoint = nullptr;
-    ZelViewer* m_zelViewer = nullptr;
-    int m_altDrillSelector = 0;
+    void MakeDevices();
+    void InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback);
+    void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
+    void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);
+    bool IsMain3D() const;
+    void BrowseHistory(int back);
+    void Zoom(float factor);
+
+    static list<ZelVizViewer> _viewerClass;
+    static ZelVizViewer *_currentViewer, *_SelectedViewer;
+
+    const unsigned long _style;
+    ViewerInteractiveState _interactiveState = ZelViewerAtRest;
+    ZelRef<ZelMouseEvent> _mouseEvent;
+    ZelRef<ZelKeyboardEvent> _keyboardEvent;
+    ZelRef<ZelIncrementEvent> _spaceEvent;
+    ZelRef<ZelViewerEvent> _mouseViewerEvent, _keyboardViewerEvent, _spaceViewerEvent;
+    ZelRef<ZelKeyboardDevice> _keyboardDevice;
+    ZelRef<ZelMouseDevice> _mouseDevice;
+    ZelRef<ZelSpaceDevice> _spaceDevice;
+    ZelViewer* _zelViewer = nullptr;
+    int _altDrillSelector = 0;
+
+    ZelSubscription _updateCallback;
+    ZelSubscription _mainDestroyed, _lastMainDestroyed; // they may be no viewpoints of this viewer
+    int _drawRequestLocked = 0;
+    float _lastUpdateDurationMs = 1000;
+    ZelVizDuration* _lastUpdateDuration = nullptr;
+    ZelVizDisplayContext* _displayContext = nullptr;
+
+    Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned
+    ZelViewpointHistory<Zel3DViewpoint> _3DHistory;
+    ZelViewpointHistory<Zel2DViewpoint> _2DHistory;
+
+    ZelRef<Zel2DIndicator> _default2DIndicator;
+    ZelRef<Zel3DIndicator> _default3DIndicator;
+    ZelIndicator *_current2DIndicator = nullptr, *_current3DIndicator = nullptr;
+    ZelIndicator *_backgroundIndicator = nullptr, *_foregroundIndicator = nullptr;
 };

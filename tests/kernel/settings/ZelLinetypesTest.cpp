@@ -137,9 +137,9 @@ TEST_F(Linetypes, ThicknessesAreAtMostFiftyFiveOfTheUsers)
 TEST_F(Linetypes, TheDisplayContextOfTheCurrentViewerComesFirst)
 {
     const auto context = ZelRef<ZelVizDisplayContext>::Take(new ZelVizDisplayContext);
-    ZelVizViewer viewer;
-    viewer.SetDisplayContext(context.Get());
-    ZelVizViewer::SetCurrentViewer(&viewer);
+    const auto viewer = ZelRef<ZelVizViewer>::Take(new ZelVizViewer("Viewer", 100, 100, 0));
+    viewer->SetDisplayContext(context.Get());
+    ZelVizViewer::SetCurrentViewer(viewer.Get());
 
     const float lengths[] = {3, -1};
     context->SetLinetype(9, 5, 6, 1);

@@ -1,0 +1,55 @@
+#include "kernel/interaction/ZelKeyboardDevice.h"
+
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/navigation/ZelViewpointEditor.h"
+
+namespace {
+class ZelKeyboardDeviceGENERAL_MODIFIERS_MODIFIEDEvt : public ZelNotification {
+    ZEL_CLASS(ZelKeyboardDeviceGENERAL_MODIFIERS_MODIFIEDEvt, ZelNotification)
+};
+}
+
+const char* ZelKeyboardDevice::GENERAL_MODIFIERS_MODIFIED()
+{
+    return ZelKeyboardDeviceGENERAL_MODIFIERS_MODIFIEDEvt::ClassName();
+}
+
+ZelKeyboardDevice::ZelKeyboardDevice(ZelVizViewer* viewer, ZelViewerEvent* event)
+    : ZelDevice(viewer, event), _callbackManager(ZelRef<ZelCallbackManager>::Take(new ZelCallbackManager))
+{
+    if (event && event->GetDeviceEvent())
+        _keyboardEvent = ZelRef<ZelKeyboardEvent>::Share(static_cast<ZelKeyboardEvent*>(event->GetDeviceEvent()));
+    else
+        _keyboardEvent = ZelRef<ZelKeyboardEvent>::Take(new ZelKeyboardEvent);
+}
+
+ZelKeyboardDevice::~ZelKeyboardDevice() = default;
+
+int ZelKeyboardDevice::InterpretDeviceEvent(ZelNotification* event, void*)
+{
+    const bool pressed = event && event->IsAKindOf(ZelPressEvent::MetaObject());
+    if (!pressed && !(event && event->IsAKindOf(ZelReleaseEvent::MetaObject()))) return 0;
+    const auto& button = static_cast<ZelButtonEvent&>(*event);
+    _keyboardEvent->_time = button._time;
+    _keyboardEvent->_key = button._button;
+
+    switch (button._button) {
+    case ZelKeyShift: ChangeModifiers(ZelShiftHeld, pressed); break;
+    case ZelKeyControl: ChangeModifiers(ZelControlHeld, pressed); break;
+    case ZelKeyLeft:
+    case ZelKeyRight:
+    case ZelKeyUp:
+    case ZelKeyDown: break; // they choose among what lies under the pointer
+    default:
+        if (pressed && _viewpointEditor) _viewpointEditor->Manipulate(_keyboardEvent.Get());
+    }
+    return 0;
+}
+
+void ZelKeyboardDevice::ChangeModifiers(unsigned int modifier, bool held)
+{
+    unsigned int& modifiers = _keyboardEvent->_modifiers;
+    modifiers = held ? modifiers | modifier : modifiers & ~modifier;
+    _callbackManager->DispatchCallbacks(GENERAL_MODIFIERS_MODIFIED(), _keyboardEvent.Get());
+}

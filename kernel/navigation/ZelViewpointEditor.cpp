@@ -1,0 +1,17 @@
+#include "kernel/navigation/ZelViewpointEditor.h"
+
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+ZelViewpointEditor::ZelViewpointEditor(const ZelString& name, ZelViewpoint* viewpoint)
+    : ZelCommand(nullptr, name), _viewpoint(ZelRef<ZelViewpoint>::Share(viewpoint))
+{
+}
+
+ZelViewpointEditor::~ZelViewpointEditor() = default;
+
+void ZelViewpointEditor::Activate(ZelNotification* event)
+{
+    if (event && event->IsAKindOf(ZelViewerEvent::MetaObject()))
+        _viewer = static_cast<ZelViewerEvent*>(event)->GetVizViewer();
+}

@@ -1,0 +1,29 @@
+// What an application derives from to show what its viewers have to say, and gives to them.
+#pragma once
+
+#include "platform/framework/ZelUnicodeString.h"
+
+class ZelDevice;
+class ZelManipulator;
+class ZelNotification;
+
+class ZelVizCursor {
+public:
+    enum ZelVizStyle : int { Default = 1 };
+    virtual ~ZelVizCursor() = default;
+    virtual ZelVizStyle ChangeCursor(ZelVizStyle style) { return style; }
+};
+
+class ZelVizStatusBarHandler {
+public:
+    virtual ~ZelVizStatusBarHandler() = default;
+    virtual void ShowTemporaryText(ZelUnicodeString) {}
+};
+
+class ZelVizContextualMenuHandler {
+public:
+    virtual ~ZelVizContextualMenuHandler() = default;
+    virtual void SendContext(ZelManipulator* manipulator, ZelNotification* notification) = 0;
+    virtual void Context(ZelManipulator* manipulator, ZelDevice* device) = 0;
+    virtual void EndContext(ZelManipulator* manipulator, ZelDevice* device) = 0;
+};

@@ -1,0 +1,390 @@
+#include "kernel/viewers/ZelVizViewer.h"
+
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/interaction/Zel2DIndicator.h"
+#include "kernel/interaction/Zel3DIndicator.h"
+#include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelKeyboardDevice.h"
+#include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/mouse3d/ZelSpaceDevice.h"
+#include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/navigation/Zel3DViewpointEditor.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/ZelVizDuration.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+namespace {
+
+template<class T, class... Arguments> ZelRef<T> Make(Arguments&&... arguments)
+{
+    return ZelRef<T>::Take(new T(std::forward<Arguments>(arguments)...));
+}
+
+Zel2DViewpoint::Anchor GetAnchor(unsigned long style)
+{
+    using V = ZelVizViewer;
+    using A = Zel2DViewpoint;
+    const int across = style & V::AnchorLeft ? A::Left : style & V::AnchorRight ? A::Right : A::Center;
+    const int upwards = style & V::AnchorTop ? A::Top : style & V::AnchorBottom ? A::Bottom : A::Middle;
+    return Zel2DViewpoint::Anchor(across + upwards);
+}
+
+bool Is2D(const ZelViewpoint* viewpoint) { return viewpoint && viewpoint->IsAKindOf(Zel2DViewpoint::MetaObject()); }
+bool Is3D(const ZelViewpoint* viewpoint) { return viewpoint && viewpoint->IsAKindOf(Zel3DViewpoint::MetaObject()); }
+
+} // namespace
+
+list<ZelVizViewer> ZelVizViewer::_viewerClass;
+ZelVizViewer* ZelVizViewer::_currentViewer = nullptr;
+ZelVizViewer* ZelVizViewer::_SelectedViewer = nullptr;
+
+// --- Life ---
+
+ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int height, const unsigned long style)
+    : ZelCommand(nullptr, name), _callbackManager(Make<ZelCallbackManager>()), _3DViewpoint(Make<Zel3DViewpoint>()),
+      _2DViewpoint(Make<Zel2DViewpoint>()), _staticLOD(ZelGetStaticLOD()), _dynamicLOD(ZelGetDynamicLOD()),
+      _staticPixelCulling(ZelGetStaticCull()), _dynamicPixelCulling(ZelGetDynamicCull()), _style(style)
+{
+    _viewerClass.Append(this);
+    MakeDevices();
+    _window = ZelRef<ZelGraphicWindow>::Take(createGraphicWindow(width, height));
+
+    _3DViewpoint->SetMainViewpoint(1);
+    _2DViewpoint->BeginModification();
+    _2DViewpoint->SetAnchor(GetAnchor(style));
+    _2DViewpoint->EndModification(0);
+
+    const float density = _window && _window->GetPixelDensity() != 0 ? _window->GetPixelDensity() : 1;
+    _overlayViewpoint = Make<Zel2DViewpoint>(ZelMathPoint2Df(width * 0.5f, height * 0.5f), 1 / density);
+    if (_window && _window->GetPixelAspect() != 0) _overlayViewpoint->SetStretchFactor(1 / _window->GetPixelAspect());
+    _overlayViewpoint->SetPriority(ZelVPTop);
+
+    for (ZelViewpoint* viewpoint :
+         {static_cast<ZelViewpoint*>(_3DViewpoint.Get()), static_cast<ZelViewpoint*>(_2DViewpoint.Get()),
+          static_cast<ZelViewpoint*>(_overlayViewpoint.Get())}) {
+        if (_window) viewpoint->AddRef(); // the window's
+        AddViewpoint(viewpoint, ZelForegroundPlacement);
+    }
+
+    _default2DIndicator = Make<Zel2DIndicator>(this, "Indicator2D", *_2DViewpoint);
+    _default3DIndicator = Make<Zel3DIndicator>(this, "Indicator3D", *_3DViewpoint);
+    _current2DIndicator = _default2DIndicator.Get();
+    _current3DIndicator = _default3DIndicator.Get();
+
+    SetLightSourceReps(new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, {-1, 1, 1}, 180), nullptr);
+
+    if (!_window) return;
+    _window->SetModelSag(_staticLOD);
+    _window->SetModelCullingSize(_staticPixelCulling);
+    _window->SetViewMode(4, 0);
+    _window->SetViewMode(0x40, ZelGetHiddenEdgeMode());
+    _window->SetAntiAliasingMode(ZelGetAntiAliasingMode());
+    _window->SetTransparencyMode(ZelGetTransparencyMode());
+}
+
+void ZelVizViewer::MakeDevices()
+{
+    _keyboardEvent = Make<ZelKeyboardEvent>();
+    _keyboardViewerEvent = Make<ZelViewerEvent>(_keyboardEvent.Get(), nullptr);
+    _keyboardDevice = Make<ZelKeyboardDevice>(this, _keyboardViewerEvent.Get());
+    _mouseEvent = Make<ZelMouseEvent>();
+    _mouseViewerEvent = Make<ZelViewerEvent>(_mouseEvent.Get(), nullptr);
+    _mouseDevice = Make<ZelMouseDevice>(this, _mouseViewerEvent.Get());
+    _spaceEvent = Make<ZelIncrementEvent>();
+    _spaceViewerEvent = Make<ZelViewerEvent>(_spaceEvent.Get(), nullptr);
+    _spaceDevice = Make<ZelSpaceDevice>(this, _spaceViewerEvent.Get());
+}
+
+void ZelVizViewer::Create(void* widget)
+{
+    if (!_window) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    _updateCallback =
+        AddCallback(_window.Get(), ZelGraphicWindow::GRAPHICWINDOW_UPDATE(), &ZelVizViewer::InterpretUpdate);
+    _window->Create(widget);
+    _window->InitViewpoints();
+    _window->AddDevice(_mouseDevice.Get());
+    _window->AddDevice(_keyboardDevice.Get());
+    _window->AddDevice(_spaceDevice.Get());
+    SetViewpointEditor(nullptr);
+}
+
+ZelVizViewer::~ZelVizViewer()
+{
+    _updateCallback = 0; // frames that run from here on are none of ours
+    AbortAllAnimations(1);
+    Dispatch(VIEWER_DESTROYED());
+    SetLightSourceReps(nullptr, nullptr);
+    _default2DIndicator = {};
+    _default3DIndicator = {};
+
+    // With the viewpoints that the application has left here: they may live on, but nobody answers them any more.
+    while (const int count = _viewpointEditionList.Count()) {
+        ZelViewpoint* viewpoint = _viewpointEditionList[count - 1]->viewpoint;
+        const bool windowHasIt = _window && _window->GetViewpoints().Locate(viewpoint) >= 0;
+        RemoveViewpoint(viewpoint);
+        if (windowHasIt) viewpoint->Release();
+    }
+    _viewerClass.Remove(this);
+    if (_currentViewer == this) SetCurrentViewer(nullptr);
+    if (_SelectedViewer == this) _SelectedViewer = nullptr;
+}
+
+void ZelVizViewer::SetCurrentViewer(ZelVizViewer* viewer)
+{
+    if (viewer == _currentViewer) return;
+    if (const ZelVizViewer* before = _currentViewer) {
+        before->_keyboardDevice->OnCurrentViewerChange();
+        before->_mouseDevice->OnCurrentViewerChange();
+        before->_spaceDevice->OnCurrentViewerChange();
+    }
+    _currentViewer = viewer;
+}
+
+void ZelVizViewer::Dispatch(const char* event, ZelNotification* notification)
+{
+    _callbackManager->DispatchCallbacks(event, notification);
+}
+
+// --- Window ---
+
+void ZelVizViewer::Resize(const float width, const float height)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (_window) _window->ResizeWindow(width, height);
+    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f});
+}
+
+void ZelVizViewer::GetGraphicSize(float* width, float* height) const
+{
+    if (!_window) return;
+    *width = _window->GetWidth();
+    *height = _window->GetHeight();
+}
+
+float ZelVizViewer::GetMMInSupportUnit() const { return _window ? _window->GetPixelDensity() : 1; }
+
+void ZelVizViewer::ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& direction, ZelViewpoint& viewpoint,
+                                               ZelDeviceEvent& event) const
+{
+    if (!event.IsAKindOf(ZelMouseEvent::MetaObject())) return;
+    const ZelMathPoint2Df& position = static_cast<ZelMouseEvent&>(event)._position;
+    GetViewpointCoordinatesFromPixel(point, direction, viewpoint, position.x, position.y);
+}
+
+void ZelVizViewer::GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& direction,
+                                                    const ZelViewpoint& viewpoint, const float x, const float y) const
+{
+    if (!_window) return;
+    const_cast<ZelViewpoint&>(viewpoint).ComputeModelFromPixel(x, y, point, direction, _window->GetWidth(),
+                                                               _window->GetHeight(), _window->GetPixelDensity(),
+                                                               _window->GetPixelAspect());
+}
+
+void ZelVizViewer::SetViewMode(const int bits, const int on)
+{
+    if (_window) _window->SetViewMode(bits, on);
+    Dispatch(VIEWER_VIEWMODE_CHANGED());
+}
+
+int ZelVizViewer::ViewMode(const int mask) const { return _window ? _window->ViewMode(mask) : 0; }
+
+// --- Viewpoints ---
+
+ZelViewpoint* ZelVizViewer::GetMainViewpoint() const
+{
+    static auto* const none = new Zel3DViewpoint;
+    return _mainViewpoint ? _mainViewpoint : none;
+}
+
+Zel3DViewpoint* ZelVizViewer::GetMain3DViewpoint() const
+{
+    return Is3D(_mainViewpoint) ? static_cast<Zel3DViewpoint*>(_mainViewpoint) : _3DViewpoint.Get();
+}
+
+void ZelVizViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
+{
+    if (!viewpoint) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    AbortAllAnimations(1);
+    if (viewpoint != _mainViewpoint) {
+        _lastMainViewpoint = _mainViewpoint;
+        _lastMainDestroyed = std::move(_mainDestroyed);
+        _mainViewpoint = viewpoint;
+        _mainDestroyed = AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed);
+    }
+
+    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+        if (edition->viewpoint == viewpoint) SetViewpointEditor(edition->editor);
+    if (_mainViewpoint != viewpoint) return; // an editor has chosen another one
+
+    if (!(_style & KeepBackgroundIndicator)) {
+        if (viewpoint->GetIndicator() && !viewpoint->IsDefaultIndicatorAttached())
+            _backgroundIndicator = viewpoint->GetIndicator();
+        else
+            _backgroundIndicator = Is2D(viewpoint) ? _current2DIndicator : _current3DIndicator;
+    }
+    Dispatch(VIEWER_MAINVIEWPOINT_CHANGED());
+}
+
+void ZelVizViewer::RestoreLastMainViewpoint()
+{
+    if (_lastMainViewpoint) SetMainViewpoint(_lastMainViewpoint);
+}
+
+void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement)
+{
+    if (!viewpoint) return;
+    viewpoint->SetViewer(this);
+    if (_window) _window->AddViewpoint(viewpoint, placement);
+
+    ZelViewpointEditor* editor = viewpoint == _3DViewpoint.Get()   ? _3DViewpointEditor
+                                 : viewpoint == _2DViewpoint.Get() ? _2DViewpointEditor
+                                                                   : nullptr;
+    _viewpointEditionList.Append(new ZelViewpointEdition{
+        viewpoint, editor, AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelVizViewer::ViewpointModified),
+        AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed)});
+
+    const bool own = viewpoint == _3DViewpoint.Get() || viewpoint == _2DViewpoint.Get();
+    if (!own && !viewpoint->GetIndicator()) viewpoint->AttachDefaultIndicator();
+}
+
+void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
+{
+    if (!viewpoint) return;
+    if (viewpoint == _mainViewpoint) {
+        AbortAllAnimations(1);
+        _mainViewpoint = nullptr;
+        _mainDestroyed = 0;
+    }
+    viewpoint->SetViewer(nullptr);
+    if (_window) _window->RemoveViewpoint(viewpoint); // asks for a frame without it
+
+    for (int i = _viewpointEditionList.Count(); --i >= 0;) {
+        if (_viewpointEditionList[i]->viewpoint != viewpoint) continue;
+        const std::unique_ptr<ZelViewpointEdition> edition(_viewpointEditionList.RemoveAt(i));
+        if (!edition->editor) continue;
+        if (edition->editor == _2DViewpointEditor && viewpoint != _2DViewpoint.Get()) _2DViewpointEditor = nullptr;
+        if (edition->editor == _3DViewpointEditor && viewpoint != GetMain3DViewpoint()) _3DViewpointEditor = nullptr;
+    }
+}
+
+void ZelVizViewer::ViewpointDestroyed(const char*, void* data, ZelNotification*, void*, ZelCallback)
+{
+    auto* viewpoint = static_cast<ZelViewpoint*>(data);
+    if (viewpoint == _lastMainViewpoint) _lastMainViewpoint = nullptr;
+    RemoveViewpoint(viewpoint);
+}
+
+// --- Frames ---
+
+void ZelVizViewer::Draw()
+{
+    if (_window && !_drawRequestLocked) ZelVisualizationScheduler::GetInstance()->DrawRequest(_window.Get());
+}
+
+void ZelVizViewer::LockDrawRequest(int lock)
+{
+    _drawRequestLocked = lock != 0;
+    if (!lock || !_window) return;
+    const list<ZelViewpoint>& viewpoints = _window->GetViewpoints();
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->SetDisplayListPool(nullptr);
+}
+
+void ZelVizViewer::GenerateUpdateEvent()
+{
+    if (_window) _window->GenerateUpdateEvent(0);
+}
+
+void ZelVizViewer::SetLastUpdateDuration(ZelVizDuration* duration)
+{
+    if (!duration) return;
+    _lastUpdateDuration = duration;
+    _lastUpdateDurationMs = float(duration->elapsed);
+}
+
+void ZelVizViewer::InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback)
+{
+    if (!notification) return;
+    const auto& update = static_cast<ZelUpdateEvent&>(*notification);
+    if (!update._durations.empty()) SetLastUpdateDuration(update._durations.front().get());
+
+    const auto event = Make<ZelViewerEvent>(nullptr, nullptr);
+    event->_time = update._time;
+    event->SetVizViewer(this);
+    Dispatch(VIEWER_UPDATE(), event.Get());
+}
+
+void ZelVizViewer::AbortAllAnimations(unsigned char flag)
+{
+    if (_window) _window->AbortAllAnimations(flag);
+}
+
+// --- Indicators and editors ---
+
+ZelIndicator* ZelVizViewer::SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement)
+{
+    if (placement == ZelForegroundPlacement) return std::exchange(_foregroundIndicator, indicator);
+    if (!indicator) return std::exchange(_backgroundIndicator, nullptr);
+
+    const bool for2D = indicator->IsAKindOf(Zel2DIndicator::MetaObject());
+    if (!for2D && !indicator->IsAKindOf(Zel3DIndicator::MetaObject())) return _backgroundIndicator;
+    const ZelViewpoint* own = for2D ? static_cast<ZelViewpoint*>(GetMain2DViewpoint()) : GetMain3DViewpoint();
+    bool atOnce = _mainViewpoint == own;
+    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+        atOnce |= edition->viewpoint == _mainViewpoint && edition->viewpoint->IsDefaultIndicatorAttached() &&
+                  (for2D ? Is2D(_mainViewpoint) : Is3D(_mainViewpoint));
+    if (atOnce) _backgroundIndicator = indicator;
+    return std::exchange(for2D ? _current2DIndicator : _current3DIndicator, indicator);
+}
+
+ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    ZelViewpointEditor* before = nullptr;
+    if (!editor) {
+        _2DViewpointEditor = _3DViewpointEditor = nullptr;
+    } else {
+        if (editor->IsAKindOf(Zel2DViewpointEditor::MetaObject()))
+            before = std::exchange(_2DViewpointEditor, editor);
+        else if (editor->IsAKindOf(Zel3DViewpointEditor::MetaObject()))
+            before = std::exchange(_3DViewpointEditor, editor);
+        for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
+            if (edition->viewpoint != editor->GetViewpoint()) continue;
+            edition->editor = editor;
+            break;
+        }
+    }
+
+    const auto event = Make<ZelViewerEvent>(nullptr, nullptr);
+    event->SetVizViewer(this);
+    if (before) before->EndActivate(event.Get());
+    if (_mainViewpoint) {
+        ZelViewpointEditor* current = Is2D(_mainViewpoint) ? _2DViewpointEditor : _3DViewpointEditor;
+        _mouseDevice->SetViewpointEditor(current);
+        _keyboardDevice->SetViewpointEditor(current);
+        _spaceDevice->SetViewpointEditor(current);
+        if (current) current->Activate(event.Get());
+    }
+    Dispatch(VIEWER_VIEWPOINTEDITOR_SET());
+    return before;
+}
+
+void ZelVizViewer::SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEditor* editor)
+{
+    for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+        if (edition->viewpoint == viewpoint) edition->editor = editor;
+}
+
+void ZelVizViewer::SetZelViewer(ZelViewer* viewer)
+{
+    _zelViewer = viewer;
+    for (ZelViewerEvent* event : {_mouseViewerEvent.Get(), _keyboardViewerEvent.Get(), _spaceViewerEvent.Get()})
+        event->SetViewer(viewer);
+}

@@ -1,0 +1,90 @@
+// What the user does with the main viewpoint as a whole: back and forth through its history, zoom steps, the whole
+// scene.
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+namespace {
+constexpr float ZoomStep = 1.41421f;
+
+template<class Viewpoint>
+void Show(ZelViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint, int& recording)
+{
+    recording = 0;
+    viewpoint = history.Step(back);
+    recording = 1;
+}
+}
+
+bool ZelVizViewer::IsMain3D() const { return _mainViewpoint == GetMain3DViewpoint(); }
+
+void ZelVizViewer::SaveViewpoint()
+{
+    if (IsMain3D())
+        _3DHistory.Save(*GetMain3DViewpoint());
+    else
+        _2DHistory.Save(*GetMain2DViewpoint());
+}
+
+int ZelVizViewer::IsPreviousViewpoint() const
+{
+    return IsMain3D() ? _3DHistory.HasPrevious() : _2DHistory.HasPrevious();
+}
+int ZelVizViewer::IsNextViewpoint() const { return IsMain3D() ? _3DHistory.HasNext() : _2DHistory.HasNext(); }
+
+void ZelVizViewer::DisplayPreviousViewpoint()
+{
+    if (IsPreviousViewpoint()) BrowseHistory(1);
+}
+
+void ZelVizViewer::DisplayNextViewpoint()
+{
+    if (IsNextViewpoint()) BrowseHistory(-1);
+}
+
+void ZelVizViewer::BrowseHistory(int back)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (IsMain3D())
+        Show(_3DHistory, back, *GetMain3DViewpoint(), _record3DHistory);
+    else
+        Show(_2DHistory, back, *GetMain2DViewpoint(), _record2DHistory);
+}
+
+void ZelVizViewer::ZoomIn() { Zoom(ZoomStep); }
+void ZelVizViewer::ZoomOut() { Zoom(1 / ZoomStep); }
+
+void ZelVizViewer::Zoom(float factor)
+{
+    if (!IsMain3D()) {
+        Zel2DViewpoint& viewpoint = *GetMain2DViewpoint();
+        viewpoint.SetZoom(viewpoint.GetZoom() * factor);
+        return;
+    }
+    // The point looked at stays where it is.
+    Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
+    const float focus = viewpoint.GetFocus(), distance = focus / factor - focus;
+    viewpoint.BeginModification();
+    viewpoint.SetFocus(focus + distance);
+    viewpoint.SetOrigin(viewpoint.GetOrigin() - viewpoint.GetSightDirection() * distance);
+    viewpoint.EndModification(1);
+}
+
+void ZelVizViewer::Reframe()
+{
+    if (!_window || !_mainViewpoint) return;
+    const float density = _window->GetPixelDensity(), aspect = _window->GetPixelAspect();
+    if (!IsMain3D()) {
+        _mainViewpoint->Reframe(_window->GetWidth(), _window->GetHeight(), density, aspect);
+        return;
+    }
+    Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
+    const ZelViewpoint::Rectangle& own = viewpoint.GetStretchRectangle();
+    Zel3DBoundingSphere sphere;
+    viewpoint.GetBoundingSphere().GetClippedBoundingSphere(
+        sphere, _window->GetClippingPoints(), _window->GetClippingNormals(), _window->GetClippingPlaneCount());
+    viewpoint.Reframe(own.IsSet() ? float(own.width) : _window->GetWidth(),
+                      own.IsSet() ? float(own.height) : _window->GetHeight(), density, aspect, sphere);
+}

@@ -1,0 +1,62 @@
+// The reps and lights that an application puts into its viewer.
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+void ZelVizViewer::AddRep(Zel2DRep* rep) { _2DViewpoint->AddRep(rep); }
+void ZelVizViewer::RemoveRep(Zel2DRep* rep) { _2DViewpoint->RemoveRep(rep); }
+void ZelVizViewer::RemoveReps(Zel2DRep* rep) { _2DViewpoint->RemoveReps(rep); }
+void ZelVizViewer::End2DRemoveReps() { _2DViewpoint->EndRemoveReps(); }
+void ZelVizViewer::AddRepFurtive(Zel2DRep* rep) { _2DViewpoint->AddFurtiveRep(rep); }
+void ZelVizViewer::RemoveRepFurtive(Zel2DRep* rep) { _2DViewpoint->RemoveFurtiveRep(rep); }
+void ZelVizViewer::RemoveRepsFurtive(Zel2DRep* rep) { _2DViewpoint->RemoveFurtiveReps(rep); }
+void ZelVizViewer::End2DRemoveRepsFurtive() { _2DViewpoint->EndRemoveFurtiveReps(); }
+
+void ZelVizViewer::AddRep(Zel3DRep* rep) { _3DViewpoint->AddRep(rep); }
+void ZelVizViewer::RemoveRep(Zel3DRep* rep) { _3DViewpoint->RemoveRep(rep); }
+void ZelVizViewer::RemoveReps(Zel3DRep* rep) { _3DViewpoint->RemoveReps(rep); }
+void ZelVizViewer::EndRemoveReps() { _3DViewpoint->EndRemoveReps(); }
+void ZelVizViewer::AddRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->AddFurtiveRep(rep); }
+void ZelVizViewer::RemoveRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->RemoveFurtiveRep(rep); }
+void ZelVizViewer::RemoveRepsFurtive(Zel3DRep* rep) { _3DViewpoint->RemoveFurtiveReps(rep); }
+void ZelVizViewer::EndRemoveRepsFurtive() { _3DViewpoint->EndRemoveFurtiveReps(); }
+
+// --- Default lights ---
+
+void ZelVizViewer::SetLightSourceReps(Zel3DLightSourceRep* first, Zel3DLightSourceRep* second)
+{
+    if (!first) std::swap(first, second);
+    if (second == first) second = nullptr;
+    for (Zel3DLightSourceRep* old : {_lightSource1, _lightSource2}) {
+        if (!old) continue;
+        _3DViewpoint->RemoveRep(old);
+        if (old != first && old != second) old->Destroy();
+    }
+    _lightSource1 = first;
+    _lightSource2 = second;
+    for (Zel3DLightSourceRep* light : {first, second}) {
+        _3DViewpoint->AddRep(light);
+        if (light) light->SetApplicativeMode(1);
+    }
+}
+
+void ZelVizViewer::GetLightSourceReps(const Zel3DLightSourceRep*& first, const Zel3DLightSourceRep*& second) const
+{
+    first = _lightSource1;
+    second = _lightSource2;
+}
+
+void ZelVizViewer::UpdateLights(Zel3DViewpoint* viewpoint)
+{
+    if (viewpoint) {
+        if (!viewpoint->IsMainViewpoint()) return;
+        viewpoint->AddRep(_lightSource1);
+        viewpoint->AddRep(_lightSource2);
+    } else if (_window) {
+        const list<ZelViewpoint>& viewpoints = _window->GetViewpoints();
+        for (int i = 0; i < viewpoints.Count(); ++i)
+            if (viewpoints[i]->Is3D()) UpdateLights(static_cast<Zel3DViewpoint*>(viewpoints[i]));
+    }
+}
