@@ -1,6 +1,7 @@
 // What the walk records: attributes and materials, which choose the list of an element, and the elements.
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
@@ -319,6 +320,35 @@ void ZelCullingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
     if (!m_displayList) return;
     m_displayList->Append(m_list, ZelDisplayList::FromInt(reload), Opcode::BufferedFaceValue);
     RecordFace(face, Opcode::Draw3DBufferedFace);
+}
+
+void ZelCullingRender::Draw2DMarker(Zel2DMarkerGP& marker)
+{
+    if (m_displayList) Record(&marker, Opcode::Draw2DMarker);
+}
+void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
+{
+    if (m_displayList) Record(&line, Opcode::Draw2DLine);
+}
+void ZelCullingRender::Draw2DRectangle(Zel2DRectangleGP& rectangle)
+{
+    if (m_displayList) Record(&rectangle, Opcode::Draw2DRectangle);
+}
+void ZelCullingRender::Draw2DQuadStrip(Zel2DQuadStripGP& strip)
+{
+    if (m_displayList) Record(&strip, Opcode::Draw2DQuadStrip);
+}
+void ZelCullingRender::Draw2DPolygon(Zel2DPolygonGP& polygon)
+{
+    if (m_displayList) Record(&polygon, Opcode::Draw2DPolygon);
+}
+void ZelCullingRender::Draw2DArcCircle(Zel2DArcCircleGP& arc)
+{
+    if (m_displayList) RecordDynamic(&arc, Opcode::Draw2DArcCircle);
+}
+void ZelCullingRender::Draw2DArcEllipse(Zel2DArcEllipseGP& arc)
+{
+    if (m_displayList) RecordDynamic(&arc, Opcode::Draw2DArcEllipse);
 }
 
 void ZelCullingRender::Draw3DMarker(Zel3DMarkerGP& marker)

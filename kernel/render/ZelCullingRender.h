@@ -74,6 +74,13 @@ class ZelCullingRender : public ZelRepRender {
     void RemoveClippingPlanes(float* record) override;
 
     // --- Primitives ---
+    void Draw2DMarker(Zel2DMarkerGP& marker) override;
+    void Draw2DLine(Zel2DLineGP& line) override;
+    void Draw2DRectangle(Zel2DRectangleGP& rectangle) override;
+    void Draw2DQuadStrip(Zel2DQuadStripGP& strip) override;
+    void Draw2DPolygon(Zel2DPolygonGP& polygon) override;
+    void Draw2DArcCircle(Zel2DArcCircleGP& arc) override;
+    void Draw2DArcEllipse(Zel2DArcEllipseGP& arc) override;
     void Draw3DMarker(Zel3DMarkerGP& marker) override;
     void Draw3DLine(Zel3DLineGP& line) override;
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;

@@ -129,6 +129,16 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     }
 
     switch (opcode) {
+    case Op::Draw2DMarker: Draw2DMarker(*static_cast<Zel2DMarkerGP*>(value)); break;
+    case Op::Draw2DLine: Draw2DLine(*static_cast<Zel2DLineGP*>(value)); break;
+    case Op::Draw2DRectangle: Draw2DRectangle(*static_cast<Zel2DRectangleGP*>(value)); break;
+    case Op::Draw2DQuadStrip: Draw2DQuadStrip(*static_cast<Zel2DQuadStripGP*>(value)); break;
+    case Op::Draw2DPolygon: Draw2DPolygon(*static_cast<Zel2DPolygonGP*>(value)); break;
+    case Op::Draw2DArcCircle:
+    case Op::Draw2DArcEllipse:
+    case Op::Draw2DGeometricText:
+    case Op::DrawDynamicGP: DrawDynamicGP(*static_cast<ZelDynamicGP*>(value), replay.viewpoint, replay.viewport); break;
+
     case Op::Draw3DMarker: Draw3DMarker(*static_cast<Zel3DMarkerGP*>(value)); break;
     case Op::Draw3DLine: Draw3DLine(*static_cast<Zel3DLineGP*>(value)); break;
     case Op::Draw3DIndexedLine: Draw3DIndexedLine(*static_cast<Zel3DIndexedLineGP*>(value)); break;
@@ -150,7 +160,6 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::Draw3DCurvedPipe: Draw3DCurvedPipe(pipe()); break;
     case Op::Draw3DCurvedPipe1DTexture: Draw3DCurvedPipe1DTexture(pipe()); break;
     case Op::Draw3DCurvedPipe2DTexture: Draw3DCurvedPipe2DTexture(pipe()); break;
-    case Op::DrawDynamicGP: DrawDynamicGP(*static_cast<ZelDynamicGP*>(value), replay.viewpoint, replay.viewport); break;
     case Op::DrawLightSource: DrawLightSource(*static_cast<Zel3DLightSourceGP*>(value)); break;
 
     case Op::SetCurrentVertexBuffer: SetCurrentVertexBuffer(static_cast<ZelVizVertexBuffer*>(value)); break;

@@ -5,6 +5,12 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/TessFlag.h"
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DMarkerGP.h"
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
+#include "kernel/drawing2d/Zel2DQuadStripGP.h"
+#include "kernel/drawing2d/Zel2DRectangleGP.h"
 #include "kernel/effects/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -306,6 +312,35 @@ void ZelRender::ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag fl
 void ZelRender::ImmediateDraw3DLine(const float*, int, int, TessFlag) {}
 void ZelRender::ImmediateDraw3DAnnotationText(const float*, const ZelUnicodeString&, ZelAnchorPoint, float, int) {}
 void ZelRender::ImmediateDraw3DImagePixel(const float*, const ZelPixelImage*, int, int, int) {}
+void ZelRender::Draw2DMarker(Zel2DMarkerGP& marker)
+{
+    ImmediateDraw2DMarker(marker.GetPoints(), marker.GetNumberOfPoints(), marker.GetSymbolType());
+}
+void ZelRender::Draw2DLine(Zel2DLineGP& line)
+{
+    ImmediateDraw2DLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineMode(),
+                        line.GetTessStatus(m_toleranceScale));
+}
+void ZelRender::Draw2DRectangle(Zel2DRectangleGP& rectangle)
+{
+    float corners[8];
+    rectangle.GetCorners(corners);
+    ImmediateDraw2DPolygon(corners, 4, rectangle.IsFilled(), 0, nullptr, nullptr, nullptr, ZelTessPlain);
+}
+void ZelRender::Draw2DQuadStrip(Zel2DQuadStripGP& strip)
+{
+    ImmediateDraw2DQuadStrip(strip.GetVertices(), strip.GetNumberOfVertices(), strip.GetColours(), 0);
+}
+void ZelRender::Draw2DPolygon(Zel2DPolygonGP& polygon)
+{
+    const Zel2DTriangles& triangles = polygon.GetTriangles();
+    ImmediateDraw2DPolygon(triangles.vertices.data(), polygon.GetNumberOfPoints(), polygon.GetFill(),
+                           triangles.GetPrimitiveCount(), triangles.kinds.data(), triangles.sizes.data(),
+                           triangles.indices.data(), ZelTessPlain);
+}
+void ZelRender::Draw2DArcCircle(Zel2DArcCircleGP& arc) { DrawDynamicGP(arc); }
+void ZelRender::Draw2DArcEllipse(Zel2DArcEllipseGP& arc) { DrawDynamicGP(arc); }
+
 void ZelRender::ImmediateDraw2DMarker(const float*, int, ZelSymbolType) {}
 void ZelRender::ImmediateDraw2DPolyline(const float* xy, int count, TessFlag flag)
 {

@@ -9,8 +9,15 @@
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+class Zel2DArcCircleGP;
+class Zel2DArcEllipseGP;
 class Zel2DBoundingBox;
 class Zel2DGeomTextAttributeSet;
+class Zel2DLineGP;
+class Zel2DMarkerGP;
+class Zel2DPolygonGP;
+class Zel2DQuadStripGP;
+class Zel2DRectangleGP;
 class Zel2DViewpoint;
 class Zel2DViewport;
 class Zel3DBoundingSphere;
@@ -196,6 +203,14 @@ class ZelRender {
     virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set);
     virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
 
+    virtual void Draw2DMarker(Zel2DMarkerGP& marker);
+    virtual void Draw2DLine(Zel2DLineGP& line);
+    virtual void Draw2DRectangle(Zel2DRectangleGP& rectangle);
+    virtual void Draw2DQuadStrip(Zel2DQuadStripGP& strip);
+    virtual void Draw2DPolygon(Zel2DPolygonGP& polygon);
+    virtual void Draw2DArcCircle(Zel2DArcCircleGP& arc);
+    virtual void Draw2DArcEllipse(Zel2DArcEllipseGP& arc);
+
     // --- Immediate operations: arrays and images are valid only during the call. Line types: 0 segments, 1 open,
     //     2 and 3 closed ---
     virtual void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol);
@@ -262,6 +277,7 @@ class ZelRender {
     void ActivateSprites(int on) { m_spritesActivated = on; }
     void DisableLighting(int on) { m_lightingDisabled = on; }
     int IsDrawingRender() const { return m_drawingRender; }
+    void SetContentLevel(int level) { m_contentLevel = level; }
     int GetContentLevel() const { return m_contentLevel; } // what file-backed reps show: below 0 only the outside
     void Set2DIn3D(int on) { m_twoDIn3D = on; }            // while a drawing placed in 3D is walked
     int Is2DIn3D() const { return m_twoDIn3D; }

@@ -1,0 +1,177 @@
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+
+#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/streaming/ZelStreamer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+constexpr double turn = 2 * std::numbers::pi;
+constexpr int fixedSegments = 400;   // of a whole turn
+constexpr double maxPoints = 100000; // settings and files may ask for any accuracy
+}
+
+Zel2DArcEllipseGP::Zel2DArcEllipseGP(const ZelMathPoint2D& centre, const double radius1, const double radius2,
+                                     const double start, const double end, const double rotation, const int fill,
+                                     const int fixedTessellation)
+    : m_centre(centre), m_radius1(radius1), m_radius2(radius2), m_start(start), m_end(end), m_rotation(rotation),
+      m_fill(fill), m_fixedTessellation(fixedTessellation)
+{
+    NormalizeAngles();
+    m_cosStart = std::cos(m_start);
+    m_sinStart = std::sin(m_start);
+}
+
+Zel2DArcEllipseGP::Zel2DArcEllipseGP(const ZelMathPoint2Df& centre, const double radius1, const double radius2,
+                                     const double start, const double end, const double rotation, const int fill,
+                                     const int fixedTessellation)
+    : Zel2DArcEllipseGP(ZelMathPoint2D(centre.x, centre.y), radius1, radius2, start, end, rotation, fill,
+                        fixedTessellation)
+{
+}
+
+void Zel2DArcEllipseGP::Modify(const float* centre, const float radius1, const float radius2)
+{
+    m_centre = {centre[0], centre[1]};
+    m_radius1 = radius1;
+    m_radius2 = radius2;
+}
+
+void Zel2DArcEllipseGP::NormalizeAngles()
+{
+    if (m_end < m_start) m_end += turn;
+    if (m_start < 0) {
+        m_start += turn;
+        m_end += turn;
+    }
+}
+
+// --- Points ---
+
+int Zel2DArcEllipseGP::CountPoints(float toleranceScale) const
+{
+    const double radius = std::max(m_radius1, m_radius2), sweep = m_end - m_start;
+    if (!(radius > 0) || !std::isfinite(radius) || !(sweep >= 0)) return 0;
+
+    double segments = fixedSegments;
+    if (!m_fixedTessellation) {
+        float sag;
+        if (ZelGet2DAccuracyMode() == 1) {
+            sag = ZelGet2DFixedAccuracy() * toleranceScale;
+        } else { // in percent of the arc's size
+            const double size = sweep < std::numbers::pi / 2 ? radius * std::sin(sweep / 2) : radius;
+            sag = float(ZelGet2DProportionnalAccuracy() * size * 0.01);
+        }
+        if (turn * radius < sag) return 0;
+        const double halfAngle = std::acos(1 - std::min(double(sag), radius) / radius);
+        if (halfAngle > 0) segments = std::floor(std::numbers::pi / halfAngle + 0.5);
+    }
+    return int(std::min(sweep * segments / turn + 2.5, maxPoints));
+}
+
+const std::vector<float>& Zel2DArcEllipseGP::ComputeGeometry(float toleranceScale) const
+{
+    static thread_local std::vector<float> points; // kept warm: arcs are drawn anew in every frame
+    const int count = CountPoints(toleranceScale);
+    points.resize(2 * size_t(count));
+    if (count < 2) return points;
+
+    // The unit circle point by point, each turned on from the one before; then radii, rotation and centre.
+    const double step = (m_end - m_start) / (count - 1);
+    const double cosStep = std::cos(step), sinStep = std::sin(step);
+    const double cosRotation = std::cos(m_rotation), sinRotation = std::sin(m_rotation);
+    double c = m_cosStart, s = m_sinStart;
+    for (int i = 0; i < count; ++i) {
+        const double x = m_radius1 * c, y = m_radius2 * s;
+        points[2 * i] = float(m_centre.x + cosRotation * x - sinRotation * y);
+        points[2 * i + 1] = float(m_centre.y + sinRotation * x + cosRotation * y);
+        const double next = cosStep * c - sinStep * s;
+        s = sinStep * c + cosStep * s;
+        c = next;
+    }
+    return points;
+}
+
+// --- Drawing ---
+
+void Zel2DArcEllipseGP::Draw(ZelRender& render) { render.Draw2DArcEllipse(*this); }
+void Zel2DArcCircleGP::Draw(ZelRender& render) { render.Draw2DArcCircle(*this); }
+
+void Zel2DArcEllipseGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*)
+{
+    float scale = 1;
+    render.GetToleranceScale(scale);
+    const std::vector<float>& points = ComputeGeometry(scale);
+    const int count = int(points.size() / 2);
+    if (count == 0) return;
+    if (m_fill)
+        render.ImmediateDraw2DPolygon(points.data(), count, m_fill, 0, nullptr, nullptr, nullptr, ZelTessCurve);
+    else
+        render.ImmediateDraw2DPolyline(points.data(), count, ZelTessCurve);
+}
+
+int Zel2DArcEllipseGP::DetailCulling(ZelRender* render)
+{
+    if (!render) return 0;
+    float scale = 1;
+    render->GetToleranceScale(scale);
+    const std::vector<float>& points = ComputeGeometry(scale);
+    return !points.empty() && ZelIs2DLineInBox(render, points.data(), int(points.size() / 2), m_fill ? 2 : 1);
+}
+
+// --- Streaming ---
+
+void Zel2DArcEllipseGP::StreamCurve(ZelStreamer& streamer, bool circle)
+{
+    ZelGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteDouble(&m_centre.x, 2);
+    streamer.WriteDouble(m_radius1);
+    if (!circle) streamer.WriteDouble(m_radius2);
+    streamer.WriteDouble(m_start);
+    streamer.WriteDouble(m_end);
+    if (!circle) streamer.WriteDouble(m_rotation);
+    streamer.WriteUChar(static_cast<unsigned char>(m_fill));
+    streamer.WriteInt(m_fixedTessellation, 0);
+    streamer.WriteDouble(m_cosStart);
+    streamer.WriteDouble(m_sinStart);
+}
+
+void Zel2DArcEllipseGP::UnStreamCurve(ZelStreamer& streamer, bool circle)
+{
+    ZelGraphicPrimitive::UnStream(streamer);
+    streamer.ReadDouble(&m_centre.x, 2);
+    streamer.ReadDouble(m_radius1);
+    m_radius2 = m_radius1;
+    if (!circle) streamer.ReadDouble(m_radius2);
+    streamer.ReadDouble(m_start);
+    streamer.ReadDouble(m_end);
+    m_rotation = 0;
+    if (!circle) streamer.ReadDouble(m_rotation);
+    unsigned char fill = 0;
+    streamer.ReadUChar(fill);
+    m_fill = fill;
+    streamer.ReadInt(m_fixedTessellation);
+    streamer.ReadDouble(m_cosStart);
+    streamer.ReadDouble(m_sinStart);
+    NormalizeAngles();
+}
+
+void Zel2DArcEllipseGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTag2DArcEllipse);
+    StreamCurve(streamer, false);
+}
+void Zel2DArcEllipseGP::UnStream(ZelStreamer& streamer) { UnStreamCurve(streamer, false); }
+
+void Zel2DArcCircleGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTag2DArcCircle);
+    StreamCurve(streamer, true);
+}
+void Zel2DArcCircleGP::UnStream(ZelStreamer& streamer) { UnStreamCurve(streamer, true); }

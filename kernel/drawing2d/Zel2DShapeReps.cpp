@@ -1,0 +1,79 @@
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
+#include "kernel/drawing2d/Zel2DSymbolGP.h"
+
+#include <algorithm>
+
+namespace {
+Zel2DBoundingBox BoxAround(const auto* centre, const auto radius) // of the whole turn, whatever the arc
+{
+    return {float(centre[0] - radius), float(centre[0] + radius), float(centre[1] - radius), float(centre[1] + radius)};
+}
+}
+
+Zel2DPolygonRep::Zel2DPolygonRep(const float* points, const int count, const int fill)
+{
+    SetPrimitive(new Zel2DPolygonGP(points, count, fill));
+    SetBoundingElement(ZelGet2DBoxOf(points, count));
+}
+
+Zel2DSymbolRep::Zel2DSymbolRep(const ZelMathPoint2Df& position, const float size, ZelSymbolType symbol,
+                               const int sizeMode)
+{
+    BuildSymbol(position, size, symbol, sizeMode);
+}
+
+void Zel2DSymbolRep::BuildSymbol(const ZelMathPoint2Df& position, const float size, ZelSymbolType symbol,
+                                 const int sizeMode)
+{
+    m_symbol = symbol;
+    m_size = size;
+    m_sizeMode = sizeMode;
+    SetBoundingElement(sizeMode ? Zel2DBoundingBox(Zel2DBoundingSphere(position, size, 0))
+                                : Zel2DBoundingBox(position.x, position.y, size));
+    SetPrimitive(new Zel2DSymbolGP(&position.x, size, symbol, sizeMode));
+}
+
+Zel2DArcCircleRep::Zel2DArcCircleRep(const float* centre, const float radius, const float start, const float end,
+                                     const int fill, const int fixedTessellation)
+{
+    SetPrimitive(
+        new Zel2DArcCircleGP(ZelMathPoint2Df(centre[0], centre[1]), radius, start, end, fill, fixedTessellation));
+    SetBoundingElement(BoxAround(centre, radius));
+}
+
+Zel2DArcCircleRep::Zel2DArcCircleRep(const double* centre, const double radius, const double start, const double end,
+                                     const int fill, const int fixedTessellation)
+{
+    SetPrimitive(
+        new Zel2DArcCircleGP(ZelMathPoint2D(centre[0], centre[1]), radius, start, end, fill, fixedTessellation));
+    SetBoundingElement(BoxAround(centre, radius));
+}
+
+void Zel2DArcCircleRep::Modify(const float* centre, const float radius)
+{
+    if (!GetPrimitive()) return;
+    static_cast<Zel2DArcCircleGP*>(GetPrimitive())->Modify(centre, radius);
+    SetBoundingElement(BoxAround(centre, radius));
+}
+
+Zel2DArcEllipseRep::Zel2DArcEllipseRep(const float* centre, const float radius1, const float radius2, const float start,
+                                       const float end, const float rotation, const int fill,
+                                       const int fixedTessellation)
+{
+    SetPrimitive(new Zel2DArcEllipseGP(ZelMathPoint2Df(centre[0], centre[1]), radius1, radius2, start, end, rotation,
+                                       fill, fixedTessellation));
+    SetBoundingElement(BoxAround(centre, std::max(radius1, radius2)));
+}
+
+Zel2DArcEllipseRep::Zel2DArcEllipseRep(const double* centre, const double radius1, const double radius2,
+                                       const double start, const double end, const double rotation, const int fill,
+                                       const int fixedTessellation)
+{
+    SetPrimitive(new Zel2DArcEllipseGP(ZelMathPoint2D(centre[0], centre[1]), radius1, radius2, start, end, rotation,
+                                       fill, fixedTessellation));
+    SetBoundingElement(BoxAround(centre, std::max(radius1, radius2)));
+}

@@ -1,0 +1,169 @@
+#include "kernel/drawing2d/Zel2DSymbolGP.h"
+
+#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+
+#include <initializer_list>
+#include <numbers>
+#include <vector>
+
+namespace {
+
+constexpr int manipulatorFill = 248, manipulatorEdge = 249, blanking = 254; // entries of the colour map
+constexpr float diagonal = 0.70710677f;
+
+// Draws shapes around a point, given in units of half the symbol's size.
+struct Pen {
+    ZelRender& render;
+    const ZelViewpoint* viewpoint;
+    const ZelViewport* viewport;
+    const ZelMathPoint2Df centre;
+    const float half;
+
+    using Shape = std::initializer_list<ZelMathPoint2Df>;
+    void Place(Shape shape, float* xy) const
+    {
+        for (const ZelMathPoint2Df& p : shape) {
+            *xy++ = centre.x + half * p.x;
+            *xy++ = centre.y + half * p.y;
+        }
+    }
+    void Segment(Shape ends) const
+    {
+        float xy[4];
+        Place(ends, xy);
+        render.ImmediateDraw2DLine(xy, 2, 0, ZelTessPlain);
+    }
+    void Polyline(Shape ends) const
+    {
+        float xy[4];
+        Place(ends, xy);
+        render.ImmediateDraw2DPolyline(xy, 2, ZelTessPlain);
+    }
+    void Polygon(Shape corners, int fill) const
+    {
+        float xy[8];
+        Place(corners, xy);
+        render.ImmediateDraw2DPolygon(xy, int(corners.size()), fill, 0, nullptr, nullptr, nullptr, ZelTessPlain);
+    }
+    void Circle(int fill) const
+    {
+        Zel2DArcCircleGP circle(centre, double(half), 0, 2 * std::numbers::pi, fill, 0);
+        circle.ImmediateDraw(render, viewpoint, viewport);
+    }
+    void SetColor(int index) const { render.SetForeground(index); }
+    void RestoreColor() const
+    {
+        const ZelGraphicAttributeSet& set = render.GetCurrentAttribute();
+        if (set.GetColor() == ZelColorTrueColor)
+            render.SetForegroundRGBA(int(set.rgba));
+        else
+            render.SetForeground(set.GetColor());
+    }
+
+    // Hides what lies below, then its outline.
+    void Blanked(Shape corners) const
+    {
+        SetColor(blanking);
+        Polygon(corners, 1);
+        RestoreColor();
+        Polygon(corners, 0);
+    }
+    void BlankedCircle() const
+    {
+        SetColor(blanking);
+        Circle(1);
+        RestoreColor();
+        Circle(0);
+    }
+    void Outlined(Shape corners) const // over a fill in the colour that is set
+    {
+        Polygon(corners, 1);
+        SetColor(manipulatorEdge);
+        Polygon(corners, 0);
+    }
+};
+
+} // namespace
+
+float Zel2DSymbolGP::GetDrawnSize(ZelRender& render, const ZelViewport* viewport) const
+{
+    if (!viewport || m_sizeMode != 0) return m_size;
+    const bool in2D = viewport->IsAKindOf(Zel2DViewport::MetaObject());
+    return m_size * (in2D ? render.GetMMFromModelRatio()
+                          : render.GetMMFromModelRatio(ZelMathPointf(m_position.x, m_position.y, 0)));
+}
+
+void Zel2DSymbolGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport)
+{
+    const Pen pen{render, viewpoint, viewport, m_position, GetDrawnSize(render, viewport) / 2};
+    const Pen::Shape square = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, triangle = {{0, 1}, {-1, -1}, {1, -1}};
+    const Pen::Shape rising = {{diagonal, diagonal}, {-diagonal, -diagonal}};
+    const Pen::Shape falling = {{diagonal, -diagonal}, {-diagonal, diagonal}};
+    switch (m_type) {
+    case CROSS:
+        pen.Segment(falling);
+        pen.Polyline(rising);
+        break;
+    case PLUS:
+        pen.Segment({{1, 0}, {-1, 0}});
+        pen.Polyline({{0, 1}, {0, -1}});
+        break;
+    case UNFILLED_CIRCLE: pen.Circle(0); break;
+    case BLANKED_CIRCLE: pen.BlankedCircle(); break;
+    case FILLED_CIRCLE: pen.Circle(1); break;
+    case CROSSED_CIRCLE:
+        pen.BlankedCircle();
+        pen.Polyline(rising);
+        pen.Polyline(falling);
+        break;
+    case BLANKED_SQUARE: pen.Blanked(square); break;
+    case FILLED_SQUARE: pen.Polygon(square, 1); break;
+    case BLANKED_TRIANGLE: pen.Blanked(triangle); break;
+    case FILLED_TRIANGLE: pen.Polygon(triangle, 1); break;
+    case MANIPULATOR_SQUARE:
+        pen.SetColor(manipulatorFill);
+        pen.Outlined(square);
+        break;
+    case MANIPULATOR_DIAMOND:
+        render.SetForegroundRGBA(int(0xFFFF00FF));
+        pen.Outlined({{0, 1}, {1, 0}, {0, -1}, {-1, 0}});
+        break;
+    case MANIPULATOR_CIRCLE:
+        render.SetForegroundRGBA(0x00FF00FF);
+        pen.Circle(1);
+        pen.SetColor(manipulatorEdge);
+        pen.Circle(0);
+        break;
+    case MANIPULATOR_TRIANGLE:
+        render.SetForegroundRGBA(int(0xFF0000FF));
+        pen.Outlined({{0, -1}, {1, 1}, {-1, 1}});
+        break;
+    default: break; // arrows need a direction
+    }
+}
+
+void Zel2DSymbolGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTag2DSymbol);
+    ZelGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteInt(m_sizeMode, 0);
+    streamer.WriteFloat(&m_position.x, 2);
+    streamer.WriteFloat(m_size);
+    streamer.WriteInt(m_type, 0);
+}
+
+void Zel2DSymbolGP::UnStream(ZelStreamer& streamer)
+{
+    ZelGraphicPrimitive::UnStream(streamer);
+    int type = 0;
+    streamer.ReadInt(m_sizeMode);
+    streamer.ReadFloat(&m_position.x, 2);
+    streamer.ReadFloat(m_size);
+    streamer.ReadInt(type);
+    m_type = ZelSymbolType(type);
+}

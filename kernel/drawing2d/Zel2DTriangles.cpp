@@ -1,0 +1,132 @@
+#include "kernel/drawing2d/Zel2DTriangles.h"
+
+#include "kernel/render/ZelRepRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelDriverGateway.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+namespace {
+
+enum Kind { Triangles = 4, Strip = 5, Fan = 6 };
+
+// Calls visit with the three vertices of each triangle until it answers true.
+template<class Visit> bool AnyTriangle(const Zel2DTriangles& set, Visit visit)
+{
+    const int* index = set.indices.data();
+    for (size_t p = 0; p < set.kinds.size(); index += set.sizes[p++]) {
+        const int kind = set.kinds[p];
+        for (int i = 2; i < set.sizes[p]; i += kind == Triangles ? 3 : 1)
+            if (visit(index[kind == Fan ? 0 : i - 2], index[i - 1], index[i])) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+template<class Tessellate> void Zel2DTriangles::Make(const float* xy, int vertexCount, Tessellate tessellate)
+{
+    *this = {};
+    if (!xy || vertexCount <= 0) return;
+    const size_t size = 2 * size_t(vertexCount);
+    auto* points = static_cast<float*>(std::malloc(size * sizeof(float))); // the library may replace it
+    if (!points) return;
+    std::copy_n(xy, size, points);
+
+    int count = 0, *counts = nullptr, *types = nullptr, *list = nullptr;
+    tessellate(&points, &count, &counts, &types, &list);
+    if (count > 0 && counts && types && list) {
+        sizes.assign(counts, counts + count);
+        kinds.assign(types, types + count);
+        indices.assign(list, list + std::accumulate(counts, counts + count, size_t(0)));
+    }
+    vertices.assign(points, points + 2 * size_t(std::max(vertexCount, GetLargestIndex())));
+    for (void* array :
+         {static_cast<void*>(points), static_cast<void*>(counts), static_cast<void*>(types), static_cast<void*>(list)})
+        std::free(array);
+}
+
+void Zel2DTriangles::Build(const float* xy, int contourCount, const int* contourSizes)
+{
+    std::vector<int> contourKinds(size_t(contourCount), 0);
+    contourKinds[0] = 1; // the outline, then its holes
+    Make(xy, std::accumulate(contourSizes, contourSizes + contourCount, 0),
+         [&](float** points, int* count, int** counts, int** types, int** list) {
+             Tesselation(points, contourCount, contourKinds.data(), contourSizes, count, counts, types, list);
+         });
+}
+
+void Zel2DTriangles::Build(const float* xy, int contourCount, const int* contourSizes, int mode)
+{
+    Make(xy, std::accumulate(contourSizes, contourSizes + contourCount, 0),
+         [&](float** points, int* count, int** counts, int** types, int** list) {
+             TesselationOpt(points, contourCount, contourSizes, count, counts, types, list, mode);
+         });
+}
+
+int Zel2DTriangles::GetLargestIndex() const
+{
+    return indices.empty() ? 0 : *std::max_element(indices.begin(), indices.end());
+}
+
+void Zel2DTriangles::DropPrimitives()
+{
+    kinds.clear();
+    sizes.clear();
+    indices.clear();
+}
+
+int Zel2DTriangles::IsInBox(ZelRender* render) const
+{
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    return box && AnyTriangle(*this, [&](int a, int b, int c) {
+               float triangle[9] = {};
+               for (int i = 0; const int index : {a, b, c})
+                   std::copy_n(&vertices[2 * size_t(index - 1)], 2, triangle + 3 * i++);
+               return box->CheckTriangleVersusBox(triangle, nullptr, 0) != 0;
+           });
+}
+
+// --- Streaming ---
+
+void Zel2DTriangles::ReadVertices(ZelStreamer& streamer, int storedCount)
+{
+    vertices.resize(2 * size_t(streamer.CheckCount(storedCount, 2 * sizeof(float))));
+    streamer.ReadFloat(vertices.data(), int(vertices.size()));
+}
+
+void Zel2DTriangles::WritePrimitives(ZelStreamer& streamer, bool sizesFirst) const
+{
+    streamer.WriteInt(GetPrimitiveCount(), 0);
+    const std::vector<int>& first = sizesFirst ? sizes : kinds;
+    const std::vector<int>& second = sizesFirst ? kinds : sizes;
+    for (const std::vector<int>* list : {&first, &second, &indices}) streamer.WriteInt(list->data(), int(list->size()));
+}
+
+void Zel2DTriangles::ReadPrimitives(ZelStreamer& streamer, bool sizesFirst)
+{
+    int stored = 0;
+    streamer.ReadInt(stored);
+    const int count = streamer.CheckCount(stored, 2 * sizeof(int));
+    kinds.resize(size_t(count));
+    sizes.resize(size_t(count));
+    indices.clear();
+    streamer.ReadInt((sizesFirst ? sizes : kinds).data(), count);
+    streamer.ReadInt((sizesFirst ? kinds : sizes).data(), count);
+
+    const auto isKind = [](int kind) { return kind >= Triangles && kind <= Fan; };
+    const auto isSize = [](int size) { return size >= 0; };
+    bool sound = std::ranges::all_of(kinds, isKind) && std::ranges::all_of(sizes, isSize);
+    if (sound) {
+        const int total = streamer.CheckCount(std::accumulate(sizes.begin(), sizes.end(), int64_t(0)), sizeof(int));
+        indices.resize(size_t(total));
+        streamer.ReadInt(indices.data(), total);
+        sound = !streamer.IsCorrupted() &&
+                std::ranges::all_of(indices, [&](int index) { return index >= 1 && index <= GetVertexCount(); });
+    }
+    if (sound) return;
+    streamer.SetCorrupted();
+    DropPrimitives();
+}

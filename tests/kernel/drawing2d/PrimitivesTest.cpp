@@ -1,0 +1,261 @@
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DMarkerGP.h"
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
+#include "kernel/drawing2d/Zel2DQuadStripGP.h"
+#include "kernel/drawing2d/Zel2DRectangleGP.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DSymbolGP.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelSupport.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <sstream>
+
+namespace {
+
+// Writes down what primitives have drawn at once.
+class Picture : public ZelRender {
+public:
+    Picture() : Picture(Support()) {}
+    std::string Take() { return std::exchange(m_text, {}).str(); }
+    static std::string Of(ZelGraphicPrimitive& primitive)
+    {
+        Picture picture;
+        primitive.Draw(picture);
+        return picture.Take();
+    }
+
+    void DrawDynamicGP(ZelDynamicGP& primitive) override { primitive.ImmediateDraw(*this, nullptr, nullptr); }
+    void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType symbol) override
+    {
+        Note("marker", symbol, xy, count);
+    }
+    void ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag flag) override
+    {
+        Note(flag == ZelTessEndless ? "endless" : "line", type, xy, count);
+    }
+    void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int*, const int* sizes,
+                                const int*, TessFlag) override
+    {
+        Note("polygon", fill, xy, count);
+        for (int i = 0; i < primitives; ++i) m_text << "+" << sizes[i];
+        if (primitives) m_text << " ";
+    }
+    void ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char&) override
+    {
+        Note("strip", int(rgb[0]), xy, count);
+    }
+    void SetForeground(const int& index) override { m_text << "color" << index << " "; }
+    void SetForegroundRGBA(int rgba) override { m_text << "rgba" << std::hex << rgba << std::dec << " "; }
+
+private:
+    static ZelSupport& Support()
+    {
+        static ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+        return support;
+    }
+    explicit Picture(const ZelSupport& support) : ZelRender(support) {}
+    void Note(const char* what, int mode, const float* xy, int count)
+    {
+        m_text << what << mode;
+        if (count > 8) {
+            m_text << "(" << count << " points) ";
+            return;
+        }
+        for (int i = 0; i < count; ++i) m_text << (i ? " " : "(") << xy[2 * i] << "," << xy[2 * i + 1];
+        m_text << ") ";
+    }
+    std::ostringstream m_text;
+};
+
+constexpr float square[] = {0, 0, 4, 0, 4, 4, 0, 4, 1, 1, 1, 3, 3, 3, 3, 1}; // and its hole
+
+// --- Lines ---
+
+TEST(Drawing, LinesTurnRoundWhereThePointsAreTheirOwn)
+{
+    float points[] = {0, 0, 1, 0, 2, 0, 3, 0, 4, 0};
+    Zel2DLineGP segments(points, 5, 1, 0), polyline(points, 5, 1, 1), borrowed(points, 5, 0, 1);
+    for (Zel2DLineGP* line : {&segments, &polyline, &borrowed}) line->ReverseLineRoute();
+    EXPECT_EQ(Picture::Of(segments), "line0(1,0 0,0 3,0 2,0 4,0) ");
+    EXPECT_EQ(Picture::Of(polyline), "line1(4,0 3,0 2,0 1,0 0,0) ");
+    EXPECT_EQ(Picture::Of(borrowed), "line1(0,0 1,0 2,0 3,0 4,0) ");
+
+    const float tangents[] = {1, 0, 0, 1};
+    Zel2DLineGeometryGP geometry(points, 2, tangents, 1, 1);
+    geometry.ReverseLineRoute();
+    EXPECT_EQ(geometry.GetStartTangent().y, -1);
+    EXPECT_EQ(geometry.GetEndTangent().x, -1);
+}
+
+TEST(Drawing, OnlyTwoPointsMakeALineEndless)
+{
+    const float far[] = {0, 0, 2e6f, 0, 5, 5}, near[] = {0, 0, 6e5f, 0};
+    EXPECT_EQ(Zel2DLineGP(far, 2, 1, 0).GetTessStatus(1), ZelTessEndless);
+    EXPECT_EQ(Zel2DLineGP(far, 3, 1, 1).GetTessStatus(1), ZelTessPlain);
+    Zel2DLineGP line(near, 2, 1, 0);
+    EXPECT_EQ(line.GetTessStatus(1), ZelTessPlain);
+    EXPECT_EQ(line.GetTessStatus(0.5f), ZelTessEndless);
+    line.SetTessStatus(TessFlag(3));
+    EXPECT_EQ(line.GetTessStatus(0.5f), 3);
+}
+
+// --- Arcs ---
+
+class Arcs : public testing::Test {
+protected:
+    Arcs() : m_mode(ZelGet2DAccuracyMode()), m_accuracy(ZelGet2DFixedAccuracy()) { ZelSet2DAccuracyMode(1); }
+    ~Arcs() override
+    {
+        ZelSet2DAccuracyMode(m_mode);
+        ZelSet2DFixedAccuracy(m_accuracy);
+    }
+    const int m_mode;
+    const float m_accuracy;
+};
+
+TEST_F(Arcs, HaveAsManyPointsAsTheAccuracyAsksFor)
+{
+    constexpr double pi = std::numbers::pi;
+    const auto count = [](double radius, double start, double end, int fixed, float sag) {
+        ZelSet2DFixedAccuracy(sag);
+        return Zel2DArcCircleGP(ZelMathPoint2Df(), radius, start, end, 0, fixed).ComputeGeometry(1).size() / 2;
+    };
+    EXPECT_EQ(count(1, 0, 2 * pi, 1, 0.1f), 402u);
+    EXPECT_EQ(count(0.01, 0, pi, 0, 0.05f), 3u); // no point of it lies farther from its chord
+    EXPECT_EQ(count(0.001, 0, pi, 0, 0.05f), 0u);
+    EXPECT_EQ(count(0, 0, pi, 1, 0.05f), 0u);
+    EXPECT_LE(count(1, 0, 1e30, 1, 0.1f), 100000u); // files hold anything
+}
+
+TEST_F(Arcs, LieOnTheirEllipse)
+{
+    const Zel2DArcEllipseGP arc(ZelMathPoint2Df(10, 20), 4, 2, -1, 1, std::numbers::pi / 2, 0, 1);
+    EXPECT_NEAR(arc.GetStartAngle(), 2 * std::numbers::pi - 1, 1e-9);
+    const std::vector<float>& points = arc.ComputeGeometry(1);
+    for (size_t i = 0; i < points.size(); i += 2) { // turned by a quarter: the long axis stands upright
+        const float x = (points[i + 1] - 20) / 4, y = -(points[i] - 10) / 2;
+        EXPECT_NEAR(x * x + y * y, 1, 1e-4);
+    }
+    EXPECT_NEAR(points[1], 20 + 4 * std::cos(1), 1e-4);
+    for (const float value : Zel2DArcEllipseGP(ZelMathPoint2Df(), 0, 2, 0, 1, 0, 0, 1).ComputeGeometry(1))
+        EXPECT_TRUE(std::isfinite(value)); // flat
+}
+
+// --- Symbols ---
+
+TEST(Drawing, SymbolsLeaveTheColorAsItWas)
+{
+    const float position[] = {1, 2};
+    const auto draw = [&](ZelSymbolType type) {
+        Zel2DSymbolGP symbol(position, 2, type, 1);
+        return Picture::Of(symbol);
+    };
+    EXPECT_EQ(draw(PLUS), "line0(2,2 0,2) line1(1,3 1,1) ");
+    EXPECT_EQ(draw(BLANKED_SQUARE), "color254 polygon1(0,1 0,3 2,3 2,1) color253 polygon0(0,1 0,3 2,3 2,1) ");
+    EXPECT_EQ(draw(MANIPULATOR_TRIANGLE), "rgbaff0000ff polygon1(1,1 2,3 0,3) color249 polygon0(1,1 2,3 0,3) ");
+    EXPECT_EQ(draw(OPEN_ARROW), "");
+}
+
+// --- Streams ---
+
+template<class Primitive> std::string Through(ZelGraphicPrimitive& primitive, int version, int& tag)
+{
+    ZelStreamer streamer;
+    streamer.SetVersion(version);
+    primitive.Stream(streamer, 1);
+    streamer.Reset();
+    streamer.SetVersion(version);
+    unsigned char first = 0;
+    streamer.ReadUChar(first);
+    tag = first;
+    if (tag == 255) return "";
+    Primitive copy;
+    copy.UnStream(streamer);
+    EXPECT_FALSE(streamer.IsCorrupted());
+    EXPECT_EQ(int(streamer.GetPosition()), streamer.GetSize());
+    return Picture::Of(copy);
+}
+
+TEST(Drawing, PrimitivesComeBackFromStreamsOfEveryVersion)
+{
+    const int sizes[] = {4, 4};
+    const float far[] = {0, 0, 2e6f, 0};
+    for (const int version : {1101800, 1101845, 1101870, 1101900, 2100000}) {
+        SCOPED_TRACE(version);
+        int tag;
+        const auto check = [&]<class Primitive>(Primitive&& primitive, int expected) {
+            EXPECT_EQ(Through<std::remove_reference_t<Primitive>>(primitive, version, tag), Picture::Of(primitive));
+            EXPECT_EQ(tag, expected);
+        };
+        check(Zel2DLineGP(square, 3, 1, 2), 129);
+        check(Zel2DLineGP(far, 2, 1, 0), 129);
+        check(Zel2DMarkerGP(square, 2, PLUS), 130);
+        check(Zel2DRectangleGP(square, square + 4, 0), 132);
+        check(Zel2DPolygonGP(square, 4, 0), 131);
+        check(Zel2DPolygonGP(square, 4, 1), 131);
+        check(Zel2DPolygonGP(square, 4, 2), 131); // old streams make its triangles anew
+        check(Zel2DSymbolGP(square, 2, FILLED_CIRCLE, 1), 136);
+        check(Zel2DArcCircleGP(ZelMathPoint2Df(1, 2), 3, 0, 1, 1, 0), 121);
+        check(Zel2DArcEllipseGP(ZelMathPoint2Df(1, 2), 3, 4, 5, 1, 2, 0, 1), 128);
+
+        Zel2DPerforatedPolygonGP holed(2, sizes, square);
+        const bool keepsHoles = version >= 1101860; // else it is a plain polygon
+        EXPECT_EQ(keepsHoles ? Through<Zel2DPerforatedPolygonGP>(holed, version, tag)
+                             : Through<Zel2DPolygonGP>(holed, version, tag),
+                  Picture::Of(holed));
+        EXPECT_EQ(tag, keepsHoles ? 180 : 131);
+        Zel2DPolyPolygonGP polygons(square, 2, sizes, 1, 0);
+        EXPECT_EQ(Through<Zel2DPolyPolygonGP>(polygons, version, tag), version < 1101810 ? "" : Picture::Of(polygons));
+    }
+}
+
+TEST(Drawing, DamagedStreamsLeadNowhere)
+{
+    const int sizes[] = {4, 4};
+    Zel2DPerforatedPolygonGP polygon(2, sizes, square);
+    Zel2DPolyPolygonGP polygons(square, 2, sizes, 1, 0);
+    ASSERT_GT(polygon.GetTriangles().GetPrimitiveCount(), 0);
+    for (ZelGraphicPrimitive* source :
+         {static_cast<ZelGraphicPrimitive*>(&polygon), static_cast<ZelGraphicPrimitive*>(&polygons)}) {
+        ZelStreamer streamer;
+        streamer.SetVersion(1101900);
+        source->Stream(streamer, 0);
+        const std::string bytes(streamer.GetBuffer(), size_t(streamer.GetSize()));
+        for (size_t at = 0; at < bytes.size(); ++at)
+            for (const char value : {'\x00', '\x7F', '\xFF'}) {
+                std::string damaged = bytes;
+                damaged[at] = value;
+                ZelStreamer reader(damaged.data(), int(damaged.size()));
+                reader.SetVersion(1101900);
+                Zel2DPerforatedPolygonGP copy;
+                Zel2DPolyPolygonGP copies;
+                ZelGraphicPrimitive& target = source == &polygon ? static_cast<ZelGraphicPrimitive&>(copy) : copies;
+                target.UnStream(reader);
+                for (const int index : copy.GetTriangles().indices)
+                    ASSERT_TRUE(index >= 1 && index <= copy.GetTriangles().GetVertexCount()) << at;
+                Picture::Of(target);
+            }
+    }
+}
+
+// --- Reps ---
+
+TEST(Drawing, ArcsMoveWithTheirBox)
+{
+    const float centre[] = {1, 1}, other[] = {5, 5};
+    auto* rep = new Zel2DArcCircleRep(centre, 2, 0, 1, 0, 0);
+    EXPECT_EQ(rep->GetBoundingElement().xmin, -1);
+    EXPECT_EQ(rep->GetBoundingElement().ymax, 3);
+    rep->Modify(other, 1);
+    EXPECT_EQ(rep->GetBoundingElement().xmin, 4);
+    rep->Destroy();
+}
+
+} // namespace
