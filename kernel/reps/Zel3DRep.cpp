@@ -1,5 +1,7 @@
 #include "kernel/reps/Zel3DRep.h"
 
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/streaming/ZelStreamer.h"
 
@@ -50,6 +52,16 @@ int Zel3DRep::ViewMode(int mask, int* flag) const
 void Zel3DRep::SetRepPickMode(int mode, int set)
 {
     m_pickMode = set ? AddMode(m_pickMode, mode, 0) : m_pickMode & ~mode;
+}
+
+// --- Drawing ---
+
+void Zel3DRep::DrawPrimitive(ZelRender& render, int inside, ZelGraphicPrimitive* primitive)
+{
+    const bool isShown = inside ? render.IsDrawable(m_attributes, *this, nullptr) : IsDrawableIn(render);
+    if (!isShown || !primitive) return;
+    const bool isCut = !inside && ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement());
+    if (!isCut || primitive->DetailCulling(&render)) primitive->Draw(render);
 }
 
 // --- Streams ---

@@ -44,6 +44,10 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
 
     virtual ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
 
+protected:
+    // The DrawShading of reps that show one small primitive, which is drawn at any size.
+    void DrawPrimitive(ZelRender& render, int inside, ZelGraphicPrimitive* primitive);
+
 private:
     void StreamMaterial(ZelStreamer& streamer);
     void UnStreamMaterial(ZelStreamer& streamer);

@@ -36,7 +36,7 @@ void DrawSet(ZelRender& render, ZelVizPrimitiveSet& set, unsigned int first, boo
     }
 }
 
-void DrawPrimitive(ZelRender& render, ZelVizPrimitiveSet& set, unsigned int i)
+void DrawEntry(ZelRender& render, ZelVizPrimitiveSet& set, unsigned int i)
 {
     ZelVizPrimitive* primitive = set.GetPrimitive(i);
     if (primitive && render.IsDrawable(AttributesOf(set, i))) primitive->Draw(render);
@@ -185,7 +185,7 @@ void ZelVizVertexBufferRep::DrawFaceOfPath(ZelRender& render, ZelVizPrimitiveSet
     unsigned int count = 0;
     ZelViz3DEdge** edges = nullptr;
     auto* face = ZelViz3DFace::From(faces.GetPrimitive(i));
-    if (!face || face->GetBorderEdges(count, edges) < 0 || count == 0 || !edges) return DrawPrimitive(render, faces, i);
+    if (!face || face->GetBorderEdges(count, edges) < 0 || count == 0 || !edges) return DrawEntry(render, faces, i);
 
     ZelGraphicAttributeSet look;
     look.SetThickness(2);
@@ -232,7 +232,7 @@ HRESULT ZelVizVertexBufferRep::DrawEdges(ZelRender& render, unsigned int& index,
         ZelVizPrimitiveSet* edges = FindSubElement(Edges, index);
         if (!edges) return E_FAIL;
         const bool isShown = edges->GetKind() == ZelGeomCurves || render.ViewMode(ZelViewEdges | ZelViewHiddenEdges);
-        if (isShown) DrawPrimitive(render, *edges, index);
+        if (isShown) DrawEntry(render, *edges, index);
         return S_OK;
     }
 
@@ -314,7 +314,7 @@ HRESULT ZelVizVertexBufferRep::DrawPoints(ZelRender& render, unsigned int& index
 {
     if (pathMode) {
         ZelVizPrimitiveSet* points = FindSubElement(Points, index);
-        if (points) DrawPrimitive(render, *points, index);
+        if (points) DrawEntry(render, *points, index);
         return points ? S_OK : E_FAIL;
     }
     for (ZelVizPrimitiveSet* points : GetPrimitiveSets()) {
@@ -333,7 +333,7 @@ HRESULT ZelVizVertexBufferRep::DrawOther(ZelRender& render, unsigned int& index,
 {
     if (pathMode) {
         ZelVizPrimitiveSet* others = FindSubElement(Others, index);
-        if (others) DrawPrimitive(render, *others, index);
+        if (others) DrawEntry(render, *others, index);
         return others ? S_OK : E_FAIL;
     }
     ZelVizPrimitiveSet* others = FindPrimitiveSet(ZelGeomOthers);

@@ -1,0 +1,172 @@
+#include "kernel/reps/ZelPathElementRepOf.h"
+
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElement2DRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <mutex>
+
+namespace {
+// Drawing moves the cursor of a path, and several threads may draw the same one.
+constinit ZelMutex s_drawing;
+
+// The paths that are being drawn, innermost first. One that leads back to itself ends there.
+class DrawnPath {
+public:
+    explicit DrawnPath(const ZelRepPath* path) : m_path(path), m_outer(s_innermost) { s_innermost = this; }
+    ~DrawnPath() { s_innermost = m_outer; }
+    DrawnPath(const DrawnPath&) = delete;
+    DrawnPath& operator=(const DrawnPath&) = delete;
+    static bool IsDrawn(const ZelRepPath* path)
+    {
+        const DrawnPath* drawn = s_innermost;
+        while (drawn && drawn->m_path != path) drawn = drawn->m_outer;
+        return drawn != nullptr;
+    }
+
+private:
+    static inline const DrawnPath* s_innermost = nullptr;
+    const ZelRepPath* m_path;
+    const DrawnPath* m_outer;
+};
+
+Zel4x4Matrix To3D(const Zel3x3Matrix& matrix)
+{
+    ZelMathVector2Df u, v;
+    ZelMathPoint2Df origin;
+    matrix.GetComponents(u, v, origin);
+    return {ZelMathVectorf(u.x, u.y, 0), ZelMathVectorf(v.x, v.y, 0), ZelMathVectorf(0, 0, 1),
+            ZelMathVectorf(origin.x, origin.y, 0)};
+}
+
+// False when the leaf has no such bounds.
+bool TakeBounds(ZelRep& leaf, Zel3DBoundingSphere& bounds)
+{
+    if (leaf.IsA3DRep())
+        bounds = static_cast<Zel3DRep&>(leaf).GetBoundingElement();
+    else if (leaf.IsAKindOf(Zel2DRep::MetaObject()))
+        bounds = Zel3DBoundingSphere(static_cast<Zel2DRep&>(leaf).GetBoundingElement());
+    else
+        return false;
+    return true;
+}
+bool TakeBounds(ZelRep& leaf, Zel2DBoundingBox& bounds)
+{
+    if (!leaf.IsAKindOf(Zel2DRep::MetaObject())) return false;
+    bounds = static_cast<Zel2DRep&>(leaf).GetBoundingElement();
+    return true;
+}
+
+void Place(const ZelRep& rep, Zel3DBoundingSphere& bounds)
+{
+    if (rep.IsAKindOf(Zel3DBagRep::MetaObject())) {
+        if (const Zel4x4Matrix* matrix = static_cast<const Zel3DBagRep&>(rep).GetMatrix()) bounds *= *matrix;
+    } else if (rep.IsAKindOf(Zel2DBagRep::MetaObject())) {
+        if (const Zel3x3Matrix* matrix = static_cast<const Zel2DBagRep&>(rep).GetMatrix()) bounds *= To3D(*matrix);
+    }
+}
+void Place(const ZelRep& rep, Zel2DBoundingBox& bounds)
+{
+    if (!rep.IsAKindOf(Zel2DBagRep::MetaObject())) return;
+    if (const Zel3x3Matrix* matrix = static_cast<const Zel2DBagRep&>(rep).GetMatrix()) bounds *= *matrix;
+}
+}
+
+template<class Rep> ZelPathElementRepOf<Rep>::ZelPathElementRepOf(ZelRepPath* path, int elementList)
+    : m_path(ZelRef<ZelRepPath>::Share(path)), m_elementList(elementList)
+{
+    if (!path) return;
+    UniteBounds();
+    this->SetPickMode(1);
+}
+
+template<class Rep> ZelPathElementRepOf<Rep>::ZelPathElementRepOf(const ZelPathElementRepOf& other)
+    : Rep(), m_path(other.m_path), m_elementList(other.m_elementList), m_isInvalid(other.m_isInvalid)
+{
+    this->m_bounds = other.m_bounds;
+    this->SetPickMode(1);
+}
+
+template<class Rep> ZelPathElementRepOf<Rep>::~ZelPathElementRepOf() = default;
+
+template<class Rep> ZelRepPath* ZelPathElementRepOf<Rep>::GetRepPath() const
+{
+    static ZelRepPath none;
+    return m_path ? m_path.Get() : &none;
+}
+
+// Those of the leaf, carried up through the matrices of the bags above it.
+template<class Rep> void ZelPathElementRepOf<Rep>::UniteBounds()
+{
+    int i = m_path->Size() - 1;
+    ZelRep* leaf = (*m_path)[i];
+    auto bounds = this->m_bounds;
+    if (leaf && TakeBounds(*leaf, bounds)) {
+        while (--i >= 0)
+            if (const ZelRep* rep = (*m_path)[i]) Place(*rep, bounds);
+    } else {
+        bounds.SetState(ZelBoundingElement::Unbounded);
+        bounds.SetInvalid(0);
+    }
+    this->SetBoundingElement(bounds);
+}
+
+template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int inside)
+{
+    if (this->GetHoldCount() > 0) render.DrawRepresentation(*this);
+
+    const ZelSupport* support = render.GetSupport();
+    const bool resets = support && support->GetAttributeResetMode() && !this->KeepsAttributes();
+    ZelGraphicAttributeSet defaults;
+    if (resets) render.InheritAttributes(&defaults, ZelEndNothing);
+    const unsigned int brackets = this->GetBracketsToOpen();
+    if (!brackets) {
+        DrawShading(render, inside);
+    } else if (this->IsOkToDraw(render, inside)) {
+        render.InheritAttributes(&this->m_attributes, int(brackets));
+        DrawShading(render, inside);
+        render.InheritAttributes(&this->m_attributes, int(ZelInheritanceEnd(brackets)));
+    }
+    if (resets) render.InheritAttributes(&defaults, ZelInheritNothing);
+}
+
+template<class Rep> void ZelPathElementRepOf<Rep>::DrawShading(ZelRender& render, int inside)
+{
+    if (!m_path || m_isInvalid || !this->OkToDraw(render, inside)) return;
+    std::scoped_lock lock(s_drawing);
+    if (DrawnPath::IsDrawn(m_path.Get())) return;
+    const DrawnPath drawn(m_path.Get());
+
+    const int sprites = render.AreSpritesActivated();
+    render.ActivateSprites(0);
+    if (m_elementList >= 0) render.InheritElementType(m_elementList, 1);
+    m_path->InitToTopRep();
+    if (ZelRep* top = m_path->NextChildRep(); top && top->GetHoldCount() > 0) top->DrawPath(render, 0, *m_path);
+    if (m_elementList >= 0) render.InheritElementType(m_elementList, 0);
+    render.ActivateSprites(sprites);
+}
+
+template class ZelPathElementRepOf<Zel3DRep>;
+template class ZelPathElementRepOf<Zel2DRep>;
+
+ZelVizBasePathElementRep::ZelVizBasePathElementRep(ZelRepPath* path, int highlighted)
+    : ZelPathElementRepOf(path, highlighted ? int(ZelVizElementType::Highlight) : -1)
+{
+}
+void ZelVizBasePathElementRep::GetRepPath(ZelRepPath*& path) const { path = ZelRef(m_path).Detach(); }
+
+ZelVizBasePathElement2DRep::ZelVizBasePathElement2DRep(ZelRepPath* path)
+    : ZelPathElementRepOf(path, ZelVizElementType::NoList)
+{
+}
+HRESULT ZelVizBasePathElement2DRep::GetRepPath(ZelRepPath*& path) const
+{
+    path = ZelRef(m_path).Detach();
+    return path ? S_OK : E_FAIL;
+}
