@@ -281,6 +281,10 @@ void Zel3DFaceGP::UnStream(ZelStreamer& streamer)
             m_allocationMode = ZelCopyVertices;
             if (buffer->HasNormals() || m_face->GetNormal()) m_allocationMode |= ZelCopyNormals;
             if (buffer->HasTextures()) m_allocationMode |= ZelCopyTextures;
+            if (GetNVert() > 0 && m_face->GetMaxIndex() >= buffer->GetNumberOfVertices()) {
+                streamer.SetCorrupted();
+                m_face->Empty();
+            }
         }
     }
     m_streamByte = 0;
