@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/filters/ZelVis2DModeType.h"
+#include "kernel/render/ZelSharedWalk.h"
 #include "kernel/render/ZelVizElementType.h"
 #include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelBaseUnknown.h"
@@ -291,6 +292,8 @@ class ZelRender {
         return m_3DViewport;
     }
 
+    ZelSharedWalk& GetSharedWalk() { return m_sharedWalk; } // while IsMultiThreadMode answers true
+
     // View-mode bits for the length of a block; reps change some of them around what lies below.
     unsigned int GetViewModeWord() const { return m_viewMode; }
     void SetViewModeWord(unsigned int word) { m_viewMode = word; }
@@ -376,6 +379,7 @@ protected:
     int m_drawingRender = 0;
     int m_lightingDisabled = 0;
     short m_multiThreadMode = 0;
+    ZelSharedWalk m_sharedWalk;
     int m_allElementsInZ = 0;
     int m_twoDIn3D = 0;
     int m_contentLevel = 6;

@@ -83,6 +83,7 @@ void ZelRepRender::DrawReps(list<ZelRep>* reps)
     for (int i = 0; reps && i < reps->Count() && (*reps)[i]; ++i) {
         ZelRep& rep = *(*reps)[i];
         if (rep.IsInvalid()) rep.ComputeBoundingElement(m_showSpace);
+        m_sharedWalk.occurrence = 0;
         rep.Draw(*this, 0);
     }
 }

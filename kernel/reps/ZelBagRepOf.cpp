@@ -1,6 +1,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -261,7 +262,10 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside
     render.SetInside(childrenInside);
 
     if (ZelRender* below = EnterPlacement(render)) {
-        for (int i = 0; i < m_children.Count(); ++i) m_children[i]->Draw(*below, childrenInside);
+        if (below->IsMultiThreadMode())
+            DrawSharedChildren(*this, m_children, *below, childrenInside);
+        else
+            for (int i = 0; i < m_children.Count(); ++i) m_children[i]->Draw(*below, childrenInside);
         LeavePlacement(render, below);
     }
     render.SetInside(inside);

@@ -44,6 +44,7 @@ public:
     void ForceColors(int highlights, int colors, int separateColors); // as if such brackets were open
     void SetPicking(int on) { m_picking = on; }
     void SetFurtive(int furtive) override { m_furtive = furtive; }
+    void SetMultiThreadMode(int threads) override { m_multiThreadMode = short(threads); }
 
     ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
     ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
