@@ -27,9 +27,8 @@ class ZelVizVertexBufferRep : public Zel3DRep {
 
     ZelVizVertexBuffer* GetVertexBuffer() const { return m_buffer.Get(); }
     std::span<ZelVizPrimitiveSet* const> GetPrimitiveSets() const { return {m_sets, m_setCount}; } // with null entries
-    ZelVizPrimitiveSet* FindPrimitiveSet(ZelVizGeomType kind) const; // the first one, or null
-    ZelVizPrimitive* GetSubElement(unsigned int index,
-                                   ZelVizGeomType& kind) const; // null outside, and for null entries
+    ZelVizPrimitiveSet* FindPrimitiveSet(ZelVizGeomType kind) const;                // the first one, or null
+    ZelVizPrimitive* GetSubElement(unsigned int index, ZelVizGeomType& kind) const; // null outside
 
     // --- Drawing ---
     void DrawShading(ZelRender& render, int inside) override;
@@ -51,7 +50,7 @@ class ZelVizVertexBufferRep : public Zel3DRep {
 
     // --- Levels of detail: coarser faces that stand for all others from far away ---
     struct LevelOfDetail {
-        ZelVizPrimitive* face;
+        ZelVizPrimitive* face; // the rep's, if it owns them
         ZelGraphicAttributeSet attributes;
         float sag;
     };
