@@ -20,7 +20,7 @@ const char* ShareText(const ZelVisualizationResource& resource)
 
 ZelPass::ZelPass(ZelSupport* support, const char* name)
     : m_support(support), m_nameText(name), m_name(name ? static_cast<const char*>(m_nameText) : nullptr),
-      m_duration(nullptr)
+      m_duration(name)
 {
 }
 
@@ -64,33 +64,31 @@ list<ZelPass> ZelPass::GetSubPasses()
     return itself;
 }
 
-// --- Times: of the last run in the pass, and of each frame in its data, since frames share the passes ---
+// --- Times: of each frame in its data, since frames share the passes, and of the last run in the pass ---
+
+ZelVizTimerInteraction& ZelPass::GetTimer(ZelFrameData* frame)
+{
+    ZelVizTimerInteraction* timer = &m_timer;
+    if (frame) frame->GetTimer(&timer, m_id);
+    return *timer;
+}
 
 void ZelPass::PreExecute(ZelFrameData* frame)
 {
     if (m_timeResponsible) m_timeResponsible->OneOfYourPassIsBeginning(frame); // brackets open from the outside
-    m_timer.StartInteraction(m_name);
-    ZelVizTimerInteraction* timer = nullptr;
-    if (frame) frame->GetTimer(&timer, m_id);
-    if (timer) timer->StartInteraction(m_name);
+    GetTimer(frame).StartInteraction(m_name);
 }
 
 void ZelPass::PostExecute(ZelFrameData* frame)
 {
     if (m_timeResponsible) m_timeResponsible->OneOfYourPassIsEnding(frame);
     unsigned long cpu, elapsed;
-    m_timer.StopInteraction(cpu, elapsed);
-    m_duration.cpu = unsigned(cpu);
-    m_duration.elapsed = unsigned(elapsed);
-
-    ZelVizTimerInteraction* timer = nullptr;
-    if (frame) frame->GetTimer(&timer, m_id);
-    if (!timer) return;
-    timer->StopInteraction(cpu, elapsed);
+    GetTimer(frame).StopInteraction(cpu, elapsed);
     ZelVizDuration duration(m_name);
     duration.cpu = unsigned(cpu);
     duration.elapsed = unsigned(elapsed);
-    frame->SetVizDuration(duration, m_id);
+    if (frame) frame->SetVizDuration(duration, m_id);
+    m_duration = duration;
 }
 
 void ZelPass::ComputeDurationTree(ZelVizDuration& tree, ZelFrameData* frame)
@@ -100,7 +98,6 @@ void ZelPass::ComputeDurationTree(ZelVizDuration& tree, ZelFrameData* frame)
         return;
     }
     tree = m_duration;
-    tree.SetName(m_name);
 }
 
 // --- Resources ---

@@ -61,6 +61,8 @@ protected:
     ZelListValZelVisualizationResource m_resourcesToLock, m_resourcesToUnlock;
 
 private:
+    ZelVizTimerInteraction& GetTimer(ZelFrameData* frame);
+
     ZelString m_nameText;
     const char* const m_name;
     ZelPass* m_timeResponsible = nullptr;
