@@ -3,6 +3,8 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -300,7 +302,7 @@ Opcode ZelCullingRender::WithTexture(Opcode plain, bool hasCoordinates)
     return Opcode(int(plain) + m_currentMaterial->GetDimTextureImage());
 }
 
-void ZelCullingRender::RecordFace(Zel3DFaceGP& face, Opcode plain)
+void ZelCullingRender::RecordFace(Zel3DBoundingGP& face, Opcode plain)
 {
     float* coordinates = nullptr;
     if (m_currentMaterial && m_currentMaterial->GetTextureImage()) face.GetTextureCoordinates(&coordinates);
@@ -349,6 +351,15 @@ void ZelCullingRender::Draw2DArcCircle(Zel2DArcCircleGP& arc)
 void ZelCullingRender::Draw2DArcEllipse(Zel2DArcEllipseGP& arc)
 {
     if (m_displayList) RecordDynamic(&arc, Opcode::Draw2DArcEllipse);
+}
+
+void ZelCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
+{
+    if (m_displayList) RecordFace(cylinder, Opcode::Draw3DCylinder);
+}
+void ZelCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
+{
+    if (m_displayList) RecordFace(pipe, Opcode::Draw3DCurvedPipe);
 }
 
 void ZelCullingRender::Draw3DMarker(Zel3DMarkerGP& marker)

@@ -92,6 +92,8 @@ class ZelCullingRender : public ZelRepRender {
     void Draw3DFace(Zel3DFaceGP& face) override;
     void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
     void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
@@ -131,7 +133,7 @@ private:
     void Record(const void* element, ZelDisplayListOpcode opcode);
     void RecordDynamic(const void* element, ZelDisplayListOpcode opcode);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, bool hasCoordinates);
-    void RecordFace(Zel3DFaceGP& face, ZelDisplayListOpcode plain);
+    void RecordFace(Zel3DBoundingGP& face, ZelDisplayListOpcode plain);
     template<class Append> void ForBracketLists(Append append);
     bool LeavesOut(bool without) const { return without || !m_displayList; }
 

@@ -49,6 +49,7 @@ class ZelDrawRender : public ZelRender {
     const float* GetColor() const { return m_color; } // red, green, blue, alpha as set last
     int IsLowlightWithoutTexture() const { return m_lowlightWithoutTexture; }
 
+    void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes) override; // a run of recorded faces, some planar
     void SetForeground(const int& colorIndex) override;
     void SetForegroundRGBA(int rgba) override;
 

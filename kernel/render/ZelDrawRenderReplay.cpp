@@ -213,6 +213,15 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     }
 }
 
+void ZelDrawRender::Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes)
+{
+    for (int i = 0; i < count; ++i)
+        if (opcodes[i] == int(ZelDisplayListOpcode::Draw3DPlanarFace))
+            Draw3DPlanarFace(static_cast<Zel3DPlanarFaceGP&>(*faces[i]));
+        else
+            Draw3DFace(*faces[i]);
+}
+
 // --- View-dependent primitives ---
 
 namespace {

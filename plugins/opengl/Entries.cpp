@@ -11,6 +11,8 @@
 
 #include <span>
 
+#include <limits>
+
 namespace {
 using Limits = ZelOpenGLContextFactory::Limits;
 
@@ -50,7 +52,13 @@ int Driver_DrawMenb(int code)
 {
     switch (code) {
     case 0: return ZelOpenGLDisplay::IsUsable(nullptr);
+    case 4:
+    case 5:
+    case 10: return 1;  // runs of edges and faces; equal attributes recorded once
     case 100: return 1; // planes cut elements away before they are drawn
+    case 110:
+    case 120: return 1;                // faces and merged lines are kept on the graphics card,
+    case 112: return std::numeric_limits<int>::max(); // and made anew when their textures don't fit
     default: return 0;
     }
 }

@@ -49,6 +49,8 @@ public:
     // --- Faces ---
     void Draw3DFace(Zel3DFaceGP& face) override;
     void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DFace1DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
     void DrawZelViz3DFace2DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
@@ -57,6 +59,7 @@ public:
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
     void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
+    void Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line) override;
     void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
     void DrawZelViz3DLine(ZelViz3DLine* line) override;
     void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
@@ -69,7 +72,18 @@ public:
     void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType symbol) override;
     void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
                                 const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char& flag) override;
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
+
+    // --- Texts and images ---
+    void ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                                       float height, int option, const ZelGraphicAttributeSet* first,
+                                       const ZelGraphicAttributeSet* second) override;
+    void ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                                       float size, int option) override;
+    void ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int alphaMode, int dx, int dy) override;
+    void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy,
+                                   int alphaMode) override;
 
 private:
     void RestoreSprites();
@@ -90,6 +104,9 @@ private:
     void DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type);
     void DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
+    void DrawText(const float* point, const ZelUnicodeString& text, ZelAnchorPoint anchor, int font);
+    void DrawTextBox(const float* point, ZelAnchorPoint anchor, ZelOpenGLDrawing::Sprite box, int descent);
+    void DrawImage(const float* point, const ZelPixelImage& image, int x, int y, int alphaMode);
     const float* WithDepth(const float* xy, int count); // three floats a point, valid until the next call
 
     ZelOpenGLContext& m_context;

@@ -80,3 +80,17 @@ void ZelOpenGLDrawRender::DrawPrimitives(const float* xy, int primitives, const 
             }
     }
 }
+
+void ZelOpenGLDrawRender::ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char&)
+{
+    if (!xy || !rgb || count < 4) return;
+    const unsigned vertices = unsigned(count - count % 2);
+    const ZelOpenGLDrawing::Room room = m_drawing.AddGradient(vertices, 3 * (vertices - 2));
+    for (unsigned i = 0; i < vertices; ++i) {
+        const float point[] = {xy[2 * i], xy[2 * i + 1], 0};
+        room.vertices[i].Set(point, room.record);
+        for (unsigned channel = 0; channel < 3; ++channel)
+            room.vertices[i].normal[channel] = int16_t(std::clamp(rgb[3 * i + channel], 0.f, 1.f) * 32767);
+    }
+    for (unsigned i = 0; i < 3 * (vertices - 2); ++i) room.indices[i] = room.first + i / 3 + i % 3;
+}

@@ -1,13 +1,15 @@
 // Faces, and the copies of vertices and indices that the graphics card keeps.
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
+#include "plugins/opengl/ZelOpenGLStorage.h"
 
 #include <algorithm>
-#include <mutex>
 
 namespace {
 constexpr unsigned Streamed = ZelOpenGLGeometry::Streamed;
@@ -37,33 +39,6 @@ void CopyIndices(const ZelViz3DFace& face, unsigned first, unsigned vertexCount,
         *to++ = index(c);
     });
 }
-}
-
-// Finds an element's copy by its storage id, which is given out here, and has it loaded when it is missing or out of
-// date. Streamed: there is none, and the element is drawn from its arrays.
-template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsigned space, Load load)
-{
-    if (m_transient || !m_gpuStorageManager) return Streamed;
-    const std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex());
-    if (!StorageIDisValid(id)) id = m_gpuStorageManager->CreateStorage(0, space);
-    ZelVisGPUStorage* storage = m_gpuStorageManager->GetStorage(id, space);
-    if (!storage && m_gpuStorageManager->CreateStorage(id, space) == id) // the id is that of another context
-        storage = m_gpuStorageManager->GetStorage(id, space);
-    if (!storage) return Streamed;
-
-    if (!storage->frame || !storage->renderData) {
-        m_gpuStorageManager->DestroyStorage(storage);
-        uint32_t size = 0;
-        storage->renderData = load(m_gpuStorageManager->GetFreeMemory(), size);
-        if (storage->renderData) {
-            storage->size = size;
-            m_gpuStorageManager->SetFreeMemory(m_gpuStorageManager->GetFreeMemory() - size);
-        } else {
-            storage->renderData = Streamed; // an empty one would make reps build the element anew at every frame
-        }
-    }
-    storage->frame = m_gpuStorageManager->GetFrame();
-    return storage->renderData;
 }
 
 unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
@@ -130,6 +105,95 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     CopyVertices(buffer, first, used, room.record, room.vertices);
     CopyIndices(face, first, used, room.first, room.indices);
 }
+
+// --- Tubes ---
+
+namespace {
+// The strips and fans of a tube as plain triangles.
+struct TubeMesh {
+    std::vector<ZelOpenGLVertex> vertices;
+    std::vector<uint32_t> indices;
+
+    explicit TubeMesh(ZelTubeGP& tube)
+    {
+        int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+        float *points, *normals;
+        int *triangles, *strips, *stripSizes, *fans, *fanSizes;
+        tube.Get(&allocated, &points, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                 &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
+        vertices.resize(size_t(vertexFloats) / 3);
+        for (size_t i = 0; i < vertices.size(); ++i) {
+            vertices[i].Set(points + 3 * i, 0);
+            if (int(3 * i) < normalFloats) vertices[i].SetNormal(normals + 3 * i);
+        }
+        const auto add = [this](int a, int b, int c) {
+            for (const int offset : {a, b, c}) indices.push_back(uint32_t(offset / 3));
+        };
+        const int* at = strips;
+        for (int s = 0; s < stripCount; at += stripSizes[s++])
+            for (int i = 2; i < stripSizes[s]; ++i) add(at[i - 2], at[i - 1], at[i]);
+        at = fans;
+        for (int f = 0; f < fanCount; at += fanSizes[f++])
+            for (int i = 2; i < fanSizes[f]; ++i) add(at[0], at[i - 1], at[i]);
+        tube.Clear(&allocated, &points, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                   &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
+    }
+};
+}
+
+// All cylinders with the same number of sides are one, under a matrix of their own.
+void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
+{
+    const int sides = cylinder.GetNumberOfSides();
+    if (sides < 3) return;
+    const float* ring;
+    const float* normals;
+    int count;
+    float axis[3], unitAxis[3];
+    cylinder.Get(&ring, &count, &normals, axis, unitAxis);
+    ZelOpenGLMatrix matrix;
+    double centre[3] = {};
+    for (int i = 0; i < 3 * sides; ++i) centre[i % 3] += ring[i] / double(sides);
+    for (int i = 0; i < 3; ++i) {
+        matrix.m[i] = ring[i] - centre[i];
+        matrix.m[8 + i] = axis[i];
+        matrix.m[12 + i] = centre[i];
+    }
+    for (int i = 0; i < 3; ++i) {
+        const int j = (i + 1) % 3, k = (i + 2) % 3;
+        matrix.m[4 + i] = unitAxis[j] * matrix.m[k] - unitAxis[k] * matrix.m[j];
+    }
+    m_drawing.PushMatrix(matrix);
+    const unsigned mesh = ZelOpenGLGeometry::Get().GetCylinder(unsigned(sides));
+    m_drawing.AddStored(ZelOpenGLShape::Mesh, mesh, ZelOpenGLGeometry::Get().Find(mesh).indices);
+    m_drawing.PopMatrix();
+}
+
+void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
+{
+    unsigned id = pipe.GetStorageId();
+    const unsigned slice = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
+        TubeMesh mesh(pipe);
+        const size_t bytes = mesh.vertices.size() * sizeof(ZelOpenGLVertex) + 4 * mesh.indices.size();
+        if (bytes > room) return 0;
+        size = uint32_t(bytes);
+        return ZelOpenGLGeometry::Get().Store(mesh.vertices, mesh.indices);
+    });
+    pipe.SetStorageId(id);
+    if (slice != Streamed)
+        return m_drawing.AddStored(ZelOpenGLShape::Mesh, slice, ZelOpenGLGeometry::Get().Find(slice).indices);
+
+    const TubeMesh mesh(pipe);
+    const ZelOpenGLDrawing::Room room =
+        m_drawing.AddMesh(unsigned(mesh.vertices.size()), unsigned(mesh.indices.size()));
+    for (size_t i = 0; i < mesh.vertices.size(); ++i) {
+        room.vertices[i] = mesh.vertices[i];
+        room.vertices[i].record = room.record;
+    }
+    for (size_t i = 0; i < mesh.indices.size(); ++i) room.indices[i] = room.first + mesh.indices[i];
+}
+
+// --- Triangles ---
 
 void ZelOpenGLDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 {

@@ -10,40 +10,12 @@
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
+#include "plugins/opengl/ZelOpenGLStorage.h"
 
 #include <algorithm>
 #include <cstddef>
 
 // --- Indexed lines ---
-
-// Writes the vertices of a line behind one another, as strips or pairs, and answers where it ended.
-template<class Vertex> static uint32_t* WriteLine(bool strips, unsigned count, int type, Vertex vertex, uint32_t* to)
-{
-    if (type == ZelLineSegments) {
-        for (unsigned i = 1; i < count; i += 2) {
-            *to++ = vertex(i - 1);
-            *to++ = vertex(i);
-            if (strips) *to++ = ZelOpenGLDrawing::Restart;
-        }
-        return to;
-    }
-    const bool closed = type != ZelLineOpen;
-    if (strips) {
-        for (unsigned i = 0; i < count; ++i) *to++ = vertex(i);
-        if (closed) *to++ = vertex(0);
-        *to++ = ZelOpenGLDrawing::Restart;
-        return to;
-    }
-    for (unsigned i = 1; i < count; ++i) {
-        *to++ = vertex(i - 1);
-        *to++ = vertex(i);
-    }
-    if (closed) {
-        *to++ = vertex(count - 1);
-        *to++ = vertex(0);
-    }
-    return to;
-}
 
 static unsigned CountLineIndices(bool strips, unsigned count, int type)
 {
@@ -51,6 +23,40 @@ static unsigned CountLineIndices(bool strips, unsigned count, int type)
     if (type == ZelLineSegments) return count / 2 * (strips ? 3 : 2);
     const unsigned closed = type != ZelLineOpen;
     return strips ? count + closed + 1 : 2 * (count - 1 + closed);
+}
+
+// Writes the vertices of a line behind one another, as strips or pairs.
+template<class Vertex> static void WriteLine(bool strips, unsigned count, int type, Vertex vertex, uint32_t* to)
+{
+    constexpr uint32_t restart = ZelOpenGLDrawing::Restart;
+    const bool closed = type != ZelLineOpen;
+    if (type == ZelLineSegments && strips) {
+        // Pairs that continue each other become one strip, else dashes would never come on finely cut curves.
+        uint32_t* const end = to + CountLineIndices(true, count, type);
+        uint32_t last = restart;
+        for (unsigned i = 1; i < count; i += 2) {
+            if (vertex(i - 1) != last) {
+                if (i > 1) *to++ = restart;
+                *to++ = vertex(i - 1);
+            }
+            *to++ = last = vertex(i);
+        }
+        std::fill(to, end, restart);
+    } else if (type == ZelLineSegments) {
+        for (unsigned i = 0; i < count - count % 2; ++i) *to++ = vertex(i);
+    } else if (strips) {
+        for (unsigned i = 0; i < count; ++i) *to++ = vertex(i);
+        if (closed) *to++ = vertex(0);
+        *to = restart;
+    } else {
+        for (unsigned i = 1; i < count; ++i) {
+            *to++ = vertex(i - 1);
+            *to++ = vertex(i);
+        }
+        if (!closed) return;
+        *to++ = vertex(count - 1);
+        *to = vertex(0);
+    }
 }
 
 void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type)
@@ -106,6 +112,42 @@ void ZelOpenGLDrawRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
     unsigned count = 0;
     line.GetVertices(vertices, count);
     DrawIndexed(line.GetIndices(), vertices, count, line.GetLineType());
+}
+
+// Stored as pairs of points. Patterns go on along a line, so dashed ones are drawn from the arrays.
+void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
+{
+    float* points = nullptr;
+    unsigned pointCount = 0;
+    line.GetVertices(points, pointCount);
+    const ZelIndexList list = line.GetIndices();
+    const unsigned count = CountLineIndices(false, list.count, line.GetLineType());
+    if (!points || !pointCount || !count) return;
+
+    unsigned id = line.GetVerticesStorageId();
+    const unsigned vertices = FindSlice(id, ZelVertexBufferSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
+        if (pointCount * sizeof(ZelOpenGLVertex) > room) return 0;
+        size = uint32_t(pointCount * sizeof(ZelOpenGLVertex));
+        std::vector<ZelOpenGLVertex> copy(pointCount);
+        for (size_t i = 0; i < pointCount; ++i) copy[i].Set(points + 3 * i, 0);
+        return ZelOpenGLGeometry::Get().Store(copy);
+    });
+    line.SetVerticesStorageId(id);
+    id = line.GetIndicesStorageId();
+    const unsigned pairs = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
+        if (4 * size_t(count) > room) return 0;
+        size = 4 * count;
+        std::vector<uint32_t> copy(count);
+        WriteLine(
+            false, list.count, line.GetLineType(), [&](unsigned i) { return std::min(list.Vertex(i), pointCount - 1); },
+            copy.data());
+        return ZelOpenGLGeometry::Get().Store(copy);
+    });
+    line.SetIndicesStorageId(id);
+
+    constexpr unsigned streamed = ZelOpenGLGeometry::Streamed;
+    if (vertices == streamed || pairs == streamed || m_drawing.DrawsStrips()) return Draw3DIndexedLine(line);
+    m_drawing.AddStored(ZelOpenGLShape::Line, vertices, pairs);
 }
 
 // --- Lines ---

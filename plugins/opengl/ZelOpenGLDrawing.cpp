@@ -1,6 +1,7 @@
 #include "plugins/opengl/ZelOpenGLDrawing.h"
 
 #include "plugins/opengl/ZelOpenGLGeometry.h"
+#include "plugins/opengl/ZelOpenGLGlyphs.h"
 #include "plugins/opengl/ZelOpenGLSymbols.h"
 
 #include <algorithm>
@@ -32,8 +33,8 @@ void ZelOpenGLVertex::SetNormal(const float* n)
 
 GLenum ZelOpenGLDrawing::Style::GetPrimitive() const
 {
-    if (shape == ZelOpenGLShape::Mesh) return GL_TRIANGLES;
     if (shape == ZelOpenGLShape::Point) return GL_POINTS;
+    if (shape != ZelOpenGLShape::Line) return GL_TRIANGLES;
     return pattern == 0xFFFF ? GL_LINES : GL_LINE_STRIP;
 }
 
@@ -55,6 +56,7 @@ ZelOpenGLDrawing::~ZelOpenGLDrawing()
     glDeleteTextures(1, &m_texelTexture);
     glDeleteTextures(1, &m_recordTexture);
     glDeleteTextures(1, &m_symbols);
+    glDeleteTextures(1, &m_image);
 }
 
 void ZelOpenGLDrawing::MakeSymbols()
@@ -206,6 +208,12 @@ ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddMesh(unsigned vertexCount, unsigned 
 {
     MakeRoom(vertexCount, indexCount);
     return Add(GetStyle(ZelOpenGLShape::Mesh), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Mesh));
+}
+
+ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddGradient(unsigned vertexCount, unsigned indexCount)
+{
+    MakeRoom(vertexCount, indexCount);
+    return Add(GetStyle(ZelOpenGLShape::Gradient), vertexCount, indexCount, GetRecord(0, 0));
 }
 
 // Solid lines are pairs of points, which the driver takes in one go. A pattern needs strips to go on along them.
@@ -366,6 +374,52 @@ void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned 
     }
 }
 
+void ZelOpenGLDrawing::AddSprite(const Style& style, const float* point, const Sprite& sprite)
+{
+    MakeRoom(4, 6);
+    const Room room = Add(style, 4, 6, GetRecord(0, 0));
+    for (int i = 0; i < 4; ++i) {
+        const int right = i == 1 || i == 2, top = i >= 2;
+        ZelOpenGLVertex& vertex = room.vertices[i];
+        vertex.Set(point, room.record);
+        vertex.normal[0] = int16_t(sprite.x + right * sprite.width);
+        vertex.normal[1] = int16_t(sprite.y + top * sprite.height);
+        vertex.normal[2] = int16_t(sprite.u + (sprite.solid ? 0 : right * sprite.width));
+        vertex.normal[3] = int16_t(sprite.v + (sprite.solid ? 0 : top * sprite.height));
+    }
+    const uint32_t corners[] = {0, 1, 2, 0, 2, 3};
+    for (int i = 0; i < 6; ++i) room.indices[i] = room.first + corners[i];
+}
+
+void ZelOpenGLDrawing::AddSprite(const float* point, const Sprite& sprite, GLuint image)
+{
+    Style style = GetStyle(ZelOpenGLShape::Sprite);
+    style.texture = image;
+    AddSprite(style, point, sprite);
+}
+
+void ZelOpenGLDrawing::DrawImage(const float* point, int x, int y, int width, int height, const uint8_t* rgba)
+{
+    Flush();
+    if (!m_image) glGenTextures(1, &m_image);
+    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
+    glBindTexture(GL_TEXTURE_2D, m_image);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+
+    Style style = GetStyle(ZelOpenGLShape::Sprite);
+    style.switches = ZelOpenGLPrograms::Textured;
+    style.texture = m_image;
+    AddSprite(style, point, {x, y, width, height, 0, 0});
+    Flush();
+}
+
+ZelOpenGLGlyphs& ZelOpenGLDrawing::GetGlyphs()
+{
+    if (!m_glyphs) m_glyphs = std::make_unique<ZelOpenGLGlyphs>();
+    return *m_glyphs;
+}
+
 const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
 {
     unsigned switches = style.switches;
@@ -399,6 +453,10 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     glBindVertexArray(vertexArray);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? geometry.GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
+    if (style.texture) {
+        glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
+        glBindTexture(GL_TEXTURE_2D, style.texture);
+    }
     if (style.shape != ZelOpenGLShape::Line) return;
 
     glLineWidth(style.width);

@@ -5,7 +5,10 @@
 #include "plugins/opengl/ZelOpenGLStreamBuffer.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
+
+class ZelOpenGLGlyphs;
 
 // A vertex as the programs read it, streamed or stored.
 struct ZelOpenGLVertex {
@@ -74,6 +77,15 @@ public:
     void AddSegments(const float* points, unsigned count); // each pair of points
     void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);
 
+    // A rectangle of pixels, its lower left corner beside the pixel of the point.
+    struct Sprite {
+        int x, y, width, height;
+        int u, v;           // where it lies in the image
+        bool solid = false; // all of it in the colour of that one place
+    };
+    void AddSprite(const float* point, const Sprite& sprite, GLuint image); // of glyphs, in the element's colour
+    void DrawImage(const float* point, int x, int y, int width, int height, const uint8_t* rgba); // at once
+
     // The same for callers that write vertices and indices themselves: room for both, valid until the next call.
     struct Room {
         ZelOpenGLVertex* vertices;
@@ -81,8 +93,9 @@ public:
         uint32_t first;  // number of the first vertex
         uint32_t record; // for each vertex
     };
-    Room AddMesh(unsigned vertexCount, unsigned indexCount);  // triangles
-    Room AddLines(unsigned vertexCount, unsigned indexCount); // strips with Restart behind each, or pairs
+    Room AddMesh(unsigned vertexCount, unsigned indexCount);     // triangles
+    Room AddGradient(unsigned vertexCount, unsigned indexCount); // the same with colours in place of normals
+    Room AddLines(unsigned vertexCount, unsigned indexCount);    // strips with Restart behind each, or pairs
     bool DrawsStrips() const { return m_linePattern != 0xFFFF; }
 
     // --- The same over vertices that ZelOpenGLGeometry stores; the indices count from the slice's first vertex ---
@@ -91,8 +104,10 @@ public:
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
     void Flush();
-    std::vector<float>& GetPoints() { return m_points; } // room for callers
-    void SetSilent(bool on);                             // what is added is forgotten
+    ZelOpenGLGlyphs& GetGlyphs();
+    std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
+    std::vector<uint8_t>& GetPixels() { return m_pixels; }
+    void SetSilent(bool on); // what is added is forgotten
     bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
 
 private:
@@ -152,11 +167,13 @@ private:
     void DrawGroups();
     void DrawInstances();
     void MakeSymbols();
+    void AddSprite(const Style& style, const float* point, const Sprite& sprite);
 
     ZelOpenGLPrograms m_programs;
     ZelOpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
     ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
-    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_symbols = 0;
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_symbols = 0, m_image = 0;
+    std::unique_ptr<ZelOpenGLGlyphs> m_glyphs;
     std::vector<GLuint> m_vertexArrays; // streamed, then one for each stored buffer
 
     size_t m_maxTexels; // of one batch
@@ -187,6 +204,7 @@ private:
     uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
 
     std::vector<float> m_points;
+    std::vector<uint8_t> m_pixels;
 
     // What Flush hands to GL.
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;

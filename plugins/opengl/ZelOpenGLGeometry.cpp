@@ -1,7 +1,10 @@
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <numbers>
+#include <utility>
 
 namespace {
 constexpr size_t bufferSize = size_t(32) << 20;
@@ -114,6 +117,18 @@ unsigned ZelOpenGLGeometry::Store(const std::vector<uint32_t>& indices)
     return handle;
 }
 
+unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<uint32_t>& indices)
+{
+    const unsigned triangles = Store(indices), handle = triangles ? Store(vertices) : 0;
+    if (!handle) {
+        Release(triangles);
+        return 0;
+    }
+    const std::lock_guard lock(m_mutex);
+    m_slices[handle].indices = triangles;
+    return handle;
+}
+
 void ZelOpenGLGeometry::Write(const Slice& slice, const void* data)
 {
     const size_t size = SizeOf(slice.kind);
@@ -124,11 +139,43 @@ void ZelOpenGLGeometry::Write(const Slice& slice, const void* data)
 void ZelOpenGLGeometry::Release(unsigned handle)
 {
     const std::lock_guard lock(m_mutex);
-    if (handle <= Streamed || handle >= m_slices.size() || !m_slices[handle].count) return;
-    Slice& slice = m_slices[handle];
-    m_buffers[slice.buffer].Add(slice.first, slice.count);
-    slice.count = 0;
-    m_freeHandles.push_back(handle);
+    while (handle > Streamed && handle < m_slices.size() && m_slices[handle].count) {
+        const Slice slice = std::exchange(m_slices[handle], {});
+        m_buffers[slice.buffer].Add(slice.first, slice.count);
+        m_freeHandles.push_back(handle);
+        handle = slice.indices;
+    }
+}
+
+unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        if (const auto found = m_cylinders.find(sides); found != m_cylinders.end()) return found->second;
+    }
+    // Four rings: the caps have normals of their own.
+    std::vector<ZelOpenGLVertex> vertices(4 * size_t(sides));
+    std::vector<uint32_t> indices;
+    for (unsigned ring = 0; ring < 4; ++ring)
+        for (unsigned i = 0; i < sides; ++i) {
+            const double angle = 2 * std::numbers::pi * i / sides;
+            const float x = float(std::cos(angle)), y = float(std::sin(angle)), z = float(ring / 2);
+            const float point[] = {x, y, z}, side[] = {x, y, 0}, cap[] = {0, 0, 2 * z - 1};
+            vertices[ring * sides + i].Set(point, 0);
+            vertices[ring * sides + i].SetNormal(ring % 2 ? side : cap);
+        }
+    for (unsigned i = 0; i < sides; ++i) {
+        const unsigned next = (i + 1) % sides, bottom = sides, top = 3 * sides;
+        for (const unsigned vertex : {bottom + i, bottom + next, top + next, bottom + i, top + next, top + i})
+            indices.push_back(vertex);
+        if (i < 2) continue;
+        for (const unsigned vertex : {0u, i, i - 1, 2 * sides, 2 * sides + i - 1, 2 * sides + i})
+            indices.push_back(vertex);
+    }
+    const unsigned handle = Store(vertices, indices);
+    const std::lock_guard lock(m_mutex);
+    if (handle) m_cylinders.emplace(sides, handle);
+    return handle;
 }
 
 ZelOpenGLGeometry::Slice ZelOpenGLGeometry::Find(unsigned handle)

@@ -18,6 +18,7 @@ public:
         uint32_t buffer = 0; // number of the buffer
         uint32_t first = 0, count = 0;
         Kind kind = Vertices;
+        unsigned indices = 0; // a slice of indices that goes with these vertices, and is released with them
     };
     static constexpr unsigned Streamed = 1; // handle of what didn't fit: drawn from its arrays, nothing to release
 
@@ -26,7 +27,10 @@ public:
     // With a context current. The vertices' record numbers are filled in. Answers 0 when memory is short.
     unsigned Store(std::vector<ZelOpenGLVertex>& vertices);
     unsigned Store(const std::vector<uint32_t>& indices); // of the vertices of one slice
+    unsigned Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<uint32_t>& indices); // both as one
     void Release(unsigned handle);
+
+    unsigned GetCylinder(unsigned sides); // radius 1, from z = 0 to 1, its first side at x = 1; made once
 
     Slice Find(unsigned handle); // count 0: none
     unsigned GetSliceCount();    // handles are below it
@@ -50,4 +54,5 @@ private:
     std::vector<Buffer> m_buffers;
     std::vector<Slice> m_slices{2}; // 0 is none, 1 streamed
     std::vector<unsigned> m_freeHandles;
+    std::map<unsigned, unsigned> m_cylinders; // by their number of sides
 };

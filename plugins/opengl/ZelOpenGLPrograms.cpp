@@ -33,7 +33,7 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 const char* const vertexSource = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
-layout(location = 2) in vec4 normal; // w 0: none
+layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels and the place in the image
 layout(location = 3) in vec3 coordinates;
 
 uniform int source;       // 0 streamed, 1 slices, 2 instances
@@ -70,7 +70,9 @@ void main()
     eyePosition = vec3(dot(x, point), dot(y, point), dot(z, point));
     gl_Position = projection * vec4(eyePosition, 1.0);
 
-#ifdef MESH
+#ifdef GRADIENT
+    eyeNormal = normal.rgb / 32767.0;
+#elif defined(MESH)
     // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
     eyeNormal = normal.w == 0.0 ? vec3(0.0)
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
@@ -93,6 +95,12 @@ void main()
     } else {
         color.a *= second.w;
     }
+#endif
+
+#ifdef SPRITE
+    vec2 anchor = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy + 0.01) + normal.xy;
+    gl_Position.xy = (anchor / viewport.xy * 2.0 - 1.0) * gl_Position.w;
+    textureCoordinates = vec3(normal.zw, 0.0);
 #endif
 
 #ifdef POINT
@@ -164,13 +172,23 @@ void main()
 #endif
 
     result = color;
+#ifdef GRADIENT
+    result.rgb = eyeNormal;
+#endif
 #ifdef POINT
     ivec2 texel = ivec2(gl_PointCoord * 15.0);
     vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(symbol.x)), 0);
     if (ink.r + ink.g == 0.0) discard;
     if (ink.r == 0.0) result = Color(symbol.y);
 #endif
+#ifdef SPRITE
+    vec4 pixel = texelFetch(image, ivec2(textureCoordinates.xy), 0);
 #ifdef TEXTURED
+    result = pixel;
+#else
+    if (pixel.r == 0.0) discard;
+#endif
+#elif defined(TEXTURED)
     result *= texture(image, textureCoordinates.xy);
 #endif
 #ifdef LIT
@@ -237,7 +255,8 @@ ZelOpenGLPrograms::~ZelOpenGLPrograms()
 
 const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
-    static const char* const names[] = {"#define MESH\n", "#define LINE\n", "#define POINT\n"};
+    static const char* const names[] = {"#define MESH\n", "#define GRADIENT\n", "#define LINE\n", "#define POINT\n",
+                                        "#define SPRITE\n"};
     ZelOpenGLProgram& program = m_programs[int(shape)][switches][lights];
     if (!program.id) {
         std::string text = names[int(shape)];

@@ -5,9 +5,11 @@
 
 // What a program draws. The same two sources serve all of them, with switches.
 enum class ZelOpenGLShape : uint8_t {
-    Mesh,  // triangles, lit when their record says so
-    Line,  // unlit
-    Point, // symbols of fixed size
+    Mesh,     // triangles, lit or in one colour
+    Gradient, // unlit triangles with a colour at each vertex, in the place of the normal
+    Line,     // unlit
+    Point,    // symbols of fixed size
+    Sprite,   // rectangles of pixels beside a point: images, or glyphs in the element's colour
     Count
 };
 

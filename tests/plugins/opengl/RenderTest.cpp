@@ -1,7 +1,9 @@
 // Scenes recorded by a culling walk and drawn by the driver, from rep to pixel.
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/ZelAnchorPoint.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -11,9 +13,11 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelUnicodeString.h"
 
 #include <array>
 #include <functional>
@@ -114,9 +118,27 @@ protected:
     }
     Color At(float x, float y) const // in units from the middle
     {
-        const int column = Width / 2 + int(std::floor(20 * x)), row = Height / 2 + int(std::floor(20 * y));
+        return AtPixel(Width / 2 + int(std::floor(20 * x)), Height / 2 + int(std::floor(20 * y)));
+    }
+    Color AtPixel(int column, int row) const
+    {
         const unsigned char* const pixel = m_picture->GetPixelsToRead() + 4 * (row * Width + column);
         return {pixel[0], pixel[1], pixel[2], pixel[3]};
+    }
+
+    struct Box {
+        int left = Width, right = 0, bottom = Height, top = 0; // the last two of each are outside
+    };
+    Box FindInk() const // what isn't background
+    {
+        Box box;
+        for (int row = 0; row < Height; ++row)
+            for (int column = 0; column < Width; ++column) {
+                if (AtPixel(column, row) == Color{0, 0, 255, 255}) continue;
+                box.left = std::min(box.left, column), box.right = std::max(box.right, column + 1);
+                box.bottom = std::min(box.bottom, row), box.top = std::max(box.top, row + 1);
+            }
+        return box;
     }
 
     ZelRef<ZelSupport> m_support;
@@ -181,6 +203,119 @@ TEST_F(Rendering, UnlitColorsAreExact)
         EXPECT_EQ(At(0, 0), color);
         EXPECT_EQ(At(1, 1.5f), color);
         EXPECT_EQ(At(0, -2), color);
+    }
+}
+
+// Hands the drawing render to the test.
+class Immediate : public ZelDynamicGP {
+public:
+    explicit Immediate(std::function<void(ZelRender&)> draw) : m_draw(std::move(draw)) {}
+    void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override { m_draw(render); }
+
+private:
+    std::function<void(ZelRender&)> m_draw;
+};
+
+TEST_F(Rendering, TextsFillTheirBoxAtEachAnchor)
+{
+    constexpr float origin[] = {0, 0, 0};
+    const ZelUnicodeString text("gHjp");
+    ZelCharacterFont font(nullptr);
+    int width, height, descent, anchor = 0;
+    font.GetStringSize(text, &width, &height, &descent, 0);
+    ASSERT_GT(width, 20);
+
+    m_support->SetCharacterFont(&font);
+    Immediate primitive(
+        [&](ZelRender& render) { render.ImmediateDraw3DAnnotationText(origin, text, ZelAnchorPoint(anchor), 0, 0); });
+    Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
+    part.SetColorRGBA(255, 255, 0, 255);
+    m_viewpoint->AddRep(&part);
+    for (; anchor < 9; ++anchor) {
+        Draw();
+        const Box ink = FindInk();
+        const int left = Width / 2 - anchor % 3 * width / 2, row = anchor / 3;
+        const int bottom = Height / 2 - (row == 0 ? 0 : row == 1 ? descent : height);
+        EXPECT_NEAR(ink.left, left, 2) << anchor;
+        EXPECT_NEAR(ink.right, left + width, 2) << anchor;
+        EXPECT_NEAR(ink.bottom, bottom, 1) << anchor;
+        EXPECT_GE(ink.top, bottom + height / 2) << anchor;
+        EXPECT_LE(ink.top, bottom + height) << anchor;
+    }
+    m_support->SetCharacterFont(nullptr);
+}
+
+TEST_F(Rendering, ImagesStandOnTheirPointWithAllPixels)
+{
+    auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(4, 2, ZelPixelImageRGBA));
+    for (int i = 0; i < 32; ++i) image->GetPixelsToModify()[i] = uint8_t(i % 4 == 3 ? 255 * (i > 3) : 7 * i);
+    constexpr float origin[] = {0, 0, 0};
+    int alphaMode = 0;
+    Immediate primitive(
+        [&](ZelRender& render) { render.ImmediateDraw3DImagePixel(origin, image.Get(), 10, 20, alphaMode); });
+    Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
+    m_viewpoint->AddRep(&part);
+    for (; alphaMode < 2; ++alphaMode) {
+        Draw();
+        for (int i = 0; i < 8; ++i) {
+            const Color expected{28 * i, 28 * i + 7, 28 * i + 14, 255};
+            const Color pixel = AtPixel(Width / 2 + 10 - 2 + i % 4, Height / 2 + 20 - 1 + i / 4);
+            EXPECT_EQ(pixel, alphaMode && i == 0 ? (Color{0, 0, 255, 255}) : expected) << i;
+        }
+    }
+}
+
+TEST_F(Rendering, PolygonsFillTheirOutline)
+{
+    // An arrow head, concave at the bottom, and a strip from red to green.
+    constexpr float arrow[] = {-2, -1, 0, 2, 2, -1, 0, 0}, strip[] = {-3, -3, -3, -2, 3, -3, 3, -2};
+    constexpr float colors[] = {1, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1, 0};
+    int fill = 1;
+    Immediate primitive([&](ZelRender& render) {
+        render.ImmediateDraw2DPolygon(arrow, 4, fill, 0, nullptr, nullptr, nullptr, {});
+        render.ImmediateDraw2DQuadStrip(strip, 4, colors, 0);
+    });
+    Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
+    part.SetColorRGBA(255, 255, 0, 255);
+    m_viewpoint->AddRep(&part);
+    const Color background{0, 0, 255, 255}, yellow{255, 255, 0, 255};
+    Draw();
+    EXPECT_EQ(At(0, 1), yellow);
+    EXPECT_EQ(At(-1.5f, -0.5f), yellow);
+    EXPECT_EQ(At(0, -0.5f), background);
+    EXPECT_NEAR(At(-1.5f, -2.5f)[0], 191, 2);
+    EXPECT_NEAR(At(1.5f, -2.5f)[1], 191, 2);
+    fill = 0;
+    Draw();
+    EXPECT_EQ(At(0, 1), background);
+    EXPECT_TRUE(At(-1, 0.5f) == yellow || At(-1.05f, 0.5f) == yellow || At(-0.95f, 0.5f) == yellow);
+}
+
+TEST_F(Rendering, TubesAreRound)
+{
+    constexpr float base[] = {0, 0, -1}, axis[] = {0, 0, 2}, side[] = {0, -2, 0}, up[] = {0, 4, 0};
+    Zel3DCylinderGP disc(base, axis, 1.5f, 0.01f), bar(side, up, 0.5f, 0.01f);
+    Zel3DLightSourceGP light = Light(0.8f, 0, 0.6f);
+    Part lamp(ZelKindNone, [&](ZelRender& render) { light.Draw(render); });
+    Part discs(ZelKindVolume, [&](ZelRender& render) { disc.Draw(render); });
+    Part bars(ZelKindVolume, [&](ZelRender& render) { bar.Draw(render); });
+    Zel3DBagRep left, right;
+    left.SetMatrix(Zel4x4Matrix(ZelMathVectorf(-3, 0, 0)));
+    right.SetMatrix(Zel4x4Matrix(ZelMathVectorf(3, 0, 0)));
+    for (Zel3DBagRep* bag : {&left, &right}) bag->AddChild(bars);
+    for (Part* part : {&discs, &bars}) part->SetColorRGBA(150, 0, 0, 255);
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&lamp, &discs, &left, &right}) m_viewpoint->AddRep(rep);
+    Draw();
+    const Color background{0, 0, 255, 255};
+    for (int i = 0; i < 8; ++i) {
+        const float x = std::cos(i * 0.7853982f), y = std::sin(i * 0.7853982f);
+        EXPECT_EQ(At(1.4f * x, 1.4f * y), At(0, 0)) << i;
+        EXPECT_EQ(At(1.6f * x, 1.6f * y), background) << i;
+    }
+    for (const float x : {-3.f, 3.f}) {
+        EXPECT_GT(At(x + 0.35f, 0)[0], At(x - 0.1f, 0)[0] + 20) << "the light comes from the right";
+        EXPECT_EQ(At(x, 2.1f), background);
+        EXPECT_NE(At(x, 1.9f), background);
     }
 }
 }

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLGeometry.h"
+
+#include <mutex>
+
+// Finds an element's copy by its storage id, which is given out here, and has it loaded when it is missing or out of
+// date. Streamed: there is none, and the element is drawn from its arrays.
+template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsigned space, Load load)
+{
+    if (m_transient || !m_gpuStorageManager) return ZelOpenGLGeometry::Streamed;
+    const std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex());
+    if (!StorageIDisValid(id)) id = m_gpuStorageManager->CreateStorage(0, space);
+    ZelVisGPUStorage* storage = m_gpuStorageManager->GetStorage(id, space);
+    if (!storage && m_gpuStorageManager->CreateStorage(id, space) == id) // the id is that of another context
+        storage = m_gpuStorageManager->GetStorage(id, space);
+    if (!storage) return ZelOpenGLGeometry::Streamed;
+
+    if (!storage->frame || !storage->renderData) {
+        m_gpuStorageManager->DestroyStorage(storage);
+        uint32_t size = 0;
+        storage->renderData = load(m_gpuStorageManager->GetFreeMemory(), size);
+        if (storage->renderData) {
+            storage->size = size;
+            m_gpuStorageManager->SetFreeMemory(m_gpuStorageManager->GetFreeMemory() - size);
+        } else {
+            storage->renderData =
+                ZelOpenGLGeometry::Streamed; // an empty one would make reps build the element anew at every frame
+        }
+    }
+    storage->frame = m_gpuStorageManager->GetFrame();
+    return storage->renderData;
+}
