@@ -3,32 +3,32 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelRender.h"
-#include "platform/mathematics/ZelMathTolerance.h"
 
-namespace {
-constexpr int faceCount = 6, allFaces = (1 << faceCount) - 1;
+#include <algorithm>
 
-// The two edges that span each face, in the order that turns its normal outwards.
-constexpr int spans[faceCount][2] = {{2, 1}, {0, 2}, {1, 0}, {1, 2}, {2, 0}, {0, 1}};
-constexpr bool IsAtCorner(int face) { return face < 3; } // else at the opposite one
-}
+// --- Life ---
 
-Zel3DCuboidRep::Zel3DCuboidRep(const int mask)
-    : m_vectors{ZelMathVectorf(1, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(1, 0, 0)}, m_mask(mask)
+Zel3DCuboidRep::Zel3DCuboidRep(const int mask) : m_mask(mask) { m_attributes.SetGeometryKind(ZelKindVolume); }
+
+Zel3DCuboidRep::Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& vector1,
+                               const ZelMathVectorf& vector2, const ZelMathVectorf& vector3, const int color)
+    : Zel3DCuboidRep(0x3F)
 {
-    m_attributes.SetGeometryKind(ZelKindVolume);
-}
-
-Zel3DCuboidRep::Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& edge1, const ZelMathVectorf& edge2,
-                               const ZelMathVectorf& edge3, const int color)
-    : m_corner(corner), m_vectors{edge1, edge2, edge3}, m_mask(allFaces)
-{
-    m_attributes.SetGeometryKind(ZelKindVolume);
     m_attributes.SetColor(unsigned(color));
-    BuildFaces();
+    Modify(corner, vector1, vector2, vector3);
 }
 
-Zel3DCuboidRep::~Zel3DCuboidRep() = default;
+Zel3DCuboidRep::~Zel3DCuboidRep() { DestroyGPs(); }
+
+void Zel3DCuboidRep::DestroyGPs()
+{
+    for (const Face& face : m_faces) ZelGraphicPrimitive::Destroy(face.gp);
+    for (Zel3DLineGP* edge : m_edges) ZelGraphicPrimitive::Destroy(edge);
+    m_faces.clear();
+    m_edges.clear();
+}
+
+// --- Building ---
 
 void Zel3DCuboidRep::Modify(const ZelMathPointf& corner)
 {
@@ -36,53 +36,62 @@ void Zel3DCuboidRep::Modify(const ZelMathPointf& corner)
     BuildFaces();
 }
 
-void Zel3DCuboidRep::Modify(const ZelMathPointf& corner, const ZelMathVectorf& edge1, const ZelMathVectorf& edge2,
-                            const ZelMathVectorf& edge3)
+void Zel3DCuboidRep::Modify(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
+                            const ZelMathVectorf& vector3)
 {
-    m_vectors[0] = edge1;
-    m_vectors[1] = edge2;
-    m_vectors[2] = edge3;
+    m_vectors[0] = vector1;
+    m_vectors[1] = vector2;
+    m_vectors[2] = vector3;
     Modify(corner);
 }
 
 void Zel3DCuboidRep::BuildFaces()
 {
-    const ZelMathVectorf diagonal = m_vectors[0] + m_vectors[1] + m_vectors[2];
-    m_centre = m_corner + diagonal * 0.5f;
-    SetBoundingElement(Zel3DBoundingSphere(m_centre, diagonal.Norm() * 0.5f, 0));
+    DestroyGPs();
+    const auto& [v1, v2, v3] = m_vectors;
+    const ZelMathVectorf diagonal = v1 + v2 + v3;
+    const ZelMathPointf opposite = m_corner + diagonal;
+    SetBoundingElement(Zel3DBoundingSphere(m_corner + diagonal * 0.5f, diagonal.Norm() * 0.5f, 0));
 
-    m_faces.clear();
-    for (int f = 0; f < faceCount; ++f) {
-        if (!(m_mask & 1 << f)) continue;
-        const float sign = IsAtCorner(f) ? 1.f : -1.f;
-        const ZelMathVectorf a = m_vectors[spans[f][0]] * sign, b = m_vectors[spans[f][1]] * sign;
-        const ZelMathPointf first = IsAtCorner(f) ? m_corner : m_corner + diagonal;
-        const ZelMathPointf corners[] = {first, first + a, first + b, first + a + b};
-        ZelMathVectorf normal = a ^ b;
-        normal.Normalize();
-        const int strip[] = {0, 3, 6, 9}, size = 4;
-        m_faces.push_back(ZelRef<Zel3DPlanarFaceGP>::Take(
-            new Zel3DPlanarFaceGP(corners[0].Data(), 12, normal.Data(), nullptr, 0, strip, 1, &size, nullptr, 0,
-                                  nullptr, nullptr, 3, ZelCopyVertices | ZelCopyNormals | ZelCopyTextures)));
-    }
+    const struct {
+        const ZelMathPointf& corner;
+        ZelMathVectorf a, b;
+    } faces[] = {{m_corner, v3, v2},   {m_corner, v1, v3},   {m_corner, v2, v1},
+                 {opposite, -v2, -v3}, {opposite, -v3, -v1}, {opposite, -v1, -v2}};
+    for (int bit = 0; bit < 6; ++bit)
+        if (m_mask >> bit & 1) AddFace(faces[bit].corner, faces[bit].a, faces[bit].b);
+    if (m_mask & 0x40) AddEdges(v1, v3, v2);
+    if (m_mask & 0x80) AddEdges(v2, v1, v3);
+    if (m_mask & 0x100) AddEdges(v3, v2, v1);
+}
 
-    m_edges.clear();
-    for (int e = 0; e < 3; ++e) {
-        if (!(m_mask & 1 << (faceCount + e))) continue;
-        const ZelMathVectorf &outer = m_vectors[(e + 2) % 3], &inner = m_vectors[(e + 1) % 3];
-        for (const float i : {0.f, 1.f})
-            for (const float j : {0.f, 1.f}) {
-                const ZelMathPointf start = m_corner + outer * i + inner * j, ends[] = {start, start + m_vectors[e]};
-                m_edges.push_back(ZelRef<Zel3DLineGP>::Take(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments)));
-            }
-    }
+void Zel3DCuboidRep::AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b)
+{
+    const ZelMathPointf vertices[] = {corner, corner + a, corner + b, corner + a + b};
+    const ZelMathDirectionf normal(a ^ b);
+    const int strip[] = {0, 3, 6, 9}, size = 4;
+    constexpr char copiesAll = ZelCopyVertices | ZelCopyNormals | ZelCopyTextures;
+    auto* face = new Zel3DPlanarFaceGP(vertices[0].Data(), 12, normal.Data(), nullptr, 0, strip, 1, &size, nullptr, 0,
+                                       nullptr, nullptr, 3, copiesAll);
+    m_faces.push_back({face, std::min(a.Norm(), b.Norm())});
+}
+
+void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside)
+{
+    for (const float i : {0.0f, 1.0f})
+        for (const float j : {0.0f, 1.0f}) {
+            const ZelMathPointf from = m_corner + aside * i + beside * j, ends[] = {from, from + along};
+            m_edges.push_back(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
+        }
 }
 
 void Zel3DCuboidRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
     if (!mapping) return;
-    for (const auto& face : m_faces) face->ComputeTextureCoordinates(*mapping);
+    for (const Face& face : m_faces) face.gp->ComputeTextureCoordinates(*mapping);
 }
+
+// --- Drawing ---
 
 void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
 {
@@ -90,11 +99,7 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     float scale = 1;
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
-    size_t next = 0;
-    for (int f = 0; f < faceCount; ++f) {
-        if (!(m_mask & 1 << f) || next == m_faces.size()) continue;
-        const auto& face = m_faces[next++];
-        if (m_vectors[spans[f][0]].Norm() > flat && m_vectors[spans[f][1]].Norm() > flat) face->Draw(render);
-    }
-    for (const auto& edge : m_edges) edge->Draw(render);
+    for (const Face& face : m_faces)
+        if (face.shorterSide > flat) face.gp->Draw(render);
+    for (Zel3DLineGP* edge : m_edges) edge->Draw(render);
 }

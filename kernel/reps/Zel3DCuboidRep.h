@@ -1,35 +1,40 @@
 #pragma once
 
 #include "kernel/reps/Zel3DRep.h"
-#include "platform/framework/ZelRef.h"
 
 #include <vector>
 
 class Zel3DLineGP;
 class Zel3DPlanarFaceGP;
 
-// A box, perhaps an oblique one, given by a corner and the three edges that start there. The mask chooses what is
-// shown: bits 0 to 5 the faces (bits 0 to 2 those at the corner), bits 6 to 8 the edges along each of the three.
+// A parallelepiped, given by a corner and the three edge vectors that start there. A mask chooses its faces, in the
+// bits 0 to 5, and the four edges along each vector, in the bits 6 to 8. It goes by the class name of its base.
 class Zel3DCuboidRep : public Zel3DRep {
 public:
-    explicit Zel3DCuboidRep(const int mask); // empty until Modify
-    Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& edge1, const ZelMathVectorf& edge2,
-                   const ZelMathVectorf& edge3, const int color); // its faces
+    explicit Zel3DCuboidRep(const int mask); // draws nothing until it is modified
+    Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
+                   const ZelMathVectorf& vector3, const int color); // all faces
     ~Zel3DCuboidRep() override;
 
     void Modify(const ZelMathPointf& corner);
-    void Modify(const ZelMathPointf& corner, const ZelMathVectorf& edge1, const ZelMathVectorf& edge2,
-                const ZelMathVectorf& edge3);
-    void BuildFaces();
-    const ZelMathPointf& GetCentre() const { return m_centre; }
-
+    void Modify(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
+                const ZelMathVectorf& vector3);
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;
 
 private:
-    std::vector<ZelRef<Zel3DPlanarFaceGP>> m_faces; // in the order of their bits
-    std::vector<ZelRef<Zel3DLineGP>> m_edges;
-    ZelMathPointf m_corner, m_centre;
-    ZelMathVectorf m_vectors[3];
-    int m_mask;
+    struct Face {
+        Zel3DPlanarFaceGP* gp;
+        float shorterSide;
+    };
+    void BuildFaces();
+    void DestroyGPs();
+    void AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b);
+    void AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside);
+
+    std::vector<Face> m_faces;
+    std::vector<Zel3DLineGP*> m_edges;
+    ZelMathPointf m_corner;
+    ZelMathVectorf m_vectors[3] = {{1, 0, 0}, {1, 0, 0}, {1, 0, 0}};
+    const int m_mask;
 };

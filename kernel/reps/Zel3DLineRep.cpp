@@ -4,47 +4,33 @@
 
 #include <algorithm>
 
-Zel3DLineRep::Zel3DLineRep() = default;
-Zel3DLineRep::Zel3DLineRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(id, controller) {}
-Zel3DLineRep::Zel3DLineRep(const float* ends) { Modify(ends); }
-Zel3DLineRep::Zel3DLineRep(const ZelMathPointf& first, const ZelMathPointf& second) { BuildLine(first, second); }
-Zel3DLineRep::Zel3DLineRep(const ZelMathPointf& first, const ZelMathPointf& second, ZelModelIdentificator& id,
-                           void* controller)
-    : Zel3DRep(id, controller)
+void Zel3DLineRep::BuildLine(const ZelMathPointf& from, const ZelMathPointf& to)
 {
-    BuildLine(first, second);
-}
-Zel3DLineRep::~Zel3DLineRep() = default;
-
-// A new line each time: frames may still draw the old one.
-void Zel3DLineRep::BuildLine(const ZelMathPointf& first, const ZelMathPointf& second)
-{
-    const float ends[] = {first.x, first.y, first.z, second.x, second.y, second.z};
-    m_line = ZelRef<Zel3DLineGP>::Take(new Zel3DLineGP(ends, 2, 1, ZelLineSegments));
-
-    const ZelMathPointf middle((first.x + second.x) * 0.5f, (first.y + second.y) * 0.5f, (first.z + second.z) * 0.5f);
-    Zel3DBoundingSphere bounds(middle, ZelMathVectorf(first, second).Norm() * 0.5f, 0);
-    if (m_line->GetTessStatus(1) == ZelTessEndless) bounds.SetState(ZelBoundingElement::Unbounded);
-    SetBoundingElement(bounds);
+    const ZelMathPointf ends[] = {from, to};
+    auto* line = new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments);
+    SetPrimitive(line);
+    Zel3DBoundingSphere sphere(0.5f * (from + to), from.DistanceTo(to) * 0.5f, 0);
+    if (line->GetTessStatus(1) == ZelTessEndless) sphere.SetState(ZelBoundingElement::Unbounded);
+    SetBoundingElement(sphere);
 }
 
-void Zel3DLineRep::Modify(const float* ends) { BuildLine({ends[0], ends[1], ends[2]}, {ends[3], ends[4], ends[5]}); }
-
-void Zel3DLineRep::Get(float* ends) const
+void Zel3DLineRep::Modify(const float* coordinates)
 {
-    if (m_line)
-        std::copy_n(m_line->GetPoints(), 6, ends);
+    BuildLine({coordinates[0], coordinates[1], coordinates[2]}, {coordinates[3], coordinates[4], coordinates[5]});
+}
+
+void Zel3DLineRep::Get(float* coordinates) const
+{
+    if (m_primitive)
+        std::copy_n(static_cast<const Zel3DLineGP*>(m_primitive)->GetPoints(), 6, coordinates);
     else
-        std::fill_n(ends, 6, 0.f);
+        std::fill_n(coordinates, 6, 0.0f);
 }
 
-void Zel3DLineRep::Get(ZelMathPointf& first, ZelMathPointf& second) const
+void Zel3DLineRep::Get(ZelMathPointf& from, ZelMathPointf& to) const
 {
-    float ends[6];
-    Get(ends);
-    first = {ends[0], ends[1], ends[2]};
-    second = {ends[3], ends[4], ends[5]};
+    float coordinates[6];
+    Get(coordinates);
+    from = {coordinates[0], coordinates[1], coordinates[2]};
+    to = {coordinates[3], coordinates[4], coordinates[5]};
 }
-
-ZelGraphicPrimitive* Zel3DLineRep::GetGeomElement(int index) { return index == 0 ? m_line.Get() : nullptr; }
-void Zel3DLineRep::DrawShading(ZelRender& render, int inside) { DrawPrimitive(render, inside, m_line.Get()); }

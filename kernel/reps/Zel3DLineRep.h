@@ -1,28 +1,25 @@
 #pragma once
 
-#include "kernel/reps/Zel3DRep.h"
-#include "platform/framework/ZelRef.h"
+#include "kernel/reps/Zel3DPrimitiveRep.h"
 
-class Zel3DLineGP;
-
-// One straight segment.
-class Zel3DLineRep : public Zel3DRep {
+// A straight segment.
+class Zel3DLineRep : public Zel3DPrimitiveRep {
     ZEL_CLASS(Zel3DLineRep, Zel3DRep)
-    Zel3DLineRep();
-    Zel3DLineRep(ZelModelIdentificator& id, void* controller);
-    explicit Zel3DLineRep(const float* ends); // six floats
-    Zel3DLineRep(const ZelMathPointf& first, const ZelMathPointf& second);
-    Zel3DLineRep(const ZelMathPointf& first, const ZelMathPointf& second, ZelModelIdentificator& id, void* controller);
-    ~Zel3DLineRep() override;
+    Zel3DLineRep() = default; // draws nothing
+    Zel3DLineRep(ZelModelIdentificator& id, void* controller) : Zel3DPrimitiveRep(id, controller) {}
+    explicit Zel3DLineRep(const float* coordinates) { Modify(coordinates); }
+    Zel3DLineRep(const ZelMathPointf& from, const ZelMathPointf& to) { BuildLine(from, to); }
+    Zel3DLineRep(const ZelMathPointf& from, const ZelMathPointf& to, ZelModelIdentificator& id, void* controller)
+        : Zel3DPrimitiveRep(id, controller)
+    {
+        BuildLine(from, to);
+    }
 
-    void BuildLine(const ZelMathPointf& first, const ZelMathPointf& second);
-    void Modify(const float* ends);
-    void Modify(const ZelMathPointf& first, const ZelMathPointf& second) { BuildLine(first, second); }
-    void Get(float* ends) const; // zeros without a line
-    void Get(ZelMathPointf& first, ZelMathPointf& second) const;
-    ZelGraphicPrimitive* GetGeomElement(int index) override;
-    void DrawShading(ZelRender& render, int inside) override;
-
-private:
-    ZelRef<Zel3DLineGP> m_line;
+    // Both ends. As coordinates, three for each; zeros when there is no line.
+    void BuildLine(const ZelMathPointf& from, const ZelMathPointf& to);
+    void Modify(const ZelMathPointf& from, const ZelMathPointf& to) { BuildLine(from, to); }
+    void Modify(const float* coordinates);
+    void Get(ZelMathPointf& from, ZelMathPointf& to) const;
+    void Get(float* coordinates) const;
+    ZelGraphicPrimitive* GetGeomElement(int index) override { return index == 0 ? m_primitive : nullptr; }
 };

@@ -1,26 +1,25 @@
 #pragma once
 
 #include "kernel/core/ZelSymbolType.h"
-#include "kernel/reps/Zel3DRep.h"
-#include "platform/framework/ZelRef.h"
+#include "kernel/reps/Zel3DPrimitiveRep.h"
 
-class Zel3DMarkerGP;
-
-// A symbol at one point.
-class Zel3DPointRep : public Zel3DRep {
+// A point, drawn as a marker.
+class Zel3DPointRep : public Zel3DPrimitiveRep {
     ZEL_CLASS(Zel3DPointRep, Zel3DRep)
-    Zel3DPointRep();
-    Zel3DPointRep(ZelModelIdentificator& id, void* controller);
-    Zel3DPointRep(const ZelMathPointf& point, ZelSymbolType symbol);
-    Zel3DPointRep(const ZelMathPointf& point, ZelSymbolType symbol, ZelModelIdentificator& id, void* controller);
-    ~Zel3DPointRep() override;
+    Zel3DPointRep() = default; // draws nothing
+    Zel3DPointRep(ZelModelIdentificator& id, void* controller) : Zel3DPrimitiveRep(id, controller) {}
+    Zel3DPointRep(const ZelMathPointf& point, ZelSymbolType symbol) { BuildPoint(point, symbol); }
+    Zel3DPointRep(const ZelMathPointf& point, ZelSymbolType symbol, ZelModelIdentificator& id, void* controller)
+        : Zel3DPrimitiveRep(id, controller)
+    {
+        BuildPoint(point, symbol);
+    }
 
     void BuildPoint(const ZelMathPointf& point, ZelSymbolType symbol);
-    void Modify(const ZelMathPointf& point); // keeps the symbol
-    void SetSymbol(ZelSymbolType symbol);
-    ZelMathPointf GetPoint() const; // the origin without a point
-    void DrawShading(ZelRender& render, int inside) override;
+    void Modify(const ZelMathPointf& point) { BuildPoint(point, GetSymbol()); } // a cross if there was none
+    void SetSymbol(ZelSymbolType symbol) { BuildPoint(GetPoint(), symbol); }
+    ZelMathPointf GetPoint() const; // the origin if there is none
 
 private:
-    ZelRef<Zel3DMarkerGP> m_marker;
+    ZelSymbolType GetSymbol() const;
 };
