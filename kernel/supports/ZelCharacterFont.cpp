@@ -2,6 +2,9 @@
 
 #include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelMsgCatalog.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -9,6 +12,7 @@
 #include <X11/Xlib.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 namespace {
@@ -101,4 +105,27 @@ int ZelCharacterFont::GetFontIndex(const float size) const
     for (int i = 1; i < SizeCount; ++i)
         if (float(m_heights[i]) <= size) index = i;
     return index;
+}
+
+void GetModelSizeOfAnnotation(ZelUnicodeString* text, ZelViewpoint* viewpoint, float& width, float& height)
+{
+    ZelVizViewer* viewer = text && viewpoint ? viewpoint->GetVizViewer() : nullptr;
+    const ZelSupport* support = viewer ? viewer->GetSupport() : nullptr;
+    const ZelCharacterFont* font = support ? support->GetCharacterFont() : nullptr;
+    if (!font) return;
+
+    const float w = support->GetWidth(), h = support->GetHeight();
+    const float density = support->GetPixelDensity(), aspect = support->GetPixelAspect();
+    const float pixels = 5 / (viewpoint->GetZoom() * viewpoint->GetScaleFactor(w, h, density, aspect));
+    int textWidth, textHeight, descent;
+    font->GetStringSize(*text, &textWidth, &textHeight, &descent, font->GetFontIndex(pixels));
+
+    const auto toModel = [&](int x, int y) {
+        ZelMathPointf nearPoint, farPoint;
+        viewpoint->ComputeModelFromPixel(float(x), float(y), nearPoint, farPoint, w, h, density, aspect);
+        return nearPoint;
+    };
+    const ZelMathPointf first = toModel(0, 0), last = toModel(textWidth - 1, textHeight - 1);
+    width = std::abs(last.x - first.x);
+    height = std::abs(last.y - first.y);
 }

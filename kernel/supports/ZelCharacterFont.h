@@ -3,6 +3,7 @@
 #include "platform/framework/ZelMetaClass.h"
 
 class ZelUnicodeString;
+class ZelViewpoint;
 struct _XDisplay;
 
 // The X bitmap fonts of texts whose size is given in pixels: seven sizes, each with a font for multi-byte characters.
@@ -35,3 +36,6 @@ private:
     void* m_fonts[FontCount] = {};
     int m_heights[FontCount] = {}, m_descents[FontCount] = {};
 };
+
+// The size of a text drawn with these fonts, in the model's units of a viewpoint; unchanged when nothing measures it.
+void GetModelSizeOfAnnotation(ZelUnicodeString* text, ZelViewpoint* viewpoint, float& width, float& height);

@@ -7,6 +7,7 @@
 #include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/supports/XgDrawingArea.h"
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelClusterEngine.h"
@@ -301,6 +302,13 @@ void ZelGraphicWindow::SetStereoMode(const int mode, const float value)
         mode && !(cluster && cluster->IsGLClusterWindow(this)) && _visual && IsVisualStereo(GetDisplay(), _visual);
     ZelSupport::SetStereoMode(possible ? mode : 0, possible || !mode ? value : 0);
     for (int i = 0; i < m_slaves.Count(); ++i) m_slaves[i]->SetStereoMode(GetStereoMode(), GetStereoValue());
+}
+
+ZelCullingRender* ZelGraphicWindow::CreateCullingRender()
+{
+    ZelCullingRender* render = ZelSupport::CreateCullingRender();
+    render->SetContentLevel(-1);
+    return render;
 }
 
 short ZelGraphicWindow::SetContext()

@@ -57,6 +57,7 @@ class ZelGraphicWindow : public ZelSupport {
     ZelFrameData* GetLastFrameData() const { return m_lastFrameData.Get(); }
     short IsDeprecated() const { return m_deprecated; }             // no frame is wanted any more
     void SetStereoMode(const int mode, const float value) override; // off where the visual has no stereo buffers
+    ZelCullingRender* CreateCullingRender() override;
     short SetContext() override;
     void UnsetContext() override;
     virtual void* ReadFrameBuffer(int /*code*/, int /*flag*/) { return nullptr; } // RGBA bytes from malloc
@@ -98,6 +99,14 @@ class ZelGraphicWindow : public ZelSupport {
     void StepAnimations();
     void AbortAllAnimations(unsigned char);
     float AlarmClockForAnimations(); // milliseconds until one wants a frame; -1: there is none
+
+    // --- Paths drawn over the present picture and taken off again, without a frame where that is enough ---
+    void DrawRepPath(ZelRepPath& path, const int mode); // mode: the furtive level that draws them
+    void DrawRepPathes(list<ZelRepPath>& paths, const int mode);
+    void DrawingRepPath(ZelViewpoint* viewpoint); // what culling has just recorded
+    void UnDrawRepPath(ZelRepPath& path);
+    void UnDrawRepPathes(list<ZelRepPath>& paths);
+    static int _savedNbJitteringSamples; // the window's, while paths are drawn
 
     // --- Display walls: slaves show parts of their master's picture and hand it their input ---
     void AddSlaveWindow(ZelGraphicWindow* slave); // takes a reference

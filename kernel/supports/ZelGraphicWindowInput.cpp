@@ -1,5 +1,7 @@
 #include "kernel/supports/ZelGraphicWindowInput.h"
 
+#include "kernel/frames/ZelFrameManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -311,6 +313,8 @@ void ZelGraphicWindow::Input::MovePointer(const _XEvent& xEvent)
     }
     lastMotionState = event.state;
 
+    const ZelFrameManager* frames = ZelVisualizationScheduler::GetInstance()->GetFrameManager();
+    motion->_frameWord = longMotion->_frameWord = frames->IsEventPending();
     motion->_device = longMotion->_device = mouse;
     motion->_time = longMotion->_time = time;
     motion->_buttons = longMotion->_buttons = buttons;

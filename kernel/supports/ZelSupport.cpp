@@ -165,7 +165,7 @@ void ZelSupport::SetOcclusionMode(const short mode)
 
 short ZelSupport::GetOcclusionMode() const
 {
-    return m_stereoMode || m_width < 128 || m_height < 128 ? 0 : m_occlusionMode;
+    return m_drawingRepPath || m_stereoMode || m_width < 128 || m_height < 128 ? 0 : m_occlusionMode;
 }
 
 float* ZelSupport::GetOcclusionMap(int level)

@@ -1,0 +1,82 @@
+#include "kernel/frames/ZelFrameManager.h"
+#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+int ZelGraphicWindow::_savedNbJitteringSamples = 0;
+
+void ZelGraphicWindow::DrawRepPath(ZelRepPath& path, const int mode)
+{
+    list<ZelRepPath> paths;
+    paths.Append(&path);
+    DrawRepPathes(paths, mode);
+}
+
+void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
+{
+    ZelVisualizationScheduler* scheduler = ZelVisualizationScheduler::GetInstance();
+    if (!paths.Count() || GetSlaveMode()) return;
+    if (scheduler->GetFrameManager()->GetGWIteratorList(this)) return; // the next picture comes anyway
+    ZelViewpoint* viewpoint = paths[0]->GetViewpoint();
+    if (GetViewpoints().Locate(viewpoint) < 0) return;
+
+    // What stays and shows through the scene must be drawn with it.
+    if (!paths[0]->GetFurtive() && viewpoint->Is3D() && ZelGetNoZBufferSelectionMode())
+        return scheduler->DrawRequest(this);
+
+    SetDrawingRepPath(1);
+    ZelVisualizationScheduler::LockCachedDestructions(); // the lists name what they draw
+    if (const std::unique_ptr<ZelCullingRender> render{CreateCullingRender()}) {
+        render->ActivateSprites(0);
+        render->DrawPathes(paths, *viewpoint, mode);
+    }
+    DrawingRepPath(viewpoint);
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    SetDrawingRepPath(0);
+}
+
+void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint)
+{
+    if (SetContext()) {
+        const std::unique_ptr<ZelDrawRender> render{CreateDrawingRender()};
+        ZelVisuContext* context = GetVisuContext();
+        if (render && context) {
+            render->SetGPUStorageManager(context->GetGPUStorageManager());
+            render->SetTexturesStorageManager(context->GetTexturesStorageManager());
+            SwitchFront();
+            _savedNbJitteringSamples = GetNbJitteringSamples();
+            SetNbJitteringSamples(0);
+            list<ZelViewpoint> viewpoints;
+            viewpoints.Append(viewpoint);
+            DrawWithRender(*render, viewpoints);
+            SetNbJitteringSamples(_savedNbJitteringSamples);
+            SwitchBack();
+        }
+        UnsetContext();
+    }
+    viewpoint->ResetFilledDisplayLists();
+}
+
+void ZelGraphicWindow::UnDrawRepPath(ZelRepPath& path)
+{
+    list<ZelRepPath> paths;
+    paths.Append(&path);
+    if (path.GetPSOFaceZ())
+        ZelVisualizationScheduler::GetInstance()->DrawRequest(this);
+    else
+        UnDrawRepPathes(paths);
+}
+
+void ZelGraphicWindow::UnDrawRepPathes(list<ZelRepPath>& paths)
+{
+    if (!paths.Count()) return;
+    if (!paths[0]->GetFurtive()) return ZelVisualizationScheduler::GetInstance()->DrawRequest(this);
+    if (!GetUndrawMode()) return DrawRepPathes(paths, 1);
+    RestoreRenderBuffer();
+    SwapBackBuffer();
+}
