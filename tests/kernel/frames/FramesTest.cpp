@@ -1,6 +1,11 @@
 // From draw requests to frames, and who lives how long meanwhile.
 #include "TestWindows.h"
 
+#include "kernel/frames/ZelEMPKRunGraphics.h"
+#include "kernel/frames/ZelPassIterator.h"
+#include "kernel/frames/ZelPassLauncher.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelRecord.h"
@@ -104,6 +109,47 @@ TEST_F(Frames, EditsDropWhatIsPendingAndDrawAnew)
     EXPECT_EQ(Turn(), "w1 ");
     EXPECT_EQ(Turn(2), "w1 w2 ");
     EXPECT_EQ(CountFrames(window.Get()), 0);
+}
+
+TEST_F(Frames, OfAWallShowWhatItsMasterShows)
+{
+    auto master = Open("m"), slave = Open("s");
+    slave->SetVirtualWindow(master.Get());
+    master->AddSlaveWindow(slave.Get());
+    auto* light = new Zel3DLightSourceRep;
+    auto* rep = new Zel3DBagRep;
+    for (int main : {0, 1}) {
+        auto* viewpoint = new Zel3DViewpoint;
+        viewpoint->SetMainViewpoint(main);
+        viewpoint->AddRep(light);
+        viewpoint->AddRep(rep);
+        master->AddViewpoint(viewpoint, 1);
+    }
+
+    Scheduler().DrawRequest(master.Get()); // drawn by its slaves
+    EXPECT_EQ(CountFrames(master.Get()), 0);
+    EXPECT_EQ(CountFrames(slave.Get()), 1);
+    ZelEMPKRunGraphics strategy;
+    ZelDrawDirectPassLauncher launcher;
+    list<ZelGWFrames> windows;
+    windows.Append(new ZelGWFrames(slave.Get()));
+    *windows[0] += new ZelPassIterator(slave->GetPassContainer()->GetSerialMembers());
+    EXPECT_EQ(strategy.RunGraphics(windows, &launcher).Count(), 0);
+    EXPECT_EQ(TakeLog(), "s1 ");
+    const list<ZelGraphicWindow> ended = strategy.RunGraphics(windows, &launcher);
+    EXPECT_EQ(TakeLog(), "s2 ");
+    EXPECT_EQ(ended[0], slave.Get());
+    EXPECT_EQ(windows.Count(), 0);
+
+    ASSERT_EQ(slave->GetViewpoints().Count(), 1);
+    const list<ZelRep>& reps = *slave->GetViewpoints()[0]->GetRepList();
+    ASSERT_EQ(reps.Count(), 2);
+    EXPECT_NE(reps[0], light); // a copy that ends with the viewpoint
+    EXPECT_EQ(reps[1], rep);
+    master->RemoveSlaveWindow(slave.Get());
+    slave = master = {};
+    light->Destroy();
+    rep->Destroy();
 }
 
 // --- Death, with frames pending and from inside callbacks ---

@@ -1,0 +1,116 @@
+#include "kernel/frames/ZelEMPKRunGraphics.h"
+
+#include "kernel/drawing2d/Zel2DRep.h"
+#include "kernel/frames/ZelGWFrames.h"
+#include "kernel/frames/ZelPass.h"
+#include "kernel/frames/ZelPassIterator.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+list<ZelGraphicWindow> ZelEMPKRunGraphics::RunGraphics(list<ZelGWFrames>& windows, ZelPassLauncher* launcher)
+{
+    for (int i = 0; launcher && i < windows.Count(); ++i) {
+        ZelGWFrames& frames = *windows[i];
+        if (!frames.GetGW()->GetSlaveMode()) continue;
+        SetListOfViewpointToDraw(frames.GetGW());
+        frames.InitFrameData();
+        SetDone(frames.GetGW());
+        for (int j = 0; j < frames.GetNbFrames(); ++j) {
+            ZelPassIterator& frame = *frames[j];
+            ZelPass* item = frame.CurrentItem();
+            if (!item) continue;
+            if (frame.IsFirst()) {
+                frame.SetUsedFlag(1);
+                ZelVisualizationScheduler::GetInstance()->ManageCurrentDestroyedCache();
+            }
+            item->RunAsItem(frame.GetFrameData());
+            frame.Next();
+        }
+    }
+    return ZelERunGraphics::RunGraphics(windows, launcher);
+}
+
+void ZelEMPKRunGraphics::SetListOfViewpointToDraw(ZelGraphicWindow* slave)
+{
+    ZelGraphicWindow* master = slave ? slave->GetVirtualWindow() : nullptr;
+    if (!master) return;
+
+    slave->AddClippingPlane(master->GetClippingPlaneCount(), master->GetClippingPoints(), master->GetClippingNormals(),
+                            master->GetClippingMode());
+    if (slave->GetViewMode() != master->GetViewMode()) {
+        slave->SetViewMode(0xFFFF, 0);
+        slave->SetViewMode(master->GetViewMode(), 1);
+    }
+    slave->SetTransparencyMode(master->GetTransparencyMode());
+    slave->SetAntiAliasingMode(master->GetAntiAliasingMode());
+    slave->SetFogMode(master->GetFogMode());
+    slave->SetGraphicMaterial(master->GetGraphicMaterial());
+    slave->SetOcclusionMode(master->GetOcclusionMode());
+    slave->SetStereoMode(master->GetStereoMode(), master->GetStereoValue());
+    float r, g, b;
+    master->GetBackgroundColor(&r, &g, &b);
+    slave->SetBackgroundColor(r, g, b);
+    const float* light = master->GetGlobalAmbientLight();
+    const auto on = float(master->GetAmbientActivation());
+    slave->SetGlobalAmbientLight(light[0] * on, light[1] * on, light[2] * on);
+    slave->SetUpdatePassAlgoFlag(0);
+
+    while (ZelViewpoint* old = slave->GetViewpoints()[0]) {
+        slave->RemoveViewpoint(old);
+        old->Release();
+    }
+    const list<ZelViewpoint>& viewpoints = master->GetViewpoints();
+    for (int i = 0; i < viewpoints.Count(); ++i) {
+        if (!viewpoints[i]->Is3D()) continue;
+        auto* source = static_cast<Zel3DViewpoint*>(viewpoints[i]);
+        if (source->IsMainViewpoint()) Duplicate3DViewpointToSlaveGW(source, slave)->SetMainViewpoint(1);
+    }
+}
+
+Zel3DViewpoint* ZelEMPKRunGraphics::Duplicate3DViewpointToSlaveGW(Zel3DViewpoint* source, ZelGraphicWindow* slave)
+{
+    if (!source || !slave) return nullptr;
+    auto* copy = new Zel3DViewpoint(*source);
+    slave->AddViewpoint(copy, 1);
+
+    const list<ZelRep>& reps = *source->GetRepList();
+    for (int i = 0; i < reps.Count(); ++i) {
+        auto* rep = static_cast<Zel3DRep*>(reps[i]);
+        if (rep->IsAKindOf(Zel3DLightSourceRep::MetaObject())) {
+            // A light of mode 1 belongs to the eye: it shines from where the master sees it.
+            auto* light = new Zel3DSlaveLightSourceRep(static_cast<Zel3DLightSourceRep&>(*rep));
+            light->SetMode(ZelLightSourceMode(1));
+            ZelLightSourceType type;
+            light->GetType(type);
+            if (type == ZelDirectionalLight) {
+                ZelMathPointf position;
+                ZelMathDirectionf direction;
+                light->GetLocationParameters(position, direction);
+                const Zel4x4Matrix& toEye = source->GetModelToEyeMatrix();
+                light->SetLocationParameters(toEye * position, ZelMathDirectionf(toEye * ZelMathVectorf(direction)));
+            }
+            rep = light;
+        }
+        copy->AddRep(rep);
+    }
+    for (int i = 0; i < source->GetFurtiveRepList()->Count(); ++i)
+        copy->AddFurtiveRep(static_cast<Zel3DRep*>((*source->GetFurtiveRepList())[i]));
+    for (int i = 0; i < source->GetHighlightRepList()->Count(); ++i)
+        copy->AddRepForHighlight(static_cast<Zel3DRep*>((*source->GetHighlightRepList())[i]));
+    return copy;
+}
+
+Zel2DViewpoint* ZelEMPKRunGraphics::Duplicate2DViewpointToSlaveGW(Zel2DViewpoint* source, ZelGraphicWindow* slave)
+{
+    if (!source || !slave) return nullptr;
+    auto* copy = new Zel2DViewpoint(*source);
+    slave->AddViewpoint(copy, 1);
+    for (int i = 0; i < source->GetRepList()->Count(); ++i)
+        copy->AddRep(static_cast<Zel2DRep*>((*source->GetRepList())[i]));
+    for (int i = 0; i < source->GetFurtiveRepList()->Count(); ++i)
+        copy->AddFurtiveRep(static_cast<Zel2DRep*>((*source->GetFurtiveRepList())[i]));
+    return copy;
+}
