@@ -4,7 +4,7 @@
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassClear.h"
 #include "kernel/frames/ZelPassContainer.h"
-#include "kernel/frames/ZelPassCulling.h"
+#include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelPassDrawMap.h"
 #include "kernel/frames/ZelPassDrawing.h"
 #include "kernel/frames/ZelPassSwap.h"
@@ -35,7 +35,10 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
     const bool ownsBuffers = !window || !window->GetVirtualWindow();
     const bool showsShadowMaps = support->GetShadowOnFlag() == 1 && support->GetShadowVersion() == 0;
     auto* root = new ZelPassContainerGeneral(support, "Main Container");
-    if (!showsShadowMaps) root->AddChildPass(new ZelPassCulling(support, "Culling"));
+    if (!showsShadowMaps)
+        root->AddChildPass(support->GetMultiThreadCullingMode()
+                               ? new ZelPassCullingMT(support, "Multi-Threaded Culling")
+                               : new ZelPassCulling(support, "Culling"));
 
     auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
     if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(support, "Clear"));

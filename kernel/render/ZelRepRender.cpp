@@ -6,6 +6,7 @@
 #include "kernel/filters/l_ZelVisFilter.h"
 #include "kernel/picking/ZelBoxClash.h"
 #include "kernel/render/ZelVisPLMRenderingStyleManager.h"
+#include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/supports/ZelSupport.h"
@@ -78,12 +79,27 @@ ZelRepRender::~ZelRepRender()
 
 // --- The walk ---
 
+namespace {
+// The reps of a viewpoint are the children of one of its bags.
+const ZelRep* FindBag(const list<ZelRep>& reps)
+{
+    const ZelRep* const first = reps[0];
+    for (int i = 0; ZelRep* parent = first ? first->GetRepParents(i) : nullptr; ++i)
+        if (parent->GetChildren() == &reps) return parent;
+    return nullptr;
+}
+}
+
 void ZelRepRender::DrawReps(list<ZelRep>* reps)
 {
+    if (reps && m_multiThreadMode) {
+        // Bounds were brought up to date before the threads started.
+        if (const ZelRep* bag = FindBag(*reps)) return DrawSharedChildren(*bag, *reps, *this, 0);
+        if (m_sharedWalk.thread != 0) return;
+    }
     for (int i = 0; reps && i < reps->Count() && (*reps)[i]; ++i) {
         ZelRep& rep = *(*reps)[i];
         if (rep.IsInvalid()) rep.ComputeBoundingElement(m_showSpace);
-        m_sharedWalk.occurrence = 0;
         rep.Draw(*this, 0);
     }
 }

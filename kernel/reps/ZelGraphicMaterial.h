@@ -3,6 +3,8 @@
 #include "kernel/reps/ZelMaterialTypes.h"
 #include "platform/framework/ZelEventSubscriber.h"
 
+#include <atomic>
+
 class ZelMappingOperator;
 class ZelShaderEffect;
 class ZelStreamer;
@@ -85,7 +87,7 @@ private:
     void StreamTexture(ZelStreamer& streamer);
     void UnStreamTexture(ZelStreamer& streamer);
 
-    int m_owners = 0;
+    std::atomic<int> m_owners = 0; // several threads draw what shares it
     int m_propertiesActive = 0;
     float m_colors[4][3] = {{0.7f, 0.7f, 0.7f}, {0.5f, 0.5f, 0.5f}, {0.8f, 0.8f, 0.8f}, {1, 1, 1}};
     float m_coefficients[6] = {1, 1, 1, 0, 0.585938f, 0};

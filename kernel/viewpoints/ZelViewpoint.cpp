@@ -94,6 +94,11 @@ void ZelViewpoint::AddFilledDisplayList(ZelPooledDisplayList* displayList)
     if (displayList && m_filledDisplayLists.Locate(displayList) < 0) m_filledDisplayLists.Append(displayList);
 }
 
+void ZelViewpoint::GiveFilledDisplayLists(ZelViewpoint& other)
+{
+    while (m_filledDisplayLists.Count()) other.AddFilledDisplayList(m_filledDisplayLists.RemoveAt(0));
+}
+
 void ZelViewpoint::ResetFilledDisplayLists()
 {
     while (const int count = m_filledDisplayLists.Count()) {

@@ -90,6 +90,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     void SetDisplayListToFill(ZelPooledDisplayList* displayList) { m_displayListToFill = displayList; }
     void AddFilledDisplayList(ZelPooledDisplayList* displayList); // once only
     const list<ZelPooledDisplayList>& GetFilledDisplayList() const { return m_filledDisplayLists; }
+    void GiveFilledDisplayLists(ZelViewpoint& other);
     void ResetFilledDisplayLists(); // empties them and gives them back to their pools
 
     // --- State without events ---
