@@ -2,6 +2,7 @@
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/primitives/ZelVisMeasurableGP.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 
@@ -142,6 +143,7 @@ void ZelGraphicPrimitive::UnStream(ZelStreamer& streamer)
     m_decoration = static_cast<char*>(::operator new(sizeof length + length));
     std::memcpy(m_decoration, &length, sizeof length);
     streamer.ReadChar(m_decoration + sizeof length, length);
+    if (streamer.GetByteSwap()) ZelVisMeasurableGP::SwapBytes(m_decoration + sizeof length, length);
 }
 
 bool ZelGraphicPrimitive::StreamsGeometry(const ZelStreamer& streamer)
