@@ -1,17 +1,63 @@
 #pragma once
 
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelVisColor.h"
 #include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/supports/ZelVisShadowVersion.h"
 
 class Zel3DBagRep;
+class ZelGraphicMaterial;
 
-// The shadow that one light casts, shared by the passes that make it and those that draw it.
+// The shadow that one light casts in a support, shared by the passes that make it and those that draw it.
 class ZelDataShadowMapping : public ZelVizBaseIUnknown {
     ZEL_CLASS(ZelDataShadowMapping, ZelVizBaseIUnknown)
-    ZelVisuTexture* GetShadowTextureToModify() const { return m_shadowTexture.Get(); } // depths seen by the light
+    explicit ZelDataShadowMapping(Zel3DLightSourceRep* light = nullptr);
+    ~ZelDataShadowMapping() override;
+
+    void SetLightSource(Zel3DLightSourceRep* light); // null changes nothing
+    Zel3DLightSourceRep* GetLightSource();           // null once it has died
+    // Whether place, direction or cone differ from when the map was made.
+    void RecordLightPosition();
+    int GetLightModificationFlag();
+
+    // --- The map: depths seen by the light, and with which matrices ---
+    ZelVisuTexture* GetShadowTextureToModify() const { return m_shadowTexture.Get(); }
     void SetShadowTexture(ZelVisuTexture* texture) { m_shadowTexture = ZelRef<ZelVisuTexture>::Share(texture); }
+    void SetProjectionMatrix(const Zel4x4Matrix& matrix) { m_projection = matrix; }
+    Zel4x4Matrix GetProjectionMatrix() const { return m_projection; }
+    void SetModelviewMatrix(const Zel4x4Matrix& matrix) { m_modelView = matrix; }
+    Zel4x4Matrix GetModelviewMatrix() const { return m_modelView; }
+    void SetNothingInLightFlag(short on) { m_nothingInLight = on; } // then there is no map
+    short GetNothingInLightFlag() const { return m_nothingInLight; }
+
+    // --- How it is made ---
+    void SetNear(float distance) { m_near = distance; } // 0 or less: chosen by the fit
+    float GetNear() const { return m_near; }
+    void SetLightViewFitting(const ZelVisLightViewFittingMode mode) { m_fitting = mode; }
+    ZelVisLightViewFittingMode GetLightViewFitting() const
+    {
+        return m_fitting == ZelFitLightViewToSphere ? ZelFitLightViewToBox : m_fitting; // 0: never set
+    }
+    void CreateShadowMappingDebugRep(); // an empty one, for lines that show the fit
+    Zel3DBagRep* GetShadowMappingDebugRep() const { return m_debugRep; }
+
+    // --- How it is drawn ---
     ZelVisuTexture* GetBlendTexture() const { return m_blendTexture.Get(); } // of one frame
     void SetBlendTexture(ZelVisuTexture* texture) { m_blendTexture = ZelRef<ZelVisuTexture>::Share(texture); }
+    ZelGraphicMaterial* GetBlendMaterial() const { return nullptr; } // nobody has one
+    void SetShadowColor(const ZelVisColor& color) { m_color = color; }
+    const ZelVisColor& GetShadowColor() const { return m_color; }
 
 private:
+    ZelRep_WR m_light;
+    Zel3DLightSourceRep m_recordedLight;
     ZelRef<ZelVisuTexture> m_shadowTexture, m_blendTexture;
+    Zel4x4Matrix m_projection, m_modelView;
+    float m_near = -1;
+    short m_nothingInLight = 0;
+    ZelVisLightViewFittingMode m_fitting = ZelFitLightViewToSphere;
+    ZelVisColor m_color{0, 0, 0, 150};
+    Zel3DBagRep* m_debugRep = nullptr; // owned
 };

@@ -7,6 +7,7 @@
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelPassDrawMap.h"
 #include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -41,6 +42,8 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
                                : new ZelPassCulling(support, "Culling"));
 
     auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
+    for (int i = 0; support->GetShadowOnFlag() == 1 && support->GetShadowingLight(i); ++i)
+        drawing->AddChildPass(new ZelPassShadowMap(support, "Shadow Map", i));
     if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(support, "Clear"));
     const char* name = support->GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
     if (showsShadowMaps)
@@ -60,6 +63,10 @@ void ZelSupportAlgoFactory::InitAlgoData(ZelSupport* support, ZelFrameData* fram
     if (!support || !frame) return;
     frame->SetAlgorithm(support->GetPassContainer());
     frame->SetMainViewpointList(support->GetViewpoints());
+    if (support->GetShadowOnFlag() == 1) {
+        frame->ResetShadowData();
+        for (int i = 0; ZelDataShadowMapping* data = support->GetShadowMappingData(i); ++i) frame->AddShadowData(data);
+    }
 
     // Before any pass starts: passes of several frames may walk the same reps at the same time.
     const list<ZelViewpoint>& viewpoints = support->GetViewpoints();

@@ -188,12 +188,26 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
         return;
     }
     auto* const viewpoint3D = static_cast<Zel3DViewpoint*>(&viewpoint);
+    if (viewpoint3D->IsMainViewpoint() && DrawWithShadows(*viewpoint3D)) return;
     if (viewpoint3D->IsMainViewpoint() && m_support->GetSeeThruMode())
         DrawSeeThru(viewpoint3D);
     else if (viewpoint3D->IsMainViewpoint() && m_renderMode == ZelRenderDepth && depthAllowed)
         DrawZ(viewpoint3D);
     else
         DrawStandard3DViewpoint(viewpoint3D);
+}
+
+bool ZelDrawRender::DrawWithShadows(Zel3DViewpoint& viewpoint)
+{
+    if (m_shadowStage == 0 || !m_support->GetAllowAdvancedDrawingCapabilities()) return false;
+    const int version = m_support->GetShadowVersion();
+    if (version >= 1 && version <= 3 && IsDualMapShadowingEnabled())
+        DrawDualMapShadowing(&viewpoint);
+    else if (version == 4 && IsHardwareShadowingEnabled())
+        DrawHardwareShadowing(&viewpoint);
+    else
+        return false;
+    return true;
 }
 
 void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)

@@ -3,6 +3,7 @@
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelRender.h"
 
+class ZelDataShadowMapping;
 class ZelMathPlane;
 class ZelVisuStateMachine;
 
@@ -71,10 +72,25 @@ class ZelDrawRender : public ZelRender {
     int GetNbJitteringSamples() const { return m_samples; }
     void SetWidthAndHeight(const float& width, const float& height) { m_width = width, m_height = height; }
 
+    // --- Shadows: the maps of the lights that cast them, drawn while the stage isn't 0. The driver answers whether it
+    //     can, and draws the viewpoint itself ---
+    void SetShadowMappingDataList(const list<ZelDataShadowMapping>& data) { m_shadowData = data; } // not owned
+    ZelDataShadowMapping* GetShadowMappingData(int i) const
+    {
+        return i >= 0 && i < m_shadowData.Count() ? m_shadowData[i] : nullptr;
+    }
+    void SetRenderShadowStage(int stage) { m_shadowStage = stage; }
+    int GetRenderShadowStage() const { return m_shadowStage; }
+    virtual int IsDualMapShadowingEnabled() { return 0; } // shadow versions 1 to 3
+    virtual void DrawDualMapShadowing(Zel3DViewpoint*) {}
+    virtual int IsHardwareShadowingEnabled() { return 0; } // version 4
+    virtual void DrawHardwareShadowing(Zel3DViewpoint*) {}
+
 private:
     struct Replay;
 
     void DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed);
+    bool DrawWithShadows(Zel3DViewpoint& viewpoint);
     void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);
     void Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay);
     void SetSample(int samples, int sample);
@@ -100,6 +116,8 @@ private:
     double m_pixelOffset[2] = {0.5, 0.5};
     int m_materialLock = 0;
     int m_dialogFilter = 0;
+    list<ZelDataShadowMapping> m_shadowData;
+    int m_shadowStage = 0;
     int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];
 

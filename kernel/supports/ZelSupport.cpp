@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
+#include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/interaction/ZelFrameEvents.h"
@@ -51,6 +52,7 @@ ZelSupport::ZelSupport(const ZelSupport& source)
     if (source.m_2DModePlane) m_2DModePlane = std::make_unique<ZelMathPlane>(*source.m_2DModePlane);
     SetGraphicMaterial(source.m_material);
     SetShadowOnFlag(source.m_shadowOn);
+    for (int i = 0; i < source.m_shadowData.Count(); ++i) AddShadowingLight(source.m_shadowData[i]->GetLightSource());
     ZelVisuTextureManager::Instanciate();
 }
 
@@ -69,6 +71,7 @@ ZelSupport::~ZelSupport()
     ResetSpritesList();
     SetDefaultFxMaterial(nullptr);
     ResetGraphicMaterial();
+    while (const int count = m_shadowData.Count()) m_shadowData.RemoveAt(count - 1)->Release();
     delete[] m_occlusionMaps.load();
     ZelVisuTextureManager::Release();
 }

@@ -8,11 +8,13 @@
 #include <memory>
 
 class Zel3DBagRepWithBox;
+class Zel3DLightSourceRep;
 class Zel3DViewpoint;
 class Zel4x4Matrix;
 class ZelCharacterFont;
 class ZelColorMap;
 class ZelCullingRender;
+class ZelDataShadowMapping;
 class ZelDrawRender;
 class ZelFPSThread;
 class ZelFrameData;
@@ -146,8 +148,8 @@ public:
     int GetMultiThreadCullingMode() const { return m_multiThreadCullingMode; }
     virtual void SetOcclusionMode(const short mode);
     virtual short GetOcclusionMode() const; // 0 in stereo, on small supports and for single paths
-    // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the bottom up. Made
-    // on first use, with 1 (nothing drawn) everywhere.
+    // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the bottom up.
+    // Made on first use, with 1 (nothing drawn) everywhere.
     static constexpr int OcclusionLevelCount = 5;
     static constexpr int GetOcclusionMapSize(int level) { return 128 >> level; }
     float* GetOcclusionMap(int level);
@@ -268,6 +270,12 @@ public:
     virtual int IsShadowMappingPossible();
     virtual int IsShadowMappingPossible(ZelVisShadowVersion version);
     Zel3DBagRepWithBox* GetShadowingRep() const { return m_shadowingRep; } // the scene that casts them
+    void AddShadowingLight(Zel3DLightSourceRep* light); // each light has one record; null changes nothing
+    void RemoveShadowingLight(Zel3DLightSourceRep* light);
+    void SetShadowingLight(Zel3DLightSourceRep* light); // the only one, unless it is there already
+    Zel3DLightSourceRep* GetShadowingLight(int index);  // null behind the last one, as the next
+    ZelDataShadowMapping* GetShadowMappingData(int index);
+    void UpdateLightShadowData(ZelDataShadowMapping* data); // takes the place of its light's record
     virtual void SetShadowMapSize(const int pixels) { m_shadowMapSize = pixels; }
     int GetShadowMapSize() const { return m_shadowMapSize; }
     void SetShadowPolygonOffset(int factor, int units);
@@ -372,6 +380,7 @@ private:
 
     unsigned char m_shadowOn = 0;
     Zel3DBagRepWithBox* m_shadowingRep = nullptr; // owned
+    list<ZelDataShadowMapping> m_shadowData;      // each with a reference
 
     int m_motion = 0;
     std::atomic<int> m_interrupted{0}; // by the timer's thread

@@ -1,5 +1,5 @@
 // Materials and shadows of a support.
-#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/frames/ZelVisuContext.h"
 #include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
@@ -91,6 +91,7 @@ void ZelSupport::SetShadowOnFlag(unsigned char on)
     m_shadowOn = on;
 
     if (!on) {
+        for (int i = 0; i < m_shadowData.Count(); ++i) m_shadowData[i]->SetShadowTexture(nullptr);
         if (m_shadowingRep) {
             m_shadowingRep->Empty(); // the scene itself stays
             m_shadowingRep->Destroy();
@@ -100,6 +101,61 @@ void ZelSupport::SetShadowOnFlag(unsigned char on)
     } else if (Zel3DViewpoint* viewpoint = m_shadowingRep ? nullptr : GetMain3DViewpoint()) {
         m_shadowingRep = new Zel3DBagRepWithBox;
         if (m_shadowingRep) m_shadowingRep->AddChild(*viewpoint->GetMainBag());
+    }
+}
+
+// --- Lights that cast shadows ---
+
+void ZelSupport::AddShadowingLight(Zel3DLightSourceRep* light)
+{
+    if (!light) return;
+    for (int i = 0; i < m_shadowData.Count(); ++i)
+        if (m_shadowData[i]->GetLightSource() == light) return;
+    if (m_shadowOn) SetUpdatePassAlgoFlag(1); // each has a pass
+    m_shadowData.Append(new ZelDataShadowMapping(light));
+}
+
+void ZelSupport::RemoveShadowingLight(Zel3DLightSourceRep* light)
+{
+    for (int i = m_shadowData.Count() - 1; i >= 0; --i) {
+        if (m_shadowData[i]->GetLightSource() != light) continue;
+        m_shadowData.RemoveAt(i)->Release();
+        if (m_shadowOn) SetUpdatePassAlgoFlag(1);
+    }
+}
+
+void ZelSupport::SetShadowingLight(Zel3DLightSourceRep* light)
+{
+    if (!light) return;
+    for (int i = 0; i < m_shadowData.Count(); ++i)
+        if (m_shadowData[i]->GetLightSource() == light) return;
+    while (const int count = m_shadowData.Count()) m_shadowData.RemoveAt(count - 1)->Release();
+    AddShadowingLight(light);
+}
+
+Zel3DLightSourceRep* ZelSupport::GetShadowingLight(int index)
+{
+    ZelDataShadowMapping* const data = GetShadowMappingData(index);
+    return data ? data->GetLightSource() : nullptr;
+}
+
+ZelDataShadowMapping* ZelSupport::GetShadowMappingData(int index)
+{
+    return index >= 0 && index < m_shadowData.Count() ? m_shadowData[index] : nullptr;
+}
+
+void ZelSupport::UpdateLightShadowData(ZelDataShadowMapping* data)
+{
+    if (!data) return;
+    for (int i = 0; i < m_shadowData.Count(); ++i) {
+        if (m_shadowData[i] == data || m_shadowData[i]->GetLightSource() != data->GetLightSource()) continue;
+        m_shadowData.RemoveAt(i)->Release();
+        if (m_shadowData.Locate(data) < 0) {
+            data->AddRef();
+            m_shadowData.Insert(i, data); // frames find it by its place
+        } else {
+            --i;
+        }
     }
 }
 

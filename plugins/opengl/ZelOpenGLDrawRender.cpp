@@ -417,5 +417,6 @@ void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
     const bool cone = from.type == ZelSpotLight && from.cutOff <= 90;
     light.cone[1] = cone ? cosine(from.cutOff) : -1;
     light.cone[0] = cone ? cosine(std::min(from.innerAngle, from.cutOff)) : -1;
+    light.cone[2] = float(UseShadow(source));
     std::copy_n(from.attenuation, 3, light.attenuation);
 }

@@ -19,6 +19,12 @@ public:
     void EndJitteringDraw(unsigned int sample) override;
     void EndDrawDL(ZelVizElementType type) override;
 
+    // --- Shadows: the scene as always, but lights know what they don't reach ---
+    int IsDualMapShadowingEnabled() override;
+    int IsHardwareShadowingEnabled() override { return IsDualMapShadowingEnabled(); }
+    void DrawDualMapShadowing(Zel3DViewpoint* viewpoint) override;
+    void DrawHardwareShadowing(Zel3DViewpoint* viewpoint) override { DrawDualMapShadowing(viewpoint); }
+
     // --- Viewpoints and lists ---
     void BeginDraw(ZelViewpoint& viewpoint) override;
     void EndDraw(ZelViewpoint& viewpoint) override;
@@ -88,6 +94,7 @@ public:
 private:
     void RestoreSprites();
     void KeepSprites();
+    int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
 
     struct ListState;
     void ApplyColor();
@@ -113,6 +120,7 @@ private:
     ZelOpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
     bool m_drawsScene = false; // not what is drawn over it
+    int m_shadowCount = -1;    // in use; -1: drawn without
     ZelOpenGLMatrix m_view;    // the scene to the eye
     bool m_transient = false;  // what is drawn lives for this frame only, and isn't stored
     bool m_clippingOn = true;

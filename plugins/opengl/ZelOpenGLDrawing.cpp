@@ -426,8 +426,10 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
     if (m_frame.planeCount) switches |= ZelOpenGLPrograms::Clipped;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
-    for (int i = 0; i < m_frame.lightCount; ++i)
+    for (int i = 0; i < m_frame.lightCount; ++i) {
         if (m_frame.lights[i].position[3] != 0) switches |= ZelOpenGLPrograms::Placed;
+        if (m_frame.lights[i].cone[2] != 0) switches |= ZelOpenGLPrograms::Shadowed;
+    }
     return m_programs.Get(style.shape, switches, m_frame.lightCount);
 }
 

@@ -27,7 +27,7 @@ struct ZelOpenGLFrame {
         float position[4];  // the last one 0: direction to a light at infinity
         float direction[4]; // of the beam; at infinity, the one in which the highlight is strongest
         float ambient[4], diffuse[4], specular[4];
-        float cone[4]; // cosines of the inner and the outer angle; outer -1: no cone
+        float cone[4]; // cosines of the inner and the outer angle, outer -1: no cone; number of the shadow, 0: none
         float attenuation[4];
     };
     static constexpr int MaxLights = ZelOpenGLPrograms::MaxLights, MaxPlanes = 16;
@@ -38,6 +38,7 @@ struct ZelOpenGLFrame {
     int32_t lightCount, planeCount, unused[2];
     float planes[MaxPlanes][4]; // what has a negative value is cut away
     Light lights[MaxLights];
+    float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

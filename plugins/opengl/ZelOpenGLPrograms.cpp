@@ -13,7 +13,7 @@ struct Light {
     vec4 position;    // to the eye; w 0: the direction to a light at infinity
     vec4 direction;   // of the beam; at infinity, the one of the strongest highlight
     vec4 ambient, diffuse, specular;
-    vec4 cone;        // cosines of the inner and the outer angle
+    vec4 cone;        // cosines of the inner and the outer angle, number of the shadow
     vec4 attenuation;
 };
 layout(std140) uniform Frame {
@@ -23,6 +23,7 @@ layout(std140) uniform Frame {
     ivec4 counts;     // lights, clipping planes
     vec4 planes[16];
     Light lights[8];
+    mat4 shadows[4];
 };
 uniform usamplerBuffer texels;
 
@@ -127,6 +128,32 @@ layout(location = 0) out vec4 result;
 flat in vec3 ambient, diffuse;
 flat in vec4 specular;
 
+#ifdef SHADOWED
+uniform sampler2D shadowMap0, shadowMap1, shadowMap2, shadowMap3;
+
+float Depth(int map, vec2 place)
+{
+    if (map == 0) return textureLod(shadowMap0, place, 0.0).r;
+    if (map == 1) return textureLod(shadowMap1, place, 0.0).r;
+    if (map == 2) return textureLod(shadowMap2, place, 0.0).r;
+    return textureLod(shadowMap3, place, 0.0).r;
+}
+
+// How much of the light arrives: the mean of the four texels around, so that borders are soft.
+float Arriving(int map)
+{
+    vec4 seen = shadows[map] * vec4(eyePosition, 1.0);
+    vec3 place = seen.xyz / seen.w;
+    if (seen.w <= 0.0 || any(lessThan(place, vec3(0.0))) || any(greaterThan(place, vec3(1.0)))) return 1.0;
+    vec2 size = vec2(textureSize(shadowMap0, 0)), texel = place.xy * size - 0.5, part = fract(texel);
+    vec2 corner = (floor(texel) + 0.5) / size;
+    vec4 lit = vec4(Depth(map, corner), Depth(map, corner + vec2(1.0, 0.0) / size),
+                    Depth(map, corner + vec2(0.0, 1.0) / size), Depth(map, corner + 1.0 / size));
+    lit = step(place.z, lit);
+    return mix(mix(lit.x, lit.y, part.x), mix(lit.z, lit.w, part.x), part.y);
+}
+#endif
+
 vec3 Shade()
 {
     // The surface's own normal looks towards the eye; the vertices' may be turned the other way.
@@ -153,6 +180,13 @@ vec3 Shade()
 #endif
         float reflected = max(dot(n, l), 0.0);
         float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), specular.w) : 0.0;
+#ifdef SHADOWED
+        if (lights[i].cone.z > 0.0) {
+            float arriving = Arriving(int(lights[i].cone.z) - 1);
+            reflected *= arriving;
+            glance *= arriving;
+        }
+#endif
         sum += strength * (lights[i].ambient.rgb * ambient + lights[i].diffuse.rgb * diffuse * reflected +
                            lights[i].specular.rgb * specular.rgb * glance);
     }
@@ -239,6 +273,10 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
     glUniform1i(glGetUniformLocation(program.id, "texels"), ZelOpenGLPrograms::TexelUnit);
     glUniform1i(glGetUniformLocation(program.id, "slices"), ZelOpenGLPrograms::SliceUnit);
     glUniform1i(glGetUniformLocation(program.id, "symbols"), ZelOpenGLPrograms::SymbolUnit);
+    for (int i = 0; i < ZelOpenGLPrograms::MaxShadows; ++i) {
+        const std::string name = "shadowMap" + std::to_string(i);
+        glUniform1i(glGetUniformLocation(program.id, name.c_str()), ZelOpenGLPrograms::ShadowUnit + i);
+    }
     program.source = glGetUniformLocation(program.id, "source");
     program.firstTexel = glGetUniformLocation(program.id, "firstTexel");
     program.firstSlice = glGetUniformLocation(program.id, "firstSlice");
@@ -264,6 +302,7 @@ const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned sw
         if (switches & Textured) text += "#define TEXTURED\n";
         if (switches & Lit) text += "#define LIT\n#define LIGHTS " + std::to_string(lights) + "\n";
         if (switches & Placed) text += "#define PLACED\n";
+        if (switches & Shadowed) text += "#define SHADOWED\n";
         Link(program, text);
     }
     return program;

@@ -29,12 +29,18 @@ public:
 
     // Lit programs are made for a number of lights; Placed when one of them isn't at infinity. A software driver runs
     // all branches for all fragments, so whatever isn't needed is left out.
-    enum Switch : unsigned { Clipped = 1, Textured = 2, Lit = 4, Placed = 8, SwitchCount = 16 };
-    static constexpr int MaxLights = 8;
+    enum Switch : unsigned { Clipped = 1, Textured = 2, Lit = 4, Placed = 8, Shadowed = 16, SwitchCount = 32 };
+    static constexpr int MaxLights = 8, MaxShadows = 4;
     const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);
 
     // Texture units and the binding of the frame block, the same in all programs.
-    enum Unit : int { ImageUnit = 0, TexelUnit = 1, SliceUnit = 2, SymbolUnit = 3 };
+    enum Unit : int {
+        ImageUnit = 0,
+        TexelUnit = 1,
+        SliceUnit = 2,
+        SymbolUnit = 3,
+        ShadowUnit = 4
+    }; // the last one is the first of four
     static constexpr GLuint FrameBlock = 0;
     static void SetVertexFormat(); // of the bound vertex array, with the vertices of the bound buffer
 

@@ -1,0 +1,52 @@
+#include "kernel/effects/ZelDataShadowMapping.h"
+
+#include "kernel/reps/Zel3DBagRep.h"
+
+#include <tuple>
+
+namespace {
+auto GetPlace(const Zel3DLightSourceRep& light)
+{
+    ZelMathPointf p;
+    ZelMathDirectionf d;
+    float angle, parameter;
+    light.GetLocationParameters(p, d);
+    light.GetSpotLightParameters(angle, parameter);
+    return std::make_tuple(p.x, p.y, p.z, d.x, d.y, d.z, angle, parameter);
+}
+}
+
+ZelDataShadowMapping::ZelDataShadowMapping(Zel3DLightSourceRep* light) : m_light(light) {}
+
+ZelDataShadowMapping::~ZelDataShadowMapping()
+{
+    if (m_debugRep) m_debugRep->Destroy();
+}
+
+void ZelDataShadowMapping::SetLightSource(Zel3DLightSourceRep* light)
+{
+    if (light) m_light = light;
+}
+
+Zel3DLightSourceRep* ZelDataShadowMapping::GetLightSource()
+{
+    ZelRep* const rep = m_light.GiveRep();
+    return rep && rep->IsAKindOf(Zel3DLightSourceRep::MetaObject()) ? static_cast<Zel3DLightSourceRep*>(rep) : nullptr;
+}
+
+void ZelDataShadowMapping::RecordLightPosition()
+{
+    if (const Zel3DLightSourceRep* const light = GetLightSource()) m_recordedLight = *light;
+}
+
+int ZelDataShadowMapping::GetLightModificationFlag()
+{
+    const Zel3DLightSourceRep* const light = GetLightSource();
+    return light && GetPlace(*light) != GetPlace(m_recordedLight);
+}
+
+void ZelDataShadowMapping::CreateShadowMappingDebugRep()
+{
+    if (m_debugRep) m_debugRep->Destroy();
+    m_debugRep = new Zel3DBagRep;
+}

@@ -1,0 +1,197 @@
+#include "kernel/render/Zel3DBoundingBoxRender.h"
+
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DLine.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/mathematics/ZelMathTransformation.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+constexpr float infinite = std::numeric_limits<float>::infinity();
+
+Zel4x4Matrix GetMatrixOf(const ZelMathTransformation& transformation)
+{
+    double c[12];
+    transformation.GetCoef(c);
+    const auto row = [&c](int i) { return ZelMathVectorf(float(c[i]), float(c[i + 1]), float(c[i + 2])); };
+    return Zel4x4Matrix(row(0), row(3), row(6), row(9));
+}
+
+bool IsIdentity(const Zel4x4Matrix& matrix)
+{
+    const Zel4x4Matrix identity;
+    return std::equal(matrix.Data(), matrix.Data() + 16, identity.Data());
+}
+}
+
+Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const ZelSupport& support, const ZelMathTransformation& frame)
+    : ZelRender(support), m_min(infinite, infinite, infinite), m_max(-infinite, -infinite, -infinite)
+{
+    m_contentLevel = -1;
+    SetMatrix(frame);
+}
+
+Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const Zel3DBoundingBoxRender& parent)
+    : ZelRender(parent), m_min(parent.m_min), m_max(parent.m_max), m_withDynamics(parent.m_withDynamics),
+      m_withMarkers(parent.m_withMarkers), m_withLines(parent.m_withLines)
+{
+    m_contentLevel = parent.m_contentLevel;
+}
+
+void Zel3DBoundingBoxRender::SetMatrix(const ZelMathTransformation& frame)
+{
+    Zel4x4Matrix toFrame;
+    GetMatrixOf(frame).GetInvertedMatrix(toFrame);
+    SetMatrix(toFrame);
+}
+
+void Zel3DBoundingBoxRender::SetMatrix(const Zel4x4Matrix& toFrame)
+{
+    m_matrix = toFrame;
+    m_moves = !IsIdentity(m_matrix);
+}
+
+HRESULT Zel3DBoundingBoxRender::GetBoundingBox(ZelMathPointf& min, ZelMathPointf& max) const
+{
+    min = IsEmpty() ? ZelMathPointf() : m_min;
+    max = IsEmpty() ? ZelMathPointf() : m_max;
+    return IsEmpty() ? E_FAIL : S_OK;
+}
+
+HRESULT Zel3DBoundingBoxRender::GetBoundingBox(ZelMathPoint& min, ZelMathPoint& max) const
+{
+    ZelMathPointf smallest, largest;
+    const HRESULT result = GetBoundingBox(smallest, largest);
+    min = ZelMathPoint(smallest);
+    max = ZelMathPoint(largest);
+    return result;
+}
+
+// --- The walk ---
+
+// What lies within the box adds nothing. Under a matrix the sphere isn't in the frame of the box.
+int Zel3DBoundingBoxRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere& sphere, const ZelRep&,
+                                       ZelGraphicMaterial*)
+{
+    if (sphere.GetState() == ZelBoundingElement::Empty) return 0;
+    if (m_moves || sphere.pixelSize > 0 || sphere.IsUnbounded()) return 1;
+    const float *const center = sphere.center.Data(), *const min = m_min.Data(), *const max = m_max.Data();
+    for (int i = 0; i < 3; ++i)
+        if (!(center[i] - sphere.radius > min[i] && center[i] + sphere.radius < max[i])) return 1;
+    return 0;
+}
+
+ZelRender* Zel3DBoundingBoxRender::PushMatrix(Zel4x4Matrix& matrix)
+{
+    Zel3DBoundingBoxRender* const child = MakeChild();
+    child->SetMatrix(matrix * m_matrix);
+    return child;
+}
+
+void Zel3DBoundingBoxRender::PopMatrix(ZelRender* render)
+{
+    if (const auto* const child = static_cast<Zel3DBoundingBoxRender*>(render))
+        for (int i = 0; i < 3; ++i) {
+            m_min.Data()[i] = std::min(m_min.Data()[i], child->m_min.Data()[i]);
+            m_max.Data()[i] = std::max(m_max.Data()[i], child->m_max.Data()[i]);
+        }
+    delete render;
+}
+
+// --- Points ---
+
+void Zel3DBoundingBoxRender::EvaluateAsNewExtremityPoint(const float* points, const int index)
+{
+    ZelMathPointf point(points[index], points[index + 1], points[index + 2]);
+    if (m_moves) point = m_matrix * point;
+    for (int i = 0; i < 3; ++i) {
+        m_min.Data()[i] = std::min(m_min.Data()[i], point.Data()[i]);
+        m_max.Data()[i] = std::max(m_max.Data()[i], point.Data()[i]);
+    }
+}
+
+void Zel3DBoundingBoxRender::Add(const float* points, size_t count)
+{
+    for (size_t i = 0; points && i < count; ++i) EvaluateAsNewExtremityPoint(points + 3 * i, 0);
+}
+
+void Zel3DBoundingBoxRender::Add(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer)
+{
+    const float* const vertices = buffer.GetVertices();
+    const unsigned int floats = 3 * buffer.GetNumberOfVertices();
+    if (!vertices || face.IsEmpty()) return;
+    face.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+        for (const unsigned int offset : {a, b, c})
+            if (offset + 2 < floats) EvaluateAsNewExtremityPoint(vertices + offset, 0); // damaged files
+    });
+}
+
+// Faces may share a buffer: only the vertices that this one uses count.
+void Zel3DBoundingBoxRender::Draw3DFace(Zel3DFaceGP& face)
+{
+    ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
+    if (buffer && face.GetVizFace()) Add(*face.GetVizFace(), *buffer);
+}
+
+void Zel3DBoundingBoxRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
+
+void Zel3DBoundingBoxRender::DrawZelViz3DFace(ZelViz3DFace* face)
+{
+    if (face && m_vertexBuffer) Add(*face, *m_vertexBuffer);
+}
+
+namespace {
+template<class Tube, class Add> void AddTube(Tube& tube, Add add)
+{
+    int allocated = 0, floats = 0;
+    float* vertices = nullptr;
+    tube.GetVertices(&allocated, &vertices, &floats);
+    add(vertices, size_t(floats) / 3);
+    if (allocated) ::operator delete(vertices);
+}
+}
+
+void Zel3DBoundingBoxRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
+{
+    AddTube(cylinder, [this](const float* points, size_t count) { Add(points, count); });
+}
+
+void Zel3DBoundingBoxRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
+{
+    AddTube(pipe, [this](const float* points, size_t count) { Add(points, count); });
+}
+
+void Zel3DBoundingBoxRender::Draw3DLine(Zel3DLineGP& line)
+{
+    if (m_withLines) Add(line.GetPoints(), size_t(line.GetNumberOfPoints()));
+}
+
+void Zel3DBoundingBoxRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
+{
+    if (m_withLines) ZelRender::Draw3DEdges(edges, count, first); // for subclasses that measure edges
+}
+
+void Zel3DBoundingBoxRender::DrawZelViz3DLine(ZelViz3DLine* line)
+{
+    if (line && m_withLines) Add(line->GetPoints(), line->GetNumberOfPoints());
+}
+
+// Markers have a size on the screen only where there is a font.
+void Zel3DBoundingBoxRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType)
+{
+    if (m_withMarkers && m_characterFont) Add(xyz, size_t(std::max(count, 0)));
+}
+
+void Zel3DBoundingBoxRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
+{
+    if (marker) ImmediateDraw3DMarker(marker->GetPoints(), marker->GetNumberOfPoints(), marker->GetSymbolType());
+}

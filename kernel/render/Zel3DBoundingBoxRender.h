@@ -1,0 +1,70 @@
+#pragma once
+
+#include "kernel/render/ZelRender.h"
+#include "platform/framework/ZelResult.h"
+
+class ZelMathTransformation;
+
+// Measures: a rep draws itself into it, and it answers the box of all vertices in a frame of the caller's choice. 2D
+// elements and edges add nothing.
+class Zel3DBoundingBoxRender : public ZelRender {
+    ZEL_CLASS(Zel3DBoundingBoxRender, ZelRender)
+    Zel3DBoundingBoxRender(const ZelSupport& support, const ZelMathTransformation& frame);
+    Zel3DBoundingBoxRender(const Zel3DBoundingBoxRender& parent); // the same switches and box; no matrix
+
+    void SetMatrix(const ZelMathTransformation& frame);
+    void SetMatrix(const Zel4x4Matrix& toFrame);
+    void DisableDynamicElements() { m_withDynamics = false; }
+    void DisableMarkerElements() { m_withMarkers = false; }
+    void DisableLineicElements() { m_withLines = false; }
+    // E_FAIL and two zero points when there was nothing to measure.
+    HRESULT GetBoundingBox(ZelMathPoint& min, ZelMathPoint& max) const;
+    HRESULT GetBoundingBox(ZelMathPointf& min, ZelMathPointf& max) const;
+
+    // --- What it asks of the walk: everything in 3D ---
+    using ZelRender::IsDrawable;
+    int IsDrawable(const ZelGraphicAttributeSet&, const Zel2DBoundingBox&, const ZelRep&) override { return 0; }
+    int IsDrawable(const ZelGraphicAttributeSet&, const Zel2DBoundingBox&, int) override { return 0; }
+    int IsDrawable(const ZelGraphicAttributeSet&, const float*, float, int) override { return 1; }
+    int IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere& sphere, const ZelRep&,
+                   ZelGraphicMaterial*) override;
+    int IsDrawable(const ZelGraphicAttributeSet&) override { return 1; }
+    int IsSeen(const float*, const float*) override { return 1; }
+    int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
+    int IsToSmall(const Zel2DBoundingBox&) override { return 1; }
+    int IsInside(const Zel3DBoundingSphere&) override { return 0; }
+    int IsInside(const Zel2DBoundingBox&) override { return 1; }
+    float Get3DModelCulling(const Zel3DBoundingSphere&) override { return m_cullingModelSize; }
+    float Get3DModelSag(const Zel3DBoundingSphere&) override { return m_sagModelSize; }
+    int Get3DLODNumber(const Zel3DBoundingSphere&, int, const float*) override { return 0; }
+
+    using ZelRender::PushMatrix;
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
+    void PopMatrix(ZelRender* child) override;
+
+    // --- Primitives ---
+    void Draw3DFace(Zel3DFaceGP& face) override;
+    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int) override;
+    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void Draw3DLine(Zel3DLineGP& line) override;
+    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
+    void DrawZelViz3DFace(ZelViz3DFace* face) override;
+    void DrawZelViz3DLine(ZelViz3DLine* line) override;
+    void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType) override;
+
+protected:
+    virtual void EvaluateAsNewExtremityPoint(const float* points, const int index); // at that float
+    virtual Zel3DBoundingBoxRender* MakeChild() const { return new Zel3DBoundingBoxRender(*this); }
+
+    ZelMathPointf m_min, m_max;
+    Zel4x4Matrix m_matrix; // of what is walked into the frame
+    bool m_moves = false;  // else it is the identity
+    bool m_withDynamics = true, m_withMarkers = true, m_withLines = true;
+
+private:
+    void Add(const float* points, size_t count);
+    void Add(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
+    bool IsEmpty() const { return m_min.x > m_max.x || m_min.y > m_max.y || m_min.z > m_max.z; }
+};
