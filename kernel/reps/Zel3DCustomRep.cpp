@@ -98,7 +98,10 @@ void Zel3DCustomRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 
 class Zel3DCustomRep::Drawing {
 public:
-    Drawing(Zel3DCustomRep& rep, ZelRender& render) : m_rep(rep), m_render(render) {}
+    Drawing(Zel3DCustomRep& rep, ZelRender& render, bool areSymbols = false)
+        : m_rep(rep), m_render(render), m_areSymbols(areSymbols)
+    {
+    }
     bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
     bool HasDetailInBox();
     void DrawWhole();
@@ -118,12 +121,13 @@ private:
 
     Zel3DCustomRep& m_rep;
     ZelRender& m_render;
+    const bool m_areSymbols;
 };
 
 bool Zel3DCustomRep::Drawing::IsFilteredOut(const Entry& entry) const
 {
     constexpr int filteredContext = 2;
-    if (m_rep.GetNamingContext() != filteredContext) return false;
+    if (m_areSymbols || m_rep.GetNamingContext() != filteredContext) return false;
     return (Shows(ZelViewContextFilter3) && entry.gp->IsAKindOf(Zel3DMarkerGP::MetaObject())) ||
            (Shows(ZelViewContextFilter2) && entry.gp->IsAKindOf(Zel3DFixedPlanGP::MetaObject()));
 }
@@ -179,8 +183,8 @@ void Zel3DCustomRep::Drawing::DrawWhole()
             for (int i = 0; i < count; ++i)
                 if (!IsFilteredOut(m_rep.m_entries[size_t(i)])) DrawIfVisible(i);
         }
-        if (m_render.IsDrawable(m_rep.m_attributes)) m_render.AddInstance(&m_rep);
-    } else if (Shows(ZelViewHiddenLineRemoval) && m_render.IsDrawable(ZelGraphicAttributeSet())) {
+        if (!m_areSymbols && m_render.IsDrawable(m_rep.m_attributes)) m_render.AddInstance(&m_rep);
+    } else if (!m_areSymbols && Shows(ZelViewHiddenLineRemoval) && m_render.IsDrawable(ZelGraphicAttributeSet())) {
         return DrawAroundHiddenLines();
     }
 
@@ -201,13 +205,15 @@ void Zel3DCustomRep::Drawing::DrawWhole()
     }
 }
 
-void Zel3DCustomRep::DrawShading(ZelRender& render, int inside)
+void Zel3DCustomRep::DrawShading(ZelRender& render, int inside) { DrawGPs(render, inside, false); }
+
+void Zel3DCustomRep::DrawGPs(ZelRender& render, int inside, bool areSymbols)
 {
     if (!OkToDraw(render, inside)) return;
-    Drawing drawing(*this, render);
+    Drawing drawing(*this, render, areSymbols);
     if (ZelRepRender::GetBoxRender(&render) && !inside && !drawing.HasDetailInBox()) return;
     constexpr unsigned int allModes = 0xFFFFF;
-    if (drawing.Shows(allModes)) drawing.DrawWhole();
+    if (areSymbols || drawing.Shows(allModes)) drawing.DrawWhole();
 }
 
 // --- Drawing along a path ---

@@ -32,6 +32,10 @@ class Zel3DCustomRep : public Zel3DRep {
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
 
+protected:
+    // Symbols are drawn whatever context the rep is in, and hidden lines don't concern them.
+    void DrawGPs(ZelRender& render, int inside, bool areSymbols);
+
 private:
     class Drawing;
     struct Entry {

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "kernel/primitives/ZelArrowGP.h"
+
+// An arrow with lengths in the model.
+class Zel3DArrowGP : public ZelArrowGP {
+    ZEL_CLASS(Zel3DArrowGP, ZelDynamicGP)
+    Zel3DArrowGP() : ZelArrowGP(ZelTagArrow) {}
+    Zel3DArrowGP(const ZelMathPointf& point, const ZelMathDirectionf& direction, const int totalLength,
+                 const int headLength, const int startOffset)
+        : ZelArrowGP(ZelTagArrow, point, direction, totalLength, headLength, startOffset)
+    {
+    }
+};
