@@ -1,0 +1,52 @@
+#pragma once
+
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "platform/mathematics/ZelMathVector.h"
+
+#include <vector>
+
+class Zel4x4Matrix;
+
+// The cells of one level of an octree: a bit for each child that exists, and a value.
+struct ZelVizVoxelLevel {
+    std::vector<uint8_t> masks;
+    std::vector<uint16_t> values; // as many, or none
+};
+
+// A solid as an octree of cubes. The children of a level's cells are the cells of the next one, in the order of their
+// parents and bits; the bits of the last level tell which of the finest cubes are full.
+class ZelVizVoxelGP : public ZelDynamicGP {
+    ZEL_CLASS(ZelVizVoxelGP, ZelDynamicGP)
+    ZelVizVoxelGP() = default;
+    // The centre and half the edge of the cube around everything. Levels that don't fit the one above are left out, and
+    // all below them.
+    ZelVizVoxelGP(const ZelMathPointf& origin, float size, std::vector<ZelVizVoxelLevel> levels);
+
+    const ZelMathPointf& GetOrigin() const { return m_origin; }
+    float GetSize() const { return m_size; }
+    const std::vector<ZelVizVoxelLevel>& GetLevels() const { return m_levels; }
+    // The place of a cell's first child on the next level.
+    size_t GetFirstChild(size_t level, size_t cell) const;
+    // Another child number leaves the centre where it is.
+    static void GetChildPosition(const ZelMathPointf& center, float size, int child, ZelMathPointf& childCenter,
+                                 float& childSize);
+
+    // Whether cubes come within the tolerance of each other, or of the plane ax + by + cz + d = 0. A little more than
+    // that counts, since cubes are tested by the spheres around them. -1 without a tree. Matrices place the trees.
+    static int Intersection(const ZelVizVoxelGP* a, const ZelVizVoxelGP* b, float tolerance, const Zel4x4Matrix* placeA,
+                            const Zel4x4Matrix* placeB);
+    static int Intersection(const ZelVizVoxelGP* a, const float* plane, float tolerance, const Zel4x4Matrix* place);
+
+    void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override;
+    // All of the tree in one stream.
+    void StreamProxy(ZelStreamer& streamer) const;
+    void UnStreamProxy(ZelStreamer& streamer);
+
+private:
+    void SetLevels(std::vector<ZelVizVoxelLevel> levels);
+
+    ZelMathPointf m_origin;
+    float m_size = 0;
+    std::vector<ZelVizVoxelLevel> m_levels;
+    std::vector<std::vector<uint32_t>> m_childCounts; // by level: children of all cells before each block of cells
+};
