@@ -7,6 +7,7 @@
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelPassDrawMap.h"
 #include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassOcclusion.h"
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -15,6 +16,21 @@
 #include "platform/framework/ZelEnvironment.h"
 
 ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv("ZelMPCulling") != nullptr) {}
+
+namespace {
+void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
+{
+    ZelPassContainer* group = &root;
+    if (const short occlusion = support.GetOcclusionMode()) {
+        const char* name = occlusion == 1 ? "Occlusion Culling" : "Occlusion Culling (debug)";
+        root.AddChildPass(new ZelPassOcclusionCulling(&support, name));
+        root.AddChildPass(group = new ZelPassContainerAtomic(&support, "Culling Serial Container"));
+        group->AddChildPass(new ZelPassOcclusionDrawing(&support, "Occlusion Drawing"));
+    }
+    group->AddChildPass(support.GetMultiThreadCullingMode() ? new ZelPassCullingMT(&support, "Multi-Threaded Culling")
+                                                            : new ZelPassCulling(&support, "Culling"));
+}
+}
 
 void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
 {
@@ -36,10 +52,7 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
     const bool ownsBuffers = !window || !window->GetVirtualWindow();
     const bool showsShadowMaps = support->GetShadowOnFlag() == 1 && support->GetShadowVersion() == 0;
     auto* root = new ZelPassContainerGeneral(support, "Main Container");
-    if (!showsShadowMaps)
-        root->AddChildPass(support->GetMultiThreadCullingMode()
-                               ? new ZelPassCullingMT(support, "Multi-Threaded Culling")
-                               : new ZelPassCulling(support, "Culling"));
+    if (!showsShadowMaps) AddCulling(*support, *root);
 
     auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
     for (int i = 0; support->GetShadowOnFlag() == 1 && support->GetShadowingLight(i); ++i)

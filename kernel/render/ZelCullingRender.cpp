@@ -252,8 +252,10 @@ void ZelCullingRender::UpdateViews()
 
 // --- Culling ---
 
-Zel3DBoundingSphere ZelCullingRender::ToScene(const Zel3DBoundingSphere& sphere) const
+Zel3DBoundingSphere ZelCullingRender::InScene(const Zel3DBoundingSphere& sphere)
 {
+    UseSceneViews();
+    if (m_levels.empty()) return sphere;
     const Level& level = m_levels.back();
     const float* const c = sphere.center.Data();
     const auto& m = level.m;
@@ -266,21 +268,15 @@ Zel3DBoundingSphere ZelCullingRender::ToScene(const Zel3DBoundingSphere& sphere)
 int ZelCullingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere,
                                  const ZelRep& rep, ZelGraphicMaterial* material)
 {
-    UseSceneViews();
-    return ZelRender::IsDrawable(set, m_levels.empty() ? sphere : ToScene(sphere), rep, material);
+    return ZelRender::IsDrawable(set, InScene(sphere), rep, material);
 }
 
-int ZelCullingRender::IsInside(const Zel3DBoundingSphere& sphere)
-{
-    UseSceneViews();
-    return ZelRender::IsInside(m_levels.empty() ? sphere : ToScene(sphere));
-}
+int ZelCullingRender::IsInside(const Zel3DBoundingSphere& sphere) { return ZelRender::IsInside(InScene(sphere)); }
 
 int ZelCullingRender::IsToSmall(const Zel3DBoundingSphere& sphere)
 {
     if (!m_support) return 0;
-    UseSceneViews();
-    const Zel3DBoundingSphere inScene = m_levels.empty() ? sphere : ToScene(sphere);
+    const Zel3DBoundingSphere inScene = InScene(sphere);
     if (ZelRender::IsToSmall(inScene)) return 1;
 
     const int occlusion = m_support->GetOcclusionMode();

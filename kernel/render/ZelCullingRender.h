@@ -106,6 +106,7 @@ class ZelCullingRender : public ZelRepRender {
 
 protected:
     void UpdateViews() override;
+    Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
     ZelPooledDisplayList* m_displayList = nullptr; // of the viewpoint being walked
     int m_list = 0;                                // where elements go
@@ -121,7 +122,6 @@ private:
     };
     enum ForcedList { Free, Forced, ByOrder };
 
-    Zel3DBoundingSphere ToScene(const Zel3DBoundingSphere& sphere) const;
     void UseSceneViews();
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);

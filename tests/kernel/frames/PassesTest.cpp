@@ -36,6 +36,17 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
     EXPECT_EQ(tree(*master), "Culling 2, Drawing Serial container 3: (Clear 4, Drawing 5, Swap 6)");
     EXPECT_EQ(master->GetUpdatePassAlgoFlag(), 0);
 
+    const std::string occluded = ", Culling Serial Container 3: (Occlusion Drawing 4, Culling 5), "
+                                 "Drawing Serial container 6: (Clear 7, Drawing 8, Swap 9)";
+    master->SetOcclusionMode(1);
+    EXPECT_EQ(master->GetUpdatePassAlgoFlag(), 1);
+    master->UpdateAlgo();
+    EXPECT_EQ(tree(*master), "Occlusion Culling 2" + occluded);
+    master->SetOcclusionMode(2);
+    master->UpdateAlgo();
+    EXPECT_EQ(tree(*master), "Occlusion Culling (debug) 2" + occluded);
+    master->SetOcclusionMode(0);
+
     master->SetShadowOnFlag(1);
     if (master->GetShadowOnFlag()) {
         master->UpdateAlgo();
@@ -157,6 +168,7 @@ public:
         return accessible;
     }
     void UnsetContext() override { log += "} "; }
+    using ZelSupport::Clear;
     void Clear() override { log += "clear "; }
     void Swap() override { log += "swap "; }
     void DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints) override
@@ -166,12 +178,13 @@ public:
         for (int i = 0; i < viewpoints.Count(); ++i)
             log += std::to_string(viewpoints[i]->GetFilledDisplayList().Count()) + " ";
     }
+    using ZelSupport::DrawMapToWindow;
     void DrawMapToWindow(ZelVisuTexture*, float x, float y, float width, float) override
     {
         log += std::to_string(std::lround(x)) + "," + std::to_string(std::lround(y)) + ":" +
                std::to_string(std::lround(width)) + " ";
     }
-    std::string Draw(ZelViewpoint* viewpoint, short noSwap)
+    std::string DrawFrame(ZelViewpoint* viewpoint, short noSwap)
     {
         DrawSceneDirectly(viewpoint, noSwap);
         return std::exchange(log, {});
@@ -185,7 +198,7 @@ public:
 TEST(Passes, DrawASupport)
 {
     LoggingSupport support(400, 300);
-    EXPECT_EQ(support.Draw(nullptr, 0), ""); // no tree yet
+    EXPECT_EQ(support.DrawFrame(nullptr, 0), ""); // no tree yet
     support.UpdateAlgo();
     support.UncachePassContainer();
 
@@ -198,14 +211,14 @@ TEST(Passes, DrawASupport)
         support.AddViewpoint(viewpoint, 1);
     }
     // Each walk fills a list for the scene, one for furtive elements and one for dialogs.
-    EXPECT_EQ(support.Draw(nullptr, 0), "cull2 3 3 clear { draw2 3 3 } swap ");
-    EXPECT_EQ(support.Draw(shown.Get(), 1), "cull1 3 clear { draw1 3 } ");
+    EXPECT_EQ(support.DrawFrame(nullptr, 0), "cull2 3 3 clear { draw2 3 3 } swap ");
+    EXPECT_EQ(support.DrawFrame(shown.Get(), 1), "cull1 3 clear { draw1 3 } ");
     EXPECT_EQ(shown->GetFilledDisplayList().Count(), 0); // the frame draws a clone
     support.SetStereoMode(1, 0.5f);                      // each eye clears for itself
-    EXPECT_EQ(support.Draw(empty.Get(), 1), "cull1 3 { draw1 clear clear 3 } ");
+    EXPECT_EQ(support.DrawFrame(empty.Get(), 1), "cull1 3 { draw1 clear clear 3 } ");
     support.SetStereoMode(0, 0.5f);
     support.accessible = 0;
-    EXPECT_EQ(support.Draw(shown.Get(), 0), "cull1 3 clear refused swap ");
+    EXPECT_EQ(support.DrawFrame(shown.Get(), 0), "cull1 3 clear refused swap ");
     rep->Destroy();
 }
 
