@@ -225,6 +225,7 @@ TEST_F(Rendering, TextsFillTheirBoxAtEachAnchor)
     font.GetStringSize(text, &width, &height, &descent, 0);
     ASSERT_GT(width, 20);
 
+    ZelCharacterFont* const before = m_support->GetCharacterFont();
     m_support->SetCharacterFont(&font);
     Immediate primitive(
         [&](ZelRender& render) { render.ImmediateDraw3DAnnotationText(origin, text, ZelAnchorPoint(anchor), 0, 0); });
@@ -242,7 +243,7 @@ TEST_F(Rendering, TextsFillTheirBoxAtEachAnchor)
         EXPECT_GE(ink.top, bottom + height / 2) << anchor;
         EXPECT_LE(ink.top, bottom + height) << anchor;
     }
-    m_support->SetCharacterFont(nullptr);
+    m_support->SetCharacterFont(before);
 }
 
 TEST_F(Rendering, ImagesStandOnTheirPointWithAllPixels)
