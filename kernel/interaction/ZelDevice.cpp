@@ -2,9 +2,23 @@
 
 #include "kernel/interaction/ZelViewerEvent.h"
 
-ZelDevice::ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event) : _currentEvent(event), _vizViewer(viewer)
+ZelDevice::ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event) : _currentEvent(ZelRef<ZelViewerEvent>::Share(event)), _vizViewer(viewer)
 {
     if (!event) return;
     event->SetVizViewer(viewer);
     event->SetDevice(this);
+}
+
+ZelDevice::~ZelDevice()
+{
+    if (_currentEvent) _currentEvent->SetDevice(nullptr);
+}
+
+void ZelDevice::ForgetManipulator(const ZelManipulator* manipulator)
+{
+    if (GetPlugedManip() == manipulator) {
+        SetPlugedManip(nullptr);
+        SetLockState(ZelDeviceUnlocked);
+    }
+    if (GetPointedManip() == manipulator) SetPointedManip(nullptr);
 }

@@ -13,7 +13,8 @@ enum DeviceLockState : int { ZelDeviceUnlocked = 0 };               // the appli
 // the viewer's viewpoint editor with it.
 class ZelDevice : public ZelCallbackManager {
     ZEL_CLASS(ZelDevice, ZelCallbackManager)
-    ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event); // the event becomes this device's; both not owned
+    ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event); // the event becomes this device's
+    ~ZelDevice() override;
 
     virtual int InterpretDeviceEvent(ZelNotification* /*event*/, void* /*data*/) { return 0; }
     virtual void SetViewpointEditor(ZelViewpointEditor* editor) { _viewpointEditor = editor; }
@@ -25,18 +26,20 @@ class ZelDevice : public ZelCallbackManager {
     virtual int IsLocked() { return m_lockState; }
     virtual void SetUseState(const DeviceUseState state) { m_useState = state & 3; }
     virtual int IsUsed() { return m_useState; }
-    virtual ZelViewerEvent* GetCurrentEvent() { return _currentEvent; }
+    virtual ZelViewerEvent* GetCurrentEvent() { return _currentEvent.Get(); }
     virtual int MoveToNextPickPath() { return 0; }
     virtual void InitPickPathList() {}
     virtual void DoPick(int) {} // looks anew for what lies under the pointer
     virtual void OnCurrentViewerChange() {}
+    void DereferenceViewer() { _vizViewer = nullptr; } // it ends; others may still hold the device
+    virtual void ForgetManipulator(const ZelManipulator* manipulator); // it ends
     int IsControlPanelEditable() const { return 0; }
 
 protected:
     ZelViewpointEditor* _viewpointEditor = nullptr;
     ZelManipulator *_plugedManip = nullptr, *_pointedManip = nullptr;
-    ZelViewerEvent* _currentEvent;
-    ZelVizViewer* _vizViewer;
+    const ZelRef<ZelViewerEvent> _currentEvent;
+    ZelVizViewer* _vizViewer; // not owned
 
 private:
     int m_useState = 0, m_lockState = 0;

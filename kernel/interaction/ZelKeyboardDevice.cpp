@@ -3,6 +3,7 @@
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
+#include "kernel/viewers/ZelVizViewer.h"
 
 namespace {
 class ZelKeyboardDeviceGENERAL_MODIFIERS_MODIFIEDEvt : public ZelNotification {
@@ -34,15 +35,24 @@ int ZelKeyboardDevice::InterpretDeviceEvent(ZelNotification* event, void*)
     _keyboardEvent->_time = button._time;
     _keyboardEvent->_key = button._button;
 
+    const auto alive = ZelRef<ZelKeyboardDevice>::Share(this);
+    const auto viewer = ZelRef<ZelVizViewer>::Share(_vizViewer); // each step may end it
     switch (button._button) {
     case ZelKeyShift: ChangeModifiers(ZelShiftHeld, pressed); break;
     case ZelKeyControl: ChangeModifiers(ZelControlHeld, pressed); break;
     case ZelKeyLeft:
     case ZelKeyRight:
     case ZelKeyUp:
-    case ZelKeyDown: break; // they choose among what lies under the pointer
+    case ZelKeyDown: // they choose among what lies under the pointer
+        if (pressed && viewer) viewer->ReceiveKeyEvent(*_keyboardEvent);
+        break;
     default:
-        if (pressed && _viewpointEditor) _viewpointEditor->Manipulate(_keyboardEvent.Get());
+        if (!pressed) break;
+        const bool turnsPage = button._button == ZelKeyPageUp || button._button == ZelKeyPageDown;
+        if (!turnsPage && GetPointedManip() && viewer)
+            viewer->Manipulate(GetPointedManip(), this);
+        else if (_viewpointEditor)
+            _viewpointEditor->Manipulate(_keyboardEvent.Get());
     }
     return 0;
 }
@@ -51,5 +61,6 @@ void ZelKeyboardDevice::ChangeModifiers(unsigned int modifier, bool held)
 {
     unsigned int& modifiers = _keyboardEvent->_modifiers;
     modifiers = held ? modifiers | modifier : modifiers & ~modifier;
+    if (modifier == ZelControlHeld && _vizViewer) _vizViewer->ReceiveKeyEvent(*_keyboardEvent);
     _callbackManager->DispatchCallbacks(GENERAL_MODIFIERS_MODIFIED(), _keyboardEvent.Get());
 }

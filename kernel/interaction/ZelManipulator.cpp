@@ -1,19 +1,431 @@
 #include "kernel/interaction/ZelManipulator.h"
 
+#include "kernel/core/ZelVizBaseAbstractManager.h"
+#include "kernel/interaction/ZelManipulatorNotifications.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/viewers/ZelVizHandlers.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "platform/commands/ZelCleaner.h"
+#include "platform/framework/ZelCallbackManager.h"
+#include "platform/framework/ZelTrace.h"
+#include "platform/threads/ZelMutex.h"
 
-ZelManipulator::ZelManipulator(ZelCommand* father, const ZelString& name, ZelRep* rep)
-    : ZelCommand(father, name), m_rep(rep)
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+enum CursorStyle { DefaultCursor = 1, ManipulationCursor = 13 };
+
+class ZelManipulatorMANIPULATOR_DESTROYEDEvt : public ZelNotification {
+    ZEL_CLASS(ZelManipulatorMANIPULATOR_DESTROYEDEvt, ZelNotification)
+};
+
+// Manipulators that must not end before the last Unlock.
+struct Waiting {
+    ZelMutex mutex;
+    int locks = 0;
+    bool ending = false; // the outermost Unlock ends them; those inside leave it to that one
+    std::vector<ZelManipulator*> queue;
+};
+Waiting& GetWaiting() // viewers may close until the very end
 {
-    if (rep) rep->SetManipulator(this);
+    static auto* const waiting = new Waiting;
+    return *waiting;
+}
+
+template<class Action> void ForEachViewer(Action action)
+{
+    std::vector<ZelVizViewer*> viewers; // the list has one cursor for everybody
+    ZelVizViewer::InitViewerClassList();
+    while (ZelVizViewer* viewer = ZelVizViewer::GetNextClassElement()) viewers.push_back(viewer);
+    for (ZelVizViewer* viewer : viewers) action(*viewer);
+}
+
+ZelVizManipulatorMediatorAbstractFactory* s_mediatorFactory;
+
+} // namespace
+
+void fSetManipulatorMediatorFactory(ZelVizManipulatorMediatorAbstractFactory* factory) { s_mediatorFactory = factory; }
+ZelVizManipulatorMediatorAbstractFactory* fGetManipulatorMediatorFactory() { return s_mediatorFactory; }
+
+// --- Life ---
+
+ZelManipulator::ZelManipulator(ZelCommand* father, const ZelString& name, ZelRep* rep,
+                               ZelVizBaseManipulatorMediator* mediator)
+    : ZelCommand(father, name), m_rep(rep), m_mediator(ZelRef<ZelVizBaseManipulatorMediator>::Take(mediator))
+{
+    Trace("Create");
+    if (rep) {
+        rep->SetManipulator(this);
+        CheckAutomaticImplementationOn(*rep);
+    }
+    if (!m_mediator && s_mediatorFactory)
+        m_mediator =
+            ZelRef<ZelVizBaseManipulatorMediator>::Take(s_mediatorFactory->CreateMediator("ZelManipulatorMediator"));
 }
 
 ZelManipulator::~ZelManipulator()
 {
-    if (m_rep) m_rep->SetManipulator(nullptr);
+    Trace("Delete");
+    std::erase(GetWaiting().queue, this);
+    AssociateToRep(nullptr);
+    ForEachViewer([this](ZelVizViewer& viewer) { viewer.UnreferenceManipulator(this); });
+    if (ZelVizBaseAbstractManager* manager = sGetVizBaseManager()) manager->UnreferenceManipulator(this);
+}
+
+void ZelManipulator::Destroy()
+{
+    Waiting& waiting = GetWaiting();
+    const std::scoped_lock lock(waiting.mutex);
+    if (waiting.locks == 0)
+        DestroyNow();
+    else if (std::ranges::find(waiting.queue, this) == waiting.queue.end())
+        waiting.queue.push_back(this);
+}
+
+void ZelManipulator::DestroyNow()
+{
+    ForgetViewer(); // no cursor is set any more
+    Trace("ResetState");
+    EndDialogue();
+    ForEachViewer([this](ZelVizViewer& viewer) { viewer.UnreferenceManipulator(this); });
+    RequestDelayedDestruction();
+}
+
+void ZelManipulator::Lock()
+{
+    const std::scoped_lock lock(GetWaiting().mutex);
+    ++GetWaiting().locks;
+}
+
+void ZelManipulator::Unlock(ZelManipulator* current)
+{
+    Waiting& waiting = GetWaiting();
+    const std::scoped_lock lock(waiting.mutex);
+    if (--waiting.locks > 0 || waiting.ending) return;
+    waiting.ending = true;
+    while (waiting.locks == 0 && !waiting.queue.empty()) {
+        ZelManipulator* next = waiting.queue.front();
+        waiting.queue.erase(waiting.queue.begin());
+        const auto alive = ZelRef<ZelManipulator>::Share(next);
+        if (next == current)
+            if (ZelCallbackManager* manager = next->GetCallbackManager())
+                manager->DispatchCallbacks(MANIPULATOR_DESTROYED(), nullptr);
+        next->DestroyNow();
+    }
+    waiting.ending = false;
+}
+
+const char* ZelManipulator::MANIPULATOR_DESTROYED() { return ZelManipulatorMANIPULATOR_DESTROYEDEvt::ClassName(); }
+
+void ZelManipulator::Trace(const char* step) const
+{
+    static ZelTrace trace("ZelManip", "Manipulator state machine");
+    if (trace.IsActive()) trace.Print("(ZelManip) %s->%s\n", static_cast<const char*>(GetName()), step);
+}
+
+// --- Reps ---
+
+void ZelManipulator::AssociateToRep(ZelRep* rep)
+{
+    // Each rep calls DereferenceRep when it lets go.
+    while (const int count = m_moreReps.Count()) m_moreReps.RemoveAt(count - 1)->SetManipulator(nullptr);
+    if (ZelRep* old = std::exchange(m_rep, nullptr)) old->SetManipulator(nullptr);
+    if (!rep) return;
+    rep->SetManipulator(this);
+    m_rep = rep;
+    CheckAutomaticImplementationOn(*rep);
+}
+
+void ZelManipulator::AddRepToManipulate(ZelRep* rep)
+{
+    if (!rep) return;
+    rep->SetManipulator(this);
+    m_moreReps.Append(rep);
+    CheckAutomaticImplementationOn(*rep);
+}
+
+void ZelManipulator::RemoveRepToManipulate(ZelRep* rep)
+{
+    if (m_moreReps.Remove(rep) >= 0) rep->SetManipulator(nullptr);
 }
 
 void ZelManipulator::DereferenceRep(ZelRep* rep)
 {
     if (m_rep == rep) m_rep = nullptr;
+    m_moreReps.Remove(rep);
+}
+
+void ZelManipulator::CheckAutomaticImplementationOn(ZelRep& rep)
+{
+    ZelVizViewer* viewer = ZelVizViewer::GetCurrentViewer();
+    if (!viewer || viewer->GetInteractiveState() != ZelViewerActivated) return;
+    const ZelPickPath& path = *viewer->GetCurrentPath();
+    for (int i = 0; i < path.Size(); ++i)
+        if (path[i] == &rep) return viewer->SetManipulatorToActive(this);
+}
+
+void ZelManipulator::InhibAutomaticActivation()
+{
+    ZelVizViewer* viewer = ZelVizViewer::GetCurrentViewer();
+    if (viewer && viewer->GetManipulatorToActive() == this) viewer->RemoveManipulatorToActive();
+}
+
+// --- Viewer, cursor, sending ---
+
+void ZelManipulator::CaptureViewer(ZelNotification* event)
+{
+    if (!event || !event->IsAKindOf(ZelViewerEvent::MetaObject())) return;
+    m_viewer = static_cast<ZelViewerEvent*>(event)->GetVizViewer();
+    if (m_mediator) m_mediator->SetViewer(m_viewer);
+}
+
+void ZelManipulator::ForgetViewer()
+{
+    m_viewer = nullptr;
+    if (m_mediator) m_mediator->SetViewer(nullptr);
+}
+
+void ZelManipulator::DereferenceViewer(ZelVizViewer* viewer)
+{
+    if (viewer == m_viewer) ForgetViewer();
+}
+
+void ZelManipulator::SetCursor(int style)
+{
+    if (m_viewer) m_viewer->SetCursor(ZelVizCursor::ZelVizStyle(style));
+}
+
+void ZelManipulator::Send(ZelNotification* notification)
+{
+    if (!notification) return;
+    if (!GetFather()) {
+        notification->Release();
+        return;
+    }
+    ZelCleaner::DeleteOnTransactionEnd(notification);
+    SendNotification(GetFather(), notification);
+}
+
+int ZelManipulator::SendStep(const char* step, ZelNotification* notification)
+{
+    Trace(step);
+    Send(notification);
+    return 1;
+}
+
+// --- The dialogue ---
+
+int ZelManipulator::Preactivate(ZelNotification* event, ZelManipulator*)
+{
+    CaptureViewer(event);
+    if (m_state != Neutral) return 0;
+    m_state = Preactivated;
+    SetCursor(m_cursorStyle);
+    return SendStep("Preactivate", new ZelPreactivate(event));
+}
+
+// Whoever moves over a rep has come there.
+bool ZelManipulator::IsUnderPointer(ZelNotification* event)
+{
+    if (event && m_state == Neutral) {
+        m_state = Preactivated;
+        SetCursor(m_cursorStyle);
+        SendStep("Preactivate", new ZelPreactivate(event));
+    }
+    return event && m_state == Preactivated;
+}
+
+int ZelManipulator::MoveOver(ZelNotification* event, ZelManipulator*)
+{
+    return IsUnderPointer(event) ? SendStep("MoveOver", new ZelMoveOver(event)) : 0;
+}
+
+int ZelManipulator::Move(ZelNotification* event, ZelManipulator*)
+{
+    return IsUnderPointer(event) ? SendStep("Move", new ZelMove(event)) : 0;
+}
+
+int ZelManipulator::EndPreactivate(ZelNotification* event, ZelManipulator*)
+{
+    if (m_state != Preactivated) return 0;
+    m_state = Neutral;
+    SetCursor(DefaultCursor);
+    ForgetViewer();
+    return SendStep("EndPreactivate", new ZelEndPreactivate(event));
+}
+
+bool ZelManipulator::StartActivation(ZelNotification* event)
+{
+    CaptureViewer(event);
+    if (m_state != Preactivated) return false;
+    m_state = Activated;
+    m_active = 1;
+    return true;
+}
+
+int ZelManipulator::Activate(ZelNotification* event, ZelManipulator*)
+{
+    return StartActivation(event) ? SendStep("Activate", new ZelActivate(event)) : 0;
+}
+
+int ZelManipulator::DrillActivate(ZelNotification* event, ZelManipulator*)
+{
+    return StartActivation(event) ? SendStep("Activate", new ZelDrillActivate(event)) : 0;
+}
+
+// The interactive state stays: the release that follows ends it.
+int ZelManipulator::EndActivate(ZelNotification* event, ZelManipulator*)
+{
+    if (!m_active) return 0;
+    m_active = 0;
+    SetCursor(DefaultCursor);
+    ForgetViewer();
+    return SendStep("EndActivate", new ZelEndActivate(event));
+}
+
+int ZelManipulator::BeginManipulate(ZelNotification* event, ZelManipulator*)
+{
+    if (m_state != Activated) return 0;
+    m_state = Manipulating;
+    SetCursor(ManipulationCursor);
+    return SendStep("BeginManipulate", new ZelBeginManipulate(event));
+}
+
+int ZelManipulator::Manipulate(ZelNotification* event, ZelManipulator*)
+{
+    return m_state == Manipulating ? SendStep("Manipulate", new ZelManipulate(event)) : 0;
+}
+
+int ZelManipulator::EndManipulate(ZelNotification* event, ZelManipulator*)
+{
+    if (m_state != Manipulating && m_state != Activated) return 0;
+    if (std::exchange(m_state, Neutral) == Activated) return 1; // a click without a drag
+    SetCursor(DefaultCursor);
+    return SendStep("EndManipulate", new ZelEndManipulate(event));
+}
+
+int ZelManipulator::Edit(ZelNotification* event, ZelManipulator*)
+{
+    return m_active && !m_editing ? SendStep("Edit", new ZelEdit(event, nullptr)) : 0;
+}
+
+int ZelManipulator::EndEdit(ZelNotification* event, ZelManipulator*)
+{
+    if (!m_editing) return 0;
+    m_editing = 0;
+    return SendStep("Edit", new ZelEndEdit(event));
+}
+
+int ZelManipulator::Context(ZelNotification* event, ZelManipulator*)
+{
+    if (m_state != Preactivated) return 0;
+    m_state = InContextualMenu;
+    if (!m_viewer) return SendStep("Context", new ZelContext(event, nullptr));
+    Trace("Context");
+    m_viewer->SendZelContext(this, event);
+    return 1;
+}
+
+int ZelManipulator::EndContext(ZelNotification* event, ZelManipulator*)
+{
+    if (m_state != InContextualMenu) return 0;
+    m_state = Neutral;
+    SetCursor(DefaultCursor);
+    ForgetViewer();
+    return SendStep("EndContext", new ZelEndContext(event));
+}
+
+int ZelManipulator::BeginPreDrop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
+{
+    if (m_preDropping) return 0;
+    m_preDropping = 1;
+    return SendStep("BeginPreDrop", new ZelBeginPreDrop(event, drag));
+}
+
+int ZelManipulator::PreDrop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
+{
+    return m_preDropping ? SendStep("PreDrop", new ZelPreDrop(event, drag)) : 0;
+}
+
+int ZelManipulator::EndPreDrop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
+{
+    if (!m_preDropping) return 0;
+    m_preDropping = 0;
+    return SendStep("EndPreDrop", new ZelEndPreDrop(event, drag));
+}
+
+int ZelManipulator::Drop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
+{
+    if (!m_preDropping) return 0;
+    SendStep("Drop", new ZelDrop(event, drag));
+    m_preDropping = 0;
+    return 1;
+}
+
+void ZelManipulator::ResetState()
+{
+    Trace("ResetState");
+    EndDialogue();
+}
+
+// Through the virtual operations, so that derived classes end what they have begun.
+void ZelManipulator::EndDialogue()
+{
+    switch (m_state) {
+    case Preactivated: EndPreactivate(nullptr, nullptr); break;
+    case Activated: EndActivate(nullptr, nullptr); break;
+    case Manipulating: EndManipulate(nullptr, nullptr); break;
+    case InContextualMenu: EndContext(nullptr, nullptr); break;
+    default: break;
+    }
+    m_state = Neutral;
+    if (m_active) EndActivate(nullptr, nullptr);
+    if (m_editing) EndEdit(nullptr, nullptr);
+    if (m_preDropping) EndPreDrop(nullptr, nullptr, nullptr);
+}
+
+// --- Names ---
+
+const char* ZelManipulator::GetZelPreactivate() { return ZelPreactivate::ClassName(); }
+const char* ZelManipulator::GetZelMoveOver() { return ZelMoveOver::ClassName(); }
+const char* ZelManipulator::GetZelMove() { return ZelMove::ClassName(); }
+const char* ZelManipulator::GetZelEndPreactivate() { return ZelEndPreactivate::ClassName(); }
+const char* ZelManipulator::GetZelActivate() { return ZelActivate::ClassName(); }
+const char* ZelManipulator::GetZelEndActivate() { return ZelEndActivate::ClassName(); }
+const char* ZelManipulator::GetZelBeginManipulate() { return ZelBeginManipulate::ClassName(); }
+const char* ZelManipulator::GetZelManipulate() { return ZelManipulate::ClassName(); }
+const char* ZelManipulator::GetZelEndManipulate() { return ZelEndManipulate::ClassName(); }
+const char* ZelManipulator::GetZelEdit() { return ZelEdit::ClassName(); }
+const char* ZelManipulator::GetZelEndEdit() { return ZelEndEdit::ClassName(); }
+const char* ZelManipulator::GetZelContext() { return ZelContext::ClassName(); }
+const char* ZelManipulator::GetZelEndContext() { return ZelEndContext::ClassName(); }
+const char* ZelManipulator::GetZelBeginPreDrop() { return ZelBeginPreDrop::ClassName(); }
+const char* ZelManipulator::GetZelPreDrop() { return ZelPreDrop::ClassName(); }
+const char* ZelManipulator::GetZelEndPreDrop() { return ZelEndPreDrop::ClassName(); }
+const char* ZelManipulator::GetZelDrop() { return ZelDrop::ClassName(); }
+
+// --- Mediator ---
+
+ZelVizBaseManipulatorMediator* ZelManipulator::CreateMediator(char* name)
+{
+    return s_mediatorFactory ? s_mediatorFactory->CreateMediator(name) : nullptr;
+}
+
+ZelBaseUnknown* ZelManipulator::SendCommandSpecificObject(const char* className, ZelNotification* n)
+{
+    return m_mediator ? m_mediator->DecodeInfo(className, n) : nullptr;
+}
+
+void ZelManipulator::SetIndication2D(Zel2DIndication indication)
+{
+    if (m_mediator) m_mediator->SetIndication2D(indication);
+}
+
+Zel2DIndication* ZelManipulator::GetIndication2DPtr()
+{
+    return m_mediator ? m_mediator->GetIndication2DPtr() : nullptr;
 }

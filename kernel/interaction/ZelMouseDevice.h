@@ -1,10 +1,87 @@
 #pragma once
 
 #include "kernel/interaction/ZelDevice.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "platform/framework/ZelSubscription.h"
+#include "platform/mathematics/ZelMathVector2D.h"
 
+class ZelCommand;
+class ZelKeyboardDevice;
+class ZelKeyboardEvent;
+class ZelMotionEvent;
+class ZelMouseEvent;
+class ZelPressEvent;
+class ZelReleaseEvent;
+class ZelWheelEvent;
+
+// The pointer of a viewer. It looks for what lies under it, lets the viewer choose the manipulator that is meant, and
+// leads that one through its dialogue: button 1 drags it. Button 2 drags the viewpoint, through the viewer's editor; a
+// further button pressed meanwhile is a chord, which the dragged one gets as a flag of the event.
 class ZelMouseDevice : public ZelDevice {
     ZEL_CLASS(ZelMouseDevice, ZelDevice)
-    using ZelDevice::ZelDevice;
+    ZelMouseDevice(ZelVizViewer* viewer, ZelViewerEvent* event, ZelKeyboardDevice* keyboard); // null: none
+    ~ZelMouseDevice() override;
+
+    int InterpretDeviceEvent(ZelNotification* event, void* data) override;
+    void ReceiveKeyEvent(ZelKeyboardEvent& event); // arrows step through what lies under the pointer
+
+    // Lets the viewer choose anew. increment: 0 afresh, 1 and -1 the next and the previous thing under the pointer.
+    void ElectionManipulator(int increment);
+    void ElectionManipulator(ZelPickPathList* list, int increment); // null: the list stays
+    void DoPick(int increment) override;
+    int StickToNextObject(); // 0: there is no other
+    void InitPickPathList() override { m_listPosition = 0; }
+    int MoveToNextPickPath() override;
+    void ForgetManipulator(const ZelManipulator* manipulator) override;
+
+    enum ContextMode : int { ContextOpens = 1 }; // anything else closes the menu
+    void InterpretContextEvent(ZelCommand*, ZelNotification* notification, void*, int mode);
+    // Answers of an application's drag-and-drop service; x and y are the pointer's.
+    enum DragKind : intptr_t { DragEnter = 1, DragOver = 2, DragLeave = 3, DragDrop = 4 };
+    void DragAndDropInformation(ZelCommand*, ZelNotification* information, void* kind);
+    ZelManipulator* GetDraggedOverManipulator() const { return m_draggedOver; }
+    void StartDrill();
+
+    enum MouseDeviceState : int { DragsViewpoint = 0, DragsManipulator = 1, Idle = 2 };
+    MouseDeviceState GetState() const { return m_state; }
+    void SetState(MouseDeviceState state) { m_state = state; }
+    void SetCurrentEventMousePoint(float x, float y);
+    void SetBusy(int busy) { m_busy = busy != 0; } // events are ignored
+    void SetPressedButton(int button) { m_pressed = button; }
 
     static inline unsigned int _sModifier = 0; // ZelDeviceModifiers at the last motion, in whatever window
+
+private:
+    void PressButton(const ZelPressEvent& event);
+    void PressSelection();
+    void ReleaseButton(const ZelReleaseEvent& event);
+    void Move(const ZelMotionEvent& event);
+    void TurnWheel(const ZelWheelEvent& event);
+    bool IsNoticed(const ZelMotionEvent& event);
+    void CheckModifiers();
+    void ModifiersChanged(const char*, void*, ZelNotification* notification, void*, ZelCallback);
+
+    void BeginEditing();
+    void EndEditing(bool elect);
+    void EndManipulation();
+    void ManipulateAgain(); // what is being dragged
+    void PickAnew();        // at the next election
+    void TakeFirstPath();
+
+    ZelRef<ZelMouseEvent> m_event; // that of the viewer event
+    ZelSubscription m_modifiers;
+
+    ZelPickPathList m_list; // all under the pointer
+    int m_listPosition = 0;
+    ZelPickPath m_path, m_pathUnder; // of the chosen manipulator; the first of the list
+    int m_increment = 0, m_listIndex = 1;
+
+    MouseDeviceState m_state = Idle;
+    int m_pressed = 0; // the button, or 0
+    bool m_busy = false;
+    bool m_activating = false, m_drillWanted = false;
+    bool m_firstMotion = true;
+    const bool m_recording;
+    ZelManipulator* m_draggedOver = nullptr;
 };

@@ -12,7 +12,9 @@ class ZelViewpointEditor : public ZelCommand {
     ~ZelViewpointEditor() override;
 
     virtual void Activate(ZelNotification* event); // a ZelViewerEvent brings the viewer
-    virtual void Manipulate(ZelNotification*) {}   // device events
+    virtual void BeginManipulate(ZelNotification*) {} // device events, as the next two
+    virtual void Manipulate(ZelNotification*) {}
+    virtual void EndManipulate(ZelNotification*) {}
     virtual void EndActivate(ZelNotification*) {}
 
     ZelViewpoint* GetViewpoint() const { return _viewpoint.Get(); }

@@ -59,12 +59,14 @@ public:
     void SetPSOFaceZ(int z) { m_faceDepth = z; }
     int GetPSOFaceZ() const { return m_faceDepth; }
 
-private:
+protected:
     int Locate(const ZelRep* rep) const;
     void FreeSubElements();
 
     std::vector<ZelRep_WR> m_reps;
     list<int> m_subElements; // owned
+
+private:
     ZelViewpoint* m_viewpoint;
     int m_cursor = 0;
     int m_step = 1;

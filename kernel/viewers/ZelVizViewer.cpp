@@ -95,7 +95,7 @@ void ZelVizViewer::MakeDevices()
     _keyboardDevice = Make<ZelKeyboardDevice>(this, _keyboardViewerEvent.Get());
     _mouseEvent = Make<ZelMouseEvent>();
     _mouseViewerEvent = Make<ZelViewerEvent>(_mouseEvent.Get(), nullptr);
-    _mouseDevice = Make<ZelMouseDevice>(this, _mouseViewerEvent.Get());
+    _mouseDevice = Make<ZelMouseDevice>(this, _mouseViewerEvent.Get(), _keyboardDevice.Get());
     _spaceEvent = Make<ZelIncrementEvent>();
     _spaceViewerEvent = Make<ZelViewerEvent>(_spaceEvent.Get(), nullptr);
     _spaceDevice = Make<ZelSpaceDevice>(this, _spaceViewerEvent.Get());
@@ -120,6 +120,13 @@ ZelVizViewer::~ZelVizViewer()
     _updateCallback = 0; // frames that run from here on are none of ours
     AbortAllAnimations(1);
     Dispatch(VIEWER_DESTROYED());
+    for (ZelDevice* device :
+         {static_cast<ZelDevice*>(_mouseDevice.Get()), static_cast<ZelDevice*>(_keyboardDevice.Get()),
+          static_cast<ZelDevice*>(_spaceDevice.Get())}) {
+        for (ZelManipulator* manipulator : {device->GetPlugedManip(), device->GetPointedManip()})
+            if (manipulator) manipulator->DereferenceViewer(this);
+        device->DereferenceViewer();
+    }
     SetLightSourceReps(nullptr, nullptr);
     _default2DIndicator = {};
     _default3DIndicator = {};

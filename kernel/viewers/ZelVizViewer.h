@@ -1,6 +1,8 @@
 #pragma once
 
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/viewers/ZelViewpointHistory.h"
+#include "kernel/viewers/ZelVizHandlers.h"
 #include "platform/commands/ZelCommand.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelSubscription.h"
@@ -13,14 +15,17 @@ class Zel3DIndicator;
 class Zel3DLightSourceRep;
 class Zel3DRep;
 class Zel3DViewpoint;
+class ZelDevice;
 class ZelDeviceEvent;
 class ZelGraphicWindow;
 class ZelIncrementEvent;
 class ZelIndicator;
 class ZelKeyboardDevice;
 class ZelKeyboardEvent;
+class ZelManipulator;
 class ZelMouseDevice;
 class ZelMouseEvent;
+class ZelPickPathList;
 class ZelSpaceDevice;
 class ZelViewer;
 class ZelViewerEvent;
@@ -196,6 +201,43 @@ class ZelVizViewer : public ZelCommand {
     virtual void EnableAltDrillSelector(int on) { _altDrillSelector = on & 1; }
     int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
 
+    // --- Manipulators (ZelVizViewerManipulators.cpp). Devices tell the viewer what the user does, and it tells the
+    //     manipulator. Listeners of VIEWER_UPDATE_MANIPULATOR get a ZelManipulatorUpdate as the callback's data ---
+    virtual void Preactivate(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void MoveOver(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void Move(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void EndPreactivate(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void Activate(ZelManipulator* manipulator, ZelDevice* device); // in place of the one activated before
+    void DrillActivate(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void BeginManipulate(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void Manipulate(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void EndManipulate(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void Edit(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void Context(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void EndContext(ZelManipulator* manipulator, ZelDevice* device);
+    virtual void ReceiveKeyEvent(ZelKeyboardEvent& event); // arrows and modifiers, for the mouse device
+    void UnreferenceManipulator(ZelManipulator* manipulator);
+
+    // What lies under the pointer. A pick takes place only after somebody has asked for it.
+    void DoPickNextTime() { _pickNextTime = 1; }
+    void DontPickNextTime() { _pickNextTime = 0; }
+    int IsThereAPickingNextTime() const { return _pickNextTime; }
+    void IncrementPick(float x, float y, ZelPickPathList& list, int);
+    ZelManipulator* ChooseManipulator(ZelPickPathList& list, ZelPickPath& path); // null: nobody takes it
+    ZelPickPath* GetCurrentPath() { return &_currentPath; }                      // of the last choice
+
+    // A manipulator that was made or attached under the held button takes the drag over.
+    void SetManipulatorToActive(ZelManipulator* manipulator);
+    ZelManipulator* GetManipulatorToActive() const { return _manipulatorToActive; }
+    void RemoveManipulatorToActive();
+    void CheckAutomaticBehavior();
+
+    // What the application shows on its own; handlers stay the caller's, null removes them.
+    void SetCursorHandler(ZelVizCursor* handler) { _cursorHandler = handler; }
+    ZelVizCursor::ZelVizStyle SetCursor(ZelVizCursor::ZelVizStyle style); // answers the one that is shown
+    void SetContextualMenuHandler(ZelVizContextualMenuHandler* handler) { _contextualMenuHandler = handler; }
+    void SendZelContext(ZelManipulator* manipulator, ZelNotification* notification);
+
 protected:
     void Dispatch(const char* event, ZelNotification* notification = nullptr);
 
@@ -214,6 +256,8 @@ protected:
     int _record3DHistory = 1, _record2DHistory = 1; // 0: changes of the main viewpoint aren't kept
 
 private:
+    template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
+    template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void MakeDevices();
     void InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback);
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
@@ -236,6 +280,12 @@ private:
     ZelRef<ZelSpaceDevice> _spaceDevice;
     ZelViewer* _zelViewer = nullptr;
     int _altDrillSelector = 0;
+
+    ZelPickPath _currentPath;
+    int _pickNextTime = 0;
+    ZelManipulator *_manipulatorToActive = nullptr, *_savedPointedManipulator = nullptr;
+    ZelVizCursor* _cursorHandler = nullptr;
+    ZelVizContextualMenuHandler* _contextualMenuHandler = nullptr;
 
     ZelSubscription _updateCallback;
     ZelSubscription _mainDestroyed, _lastMainDestroyed; // they may be no viewpoints of this viewer

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h> // before the macros of the X headers
 
-#include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelKeybdEvent.h"
 
 #include <X11/Xlib.h>
 #include <X11/keysym.h>

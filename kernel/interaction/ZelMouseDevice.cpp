@@ -1,0 +1,508 @@
+#include "kernel/interaction/ZelMouseDevice.h"
+
+#include "kernel/interaction/ZelIndicator.h"
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelKeyboardDevice.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/interaction/ZelVue.h"
+#include "kernel/navigation/ZelViewpointEditor.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "platform/commands/ZelCleaner.h"
+#include "platform/commands/ZelDragNotification.h"
+#include "platform/commands/ZelRecord.h"
+#include "platform/framework/ZelEnvironment.h"
+
+#include <cmath>
+
+namespace {
+
+enum Button { Selection = 1, Navigation = 2, Zoom = 4 };
+constexpr int arrowFlags = ZelMouseEvent::StepLeft | ZelMouseEvent::StepRight;
+
+// The flag that an event gets while a second button is held, too.
+int GetChord(int pressed, int button)
+{
+    static constexpr int chords[3][3] = {{0, 1, 2}, {1, 0, 2}, {1, 2, 0}};
+    const bool known = pressed >= 1 && pressed <= 3 && button >= 1 && button <= 3;
+    return known ? chords[pressed - 1][button - 1] : 0;
+}
+
+bool IsRecording()
+{
+    const ZelRecord* record = ZelRecord::GetMain();
+    return record && (record->IsCapture() || record->IsReplay());
+}
+
+template<class Event> const Event* As(ZelNotification* event)
+{
+    return event->IsAKindOf(Event::MetaObject()) ? static_cast<Event*>(event) : nullptr;
+}
+
+bool IsSame(const ZelPickPath& a, const ZelPickPath& b)
+{
+    if (a.Size() != b.Size() || a.GetCurrentSubElement() != b.GetCurrentSubElement()) return false;
+    for (int i = 0; i < a.Size(); ++i)
+        if (a[i] != b[i]) return false;
+    return true;
+}
+
+float SquareDistance(const ZelMathPoint2Df& a, float x, float y)
+{
+    return (a.x - x) * (a.x - x) + (a.y - y) * (a.y - y);
+}
+
+} // namespace
+
+// What an event leads to may end the viewer and its devices: both last until the event has been dealt with.
+#define ZEL_KEEP_VIEWER                                                                                                \
+    const auto aliveViewer = ZelRef<ZelVizViewer>::Share(_vizViewer);                                                  \
+    const auto alive = ZelRef<ZelMouseDevice>::Share(this);
+
+ZelMouseDevice::ZelMouseDevice(ZelVizViewer* viewer, ZelViewerEvent* event, ZelKeyboardDevice* keyboard)
+    : ZelDevice(viewer, event), m_recording(IsRecording())
+{
+    if (event && event->GetDeviceEvent())
+        m_event = ZelRef<ZelMouseEvent>::Share(static_cast<ZelMouseEvent*>(event->GetDeviceEvent()));
+    else
+        m_event = ZelRef<ZelMouseEvent>::Take(new ZelMouseEvent);
+    m_event->_flags = 0;
+    if (event) {
+        event->SetPickPath(&m_path);
+        event->SetPickPathUnder(&m_pathUnder);
+    }
+    if (keyboard)
+        m_modifiers = ZelAddCallback(this, keyboard, ZelKeyboardDevice::GENERAL_MODIFIERS_MODIFIED(),
+                                     &ZelMouseDevice::ModifiersChanged);
+}
+
+ZelMouseDevice::~ZelMouseDevice()
+{
+    if (!_currentEvent) return;
+    _currentEvent->SetPickPath(nullptr);
+    _currentEvent->SetPickPathUnder(nullptr);
+}
+
+void ZelMouseDevice::SetCurrentEventMousePoint(float x, float y) { m_event->_position = {x, y}; }
+
+void ZelMouseDevice::ForgetManipulator(const ZelManipulator* manipulator)
+{
+    ZelDevice::ForgetManipulator(manipulator);
+    if (m_draggedOver == manipulator) m_draggedOver = nullptr;
+}
+
+// --- Events of the window ---
+
+int ZelMouseDevice::InterpretDeviceEvent(ZelNotification* event, void*)
+{
+    if (!event) return 0;
+    m_event->_flags &= ~arrowFlags;
+    if (m_busy) return 0;
+    ZEL_KEEP_VIEWER
+    if (event->IsAKindOf(ZelTimeStampedEvent::MetaObject()))
+        m_event->_time = static_cast<ZelTimeStampedEvent*>(event)->_time;
+
+    if (const auto* twice = As<ZelDoubleClick>(event)) {
+        if (twice->_button == Navigation || GetChord(m_pressed, twice->_button)) {
+            ZelPressEvent press;
+            press.Fill(twice->_device, twice->_time, twice->_button, -1, -1);
+            PressButton(press);
+        } else if (twice->_button == Selection && _plugedManip && _vizViewer) {
+            _vizViewer->Edit(_plugedManip, this);
+        }
+    } else if (const auto* press = As<ZelPressEvent>(event)) {
+        PressButton(*press);
+    } else if (const auto* motion = As<ZelMotionEvent>(event)) {
+        Move(*motion);
+    } else if (const auto* release = As<ZelReleaseEvent>(event)) {
+        ReleaseButton(*release);
+    } else if (const auto* wheel = As<ZelWheelEvent>(event)) {
+        TurnWheel(*wheel);
+    }
+    return 0;
+}
+
+void ZelMouseDevice::ManipulateAgain()
+{
+    if (m_pressed == Selection && _plugedManip && _vizViewer) {
+        PickAnew();
+        _vizViewer->Manipulate(_plugedManip, this);
+    } else if (m_pressed == Navigation && _viewpointEditor) {
+        _viewpointEditor->Manipulate(m_event.Get());
+    }
+}
+
+// --- Buttons ---
+
+void ZelMouseDevice::PressButton(const ZelPressEvent& event)
+{
+    // A press elsewhere than at the last motion would select what nobody has pointed at.
+    constexpr float guard = 4;
+    const auto x = float(event._x), y = float(event._y);
+    if (!m_recording && x >= 0 && y >= 0 && SquareDistance(m_event->_position, x, y) > guard * guard) return;
+
+    if (const int chord = GetChord(m_pressed, event._button)) {
+        m_event->_flags |= chord;
+        return ManipulateAgain();
+    }
+    m_pressed = event._button;
+    switch (event._button) {
+    case Selection: PressSelection(); break;
+    case Navigation: BeginEditing(); break;
+    case Zoom: // as a press with a chord that ends at once: the editor goes on with its second action
+        m_pressed = Navigation;
+        BeginEditing();
+        m_event->_flags |= ZelMouseEvent::FirstChord;
+        ManipulateAgain();
+        m_event->_flags &= ~ZelMouseEvent::FirstChord;
+        ManipulateAgain();
+        break;
+    default: break;
+    }
+}
+
+void ZelMouseDevice::PressSelection()
+{
+    if (!_vizViewer) return;
+    PickAnew();
+    if (!_pointedManip && !_plugedManip) ElectionManipulator(0);
+    m_activating = true;
+    _vizViewer->Activate(_pointedManip, this);
+    m_activating = false;
+    if (_plugedManip) {
+        _vizViewer->BeginManipulate(_plugedManip, this);
+        m_state = DragsManipulator;
+    }
+    SetUseState(ZelDeviceUsed);
+    _vizViewer->CheckAutomaticBehavior();
+    if (std::exchange(m_drillWanted, false)) StartDrill();
+}
+
+void ZelMouseDevice::BeginEditing()
+{
+    if (_viewpointEditor) {
+        m_state = DragsViewpoint;
+        _viewpointEditor->BeginManipulate(m_event.Get());
+    }
+    SetUseState(ZelDeviceUsed);
+}
+
+void ZelMouseDevice::ReleaseButton(const ZelReleaseEvent& event)
+{
+    if (const int chord = GetChord(m_pressed, event._button)) {
+        m_event->_flags &= ~chord;
+        return ManipulateAgain();
+    }
+    if (event._button == Selection) {
+        m_event->_flags = 0;
+        EndManipulation();
+    } else if (event._button == Navigation || event._button == Zoom) {
+        EndEditing(!event._keepPick);
+    }
+    m_pressed = 0;
+}
+
+void ZelMouseDevice::EndManipulation()
+{
+    if (_plugedManip && _vizViewer) {
+        _vizViewer->EndManipulate(_plugedManip, this);
+        m_state = Idle;
+        if (_pointedManip && _currentEvent) {
+            const auto pointed = ZelRef<ZelManipulator>::Share(_pointedManip);
+            pointed->Preactivate(_currentEvent.Get(), nullptr);
+        } else {
+            PickAnew();
+            ElectionManipulator(0);
+        }
+    }
+    SetUseState(ZelDeviceFree);
+}
+
+void ZelMouseDevice::EndEditing(bool elect)
+{
+    SetUseState(ZelDeviceFree);
+    if (m_state != DragsViewpoint) return; // its drag was never begun
+    if (std::exchange(m_event->_flags, 0) && _viewpointEditor) _viewpointEditor->Manipulate(m_event.Get());
+    if (_viewpointEditor) _viewpointEditor->EndManipulate(m_event.Get());
+    m_state = Idle;
+    PickAnew();
+    if (elect) ElectionManipulator(0);
+}
+
+// --- Motion ---
+
+// The first step of a drag must be a clear one, and so must each step while nothing is dragged.
+bool ZelMouseDevice::IsNoticed(const ZelMotionEvent& event)
+{
+    static const bool coarse = !ZelGetEnv("MouseSensibilityOn");
+    constexpr float coarseStep = 4 * 4, fineStep = 1;
+    const float distance = SquareDistance(m_event->_position, event._x, event._y);
+    float step = ZelGetAccuratePickingMode() ? fineStep : coarseStep;
+    if (m_state == Idle) {
+        m_firstMotion = true;
+        if (m_recording) step = coarseStep;
+        return event._replayed || distance >= step;
+    }
+    if (!m_firstMotion) step = fineStep;
+    if (m_recording && coarse) step = coarseStep;
+    if (!event._replayed && distance < step) return false;
+    m_firstMotion = false;
+    return true;
+}
+
+void ZelMouseDevice::Move(const ZelMotionEvent& event)
+{
+    ZelVue::SetInteractiveState(ZelVueMoving);
+    CheckModifiers();
+    if (!IsNoticed(event)) return;
+    m_event->_position = {event._x, event._y};
+    m_event->_viewportPosition = event._viewportPosition;
+
+    if (m_pressed && event._buttons == 0) { // its release went elsewhere
+        m_pressed = 0;
+        m_state == DragsViewpoint ? EndEditing(true) : EndManipulation();
+    }
+
+    const bool isDrawn = event._frameWord == 0; // what the last motion has led to
+    if (m_pressed == 0) {
+        if (!event._fresh || !isDrawn) return;
+        PickAnew();
+        ElectionManipulator(0);
+    } else if (IsUsed() == ZelDeviceUsed) {
+        if (m_pressed == Selection && _plugedManip && !isDrawn && !_plugedManip->IsAKindOf(ZelIndicator::MetaObject()))
+            return;
+        ManipulateAgain();
+    }
+}
+
+void ZelMouseDevice::CheckModifiers()
+{
+    const ZelRecord* record = ZelRecord::GetMain();
+    if (!record || record->IsReplay()) return; // a replay sends the keys
+    constexpr unsigned int mask = ZelShiftHeld | ZelControlHeld;
+    const unsigned int modifiers = (m_event->_modifiers & ~mask) | (_sModifier & mask);
+    if (modifiers == m_event->_modifiers) return;
+    m_event->_modifiers = modifiers;
+    ModifiersChanged(nullptr, nullptr, m_event.Get(), nullptr, 0);
+}
+
+void ZelMouseDevice::ModifiersChanged(const char*, void*, ZelNotification* notification, void*, ZelCallback)
+{
+    const auto* event = notification ? As<ZelDeviceEvent>(notification) : nullptr;
+    if (!event) return;
+    ZEL_KEEP_VIEWER
+    m_event->_modifiers = event->_modifiers;
+    if (_currentEvent) _currentEvent->_time = event->_time;
+    if (m_pressed)
+        IsUsed() == ZelDeviceUsed ? ManipulateAgain() : void();
+    else if (_pointedManip && _vizViewer)
+        _vizViewer->Move(_pointedManip, this);
+}
+
+// The wheel scrolls the drawing of the viewer, or zooms it with Control.
+void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
+{
+    const ZelGraphicWindow* window = _vizViewer ? _vizViewer->GetSupport() : nullptr;
+    if (!window) return;
+    Zel2DViewpoint* viewpoint = _vizViewer->GetMain2DViewpoint();
+    if (m_event->_modifiers & ZelControlHeld)
+        return viewpoint->SetZoom(viewpoint->GetZoom() * std::exp(0.1f * event._delta));
+
+    const float width = window->GetWidth(), height = window->GetHeight();
+    viewpoint->CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height,
+                                  window->GetPixelDensity(), window->GetPixelAspect());
+    const auto* viewport = static_cast<Zel2DViewport*>(viewpoint->GetViewport());
+    if (!viewport) return;
+    const ZelMathPoint2Df& origin = viewpoint->GetOrigin();
+    viewpoint->SetOrigin({origin.x, origin.y + event._delta * (viewport->ymax - viewport->ymin) / 10});
+}
+
+// --- Keys ---
+
+void ZelMouseDevice::ReceiveKeyEvent(ZelKeyboardEvent& event)
+{
+    ZEL_KEEP_VIEWER
+    m_event->_flags &= ~arrowFlags;
+    if (m_state == DragsViewpoint) {
+        if (!_viewpointEditor) return;
+        if (event._key != ZelKeyControl) return _viewpointEditor->Manipulate(&event);
+        const int held = event._modifiers & ZelControlHeld ? ZelMouseEvent::FirstChord : 0;
+        m_event->_flags = (m_event->_flags & ~ZelMouseEvent::FirstChord) | held;
+        return;
+    }
+
+    const bool up = event._key == ZelKeyUp, down = event._key == ZelKeyDown;
+    if (event._key == ZelKeyLeft) m_event->_flags |= ZelMouseEvent::StepLeft;
+    if (event._key == ZelKeyRight) m_event->_flags |= ZelMouseEvent::StepRight;
+    if (!up && !down && !(m_event->_flags & arrowFlags)) return;
+    if (m_state == DragsManipulator) {
+        if (!_plugedManip || !_vizViewer) return;
+        if (up || down) DoPick(up ? 1 : -1);
+        _vizViewer->Manipulate(_plugedManip, this);
+    } else if (up || down) {
+        PickAnew();
+        ElectionManipulator(up ? 1 : -1);
+    } else if (_pointedManip && _currentEvent) {
+        const auto pointed = ZelRef<ZelManipulator>::Share(_pointedManip);
+        pointed->Move(_currentEvent.Get(), nullptr);
+    }
+}
+
+// --- What lies under the pointer ---
+
+void ZelMouseDevice::PickAnew()
+{
+    if (_vizViewer) _vizViewer->DoPickNextTime();
+}
+
+void ZelMouseDevice::TakeFirstPath()
+{
+    ZelPickPath* first = m_list.GetPickPathList()[0];
+    m_pathUnder = first ? *first : ZelPickPath();
+}
+
+void ZelMouseDevice::DoPick(int increment)
+{
+    if (!_vizViewer) return;
+    PickAnew();
+    _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, increment);
+    m_listPosition = m_list.GetPathCount() > 0;
+    TakeFirstPath();
+}
+
+int ZelMouseDevice::StickToNextObject()
+{
+    if (!_vizViewer || m_listIndex >= m_list.GetPathCount()) return 0;
+    ++m_listIndex;
+    if (m_increment == 0) m_increment = 1;
+    DoPick(m_increment);
+    return 1;
+}
+
+int ZelMouseDevice::MoveToNextPickPath()
+{
+    const int count = m_list.GetPathCount();
+    if (count == 0) return 0;
+    const bool isThere = m_listPosition < count;
+    m_pathUnder = *m_list.GetPickPathList()[isThere ? m_listPosition++ : count - 1];
+    return isThere;
+}
+
+void ZelMouseDevice::ElectionManipulator(ZelPickPathList* list, int increment)
+{
+    if (!list) return;
+    m_list = *list;
+    ElectionManipulator(increment);
+}
+
+void ZelMouseDevice::ElectionManipulator(int increment)
+{
+    if (!_vizViewer) return;
+    if (_pointedManip && _pointedManip->GetInteractiveState() == ZelManipulator::InContextualMenu) return;
+    ZEL_KEEP_VIEWER
+    const auto before = ZelRef<ZelManipulator>::Share(_pointedManip);
+    const ZelPickPath pathBefore = m_path;
+    m_increment = increment;
+    _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, increment);
+    SetPointedManip(_vizViewer->ChooseManipulator(m_list, m_path));
+    m_listIndex = 1;
+    if (m_list.GetPathCount()) TakeFirstPath();
+
+    if (_pointedManip == before.Get()) {
+        if (!_pointedManip) return;
+        if (IsSame(m_path, pathBefore))
+            _vizViewer->Move(_pointedManip, this);
+        else
+            _vizViewer->MoveOver(_pointedManip, this);
+        return;
+    }
+    if (before) _vizViewer->EndPreactivate(before.Get(), this);
+    if (_pointedManip) _vizViewer->Preactivate(_pointedManip, this);
+}
+
+// --- Menus, drag and drop, drill ---
+
+void ZelMouseDevice::InterpretContextEvent(ZelCommand*, ZelNotification* notification, void*, int mode)
+{
+    if (!notification) return;
+    ZEL_KEEP_VIEWER
+    ZelVue::SetInteractiveState(ZelVueInContextualMenu);
+    if (mode == ContextOpens) {
+        if (!_pointedManip || !_vizViewer) return;
+        PickAnew();
+        m_busy = true;
+        _vizViewer->Context(_pointedManip, this);
+        return;
+    }
+    if (_pointedManip && _vizViewer) {
+        int x = int(m_event->_position.x), y = int(m_event->_position.y);
+        if (_vizViewer->GetSupport()) _vizViewer->GetSupport()->GetMousePosition(&x, &y);
+        SetCurrentEventMousePoint(float(x), float(y));
+        _vizViewer->EndContext(_pointedManip, this);
+        SetPointedManip(nullptr);
+    }
+    m_busy = false;
+    PickAnew();
+    ElectionManipulator(0);
+}
+
+void ZelMouseDevice::DragAndDropInformation(ZelCommand*, ZelNotification* information, void* data)
+{
+    const auto kind = DragKind(reinterpret_cast<intptr_t>(data));
+    if (!information || kind < DragEnter || kind > DragDrop) return;
+    ZEL_KEEP_VIEWER
+    if (_plugedManip && _plugedManip->GetInteractiveState() != ZelManipulator::Neutral && _vizViewer)
+        _vizViewer->EndManipulate(_plugedManip, this);
+    m_state = Idle;
+    m_pressed = 0;
+    const auto* drag = static_cast<ZelDragNotification*>(information);
+    SetCurrentEventMousePoint(float(drag->x), float(drag->y));
+    PickAnew();
+    if (kind != DragOver) m_busy = kind == DragEnter;
+
+    const auto before = ZelRef<ZelManipulator>::Share(m_draggedOver);
+    if (kind == DragEnter || kind == DragOver) {
+        if (!_vizViewer) return;
+        _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, 0);
+        m_draggedOver = _vizViewer->ChooseManipulator(m_list, m_path);
+        TakeFirstPath();
+        const auto now = ZelRef<ZelManipulator>::Share(m_draggedOver);
+        if (now && now.Get() == before.Get()) {
+            now->PreDrop(_currentEvent.Get(), information, nullptr);
+        } else {
+            if (before) before->EndPreDrop(_currentEvent.Get(), information, nullptr);
+            if (now) now->BeginPreDrop(_currentEvent.Get(), information, nullptr);
+        }
+        return;
+    }
+    m_draggedOver = nullptr;
+    if (kind == DragLeave) {
+        if (before) before->EndPreDrop(_currentEvent.Get(), information, nullptr);
+        return;
+    }
+    if (before) before->Drop(_currentEvent.Get(), information, nullptr);
+    PickAnew();
+    ElectionManipulator(0);
+}
+
+void ZelMouseDevice::StartDrill()
+{
+    if (!_vizViewer) return;
+    if (m_activating) { // from within: after the activation
+        m_drillWanted = true;
+        return;
+    }
+    ZEL_KEEP_VIEWER
+    if (_plugedManip) {
+        _vizViewer->EndManipulate(_plugedManip, this);
+        ElectionManipulator(0);
+        m_state = Idle;
+        SetUseState(ZelDeviceFree);
+    }
+    auto* notification = new ZelDrillStartNotif;
+    ZelCleaner::DeleteOnTransactionEnd(notification);
+    _vizViewer->SendNotification(_vizViewer->GetFather(), notification);
+}

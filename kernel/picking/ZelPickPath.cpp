@@ -1,0 +1,52 @@
+#include "kernel/picking/ZelPickPath.h"
+
+#include "kernel/reps/ZelRep.h"
+
+void ZelPickPath::Pop()
+{
+    if (m_depth >= 0 && m_depth < Size()) m_reps.erase(m_reps.begin() + m_depth);
+    --m_depth;
+}
+
+void ZelPickPath::Load(const ZelRep* rep)
+{
+    if (!rep) return;
+    if (m_depth == -1)
+        m_depth = 0;
+    else if (m_depth < Size())
+        m_reps.erase(m_reps.begin() + m_depth);
+    // The walk along a given path visits its leaf twice; the step back makes both visits count as one.
+    if (Locate(rep) >= 0)
+        --m_depth;
+    else
+        AddRep(const_cast<ZelRep*>(rep), 1);
+}
+
+void ZelPickPath::Load(const int subElement)
+{
+    FreeSubElements();
+    if (subElement != -1) m_subElements.Append(new int(subElement));
+}
+
+void ZelPickPath::Load(const list<int>& subElements)
+{
+    if (&subElements == &m_subElements) return;
+    FreeSubElements();
+    for (int i = 0; i < subElements.Count(); ++i) m_subElements.Append(new int(*subElements[i]));
+}
+
+bool ZelPickPath::Is2D() const { return !m_2DMatrix.IsIdentity() && m_matrix.IsIdentity(); }
+
+ZelMathPointf ZelPickPath::GetGlobalIntersection() const
+{
+    if (!Is2D()) return m_matrix * m_intersection;
+    const ZelMathPoint2Df point = m_2DMatrix * ZelMathPoint2Df(m_intersection.x, m_intersection.y);
+    return {point.x, point.y, 0};
+}
+
+ZelMathDirectionf ZelPickPath::GetGlobalNormal() const
+{
+    if (!Is2D()) return m_matrix * m_normal;
+    const ZelMathDirection2Df normal = m_2DMatrix * ZelMathDirection2Df::Raw(m_normal.x, m_normal.y);
+    return ZelMathDirectionf(normal.x, normal.y, 0);
+}

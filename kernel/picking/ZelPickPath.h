@@ -1,0 +1,60 @@
+#pragma once
+
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/reps/ZelRepPath.h"
+
+// One thing that lies under the pointer: the reps down to it, and where and how it was hit. The picking render keeps
+// one during its walk, as a stack of the reps it has entered, and hands out copies.
+class ZelPickPath : public ZelRepPath {
+public:
+    explicit ZelPickPath(ZelViewpoint* viewpoint = nullptr) : ZelRepPath(viewpoint) {}
+    explicit ZelPickPath(ZelRep* rep) { Load(rep); }
+
+    // --- The walk ---
+    void Push() { ++m_depth; }
+    void Pop();                      // the rep at the present depth leaves the path
+    void Load(const ZelRep* rep);    // at the present depth; one that is on the path already takes a step back instead
+    void Load(const int subElement); // -1: none
+    void Load(const list<int>& subElements);
+
+    // --- The hit ---
+    int GetCurrentSubElement() const { return m_subElements.Count() ? *m_subElements[0] : -1; }
+    int HasSubElement() const { return GetCurrentSubElement() != -1; }
+    ZelRep* GetTopRep() const { return (*this)[0]; }
+    const Zel4x4Matrix& GetMatrix() const { return m_matrix; } // from the leaf to the scene
+    const Zel3x3Matrix& Get2DMatrix() const { return m_2DMatrix; }
+    void SetMatrix(const Zel4x4Matrix& matrix) { m_matrix = matrix; }
+    void SetMatrix(const Zel3x3Matrix& matrix) { m_2DMatrix = matrix; }
+    const ZelMathPointf& GetIntersection() const { return m_intersection; } // in the leaf's coordinates, as the next
+    void SetIntersection(const ZelMathPointf& point) { m_intersection = point; }
+    const ZelMathDirectionf& GetTangent() const { return m_tangent; }
+    void SetTangent(const ZelMathDirectionf& tangent) { m_tangent = tangent; }
+    const ZelMathDirectionf& GetNormal() const { return m_normal; }
+    void SetNormal(const ZelMathDirectionf& normal) { m_normal = normal; }
+    ZelMathPointf GetGlobalIntersection() const;
+    ZelMathDirectionf GetGlobalNormal() const;
+    float GetDimension() const { return m_dimension; } // 1 for edges, 2 for faces
+    void SetDimension(const float dimension) { m_dimension = dimension; }
+    float GetDeep() const { return m_deep; } // along the ray; the nearest has the smallest
+    void SetDeep(const float deep) { m_deep = deep; }
+    int GetZBuffer() const { return m_zBuffer; } // found among what is visible
+    void SetZBuffer(const int on) { m_zBuffer = on; }
+    int GetId() const { return m_id; }
+    void SetId(const int id) { m_id = id; }
+    int GetPriority() const { return m_priority; } // smaller ones come first
+    void SetPriority(const int priority) { m_priority = priority; }
+
+private:
+    bool Is2D() const;
+
+    int m_depth = -1;
+    Zel4x4Matrix m_matrix;
+    Zel3x3Matrix m_2DMatrix;
+    float m_dimension = 0, m_deep = 1;
+    int m_zBuffer = 0;
+    int m_id = 0;
+    ZelMathPointf m_intersection;
+    ZelMathDirectionf m_tangent, m_normal;
+    int m_priority = 11;
+};

@@ -1,0 +1,184 @@
+#include "kernel/picking/ZelPickPathList.h"
+
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+#include "kernel/vertexbuffers/ZelVizVertexBufferRep.h"
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
+namespace {
+constexpr float Edges = 1, Faces = 2; // dimensions
+
+bool IsVisible(const ZelPickPath& path, float dimension)
+{
+    return path.GetZBuffer() && path.GetDimension() == dimension;
+}
+}
+
+// --- The list ---
+
+ZelPickPathList& ZelPickPathList::operator=(const ZelPickPathList& other)
+{
+    if (this == &other) return *this;
+    Reset();
+    for (int i = 0; i < other.m_paths.Count(); ++i) {
+        other.m_paths[i]->AddRef();
+        m_paths.Append(other.m_paths[i]);
+    }
+    return *this;
+}
+
+void ZelPickPathList::operator+=(ZelPickPath& path)
+{
+    if (GetPathCount() < m_limit) m_paths.Append(&path);
+}
+
+void ZelPickPathList::operator-=(ZelPickPath& path) { m_paths.Remove(&path); }
+
+void ZelPickPathList::Reset()
+{
+    const list<ZelPickPath> paths = std::exchange(m_paths, {});
+    for (int i = 0; i < paths.Count(); ++i) paths[i]->Release();
+}
+
+int ZelPickPathList::GetOverlapInformation() const
+{
+    return GetPathCount() >= 2 && m_paths[0]->GetDeep() == m_paths[1]->GetDeep();
+}
+
+// --- Sorting ---
+
+void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
+{
+    std::vector<ZelPickPath*> hidden, visible; // the latest first
+    for (int i = GetPathCount() - 1; i >= 0; --i) (m_paths[i]->GetZBuffer() ? visible : hidden).push_back(m_paths[i]);
+    for (ZelPickPath* path : hidden) path->SetDeep(0);
+    std::ranges::stable_sort(
+        hidden, {}, [](const ZelPickPath* path) { return std::tuple(path->GetPriority(), path->GetDimension()); });
+
+    const auto keys = [&](const ZelPickPath* path) {
+        const float depth = path->GetDeep(), dimension = path->GetDimension();
+        const bool byDimension = priority == ZelPickByDimension;
+        return std::tuple(byDimension ? dimension : depth, path->GetPriority(), byDimension ? depth : dimension);
+    };
+    std::ranges::stable_sort(visible, {}, keys);
+    // Of two edges at one place the one drawn later is seen.
+    if (visible.size() > 2 && int(visible[0]->GetDimension()) == int(Edges) && keys(visible[0]) == keys(visible[1]))
+        std::swap(visible[0], visible[1]);
+
+    m_paths.Empty();
+    for (const auto* group : {&hidden, &visible})
+        for (ZelPickPath* path : *group) m_paths.Append(path);
+}
+
+// --- Faces beside edges ---
+
+void ZelPickPathList::SelectFacesFromConnectedEdges()
+{
+    ZelRawCollint kept, faces, edges, connected;
+    for (int i = 0; i < GetPathCount(); ++i)
+        (IsVisible(*m_paths[i], Faces) ? faces : IsVisible(*m_paths[i], Edges) ? edges : kept).Append(i);
+    if (!faces.Size() || !edges.Size()) return;
+
+    ComputeRepPathesAdjacency(*this, edges, faces, connected);
+    kept.Append(connected);
+    kept.QuickSort();
+    const list<ZelPickPath> all = std::exchange(m_paths, {});
+    for (int i = 0; i < all.Count(); ++i) {
+        if (kept.Locate(i))
+            m_paths.Append(all[i]);
+        else
+            all[i]->Release();
+    }
+}
+
+ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizVertexBufferRep* rep, unsigned int index, ZelVizGeomType& type)
+{
+    if (!rep) return nullptr;
+    for (const int wanted : {10, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9}) { // as sub-elements are numbered
+        for (ZelVizPrimitiveSet* set : rep->GetPrimitiveSets()) {
+            if (!set || set->GetKind() != wanted) continue;
+            type = ZelVizGeomType(wanted);
+            if (index < set->GetCount()) return set->GetPrimitive(index);
+            index -= set->GetCount();
+            break; // the first set of each type
+        }
+    }
+    return nullptr;
+}
+
+namespace {
+
+bool IsSamePath(const ZelPickPath& a, const ZelPickPath& b)
+{
+    if (a.Size() != b.Size()) return false;
+    for (int i = 0; i < a.Size(); ++i)
+        if (a[i] != b[i]) return false;
+    return true;
+}
+
+bool Bounds(ZelGraphicPrimitive* primitive, ZelGraphicPrimitive* face)
+{
+    if (!primitive->IsAKindOf(Zel3DEdgeGP::MetaObject())) return false;
+    const auto* edge = static_cast<Zel3DEdgeGP*>(primitive);
+    return face == edge->GetFirstFace() || face == edge->GetSecondFace();
+}
+
+bool Bounds(const ZelVizPrimitive* edge, ZelVizPrimitive* face, ZelVizGeomType faceType)
+{
+    unsigned int count = 0;
+    ZelViz3DEdge** edges = nullptr;
+    if (faceType != ZelGeomFaces || static_cast<ZelViz3DFace*>(face)->GetBorderEdges(count, edges) < 0 || !edges)
+        return false;
+    return std::find(edges, edges + count, edge) != edges + count;
+}
+
+bool AreAdjacent(const ZelPickPath& a, const ZelPickPath& b)
+{
+    if (!IsSamePath(a, b)) return false;
+    ZelRep* leaf = a[a.Size() - 1];
+    if (!leaf) return false;
+    const int indexA = a.GetCurrentSubElement(), indexB = b.GetCurrentSubElement();
+    ZelGraphicPrimitive *elementA = leaf->GetGeomElement(indexA), *elementB = leaf->GetGeomElement(indexB);
+    if (elementA && elementB) return Bounds(elementA, elementB) || Bounds(elementB, elementA);
+
+    if (!leaf->IsAKindOf(ZelVizVertexBufferRep::MetaObject())) return false;
+    auto* rep = static_cast<ZelVizVertexBufferRep*>(leaf);
+    ZelVizGeomType typeA, typeB;
+    ZelVizPrimitive* primitiveA = GetVizPrimitiveFromIndex(rep, unsigned(indexA), typeA);
+    ZelVizPrimitive* primitiveB = GetVizPrimitiveFromIndex(rep, unsigned(indexB), typeB);
+    if (!primitiveA || !primitiveB) return false;
+    return Bounds(primitiveB, primitiveA, typeA) || Bounds(primitiveA, primitiveB, typeB);
+}
+
+} // namespace
+
+HRESULT ComputeRepPathesAdjacency(ZelPickPathList& list, const ZelRawCollint& edges, const ZelRawCollint& faces,
+                                  ZelRawCollint& result)
+{
+    ZelRawCollint left = faces;
+    if (!left.Size()) return S_OK;
+    result = edges;
+    if (list.GetPathCount() < edges.Size() + faces.Size()) return E_FAIL;
+
+    for (int i = 1; i <= result.Size(); ++i) { // grows meanwhile: edges of connected faces lead on
+        const ZelPickPath* from = list.GetPickPathList()[result[i]];
+        for (int f = 1; from && f <= left.Size();) {
+            const ZelPickPath* face = list.GetPickPathList()[left[f]];
+            if (face && AreAdjacent(*from, *face)) {
+                result.Append(int(left[f]));
+                left.RemovePosition(f);
+            } else {
+                ++f;
+            }
+        }
+    }
+    return S_OK;
+}

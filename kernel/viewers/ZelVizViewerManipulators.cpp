@@ -1,0 +1,235 @@
+// Between the devices and the manipulators: who is meant, and what it is told.
+#include "kernel/interaction/Zel2DIndicator.h"
+#include "kernel/interaction/Zel3DIndicator.h"
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelKeyboardDevice.h"
+#include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/mouse3d/ZelSpaceDevice.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewers/ZelVizViewer.h"
+
+#include <utility>
+
+using Update = ZelManipulatorUpdate;
+
+// --- Steps of the dialogue ---
+
+namespace {
+constexpr int NoUpdate = -1;
+}
+
+// The manipulator, the device and the viewer may all be ended by what the step leads to: they last until its end.
+template<class Step> void ZelVizViewer::Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step)
+{
+    if (!manipulator || !device) return;
+    const auto aliveViewer = ZelRef<ZelVizViewer>::Share(this);
+    const auto aliveDevice = ZelRef<ZelDevice>::Share(device);
+    const auto aliveManipulator = ZelRef<ZelManipulator>::Share(manipulator);
+    ZelManipulator::Lock();
+    step(device->GetCurrentEvent());
+    if (update != NoUpdate) {
+        Update record{manipulator, device, Update::ZelManipulatorUpdateType(update)};
+        _callbackManager->DispatchCallbacks(VIEWER_UPDATE_MANIPULATOR(), nullptr, &record);
+    }
+    ZelManipulator::Unlock(manipulator);
+}
+
+void ZelVizViewer::Preactivate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, Update::Preactivate, [&](ZelViewerEvent* event) {
+        _interactiveState = ZelViewerPreactivated;
+        manipulator->Preactivate(event, nullptr);
+    });
+}
+
+void ZelVizViewer::MoveOver(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, Update::MoveOver, [&](ZelViewerEvent* event) { manipulator->MoveOver(event, nullptr); });
+}
+
+void ZelVizViewer::Move(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, Update::Move, [&](ZelViewerEvent* event) { manipulator->Move(event, nullptr); });
+}
+
+void ZelVizViewer::EndPreactivate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, Update::EndPreactivate, [&](ZelViewerEvent* event) {
+        _interactiveState = ZelViewerAtRest;
+        manipulator->EndPreactivate(event, nullptr);
+    });
+}
+
+template<class Step> void ZelVizViewer::TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step)
+{
+    Tell(manipulator, device, Update::Activate, [&](ZelViewerEvent* event) {
+        if (ZelManipulator* before = device->GetPlugedManip()) {
+            before->EndActivate(event, nullptr);
+            device->SetPlugedManip(nullptr);
+            _keyboardDevice->SetPlugedManip(nullptr);
+        }
+        if (device->GetPointedManip() != manipulator) return;
+        _interactiveState = ZelViewerActivated;
+        for (ZelDevice* both : {device, static_cast<ZelDevice*>(_keyboardDevice.Get())})
+            both->SetPlugedManip(manipulator);
+        step(event);
+        for (ZelDevice* both : {device, static_cast<ZelDevice*>(_keyboardDevice.Get())}) both->SetPointedManip(nullptr);
+    });
+}
+
+void ZelVizViewer::Activate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    TellActivation(manipulator, device, [&](ZelViewerEvent* event) { manipulator->Activate(event, nullptr); });
+}
+
+void ZelVizViewer::DrillActivate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    TellActivation(manipulator, device, [&](ZelViewerEvent* event) { manipulator->DrillActivate(event, nullptr); });
+}
+
+void ZelVizViewer::BeginManipulate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, Update::BeginManipulate,
+         [&](ZelViewerEvent* event) { manipulator->BeginManipulate(event, nullptr); });
+}
+
+void ZelVizViewer::Manipulate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
+        _interactiveState = ZelViewerManipulating;
+        manipulator->Manipulate(event, nullptr);
+        if (_window) _window->GetLetter()->StartManipulation();
+    });
+}
+
+void ZelVizViewer::EndManipulate(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
+        if (_window) _window->GetLetter()->StopManipulation();
+        _interactiveState = ZelViewerAtRest;
+        manipulator->EndManipulate(event, nullptr);
+    });
+}
+
+void ZelVizViewer::Edit(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
+        _interactiveState = ZelViewerEditing;
+        manipulator->Edit(event, nullptr);
+        _interactiveState = ZelViewerAtRest;
+    });
+}
+
+void ZelVizViewer::Context(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, Update::Context, [&](ZelViewerEvent*) {
+        if (_contextualMenuHandler) _contextualMenuHandler->Context(manipulator, device);
+    });
+}
+
+void ZelVizViewer::EndContext(ZelManipulator* manipulator, ZelDevice* device)
+{
+    Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent*) {
+        if (_contextualMenuHandler) _contextualMenuHandler->EndContext(manipulator, device);
+    });
+}
+
+void ZelVizViewer::SendZelContext(ZelManipulator* manipulator, ZelNotification* notification)
+{
+    if (_contextualMenuHandler) _contextualMenuHandler->SendContext(manipulator, notification);
+}
+
+void ZelVizViewer::ReceiveKeyEvent(ZelKeyboardEvent& event) { _mouseDevice->ReceiveKeyEvent(event); }
+
+ZelVizCursor::ZelVizStyle ZelVizViewer::SetCursor(ZelVizCursor::ZelVizStyle style)
+{
+    return _cursorHandler ? _cursorHandler->ChangeCursor(style) : style;
+}
+
+void ZelVizViewer::UnreferenceManipulator(ZelManipulator* manipulator)
+{
+    _mouseDevice->ForgetManipulator(manipulator);
+    _keyboardDevice->ForgetManipulator(manipulator);
+    _spaceDevice->ForgetManipulator(manipulator);
+    if (_manipulatorToActive == manipulator) _manipulatorToActive = nullptr;
+    if (_savedPointedManipulator == manipulator) _savedPointedManipulator = nullptr;
+
+    ZelIndicator *const default2D = _default2DIndicator.Get(), *const default3D = _default3DIndicator.Get();
+    if (_backgroundIndicator == manipulator)
+        _backgroundIndicator = _current2DIndicator == manipulator ? default2D : default3D;
+    if (_foregroundIndicator == manipulator) _foregroundIndicator = nullptr;
+    if (_current2DIndicator == manipulator) _current2DIndicator = default2D;
+    if (_current3DIndicator == manipulator) _current3DIndicator = default3D;
+}
+
+// --- Who is meant ---
+
+void ZelVizViewer::IncrementPick(float, float, ZelPickPathList& list, int)
+{
+    if (!std::exchange(_pickNextTime, 0)) return;
+    list.Reset();
+    list += *new ZelPickPath; // the background
+}
+
+ZelManipulator* ZelVizViewer::ChooseManipulator(ZelPickPathList& list, ZelPickPath& path)
+{
+    const auto takeAll = [&](ZelIndicator* indicator) {
+        path = ZelPickPath();
+        _currentPath = path;
+        return indicator;
+    };
+    if (_foregroundIndicator) return takeAll(_foregroundIndicator);
+    for (int i = 0; ZelPickPath* found = list.GetPickPathList()[i]; ++i) {
+        if (found->Size() == 0) { // the background
+            if (_backgroundIndicator) return takeAll(_backgroundIndicator);
+            continue;
+        }
+        found->InitToLeafRep();
+        while (ZelRep* rep = found->NextFatherRep()) {
+            ZelManipulator* manipulator = rep->GetManipulator();
+            if (!manipulator) continue;
+            found->SetManipulatedRep();
+            path = *found;
+            _currentPath = *found;
+            return manipulator;
+        }
+    }
+    return nullptr;
+}
+
+// --- Taking over a drag ---
+
+void ZelVizViewer::SetManipulatorToActive(ZelManipulator* manipulator)
+{
+    _manipulatorToActive = manipulator;
+    if (_interactiveState == ZelViewerActivated) _savedPointedManipulator = _mouseDevice->GetPointedManip();
+}
+
+void ZelVizViewer::RemoveManipulatorToActive()
+{
+    _manipulatorToActive = nullptr;
+    ZelManipulator* saved = std::exchange(_savedPointedManipulator, nullptr);
+    if (saved && _interactiveState == ZelViewerActivated && !_mouseDevice->GetPointedManip())
+        _mouseDevice->SetPointedManip(saved);
+}
+
+void ZelVizViewer::CheckAutomaticBehavior()
+{
+    _savedPointedManipulator = nullptr;
+    ZelManipulator* next = std::exchange(_manipulatorToActive, nullptr);
+    ZelManipulator* plugged = _mouseDevice->GetPlugedManip();
+    if (!next || _interactiveState != ZelViewerActivated || !plugged || plugged == next) return;
+    if (plugged->GetInteractiveState() != ZelManipulator::Manipulating) return;
+
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    ZelMouseDevice* mouse = _mouseDevice.Get();
+    EndManipulate(plugged, mouse);
+    mouse->SetPointedManip(next);
+    Preactivate(next, mouse);
+    Activate(next, mouse);
+    BeginManipulate(next, mouse);
+}
