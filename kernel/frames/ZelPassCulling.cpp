@@ -1,10 +1,12 @@
 #include "kernel/frames/ZelPassCulling.h"
 
 #include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelVisuContext.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 ZelPassCulling::ZelPassCulling(ZelSupport* support, const char* name) : ZelPass(support, name)
 {
@@ -33,5 +35,26 @@ void ZelPassCulling::Execute(ZelFrameData* frame)
     if (!render) return;
     render->SetGPUStorageManager(context ? context->GetGPUStorageManager() : nullptr);
     render->SetTexturesStorageManager(context ? context->GetTexturesStorageManager() : nullptr);
-    m_support->DrawWithRender(*render, frame->GetMainViewpointList());
+    const l_ZelVisAdvancedHighlight* highlight = frame->GetAdvancedHighlight();
+    if (highlight && !highlight->KeepsMainHighlight()) render->DisableMain3DHighlight();
+
+    void *colors = nullptr, *depths = nullptr;
+    if (m_support->GetSpritesActivation()) m_support->GetSprites(&colors, &depths);
+    if (colors || depths)
+        DrawOverSprites(*render, *frame);
+    else
+        m_support->DrawWithRender(*render, frame->GetMainViewpointList());
+}
+
+// There is a picture of all viewpoints up to the main one. Of that one, only what was left out is drawn anew.
+void ZelPassCulling::DrawOverSprites(ZelCullingRender& render, ZelFrameData& frame)
+{
+    list<ZelViewpoint>& viewpoints = frame.GetMainViewpointList();
+    ZelViewpoint* main = frame.Get3DViewpointWithEffectList()[0];
+    list<ZelViewpoint> above;
+    for (int i = viewpoints.Locate(main) + 1; i < viewpoints.Count(); ++i) above.Append(viewpoints[i]);
+    if (main) render.DrawPathes(*m_support->GetSpritesList(), *main, 0);
+    render.Draw(above, 0, 0);
+    render.DrawFurtive(viewpoints, 0, 0);
+    render.DrawDialog(viewpoints, 0, 0);
 }

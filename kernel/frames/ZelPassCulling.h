@@ -2,6 +2,8 @@
 
 #include "kernel/frames/ZelPass.h"
 
+class ZelCullingRender;
+
 // Records what the frame's viewpoints show into their display lists, which the drawing pass replays. It needs no
 // context.
 class ZelPassCulling : public ZelPass {
@@ -11,4 +13,7 @@ class ZelPassCulling : public ZelPass {
 protected:
     void PreExecute(ZelFrameData* frame) override;
     void Execute(ZelFrameData* frame) override;
+
+private:
+    void DrawOverSprites(ZelCullingRender& render, ZelFrameData& frame);
 };

@@ -3,6 +3,7 @@
 #include "kernel/filters/ZelVisBeforeDrawDataManager.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassClear.h"
+#include "kernel/frames/ZelPassComputeSprites.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelPassDrawMap.h"
@@ -11,6 +12,9 @@
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElement2DRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -20,15 +24,41 @@ ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv(
 namespace {
 void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
 {
+    const short occlusion = support.GetOcclusionMode();
+    const int sprites = support.GetSpritesActivation();
+    if (sprites) root.AddChildPass(new ZelPassComputeSprites(&support, "Compute  Sprites"));
+    if (occlusion)
+        root.AddChildPass(
+            new ZelPassOcclusionCulling(&support, occlusion == 1 ? "Occlusion Culling" : "Occlusion Culling (debug)"));
+
     ZelPassContainer* group = &root;
-    if (const short occlusion = support.GetOcclusionMode()) {
-        const char* name = occlusion == 1 ? "Occlusion Culling" : "Occlusion Culling (debug)";
-        root.AddChildPass(new ZelPassOcclusionCulling(&support, name));
+    if (sprites || occlusion)
         root.AddChildPass(group = new ZelPassContainerAtomic(&support, "Culling Serial Container"));
-        group->AddChildPass(new ZelPassOcclusionDrawing(&support, "Occlusion Drawing"));
-    }
+    if (occlusion) group->AddChildPass(new ZelPassOcclusionDrawing(&support, "Occlusion Drawing"));
     group->AddChildPass(support.GetMultiThreadCullingMode() ? new ZelPassCullingMT(&support, "Multi-Threaded Culling")
                                                             : new ZelPassCulling(&support, "Culling"));
+}
+
+// Whether what the rep shows is still there, or there again.
+template<class PathElement> bool RepairPath(ZelRep& rep)
+{
+    auto& element = static_cast<PathElement&>(rep);
+    if (element.GetRepPath()->IsValid() || element.UpdateRepPath() != E_FAIL) return true;
+    element.SetInvalidDraw();
+    return false;
+}
+
+bool RepairPaths(const list<ZelRep>* reps)
+{
+    bool all = true;
+    for (int i = 0; reps && i < reps->Count(); ++i) {
+        ZelRep& rep = *(*reps)[i];
+        if (rep.IsAKindOf(ZelVizBasePathElementRep::MetaObject()))
+            all &= RepairPath<ZelVizBasePathElementRep>(rep);
+        else if (rep.IsAKindOf(ZelVizBasePathElement2DRep::MetaObject()))
+            all &= RepairPath<ZelVizBasePathElement2DRep>(rep);
+    }
+    return all;
 }
 }
 
@@ -83,6 +113,17 @@ void ZelSupportAlgoFactory::InitAlgoData(ZelSupport* support, ZelFrameData* fram
 
     // Before any pass starts: passes of several frames may walk the same reps at the same time.
     const list<ZelViewpoint>& viewpoints = support->GetViewpoints();
-    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->RefreshBoundingElement();
+    for (int i = 0; i < viewpoints.Count(); ++i) {
+        viewpoints[i]->RefreshBoundingElement();
+        UpdatePathOfHighlight(viewpoints[i]);
+    }
     if (ZelVisBeforeDrawDataManager* manager = ZelVisBeforeDrawDataManager::GetManager()) manager->Run();
+}
+
+HRESULT ZelSupportAlgoFactory::UpdatePathOfHighlight(ZelViewpoint* viewpoint)
+{
+    if (!viewpoint) return E_FAIL;
+    const bool furtive = RepairPaths(viewpoint->GetFurtiveRepList());
+    const bool highlighted = RepairPaths(viewpoint->GetHighlightRepList());
+    return furtive && highlighted ? S_OK : E_FAIL;
 }

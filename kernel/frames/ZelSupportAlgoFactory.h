@@ -4,6 +4,7 @@
 
 class ZelFrameData;
 class ZelSupport;
+class ZelViewpoint;
 
 // Decides which passes the frames of a support run. One serves all supports; ZelSupport::SetAlgoFactory installs a
 // derived one with other trees.
@@ -13,6 +14,7 @@ class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
 
     virtual void CreateSupportAlgo(ZelSupport* support);         // a new tree from the support's present settings
     void InitAlgoData(ZelSupport* support, ZelFrameData* frame); // before the frame's first pass
+    HRESULT UpdatePathOfHighlight(ZelViewpoint* viewpoint);      // E_FAIL: a highlighted element is gone for good
 
 private:
     const bool m_multiThreadCulling;

@@ -10,6 +10,8 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <cmath>
@@ -46,6 +48,11 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
     master->UpdateAlgo();
     EXPECT_EQ(tree(*master), "Occlusion Culling (debug) 2" + occluded);
     master->SetOcclusionMode(0);
+    master->ActivateSprites(1);
+    master->UpdateAlgo();
+    EXPECT_EQ(tree(*master), "Compute  Sprites 2, Culling Serial Container 3: (Culling 4), "
+                             "Drawing Serial container 5: (Clear 6, Drawing 7, Swap 8)");
+    master->ActivateSprites(0);
 
     master->SetShadowOnFlag(1);
     if (master->GetShadowOnFlag()) {
@@ -68,6 +75,42 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
     EXPECT_EQ(tree(*slave), "Culling 2, Drawing Serial container 3: (Drawing 4)");
     EXPECT_EQ(slave->GetViewMode(), master->GetViewMode());
     master->RemoveSlaveWindow(slave.Get());
+}
+
+// A highlighted element that can find its reps again, or not.
+class PathElement : public ZelVizBasePathElementRep {
+public:
+    PathElement(ZelRepPath* path, HRESULT answer) : ZelVizBasePathElementRep(path, 1), m_answer(answer) {}
+    HRESULT UpdateRepPath() override
+    {
+        ++asked;
+        return m_answer;
+    }
+    int asked = 0;
+
+private:
+    const HRESULT m_answer;
+};
+
+TEST(PassTrees, FramesRepairTheHighlight)
+{
+    const auto factory = ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory);
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath(viewpoint.Get()));
+    auto* rep = new Zel3DBagRep;
+    path->AddRep(rep, 0);
+    auto *repaired = new PathElement(path.Get(), S_OK), *lost = new PathElement(path.Get(), E_FAIL);
+    viewpoint->AddRepForHighlight(repaired);
+    viewpoint->AddFurtiveRep(lost);
+    EXPECT_EQ(factory->UpdatePathOfHighlight(nullptr), E_FAIL);
+    EXPECT_EQ(factory->UpdatePathOfHighlight(viewpoint.Get()), S_OK);
+    EXPECT_EQ(repaired->asked + lost->asked, 0);
+    rep->Destroy();
+    EXPECT_EQ(factory->UpdatePathOfHighlight(viewpoint.Get()), E_FAIL);
+    EXPECT_EQ(repaired->asked, 1);
+    EXPECT_EQ(lost->asked, 1);
+    repaired->Destroy();
+    lost->Destroy();
 }
 
 TEST(PassTrees, KeepTheTimesOfEachFrame)
