@@ -255,6 +255,13 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::LeavePlacement(ZelRender& render, ZelRend
 }
 
 template<class Rep, class Bounds, class Matrix>
+void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildren(const list<ZelRep>& children, ZelRender& below, int inside)
+{
+    if (below.IsMultiThreadMode()) return DrawSharedChildren(*this, children, below, inside);
+    for (int i = 0; i < children.Count(); ++i) children[i]->Draw(below, inside);
+}
+
+template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside)
 {
     int childrenInside = inside;
@@ -262,10 +269,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside
     render.SetInside(childrenInside);
 
     if (ZelRender* below = EnterPlacement(render)) {
-        if (below->IsMultiThreadMode())
-            DrawSharedChildren(*this, m_children, *below, childrenInside);
-        else
-            for (int i = 0; i < m_children.Count(); ++i) m_children[i]->Draw(*below, childrenInside);
+        DrawChildren(m_children, *below, childrenInside);
         LeavePlacement(render, below);
     }
     render.SetInside(inside);

@@ -50,6 +50,7 @@ protected:
     // Around everything that is drawn below the matrix; filter bags push their filters here.
     virtual void BeginChildren(ZelRender& /*below*/) {}
     virtual void EndChildren(ZelRender& /*below*/) {}
+    void DrawChildren(const list<ZelRep>& children, ZelRender& below, int inside); // this thread's share of them
 
     list<ZelRep> m_children;
     ZelRef<Matrix> m_matrix;
