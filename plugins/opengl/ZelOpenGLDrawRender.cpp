@@ -100,6 +100,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     // Lists leave out what equals the attributes that a render begins with.
     m_hidesOnly = false;
     SetMaterialProperties(*m_defaultMaterial);
+    m_drawing.SetTexture({});
     SetLineAttributes(m_currentAttribute.GetThickness(), m_currentAttribute.GetLineType());
     if (m_currentAttribute.GetColor() != ZelColorTrueColor) SetForeground(m_currentAttribute.GetColor());
 }
@@ -144,6 +145,7 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
     for (int r = 0; r < 3; ++r)
         toEye.m[12 + r] = -(toEye.m[r] * eye.x + toEye.m[4 + r] * eye.y + toEye.m[8 + r] * eye.z);
     m_drawing.SetMatrix(m_view = toEye);
+    std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;
 }
@@ -190,16 +192,20 @@ struct ZelOpenGLDrawRender::ListState {
     unsigned depthFunction; // 0: no test
     bool writesDepth, writesColor, lit, blended;
     unsigned polygonOffset;
-    bool ordered;
+    ZelOpenGLDrawing::Order order;
 };
 
 void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
 {
-    static constexpr ListState occluders{GL_LESS, true, false, false, false, 0, false},
-        faces{GL_LESS, true, true, true, false, 1, false}, glass{GL_LESS, false, true, true, true, 1, true},
-        lines{GL_LEQUAL, true, true, false, false, 0, true}, hidden{GL_GREATER, false, true, false, false, 0, true},
-        furtiveLines{GL_LEQUAL, false, true, false, true, 0, true}, above{0, false, true, false, true, 0, true},
-        inDepth{GL_LEQUAL, true, true, false, true, 0, true};
+    using Order = ZelOpenGLDrawing::Order;
+    static constexpr ListState occluders{GL_LESS, true, false, false, false, 0, Order::Any},
+        faces{GL_LESS, true, true, true, false, 1, Order::Any},
+        glass{GL_LESS, false, true, true, true, 1, Order::FarFirst},
+        lines{GL_LEQUAL, true, true, false, false, 0, Order::AsGiven},
+        hidden{GL_GREATER, false, true, false, false, 0, Order::AsGiven},
+        furtiveLines{GL_LEQUAL, false, true, false, true, 0, Order::AsGiven},
+        above{0, false, true, false, true, 0, Order::AsGiven},
+        inDepth{GL_LEQUAL, true, true, false, true, 0, Order::AsGiven};
 
     m_elementType = type;
     const ListState& state = [&]() -> const ListState& {
@@ -217,7 +223,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
         }
     }();
     m_hidesOnly = state.lit && ViewMode(ZelViewHiddenLineCulling);
-    m_drawing.SetOrdered(state.ordered);
+    m_drawing.SetOrder(state.order);
     m_states.SetDepthTest(state.depthFunction != 0);
     if (state.depthFunction) m_states.SetDepthFunc(state.depthFunction);
     m_states.DepthMask(state.writesDepth);
@@ -346,6 +352,7 @@ void ZelOpenGLDrawRender::SetColor(float r, float g, float b, float a)
 void ZelOpenGLDrawRender::ApplyColor()
 {
     const float* const color = m_ownColor;
+    m_drawing.ShowTexture(!IsLowlightWithoutTexture());
     // Nothing opaque gets into the list of transparent faces.
     const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass;
     m_drawing.SetColor(m_hidesOnly ? GetIndexedColor(ZelColorBackground)

@@ -6,6 +6,7 @@
 
 class ZelOpenGLContext;
 class ZelOpenGLStateMachine;
+class ZelTexturePixelImage;
 
 // Draws frames with GL. It lives for one frame and keeps the support's context current all the time; what keeps memory
 // belongs to the context (ZelOpenGLDrawing).
@@ -40,6 +41,7 @@ public:
     // --- State ---
     void SetColor(float r, float g, float b, float a) override;
     void SetMaterialProperties(ZelGraphicMaterial& material) override;
+    void SetTexture(int on, ZelGraphicMaterial& material) override;
     void SetLineAttributes(const int& thickness, const int& lineType) override;
     void SetPolygonMode(int mode) override;
     void SetPolygonOffset(int units) override;
@@ -105,6 +107,7 @@ private:
     void UpdateClippingPlanes();
     uint32_t GetIndexedColor(int index) const;
 
+    GLuint FindTexture(ZelTexturePixelImage& image);
     template<class Load> unsigned FindSlice(unsigned& id, unsigned space, Load load);
     unsigned FindVertices(ZelVizVertexBuffer& buffer);
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);

@@ -26,6 +26,13 @@ void CopyVertices(ZelVizVertexBuffer& buffer, unsigned first, unsigned count, ui
     }
 }
 
+// Of the three coordinates that a vertex has, surfaces use two.
+void CopyCoordinates(ZelVizVertexBuffer& buffer, unsigned first, unsigned count, float* to)
+{
+    const float* from = buffer.GetTextures() + 3 * size_t(first);
+    for (unsigned i = 0; i < count; ++i, from += 3, to += 2) std::copy_n(from, 2, to);
+}
+
 // The vertex numbers of a face's triangles, less the first one; those of missing vertices become 0.
 void CopyIndices(const ZelViz3DFace& face, unsigned first, unsigned vertexCount, uint32_t added, uint32_t* to)
 {
@@ -50,7 +57,12 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
         size = uint32_t(count * sizeof(ZelOpenGLVertex));
         std::vector<ZelOpenGLVertex> vertices(count);
         CopyVertices(buffer, 0, count, 0, vertices.data());
-        return ZelOpenGLGeometry::Get().Store(vertices);
+        std::vector<float> coordinates;
+        if (buffer.GetTextures()) {
+            coordinates.resize(2 * size_t(count));
+            CopyCoordinates(buffer, 0, count, coordinates.data());
+        }
+        return ZelOpenGLGeometry::Get().Store(vertices, coordinates);
     });
     buffer.SetStorageId(id);
     return slice;
@@ -101,8 +113,10 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     face.GetIndicesRange(first, last);
     if (first >= count) return;
     const unsigned used = std::min(last, count - 1) - first + 1;
-    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(used, indexCount);
+    const bool hasCoordinates = m_drawing.WantsCoordinates() && buffer.GetTextures();
+    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(used, indexCount, hasCoordinates);
     CopyVertices(buffer, first, used, room.record, room.vertices);
+    if (hasCoordinates) CopyCoordinates(buffer, first, used, room.coordinates);
     CopyIndices(face, first, used, room.first, room.indices);
 }
 

@@ -5,12 +5,15 @@
 #include "plugins/opengl/ZelOpenGLSymbols.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 #include <cstring>
+#include <numeric>
 #include <span>
+#include <utility>
 
 namespace {
-constexpr uint32_t ElementColor = 1; // flag of a record
 
 // A batch that grows beyond this goes out early.
 constexpr size_t maxVertices = size_t(1) << 18, maxIndices = size_t(1) << 20;
@@ -52,7 +55,8 @@ ZelOpenGLDrawing::ZelOpenGLDrawing()
 ZelOpenGLDrawing::~ZelOpenGLDrawing()
 {
     glDeleteBuffers(1, &m_frameBuffer);
-    glDeleteVertexArrays(GLsizei(m_vertexArrays.size()), m_vertexArrays.data());
+    for (const VertexArray& vertexArray : m_vertexArrays) glDeleteVertexArrays(1, &vertexArray.id);
+    glDeleteSamplers(ZelOpenGLTextureUse::SamplerCount, m_samplers);
     glDeleteTextures(1, &m_texelTexture);
     glDeleteTextures(1, &m_recordTexture);
     glDeleteTextures(1, &m_symbols);
@@ -119,8 +123,17 @@ void ZelOpenGLDrawing::SetMaterial(const ZelOpenGLMaterial& material, bool ownCo
     if (ownColors == m_ownColors && !std::memcmp(&material, &m_material, sizeof material)) return;
     m_material = material;
     m_ownColors = ownColors;
-    m_materialTexel = m_record = None;
+    m_record = None;
 }
+
+void ZelOpenGLDrawing::SetTexture(const ZelOpenGLTextureUse& use)
+{
+    if (use == m_texture) return;
+    m_texture = use;
+    m_record = None;
+}
+
+void ZelOpenGLDrawing::ShowTexture(bool on) { m_showTexture = on; }
 
 void ZelOpenGLDrawing::SetLineStyle(int width, uint16_t pattern, int factor)
 {
@@ -129,66 +142,83 @@ void ZelOpenGLDrawing::SetLineStyle(int width, uint16_t pattern, int factor)
     m_lineFactor = uint8_t(std::clamp(factor, 1, 255));
 }
 
-void ZelOpenGLDrawing::SetOrdered(bool on)
+void ZelOpenGLDrawing::SetOrder(Order order)
 {
-    if (on != m_ordered) Flush();
-    m_ordered = on;
+    if (order != m_order) Flush();
+    m_order = order;
 }
 
-uint32_t ZelOpenGLDrawing::AddTexels(const void* values, unsigned count)
+// Matrix and paint, as the programs read them.
+uint32_t ZelOpenGLDrawing::AddRecord(const uint32_t (&paint)[4])
 {
     const size_t first = m_texels.size();
-    m_texels.resize(first + count);
-    std::memcpy(&m_texels[first], values, count * sizeof(Texel));
-    return uint32_t(first);
-}
-
-// The detail is the material of a lit mesh, the blanking colour of a symbol.
-uint32_t ZelOpenGLDrawing::GetRecord(uint32_t detail, uint32_t flags)
-{
-    if (m_record != None && m_recordDetail == detail && m_recordFlags == flags) return m_record;
-
-    struct {
-        float rows[3][4];
-        uint32_t color, detail, flags, symbol;
-    } record;
+    m_texels.resize(first + 4);
+    float rows[3][4];
     for (int r = 0; r < 3; ++r)
-        for (int c = 0; c < 4; ++c) record.rows[r][c] = float(m_matrix.m[4 * c + r]);
-    record.color = m_color;
-    record.detail = detail;
-    record.flags = flags & 0xFF;
-    record.symbol = flags >> 8;
-    m_recordDetail = detail;
-    m_recordFlags = flags;
-    return m_record = AddTexels(&record, 4);
-}
-
-ZelOpenGLDrawing::Group& ZelOpenGLDrawing::GetGroup(const Style& style)
-{
-    // The style that was used last is the likely one. In an ordered list only that one may go on.
-    for (size_t i = m_groupCount; i-- > 0;) {
-        if (m_groups[i].style == style) return m_groups[i];
-        if (m_ordered) break;
+        for (int c = 0; c < 4; ++c) rows[r][c] = float(m_matrix.m[4 * c + r]);
+    std::memcpy(&m_texels[first], rows, sizeof rows);
+    std::memcpy(&m_texels[first + 3], paint, sizeof paint);
+    if (m_texture.texture) {
+        m_texels.push_back({{m_texture.mapping, m_texture.function, m_texture.blendColor, 0}});
+        for (const auto& plane : m_texture.planes) m_texels.push_back(std::bit_cast<Texel>(plane));
     }
-    if (m_groupCount == m_groups.size()) m_groups.emplace_back();
-    Group& group = m_groups[m_groupCount++];
-    group.style = style;
-    group.ranges.clear();
-    return group;
+    return uint32_t(first);
 }
 
 uint32_t ZelOpenGLDrawing::GetRecord(ZelOpenGLShape shape)
 {
-    if (shape != ZelOpenGLShape::Mesh || !m_lit) return GetRecord(0, 0);
-    if (m_materialTexel == None) m_materialTexel = AddTexels(&m_material, 3);
-    return GetRecord(m_materialTexel, m_ownColors ? 0 : ElementColor);
+    const bool lit = shape == ZelOpenGLShape::Mesh && m_lit;
+    if (m_record != None && m_recordLit == lit) return m_record;
+    m_recordLit = lit;
+    if (!lit) return m_record = AddRecord({m_color, 0, 0, 0});
+
+    // The element's colour, or the material's own.
+    const auto mix = [this](const float(&factor)[3], bool tinted) {
+        uint32_t mixed = 0;
+        for (int i = 0; i < 3; ++i) {
+            const float own = tinted ? float(m_color >> 8 * i & 0xFF) : 255;
+            mixed |= uint32_t(std::clamp(own * factor[i], 0.f, 255.f) + 0.5f) << 8 * i;
+        }
+        return mixed;
+    };
+    const float alpha = float(m_color >> 24) * (m_ownColors ? m_material.alpha : 1);
+    return m_record = AddRecord({mix(m_material.ambient, !m_ownColors) | uint32_t(alpha + 0.5f) << 24,
+                                 mix(m_material.diffuse, !m_ownColors), mix(m_material.specular, false),
+                                 std::bit_cast<uint32_t>(m_material.shininess)});
 }
 
-ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape) const
+ZelOpenGLDrawing::Group& ZelOpenGLDrawing::GetGroup(const Style& style)
+{
+    // The style that was used last is the likely one, and the only one that may go on where order matters.
+    for (size_t i = m_order == Order::FarFirst ? 0 : m_groupCount; i-- > 0;) {
+        if (m_groups[i].style == style && m_groups[i].record == None) return m_groups[i];
+        if (m_order != Order::Any) break;
+    }
+    return AddGroup(style);
+}
+
+ZelOpenGLDrawing::Group& ZelOpenGLDrawing::AddGroup(const Style& style)
+{
+    if (m_groupCount == m_groups.size()) m_groups.emplace_back();
+    Group& group = m_groups[m_groupCount++];
+    group.style = style;
+    group.ranges.clear();
+    group.record = None;
+    group.depth = 0;
+    return group;
+}
+
+ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool hasCoordinates) const
 {
     Style style;
     style.shape = shape;
     if (shape == ZelOpenGLShape::Mesh && m_lit) style.switches = ZelOpenGLPrograms::Lit;
+    if (shape == ZelOpenGLShape::Mesh && m_showTexture && m_texture.texture &&
+        (hasCoordinates || m_texture.mapping != 0)) {
+        style.switches |= ZelOpenGLPrograms::Textured;
+        style.texture = m_texture.texture;
+        style.sampler = m_texture.sampler;
+    }
     if (shape != ZelOpenGLShape::Line) return style;
     style.width = m_lineWidth;
     style.pattern = m_linePattern;
@@ -204,16 +234,22 @@ void ZelOpenGLDrawing::MakeRoom(size_t vertexCount, size_t indexCount)
         Flush();
 }
 
-ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddMesh(unsigned vertexCount, unsigned indexCount)
+ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddMesh(unsigned vertexCount, unsigned indexCount, bool hasCoordinates)
 {
     MakeRoom(vertexCount, indexCount);
-    return Add(GetStyle(ZelOpenGLShape::Mesh), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Mesh));
+    Room room =
+        Add(GetStyle(ZelOpenGLShape::Mesh, hasCoordinates), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Mesh));
+    if (hasCoordinates) {
+        m_coordinates.resize(2 * m_vertices.size());
+        room.coordinates = &m_coordinates[2 * size_t(room.first)];
+    }
+    return room;
 }
 
 ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddGradient(unsigned vertexCount, unsigned indexCount)
 {
     MakeRoom(vertexCount, indexCount);
-    return Add(GetStyle(ZelOpenGLShape::Gradient), vertexCount, indexCount, GetRecord(0, 0));
+    return Add(GetStyle(ZelOpenGLShape::Gradient), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Gradient));
 }
 
 // Solid lines are pairs of points, which the driver takes in one go. A pattern needs strips to go on along them.
@@ -251,18 +287,19 @@ void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, unsign
 {
     const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(indices);
     if (!slice.count) return;
-    MakeRoomFor(shape, vertices, 0);
-    Style style = GetStyle(shape);
+    MakeRoom(0, 0);
+    Style style = GetStyle(shape, ZelOpenGLGeometry::Get().Find(vertices).hasCoordinates);
     style.indices = uint16_t(slice.buffer + 1);
     AddStored(style, vertices, {slice.first, slice.count, 0}, indices);
 }
 
 uint32_t* ZelOpenGLDrawing::AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount)
 {
-    MakeRoomFor(shape, vertices, indexCount);
+    MakeRoom(0, indexCount);
     const size_t first = m_indices.size();
     m_indices.resize(first + indexCount);
-    AddStored(GetStyle(shape), vertices, {uint32_t(first), indexCount, 0}, 0);
+    AddStored(GetStyle(shape, ZelOpenGLGeometry::Get().Find(vertices).hasCoordinates), vertices,
+              {uint32_t(first), indexCount, 0}, 0);
     return m_indices.data() + first;
 }
 
@@ -270,13 +307,6 @@ bool ZelOpenGLDrawing::HasOtherRecord(unsigned vertices, uint32_t record) const
 {
     return vertices < m_sliceUses.size() && m_sliceUses[vertices].batch == m_batch &&
            m_sliceUses[vertices].value != record;
-}
-
-// In an ordered list, a slice that needs a second record ends the batch.
-void ZelOpenGLDrawing::MakeRoomFor(ZelOpenGLShape shape, unsigned vertices, size_t indexCount)
-{
-    MakeRoom(0, indexCount);
-    if (m_ordered && HasOtherRecord(vertices, GetRecord(shape))) Flush();
 }
 
 void ZelOpenGLDrawing::AddStored(const Style& style, unsigned vertices, Range range, unsigned indices)
@@ -289,11 +319,22 @@ void ZelOpenGLDrawing::AddStored(const Style& style, unsigned vertices, Range ra
     whole.vertices = uint16_t(slice.buffer + 1);
 
     const uint32_t record = GetRecord(style.shape);
-    if (HasOtherRecord(vertices, record)) return AddInstance(whole, range, indices, record);
-    m_sliceUses[vertices] = {m_batch, record};
-    m_firstSlice = std::min(m_firstSlice, vertices);
-    m_lastSlice = std::max(m_lastSlice, vertices);
-    AddRange(whole, range);
+    if (!HasOtherRecord(vertices, record)) {
+        m_sliceUses[vertices] = {m_batch, record};
+        m_firstSlice = std::min(m_firstSlice, vertices);
+        m_lastSlice = std::max(m_lastSlice, vertices);
+        AddRange(whole, range);
+    } else if (m_order == Order::Any) {
+        return AddInstance(whole, range, indices, record);
+    } else {
+        Group& group = AddGroup(whole);
+        group.record = record;
+        group.ranges.push_back(range);
+    }
+    if (m_order != Order::FarFirst) return;
+    const double* const m = m_matrix.m;
+    m_groups[m_groupCount - 1].depth =
+        float(m[2] * slice.centre[0] + m[6] * slice.centre[1] + m[10] * slice.centre[2] + m[14]);
 }
 
 void ZelOpenGLDrawing::AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record)
@@ -367,7 +408,7 @@ void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned 
 {
     if (!count || symbol >= unsigned(ZelOpenGLSymbols::Count)) return;
     MakeRoom(count, count);
-    const Room room = Add(GetStyle(ZelOpenGLShape::Point), count, count, GetRecord(blankColor, symbol << 8));
+    const Room room = Add(GetStyle(ZelOpenGLShape::Point), count, count, AddRecord({m_color, blankColor, 0, symbol}));
     for (unsigned i = 0; i < count; ++i) {
         room.vertices[i].Set(points + 3 * size_t(i), room.record);
         room.indices[i] = room.first + i;
@@ -377,7 +418,7 @@ void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned 
 void ZelOpenGLDrawing::AddSprite(const Style& style, const float* point, const Sprite& sprite)
 {
     MakeRoom(4, 6);
-    const Room room = Add(style, 4, 6, GetRecord(0, 0));
+    const Room room = Add(style, 4, 6, GetRecord(ZelOpenGLShape::Sprite));
     for (int i = 0; i < 4; ++i) {
         const int right = i == 1 || i == 2, top = i >= 2;
         ZelOpenGLVertex& vertex = room.vertices[i];
@@ -442,23 +483,10 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     glUniform1i(program.firstTexel, GLint(m_firstTexel));
     glUniform1i(program.firstSlice, GLint(m_firstRecord) - GLint(m_firstSlice));
 
-    ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
-    if (style.vertices >= m_vertexArrays.size()) m_vertexArrays.resize(style.vertices + size_t(1));
-    GLuint& vertexArray = m_vertexArrays[style.vertices];
-    if (!vertexArray) {
-        glGenVertexArrays(1, &vertexArray);
-        glBindVertexArray(vertexArray);
-        glBindBuffer(GL_ARRAY_BUFFER,
-                     style.vertices ? geometry.GetBuffer(style.vertices - 1u) : m_vertexBuffer.GetId());
-        ZelOpenGLPrograms::SetVertexFormat();
-    }
-    glBindVertexArray(vertexArray);
+    BindVertices(style.vertices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
-                 style.indices ? geometry.GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
-    if (style.texture) {
-        glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
-        glBindTexture(GL_TEXTURE_2D, style.texture);
-    }
+                 style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
+    if (style.texture) BindTexture(style);
     if (style.shape != ZelOpenGLShape::Line) return;
 
     glLineWidth(style.width);
@@ -468,6 +496,52 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
         glEnable(GL_LINE_STIPPLE);
         glLineStipple(style.factor, style.pattern);
     }
+}
+
+// Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.
+void ZelOpenGLDrawing::BindVertices(unsigned buffer)
+{
+    ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
+    if (buffer >= m_vertexArrays.size()) m_vertexArrays.resize(buffer + size_t(1));
+    VertexArray& vertexArray = m_vertexArrays[buffer];
+    const GLuint coordinates = buffer ? geometry.GetCoordinates(buffer - 1) : m_coordinateBuffer.GetId();
+    if (vertexArray.id && vertexArray.coordinates == coordinates) return glBindVertexArray(vertexArray.id);
+
+    if (!vertexArray.id) glGenVertexArrays(1, &vertexArray.id);
+    vertexArray.coordinates = coordinates;
+    glBindVertexArray(vertexArray.id);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer ? geometry.GetBuffer(buffer - 1) : m_vertexBuffer.GetId());
+    ZelOpenGLPrograms::SetVertexFormat();
+    if (!coordinates) return;
+    glBindBuffer(GL_ARRAY_BUFFER, coordinates);
+    ZelOpenGLPrograms::SetCoordinateFormat();
+}
+
+void ZelOpenGLDrawing::BindTexture(const Style& style)
+{
+    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
+    glBindTexture(GL_TEXTURE_2D, style.texture);
+    if (style.shape != ZelOpenGLShape::Mesh) return glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
+
+    GLuint& sampler = m_samplers[style.sampler];
+    if (!sampler) {
+        static constexpr GLint filters[] = {GL_NEAREST,
+                                            GL_LINEAR,
+                                            GL_NEAREST_MIPMAP_NEAREST,
+                                            GL_LINEAR_MIPMAP_NEAREST,
+                                            GL_NEAREST_MIPMAP_LINEAR,
+                                            GL_LINEAR_MIPMAP_LINEAR},
+                               wraps[] = {GL_CLAMP_TO_EDGE, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_BORDER};
+        static constexpr GLfloat border[] = {1, 1, 1, 1};
+        const int filter = style.sampler / 16;
+        glGenSamplers(1, &sampler);
+        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filters[filter / 6]);
+        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, filters[filter % 6]);
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, wraps[style.sampler / 4 % 4]);
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, wraps[style.sampler % 4]);
+        glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, border);
+    }
+    glBindSampler(ZelOpenGLPrograms::ImageUnit, sampler);
 }
 
 void ZelOpenGLDrawing::SendFrame()
@@ -504,6 +578,8 @@ void ZelOpenGLDrawing::SendSliceRecords()
     for (const Instances& instances : m_instanced)
         for (uint32_t i = instances.last; i != None; i = m_instances[i].previous)
             m_records.push_back(m_instances[i].record);
+    for (size_t i = 0; i < m_groupCount; ++i)
+        if (m_groups[i].record != None) m_records.push_back(std::exchange(m_groups[i].record, m_records.size()));
     if (m_records.empty()) return;
 
     m_firstRecord = m_recordBuffer.Write(m_records.data(), 4 * m_records.size(), 4) / 4;
@@ -512,11 +588,35 @@ void ZelOpenGLDrawing::SendSliceRecords()
     glTexBuffer(GL_TEXTURE_BUFFER, GL_R32UI, m_recordBuffer.GetId());
 }
 
+// Of a streamed element its first vertex stands for all.
+float ZelOpenGLDrawing::GetDepth(const Group& group) const
+{
+    if (group.style.vertices || group.ranges.empty()) return group.depth;
+    const ZelOpenGLVertex& vertex = m_vertices[m_indices[group.ranges[0].first]];
+    const auto row = std::bit_cast<std::array<float, 4>>(m_texels[vertex.record + 2]);
+    return row[0] * vertex.position[0] + row[1] * vertex.position[1] + row[2] * vertex.position[2] + row[3];
+}
+
+void ZelOpenGLDrawing::SortGroups()
+{
+    m_groupOrder.resize(m_groupCount);
+    std::iota(m_groupOrder.begin(), m_groupOrder.end(), 0);
+    if (m_order != Order::FarFirst) return;
+    for (size_t i = 0; i < m_groupCount; ++i) m_groups[i].depth = GetDepth(m_groups[i]);
+    // Equal ones stay in order.
+    std::sort(m_groupOrder.begin(), m_groupOrder.end(), [this](uint32_t a, uint32_t b) {
+        return m_groups[a].depth != m_groups[b].depth ? m_groups[a].depth < m_groups[b].depth : a < b;
+    });
+}
+
 void ZelOpenGLDrawing::DrawGroups()
 {
-    for (size_t i = 0; i < m_groupCount; ++i) {
+    SortGroups();
+    for (const uint32_t i : m_groupOrder) {
         const Group& group = m_groups[i];
-        ApplyStyle(group.style, group.style.vertices ? 1 : 0);
+        ApplyStyle(group.style, group.record != None ? 2 : group.style.vertices ? 1 : 0);
+        if (group.record != None)
+            glUniform1i(GetProgram(group.style).firstInstance, GLint(m_firstRecord + group.record));
         const size_t firstIndex = group.style.indices ? 0 : m_streamedIndices;
         const uint32_t firstVertex = group.style.vertices ? 0 : uint32_t(m_streamedVertices);
         m_counts.clear();
@@ -557,6 +657,11 @@ void ZelOpenGLDrawing::Draw()
     m_streamedVertices =
         m_vertexBuffer.Write(m_vertices.data(), m_vertices.size() * sizeof(ZelOpenGLVertex), sizeof(ZelOpenGLVertex)) /
         sizeof(ZelOpenGLVertex);
+    if (!m_coordinates.empty()) {
+        constexpr size_t pair = 2 * sizeof(float);
+        m_coordinateBuffer.WriteBeside(m_vertexBuffer, sizeof(ZelOpenGLVertex), m_coordinates.data(),
+                                       m_coordinates.size() * sizeof(float), m_streamedVertices, pair);
+    }
     m_streamedIndices = m_indexBuffer.Write(m_indices.data(), 4 * m_indices.size(), 4) / 4;
 
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SymbolUnit);
@@ -568,6 +673,7 @@ void ZelOpenGLDrawing::Draw()
     DrawGroups();
     DrawInstances();
     glBindVertexArray(0);
+    glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 }
 
 void ZelOpenGLDrawing::SetSilent(bool on)
@@ -583,6 +689,7 @@ void ZelOpenGLDrawing::Flush()
 
     m_texels.clear();
     m_vertices.clear();
+    m_coordinates.clear();
     m_indices.clear();
     m_groupCount = 0;
     m_instanced.clear();
@@ -590,5 +697,5 @@ void ZelOpenGLDrawing::Flush()
     ++m_batch;
     m_firstSlice = None;
     m_lastSlice = 0;
-    m_record = m_materialTexel = None;
+    m_record = None;
 }

@@ -33,6 +33,7 @@ struct ZelOpenGLFrame {
     static constexpr int MaxLights = ZelOpenGLPrograms::MaxLights, MaxPlanes = 16;
 
     float projection[16];
+    float toScene[16]; // from the eye
     float globalAmbient[4];
     float viewport[4]; // width and height
     int32_t lightCount, planeCount, unused[2];
@@ -44,6 +45,22 @@ struct ZelOpenGLFrame {
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.
 struct ZelOpenGLMaterial {
     float ambient[3], shininess, diffuse[3], alpha, specular[3], unused;
+};
+
+// A texture, where its coordinates come from and what it does to the surface's colour.
+struct ZelOpenGLTextureUse {
+    GLuint texture = 0;
+    uint8_t sampler = 0; // see GetSampler
+    uint32_t mapping = 0, function = 0, blendColor = 0;
+    float planes[2][4] = {};
+    bool operator==(const ZelOpenGLTextureUse&) const = default;
+
+    // Filters and wrappings as materials have them
+    static uint8_t GetSampler(int nearFilter, int farFilter, int wrapS, int wrapT)
+    {
+        return uint8_t(((nearFilter & 1) * 6 + farFilter % 6) * 16 + (wrapS & 3) * 4 + (wrapT & 3));
+    }
+    static constexpr int SamplerCount = 192;
 };
 
 // What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
@@ -67,9 +84,11 @@ public:
     void SetColor(uint32_t rgba); // red in the lowest byte
     void SetLit(bool on);
     void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);
+    void SetTexture(const ZelOpenGLTextureUse& use); // of texture 0: none
+    void ShowTexture(bool on);
     void SetLineStyle(int width, uint16_t pattern, int factor);
-    // Elements of a free list may be regrouped; in the others each one covers those before it.
-    void SetOrdered(bool on);
+    enum class Order { Any, AsGiven, FarFirst };
+    void SetOrder(Order order);
 
     // --- Elements from arrays of three floats a vertex, valid only during the call ---
     void AddTriangles(const float* points, const float* normals, unsigned count, const uint32_t* indices,
@@ -91,10 +110,12 @@ public:
     struct Room {
         ZelOpenGLVertex* vertices;
         uint32_t* indices;
-        uint32_t first;  // number of the first vertex
-        uint32_t record; // for each vertex
+        uint32_t first;               // number of the first vertex
+        uint32_t record;              // for each vertex
+        float* coordinates = nullptr; // two for each vertex, when asked for
     };
-    Room AddMesh(unsigned vertexCount, unsigned indexCount);     // triangles
+    Room AddMesh(unsigned vertexCount, unsigned indexCount, bool hasCoordinates = false); // triangles
+    bool WantsCoordinates() const { return m_showTexture && m_texture.texture && m_texture.mapping == 0; }
     Room AddGradient(unsigned vertexCount, unsigned indexCount); // the same with colours in place of normals
     Room AddLines(unsigned vertexCount, unsigned indexCount);    // strips with Restart behind each, or pairs
     bool DrawsStrips() const { return m_linePattern != 0xFFFF; }
@@ -121,6 +142,7 @@ private:
         uint8_t switches = 0;
         uint8_t width = 1, factor = 1;
         uint16_t pattern = 0xFFFF;
+        uint8_t sampler = 0;
         uint32_t texture = 0;
         uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
         bool operator==(const Style&) const = default;
@@ -133,8 +155,10 @@ private:
     struct Group {
         Style style;
         std::vector<Range> ranges;
+        uint32_t record; // of a stored slice that already has another one in this batch; else None
+        float depth;     // the eye looks down: the lowest is the farthest
     };
-    // A stored slice has one record in a batch. What is drawn with further ones is drawn by instances.
+    // A stored slice has one record in a batch. Where order doesn't matter, further ones are drawn by instances.
     struct Instances {
         Style style;
         Range range;
@@ -151,14 +175,17 @@ private:
     Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
     void AddRange(const Style& style, const Range& range);
     void AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record);
-    void MakeRoomFor(ZelOpenGLShape shape, unsigned vertices, size_t indexCount);
     bool HasOtherRecord(unsigned vertices, uint32_t record) const;
     void AddStored(const Style& style, unsigned vertices, Range range, unsigned indices);
-    Style GetStyle(ZelOpenGLShape shape) const;
+    Style GetStyle(ZelOpenGLShape shape, bool hasCoordinates = false) const;
+    void BindTexture(const Style& style);
+    void BindVertices(unsigned buffer);
     uint32_t GetRecord(ZelOpenGLShape shape);
-    uint32_t GetRecord(uint32_t detail, uint32_t flags);
-    uint32_t AddTexels(const void* values, unsigned count);
+    uint32_t AddRecord(const uint32_t (&paint)[4]);
     Group& GetGroup(const Style& style);
+    Group& AddGroup(const Style& style);
+    float GetDepth(const Group& group) const;
+    void SortGroups();
     const ZelOpenGLProgram& GetProgram(const Style& style);
     void ApplyStyle(const Style& style, int source);
     void Draw();
@@ -175,7 +202,12 @@ private:
     ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
     GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_symbols = 0, m_image = 0;
     std::unique_ptr<ZelOpenGLGlyphs> m_glyphs;
-    std::vector<GLuint> m_vertexArrays; // streamed, then one for each stored buffer
+    struct VertexArray {
+        GLuint id = 0, coordinates = 0; // the buffer that it has them from
+    };
+    std::vector<VertexArray> m_vertexArrays; // streamed, then one for each stored buffer
+    GLuint m_samplers[ZelOpenGLTextureUse::SamplerCount] = {};
+    ZelOpenGLStreamBuffer m_coordinateBuffer{GL_ARRAY_BUFFER}; // beside the vertices
 
     size_t m_maxTexels; // of one batch
 
@@ -187,18 +219,24 @@ private:
     std::vector<ZelOpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
     ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
-    bool m_ownColors = false, m_lit = false, m_ordered = true, m_silent = false;
+    bool m_ownColors = false, m_lit = false, m_silent = false;
+    Order m_order = Order::AsGiven;
+    ZelOpenGLTextureUse m_texture;
+    bool m_showTexture = true;
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;
     static constexpr uint32_t None = 0xFFFFFFFF;
-    uint32_t m_record = None, m_recordDetail = 0, m_recordFlags = 0, m_materialTexel = None;
+    uint32_t m_record = None; // of meshes when it is lit, else of everything
+    bool m_recordLit = false;
 
     // The open batch; everything keeps its memory.
     std::vector<Texel> m_texels;
     std::vector<ZelOpenGLVertex> m_vertices;
+    std::vector<float> m_coordinates; // two for each vertex, or none
     std::vector<uint32_t> m_indices;
     std::vector<Group> m_groups;
     size_t m_groupCount = 0;
+    std::vector<uint32_t> m_groupOrder;
     std::vector<Instances> m_instanced;
     std::vector<Instance> m_instances;
     std::vector<SliceUse> m_sliceUses; // by handle

@@ -65,7 +65,7 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
 
     Buffer buffer;
     buffer.kind = kind;
-    const uint32_t capacity = std::max(count, uint32_t(bufferSize / SizeOf(kind)));
+    const uint32_t capacity = buffer.capacity = std::max(count, uint32_t(bufferSize / SizeOf(kind)));
     while (glGetError() != GL_NO_ERROR) {}
     glGenBuffers(1, &buffer.id);
     glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.id);
@@ -90,7 +90,7 @@ unsigned ZelOpenGLGeometry::NewHandle()
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices)
+unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<float>& coordinates)
 {
     const std::lock_guard lock(m_mutex);
     if (vertices.empty()) return 0;
@@ -98,8 +98,24 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices)
     if (!FindRoom(Vertices, uint32_t(vertices.size()), slice)) return 0;
 
     const unsigned handle = NewHandle();
-    for (ZelOpenGLVertex& vertex : vertices) vertex.record = handle;
+    for (ZelOpenGLVertex& vertex : vertices) {
+        vertex.record = handle;
+        for (int i = 0; i < 3; ++i) slice.centre[i] += vertex.position[i] / float(vertices.size());
+    }
     Write(slice, vertices.data());
+    if (!coordinates.empty()) {
+        constexpr size_t pair = 2 * sizeof(float);
+        Buffer& buffer = m_buffers[slice.buffer];
+        if (!buffer.coordinates) {
+            glGenBuffers(1, &buffer.coordinates);
+            glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.coordinates);
+            glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(buffer.capacity * pair), nullptr, GL_STATIC_DRAW);
+        }
+        glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.coordinates);
+        glBufferSubData(GL_COPY_WRITE_BUFFER, GLintptr(slice.first * pair), GLsizeiptr(slice.count * pair),
+                        coordinates.data());
+        slice.hasCoordinates = true;
+    }
     m_slices[handle] = slice;
     return handle;
 }
@@ -194,4 +210,10 @@ GLuint ZelOpenGLGeometry::GetBuffer(unsigned number)
 {
     const std::lock_guard lock(m_mutex);
     return m_buffers[number].id;
+}
+
+GLuint ZelOpenGLGeometry::GetCoordinates(unsigned number)
+{
+    const std::lock_guard lock(m_mutex);
+    return m_buffers[number].coordinates;
 }

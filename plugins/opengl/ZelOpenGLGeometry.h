@@ -18,6 +18,8 @@ public:
         uint32_t buffer = 0; // number of the buffer
         uint32_t first = 0, count = 0;
         Kind kind = Vertices;
+        bool hasCoordinates = false;
+        float centre[3] = {}; // of the vertices
         unsigned indices = 0; // a slice of indices that goes with these vertices, and is released with them
     };
     static constexpr unsigned Streamed = 1; // handle of what didn't fit: drawn from its arrays, nothing to release
@@ -25,7 +27,7 @@ public:
     static ZelOpenGLGeometry& Get();
 
     // With a context current. The vertices' record numbers are filled in. Answers 0 when memory is short.
-    unsigned Store(std::vector<ZelOpenGLVertex>& vertices);
+    unsigned Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<float>& coordinates = {}); // pairs
     unsigned Store(const std::vector<uint32_t>& indices); // of the vertices of one slice
     unsigned Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<uint32_t>& indices); // both as one
     void Release(unsigned handle);
@@ -35,10 +37,12 @@ public:
     Slice Find(unsigned handle); // count 0: none
     unsigned GetSliceCount();    // handles are below it
     GLuint GetBuffer(unsigned number);
+    GLuint GetCoordinates(unsigned number); // of the vertices of that buffer; 0: none has any
 
 private:
     struct Buffer {
-        GLuint id = 0;
+        GLuint id = 0, coordinates = 0;
+        uint32_t capacity = 0;
         Kind kind = Vertices;
         std::map<uint32_t, uint32_t> free;                  // first, count
         std::set<std::pair<uint32_t, uint32_t>> freeBySize; // count, first

@@ -18,6 +18,7 @@ struct Light {
 };
 layout(std140) uniform Frame {
     mat4 projection;
+    mat4 toScene;     // from the eye
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels
     ivec4 counts;     // lights, clipping planes
@@ -25,33 +26,35 @@ layout(std140) uniform Frame {
     Light lights[8];
     mat4 shadows[4];
 };
-uniform usamplerBuffer texels;
-
-const uint ElementColor = 1u;
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
+
+#if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(TEXTURED)
+#define PLACES
+#endif
 )";
 
 const char* const vertexSource = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
 layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels and the place in the image
-layout(location = 3) in vec3 coordinates;
+layout(location = 3) in vec2 coordinates;
 
+uniform usamplerBuffer texels, slices;
 uniform int source;       // 0 streamed, 1 slices, 2 instances
-uniform int firstTexel;
-uniform usamplerBuffer slices;
-uniform int firstSlice, firstInstance;
+uniform int firstTexel, firstSlice, firstInstance;
 
+flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number
+#ifdef PLACES
 out vec3 eyePosition;
-out vec3 eyeNormal;
-out vec3 textureCoordinates;
-flat out vec4 color;
-#ifdef POINT
-flat out uvec2 symbol;    // its number, its blanking colour
 #endif
-#ifdef LIT
-flat out vec3 ambient, diffuse;
-flat out vec4 specular;   // with the shininess
+#if defined(LIT) || defined(GRADIENT)
+out vec3 eyeNormal;       // or the colour
+#endif
+#if defined(TEXTURED) || defined(SPRITE)
+out vec2 textureCoordinates;
+#endif
+#ifdef TEXTURED
+flat out uvec4 mapping;   // where coordinates come from, the function, the colour to blend towards
 #endif
 
 void main()
@@ -64,48 +67,38 @@ void main()
     vec4 x = uintBitsToFloat(texelFetch(texels, place));
     vec4 y = uintBitsToFloat(texelFetch(texels, place + 1));
     vec4 z = uintBitsToFloat(texelFetch(texels, place + 2));
-    uvec4 header = texelFetch(texels, place + 3); // colour, material or blanking colour, flags, symbol
-    color = Color(header.x);
+    paint = texelFetch(texels, place + 3);
 
     vec4 point = vec4(position, 1.0);
-    eyePosition = vec3(dot(x, point), dot(y, point), dot(z, point));
-    gl_Position = projection * vec4(eyePosition, 1.0);
+    vec3 toEye = vec3(dot(x, point), dot(y, point), dot(z, point));
+    gl_Position = projection * vec4(toEye, 1.0);
+#ifdef PLACES
+    eyePosition = toEye;
+#endif
 
 #ifdef GRADIENT
     eyeNormal = normal.rgb / 32767.0;
-#elif defined(MESH)
+#endif
+#ifdef LIT
     // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
     eyeNormal = normal.w == 0.0 ? vec3(0.0)
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
                                        dot(cross(x.xyz, y.xyz), normal.xyz));
-#else
-    eyeNormal = vec3(0.0);
-#endif
-    textureCoordinates = coordinates;
-
-#ifdef LIT
-    int material = firstTexel + int(header.y);
-    vec4 first = uintBitsToFloat(texelFetch(texels, material));
-    vec4 second = uintBitsToFloat(texelFetch(texels, material + 1));
-    specular = vec4(uintBitsToFloat(texelFetch(texels, material + 2)).rgb, first.w);
-    ambient = first.rgb;
-    diffuse = second.rgb;
-    if ((header.z & ElementColor) != 0u) {
-        ambient *= color.rgb;
-        diffuse *= color.rgb;
-    } else {
-        color.a *= second.w;
-    }
 #endif
 
 #ifdef SPRITE
     vec2 anchor = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy + 0.01) + normal.xy;
     gl_Position.xy = (anchor / viewport.xy * 2.0 - 1.0) * gl_Position.w;
-    textureCoordinates = vec3(normal.zw, 0.0);
+    textureCoordinates = normal.zw;
+#elif defined(TEXTURED)
+    mapping = texelFetch(texels, place + 4);
+    vec4 s = uintBitsToFloat(texelFetch(texels, place + 5));
+    vec4 t = uintBitsToFloat(texelFetch(texels, place + 6));
+    if (mapping.x == 2u) point = toScene * vec4(toEye, 1.0);
+    textureCoordinates = mapping.x == 0u ? coordinates : vec2(dot(s, point), dot(t, point));
 #endif
 
 #ifdef POINT
-    symbol = header.wy;
     // On the middle of a pixel, so that each symbol looks the same everywhere.
     vec2 pixel = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy;
     gl_Position.xy = ((floor(pixel) + 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
@@ -118,16 +111,22 @@ const char* const fragmentSource = R"(
 uniform sampler2D image;
 uniform sampler2D symbols;
 
+flat in uvec4 paint;
+#ifdef PLACES
 in vec3 eyePosition;
+#endif
+#if defined(LIT) || defined(GRADIENT)
 in vec3 eyeNormal;
-in vec3 textureCoordinates;
-flat in vec4 color;
+#endif
+#if defined(TEXTURED) || defined(SPRITE)
+in vec2 textureCoordinates;
+#endif
+#ifdef TEXTURED
+flat in uvec4 mapping;
+#endif
 layout(location = 0) out vec4 result;
 
 #ifdef LIT
-flat in vec3 ambient, diffuse;
-flat in vec4 specular;
-
 #ifdef SHADOWED
 uniform sampler2D shadowMap0, shadowMap1, shadowMap2, shadowMap3;
 
@@ -154,13 +153,18 @@ float Arriving(int map)
 }
 #endif
 
-vec3 Shade()
+// The surface's own normal looks towards the eye; the vertices' may be turned the other way.
+vec3 GetNormal()
 {
-    // The surface's own normal looks towards the eye; the vertices' may be turned the other way.
     vec3 facing = cross(dFdx(eyePosition), dFdy(eyePosition));
     vec3 n = dot(eyeNormal, eyeNormal) == 0.0 ? facing : eyeNormal;
-    n *= inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
+    return n * inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
+}
 
+vec3 Shade(vec3 n)
+{
+    vec3 ambient = Color(paint.x).rgb, diffuse = Color(paint.y).rgb, specular = Color(paint.z).rgb;
+    float shininess = uintBitsToFloat(paint.w);
     vec3 sum = globalAmbient.rgb * ambient;
     for (int i = 0; i < LIGHTS; ++i) {
         vec3 l = lights[i].position.xyz;
@@ -179,7 +183,7 @@ vec3 Shade()
         }
 #endif
         float reflected = max(dot(n, l), 0.0);
-        float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), specular.w) : 0.0;
+        float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
 #ifdef SHADOWED
         if (lights[i].cone.z > 0.0) {
             float arriving = Arriving(int(lights[i].cone.z) - 1);
@@ -188,14 +192,10 @@ vec3 Shade()
         }
 #endif
         sum += strength * (lights[i].ambient.rgb * ambient + lights[i].diffuse.rgb * diffuse * reflected +
-                           lights[i].specular.rgb * specular.rgb * glance);
+                           lights[i].specular.rgb * specular * glance);
     }
     return min(sum, 1.0);
 }
-#endif
-
-#ifdef POINT
-flat in uvec2 symbol;
 #endif
 
 void main()
@@ -205,28 +205,45 @@ void main()
         if (dot(planes[i], vec4(eyePosition, 1.0)) < 0.0) discard;
 #endif
 
-    result = color;
+    result = Color(paint.x);
 #ifdef GRADIENT
     result.rgb = eyeNormal;
 #endif
 #ifdef POINT
     ivec2 texel = ivec2(gl_PointCoord * 15.0);
-    vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(symbol.x)), 0);
+    vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(paint.w)), 0);
     if (ink.r + ink.g == 0.0) discard;
-    if (ink.r == 0.0) result = Color(symbol.y);
+    if (ink.r == 0.0) result = Color(paint.y);
 #endif
+#ifdef LIT
+    vec3 n = GetNormal();
+    result.rgb = Shade(n);
+#endif
+
 #ifdef SPRITE
-    vec4 pixel = texelFetch(image, ivec2(textureCoordinates.xy), 0);
+    vec4 pixel = texelFetch(image, ivec2(textureCoordinates), 0);
 #ifdef TEXTURED
     result = pixel;
 #else
     if (pixel.r == 0.0) discard;
 #endif
 #elif defined(TEXTURED)
-    result *= texture(image, textureCoordinates.xy);
-#endif
+    vec2 place = textureCoordinates;
 #ifdef LIT
-    result.rgb = Shade();
+    if (mapping.x == 3u) { // what the eye sees reflected
+        vec3 r = reflect(normalize(eyePosition), n) + vec3(0.0, 0.0, 1.0);
+        place = r.xy * 0.5 * inversesqrt(max(dot(r, r), 1e-20)) + 0.5;
+    }
+#endif
+    vec4 texel = texture(image, place);
+    if (mapping.y == 0u)
+        result.rgb = mix(result.rgb, texel.rgb, texel.a);
+    else if (mapping.y == 1u)
+        result *= texel;
+    else if (mapping.y == 2u)
+        result = vec4(mix(result.rgb, Color(mapping.z).rgb, texel.rgb), result.a * texel.a);
+    else
+        result = texel;
 #endif
 }
 )";
@@ -316,4 +333,10 @@ void ZelOpenGLPrograms::SetVertexFormat()
     glVertexAttribIPointer(1, 1, GL_UNSIGNED_INT, stride, at(offsetof(ZelOpenGLVertex, record)));
     glVertexAttribPointer(2, 4, GL_SHORT, GL_FALSE, stride, at(offsetof(ZelOpenGLVertex, normal)));
     for (GLuint attribute = 0; attribute < 3; ++attribute) glEnableVertexAttribArray(attribute);
+}
+
+void ZelOpenGLPrograms::SetCoordinateFormat()
+{
+    glVertexAttribPointer(3, 2, GL_FLOAT, GL_FALSE, 2 * sizeof(float), nullptr);
+    glEnableVertexAttribArray(3);
 }

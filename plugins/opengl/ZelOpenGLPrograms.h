@@ -42,7 +42,9 @@ public:
         ShadowUnit = 4
     }; // the last one is the first of four
     static constexpr GLuint FrameBlock = 0;
-    static void SetVertexFormat(); // of the bound vertex array, with the vertices of the bound buffer
+    // Of the bound vertex array, from the bound buffer
+    static void SetVertexFormat();
+    static void SetCoordinateFormat();
 
 private:
     ZelOpenGLProgram m_programs[int(ZelOpenGLShape::Count)][SwitchCount][MaxLights + 1];

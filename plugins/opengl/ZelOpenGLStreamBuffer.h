@@ -3,8 +3,7 @@
 #include <cstddef>
 #include <epoxy/gl.h>
 
-// A buffer that is filled from front to back and starts anew when it is full; GL keeps the old content until what uses
-// it has been drawn.
+// A ring of memory for what is drawn once: filled from front to back, and then from the front again.
 class ZelOpenGLStreamBuffer {
 public:
     explicit ZelOpenGLStreamBuffer(GLenum target) : m_target(target) {}
@@ -14,9 +13,14 @@ public:
 
     // Copies the bytes and answers where they lie, at a multiple of the step. The buffer stays bound.
     size_t Write(const void* bytes, size_t size, size_t step);
+    // Beside another ring: at a place that has been chosen there, in as many steps.
+    void WriteBeside(const ZelOpenGLStreamBuffer& ring, size_t ringStep, const void* bytes, size_t size, size_t first,
+                     size_t step);
     GLuint GetId() const { return m_buffer; }
 
 private:
+    void Copy(const void* bytes, size_t size, size_t place, bool waits);
+
     GLenum m_target;
     GLuint m_buffer = 0;
     size_t m_size = 0, m_end = 0;

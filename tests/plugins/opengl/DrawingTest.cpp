@@ -181,7 +181,7 @@ TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
 TEST_F(Drawing, AnythingFitsIntoABatch)
 {
     // More vertices, records and styles than one batch takes.
-    m_drawing.SetOrdered(false);
+    m_drawing.SetOrder(ZelOpenGLDrawing::Order::Any);
     std::vector<float> points(3 * 300000, 0.5f);
     std::vector<uint32_t> indices(300000);
     std::iota(indices.begin(), indices.end(), 0);
@@ -219,9 +219,10 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
     frame.lightCount = 1;
     frame.lights[0] = {{0, 0, 1, 0}, {}, {}, {1, 1, 1, 1}, {0.2f, 0.2f, 0.2f, 1}, {-1, -1}, {1, 0, 0}};
     m_drawing.SetLit(true);
-    const auto draw = [&](bool ordered, int source) {
+    using Order = ZelOpenGLDrawing::Order;
+    const auto draw = [&](Order order, int source) {
         m_screen.Clear();
-        m_drawing.SetOrdered(ordered);
+        m_drawing.SetOrder(order);
         for (int i = 0; i < 200; ++i) {
             ZelOpenGLMatrix matrix;
             matrix.m[12] = 12 * (i % 20) + 0.5;
@@ -245,10 +246,10 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
         m_drawing.Flush();
         return m_screen.ReadAll();
     };
-    const std::vector<uint8_t> expected = draw(false, 0);
+    const std::vector<uint8_t> expected = draw(Order::Any, 0);
     EXPECT_GT(std::count_if(expected.begin(), expected.end(), [](uint8_t byte) { return byte != 0; }), 200 * 100);
-    for (const bool ordered : {false, true})
-        for (const int source : {1, 2}) EXPECT_TRUE(draw(ordered, source) == expected) << ordered << source;
+    for (const Order order : {Order::Any, Order::AsGiven, Order::FarFirst})
+        for (const int source : {1, 2}) EXPECT_TRUE(draw(order, source) == expected) << int(order) << source;
 
     for (const unsigned handle : {points, halves[0], halves[1]}) geometry.Release(handle);
     geometry.Release(points); // a second time: nothing

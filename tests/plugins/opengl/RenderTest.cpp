@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/ZelAnchorPoint.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -66,7 +67,7 @@ struct Cube {
         for (int side = 0, *index = triangles; side < 6; ++side)
             for (const int corner : {0, 1, 2, 0, 2, 3}) *index++ = 3 * (4 * side + corner);
         face = new Zel3DFaceGP(vertices, 72, normals, 72, triangles, 12, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                               nullptr, 0, 7, nullptr);
+                               nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
         for (int side = 0; side < 6; ++side) {
             const int offsets[] = {12 * side, 12 * side + 3, 12 * side + 6, 12 * side + 9, 12 * side};
             edges[side] = new Zel3DEdgeGP(face, nullptr, offsets, 5);
@@ -318,5 +319,84 @@ TEST_F(Rendering, TubesAreRound)
         EXPECT_EQ(At(x, 2.1f), background);
         EXPECT_NE(At(x, 1.9f), background);
     }
+}
+
+TEST_F(Rendering, GlassTintsWhatLiesBehindWhateverTheOrder)
+{
+    const Cube cube;
+    Zel3DBagRep nearer, farther;
+    nearer.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0.5f, 0, 6)));
+    farther.SetMatrix(Zel4x4Matrix(ZelMathVectorf(-0.5f, 0, 3)));
+    Part solid(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    Part red(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    Part green(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    solid.SetColorRGBA(255, 255, 255, 255);
+    red.SetColorRGBA(255, 0, 0, 128);
+    green.SetColorRGBA(0, 255, 0, 128);
+    for (Part* glass : {&red, &green}) glass->SetTransparentMode(1);
+    nearer.AddChild(red);
+    farther.AddChild(green);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+
+    Color first;
+    for (const bool reversed : {false, true}) {
+        Zel3DRep* const reps[] = {&solid, reversed ? &farther : &nearer, reversed ? &nearer : &farther};
+        for (Zel3DRep* rep : reps) m_viewpoint->AddRep(rep);
+        Draw();
+        for (Zel3DRep* rep : reps) m_viewpoint->RemoveRep(rep);
+        const Color color = At(0, 0);
+        EXPECT_GT(color[0], color[1] + 50) << "red lies in front";
+        EXPECT_GT(color[1], 20);
+        if (reversed) EXPECT_EQ(color, first);
+        first = color;
+    }
+}
+
+TEST_F(Rendering, TexturesLieOnFacesAsTheirMaterialSays)
+{
+    // Four texels over a square from (-2, -2) to (2, 2).
+    const unsigned char texels[] = {255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255};
+    auto* const image = new ZelTexturePixelImage(2, 2, ZelPixelImageRGB, texels);
+    const float points[] = {-2, -2, 0, 2, -2, 0, 2, 2, 0, -2, 2, 0}, coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DFaceGP own(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, coordinates, 2,
+                    ZelCopyVertices | ZelCopyTextures, nullptr);
+    Zel3DFaceGP plain(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                      ZelCopyVertices | ZelCopyNormals, nullptr);
+    auto* const material = new ZelGraphicMaterial(image, ZelTextureModulate, ZelTextureNearest, ZelTextureNearest,
+                                                  ZelMappingOwn, ZelTextureClamp, ZelTextureClamp, nullptr, nullptr);
+    material->AddReference();
+    material->SetPlanar(ZelTextureS, 0.25f, 0, 0, 0.5f);
+    material->SetPlanar(ZelTextureT, 0, 0.25f, 0, 0.5f);
+    Zel3DFaceGP* face = &own;
+    Part part(ZelKindVolume, [&](ZelRender& render) {
+        render.SetCurrentMaterial(material);
+        face->Draw(render);
+        render.SetCurrentMaterial(nullptr);
+    });
+    part.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->AddRep(&part);
+    m_support->SetViewMode(ZelViewMaterials, 1);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    const auto expect = [&](const char* what) {
+        Draw();
+        EXPECT_EQ(At(-1, -1), (Color{255, 0, 0, 255})) << what;
+        EXPECT_EQ(At(1, -1), (Color{0, 255, 0, 255})) << what;
+        EXPECT_EQ(At(-1, 1), (Color{0, 0, 255, 255})) << what;
+        EXPECT_EQ(At(1, 1), (Color{255, 255, 255, 255})) << what;
+    };
+    expect("its own coordinates");
+    face = &plain;
+    for (const ZelMappingFunction mapping : {ZelMappingPlanar, ZelMappingProjected}) {
+        material->SetMappingFunction(mapping);
+        expect("planar");
+    }
+    image->GetPixelsToModify()[0] = 0;
+    image->SetImagePixelsModification();
+    Draw();
+    EXPECT_EQ(At(-1, -1), (Color{0, 0, 0, 255})) << "a changed image is loaded again";
+
+    material->SubReference();
+    ZelGraphicMaterial::Destroy(material);
 }
 }

@@ -1,0 +1,66 @@
+// The texture images of materials.
+#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+
+#include <algorithm>
+
+void ZelOpenGLDrawRender::SetTexture(int on, ZelGraphicMaterial& material)
+{
+    ZelTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
+    ZelOpenGLTextureUse use;
+    if (image) use.texture = FindTexture(*image);
+    if (!use.texture) return m_drawing.SetTexture({});
+
+    ZelTextureFilter nearFilter, farFilter;
+    material.GetTextureFilter(nearFilter, farFilter);
+    use.sampler = ZelOpenGLTextureUse::GetSampler(nearFilter, farFilter, material.GetTextureWrapping(ZelTextureS),
+                                                  material.GetTextureWrapping(ZelTextureT));
+    use.mapping = uint32_t(material.GetMappingFunction());
+    use.function = uint32_t(material.GetTextureFunction());
+    float blend[3];
+    material.GetColor(ZelColorTexture, blend[0], blend[1], blend[2]);
+    for (int i = 0; i < 3; ++i) use.blendColor |= uint32_t(std::clamp(blend[i], 0.f, 1.f) * 255 + 0.5f) << 8 * i;
+    for (int i = 0; i < 2; ++i) {
+        float* const plane = use.planes[i];
+        material.GetPlanar(ZelComposanteName(i), plane[0], plane[1], plane[2], plane[3]);
+    }
+    m_drawing.SetTexture(use);
+}
+
+// The context's copy of an image, loaded when it is missing or the image has changed.
+GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
+{
+    const auto load = [&](GLuint texture) {
+        int width = 0, height = 0;
+        image.GetSize(width, height);
+        const int size = image.GetbytesPerPixel();
+        const unsigned char* const pixels = image.GetPixelsToRead();
+        if (!pixels || width < 1 || height < 1 || size < 1 || size > 4) return false;
+        static constexpr GLenum formats[] = {GL_LUMINANCE, GL_LUMINANCE_ALPHA, GL_RGB, GL_RGBA};
+        m_drawing.Flush(); // the unit belongs to the open batch
+        glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, formats[size - 1], GL_UNSIGNED_BYTE, pixels);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+        glGenerateMipmap(GL_TEXTURE_2D);
+        return true;
+    };
+
+    if (!m_texturesStorageManager) return 0;
+    unsigned id = image.GetStorageID();
+    ZelVisTexturesStorage* storage = m_texturesStorageManager->GetStorage(id);
+    if (!storage) {
+        id = m_texturesStorageManager->CreateStorage(id);
+        image.SetStorageID(id);
+        storage = m_texturesStorageManager->GetStorage(id);
+    }
+    if (!storage) return 0;
+    if (storage->texture && storage->state) return storage->texture;
+    if (!storage->texture) glGenTextures(1, &storage->texture);
+    storage->state = load(storage->texture);
+    return storage->state ? storage->texture : 0;
+}
