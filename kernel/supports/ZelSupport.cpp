@@ -2,11 +2,12 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/frames/ZelPassContainer.h"
+#include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 #include "kernel/interaction/ZelFrameEvents.h"
-#include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -123,7 +124,12 @@ void ZelSupport::SetSize(float width, float height)
 
 // --- Frames ---
 
-ZelCullingRender* ZelSupport::CreateCullingRender() { return new ZelCullingRender(*this); }
+ZelCullingRender* ZelSupport::CreateCullingRender()
+{
+    if (!m_seeThru && ViewMode(ZelViewHiddenLineCulling)) return new ZelHRDCullingRender(*this);
+    if (!m_seeThru && ViewMode(ZelViewOutlines)) return new ZelOutlineCullingRender(*this);
+    return new ZelCullingRender(*this);
+}
 
 ZelDrawRender* ZelSupport::CreateDrawingRender() { return new ZelDrawRender(*this); }
 
