@@ -15,13 +15,4 @@ void ZelVizResourcePool::TryUnlockResource(const ZelVisualizationResource& resou
 {
     std::scoped_lock lock(m_mutex);
     std::erase(m_locked, resource);
-    m_anyFreed = true;
-    m_freed.notify_all();
-}
-
-void ZelVizResourcePool::WaitForAResource()
-{
-    std::unique_lock lock(m_mutex);
-    m_freed.wait(lock, [this] { return m_anyFreed; });
-    m_anyFreed = false;
 }

@@ -2,7 +2,6 @@
 
 #include "kernel/frames/ZelVisualizationResource.h"
 
-#include <condition_variable>
 #include <mutex>
 #include <vector>
 
@@ -12,11 +11,8 @@ public:
     // 0: held by somebody else, or not shared. The share mode of the first holder counts until the unlock.
     int TryLockResource(const ZelVisualizationResource& resource, void* frameID);
     void TryUnlockResource(const ZelVisualizationResource& resource); // whoever holds it, however often
-    void WaitForAResource();                                          // until one has been unlocked since the last wait
 
 private:
     std::mutex m_mutex;
-    std::condition_variable m_freed;
-    bool m_anyFreed = false;
     std::vector<ZelVisualizationResource> m_locked;
 };
