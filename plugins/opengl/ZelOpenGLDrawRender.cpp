@@ -5,6 +5,7 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -68,6 +69,7 @@ ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& 
 {
     m_support->SetContext(); // for callers that draw without it
     m_gpuStorageManager = context.GetGPUStorageManager();
+    m_frame = m_gpuStorageManager->GetFrame();
     m_texturesStorageManager = context.GetTexturesStorageManager();
 }
 

@@ -52,6 +52,8 @@ public:
     void DrawClippingPlanes(float* planes) override;
     void DrawClippingPlanesPass2(float* planes) override;
     void EndDrawClippingPlanes(float* planes) override;
+    void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
+    void EndDrawScissor() override;
     void DrawLightSource(Zel3DLightSourceGP& light) override;
 
     // --- Faces ---
@@ -104,6 +106,7 @@ private:
     void SetView(ZelOpenGLFrame& frame);
     void SetView2D(ZelOpenGLFrame& frame);
     void SetViewport();
+    void ApplyScissors();
     void UpdateClippingPlanes();
     uint32_t GetIndexedColor(int index) const;
 
@@ -125,7 +128,11 @@ private:
     bool m_drawsScene = false; // not what is drawn over it
     int m_shadowCount = -1;    // in use; -1: drawn without
     ZelOpenGLMatrix m_view;    // the scene to the eye
+    uint16_t m_frame = 1;      // of the storage manager
     bool m_transient = false;  // what is drawn lives for this frame only, and isn't stored
+    static constexpr int MaxScissors = 8;
+    unsigned m_scissorBits[MaxScissors] = {}; // of the stencil, one for each open polygon; 0: there was none left
+    int m_scissorCount = 0;
     bool m_clippingOn = true;
     int m_ownPlanes = 0; // of those in force, without what filters add
     float m_ownColor[4] = {0, 0, 0, 1};

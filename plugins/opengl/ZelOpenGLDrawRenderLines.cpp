@@ -157,9 +157,15 @@ void ZelOpenGLDrawRender::DrawZelViz3DLine(ZelViz3DLine* line)
     if (line) ImmediateDraw3DLine(line->GetPoints(), int(line->GetNumberOfPoints()), int(line->GetLineType()), {});
 }
 
-void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
+void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag)
 {
     if (!xyz || count < 2) return;
+    if (flag & ZelTessEndless) {
+        const int step = type == ZelLineSegments ? 2 : 1;
+        for (int i = 1; i < count; i += step) m_drawing.AddEndless(xyz + 3 * (i - 1), xyz + 3 * i);
+        if (type > ZelLineOpen) m_drawing.AddEndless(xyz + 3 * (count - 1), xyz);
+        return;
+    }
     if (type == ZelLineSegments)
         m_drawing.AddSegments(xyz, unsigned(count));
     else

@@ -285,12 +285,10 @@ void ZelOpenGLDrawing::AddRange(const Style& style, const Range& range)
 
 void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices)
 {
-    const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(indices);
-    if (!slice.count) return;
+    const ZelOpenGLGeometry::Slice triangles = ZelOpenGLGeometry::Get().Find(indices);
     MakeRoom(0, 0);
-    Style style = GetStyle(shape, ZelOpenGLGeometry::Get().Find(vertices).hasCoordinates);
-    style.indices = uint16_t(slice.buffer + 1);
-    AddStored(style, vertices, {slice.first, slice.count, 0}, indices);
+    if (triangles.count)
+        AddStored(shape, vertices, {triangles.first, triangles.count, 0}, indices, uint16_t(triangles.buffer + 1));
 }
 
 uint32_t* ZelOpenGLDrawing::AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount)
@@ -298,8 +296,7 @@ uint32_t* ZelOpenGLDrawing::AddStoredIndices(ZelOpenGLShape shape, unsigned vert
     MakeRoom(0, indexCount);
     const size_t first = m_indices.size();
     m_indices.resize(first + indexCount);
-    AddStored(GetStyle(shape, ZelOpenGLGeometry::Get().Find(vertices).hasCoordinates), vertices,
-              {uint32_t(first), indexCount, 0}, 0);
+    AddStored(shape, vertices, {uint32_t(first), indexCount, 0}, 0, 0);
     return m_indices.data() + first;
 }
 
@@ -309,25 +306,27 @@ bool ZelOpenGLDrawing::HasOtherRecord(unsigned vertices, uint32_t record) const
            m_sliceUses[vertices].value != record;
 }
 
-void ZelOpenGLDrawing::AddStored(const Style& style, unsigned vertices, Range range, unsigned indices)
+void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, Range range, unsigned indices,
+                                 uint16_t indexBuffer)
 {
     const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(vertices);
     if (!slice.count) return;
     if (std::max(vertices, indices) >= m_sliceUses.size()) m_sliceUses.resize(ZelOpenGLGeometry::Get().GetSliceCount());
     range.base = slice.first;
-    Style whole = style;
-    whole.vertices = uint16_t(slice.buffer + 1);
+    Style style = GetStyle(shape, slice.hasCoordinates);
+    style.vertices = uint16_t(slice.buffer + 1);
+    style.indices = indexBuffer;
 
     const uint32_t record = GetRecord(style.shape);
     if (!HasOtherRecord(vertices, record)) {
         m_sliceUses[vertices] = {m_batch, record};
         m_firstSlice = std::min(m_firstSlice, vertices);
         m_lastSlice = std::max(m_lastSlice, vertices);
-        AddRange(whole, range);
+        AddRange(style, range);
     } else if (m_order == Order::Any) {
-        return AddInstance(whole, range, indices, record);
+        return AddInstance(style, range, indices, record);
     } else {
-        Group& group = AddGroup(whole);
+        Group& group = AddGroup(style);
         group.record = record;
         group.ranges.push_back(range);
     }
@@ -402,6 +401,42 @@ void ZelOpenGLDrawing::AddSegments(const float* points, unsigned count)
         *index++ = room.first + i + 1;
         if (strips) *index++ = Restart;
     }
+}
+
+void ZelOpenGLDrawing::AddEndless(const float* from, const float* to)
+{
+    // Both ends to the eye and on to the six sides of the view, which count as a little wider.
+    double ends[2][3], w[2], places[2][3];
+    for (int end = 0; end < 2; ++end) {
+        const float* const point = end ? to : from;
+        const auto transform = [](const auto* matrix, const auto* p, int row) {
+            return double(matrix[row]) * p[0] + double(matrix[4 + row]) * p[1] + double(matrix[8 + row]) * p[2] +
+                   double(matrix[12 + row]);
+        };
+        for (int i = 0; i < 3; ++i) ends[end][i] = transform(m_matrix.m, point, i);
+        for (int i = 0; i < 3; ++i) places[end][i] = transform(m_frame.projection, ends[end], i);
+        w[end] = 1.01 * transform(m_frame.projection, ends[end], 3);
+    }
+    double first = 0, last = 1;
+    for (int side = 0; side < 6; ++side) {
+        const double sign = side % 2 ? 1 : -1, a = w[0] + sign * places[0][side / 2],
+                     b = w[1] + sign * places[1][side / 2];
+        if (a < 0 && b < 0) return;
+        if (a < 0) first = std::max(first, a / (a - b));
+        if (b < 0) last = std::min(last, a / (a - b));
+    }
+    if (!(first < last)) return;
+
+    float points[6];
+    for (int i = 0; i < 3; ++i) {
+        points[i] = float(ends[0][i] + first * (ends[1][i] - ends[0][i]));
+        points[3 + i] = float(ends[0][i] + last * (ends[1][i] - ends[0][i]));
+    }
+    const ZelOpenGLMatrix matrix = std::exchange(m_matrix, {});
+    m_record = None;
+    AddSegments(points, 2);
+    m_matrix = matrix;
+    m_record = None;
 }
 
 void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor)

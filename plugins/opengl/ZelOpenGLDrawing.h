@@ -95,6 +95,7 @@ public:
                       unsigned indexCount);
     void AddLine(const float* points, unsigned count, bool closed);
     void AddSegments(const float* points, unsigned count); // each pair of points
+    void AddEndless(const float* from, const float* to);   // a segment so long that GL would lose its place
     void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);
 
     // A rectangle of pixels, its lower left corner beside the pixel of the point.
@@ -176,7 +177,7 @@ private:
     void AddRange(const Style& style, const Range& range);
     void AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record);
     bool HasOtherRecord(unsigned vertices, uint32_t record) const;
-    void AddStored(const Style& style, unsigned vertices, Range range, unsigned indices);
+    void AddStored(ZelOpenGLShape shape, unsigned vertices, Range range, unsigned indices, uint16_t indexBuffer);
     Style GetStyle(ZelOpenGLShape shape, bool hasCoordinates = false) const;
     void BindTexture(const Style& style);
     void BindVertices(unsigned buffer);

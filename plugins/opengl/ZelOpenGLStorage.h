@@ -26,10 +26,10 @@ template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsig
             storage->size = size;
             m_gpuStorageManager->SetFreeMemory(m_gpuStorageManager->GetFreeMemory() - size);
         } else {
-            storage->renderData =
-                ZelOpenGLGeometry::Streamed; // an empty one would make reps build the element anew at every frame
+            // An empty record would make reps build the element anew at every frame.
+            storage->renderData = ZelOpenGLGeometry::Streamed;
         }
     }
-    storage->frame = m_gpuStorageManager->GetFrame();
+    storage->frame = m_frame;
     return storage->renderData;
 }

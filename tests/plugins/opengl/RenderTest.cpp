@@ -14,9 +14,11 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 
@@ -398,5 +400,119 @@ TEST_F(Rendering, TexturesLieOnFacesAsTheirMaterialSays)
 
     material->SubReference();
     ZelGraphicMaterial::Destroy(material);
+}
+
+TEST_F(Rendering, ScissorsShowWhatLiesInside)
+{
+    // A concave polygon without border, a square inside it with one.
+    float arrow[] = {-4, -3, -2, 0, 3, 3, -2, 0, 0}, square[] = {4, -1, 0, 1, 0, 1, 2, -1, 2};
+    constexpr float all[] = {-4, -4, 4, -4, 4, 4, -4, 4};
+    ZelGraphicAttributeSet attributes;
+    const auto fill = [&](ZelRender& render, int rgba) {
+        render.SetForegroundRGBA(rgba);
+        render.ImmediateDraw2DPolygon(all, 4, 1, 0, nullptr, nullptr, nullptr, {});
+    };
+    Immediate primitive([&](ZelRender& render) {
+        render.DrawScissor(arrow, attributes);
+        fill(render, int(0xFF0000FF));
+        render.DrawScissor(square, attributes);
+        fill(render, int(0x00FF00FF));
+        render.EndDrawScissor();
+        render.EndDrawScissor();
+        constexpr float corner[] = {-4, -4, -3.5f, -4, -3.5f, -3.5f, -4, -3.5f};
+        render.ImmediateDraw2DPolygon(corner, 4, 1, 0, nullptr, nullptr, nullptr, {});
+    });
+    Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
+    part.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->AddRep(&part);
+    for (int frame = 0; frame < 2; ++frame) {
+        Draw();
+        const Color background{0, 0, 255, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255};
+        EXPECT_EQ(At(0, -0.5f), background) << "in the notch";
+        EXPECT_EQ(At(-2, -1), red);
+        EXPECT_EQ(At(0, 2.5f), red);
+        EXPECT_EQ(At(0, 1), green);
+        EXPECT_EQ(At(-0.95f, 1.9f), background) << "outside the arrow";
+        EXPECT_EQ(At(-3, 0), background);
+        EXPECT_EQ(At(-3.8f, -3.8f), green) << "nothing is cut any more";
+    }
+}
+
+TEST_F(Rendering, EndlessLinesKeepTheirPlace)
+{
+    constexpr float far = 1e12f, line[] = {-far, 1.01f, 0, far, 1.01f, 0},
+                    towards[] = {0.51f, 0.01f, -far, 0.51f, 0.01f, far};
+    Immediate primitive([&](ZelRender& render) {
+        render.ImmediateDraw3DLine(line, 2, 1, ZelTessEndless);
+        render.ImmediateDraw3DLine(towards, 2, 1, ZelTessEndless);
+    });
+    Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
+    part.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->AddRep(&part);
+    Draw();
+    const Color white{255, 255, 255, 255};
+    for (float x = -4.9f; x < 5; x += 0.7f) EXPECT_EQ(At(x, 1.01f), white) << x;
+    EXPECT_EQ(At(0.51f, 0.01f), white);
+}
+
+TEST_F(Rendering, DrawingsLieWherePickingFindsThem)
+{
+    auto* const viewpoint = new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2);
+    m_support->AddViewpoint(viewpoint, 1);
+    viewpoint->SetAnchor(Zel2DViewpoint::Left);
+    constexpr float point[] = {10, -2};
+    float x, y;
+    viewpoint->ComputePixelFromModel(point[0], point[1], x, y, Width, Height, m_support->GetPixelDensity(),
+                                     m_support->GetPixelAspect());
+    ASSERT_TRUE(x > 10 && x < Width - 10 && y > 10 && y < Height - 10) << x << " " << y;
+    const std::unique_ptr<ZelDrawRender> render(m_support->CreateDrawingRender());
+    m_support->Clear();
+    render->BeginDraw(*viewpoint);
+    render->SetForegroundRGBA(int(0xFF0000FF));
+    render->ImmediateDraw2DMarker(point, 1, SMALLDOT);
+    render->EndDraw(*viewpoint);
+    m_picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    const Box ink = FindInk();
+    EXPECT_EQ(ink.left, int(std::floor(x)));
+    EXPECT_EQ(ink.top, Height - int(std::floor(y)));
+    EXPECT_EQ(ink.right - ink.left, 1);
+    m_support->RemoveViewpoint(viewpoint);
+    viewpoint->Release();
+}
+
+TEST_F(Rendering, SolidsShowTheirFacesAndEdgesMerged)
+{
+    // Six unit squares in a row, red and green ones, with an edge around each.
+    auto* const solid = new ZelSurfacicRep;
+    for (int i = 0; i < 6; ++i) {
+        const float x = float(i) - 3, points[] = {x, 0, 0, x + 1, 0, 0, x + 1, 1, 0, x, 1, 0};
+        const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9}, border[] = {0, 3, 6, 9, 0};
+        auto* const face = new Zel3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
+        auto* const attributes = new ZelGraphicAttributeSet;
+        attributes->SetColor(i % 2 ? ZelColorGreen : ZelColorRed);
+        attributes->SetGeometryKind(ZelKindVolume);
+        solid->AddGeomFace(face, attributes);
+        solid->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, border, 5));
+    }
+    solid->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 5, 0));
+    m_viewpoint->AddRep(solid);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    for (int frame = 0; frame < 3; ++frame) {
+        Draw();
+        for (int i = 0; i < 6; ++i) {
+            const Color color = At(float(i) - 2.5f, 0.5f);
+            EXPECT_EQ(color[i % 2], 255) << i;
+            EXPECT_EQ(color[1 - i % 2], 0) << i;
+        }
+        const Box ink = FindInk();
+        EXPECT_NEAR(ink.right - ink.left, 121, 1);
+        EXPECT_NEAR(ink.top - ink.bottom, 21, 1);
+        const Color white{255, 255, 255, 255};
+        EXPECT_TRUE(At(0, 0.5f) == white || At(-0.01f, 0.5f) == white) << "the edge between two faces";
+    }
+    m_viewpoint->RemoveRep(solid);
+    solid->Destroy();
 }
 }

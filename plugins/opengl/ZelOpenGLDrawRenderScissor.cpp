@@ -1,0 +1,58 @@
+// Polygons that cut what lies below a rep: inside them one bit of the stencil is set. Nested ones test all open bits.
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+
+#include <cmath>
+
+// The polygon begins with the number of its points, which is negative when it has no border.
+void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
+{
+    constexpr unsigned usableBits = 0xFF, everything = 0xFFFFF;
+    const int index = m_scissorCount++;
+    if (index >= MaxScissors) return;
+    unsigned& bit = m_scissorBits[index] = 0;
+    if (!m_states.GetStencilMaskBit(bit)) bit = 0;
+    if (bit & ~usableBits) m_states.ReleaseStencilMaskBit(std::exchange(bit, 0));
+
+    const int count = int(std::abs(polygon[0]));
+    if (bit) {
+        // A fan that turns the bit round at each triangle leaves it set inside, also of concave polygons.
+        m_states.PushAttrib(everything);
+        m_states.ColorMask(0, 0, 0, 0);
+        m_states.DepthMask(0);
+        m_states.SetDepthTest(0);
+        m_states.SetStencilTest(1);
+        m_states.StencilMask(bit);
+        m_states.StencilFunc(GL_ALWAYS, 0, bit);
+        m_states.StencilOp(GL_INVERT, GL_INVERT, GL_INVERT);
+        m_drawing.Flush();
+        glClearStencil(0);
+        glClear(GL_STENCIL_BUFFER_BIT);
+        std::vector<uint32_t> fan;
+        for (int i = 2; i < count; ++i) fan.insert(fan.end(), {0u, uint32_t(i) - 1, uint32_t(i)});
+        m_drawing.AddTriangles(WithDepth(polygon + 1, count), nullptr, unsigned(count), fan.data(),
+                               unsigned(fan.size()));
+        m_drawing.Flush();
+        m_states.PopAttrib();
+    }
+    if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, count, 2, {});
+    ApplyScissors();
+}
+
+void ZelOpenGLDrawRender::EndDrawScissor()
+{
+    if (m_scissorCount == 0 || --m_scissorCount >= MaxScissors) return;
+    if (const unsigned bit = m_scissorBits[m_scissorCount]) m_states.ReleaseStencilMaskBit(bit);
+    ApplyScissors();
+}
+
+void ZelOpenGLDrawRender::ApplyScissors()
+{
+    unsigned open = 0;
+    for (int i = 0; i < std::min(m_scissorCount, MaxScissors); ++i) open |= m_scissorBits[i];
+    m_states.SetStencilTest(open != 0);
+    if (!open) return;
+    m_states.StencilFunc(GL_EQUAL, open, open);
+    m_states.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+}
