@@ -10,6 +10,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "platform/commands/ZelRecord.h"
+#include "platform/threads/ZelThreads.h"
 
 // Keeps the windows of a turn to its end, and with them the scheduler that owns the manager.
 class ZelFrameManager::Turn {
@@ -57,6 +58,11 @@ ZelFrameManager::~ZelFrameManager()
 void ZelFrameManager::DrawRequest(ZelGraphicWindow* window)
 {
     if (!window || window->IsDeprecated()) return;
+    if (m_runningThread && m_runningThread != ZelThreads::GetCurrentThreadId()) {
+        std::scoped_lock lock(m_lateRequestsLock);
+        m_lateRequests.push_back(ZelRef<ZelGraphicWindow>::Share(window));
+        return;
+    }
     if (!m_eventLoopReady) InitEventLoopCB();
     QueueFrame(*window);
     if (!m_eventPending) SendEventInEventLoop(window);
@@ -104,7 +110,7 @@ void ZelFrameManager::ReinitGWFrames(ZelGraphicWindow* window)
 
 void ZelFrameManager::ResetAndRedraw()
 {
-    if (m_running) { // the pass that asks belongs to one of those frames
+    if (m_runningThread) { // the pass that asks belongs to one of those frames
         m_resetAfterRun = true;
         return;
     }
@@ -128,7 +134,7 @@ void ZelFrameManager::UnregisterGW(ZelGraphicWindow* window)
 
 void ZelFrameManager::DoDrawJob()
 {
-    if (m_running) return; // the turn that runs goes on with what is pending
+    if (m_runningThread) return; // the turn that runs goes on with what is pending
     if (!m_windowFrames.Count()) {
         m_eventPending = false;
         return;
@@ -157,7 +163,7 @@ void ZelFrameManager::RunGraphics(Turn& turn)
     // A recorded session and its replay show the same only when every turn ends all frames.
     const ZelRecord* record = ZelRecord::GetMain();
     const bool toTheEnd = record && (record->IsCapture() || record->IsReplay());
-    m_running = true;
+    m_runningThread = ZelThreads::GetCurrentThreadId();
     list<ZelGraphicWindow> ended = m_runStrategy->RunGraphics(m_windowFrames, m_passLauncher.get());
     while (toTheEnd && m_windowFrames.Count()) {
         turn.HoldWindows();
@@ -165,7 +171,7 @@ void ZelFrameManager::RunGraphics(Turn& turn)
         for (int i = 0; i < more.Count(); ++i)
             if (ended.Locate(more[i]) < 0) ended.Append(more[i]);
     }
-    m_running = false;
+    m_runningThread = 0;
 
     list<ZelGraphicWindow> advanced = ended;
     for (int i = 0; i < m_windowFrames.Count(); ++i) {
@@ -174,7 +180,8 @@ void ZelFrameManager::RunGraphics(Turn& turn)
         for (int j = 0; j < frames.GetNbFrames(); ++j) moved |= frames[j]->HasMovedSinceMark();
         if (moved && advanced.Locate(frames.GetGW()) < 0) advanced.Append(frames.GetGW());
     }
-    if (std::exchange(m_resetAfterRun, false)) ResetAndRedraw();
+    if (m_resetAfterRun.exchange(false)) ResetAndRedraw();
+    for (const auto& window : std::exchange(m_lateRequests, {})) DrawRequest(window.Get());
     if (m_windowFrames.Count()) SendEventInEventLoop(m_windowFrames[0]->GetGW()); // for the next step
 
     SendEvents(ended, [](ZelGraphicWindow& window, bool) { window.GenerateSwapEvent(); });

@@ -3,7 +3,9 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
 
+#include <atomic>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 class ZelERunGraphics;
@@ -16,7 +18,7 @@ union _XEvent;
 
 // Turns draw requests into frames. All requests for a window between two turns give one frame; a message to a hidden
 // window of its own makes the event loop of the application call the next turn, which takes every pending frame on by
-// one step. Used on the thread of the event loop only.
+// one step. Used on the thread of the event loop only, but passes on other threads may ask for frames.
 //
 // Callbacks and passes may end windows and viewers, ask for frames and even for another turn: what a turn uses lives
 // until its end.
@@ -60,9 +62,12 @@ private:
     std::unique_ptr<ZelPassLauncher> m_passLauncher;
     std::unique_ptr<ZelERunGraphics> m_runStrategy;
     std::vector<ZelRef<ZelGraphicWindow>> m_heldWindows; // by the turns that run, the innermost one's last
-    bool m_running = false;                              // passes run
-    bool m_resetAfterRun = false;
+    std::atomic<unsigned long> m_runningThread = 0;      // the one whose turn runs passes; 0: none
+    std::atomic<bool> m_resetAfterRun = false;
     bool m_eventPending = false;
+
+    std::mutex m_lateRequestsLock;
+    std::vector<ZelRef<ZelGraphicWindow>> m_lateRequests; // from passes on other threads
 
     _XtAppStruct* m_appContext = nullptr;
     bool m_eventLoopReady = false;

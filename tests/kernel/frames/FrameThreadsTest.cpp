@@ -88,6 +88,23 @@ TEST_F(FramesOnThreads, WindowsCullTogetherAndDrawOneByOneHere)
     EXPECT_EQ(Scheduler().GetFrameManager()->GiveAllFrames().Count(), 0);
 }
 
+TEST_F(FramesOnThreads, AskForFramesFromAnyOfThem)
+{
+    constexpr int last = 100;
+    std::atomic<int> ran{0};
+    factory->build = [&](ZelSupport& support, ZelPassContainerGeneral& root) {
+        root.AddChildPass(new CullingPass(&support, [&, window = static_cast<ZelGraphicWindow*>(&support)] {
+            if (++ran < last) Scheduler().DrawRequest(window);
+        }));
+    };
+    auto a = Open("a"), b = Open("b");
+    Scheduler().DrawRequest(a.Get());
+    Scheduler().DrawRequest(b.Get());
+    Turn(last);
+    EXPECT_GE(ran, last);
+    EXPECT_EQ(Scheduler().GetFrameManager()->GiveAllFrames().Count(), 0);
+}
+
 TEST_F(FramesOnThreads, AResourceThatNobodyGivesBackStopsNoFrame)
 {
     int thing = 0, ran = 0;
