@@ -83,6 +83,8 @@ public:
     void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
                                 const int* sizes, const int* indices, TessFlag flag) override;
     void ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char& flag) override;
+    void ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stopLevel, int mode, float value) override;
+    void ImmediateDrawOcclusionBox(float xMin, float xMax, float yMin, float yMax, float zMin, float zMax) override;
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
 
     // --- Texts and images ---
@@ -94,6 +96,7 @@ public:
     void ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int alphaMode, int dx, int dy) override;
     void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy,
                                    int alphaMode) override;
+    void ReadFrontBuffer(const int* rectangle, ZelPixelImage* image) override; // left, bottom, width, height
 
 private:
     void RestoreSprites();

@@ -5,6 +5,7 @@
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/vertexbuffers/ZelVizVoxelIterator.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLStorage.h"
@@ -207,7 +208,39 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
     for (size_t i = 0; i < mesh.indices.size(); ++i) room.indices[i] = room.first + mesh.indices[i];
 }
 
-// --- Triangles ---
+// --- Boxes and triangles ---
+
+void ZelOpenGLDrawRender::ImmediateDrawOcclusionBox(float xMin, float xMax, float yMin, float yMax, float zMin,
+                                                    float zMax)
+{
+    static constexpr uint8_t sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                            {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(8, 36);
+    for (unsigned corner = 0; corner < 8; ++corner) {
+        const float point[] = {corner & 1 ? xMax : xMin, corner & 2 ? yMax : yMin, corner & 4 ? zMax : zMin};
+        room.vertices[corner].Set(point, room.record);
+    }
+    uint32_t* index = room.indices;
+    for (const auto& side : sides)
+        for (const int corner : {0, 1, 2, 0, 2, 3}) *index++ = room.first + side[corner];
+}
+
+// Cubes of one level, or as fine as the screen shows them: the value is their least size in pixels.
+void ZelOpenGLDrawRender::ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stopLevel, int, float value)
+{
+    if (!voxels || voxels->GetLevels().empty()) return;
+    const auto draw = [&](const ZelVizVoxelIterator& cube, int level, const auto& self) -> bool {
+        const ZelMathPointf& c = cube.GetCenter();
+        const float size = cube.GetSize();
+        const bool fine = stopLevel >= 0 ? level >= stopLevel : 2 * size < value * GetPixelFromModelRatio(c);
+        if (fine || cube.IsAtBottom())
+            ImmediateDrawOcclusionBox(c.x - size, c.x + size, c.y - size, c.y + size, c.z - size, c.z + size);
+        else
+            cube.FindChild([&](const ZelVizVoxelIterator& child) { return self(child, level + 1, self); });
+        return false;
+    };
+    draw(ZelVizVoxelIterator(*voxels), 0, draw);
+}
 
 void ZelOpenGLDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 {

@@ -2,6 +2,7 @@
 #include "kernel/drawing2d/ZelAnchorPoint.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/supports/ZelCharacterFont.h"
+#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -105,4 +106,9 @@ void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& ima
         pixels[i + 3] = transparent ? from[size - 1] : uint8_t(255);
     }
     m_drawing.DrawImage(point, x, y, width, height, pixels.data());
+}
+
+void ZelOpenGLDrawRender::ReadFrontBuffer(const int* rectangle, ZelPixelImage* image)
+{
+    if (rectangle && image) m_support->GrabPixelImage(rectangle[0], rectangle[1], rectangle[2], rectangle[3], image, 0);
 }

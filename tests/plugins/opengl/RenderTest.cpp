@@ -18,6 +18,7 @@
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelVizVoxelGP.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -514,5 +515,60 @@ TEST_F(Rendering, SolidsShowTheirFacesAndEdgesMerged)
     }
     m_viewpoint->RemoveRep(solid);
     solid->Destroy();
+}
+
+TEST_F(Rendering, VoxelsAreCubesAsFineAsAskedFor)
+{
+    // Of eight cubes only the one at the lower left and the one at the upper right, in front and behind.
+    ZelVizVoxelGP voxels({0, 0, 0}, 2, {{{0b11}, {}}, {{0xFF, 0xFF}, {}}});
+    ZelMathPointf centers[2];
+    float size = 0;
+    for (int child = 0; child < 2; ++child) ZelVizVoxelGP::GetChildPosition({0, 0, 0}, 2, child, centers[child], size);
+    int level = 0;
+    Immediate primitive([&](ZelRender& render) { render.ImmediateDrawVoxelTree(&voxels, level, 0, 2); });
+    Part part(ZelKindVolume, [&](ZelRender& render) { primitive.Draw(render); });
+    part.SetColorRGBA(255, 0, 0, 255);
+    m_support->DisableLighting(1);
+    m_viewpoint->AddRep(&part);
+    const Color background{0, 0, 255, 255}, red{255, 0, 0, 255};
+    Draw();
+    for (const float x : {-1.5f, 1.5f})
+        for (const float y : {-1.5f, 1.5f}) EXPECT_EQ(At(x, y), red) << "the whole is one cube";
+    for (const int finer : {1, 2, -1}) {
+        level = finer;
+        Draw();
+        int full = 0;
+        for (const float x : {-1.5f, 1.5f})
+            for (const float y : {-1.5f, 1.5f}) {
+                bool expected = false;
+                for (const ZelMathPointf& c : centers) expected |= c.x * x > 0 && c.y * y > 0;
+                EXPECT_EQ(At(x, y), expected ? red : background) << finer << " " << x << " " << y;
+                full += expected;
+            }
+        EXPECT_LT(full, 4);
+    }
+}
+
+TEST_F(Rendering, HiddenLinesAreCoveredByFacesInTheBackgroundColor)
+{
+    const Cube cube;
+    Part faces(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    Part edges(ZelKindEdge, [&](ZelRender& render) {
+        for (Zel3DEdgeGP* edge : cube.edges) edge->Draw(render);
+    });
+    constexpr float behind[] = {-3, 0.51f, -2, 3, 0.51f, -2};
+    Zel3DLineGP line(behind, 2, 1, 1);
+    Part lines(ZelKindEdge, [&](ZelRender& render) { line.Draw(render); });
+    faces.SetColorRGBA(255, 0, 0, 255);
+    edges.SetColorRGBA(255, 255, 255, 255);
+    lines.SetColorRGBA(0, 255, 0, 255);
+    for (Part* part : {&faces, &edges, &lines}) m_viewpoint->AddRep(part);
+    m_support->SetViewMode(ZelViewHiddenLineCulling, 1);
+    Draw();
+    const Color background{0, 0, 255, 255};
+    EXPECT_EQ(At(0, 0), background);
+    EXPECT_EQ(At(0, 0.51f), background) << "hidden behind the cube";
+    EXPECT_NE(At(-2, 0.49f), background);
+    EXPECT_NE(FindInk().right, 0);
 }
 }
