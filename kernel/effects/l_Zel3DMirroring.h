@@ -1,14 +1,62 @@
 #pragma once
 
+#include "kernel/effects/Zel3DMirrorData.h"
 #include "kernel/effects/ZelVisuTexture.h"
 
-// The mirrors of a scene as one frame draws them.
+#include <vector>
+
+class Zel3DMirroringRender;
+class ZelGraphicMaterial;
+class l_ZelVisInfiniteEnvironment;
+
+// The mirrors of a scene as frames draw them, until the scene changes. Mirrors are numbered from 1.
 class l_Zel3DMirroring : public ZelBaseUnknown {
 public:
+    l_Zel3DMirroring() = default;
+    ~l_Zel3DMirroring() override;
+    static l_Zel3DMirroring* Create() { return new l_Zel3DMirroring; }
+
+    int IsInvalid() const { return !m_filled; }
+    void SetFastUpdateMode(int on) { m_fastUpdate = on != 0; }           // 1: the scene's own mirrors don't count
+    int Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment*); // looks for them once; the number of mirrors
+    int HasBlurredMirror() const { return m_hasBlurred; }
+    int GetMaxBlurNumPass() const { return m_maxBlurPasses; }
+
+    // Both for the caller, or null: the surfaces alone, and what the current mirror shows.
+    Zel3DViewpoint* CreateMirrorViewpoint(const Zel3DViewpoint& viewpoint) const;
+    Zel3DViewpoint* CreateMirroredViewpoint(const Zel3DViewpoint& viewpoint) const;
+
+    // --- The current mirror, 0 for none, and the values that mark each one's surface within the mask ---
+    void SetStencilMask(unsigned int mask) { m_stencilMask = mask; }
+    unsigned int GetStencilMask() const { return m_stencilMask; }
+    void SetCurrentID(unsigned int id) { m_currentId = id; }
+    unsigned int GetCurrentStencilID() const { return GetStencilID(m_currentId); }
+    unsigned int GetStencilID(unsigned int id) const;
+    unsigned int GetStencilID(const Zel3DMirrorGP& surface) const; // 0: not one of them
+    bool IsCurrent(const Zel3DMirrorGP& surface) const { return GetCurrent() && GetCurrent()->IsLinkToGP(&surface); }
+    void GetCurrentClippingPlane(ZelMathPointf& point, ZelMathVectorf& normal) const; // unchanged without one
+    const Zel4x4Matrix& GetInverseTransfoMatrix() const;
+
+    // --- The picture of one frame, and how blurred mirrors show it ---
     void SetVisuTexture(ZelVisuTexture* texture) { m_texture = ZelRef<ZelVisuTexture>::Share(texture); }
     ZelVisuTexture* GetVisuTexture() const { return m_texture.Get(); }
+    void SetAdvancedMaterial(ZelGraphicMaterial* material);
+    void SetCurrentBlurPass(unsigned int pass) { m_blurPass = pass; }
+    int UpdateAdvancedMaterial(Zel3DMirrorGP& surface) const; // whether the surface takes part in the pass
     void CleanAfterDraw() { m_texture = {}; }
 
 private:
-    ZelRef<ZelVisuTexture> m_texture; // what the mirrors show
+    const Zel3DMirrorData* GetCurrent() const
+    {
+        return m_currentId > 0 && m_currentId <= m_mirrors.size() ? m_mirrors[m_currentId - 1].Get() : nullptr;
+    }
+
+    bool m_filled = false, m_fastUpdate = false, m_hasBlurred = false;
+    int m_maxBlurPasses = 1;
+    unsigned int m_stencilMask = 0, m_currentId = 0, m_blurPass = 0;
+    std::vector<ZelRef<Zel3DMirrorData>> m_mirrors;
+    Zel3DBagRep* m_lights = nullptr;   // owned, as the next one
+    Zel3DBagRep* m_surfaces = nullptr; // as paths: clear mirrors first
+    ZelRef<ZelVisuTexture> m_texture;
+    ZelGraphicMaterial* m_advancedMaterial = nullptr; // referenced
 };

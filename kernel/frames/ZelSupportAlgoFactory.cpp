@@ -8,6 +8,7 @@
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelPassDrawMap.h"
 #include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassMirroring.h"
 #include "kernel/frames/ZelPassOcclusion.h"
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
@@ -87,6 +88,7 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
     auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
     for (int i = 0; support->GetShadowOnFlag() == 1 && support->GetShadowingLight(i); ++i)
         drawing->AddChildPass(new ZelPassShadowMap(support, "Shadow Map", i));
+    if (support->GetMirroring()) drawing->AddChildPass(new ZelPassMirroring(support, "Create Mirroring Texture"));
     if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(support, "Clear"));
     const char* name = support->GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
     if (showsShadowMaps)

@@ -25,12 +25,6 @@ Zel4x4Matrix GetMatrixOf(const ZelMathTransformation& transformation)
     const auto row = [&c](int i) { return ZelMathVectorf(float(c[i]), float(c[i + 1]), float(c[i + 2])); };
     return Zel4x4Matrix(row(0), row(3), row(6), row(9));
 }
-
-bool IsIdentity(const Zel4x4Matrix& matrix)
-{
-    const Zel4x4Matrix identity;
-    return std::equal(matrix.Data(), matrix.Data() + 16, identity.Data());
-}
 }
 
 Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const ZelSupport& support, const ZelMathTransformation& frame)
@@ -57,7 +51,7 @@ void Zel3DBoundingBoxRender::SetMatrix(const ZelMathTransformation& frame)
 void Zel3DBoundingBoxRender::SetMatrix(const Zel4x4Matrix& toFrame)
 {
     m_matrix = toFrame;
-    m_moves = !IsIdentity(m_matrix);
+    m_moves = !m_matrix.IsIdentity();
 }
 
 HRESULT Zel3DBoundingBoxRender::GetBoundingBox(ZelMathPointf& min, ZelMathPointf& max) const

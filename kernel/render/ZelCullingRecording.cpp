@@ -10,6 +10,7 @@
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelCullingRender.h"
@@ -316,6 +317,10 @@ void ZelCullingRender::Draw3DFace(Zel3DFaceGP& face)
 void ZelCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
 {
     if (m_displayList) RecordFace(face, Opcode::Draw3DPlanarFace);
+}
+void ZelCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
+{
+    if (m_displayList) RecordFace(mirror, Opcode::Draw3DMirror);
 }
 void ZelCullingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
 {

@@ -92,6 +92,7 @@ class ZelCullingRender : public ZelRepRender {
     void Draw3DFace(Zel3DFaceGP& face) override;
     void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
     void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void Draw3DMirror(Zel3DMirrorGP& mirror) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;

@@ -2,6 +2,7 @@
 #include "kernel/render/ZelDrawRender.h"
 
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/frames/ZelVisuContext.h"
 #include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -195,6 +196,11 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
         DrawZ(viewpoint3D);
     else
         DrawStandard3DViewpoint(viewpoint3D);
+}
+
+void ZelDrawRender::SetMirroring(l_Zel3DMirroring* mirroring)
+{
+    m_mirroring = ZelRef<l_Zel3DMirroring>::Share(mirroring);
 }
 
 bool ZelDrawRender::DrawWithShadows(Zel3DViewpoint& viewpoint)

@@ -4,11 +4,17 @@
 #include "kernel/render/ZelRender.h"
 
 class ZelDataShadowMapping;
+class l_Zel3DMirroring;
 class ZelMathPlane;
 class ZelVisuStateMachine;
 
 // What a drawing render draws, as the passes of a frame set it.
-enum ZelRenderMode : int { ZelRenderNormal = 0, ZelRenderDepth = 1 };
+enum ZelRenderMode : int {
+    ZelRenderNormal = 0,
+    ZelRenderDepth = 1,
+    ZelRenderMirrorMarks = 4, // surfaces of mirrors, as values in the stencil
+    ZelRenderReflection = 5   // what the current mirror shows, where its value stands
+};
 
 // The render that turns recorded display lists into drawing. It decides what is drawn when, and in which colour; the
 // graphics driver's subclass does the drawing, which is empty here.
@@ -44,6 +50,8 @@ class ZelDrawRender : public ZelRender {
     virtual void DrawClippingPlanes(float*) {} // a ZelClippingPlaneRecord, as the next two
     virtual void DrawClippingPlanesPass2(float*) {}
     virtual void EndDrawClippingPlanes(float*) {}
+    using ZelRender::Draw3DMirror;
+    virtual void Draw3DMirror(Zel3DMirrorGP&, unsigned int /*textureDimension*/) {}
     virtual void SetAlphaTransparency(int) {}                   // on for the length of a dialog
     double GetPixelOffsetX() const { return m_pixelOffset[0]; } // of the sample being drawn, in pixels from the corner
     double GetPixelOffsetY() const { return m_pixelOffset[1]; }
@@ -71,6 +79,9 @@ class ZelDrawRender : public ZelRender {
     void SetNbJitteringSamples(int samples) { m_samples = samples > 0 ? samples : 1; }
     int GetNbJitteringSamples() const { return m_samples; }
     void SetWidthAndHeight(const float& width, const float& height) { m_width = width, m_height = height; }
+
+    void SetMirroring(l_Zel3DMirroring* mirroring);
+    l_Zel3DMirroring* GetMirroring() const { return m_mirroring.Get(); }
 
     // --- Shadows: the maps of the lights that cast them, drawn while the stage isn't 0. The driver answers whether it
     //     can, and draws the viewpoint itself ---
@@ -116,6 +127,7 @@ private:
     double m_pixelOffset[2] = {0.5, 0.5};
     int m_materialLock = 0;
     int m_dialogFilter = 0;
+    ZelRef<l_Zel3DMirroring> m_mirroring;
     list<ZelDataShadowMapping> m_shadowData;
     int m_shadowStage = 0;
     int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass

@@ -4,6 +4,7 @@
 #include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/render/ZelDrawRender.h"
@@ -154,6 +155,11 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::Draw3DPlanarFace: Draw3DPlanarFace(planarFace()); break;
     case Op::Draw3DPlanarFace1DTexture: Draw3DPlanarFace1DTexture(planarFace()); break;
     case Op::Draw3DPlanarFace2DTexture: Draw3DPlanarFace2DTexture(planarFace()); break;
+    case Op::Draw3DMirror:
+    case Op::Draw3DMirror1DTexture:
+    case Op::Draw3DMirror2DTexture:
+        Draw3DMirror(static_cast<Zel3DMirrorGP&>(face()), unsigned(opcode) - unsigned(Op::Draw3DMirror));
+        break;
     case Op::Draw3DCylinder: Draw3DCylinder(cylinder(), replay.value); break;
     case Op::Draw3DCylinder1DTexture: Draw3DCylinder1DTexture(cylinder(), replay.value); break;
     case Op::Draw3DCylinder2DTexture: Draw3DCylinder2DTexture(cylinder(), replay.value); break;

@@ -15,6 +15,7 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -267,6 +268,7 @@ void ZelRender::Draw3DBufferedFaces(Zel3DFaceGP&) {}
 void ZelRender::Draw3DPlanarFace(Zel3DPlanarFaceGP&) {}
 void ZelRender::Draw3DPlanarFace1DTexture(Zel3DPlanarFaceGP& face) { Draw3DPlanarFace(face); }
 void ZelRender::Draw3DPlanarFace2DTexture(Zel3DPlanarFaceGP& face) { Draw3DPlanarFace(face); }
+void ZelRender::Draw3DMirror(Zel3DMirrorGP& mirror) { Draw3DPlanarFace(mirror); }
 void ZelRender::Draw3DCylinder(Zel3DCylinderGP&, int) {}
 void ZelRender::Draw3DCylinder1DTexture(Zel3DCylinderGP&, int) {}
 void ZelRender::Draw3DCylinder2DTexture(Zel3DCylinderGP&, int) {}

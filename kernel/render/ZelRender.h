@@ -31,6 +31,7 @@ class Zel3DIndexedLineGPVBO;
 class Zel3DLightSourceGP;
 class Zel3DLineGP;
 class Zel3DMarkerGP;
+class Zel3DMirrorGP;
 class Zel3DPlanarFaceGP;
 class Zel3DViewpoint;
 class Zel3DViewport;
@@ -180,6 +181,7 @@ class ZelRender {
     virtual void Draw3DPlanarFace(Zel3DPlanarFaceGP& face);
     virtual void Draw3DPlanarFace1DTexture(Zel3DPlanarFaceGP& face);
     virtual void Draw3DPlanarFace2DTexture(Zel3DPlanarFaceGP& face);
+    virtual void Draw3DMirror(Zel3DMirrorGP& mirror);
     virtual void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation);
     virtual void Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int orientation);
     virtual void Draw3DCylinder2DTexture(Zel3DCylinderGP& cylinder, int orientation);

@@ -3,6 +3,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -72,6 +73,7 @@ ZelSupport::~ZelSupport()
     ResetSpritesList();
     SetDefaultFxMaterial(nullptr);
     ResetGraphicMaterial();
+    if (m_mirroring) m_mirroring->Destroy();
     while (const int count = m_shadowData.Count()) m_shadowData.RemoveAt(count - 1)->Release();
     delete[] m_occlusionMaps.load();
     ZelVisuTextureManager::Release();

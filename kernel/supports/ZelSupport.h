@@ -9,6 +9,7 @@
 
 class Zel3DBagRepWithBox;
 class Zel3DLightSourceRep;
+class Zel3DMirroring;
 class Zel3DViewpoint;
 class Zel4x4Matrix;
 class ZelCharacterFont;
@@ -284,6 +285,11 @@ public:
     void SetLightViewFitting(const ZelVisLightViewFittingMode mode, Zel3DViewpoint*) { m_lightViewFitting = mode; }
     ZelVisLightViewFittingMode GetLightViewFitting() const { return m_lightViewFitting; }
 
+    // --- Mirrors of the main 3D viewpoint, found and drawn while this is on ---
+    void ActivateMirroring(int on);
+    void UpdateMirroring(); // after a change of viewpoints
+    Zel3DMirroring* GetMirroring() const { return m_mirroring; }
+
     // --- Quality: the sag of tessellations and the size under which reps are left out, in pixels ---
     float GetModelSag() const { return m_modelSag; }
     void SetModelSag(float sag) { m_modelSag = sag; }
@@ -380,7 +386,9 @@ private:
 
     unsigned char m_shadowOn = 0;
     Zel3DBagRepWithBox* m_shadowingRep = nullptr; // owned
-    list<ZelDataShadowMapping> m_shadowData;      // each with a reference
+    int m_mirroringOn = 0;
+    Zel3DMirroring* m_mirroring = nullptr;   // owned
+    list<ZelDataShadowMapping> m_shadowData; // each with a reference
 
     int m_motion = 0;
     std::atomic<int> m_interrupted{0}; // by the timer's thread

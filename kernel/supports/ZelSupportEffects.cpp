@@ -1,5 +1,6 @@
 // Materials and shadows of a support.
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/frames/ZelVisuContext.h"
 #include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
@@ -102,6 +103,27 @@ void ZelSupport::SetShadowOnFlag(unsigned char on)
         m_shadowingRep = new Zel3DBagRepWithBox;
         if (m_shadowingRep) m_shadowingRep->AddChild(*viewpoint->GetMainBag());
     }
+}
+
+// --- Mirrors ---
+
+void ZelSupport::ActivateMirroring(int on)
+{
+    if (on == m_mirroringOn) return;
+    m_mirroringOn = on;
+    UpdateMirroring();
+}
+
+void ZelSupport::UpdateMirroring()
+{
+    if ((m_mirroringOn != 0) == (m_mirroring != nullptr)) return;
+    if (m_mirroring) {
+        std::exchange(m_mirroring, nullptr)->Destroy();
+    } else {
+        m_mirroring = Zel3DMirroring::Create(GetMain3DViewpoint());
+        if (!m_mirroring) return;
+    }
+    SetUpdatePassAlgoFlag(1);
 }
 
 // --- Lights that cast shadows ---

@@ -1,3 +1,5 @@
+#include "kernel/effects/Zel3DMirroring.h"
+#include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassIterator.h"
@@ -59,6 +61,7 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
 {
     if (!frame) return;
     frame->SetDynamicMode(int(l_ZelSupport::IsDynamicMode()), m_letter->GetDynamicRenderingQuality());
+    if (m_mirroring) frame->SetMirroring(m_mirroring->GenerateLetter());
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);
 }

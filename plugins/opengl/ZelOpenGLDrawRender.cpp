@@ -6,6 +6,7 @@
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -87,6 +88,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     if (!m_viewpoint) return;
 
     RestoreSprites();
+    BeginReflection();
     m_drawing.SetSilent(false);
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
     SetViewport();
@@ -112,6 +114,7 @@ void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
     m_drawing.Flush();
     glDisable(GL_SCISSOR_TEST);
     KeepSprites();
+    EndReflection();
     ZelDrawRender::EndDraw(viewpoint);
 }
 
@@ -276,6 +279,16 @@ void ZelOpenGLDrawRender::UpdateClippingPlanes()
         float point[3], normal[3];
         for (int k = 0; k < 3; ++k) normal[k] = float(e[k]), point[k] = float(-e[3] * e[k] / square);
         add(point, normal);
+    }
+    // A reflected eye looks from behind the mirror: what stands there isn't seen.
+    if (GetRenderMode() == ZelRenderReflection && GetMirroring()) {
+        ZelMathPointf point;
+        ZelMathVectorf normal;
+        GetMirroring()->GetCurrentClippingPlane(point, normal);
+        add(point.Data(), normal.Data());
+        float(&plane)[4] = frame.planes[frame.planeCount - 1];
+        if (plane[3] > 0)
+            for (float& value : plane) value = -value;
     }
     m_ownPlanes = frame.planeCount;
 }

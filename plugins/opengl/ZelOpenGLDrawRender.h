@@ -26,6 +26,10 @@ public:
     void DrawDualMapShadowing(Zel3DViewpoint* viewpoint) override;
     void DrawHardwareShadowing(Zel3DViewpoint* viewpoint) override { DrawDualMapShadowing(viewpoint); }
 
+    // --- Mirrors ---
+    using ZelDrawRender::Draw3DMirror;
+    void Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int textureDimension) override;
+
     // --- Viewpoints and lists ---
     void BeginDraw(ZelViewpoint& viewpoint) override;
     void EndDraw(ZelViewpoint& viewpoint) override;
@@ -101,6 +105,8 @@ public:
 private:
     void RestoreSprites();
     void KeepSprites();
+    void BeginReflection(); // within the current mirror's surface
+    void EndReflection();
     int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
 
     struct ListState;

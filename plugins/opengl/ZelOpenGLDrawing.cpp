@@ -219,6 +219,7 @@ ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool ha
         style.texture = m_texture.texture;
         style.sampler = m_texture.sampler;
     }
+    if (shape == ZelOpenGLShape::Mesh && m_mirror) style.switches = ZelOpenGLPrograms::Mirror;
     if (shape != ZelOpenGLShape::Line) return style;
     style.width = m_lineWidth;
     style.pattern = m_linePattern;

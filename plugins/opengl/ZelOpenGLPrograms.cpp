@@ -110,6 +110,9 @@ void main()
 const char* const fragmentSource = R"(
 uniform sampler2D image;
 uniform sampler2D symbols;
+#ifdef MIRROR
+uniform sampler2DRect reflection; // of the whole window
+#endif
 
 flat in uvec4 paint;
 #ifdef PLACES
@@ -245,6 +248,9 @@ void main()
     else
         result = texel;
 #endif
+#ifdef MIRROR
+    result = vec4(texture(reflection, gl_FragCoord.xy).rgb, 1.0);
+#endif
 }
 )";
 
@@ -290,6 +296,7 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
     glUniform1i(glGetUniformLocation(program.id, "texels"), ZelOpenGLPrograms::TexelUnit);
     glUniform1i(glGetUniformLocation(program.id, "slices"), ZelOpenGLPrograms::SliceUnit);
     glUniform1i(glGetUniformLocation(program.id, "symbols"), ZelOpenGLPrograms::SymbolUnit);
+    glUniform1i(glGetUniformLocation(program.id, "reflection"), ZelOpenGLPrograms::MirrorUnit);
     for (int i = 0; i < ZelOpenGLPrograms::MaxShadows; ++i) {
         const std::string name = "shadowMap" + std::to_string(i);
         glUniform1i(glGetUniformLocation(program.id, name.c_str()), ZelOpenGLPrograms::ShadowUnit + i);
@@ -319,6 +326,7 @@ const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned sw
         if (switches & Textured) text += "#define TEXTURED\n";
         if (switches & Lit) text += "#define LIT\n#define LIGHTS " + std::to_string(lights) + "\n";
         if (switches & Placed) text += "#define PLACED\n";
+        if (switches & Mirror) text += "#define MIRROR\n";
         if (switches & Shadowed) text += "#define SHADOWED\n";
         Link(program, text);
     }

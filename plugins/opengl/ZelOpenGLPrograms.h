@@ -29,7 +29,15 @@ public:
 
     // Lit programs are made for a number of lights; Placed when one of them isn't at infinity. A software driver runs
     // all branches for all fragments, so whatever isn't needed is left out.
-    enum Switch : unsigned { Clipped = 1, Textured = 2, Lit = 4, Placed = 8, Shadowed = 16, SwitchCount = 32 };
+    enum Switch : unsigned {
+        Clipped = 1,
+        Textured = 2,
+        Lit = 4,
+        Placed = 8,
+        Shadowed = 16,
+        Mirror = 32,
+        SwitchCount = 64
+    };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);
 
@@ -39,8 +47,9 @@ public:
         TexelUnit = 1,
         SliceUnit = 2,
         SymbolUnit = 3,
-        ShadowUnit = 4
-    }; // the last one is the first of four
+        ShadowUnit = 4, // and the next three
+        MirrorUnit = 8
+    };
     static constexpr GLuint FrameBlock = 0;
     // Of the bound vertex array, from the bound buffer
     static void SetVertexFormat();

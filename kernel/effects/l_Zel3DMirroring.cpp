@@ -1,0 +1,120 @@
+#include "kernel/effects/l_Zel3DMirroring.h"
+
+#include "kernel/effects/Zel3DMirroringRender.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+
+l_Zel3DMirroring::~l_Zel3DMirroring()
+{
+    SetAdvancedMaterial(nullptr);
+    for (Zel3DBagRep* bag : {m_lights, m_surfaces})
+        if (bag) bag->Destroy();
+}
+
+int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment*)
+{
+    if (!viewpoint || m_filled) return int(m_mirrors.size());
+    m_filled = true;
+    m_maxBlurPasses = 0;
+    if (!m_fastUpdate) {
+        m_lights = new Zel3DBagRep;
+        const ZelSupport support(1, 1, nullptr);
+        Zel3DMirroringRender render(support, m_mirrors, *m_lights);
+        list<ZelViewpoint> viewpoints;
+        viewpoints.Append(viewpoint);
+        render.ZelRepRender::Draw(viewpoints, 0, 0);
+    }
+    if (m_mirrors.empty()) return 0;
+
+    // In opaque white, whatever their own look is.
+    constexpr unsigned int forcesColor = 4, forcesTransparency = 4096;
+    m_surfaces = new Zel3DBagRep;
+    for (const bool blurred : {false, true})
+        for (const auto& mirror : m_mirrors) {
+            const int passes = mirror->IsBlurred();
+            if (!mirror->GetPath() || (passes != 0) != blurred) continue;
+            m_hasBlurred |= blurred;
+            m_maxBlurPasses = std::max(m_maxBlurPasses, std::min(passes, 255));
+            m_surfaces->AddChild(*new ZelVizBasePathElementRep(mirror->GetPath(), 0));
+        }
+    m_surfaces->SetColor(255);
+    m_surfaces->SetColorRGBA(255, 255, 255, 255);
+    m_surfaces->SetInheritanceMode(forcesColor | forcesTransparency);
+    return int(m_mirrors.size());
+}
+
+// --- Views ---
+
+Zel3DViewpoint* l_Zel3DMirroring::CreateMirrorViewpoint(const Zel3DViewpoint& viewpoint) const
+{
+    if (!m_surfaces) return nullptr;
+    auto* const surfaces = new Zel3DViewpoint(viewpoint);
+    surfaces->AddRep(m_surfaces);
+    return surfaces;
+}
+
+Zel3DViewpoint* l_Zel3DMirroring::CreateMirroredViewpoint(const Zel3DViewpoint& viewpoint) const
+{
+    const Zel3DMirrorData* const mirror = GetCurrent();
+    return mirror ? mirror->CreateMirrorViewpoint(viewpoint, m_lights) : nullptr;
+}
+
+// --- The current mirror ---
+
+// The number's bits, spread over those of the mask from the lowest on.
+unsigned int l_Zel3DMirroring::GetStencilID(unsigned int id) const
+{
+    unsigned int value = 0;
+    for (unsigned int bits = m_stencilMask; bits && id; bits &= bits - 1, id >>= 1)
+        if (id & 1) value |= bits & (~bits + 1);
+    return value;
+}
+
+unsigned int l_Zel3DMirroring::GetStencilID(const Zel3DMirrorGP& surface) const
+{
+    for (size_t i = 0; i < m_mirrors.size(); ++i)
+        if (m_mirrors[i]->IsLinkToGP(&surface)) return GetStencilID(unsigned(i) + 1);
+    return 0;
+}
+
+void l_Zel3DMirroring::GetCurrentClippingPlane(ZelMathPointf& point, ZelMathVectorf& normal) const
+{
+    const Zel3DMirrorData* const mirror = GetCurrent();
+    if (!mirror) return;
+    point = mirror->GetPlanePoint();
+    normal = mirror->GetPlaneNormal();
+}
+
+const Zel4x4Matrix& l_Zel3DMirroring::GetInverseTransfoMatrix() const
+{
+    static const Zel4x4Matrix identity;
+    const Zel3DMirrorData* const mirror = GetCurrent();
+    return mirror ? mirror->GetInverseTransformation() : identity;
+}
+
+// --- Blurred mirrors ---
+
+void l_Zel3DMirroring::SetAdvancedMaterial(ZelGraphicMaterial* material)
+{
+    if (material) material->AddReference();
+    if (m_advancedMaterial) {
+        m_advancedMaterial->SubReference();
+        m_advancedMaterial->Destroy();
+    }
+    m_advancedMaterial = material;
+    if (!m_surfaces) return;
+    m_surfaces->SetGraphicMaterial(material);
+    m_surfaces->SetMaterialInheritance(material != nullptr);
+    if (material) m_surfaces->SetIsValidTC(1);
+}
+
+int l_Zel3DMirroring::UpdateAdvancedMaterial(Zel3DMirrorGP& surface) const
+{
+    return m_advancedMaterial && surface.GetBlurringLevel() != 0 && m_blurPass < surface.GetBlurringNumPass();
+}

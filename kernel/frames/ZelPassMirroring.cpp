@@ -1,0 +1,140 @@
+#include "kernel/frames/ZelPassMirroring.h"
+
+#include "kernel/core/ZelVisColor.h"
+#include "kernel/effects/ZelVisuTextureManager.h"
+#include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+#include <bit>
+#include <memory>
+
+namespace {
+constexpr int colorAndDepth = 0x4100, depth = 0x100;
+constexpr unsigned int passModes = 0xFFFFF, facesOnly = 1, outlines = 4, backBuffer = 0x405;
+
+void ReplaceViewMode(ZelRender& render, unsigned int mode)
+{
+    render.SetViewModeWord((render.GetViewModeWord() & ~passModes) | mode);
+}
+}
+
+ZelPassMirroring::ZelPassMirroring(ZelSupport* support, const char* name) : ZelPass(support, name)
+{
+    UseGraphicsPipe();
+    LockSupport();
+}
+
+float ZelPassMirroring::Next2Power(float x)
+{
+    float power = 1;
+    while (power < x) power *= 2;
+    return power;
+}
+
+void ZelPassMirroring::Execute(ZelFrameData* frame)
+{
+    l_Zel3DMirroring* const mirroring = m_support && frame ? frame->GetMirroring() : nullptr;
+    if (!mirroring || !ZelVisuTextureManager::Get()) return;
+    const list<Zel3DViewpoint>& viewpoints = frame->Get3DViewpointWithEffectList();
+    int count = viewpoints.Count() ? mirroring->Update(viewpoints[0], frame->GetInfiniteEnvironment()) : 0;
+    if (count == 0 || !m_support->GetVisuContext() || !m_support->SetContext()) return;
+
+    const ZelVisColorf black(0, 0, 0, 1);
+    const unsigned int bits = count > 1 ? TakeStencilBits(count) : 0;
+    mirroring->SetStencilMask(bits);
+    m_support->Clear(colorAndDepth, black);
+    if (count > 1) { // each mirror's place, so that none is drawn over another
+        m_support->ClearStencil(0);
+        Draw(*frame, Content::Surfaces);
+        m_support->Clear(depth);
+        count = std::min(count, (1 << std::popcount(bits)) - 1);
+    }
+
+    const bool keepsPicture = frame->IsDynamicMode() && frame->GetDynamicRenderingQuality()._mirror._noRedraw;
+    for (int i = 1; i <= count && !keepsPicture; ++i) {
+        mirroring->SetCurrentID(unsigned(i));
+        Draw(*frame, Content::Reflection);
+    }
+    mirroring->SetCurrentID(0);
+    mirroring->SetStencilMask(0);
+    ZelVisuStateMachine* const states = m_support->GetVisuContext()->GetVisuStateMachine();
+    if (states && bits) states->ReleaseStencilMaskBit(bits);
+    MakeTexture(*frame);
+    m_support->UnsetContext();
+}
+
+unsigned int ZelPassMirroring::TakeStencilBits(int mirrorCount)
+{
+    ZelVisuStateMachine* const states = m_support->GetVisuContext()->GetVisuStateMachine();
+    unsigned int mask = 0, bit = 0;
+    for (int power = 1; states; power *= 2) {
+        if (states->GetStencilMaskBit(bit)) mask |= bit;
+        if (power >= mirrorCount) break;
+    }
+    return mask;
+}
+
+// One walk and one drawing of a view made for each of the frame's viewpoints.
+void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
+{
+    l_Zel3DMirroring& mirroring = *frame.GetMirroring();
+    const bool surfaces = content == Content::Surfaces;
+    const unsigned int mode = surfaces ? facesOnly : unsigned(m_support->GetViewMode()) & ~outlines;
+    const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
+    list<ZelViewpoint> viewpoints;
+    for (int i = 0; i < effects.Count(); ++i) {
+        Zel3DViewpoint* const viewpoint =
+            surfaces ? mirroring.CreateMirrorViewpoint(*effects[i]) : mirroring.CreateMirroredViewpoint(*effects[i]);
+        if (viewpoint) viewpoints.Append(viewpoint);
+    }
+
+    ZelVisuContext& context = *m_support->GetVisuContext();
+    if (const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()}) {
+        if (surfaces) {
+            render->DisableDynamicElements();
+            render->DisableMarkerElements();
+            render->DisableLineicElements();
+        }
+        render->SetGPUStorageManager(context.GetGPUStorageManager());
+        render->SetTexturesStorageManager(context.GetTexturesStorageManager());
+        ReplaceViewMode(*render, mode);
+        m_support->DrawWithRender(*render, viewpoints);
+    }
+    if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
+        render->SetGPUStorageManager(context.GetGPUStorageManager());
+        render->SetTexturesStorageManager(context.GetTexturesStorageManager());
+        render->SetMirroring(&mirroring);
+        render->SetShadowMappingDataList(frame.GetShadowDataList());
+        render->SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
+        ReplaceViewMode(*render, mode);
+        m_support->DrawWithRender(*render, viewpoints);
+    }
+    m_support->ResetDL(viewpoints);
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
+}
+
+void ZelPassMirroring::MakeTexture(ZelFrameData& frame)
+{
+    ZelVisuTextureParameters parameters;
+    const auto width = unsigned(m_support->GetWidth()), height = unsigned(m_support->GetHeight());
+    const auto texture = ZelRef<ZelVisuTexture>::Take(ZelVisuTextureManager::Get()->GenerateTexture(
+        "MirroringMap", reinterpret_cast<void*>(intptr_t(frame.GetFrameID())), parameters, width, height,
+        ZelTextureRGBA, 1));
+    l_Zel3DMirroring& mirroring = *frame.GetMirroring();
+    mirroring.SetVisuTexture(texture.Get());
+    if (!texture) return;
+    ZelVisuContext* const context = m_support->GetVisuContext();
+    if (ZelVisuStateMachine* const states = context->GetVisuStateMachine()) states->ReadBuffer(backBuffer);
+    texture->Bind(context);
+    texture->CopyColorFromFrameBuffer(0, 0, int(width), int(height));
+    texture->UnBind(context);
+    const bool withoutBlur = frame.IsDynamicMode() && frame.GetDynamicRenderingQuality()._mirror._noBlur;
+    if (mirroring.HasBlurredMirror() && !withoutBlur) frame.AddVisuTexture("AdvancedMirroring", texture.Get());
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "kernel/frames/ZelPass.h"
+
+// Draws what the mirrors of a frame show into one texture of the window's size, each within its own surface.
+class ZelPassMirroring : public ZelPass {
+    ZEL_CLASS(ZelPassMirroring, ZelPass)
+    ZelPassMirroring(ZelSupport* support, const char* name);
+    float Next2Power(float x); // the smallest power of two that isn't less; at least 1
+
+protected:
+    void Execute(ZelFrameData* frame) override;
+
+private:
+    enum class Content { Surfaces, Reflection };
+    void Draw(ZelFrameData& frame, Content content);
+    unsigned int TakeStencilBits(int mirrorCount);
+    void MakeTexture(ZelFrameData& frame);
+};

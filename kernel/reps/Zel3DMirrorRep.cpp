@@ -1,0 +1,80 @@
+#include "kernel/reps/Zel3DMirrorRep.h"
+
+#include "kernel/primitives/Zel3DMirrorGP.h"
+#include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+
+#include <cmath>
+#include <vector>
+
+Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,
+                               const int triangleCount, const int* strips, const int stripCount, const int* stripSizes,
+                               const int* fans, const int fanCount, const int* fanSizes)
+{
+    if (vertices && vertexFloats >= 3) m_point = ZelMathPointf(vertices[0], vertices[1], vertices[2]);
+    if (normal) {
+        const ZelMathVectorf given(normal[0], normal[1], normal[2]);
+        const float length = given.Norm();
+        if (length > 0 && std::isfinite(length)) m_normal = given / length;
+    }
+    const std::vector<float> textures(vertexFloats > 0 ? size_t(vertexFloats) : 0); // room for mappings
+    m_surface = new Zel3DMirrorGP(vertices, vertexFloats, m_normal.Data(), triangles, triangleCount, strips, stripCount,
+                                  stripSizes, fans, fanCount, fanSizes, textures.data(), 3);
+    m_surface->ComputeBox();
+    const float* const center = m_surface->GetSphereCenter();
+    m_bounds = Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), m_surface->GetSphereRadius(), 0);
+}
+
+Zel3DMirrorRep::~Zel3DMirrorRep()
+{
+    EmptyMirroredRep();
+    ZelGraphicPrimitive::Destroy(m_surface);
+}
+
+// --- What it reflects ---
+
+void Zel3DMirrorRep::DefineMirroredRep(const ZelRepPath& path)
+{
+    EmptyMirroredRep();
+    AddMirroredRep(path);
+}
+
+void Zel3DMirrorRep::AddMirroredRep(const ZelRepPath& path)
+{
+    if (!m_mirroredReps) m_mirroredReps = new Zel3DBagRep;
+    const auto copy = ZelRef<ZelRepPath>::Take(new ZelRepPath(path));
+    m_mirroredReps->AddChild(*new ZelVizBasePathElementRep(copy.Get(), 0));
+}
+
+void Zel3DMirrorRep::EmptyMirroredRep()
+{
+    if (m_mirroredReps) m_mirroredReps->Destroy();
+    m_mirroredReps = nullptr;
+}
+
+void Zel3DMirrorRep::SetBlurring(float level, unsigned int passes)
+{
+    m_surface->SetBlurring(level, passes);
+    SetInvalid(); // whoever keeps a list of mirrors makes it anew
+}
+
+float Zel3DMirrorRep::GetBlurringLevel() const { return m_surface->GetBlurringLevel(); }
+unsigned int Zel3DMirrorRep::GetBlurringNumPass() const { return m_surface->GetBlurringNumPass(); }
+
+// --- Drawing ---
+
+void Zel3DMirrorRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
+{
+    if (mapping) m_surface->ComputeTextureCoordinates(mapping, nullptr);
+}
+
+void Zel3DMirrorRep::DrawShading(ZelRender& render, int inside)
+{
+    if (!OkToDraw(render, inside)) return;
+    if (ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement()) &&
+        !m_surface->DetailCulling(&render))
+        return;
+    m_surface->Draw(render);
+}

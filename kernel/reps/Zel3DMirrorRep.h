@@ -1,0 +1,41 @@
+#pragma once
+
+#include "kernel/reps/Zel3DRep.h"
+
+class Zel3DBagRep;
+class Zel3DMirrorGP;
+class ZelRepPath;
+
+// A plane mirror. It reflects the whole scene, or only the reps that it was given.
+class Zel3DMirrorRep : public Zel3DRep {
+    ZEL_CLASS(Zel3DMirrorRep, Zel3DRep)
+    // A face in one plane, which is that of the first vertex and the normal.
+    Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,
+                   const int triangleCount, const int* strips, const int stripCount, const int* stripSizes,
+                   const int* fans, const int fanCount, const int* fanSizes);
+    Zel3DMirrorRep(const Zel3DMirrorRep&) = delete;
+    Zel3DMirrorRep& operator=(const Zel3DMirrorRep&) = delete;
+    ~Zel3DMirrorRep() override;
+
+    void DefineMirroredRep(const ZelRepPath& path); // the only one
+    void AddMirroredRep(const ZelRepPath& path);
+    void EmptyMirroredRep(); // the whole scene again
+    Zel3DBagRep* GetMirroredReps() const { return m_mirroredReps; }
+
+    void SetBlurring(float level, unsigned int passes); // level 0: a clear image
+    float GetBlurringLevel() const;
+    unsigned int GetBlurringNumPass() const;
+
+    const ZelMathPointf& GetPlanePoint() const { return m_point; } // in the rep's frame
+    const ZelMathVectorf& GetPlaneNormal() const { return m_normal; }
+    const Zel3DMirrorGP* GetSurface() const { return m_surface; }
+
+    void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
+    void DrawShading(ZelRender& render, int inside) override;
+
+private:
+    ZelMathPointf m_point;
+    ZelMathVectorf m_normal{1, 0, 0};
+    Zel3DMirrorGP* m_surface;              // owned, as the next one
+    Zel3DBagRep* m_mirroredReps = nullptr; // paths of the reps
+};

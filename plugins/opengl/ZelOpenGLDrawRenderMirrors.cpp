@@ -1,0 +1,47 @@
+#include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+
+void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
+{
+    l_Zel3DMirroring* const mirroring = GetMirroring();
+    if (GetRenderMode() == ZelRenderMirrorMarks && mirroring) {
+        const unsigned int mask = mirroring->GetStencilMask();
+        m_states.StencilMask(mask);
+        m_states.StencilFunc(GL_ALWAYS, mirroring->GetStencilID(mirror), mask);
+        m_states.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+        m_states.SetStencilTest(1);
+        m_states.ColorMask(0, 0, 0, 0); // what a mirror shows of nothing stays black
+        Draw3DPlanarFace(mirror);
+        m_states.ColorMask(1, 1, 1, 1);
+        m_states.SetStencilTest(0);
+        m_states.StencilMask(~0u);
+        return;
+    }
+    if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror)) return; // between both
+
+    ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
+    if (GetRenderMode() != ZelRenderNormal || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
+    const int texture = picture->Bind(&m_context);
+    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
+    glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
+    glActiveTexture(GL_TEXTURE0);
+    m_drawing.SetMirror(true);
+    Draw3DPlanarFace(mirror);
+    m_drawing.SetMirror(false);
+}
+
+void ZelOpenGLDrawRender::BeginReflection()
+{
+    if (GetRenderMode() != ZelRenderReflection || !GetMirroring() || !GetMirroring()->GetStencilMask()) return;
+    m_states.StencilFunc(GL_EQUAL, GetMirroring()->GetCurrentStencilID(), GetMirroring()->GetStencilMask());
+    m_states.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    m_states.SetStencilTest(1);
+}
+
+void ZelOpenGLDrawRender::EndReflection()
+{
+    if (GetRenderMode() == ZelRenderReflection) m_states.SetStencilTest(0);
+}

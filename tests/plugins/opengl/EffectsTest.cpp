@@ -1,0 +1,177 @@
+// Whole frames, with what their passes prepare: shadows and mirrors.
+#include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/frames/ZelPassContainer.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <array>
+
+#include <gtest/gtest.h>
+
+namespace {
+constexpr int Width = 200, Height = 160;
+
+using Color = std::array<int, 3>;
+
+// A square around a point, along two half sides.
+class Plate : public Zel3DRep {
+public:
+    Plate(const ZelMathPointf& middle, const ZelMathVectorf& a, const ZelMathVectorf& b, const Color& color)
+    {
+        const ZelMathPointf corners[] = {middle - a - b, middle + a - b, middle + a + b, middle - a + b};
+        const ZelMathVectorf normal = a ^ b;
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        m_face = new Zel3DFaceGP(corners[0].Data(), 12, (normal / normal.Norm()).Data(), 3, triangles, 2, nullptr, 0,
+                                 nullptr, nullptr, 0, nullptr, nullptr, 0, 7, nullptr);
+        m_attributes.SetGeometryKind(ZelKindSkin);
+        m_bounds = Zel3DBoundingSphere(middle, (a + b).Norm(), 0);
+        SetColorRGBA(unsigned(color[0]), unsigned(color[1]), unsigned(color[2]), 255);
+    }
+    ~Plate() override { ZelGraphicPrimitive::Destroy(m_face); }
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        if (OkToDraw(render, inside)) m_face->Draw(render);
+    }
+
+private:
+    Zel3DFaceGP* m_face;
+};
+
+// The eye looks down the z axis; the picture has 20 pixels a unit around the origin.
+class Effects : public testing::Test {
+protected:
+    Effects()
+        : m_viewpoint(new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                         ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50))
+    {
+        m_viewpoint->SetAngle(4.5739213f);
+        m_viewpoint->SetMainViewpoint(1);
+        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
+        ZelSupport reference{Width, Height, nullptr};
+        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get()));
+        m_support->AddViewpoint(m_viewpoint, 1);
+        m_support->SetBackgroundColor(0, 0, 0);
+    }
+    ~Effects() override
+    {
+        m_support->SetShadowMode(ZelVisShadowMode(0));
+        m_support->ActivateMirroring(0);
+        m_support->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->Release();
+    }
+    void Draw()
+    {
+        if (m_support->GetUpdatePassAlgoFlag() || !m_support->GetPassContainer()) m_support->UpdateAlgo();
+        m_support->UncachePassContainer();
+        m_support->Draw();
+    }
+    Color At(float x, float y)
+    {
+        const auto image = ZelRef<ZelPixelImage>::Take(
+            m_support->GrabPixelImage(Width / 2 + int(20 * x), Height / 2 + int(20 * y), 1, 1, nullptr, 0));
+        const unsigned char* const pixel = image->GetPixelsToRead();
+        return {pixel[0], pixel[1], pixel[2]};
+    }
+
+    Zel3DViewpoint* m_viewpoint;
+    ZelRef<ZelSupport> m_support;
+};
+
+// --- Shadows ---
+
+class Shadows : public Effects {
+protected:
+    Shadows()
+    {
+        for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&m_floor, &m_plate, &m_light}) m_viewpoint->AddRep(rep);
+        m_support->SetGlobalAmbientLight(0.2f, 0.2f, 0.2f);
+    }
+    int At(float x, float y) { return Effects::At(x, y)[0]; }
+
+    Plate m_floor{ZelMathPointf(0, 0, 0), ZelMathVectorf(4, 0, 0), ZelMathVectorf(0, 4, 0), {255, 255, 255}};
+    Plate m_plate{ZelMathPointf(0, 0, 2), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 255, 255}};
+    // From the right, so the plate's shadow lies 1.5 units to its left.
+    Zel3DLightSourceRep m_light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                                ZelMathDirectionf(0.6f, 0, 0.8f), 0};
+};
+
+TEST_F(Shadows, FallOnTheSideAwayFromTheLight)
+{
+    Draw();
+    const int lit = At(3, 0);
+    EXPECT_GT(lit, 100);
+    EXPECT_EQ(At(-1.8f, 0), lit) << "without shadows";
+
+    m_support->SetShadowMode(ZelVisShadowMode(4));
+    ASSERT_EQ(m_support->GetShadowOnFlag(), 1);
+    m_support->AddShadowingLight(&m_light);
+    Draw();
+    ASSERT_TRUE(m_support->GetShadowMappingData(0));
+    EXPECT_EQ(m_support->GetShadowMappingData(0)->GetNothingInLightFlag(), 0);
+    const int dark = At(-1.8f, 0);
+    EXPECT_LT(dark, lit / 2);
+    EXPECT_GT(dark, 20) << "other light still arrives";
+    EXPECT_EQ(At(-1.8f, 0.8f), dark);
+    EXPECT_EQ(At(-1.8f, 1.2f), lit);
+    EXPECT_EQ(At(-2.7f, 0), lit);
+    EXPECT_EQ(At(3, 0), lit);
+    EXPECT_EQ(At(0, 0), lit) << "the plate itself, without stripes";
+    EXPECT_EQ(At(0.5f, -0.3f), lit);
+
+    // It follows the light.
+    m_light.SetLocationParameters(ZelMathPointf(0, 0, 0), ZelMathDirectionf(-0.6f, 0, 0.8f));
+    Draw();
+    EXPECT_EQ(At(1.8f, 0), dark);
+    EXPECT_EQ(At(-1.8f, 0), lit);
+}
+
+// --- Mirrors ---
+
+// Upright, and turned by 45 degrees to the right (1) or to the left (-1): it shows what stands on that side.
+Zel3DMirrorRep* MakeMirror(float x, float side)
+{
+    const float vertices[] = {x - 1, -1, side, x + 1, -1, -side, x + 1, 1, -side, x - 1, 1, side},
+                normal[] = {side, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    return new Zel3DMirrorRep(vertices, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+}
+
+TEST_F(Effects, EachMirrorShowsItsOwnReflection)
+{
+    // Both stand beside the picture and are seen in the mirrors only.
+    Plate red(ZelMathPointf(8, 0, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 6, 0), {255, 0, 0});
+    Plate green(ZelMathPointf(-8, 2.9f, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 3, 0), {0, 255, 0});
+    Zel3DMirrorRep* const right = MakeMirror(1.5f, 1);
+    Zel3DMirrorRep* const left = MakeMirror(-1.5f, -1);
+    m_viewpoint->AddRep(&red);
+    m_viewpoint->AddRep(&green);
+    m_viewpoint->AddRep(right);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    Draw();
+    const auto expect = [this](float x, float y, const Color& color) {
+        const Color pixel = At(x, y);
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(pixel[i] > 100, color[i] > 0) << x << " " << y << " channel " << i;
+    };
+    expect(1.5f, 0, {1, 0, 0});
+    expect(0.7f, 0.8f, {1, 0, 0});
+    expect(-1.5f, 0.5f, {0, 0, 0});
+
+    m_viewpoint->AddRep(left);
+    Draw();
+    expect(1.5f, 0, {1, 0, 0});
+    expect(-1.5f, 0.5f, {0, 1, 0});
+    expect(-1.5f, -0.5f, {0, 0, 0}); // the right way up: below the plate there is nothing
+    expect(0, 0, {0, 0, 0});
+
+    for (Zel3DMirrorRep* const mirror : {left, right}) {
+        m_viewpoint->RemoveRep(mirror);
+        mirror->Destroy();
+    }
+}
+}
