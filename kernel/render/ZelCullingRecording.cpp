@@ -276,6 +276,26 @@ void ZelCullingRender::RemoveClippingPlanes(float* record)
     ForBracketLists([&](int list) { m_displayList->AppendToList(list, copy, Opcode::EndClippingPlanes); });
 }
 
+void ZelCullingRender::WriteSections(l_ZelVisClippingSectionsFilter* filter, Opcode opcode)
+{
+    if (!m_displayList || !filter) return;
+    if (m_furtive) return m_displayList->AppendToList(Furtive, filter, opcode);
+    for (const int list : {ClosedFaces, OpenFaces, TransparentFaces, LineicElements, HighlightPath, Highlight})
+        m_displayList->AppendToList(list, filter, opcode);
+}
+
+void ZelCullingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filter)
+{
+    if (m_filterPlanesNesting++ == 0) ++m_clippingPlaneCount; // cut solids show their inside
+    WriteSections(filter, Opcode::BeginClippingSections);
+}
+
+void ZelCullingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter)
+{
+    if (m_filterPlanesNesting > 0 && --m_filterPlanesNesting == 0) --m_clippingPlaneCount;
+    WriteSections(filter, Opcode::EndClippingSections);
+}
+
 // --- Elements ---
 
 void ZelCullingRender::Record(const void* element, Opcode opcode)

@@ -72,6 +72,8 @@ class ZelCullingRender : public ZelRepRender {
     void EndDrawScissor() override;
     void AddClippingPlanes(float* record) override;
     void RemoveClippingPlanes(float* record) override;
+    void AddClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
+    void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
 
     // --- Primitives ---
     void Draw2DMarker(Zel2DMarkerGP& marker) override;
@@ -136,6 +138,7 @@ private:
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, bool hasCoordinates);
     void RecordFace(Zel3DBoundingGP& face, ZelDisplayListOpcode plain);
     template<class Append> void ForBracketLists(Append append);
+    void WriteSections(l_ZelVisClippingSectionsFilter* filter, ZelDisplayListOpcode opcode);
     bool LeavesOut(bool without) const { return without || !m_displayList; }
 
     std::vector<Level> m_levels;

@@ -3,6 +3,7 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/filters/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/frames/ZelVisuContext.h"
 #include "kernel/frames/ZelVisuStateMachine.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -201,6 +202,14 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
 void ZelDrawRender::SetMirroring(l_Zel3DMirroring* mirroring)
 {
     m_mirroring = ZelRef<l_Zel3DMirroring>::Share(mirroring);
+}
+
+HRESULT ZelDrawRender::GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
+                                                int*& trianglesPerZone, int& zoneCount)
+{
+    return m_sections ? m_sections->GetClippingVolumeDomains(positions, normals, floatCount, indices, trianglesPerZone,
+                                                             zoneCount)
+                      : E_FAIL;
 }
 
 bool ZelDrawRender::DrawWithShadows(Zel3DViewpoint& viewpoint)

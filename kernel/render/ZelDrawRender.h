@@ -5,6 +5,7 @@
 
 class ZelDataShadowMapping;
 class l_Zel3DMirroring;
+class l_ZelVisClippingSectionsFilter;
 class ZelMathPlane;
 class ZelVisuStateMachine;
 
@@ -50,6 +51,11 @@ class ZelDrawRender : public ZelRender {
     virtual void DrawClippingPlanes(float*) {} // a ZelClippingPlaneRecord, as the next two
     virtual void DrawClippingPlanesPass2(float*) {}
     virtual void EndDrawClippingPlanes(float*) {}
+    virtual void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) { m_sections = filter; }
+    virtual void EndDrawClippingSections(l_ZelVisClippingSectionsFilter*) { m_sections = nullptr; }
+    // The surfaces of what the sections in force leave; see ZelVisProfileSectionManager::ComputeFullZoneSurfaces.
+    HRESULT GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
+                                     int*& trianglesPerZone, int& zoneCount);
     using ZelRender::Draw3DMirror;
     virtual void Draw3DMirror(Zel3DMirrorGP&, unsigned int /*textureDimension*/) {}
     virtual void SetAlphaTransparency(int) {}                   // on for the length of a dialog
@@ -128,6 +134,7 @@ private:
     int m_materialLock = 0;
     int m_dialogFilter = 0;
     ZelRef<l_Zel3DMirroring> m_mirroring;
+    l_ZelVisClippingSectionsFilter* m_sections = nullptr;
     list<ZelDataShadowMapping> m_shadowData;
     int m_shadowStage = 0;
     int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass

@@ -213,6 +213,8 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::SetAllElementInZMode: SetAllElementInZMode(number()); break;
     case Op::SetInside: SetInside(number()); break;
     case Op::FurtiveMode: m_furtive = number(); break;
+    case Op::BeginClippingSections: DrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
+    case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;
     case Op::EndDrawScissor: EndDrawScissor(); break;
     default: break;

@@ -8,6 +8,7 @@
 #include <vector>
 
 class ZelVisFiltersStack;
+class l_ZelVisClippingSectionsFilter;
 class ZelVisPLMRenderingStyleManager;
 
 // A render that walks the reps of viewpoints: it leaves out the filtered ones, and opens around each rep what the rep
@@ -48,6 +49,8 @@ class ZelRepRender : public ZelRender {
     // --- Planes and sections that filters put around what lies below them ---
     virtual void AddClippingPlanes(float* /*record*/) {} // a ZelClippingPlaneRecord
     virtual void RemoveClippingPlanes(float* /*record*/) {}
+    virtual void AddClippingSections(l_ZelVisClippingSectionsFilter*) {}
+    virtual void RemoveClippingSections(l_ZelVisClippingSectionsFilter*) {}
 
     // --- For reps and primitives that cull their details against the support's box ---
     static ZelRepRender* GetBoxRender(ZelRender* render); // null for a render that doesn't draw in a box

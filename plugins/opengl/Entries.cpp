@@ -57,7 +57,7 @@ int Driver_DrawMenb(int code)
     case 10: return 1;  // runs of edges and faces; equal attributes recorded once
     case 100: return 1; // planes cut elements away before they are drawn
     case 110:
-    case 120: return 1;                // faces and merged lines are kept on the graphics card,
+    case 120: return 1;                               // faces and merged lines are kept on the graphics card,
     case 112: return std::numeric_limits<int>::max(); // and made anew when their textures don't fit
     default: return 0;
     }
@@ -66,7 +66,7 @@ int Driver_DrawMenb(int code)
 int Driver_GetShadowMappingAbilityFlag(int version) { return version >= 0 && version <= 4; }
 int Driver_IsOpenGLExtensionPresent(const char*) { return 0; }
 int Driver_GetPBufferSupport() { return 1; }
-int Driver_IsClippingSectionsSupported() { return 0; }
+int Driver_IsClippingSectionsSupported() { return 1; }
 int Driver_GetOGLVendor() { return 0; }
 
 void Driver_GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha)

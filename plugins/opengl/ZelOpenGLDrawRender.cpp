@@ -238,6 +238,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(state.polygonOffset);
     UpdateClippingPlanes();
+    m_drawing.ChangeFrame().showsCuts = type == ClosedFaces;
     ApplyColor();
 }
 

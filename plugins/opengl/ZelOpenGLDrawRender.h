@@ -56,6 +56,8 @@ public:
     void DrawClippingPlanes(float* planes) override;
     void DrawClippingPlanesPass2(float* planes) override;
     void EndDrawClippingPlanes(float* planes) override;
+    void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
+    void EndDrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
     void EndDrawScissor() override;
     void DrawLightSource(Zel3DLightSourceGP& light) override;

@@ -59,6 +59,8 @@ ZelOpenGLDrawing::~ZelOpenGLDrawing()
     glDeleteSamplers(ZelOpenGLTextureUse::SamplerCount, m_samplers);
     glDeleteTextures(1, &m_texelTexture);
     glDeleteTextures(1, &m_recordTexture);
+    glDeleteTextures(1, &m_sectionTexture);
+    glDeleteBuffers(1, &m_sections);
     glDeleteTextures(1, &m_symbols);
     glDeleteTextures(1, &m_image);
 }
@@ -75,6 +77,20 @@ void ZelOpenGLDrawing::MakeSymbols()
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+}
+
+void ZelOpenGLDrawing::SetSections(const std::vector<float>& points)
+{
+    ChangeFrame().sectionCount = int32_t(points.size() / 9);
+    if (points.empty()) return;
+    if (!m_sections) glGenBuffers(1, &m_sections);
+    if (!m_sectionTexture) glGenTextures(1, &m_sectionTexture);
+    glBindBuffer(GL_TEXTURE_BUFFER, m_sections);
+    glBufferData(GL_TEXTURE_BUFFER, GLsizeiptr(points.size() * sizeof(float)), points.data(), GL_STREAM_DRAW);
+    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SectionUnit);
+    glBindTexture(GL_TEXTURE_BUFFER, m_sectionTexture);
+    glTexBuffer(GL_TEXTURE_BUFFER, GL_R32F, m_sections);
+    glActiveTexture(GL_TEXTURE0);
 }
 
 ZelOpenGLFrame& ZelOpenGLDrawing::ChangeFrame()
@@ -501,6 +517,7 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
 {
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= ZelOpenGLPrograms::Clipped;
+    if (m_frame.sectionCount) switches |= ZelOpenGLPrograms::Sectioned;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
     for (int i = 0; i < m_frame.lightCount; ++i) {

@@ -35,9 +35,9 @@ struct ZelOpenGLFrame {
     float projection[16];
     float toScene[16]; // from the eye
     float globalAmbient[4];
-    float viewport[4]; // width and height
-    int32_t lightCount, planeCount, unused[2];
-    float planes[MaxPlanes][4]; // what has a negative value is cut away
+    float viewport[4];                                       // width and height
+    int32_t lightCount, planeCount, sectionCount, showsCuts; // triangles around what sections leave
+    float planes[MaxPlanes][4];                              // what has a negative value is cut away
     Light lights[MaxLights];
     float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
 };
@@ -127,6 +127,9 @@ public:
     uint32_t* AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // null: nothing there
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
+    // Only what lies inside of closed surfaces is drawn: three points of the eye for each triangle. None: everything.
+    void SetSections(const std::vector<float>& points);
+
     void Flush();
     ZelOpenGLGlyphs& GetGlyphs();
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
@@ -202,7 +205,8 @@ private:
     ZelOpenGLPrograms m_programs;
     ZelOpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
     ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
-    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_symbols = 0, m_image = 0;
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sections = 0, m_sectionTexture = 0,
+           m_symbols = 0, m_image = 0;
     std::unique_ptr<ZelOpenGLGlyphs> m_glyphs;
     struct VertexArray {
         GLuint id = 0, coordinates = 0; // the buffer that it has them from

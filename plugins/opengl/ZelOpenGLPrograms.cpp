@@ -21,14 +21,14 @@ layout(std140) uniform Frame {
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels
-    ivec4 counts;     // lights, clipping planes
+    ivec4 counts;     // lights, clipping planes, triangles of sections, whether cut solids show it
     vec4 planes[16];
     Light lights[8];
     mat4 shadows[4];
 };
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 
-#if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(TEXTURED)
+#if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(SECTIONED) || defined(TEXTURED)
 #define PLACES
 #endif
 )";
@@ -129,6 +129,49 @@ flat in uvec4 mapping;
 #endif
 layout(location = 0) out vec4 result;
 
+#ifdef SECTIONED
+uniform samplerBuffer sections;
+
+vec3 Corner(int i) { return vec3(texelFetch(sections, i).r, texelFetch(sections, i + 1).r, texelFetch(sections, i + 2).r); }
+
+// Where the ray from the fragment meets a triangle, in lengths of the direction; 0: it doesn't.
+float Meet(int triangle, vec3 direction, out vec3 normal)
+{
+    vec3 a = Corner(9 * triangle), u = Corner(9 * triangle + 3) - a, v = Corner(9 * triangle + 6) - a;
+    normal = cross(u, v);
+    float scale = dot(normal, direction);
+    if (scale == 0.0) return 0.0;
+    vec3 from = eyePosition - a, across = cross(from, direction);
+    float p = -dot(v, across) / scale, q = dot(u, across) / scale;
+    if (p < 0.0 || q < 0.0 || p + q > 1.0) return 0.0;
+    return max(-dot(normal, from) / scale, 0.0);
+}
+
+bool IsCutAway()
+{
+    vec3 normal;
+    bool inside = false;
+    for (int i = 0; i < counts.z; ++i) inside = inside != (Meet(i, vec3(0.3713, 0.5571, 0.7427), normal) > 0.0);
+    return !inside;
+}
+
+// The inside of a solid is seen through a cut: it looks as if the cut surface were there.
+vec3 GetCutNormal(vec3 n)
+{
+    vec3 toEye = projection[2][3] != 0.0 ? -eyePosition : vec3(0.0, 0.0, 1.0);
+    float limit = projection[2][3] != 0.0 ? 1.0 : 1e30, nearest = limit;
+    vec3 normal, cut = n;
+    for (int i = 0; i < counts.z; ++i) {
+        float distance = Meet(i, toEye, normal);
+        if (distance > 0.0 && distance < nearest) {
+            nearest = distance;
+            cut = normalize(normal) * (dot(normal, toEye) < 0.0 ? -1.0 : 1.0);
+        }
+    }
+    return cut;
+}
+#endif
+
 #ifdef LIT
 #ifdef SHADOWED
 uniform sampler2D shadowMap0, shadowMap1, shadowMap2, shadowMap3;
@@ -208,6 +251,10 @@ void main()
         if (dot(planes[i], vec4(eyePosition, 1.0)) < 0.0) discard;
 #endif
 
+#ifdef SECTIONED
+    if (IsCutAway()) discard;
+#endif
+
     result = Color(paint.x);
 #ifdef GRADIENT
     result.rgb = eyeNormal;
@@ -220,6 +267,9 @@ void main()
 #endif
 #ifdef LIT
     vec3 n = GetNormal();
+#ifdef SECTIONED
+    if (counts.w != 0 && dot(eyeNormal, n) < 0.0) n = GetCutNormal(n);
+#endif
     result.rgb = Shade(n);
 #endif
 
@@ -296,6 +346,7 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
     glUniform1i(glGetUniformLocation(program.id, "texels"), ZelOpenGLPrograms::TexelUnit);
     glUniform1i(glGetUniformLocation(program.id, "slices"), ZelOpenGLPrograms::SliceUnit);
     glUniform1i(glGetUniformLocation(program.id, "symbols"), ZelOpenGLPrograms::SymbolUnit);
+    glUniform1i(glGetUniformLocation(program.id, "sections"), ZelOpenGLPrograms::SectionUnit);
     glUniform1i(glGetUniformLocation(program.id, "reflection"), ZelOpenGLPrograms::MirrorUnit);
     for (int i = 0; i < ZelOpenGLPrograms::MaxShadows; ++i) {
         const std::string name = "shadowMap" + std::to_string(i);
@@ -327,6 +378,7 @@ const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned sw
         if (switches & Lit) text += "#define LIT\n#define LIGHTS " + std::to_string(lights) + "\n";
         if (switches & Placed) text += "#define PLACED\n";
         if (switches & Mirror) text += "#define MIRROR\n";
+        if (switches & Sectioned) text += "#define SECTIONED\n";
         if (switches & Shadowed) text += "#define SHADOWED\n";
         Link(program, text);
     }

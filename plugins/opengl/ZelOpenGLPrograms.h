@@ -36,7 +36,8 @@ public:
         Placed = 8,
         Shadowed = 16,
         Mirror = 32,
-        SwitchCount = 64
+        Sectioned = 64,
+        SwitchCount = 128
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);
@@ -48,7 +49,8 @@ public:
         SliceUnit = 2,
         SymbolUnit = 3,
         ShadowUnit = 4, // and the next three
-        MirrorUnit = 8
+        MirrorUnit = 8,
+        SectionUnit = 9
     };
     static constexpr GLuint FrameBlock = 0;
     // Of the bound vertex array, from the bound buffer

@@ -1,8 +1,11 @@
 // Whole frames, with what their passes prepare: shadows and mirrors.
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/filters/ZelVisClippingProfile.h"
+#include "kernel/filters/ZelVisClippingSectionsFilter.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/ZelDriverGateway.h"
@@ -173,5 +176,92 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
         m_viewpoint->RemoveRep(mirror);
         mirror->Destroy();
     }
+}
+
+// --- Sections ---
+
+// A closed box from -2 to 2.
+class Box : public Zel3DRep {
+public:
+    Box()
+    {
+        float points[72], normals[72];
+        int triangles[36], *index = triangles;
+        for (int side = 0; side < 6; ++side)
+            for (int corner = 0; corner < 4; ++corner) {
+                const int axis = side / 2, sign = side % 2 ? 1 : -1, at = 12 * side + 3 * corner;
+                const int u = corner == 1 || corner == 2 ? 1 : -1, v = corner >= 2 ? 1 : -1;
+                points[at + axis] = 2.f * float(sign);
+                points[at + (axis + 1) % 3] = 2.f * float(u * sign);
+                points[at + (axis + 2) % 3] = 2.f * float(v);
+                for (int i = 0; i < 3; ++i) normals[at + i] = i == axis ? float(sign) : 0;
+                if (corner == 3)
+                    for (const int offset : {0, 3, 6, 0, 6, 9}) *index++ = 12 * side + offset;
+            }
+        m_face = new Zel3DFaceGP(points, 72, normals, 72, triangles, 12, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                 nullptr, 0, 7, nullptr);
+        m_attributes.SetGeometryKind(ZelKindVolume);
+        m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0);
+        SetColorRGBA(255, 255, 255, 255);
+    }
+    ~Box() override { ZelGraphicPrimitive::Destroy(m_face); }
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        if (OkToDraw(render, inside)) m_face->Draw(render);
+    }
+
+private:
+    Zel3DFaceGP* m_face;
+};
+
+TEST_F(Effects, ACutSolidLooksSolid)
+{
+    Box box;
+    Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                              ZelMathDirectionf(0, 0, 1), 0};
+    auto* const filter = ZelVisClippingSectionsFilter::Create();
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddFilter(filter);
+    bag->AddChild(box);
+    m_viewpoint->AddRep(bag);
+    m_viewpoint->AddRep(&light);
+    m_support->SetGlobalAmbientLight(0, 0, 0);
+    Draw();
+    const Color front = At(0, 0);
+    EXPECT_GT(front[0], 100);
+    EXPECT_EQ(At(-1, 1), front);
+
+    // Along a line through the middle, upright and slanted: what lies on one side goes.
+    const auto cut = [&](float fromX, float fromZ, float toX, float toZ) {
+        auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+        const float line[] = {fromX, 0, fromZ, toX, 0, toZ};
+        profile->SetPolygon(2, line);
+        filter->RemoveAllClippingGeom();
+        EXPECT_EQ(filter->AddClippingGeom(profile), S_OK);
+        profile->Release();
+        Draw();
+    };
+    cut(0, -10, 0, 10);
+    const Color left = At(-1, 0), right = At(1, 0);
+    EXPECT_NE(left[0] > 100, right[0] > 100) << "one half is there";
+
+    // Now the front half goes: the cut faces the eye and is as bright as the front was.
+    cut(-10, 0, 10, 0);
+    if (At(0, 0) != front) cut(10, 0, -10, 0);
+    EXPECT_EQ(At(0, 0), front);
+    EXPECT_EQ(At(-1.5f, 1.5f), front);
+
+    // Turned by 45 degrees, the cut reflects less of the light.
+    cut(-10, -10, 10, 10);
+    if (At(-1, 0) == front) cut(10, 10, -10, -10);
+    EXPECT_GT(At(-1, 0)[0], 50);
+    EXPECT_LT(At(-1, 0)[0], front[0] - 50);
+    EXPECT_EQ(At(-0.5f, 1), At(-1, 0));
+
+    bag->RemoveChild(box);
+    m_viewpoint->RemoveRep(bag);
+    m_viewpoint->RemoveRep(&light);
+    bag->Destroy();
+    filter->Release();
 }
 }

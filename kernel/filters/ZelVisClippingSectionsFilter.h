@@ -1,0 +1,29 @@
+#pragma once
+
+#include "kernel/filters/ZelVisFilter.h"
+#include "platform/framework/ZelList.h"
+
+class ZelVisClippingGeom;
+class ZelVisTetrahedron;
+class l_ZelVisClippingSectionsFilter;
+
+// Cuts what lies below it along clipping geometries; cut solids look solid. A change to a geometry that is in the
+// filter shows only when the list changes: take it out and add it again.
+class ZelVisClippingSectionsFilter : public ZelVisFilter {
+public:
+    ZelVisClippingSectionsFilter();
+    static ZelVisClippingSectionsFilter* Create() { return new ZelVisClippingSectionsFilter; }
+    ~ZelVisClippingSectionsFilter() override;
+    bool IsATypeOfFilter(unsigned int type) override;
+    static const unsigned int _sZelVisClippingSectionsFilterType;
+
+    HRESULT AddClippingGeom(ZelVisClippingGeom* geometry); // E_FAIL for null and for one that is there already
+    HRESULT RemoveClippingGeom(ZelVisClippingGeom* geometry);
+    HRESULT RemoveAllClippingGeom();
+    HRESULT GetClippingGeomCount(int& count) const;
+    HRESULT GetClippingGeom(int index, ZelVisClippingGeom*& geometry) const; // without a reference
+    HRESULT GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra);
+
+private:
+    l_ZelVisClippingSectionsFilter* Letter() const;
+};
