@@ -127,6 +127,7 @@ private:
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
     void DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type);
     void DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type);
+    void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, ZelAnchorPoint anchor, int font);
     void DrawTextBox(const float* point, ZelAnchorPoint anchor, ZelOpenGLDrawing::Sprite box, int descent);

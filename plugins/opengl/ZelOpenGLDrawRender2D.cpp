@@ -12,6 +12,28 @@ struct Free {
     void operator()(void* block) const { std::free(block); }
 };
 template<class Value> using Block = std::unique_ptr<Value[], Free>;
+
+// Whether an outline turns one way only, and once round.
+bool IsConvex(const float* xy, int count)
+{
+    const auto difference = [&](int from, int to, int axis) {
+        return double(xy[2 * (to % count) + axis]) - xy[2 * (from % count) + axis];
+    };
+    bool left = false, right = false;
+    int turns = 0; // changes of direction along x: two in one round
+    double last = 0;
+    for (int i = 0; i <= count; ++i) {
+        const double dx = difference(i, i + 1, 0);
+        const double turn = dx * difference(i + 1, i + 2, 1) - difference(i, i + 1, 1) * difference(i + 1, i + 2, 0);
+        left |= turn > 0;
+        right |= turn < 0;
+        if (dx == 0) continue;
+        turns += last * dx < 0;
+        last = dx;
+    }
+    return !(left && right) && turns <= 2;
+}
+
 enum PrimitiveType { Triangles = 4, TriangleStrip = 5, TriangleFan = 6 }; // GL's numbers
 }
 
@@ -44,8 +66,8 @@ void ZelOpenGLDrawRender::ImmediateDraw2DPolygon(const float* xy, int count, int
     if (!fill) return ImmediateDraw2DLine(xy, count, 2, flag);
     if (primitives > 0) return DrawPrimitives(xy, primitives, types, sizes, indices);
     if (count < 3) return;
+    if (IsConvex(xy, count)) return DrawFan(xy, count);
 
-    // The outline may be concave.
     std::vector<float> copy(xy, xy + 2 * size_t(count));
     float* points = static_cast<float*>(std::malloc(copy.size() * sizeof(float)));
     if (!points) return;
@@ -55,6 +77,19 @@ void ZelOpenGLDrawRender::ImmediateDraw2DPolygon(const float* xy, int count, int
     const Block<float> ownPoints(points);
     const Block<int> ownSizes(foundSizes), ownTypes(foundTypes), ownIndices(foundIndices);
     if (found > 0) DrawPrimitives(points, found, foundTypes, foundSizes, foundIndices);
+}
+
+void ZelOpenGLDrawRender::DrawFan(const float* xy, int count)
+{
+    if (count < 3) return;
+    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(unsigned(count), 3 * unsigned(count - 2));
+    for (int i = 0; i < count; ++i) {
+        const float point[] = {xy[2 * i], xy[2 * i + 1], 0};
+        room.vertices[i].Set(point, room.record);
+    }
+    uint32_t* index = room.indices;
+    for (uint32_t i = 2; i < uint32_t(count); ++i)
+        for (const uint32_t corner : {0u, i - 1, i}) *index++ = room.first + corner;
 }
 
 // Indices count from 1.

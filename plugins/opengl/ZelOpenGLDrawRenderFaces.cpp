@@ -84,7 +84,7 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
         size = uint32_t(4 * count);
         std::vector<uint32_t> indices(count);
         CopyIndices(*vizFace, 0, buffer->GetNumberOfVertices(), 0, indices.data());
-        return ZelOpenGLGeometry::Get().Store(indices);
+        return ZelOpenGLGeometry::Get().Store(indices, vertices);
     });
     face.SetStorageId(id);
     if (triangles == Streamed)
@@ -107,7 +107,8 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     if (!count || !indexCount) return;
     const unsigned slice = FindVertices(buffer);
     if (slice != Streamed) {
-        CopyIndices(face, 0, count, 0, m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, slice, indexCount));
+        const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, slice, indexCount);
+        CopyIndices(face, 0, count, room.first, room.indices);
         return;
     }
     unsigned first = 0, last = 0;

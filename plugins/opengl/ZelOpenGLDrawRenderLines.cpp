@@ -68,11 +68,12 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexB
     const unsigned slice = FindVertices(buffer);
     if (slice == ZelOpenGLGeometry::Streamed) return DrawIndexed(indices, buffer.GetVertices(), vertexCount, type);
 
+    const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Line, slice, count);
     const auto vertex = [&](unsigned i) {
         const unsigned number = indices.Vertex(i);
-        return number < vertexCount ? number : 0;
+        return room.first + (number < vertexCount ? number : 0);
     };
-    WriteLine(strips, indices.count, type, vertex, m_drawing.AddStoredIndices(ZelOpenGLShape::Line, slice, count));
+    WriteLine(strips, indices.count, type, vertex, room.indices);
 }
 
 void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type)
@@ -141,7 +142,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
         WriteLine(
             false, list.count, line.GetLineType(), [&](unsigned i) { return std::min(list.Vertex(i), pointCount - 1); },
             copy.data());
-        return ZelOpenGLGeometry::Get().Store(copy);
+        return ZelOpenGLGeometry::Get().Store(copy, vertices);
     });
     line.SetIndicesStorageId(id);
 

@@ -29,10 +29,7 @@ void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
         m_drawing.Flush();
         glClearStencil(0);
         glClear(GL_STENCIL_BUFFER_BIT);
-        std::vector<uint32_t> fan;
-        for (int i = 2; i < count; ++i) fan.insert(fan.end(), {0u, uint32_t(i) - 1, uint32_t(i)});
-        m_drawing.AddTriangles(WithDepth(polygon + 1, count), nullptr, unsigned(count), fan.data(),
-                               unsigned(fan.size()));
+        DrawFan(polygon + 1, count);
         m_drawing.Flush();
         m_states.PopAttrib();
     }

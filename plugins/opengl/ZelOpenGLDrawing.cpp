@@ -305,16 +305,18 @@ void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, unsign
     const ZelOpenGLGeometry::Slice triangles = ZelOpenGLGeometry::Get().Find(indices);
     MakeRoom(0, 0);
     if (triangles.count)
-        AddStored(shape, vertices, {triangles.first, triangles.count, 0}, indices, uint16_t(triangles.buffer + 1));
+        AddStored(shape, vertices, {triangles.first, triangles.count, 0 - triangles.firstVertex}, indices,
+                  uint16_t(triangles.buffer + 1));
 }
 
-uint32_t* ZelOpenGLDrawing::AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount)
+ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount)
 {
     MakeRoom(0, indexCount);
-    const size_t first = m_indices.size();
-    m_indices.resize(first + indexCount);
-    AddStored(shape, vertices, {uint32_t(first), indexCount, 0}, 0, 0);
-    return m_indices.data() + first;
+    const size_t firstIndex = m_indices.size();
+    const uint32_t firstVertex = ZelOpenGLGeometry::Get().Find(vertices).first;
+    m_indices.resize(firstIndex + indexCount);
+    AddStored(shape, vertices, {uint32_t(firstIndex), indexCount, 0 - firstVertex}, 0, 0);
+    return {nullptr, m_indices.data() + firstIndex, firstVertex, 0};
 }
 
 bool ZelOpenGLDrawing::HasOtherRecord(unsigned vertices, uint32_t record) const
@@ -329,7 +331,7 @@ void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, Range 
     const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(vertices);
     if (!slice.count) return;
     if (std::max(vertices, indices) >= m_sliceUses.size()) m_sliceUses.resize(ZelOpenGLGeometry::Get().GetSliceCount());
-    range.base = slice.first;
+    range.base += slice.first;
     Style style = GetStyle(shape, slice.hasCoordinates);
     style.vertices = uint16_t(slice.buffer + 1);
     style.indices = indexBuffer;

@@ -122,9 +122,9 @@ public:
     Room AddLines(unsigned vertexCount, unsigned indexCount);    // strips with Restart behind each, or pairs
     bool DrawsStrips() const { return m_linePattern != 0xFFFF; }
 
-    // --- The same over vertices that ZelOpenGLGeometry stores; the indices count from the slice's first vertex ---
-    void AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices);                // lines: pairs of points
-    uint32_t* AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // null: nothing there
+    // --- The same over vertices that ZelOpenGLGeometry stores ---
+    void AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices);           // lines: pairs of points
+    Room AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // without vertices to write
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
     // Only what lies inside of closed surfaces is drawn: three points of the eye for each triangle. None: everything.

@@ -49,7 +49,7 @@ void ZelOpenGLGeometry::Buffer::Remove(std::map<uint32_t, uint32_t>::iterator ra
 // The smallest place that fits, in the first buffer that has one; else a new buffer.
 bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
 {
-    slice = {0, 0, count, kind};
+    slice = {.count = count, .kind = kind};
     for (; slice.buffer < m_buffers.size(); ++slice.buffer) {
         Buffer& buffer = m_buffers[slice.buffer];
         if (buffer.kind != kind) continue;
@@ -120,24 +120,26 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const 
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(const std::vector<uint32_t>& indices)
+unsigned ZelOpenGLGeometry::Store(std::vector<uint32_t>& indices, unsigned vertices)
 {
     const std::lock_guard lock(m_mutex);
-    if (indices.empty()) return 0;
+    if (indices.empty() || vertices >= m_slices.size()) return 0;
     Slice slice;
     if (!FindRoom(Indices, uint32_t(indices.size()), slice)) return 0;
 
     const unsigned handle = NewHandle();
+    slice.firstVertex = m_slices[vertices].first;
+    for (uint32_t& index : indices) index += slice.firstVertex;
     Write(slice, indices.data());
     m_slices[handle] = slice;
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<uint32_t>& indices)
+unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, std::vector<uint32_t>& indices)
 {
-    const unsigned triangles = Store(indices), handle = triangles ? Store(vertices) : 0;
-    if (!handle) {
-        Release(triangles);
+    const unsigned handle = Store(vertices), triangles = handle ? Store(indices, handle) : 0;
+    if (!triangles) {
+        Release(handle);
         return 0;
     }
     const std::lock_guard lock(m_mutex);

@@ -17,6 +17,7 @@ public:
     struct Slice {
         uint32_t buffer = 0; // number of the buffer
         uint32_t first = 0, count = 0;
+        uint32_t firstVertex = 0; // of the slice that these indices were made for
         Kind kind = Vertices;
         bool hasCoordinates = false;
         float centre[3] = {}; // of the vertices
@@ -28,8 +29,10 @@ public:
 
     // With a context current. The vertices' record numbers are filled in. Answers 0 when memory is short.
     unsigned Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<float>& coordinates = {}); // pairs
-    unsigned Store(const std::vector<uint32_t>& indices); // of the vertices of one slice
-    unsigned Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<uint32_t>& indices); // both as one
+    // Indices of one slice's vertices. They are counted from the front of the buffer, so that neighbours in both
+    // buffers go out as one range; should the vertices move, the difference comes back when they are drawn.
+    unsigned Store(std::vector<uint32_t>& indices, unsigned vertices);
+    unsigned Store(std::vector<ZelOpenGLVertex>& vertices, std::vector<uint32_t>& indices); // both as one
     void Release(unsigned handle);
 
     unsigned GetCylinder(unsigned sides); // radius 1, from z = 0 to 1, its first side at x = 1; made once

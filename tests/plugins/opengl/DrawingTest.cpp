@@ -212,7 +212,9 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
         vertices[size_t(i)].SetNormal(normal);
     }
     ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
-    const unsigned points = geometry.Store(vertices), halves[] = {geometry.Store(lower), geometry.Store(upper)};
+    const unsigned points = geometry.Store(vertices);
+    std::vector<uint32_t> copies[] = {lower, upper};
+    const unsigned halves[] = {geometry.Store(copies[0], points), geometry.Store(copies[1], points)};
     ASSERT_TRUE(points > 1 && halves[0] > 1 && halves[1] > 1);
 
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
@@ -238,8 +240,10 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
                 } else if (source == 1) {
                     m_drawing.AddStored(ZelOpenGLShape::Mesh, points, halves[half]);
                 } else {
-                    std::copy(indices.begin(), indices.end(),
-                              m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, points, 3));
+                    const ZelOpenGLDrawing::Room room =
+                        m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, points, 3);
+                    for (int corner = 0; corner < 3; ++corner)
+                        room.indices[corner] = room.first + indices[size_t(corner)];
                 }
             }
         }

@@ -275,9 +275,11 @@ TEST_F(Rendering, PolygonsFillTheirOutline)
     // An arrow head, concave at the bottom, and a strip from red to green.
     constexpr float arrow[] = {-2, -1, 0, 2, 2, -1, 0, 0}, strip[] = {-3, -3, -3, -2, 3, -3, 3, -2};
     constexpr float colors[] = {1, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1, 0};
+    constexpr float convex[] = {3, 1, 4, 1, 4.5f, 2, 3.5f, 3, 2.5f, 2}; // a pentagon
     int fill = 1;
     Immediate primitive([&](ZelRender& render) {
         render.ImmediateDraw2DPolygon(arrow, 4, fill, 0, nullptr, nullptr, nullptr, {});
+        render.ImmediateDraw2DPolygon(convex, 5, fill, 0, nullptr, nullptr, nullptr, {});
         render.ImmediateDraw2DQuadStrip(strip, 4, colors, 0);
     });
     Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
@@ -288,6 +290,8 @@ TEST_F(Rendering, PolygonsFillTheirOutline)
     EXPECT_EQ(At(0, 1), yellow);
     EXPECT_EQ(At(-1.5f, -0.5f), yellow);
     EXPECT_EQ(At(0, -0.5f), background);
+    for (const float x : {2.7f, 3.5f, 4.3f}) EXPECT_EQ(At(x, 2), yellow) << x;
+    EXPECT_EQ(At(2.6f, 2.9f), background);
     EXPECT_NEAR(At(-1.5f, -2.5f)[0], 191, 2);
     EXPECT_NEAR(At(1.5f, -2.5f)[1], 191, 2);
     fill = 0;
