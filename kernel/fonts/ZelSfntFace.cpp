@@ -63,9 +63,9 @@ int ZelSfntFace::GetGlyphIndex(unsigned short code) const
         const unsigned int start = m_file.U16(starts + i);
         if (code < start) return 0;
         const unsigned int delta = m_file.U16(deltas + i), range = m_file.U16(ranges + i);
-        if (range == 0) return int(code + delta & 0xFFFF);
+        if (range == 0) return int((code + delta) & 0xFFFF);
         const unsigned int glyph = m_file.U16(ranges + i + range + 2 * size_t(code - start));
-        return glyph ? int(glyph + delta & 0xFFFF) : 0;
+        return glyph ? int((glyph + delta) & 0xFFFF) : 0;
     }
     return 0;
 }

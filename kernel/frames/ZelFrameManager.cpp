@@ -63,7 +63,7 @@ void ZelFrameManager::DrawRequest(ZelGraphicWindow* window)
         m_lateRequests.push_back(ZelRef<ZelGraphicWindow>::Share(window));
         return;
     }
-    if (!m_eventLoopReady) InitEventLoopCB();
+    InitEventLoopCB();
     QueueFrame(*window);
     if (!m_eventPending) SendEventInEventLoop(window);
 }

@@ -43,10 +43,9 @@ public:
     const list<ZelGWFrames>& GiveAllFrames() const { return m_windowFrames; }
 
     // --- Event loop (ZelFrameManagerEvents.cpp) ---
-    void SetAppContext(_XtAppStruct* context); // the first one counts
+    void SetAppContext(_XtAppStruct* context); // the first one counts, until its release
     void InitEventLoopCB();                    // also by the first draw request after that
-    void ReleaseEventLoopCB();                 // frames then run only when somebody calls a turn
-    void ForgetEventLoop();                    // its display has closed; the next window may bring another one
+    void ReleaseEventLoopCB();                 // before the display may close; the next window may bring another one
     void SendEventInEventLoop(ZelGraphicWindow* window);
     static void InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event);
 
@@ -70,7 +69,6 @@ private:
     std::vector<ZelRef<ZelGraphicWindow>> m_lateRequests; // from passes on other threads
 
     _XtAppStruct* m_appContext = nullptr;
-    bool m_eventLoopReady = false;
     _WidgetRec* m_hiddenShell = nullptr; // receives the messages
     unsigned long m_wakeUpAtom = 0;
 };

@@ -3,20 +3,8 @@
 
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
-#include <X11/Xlibint.h>
 
 namespace {
-// The application may close its display before its last window ends. The shell is gone then, without a word from Xt.
-ZelFrameManager* s_listening = nullptr;
-Display* s_watched = nullptr;
-
-int ForgetDisplay(Display*, XExtCodes*)
-{
-    s_watched = nullptr;
-    if (s_listening) s_listening->ForgetEventLoop();
-    return 0;
-}
-
 void Interpret(Widget widget, XtPointer manager, XEvent* event, Boolean*)
 {
     ZelFrameManager::InterpretClientMessageEvent(widget, manager, event);
@@ -30,7 +18,7 @@ void ZelFrameManager::SetAppContext(_XtAppStruct* context)
 
 void ZelFrameManager::InitEventLoopCB()
 {
-    if (!m_appContext || m_eventLoopReady) return;
+    if (!m_appContext || m_hiddenShell) return;
     Display** displays = nullptr;
     Cardinal count = 0;
     XtGetDisplays(m_appContext, &displays, &count);
@@ -47,29 +35,17 @@ void ZelFrameManager::InitEventLoopCB()
     XtRealizeWidget(m_hiddenShell);
     XtAddEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
     m_wakeUpAtom = XInternAtom(display, "AtomID", False);
-    m_eventLoopReady = true;
-
-    s_listening = this;
-    if (s_watched == display) return;
-    s_watched = display;
-    XESetCloseDisplay(display, XAddExtension(display)->extension, ForgetDisplay);
 }
 
 void ZelFrameManager::ReleaseEventLoopCB()
 {
-    if (!m_hiddenShell) return;
-    XtRemoveEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
-    XtDestroyWidget(m_hiddenShell);
-    m_hiddenShell = nullptr;
-    s_listening = nullptr;
-}
-
-void ZelFrameManager::ForgetEventLoop()
-{
+    if (m_hiddenShell) {
+        XtRemoveEventHandler(m_hiddenShell, NoEventMask, True, Interpret, this);
+        XtDestroyWidget(m_hiddenShell);
+    }
     m_hiddenShell = nullptr;
     m_appContext = nullptr;
-    m_eventLoopReady = m_eventPending = false;
-    s_listening = nullptr;
+    m_eventPending = false;
 }
 
 void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)

@@ -232,6 +232,7 @@ void ZelGraphicWindow::ForgetWidget()
 void ZelGraphicWindow::ForgetDisplay(const void* display)
 {
     if (std::ranges::any_of(LiveWindows(), &ZelGraphicWindow::m_widget)) return;
+    ZelVisualizationScheduler::GetInstance()->GetFrameManager()->ReleaseEventLoopCB();
     const ZelCharacterFont* font = GetCharacterFont();
     if (display && font && font->GetDisplay() == display) ReplaceCharacterFont(nullptr);
     if (_visual) XFree(_visual);
