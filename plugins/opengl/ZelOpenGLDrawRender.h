@@ -7,6 +7,7 @@
 class ZelOpenGLContext;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
+class ZelTubeGP;
 
 // Draws frames with GL. It lives for one frame and keeps the support's context current all the time; what keeps memory
 // belongs to the context (ZelOpenGLDrawing).
@@ -66,7 +67,11 @@ public:
     void Draw3DFace(Zel3DFaceGP& face) override;
     void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }
+    void Draw3DCylinder2DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }
     void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP& pipe) override { Draw3DCurvedPipe(pipe); }
+    void Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP& pipe) override { Draw3DCurvedPipe(pipe); }
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DFace1DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
     void DrawZelViz3DFace2DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
@@ -127,6 +132,7 @@ private:
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
     void DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type);
     void DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type);
+    void DrawTube(ZelTubeGP& tube);
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, ZelAnchorPoint anchor, int font);

@@ -162,6 +162,9 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
 {
     const int sides = cylinder.GetNumberOfSides();
     if (sides < 3) return;
+    float* coordinates = nullptr;
+    if (m_drawing.WantsCoordinates()) cylinder.GetTextureCoordinates(&coordinates);
+    if (coordinates) return DrawTube(cylinder);
     const float* ring;
     const float* normals;
     int count;
@@ -187,6 +190,10 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
 
 void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
 {
+    float* coordinates = nullptr;
+    if (m_drawing.WantsCoordinates()) pipe.GetTextureCoordinates(&coordinates);
+    if (coordinates) return DrawTube(pipe);
+
     unsigned id = pipe.GetStorageId();
     const unsigned slice = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
         TubeMesh mesh(pipe);
@@ -199,12 +206,21 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
     if (slice != Streamed)
         return m_drawing.AddStored(ZelOpenGLShape::Mesh, slice, ZelOpenGLGeometry::Get().Find(slice).indices);
 
-    const TubeMesh mesh(pipe);
+    DrawTube(pipe);
+}
+
+// From its arrays, with the texture coordinates that it may have.
+void ZelOpenGLDrawRender::DrawTube(ZelTubeGP& tube)
+{
+    const TubeMesh mesh(tube);
+    float* coordinates = nullptr;
+    if (m_drawing.WantsCoordinates()) tube.GetTextureCoordinates(&coordinates);
     const ZelOpenGLDrawing::Room room =
-        m_drawing.AddMesh(unsigned(mesh.vertices.size()), unsigned(mesh.indices.size()));
+        m_drawing.AddMesh(unsigned(mesh.vertices.size()), unsigned(mesh.indices.size()), coordinates != nullptr);
     for (size_t i = 0; i < mesh.vertices.size(); ++i) {
         room.vertices[i] = mesh.vertices[i];
         room.vertices[i].record = room.record;
+        if (coordinates) std::copy_n(coordinates + 3 * i, 2, room.coordinates + 2 * i);
     }
     for (size_t i = 0; i < mesh.indices.size(); ++i) room.indices[i] = room.first + mesh.indices[i];
 }

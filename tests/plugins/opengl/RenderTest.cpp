@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/ZelAnchorPoint.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -18,6 +19,7 @@
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/vertexbuffers/ZelVizVoxelGP.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -574,5 +576,46 @@ TEST_F(Rendering, HiddenLinesAreCoveredByFacesInTheBackgroundColor)
     EXPECT_EQ(At(0, 0.51f), background) << "hidden behind the cube";
     EXPECT_NE(At(-2, 0.49f), background);
     EXPECT_NE(FindInk().right, 0);
+}
+
+TEST_F(Rendering, TubesCarryTextures)
+{
+    const unsigned char texels[] = {255, 0, 0, 0, 255, 0};
+    auto* const image = new ZelTexturePixelImage(2, 1, ZelPixelImageRGB, texels);
+    auto* const material = new ZelGraphicMaterial(image, ZelTextureModulate, ZelTextureNearest, ZelTextureNearest,
+                                                  ZelMappingOwn, ZelTextureClamp, ZelTextureClamp, nullptr, nullptr);
+    material->AddReference();
+
+    constexpr float base[] = {-2, 0, 0}, axis[] = {0, 2, 0}, down[] = {0, -1, 0}, up[] = {0, 1, 0};
+    Zel3DCylinderGP cylinder(base, axis, 0.5f, 0.01f);
+    constexpr float centers[] = {2, 0, 0, 2, 2, 0};
+    constexpr float rings[] = {1.5f, 0, -0.5f, 2.5f, 0, -0.5f, 2.5f, 0, 0.5f, 1.5f, 0, 0.5f,
+                               1.5f, 2, -0.5f, 2.5f, 2, -0.5f, 2.5f, 2, 0.5f, 1.5f, 2, 0.5f};
+    Zel3DCurvedPipeGP pipe(ZelCopyArray(centers, 6), 2, ZelCopyArray(rings, 24), 4, down, up, 0.5f);
+    Part part(ZelKindVolume, [&](ZelRender& render) {
+        render.SetCurrentMaterial(material);
+        cylinder.Draw(render);
+        pipe.Draw(render);
+        render.SetCurrentMaterial(nullptr);
+    });
+    part.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->AddRep(&part);
+    m_support->SetViewMode(ZelViewMaterials, 1);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    Draw();
+    for (const float x : {-2.f, 2.f}) {
+        EXPECT_EQ(At(x, 1), (Color{255, 255, 255, 255})) << "no coordinates, no texture";
+        EXPECT_EQ(At(x, -0.1f), (Color{0, 0, 255, 255}));
+    }
+
+    std::vector<float> coordinates(3 * 4 * size_t(cylinder.GetNumberOfSides()), 0.75f);
+    cylinder.SetTextureCoordinates(coordinates.data(), 3);
+    coordinates.assign(3 * 16, 0.25f);
+    pipe.SetTextureCoordinates(coordinates.data(), 3);
+    Draw();
+    EXPECT_EQ(At(-2, 1), (Color{0, 255, 0, 255}));
+    EXPECT_EQ(At(2, 1), (Color{255, 0, 0, 255}));
+    material->SubReference();
+    ZelGraphicMaterial::Destroy(material);
 }
 }
