@@ -5,7 +5,7 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelRepRenderDrawMgt.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/viewpoints/ZelViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 namespace {
 ZelThreadPool& GetCullingThreads()
@@ -62,6 +62,10 @@ void ZelPassCullingMT::Execute(ZelFrameData* frame)
         list<ZelViewpoint>& target = all[i]->Is3D() ? shared : others;
         if (!all[i]->IsEmpty() && target.Locate(all[i]) < 0) target.Append(all[i]);
     }
+    // The threads must find the bounds of what they share.
+    for (int i = 0; i < shared.Count(); ++i)
+        static_cast<Zel3DViewpoint*>(shared[i])->SetNearFar(m_support->GetWidth(), m_support->GetHeight(),
+                                                            m_support->GetPixelDensity());
     const auto makeRender = [&](int thread) {
         std::unique_ptr<ZelCullingRender> render(m_support->CreateCullingRender());
         if (render) {

@@ -183,10 +183,10 @@ void Zel3DViewpoint::EmptyHighlightBag() { m_bags->highlight.EmptyHighlightBag()
 Zel3DBoundingSphere Zel3DViewpoint::GetBoundingSphere()
 {
     Zel3DBoundingSphere sphere;
-    if (m_bags->main.IsInvalid()) m_bags->main.ComputeBoundingElement(IsShowSpace());
-    sphere += m_bags->main.GetBoundingElement();
-    m_bags->furtive.ComputeBoundingElement(IsShowSpace());
-    sphere += m_bags->furtive.GetBoundingElement();
+    for (Zel3DBagRep* bag : {&m_bags->main, &m_bags->furtive}) {
+        if (bag->IsInvalid()) bag->ComputeBoundingElement(IsShowSpace());
+        sphere += bag->GetBoundingElement();
+    }
     return sphere;
 }
 

@@ -85,7 +85,7 @@ void Zel3DViewpoint::SetNearFar(float, float height, float density)
 {
     Zel3DBoundingSphere sphere = GetBoundingSphere();
     Zel3DBagRep& dialog = *GetDialogBag();
-    dialog.ComputeBoundingElement(IsShowSpace());
+    if (dialog.IsInvalid()) dialog.ComputeBoundingElement(IsShowSpace());
     sphere += dialog.GetBoundingElement();
 
     const float depth = (sphere.center - m_camera.eye) * m_camera.sight;
