@@ -1,5 +1,8 @@
 #include "kernel/render/ZelVizDisplayContext.h"
 
+#include "kernel/fonts/ZelFont.h"
+#include "platform/framework/ZelFiles.h"
+
 #include <algorithm>
 
 ZelVizDisplayContext::ZelVizDisplayContext()
@@ -23,4 +26,50 @@ void ZelVizDisplayContext::SetThicknessTable(const unsigned short* pixels, const
 void ZelVizDisplayContext::SetLinetype(int number, unsigned short pattern, unsigned short ratio, unsigned short type)
 {
     if (number >= 1 && number <= s_count) m_linetypes.Set(number, pattern, ratio, type);
+}
+
+void ZelVizDisplayContext::GetLineTypeFontName(ZelUnicodeString& file, ZelUnicodeString& folder) const
+{
+    file = m_fontFile;
+    folder = m_fontFolder;
+}
+
+void ZelVizDisplayContext::SetLineTypeFontName(const ZelUnicodeString& file, const ZelUnicodeString& folder)
+{
+    m_fontFile = file;
+    m_fontFolder = folder;
+}
+
+ZelFont* InitLineFont(const ZelVizDisplayContext* context)
+{
+    static constexpr char name[] = "LINE.font";
+    struct Paths {
+        ZelString shared, replacement, refused;
+    };
+    static auto& paths = *new Paths; // lines are drawn until the very end
+
+    ZelUnicodeString file, folder;
+    if (context) context->GetLineTypeFontName(file, folder);
+    ZelString wanted;
+    if (folder.GetLengthInChar() > 1) wanted = ZelMakePath(folder.ConvertToChar(), file.ConvertToChar());
+
+    const auto lock = ZelFont::Lock();
+    if (!wanted.IsEmpty() && wanted == paths.refused) return nullptr; // reported once, not for every line
+    ZelFont* font = ZelFont::sGetFont(name, 0);
+    if (!font) return nullptr;
+    if (!(paths.replacement == font->GetPath())) paths.shared = font->GetPath();
+    if (wanted.IsEmpty()) wanted = paths.shared;
+    if (wanted == font->GetPath()) return font;
+
+    const auto load = [&](const ZelString& path) {
+        ZelFont::sUnloadFont(name);
+        ZelFont::sChangeFontPath(name, path.CastToCharPtr());
+        return ZelFont::sGetFont(name, 0);
+    };
+    font = load(wanted);
+    paths.replacement = wanted;
+    if (font) return font;
+    paths.refused = wanted;
+    load(paths.shared);
+    return nullptr;
 }

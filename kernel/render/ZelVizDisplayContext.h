@@ -2,6 +2,9 @@
 
 #include "kernel/settings/ZelLinetypeTable.h"
 #include "platform/framework/ZelBaseUnknown.h"
+#include "platform/framework/ZelUnicodeString.h"
+
+class ZelFont;
 
 // The line types and thicknesses that a viewer draws with. Numbers run from 1 to 63; outside, number 1 answers.
 class ZelVizDisplayContext : public ZelBaseUnknown {
@@ -27,11 +30,20 @@ public:
         m_linetypes.SetSegments(number, count, segments);
     }
 
+    // The stroke font whose characters are the patterns of line types. Without a folder: the one that all share.
+    void GetLineTypeFontName(ZelUnicodeString& file, ZelUnicodeString& folder) const;
+    void SetLineTypeFontName(const ZelUnicodeString& file, const ZelUnicodeString& folder);
+
 private:
     static constexpr int s_count = ZelLinetypeTable::count, s_changeable = 55; // thicknesses 56 to 63 are fixed
     static int Place(int number) { return number >= 1 && number <= s_count ? number - 1 : 0; }
 
     ZelLinetypeTable m_linetypes;
+    ZelUnicodeString m_fontFile = "LINE.font", m_fontFolder;
     float m_millimetres[s_count];
     unsigned short m_pixels[s_count], m_thicknessVisibility[s_count] = {};
 };
+
+// The line-type font of a context, or of everybody: null when it can't be read. Only one is loaded at a time: call this
+// and use the font under one ZelFont::Lock.
+ZelFont* InitLineFont(const ZelVizDisplayContext* context);
