@@ -153,6 +153,7 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;
+    frame.viewport[2] = 0;
 }
 
 // The eye's frame is the window in pixels, from its lower left corner. The way back from pixels is what picking uses.
@@ -189,6 +190,7 @@ void ZelOpenGLDrawRender::SetView2D(ZelOpenGLFrame& frame)
     frame.projection[15] = 1;
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;
+    frame.viewport[2] = 0.26f; // on the border of pixels, where drawings often have them, lines lose their corners
 }
 
 // --- Element lists ---

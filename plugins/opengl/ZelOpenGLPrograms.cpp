@@ -20,7 +20,7 @@ layout(std140) uniform Frame {
     mat4 projection;
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
-    vec4 viewport;    // width and height in pixels
+    vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels
     ivec4 counts;     // lights, clipping planes, triangles of sections, whether cut solids show it
     vec4 planes[16];
     Light lights[8];
@@ -96,6 +96,10 @@ void main()
     vec4 t = uintBitsToFloat(texelFetch(texels, place + 6));
     if (mapping.x == 2u) point = toScene * vec4(toEye, 1.0);
     textureCoordinates = mapping.x == 0u ? coordinates : vec2(dot(s, point), dot(t, point));
+#endif
+
+#ifdef LINE
+    gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
 #endif
 
 #ifdef POINT

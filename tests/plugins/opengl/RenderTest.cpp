@@ -1,6 +1,10 @@
 // Scenes recorded by a culling walk and drawn by the driver, from rep to pixel.
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
+#include "kernel/drawing2d/Zel2DPointRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/ZelAnchorPoint.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/images/ZelTexturePixelImage.h"
@@ -617,5 +621,77 @@ TEST_F(Rendering, TubesCarryTextures)
     EXPECT_EQ(At(2, 1), (Color{255, 0, 0, 255}));
     material->SubReference();
     ZelGraphicMaterial::Destroy(material);
+}
+
+TEST_F(Rendering, FurtiveElementsLieOverTheSceneAndLeaveNoTrace)
+{
+    const Cube cube;
+    constexpr float across[] = {-3, 0.01f, 5, 3, 0.01f, 5};
+    Zel3DLineGP line(across, 2, 1, 1);
+    Part scene(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    Part furtive(ZelKindEdge, [&](ZelRender& render) { line.Draw(render); });
+    scene.SetColorRGBA(255, 0, 0, 255);
+    furtive.SetColorRGBA(0, 255, 0, 255);
+    m_viewpoint->AddRep(&scene);
+    Draw();
+    const ZelRef<ZelPixelImage> without = m_picture;
+
+    m_viewpoint->AddFurtiveRep(&furtive);
+    Draw();
+    EXPECT_EQ(At(0, 0.01f), (Color{0, 255, 0, 255}));
+    EXPECT_FALSE(IsSame(*without));
+    m_support->RestoreRenderBuffer();
+    m_picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    EXPECT_TRUE(IsSame(*without));
+    m_viewpoint->RemoveFurtiveRep(&furtive);
+}
+
+TEST_F(Rendering, DrawingsLieOverTheScene)
+{
+    const Cube cube;
+    Part scene(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    scene.SetColorRGBA(255, 0, 0, 255);
+    m_viewpoint->AddRep(&scene);
+
+    // A unit of the drawing is a pixel; its origin is the middle.
+    auto* const drawing = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height);
+    drawing->SetZoomType(ZelZoomHalfHeight);
+    const float sizes[] = {0, 0}, frame[] = {-80, -60, 80, -60, 80, 60, -80, 60};
+    const int contours[] = {4, 4};
+    const float perforated[] = {40, -50, 70, -50, 70, -20, 40, -20, 50, -40, 60, -40, 60, -30, 50, -30};
+    std::vector<Zel2DRep*> reps{new Zel2DLineRep(frame, 4, 1, 2, ZelTessPlain),
+                                new Zel2DArcCircleRep(sizes, 15, 0, 6.2831853f, 1, 0),
+                                new Zel2DPerforatedFillPolygonRep(2, contours, perforated),
+                                new Zel2DSymbolRep(ZelMathPoint2Df(-55, -35), 30, BLANKED_SQUARE, 1),
+                                new Zel2DPointRep(ZelMathPoint2Df(-55, 35), FULLSQUARE)};
+    for (Zel2DRep* rep : reps) {
+        rep->SetColorRGBA(0, 255, 0, 255);
+        drawing->AddRep(rep);
+    }
+    m_support->AddViewpoint(drawing, 1);
+    Draw();
+    drawing->ResetFilledDisplayLists();
+    const Color background{0, 0, 255, 255}, green{0, 255, 0, 255};
+    const auto at = [&](int x, int y) { return AtPixel(Width / 2 + x, Height / 2 + y); };
+    EXPECT_EQ(at(0, 0), green) << "the disc before the cube";
+    EXPECT_EQ(at(9, 9), green);
+    EXPECT_GT(at(17, 17)[0], 100) << "the cube";
+    EXPECT_TRUE(at(0, 60) == green || at(0, 59) == green) << "the frame";
+    const Box ink = FindInk();
+    EXPECT_EQ(ink.right - ink.left, 161);
+    EXPECT_EQ(ink.top - ink.bottom, 121);
+    for (const int x : {ink.left, ink.right - 1})
+        for (const int y : {ink.bottom, ink.top - 1}) EXPECT_EQ(AtPixel(x, y), green) << "a corner of the frame";
+    EXPECT_EQ(at(45, -45), green);
+    EXPECT_EQ(at(55, -35), background) << "the hole";
+    EXPECT_EQ(at(-55, -35), background);
+    EXPECT_TRUE(at(-70, -35) == green || at(-71, -35) == green) << "the symbol's border";
+    EXPECT_EQ(at(-55, 35), green);
+    m_support->RemoveViewpoint(drawing);
+    for (Zel2DRep* rep : reps) {
+        drawing->RemoveRep(rep);
+        rep->Destroy();
+    }
+    drawing->Release();
 }
 }
