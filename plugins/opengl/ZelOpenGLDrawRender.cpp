@@ -90,6 +90,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     RestoreSprites();
     BeginReflection();
     m_drawing.SetSilent(false);
+    m_drawing.SetWires(false);
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
     SetViewport();
     if (m_viewpoint->Is3D())
@@ -407,10 +408,7 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
     m_drawing.SetLineStyle(ZelGetPixelThickness(thickness, 1), kind == patternKind ? pattern : uint16_t(0xFFFF), ratio);
 }
 
-void ZelOpenGLDrawRender::SetPolygonMode(int mode)
-{
-    m_states.PolygonMode(GL_FRONT_AND_BACK, mode ? GL_LINE : GL_FILL);
-}
+void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 0); }
 void ZelOpenGLDrawRender::SetPolygonOffset(int units) { m_states.SetPolygonOffsetFill(units != 0); }
 void ZelOpenGLDrawRender::SetColorMask(int mask)
 {

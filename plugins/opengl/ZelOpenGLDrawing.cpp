@@ -229,6 +229,7 @@ ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool ha
     Style style;
     style.shape = shape;
     if (shape == ZelOpenGLShape::Mesh && m_lit) style.switches = ZelOpenGLPrograms::Lit;
+    style.wires = shape == ZelOpenGLShape::Mesh && m_wires;
     if (shape == ZelOpenGLShape::Mesh && m_showTexture && m_texture.texture &&
         (hasCoordinates || m_texture.mapping != 0)) {
         style.switches |= ZelOpenGLPrograms::Textured;
@@ -538,6 +539,9 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     glUniform1i(program.firstTexel, GLint(m_firstTexel));
     glUniform1i(program.firstSlice, GLint(m_firstRecord) - GLint(m_firstSlice));
 
+    // Whole reps alternate, so this isn't a change of state that would end the batch.
+    if (style.wires != m_drawsWires) glPolygonMode(GL_FRONT_AND_BACK, style.wires ? GL_LINE : GL_FILL);
+    m_drawsWires = style.wires;
     BindVertices(style.vertices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
@@ -727,6 +731,7 @@ void ZelOpenGLDrawing::Draw()
     glEnable(GL_PROGRAM_POINT_SIZE);
     DrawGroups();
     DrawInstances();
+    if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glBindVertexArray(0);
     glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 }

@@ -2,6 +2,7 @@
 
 #include "plugins/opengl/ZelOpenGLMatrix.h"
 #include "plugins/opengl/ZelOpenGLPrograms.h"
+#include "plugins/opengl/ZelOpenGLShaderData.h"
 #include "plugins/opengl/ZelOpenGLStreamBuffer.h"
 
 #include <cstdint>
@@ -9,59 +10,6 @@
 #include <vector>
 
 class ZelOpenGLGlyphs;
-
-// A vertex as the programs read it, streamed or stored.
-struct ZelOpenGLVertex {
-    float position[3];
-    uint32_t record;   // what a streamed vertex is drawn with; a stored one has the number of its slice
-    int16_t normal[4]; // the last one 0: none, and the surface is shaded flat
-
-    void Set(const float* point, uint32_t itsRecord); // without a normal
-    void SetNormal(const float* n);
-};
-
-// What all programs know about the frame, in the layout of their uniform block. Positions and directions are those of
-// the eye.
-struct ZelOpenGLFrame {
-    struct Light {
-        float position[4];  // the last one 0: direction to a light at infinity
-        float direction[4]; // of the beam; at infinity, the one in which the highlight is strongest
-        float ambient[4], diffuse[4], specular[4];
-        float cone[4]; // cosines of the inner and the outer angle, outer -1: no cone; number of the shadow, 0: none
-        float attenuation[4];
-    };
-    static constexpr int MaxLights = ZelOpenGLPrograms::MaxLights, MaxPlanes = 16;
-
-    float projection[16];
-    float toScene[16]; // from the eye
-    float globalAmbient[4];
-    float viewport[4];                                       // width and height
-    int32_t lightCount, planeCount, sectionCount, showsCuts; // triangles around what sections leave
-    float planes[MaxPlanes][4];                              // what has a negative value is cut away
-    Light lights[MaxLights];
-    float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
-};
-
-// How a lit surface reflects; a factor of the element's own colour, or a colour of its own.
-struct ZelOpenGLMaterial {
-    float ambient[3], shininess, diffuse[3], alpha, specular[3], unused;
-};
-
-// A texture, where its coordinates come from and what it does to the surface's colour.
-struct ZelOpenGLTextureUse {
-    GLuint texture = 0;
-    uint8_t sampler = 0; // see GetSampler
-    uint32_t mapping = 0, function = 0, blendColor = 0;
-    float planes[2][4] = {};
-    bool operator==(const ZelOpenGLTextureUse&) const = default;
-
-    // Filters and wrappings as materials have them
-    static uint8_t GetSampler(int nearFilter, int farFilter, int wrapS, int wrapT)
-    {
-        return uint8_t(((nearFilter & 1) * 6 + farFilter % 6) * 16 + (wrapS & 3) * 4 + (wrapT & 3));
-    }
-    static constexpr int SamplerCount = 192;
-};
 
 // What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
 // noted; Flush sends all of them in a few calls. Whoever changes GL state calls it before.
@@ -87,6 +35,7 @@ public:
     void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);
     void SetTexture(const ZelOpenGLTextureUse& use); // of texture 0: none
     void ShowTexture(bool on);
+    void SetWires(bool on) { m_wires = on; } // triangles show their sides only
     void SetLineStyle(int width, uint16_t pattern, int factor);
     enum class Order { Any, AsGiven, FarFirst };
     void SetOrder(Order order);
@@ -148,6 +97,7 @@ private:
         uint8_t width = 1, factor = 1;
         uint16_t pattern = 0xFFFF;
         uint8_t sampler = 0;
+        bool wires = false;
         uint32_t texture = 0;
         uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
         bool operator==(const Style&) const = default;
@@ -225,7 +175,7 @@ private:
     std::vector<ZelOpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
     ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
-    bool m_ownColors = false, m_lit = false, m_mirror = false, m_silent = false;
+    bool m_ownColors = false, m_lit = false, m_mirror = false, m_wires = false, m_silent = false;
     Order m_order = Order::AsGiven;
     ZelOpenGLTextureUse m_texture;
     bool m_showTexture = true;
@@ -252,6 +202,7 @@ private:
     std::vector<uint8_t> m_pixels;
 
     // What Flush hands to GL.
+    bool m_drawsWires = false; // what GL does at present
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
     std::vector<uint32_t> m_records;
     std::vector<GLsizei> m_counts;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLShaderData.h"
 
 #include <cstdint>
 #include <map>

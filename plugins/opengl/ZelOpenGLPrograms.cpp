@@ -1,6 +1,6 @@
 #include "plugins/opengl/ZelOpenGLPrograms.h"
 
-#include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLShaderData.h"
 
 #include <cstddef>
 #include <cstdio>

@@ -193,6 +193,24 @@ TEST_F(Rendering, AShadedCubeStandsUprightWithCleanEdges)
     const ZelRef<ZelPixelImage> first = m_picture;
     Draw();
     EXPECT_TRUE(IsSame(*first)) << "with what the graphics card keeps";
+
+    // As wires, which change nothing for the next element.
+    Part wires(ZelKindVolume, [&](ZelRender& render) {
+        render.SetPolygonMode(1);
+        cube.face->Draw(render);
+        render.SetPolygonMode(0);
+    });
+    Zel3DBagRep above;
+    above.SetMatrix(Zel4x4Matrix(ZelMathVectorf(-3, 2.5f, 0)));
+    wires.SetColorRGBA(255, 255, 255, 255);
+    above.AddChild(wires);
+    m_viewpoint->AddRep(&above);
+    Draw();
+    EXPECT_EQ(At(-2.7f, 2.2f), background);
+    EXPECT_EQ(At(-0.7f, 0), left);
+    const Box ink = FindInk();
+    EXPECT_NEAR(ink.left, Width / 2 - 80, 2);
+    EXPECT_NEAR(ink.top, Height / 2 + 70, 2);
 }
 
 TEST_F(Rendering, UnlitColorsAreExact)

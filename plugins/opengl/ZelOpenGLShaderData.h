@@ -1,0 +1,60 @@
+// What the programs are given: vertices, the frame, materials and textures.
+#pragma once
+
+#include "plugins/opengl/ZelOpenGLPrograms.h"
+
+#include <cstdint>
+#include <epoxy/gl.h>
+
+// A vertex as the programs read it, streamed or stored.
+struct ZelOpenGLVertex {
+    float position[3];
+    uint32_t record;   // what a streamed vertex is drawn with; a stored one has the number of its slice
+    int16_t normal[4]; // the last one 0: none, and the surface is shaded flat
+
+    void Set(const float* point, uint32_t itsRecord); // without a normal
+    void SetNormal(const float* n);
+};
+
+// What all programs know about the frame, in the layout of their uniform block. Positions and directions are those of
+// the eye.
+struct ZelOpenGLFrame {
+    struct Light {
+        float position[4];  // the last one 0: direction to a light at infinity
+        float direction[4]; // of the beam; at infinity, the one in which the highlight is strongest
+        float ambient[4], diffuse[4], specular[4];
+        float cone[4]; // cosines of the inner and the outer angle, outer -1: no cone; number of the shadow, 0: none
+        float attenuation[4];
+    };
+    static constexpr int MaxLights = ZelOpenGLPrograms::MaxLights, MaxPlanes = 16;
+
+    float projection[16];
+    float toScene[16]; // from the eye
+    float globalAmbient[4];
+    float viewport[4];                                       // width and height
+    int32_t lightCount, planeCount, sectionCount, showsCuts; // triangles around what sections leave
+    float planes[MaxPlanes][4];                              // what has a negative value is cut away
+    Light lights[MaxLights];
+    float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
+};
+
+// How a lit surface reflects; a factor of the element's own colour, or a colour of its own.
+struct ZelOpenGLMaterial {
+    float ambient[3], shininess, diffuse[3], alpha, specular[3], unused;
+};
+
+// A texture, where its coordinates come from and what it does to the surface's colour.
+struct ZelOpenGLTextureUse {
+    GLuint texture = 0;
+    uint8_t sampler = 0; // see GetSampler
+    uint32_t mapping = 0, function = 0, blendColor = 0;
+    float planes[2][4] = {};
+    bool operator==(const ZelOpenGLTextureUse&) const = default;
+
+    // Filters and wrappings as materials have them
+    static uint8_t GetSampler(int nearFilter, int farFilter, int wrapS, int wrapT)
+    {
+        return uint8_t(((nearFilter & 1) * 6 + farFilter % 6) * 16 + (wrapS & 3) * 4 + (wrapT & 3));
+    }
+    static constexpr int SamplerCount = 192;
+};
