@@ -1,9 +1,11 @@
 #include "kernel/fonts/ZelFontReaders.h"
 
+#include "kernel/fonts/ZelCIDFont.h"
 #include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 #include "kernel/fonts/ZelSfntFonts.h"
 #include "kernel/fonts/ZelStrokeFont.h"
+#include "kernel/fonts/ZelType1Font.h"
 
 namespace {
 bool IsCollection(const ZelFontRecord& record)
@@ -20,14 +22,18 @@ std::unique_ptr<ZelFont> ZelMakeFont(const ZelFontRecord& record)
     case ZelTrueTypeKind:
         if (IsCollection(record)) return std::make_unique<ZelOpenTypeFont>(record);
         return std::make_unique<ZelTrueTypeFont>(record);
+    case ZelType1Kind: return std::make_unique<ZelType1Font>(record);
     case ZelOpenTypeKind: return std::make_unique<ZelOpenTypeFont>(record);
-    default: ZelThrowFontError(FoInNotReadable, record.path.c_str());
+    case ZelCIDKind: return std::make_unique<ZelCIDFont>(record);
     }
+    ZelThrowFontError(FoInNotReadable, record.path.c_str());
 }
 
 ZelOutlineFontHeader ZelReadFontHeader(const ZelFontRecord& record)
 {
     if (record.kind == ZelTrueTypeKind || record.kind == ZelOpenTypeKind) return ZelSfntFont::ReadHeader(record);
+    if (record.kind == ZelType1Kind) return ZelType1Font::ReadHeader(record);
+    if (record.kind == ZelCIDKind) return ZelCIDFont::ReadHeader(record);
     ZelThrowFontError(FoInNotReadable, record.path.c_str());
 }
 

@@ -1,5 +1,6 @@
 #include "kernel/fonts/ZelFontRegistry.h"
 
+#include "kernel/fonts/ZelCMAP.h"
 #include "kernel/fonts/ZelFontReaders.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 #include "platform/commands/ZelRecord.h"
@@ -38,6 +39,50 @@ ZelFontKind GetKind(const std::string& name)
     if (isOne({"cid", "CID"})) return ZelCIDKind;
     return ZelType1Kind;
 }
+
+std::vector<std::string> ListFiles(const std::string& folder, const char* extension)
+{
+    constexpr size_t most = 2000;
+    std::vector<std::string> names;
+    void* handle = nullptr;
+    if (ZelOpenDirectory(folder.c_str(), handle) != 0) return names;
+    for (ZelString entry; ZelReadDirectory(handle, entry) == 0;) {
+        const std::string name = entry.CastToCharPtr();
+        if (name[0] != '.' && EndsWith(name, extension) && names.size() < most) names.push_back(name);
+    }
+    ZelCloseDirectory(handle);
+    std::sort(names.begin(), names.end()); // the same on every machine
+    return names;
+}
+
+// Languages beyond the western ones: the font for all texts, and the characters that their fonts have.
+struct Locale {
+    const char *names, *font, *characterSet;
+};
+
+const Locale* FindLocale()
+{
+    static constexpr Locale locales[] = {
+        {" cs_CZ cs_CZ.iso88592 cs cz cs_CZ.ISO8859-2 pl_PL pl_PL.iso88592 pl_PL.ISO8859-2 pl ", requiredFont,
+         "Eastern"},
+        {" ru_RU ru_RU.iso88595 ru_RU.ISO8859-5 ru ", requiredFont, "Eastern"},
+        {" Ja_JP ja_JP.SJIS ja_JP.PCK ", "KANJ.font", "Japanese"},
+        {" ko_KR ko_KR.eucKR ko_KR.euc ko ", "KOHG.font", "Korean"},
+        {" zh_CN zh_CN.hp15CN zh_CN.ugb zh ", "SICH.font", "Simplified Chinese"},
+        {" zh_TW zh_TW.eucTW zh_TW.ucns ", "TRCH.font", "Traditional Chinese"},
+    };
+    const std::string name = " " + GetVariable("LANG") + " ";
+    if (name.size() > 2)
+        for (const Locale& locale : locales)
+            if (std::strstr(locale.names, name.c_str())) return &locale;
+    return nullptr;
+}
+}
+
+std::string ZelFontRegistry::GetLocaleCharacterSet()
+{
+    const Locale* const locale = FindLocale();
+    return locale ? locale->characterSet : "Western";
 }
 
 ZelFontRecord::ZelFontRecord(std::string name, std::string path, ZelFontKind kind)
@@ -48,6 +93,9 @@ ZelFontRecord::ZelFontRecord(ZelFontRecord&&) noexcept = default;
 ZelFontRecord::~ZelFontRecord() = default;
 
 ZelFontRegistry* ZelFontRegistry::s_registry;
+
+ZelFontRegistry::ZelFontRegistry() = default;
+ZelFontRegistry::~ZelFontRegistry() = default;
 
 void ZelFontRegistry::Reset() { delete std::exchange(s_registry, nullptr); }
 
@@ -115,6 +163,8 @@ void ZelFontRegistry::Fill()
     const auto postScript = {"pfb", "pfa", "ps", "PFB", "PFA", "PS", "cid", "CID"};
     Scan(roots, "PostScript", postScript);
     if (extra) Scan(roots, "ExtraFiles/PostScript", postScript);
+    FindCharacterMaps(roots, "PostScript");
+    if (extra) FindCharacterMaps(roots, "ExtraFiles/PostScript");
 
     if (m_records.empty()) ZelThrowFontError(FoInNoFont, searchPath.c_str());
     for (size_t i = 0; i < m_records.size(); ++i) m_records[i].index = int(i);
@@ -124,7 +174,6 @@ void ZelFontRegistry::Fill()
 void ZelFontRegistry::Scan(const std::vector<std::string>& roots, const char* folder,
                            std::initializer_list<const char*> extensions)
 {
-    constexpr size_t mostFiles = 2000; // of a folder
     const size_t first = m_records.size();
     const auto isKnown = [&](const std::string& name) {
         return std::any_of(m_records.begin() + ptrdiff_t(first), m_records.end(),
@@ -133,16 +182,7 @@ void ZelFontRegistry::Scan(const std::vector<std::string>& roots, const char* fo
     for (const char* extension : extensions) {
         for (const std::string& root : roots) {
             const std::string path = root + "/" + folder;
-            void* handle = nullptr;
-            if (ZelOpenDirectory(path.c_str(), handle) != 0) continue;
-            std::vector<std::string> names;
-            for (ZelString entry; ZelReadDirectory(handle, entry) == 0;) {
-                const std::string name = entry.CastToCharPtr();
-                if (name[0] != '.' && EndsWith(name, extension) && names.size() < mostFiles) names.push_back(name);
-            }
-            ZelCloseDirectory(handle);
-            std::sort(names.begin(), names.end()); // the same on every machine
-            for (const std::string& name : names) {
+            for (const std::string& name : ListFiles(path, extension)) {
                 const std::string file = path + "/" + name;
                 if (isKnown(name) || ZelFileAccess(file.c_str(), 4) != 0) continue;
                 m_records.emplace_back(name, file, GetKind(name));
@@ -155,23 +195,21 @@ void ZelFontRegistry::Scan(const std::vector<std::string>& roots, const char* fo
     }
 }
 
+void ZelFontRegistry::FindCharacterMaps(const std::vector<std::string>& roots, const char* folder)
+{
+    for (const char* extension : {"cmap", "CMAP"})
+        for (const std::string& root : roots) {
+            const std::string path = root + "/" + folder;
+            for (const std::string& name : ListFiles(path, extension))
+                characterMaps.push_back(std::make_unique<ZelCMAP>(path + "/" + name));
+        }
+}
+
 void ZelFontRegistry::ChooseDefaults(const std::string& searchPath)
 {
     if (!Find(requiredFont, false)) ZelThrowFontError(FoInNoDefaultFont, searchPath.c_str(), requiredFont);
-    static constexpr struct {
-        const char *locales, *all; // the four fonts are the same one
-    } asian[] = {
-        {" cs_CZ cs_CZ.iso88592 cs cz cs_CZ.ISO8859-2 pl_PL pl_PL.iso88592 pl_PL.ISO8859-2 pl ", requiredFont},
-        {" ru_RU ru_RU.iso88595 ru_RU.ISO8859-5 ru ", requiredFont},
-        {" Ja_JP ja_JP.SJIS ja_JP.PCK ", "KANJ.font"},
-        {" ko_KR ko_KR.eucKR ko_KR.euc ko ", "KOHG.font"},
-        {" zh_CN zh_CN.hp15CN zh_CN.ugb zh ", "SICH.font"},
-        {" zh_TW zh_TW.eucTW zh_TW.ucns ", "TRCH.font"},
-    };
     const char* names[] = {"Swiss.pfb", "Swiss.pfb", "Monos.pfb", requiredFont};
-    const std::string locale = " " + GetVariable("LANG") + " ";
-    for (const auto& row : asian)
-        if (locale.size() > 2 && std::strstr(row.locales, locale.c_str())) std::fill_n(names, 4, row.all);
+    if (const Locale* locale = FindLocale()) std::fill_n(names, 4, locale->font);
     std::string* const defaults[] = {&defaultFont, &variablePitchFont, &fixedPitchFont, &strokeFont};
     for (int i = 0; i < 4; ++i) *defaults[i] = Find(names[i], false) ? names[i] : requiredFont;
 }

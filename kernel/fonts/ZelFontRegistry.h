@@ -5,6 +5,7 @@
 
 #include <string>
 
+class ZelCMAP;
 struct ZelOutlineFontHeader;
 
 // One font of a file.
@@ -27,7 +28,8 @@ class ZelFontRegistry {
 public:
     static ZelFontRegistry* Get(); // filled on first use; null when no font can be used. Under ZelFont::Lock
 
-    static void Reset(); // fonts end with it
+    static void Reset();                        // fonts end with it
+    static std::string GetLocaleCharacterSet(); // of the user's language: "Western", "Japanese" ...
 
     ZelFontRecord* Find(const char* name, bool ignoreCase); // the first one
     ZelFont* Load(ZelFontRecord& record);                   // null: its error was reported
@@ -38,10 +40,15 @@ public:
     double quality = 0.01; // how far flattened outlines may be off, in cap heights
     bool readsTrueType = true;
 
+    std::vector<std::unique_ptr<ZelCMAP>> characterMaps; // for CID-keyed fonts
+
+    ~ZelFontRegistry();
+
 private:
-    ZelFontRegistry() = default;
+    ZelFontRegistry();
     void Fill();
     void Scan(const std::vector<std::string>& roots, const char* folder, std::initializer_list<const char*> extensions);
+    void FindCharacterMaps(const std::vector<std::string>& roots, const char* folder);
     void ChooseDefaults(const std::string& searchPath);
 
     static ZelFontRegistry* s_registry; // lives until the very end, as texts do

@@ -1,0 +1,118 @@
+#include "kernel/fonts/ZelFontText.h"
+
+#include <algorithm>
+#include <cctype>
+#include <charconv>
+#include <fstream>
+#include <iterator>
+
+namespace {
+constexpr std::string_view blanks = " \t\r\n\f", lineEnds = "\r\n";
+}
+
+std::optional<ZelFontText> ZelFontText::ReadCompanion(const std::string& fontPath, const char* extension)
+{
+    const std::string stem = fontPath.substr(0, fontPath.rfind('.') + 1);
+    std::string upper = extension;
+    for (char& c : upper) c = char(std::toupper(static_cast<unsigned char>(c)));
+    for (const std::string& name : {std::string(extension), upper})
+        if (std::ifstream file(stem + name, std::ios::binary); file)
+            return ZelFontText(std::string(std::istreambuf_iterator<char>(file), {}));
+    return std::nullopt;
+}
+
+// --- Words ---
+
+bool ZelFontText::ReadLine(std::string_view& text, std::string_view& line)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(lineEnds), text.size()));
+    line = text.substr(0, text.find_first_of(lineEnds));
+    text.remove_prefix(line.size());
+    return !line.empty();
+}
+
+std::string_view ZelFontText::ReadWord(std::string_view& text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    const std::string_view word = text.substr(0, text.find_first_of(blanks));
+    text.remove_prefix(word.size());
+    return word;
+}
+
+std::string_view ZelFontText::GetParenthesis(std::string_view line)
+{
+    const size_t open = line.find('(');
+    if (open == std::string_view::npos) return {};
+    line.remove_prefix(open + 1);
+    return line.substr(0, line.find(')'));
+}
+
+std::string ZelFontText::ReadDigits(std::string_view text)
+{
+    std::string bytes;
+    int high = -1;
+    for (const char c : text) {
+        const int digit = c >= '0' && c <= '9'   ? c - '0'
+                          : c >= 'a' && c <= 'f' ? c - 'a' + 10
+                          : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                                 : -1;
+        if (digit < 0) continue;
+        if (high >= 0) bytes += char(high << 4 | digit);
+        high = high >= 0 ? -1 : digit;
+    }
+    return bytes;
+}
+
+double ZelFontText::ToNumber(std::string_view word, double otherwise)
+{
+    double value = 0;
+    const auto result = std::from_chars(word.data(), word.data() + word.size(), value);
+    return result.ec == std::errc() ? value : otherwise;
+}
+
+int ZelFontText::ToInteger(std::string_view word, int otherwise)
+{
+    int value = 0;
+    const auto result = std::from_chars(word.data(), word.data() + word.size(), value);
+    return result.ec == std::errc() ? value : otherwise;
+}
+
+// --- Values ---
+
+std::optional<std::string_view> ZelFontText::Find(std::string_view key) const
+{
+    const std::string_view text = m_text;
+    for (size_t at = text.find(key); at != std::string_view::npos; at = text.find(key, at + 1)) {
+        const size_t end = at + key.size();
+        if (end < text.size() && std::isalnum(static_cast<unsigned char>(text[end]))) continue;
+        const bool isFirst = at == 0 || lineEnds.find(text[at - 1]) != std::string_view::npos;
+        if (key[0] != '/' && !isFirst) continue;
+        return text.substr(end, text.find_first_of(lineEnds, end) - end);
+    }
+    return std::nullopt;
+}
+
+int ZelFontText::GetInteger(std::string_view key, int otherwise) const
+{
+    std::optional<std::string_view> line = Find(key);
+    return line ? ToInteger(ReadWord(*line), otherwise) : otherwise;
+}
+
+float ZelFontText::GetNumber(std::string_view key, float otherwise) const
+{
+    std::optional<std::string_view> line = Find(key);
+    return line ? float(ToNumber(ReadWord(*line), double(otherwise))) : otherwise;
+}
+
+std::vector<double> ZelFontText::GetNumbers(std::string_view key) const
+{
+    std::vector<double> numbers;
+    const std::optional<std::string_view> line = Find(key);
+    const size_t open = line ? line->find_first_of("[{") : std::string_view::npos;
+    if (open == std::string_view::npos) return numbers;
+    std::string_view list = line->substr(open + 1);
+    list = list.substr(0, list.find_first_of("]}"));
+    for (std::string_view word = ReadWord(list); !word.empty(); word = ReadWord(list))
+        numbers.push_back(ToNumber(word));
+    return numbers;
+}

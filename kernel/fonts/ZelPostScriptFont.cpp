@@ -1,0 +1,184 @@
+#include "kernel/fonts/ZelPostScriptFont.h"
+
+#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/ZelFontResourceError.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <strings.h>
+
+std::string ZelPostScriptFont::Decrypt(std::string_view bytes, unsigned int key, int randomBytes)
+{
+    if (randomBytes < 0) return std::string(bytes);
+    std::string plain;
+    plain.reserve(bytes.size());
+    for (const char c : bytes) {
+        const unsigned int byte = static_cast<unsigned char>(c);
+        plain += char(byte ^ key >> 8);
+        key = ((byte + key) * 52845 + 22719) & 0xFFFF;
+    }
+    return plain.erase(0, size_t(randomBytes));
+}
+
+void ZelPostScriptFont::Dictionary::SetMatrix(const std::vector<double>& fontMatrix)
+{
+    if (fontMatrix.size() < 4) return;
+    constexpr int order[] = {0, 2, 1, 3};
+    for (int i = 0; i < 4; ++i) matrix[i] = float(std::clamp(fontMatrix[size_t(order[i])] * 1000, -1000., 1000.));
+}
+
+void ZelPostScriptFont::SetCharacterSet(const std::string& characterSet)
+{
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    const size_t index = size_t(GetRegistryIndex());
+    if (registry && index < registry->GetRecords().size()) registry->GetRecords()[index].characterSet = characterSet;
+}
+
+// --- Names ---
+
+namespace {
+constexpr const char* italicWords[] = {"Italic", "italic", "ITALIC", "Oblique", "oblique", "OBLIQUE",
+                                       "Ital",   "ital",   "ITAL",   "Obli",    "obli",    "OBLI"};
+constexpr const char* weightWords[] = {"Regular", "regular", "REGULAR", "Regu", "regu", "REGU",
+                                       "Roman",   "roman",   "ROMAN",   "Roma", "roma", "ROMA",
+                                       "Book",    "book",    "BOOK",    "Bold", "bold", "BOLD"};
+constexpr struct {
+    const char* word;
+    int widthClass;
+} widthWords[] = {{"Compressed", -3}, {"Compact", -3}, {"Narrow", -3}, {"Condensed", -2}, {"Extended", 2}};
+
+int GetWidthClass(std::string_view name) // 0: usual
+{
+    for (const auto& width : widthWords)
+        if (name.find(width.word) != std::string_view::npos) return width.widthClass;
+    return 0;
+}
+
+bool IsLower(char c) { return c >= 'a' && c <= 'z'; }
+bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
+
+// "SampleFace-Bold" becomes "Sample Face Bold".
+std::string Separate(std::string name)
+{
+    constexpr size_t longest = 59;
+    name.erase(std::remove(name.begin(), name.end(), '-'), name.end());
+    name.resize(std::min(name.size(), longest));
+    for (size_t i = 0; i + 1 < name.size() && name.size() < longest; ++i)
+        if (IsLower(name[i]) && IsUpper(name[i + 1])) name.insert(i + 1, 1, ' ');
+    for (size_t i = 0; i + 2 < name.size() && name.size() < longest; ++i)
+        if (IsUpper(name[i]) && IsUpper(name[i + 1]) && IsLower(name[i + 2])) name.insert(i + 1, 1, ' ');
+    return name;
+}
+
+void Remove(std::string& name, const std::string& word) // with a blank beside it
+{
+    size_t at = word.empty() ? std::string::npos : name.find(word), length = word.size();
+    if (at == std::string::npos) return;
+    if (name[at + length] == ' ') {
+        ++length;
+    } else if (at > 0 && name[at - 1] == ' ') {
+        --at;
+        ++length;
+    }
+    name.erase(at, length);
+}
+}
+
+void ZelPostScriptFont::CompleteHeader(ZelOutlineFontHeader& header, bool hasMenuName)
+{
+    constexpr size_t longest = 99;
+    header.longName = header.fullName.substr(0, longest);
+    if (!hasMenuName) header.shortName = Separate(header.shortName);
+    header.italic = std::abs(header.italicAngle) > 0.1f;
+
+    const auto findIn = [](const std::string& name, const auto& words, bool isWhole) -> std::string {
+        for (const char* const word : words) {
+            const size_t at = name.find(word), end = at + std::string_view(word).size();
+            if (at != std::string::npos && !(isWhole && end < name.size() && IsLower(name[end]))) return word;
+        }
+        return {};
+    };
+    const bool isNamed =
+        std::find(std::begin(weightWords), std::end(weightWords), header.weight) != std::end(weightWords);
+    if (header.italic) Remove(header.longName, findIn(header.fullName, italicWords, false));
+    if (isNamed) Remove(header.longName, header.weight);
+    if (!hasMenuName) {
+        if (header.italic) Remove(header.shortName, findIn(header.fontName, italicWords, false));
+        Remove(header.shortName, findIn(header.fontName, weightWords, true));
+    }
+    header.widthClass = GetWidthClass(header.longName);
+}
+
+// --- The metrics file ---
+
+bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, ZelOutlineFontHeader& header)
+{
+    header.italicAngle = 0;
+    header.variablePitch = 1;
+    const std::optional<ZelFontText> file = ZelFontText::ReadCompanion(fontPath, "afm");
+    if (!file) return false;
+    const auto getWord = [&](const char* key) {
+        std::string_view line = file->Find(key).value_or("");
+        return std::string(ZelFontText::ReadWord(line));
+    };
+    header.weight = getWord("Weight");
+    if (header.weight.empty() && file->Find("Weight")) ZelThrowFontError(FoInBadWeight, fontPath.c_str());
+    header.fontName = getWord("FontName");
+    header.italicAngle = file->GetNumber("ItalicAngle", 0);
+    header.capHeight = static_cast<unsigned short>(file->GetInteger("CapHeight", header.capHeight));
+    const std::string pitch = getWord("IsFixedPitch") + getWord("isFixedPitch"); // both are written
+    header.variablePitch = pitch.empty() || pitch == "false";
+    header.bold = strcasecmp(header.weight.c_str(), "bold") == 0;
+    return true;
+}
+
+HRESULT ZelPostScriptFont::GetFontMetrics(ZelFontMetrics& metrics)
+{
+    metrics = {};
+    const std::optional<ZelFontText> file = ZelFontText::ReadCompanion(GetPath(), "afm");
+    if (!file) return E_FAIL;
+    constexpr int usualWidth = 5;
+    metrics.widthClass = usualWidth + GetWidthClass(file->GetText());
+    static constexpr struct {
+        const char* name;
+        int weight;
+    } weights[] = {{"Thin", 100},      {"Ultra Light", 200}, {"Light", 300},      {"Medium", 500},
+                   {"Semi Bold", 600}, {"Bold", 700},        {"Ultra Bold", 800}, {"Black", 900}};
+    metrics.weight = 400;
+    std::string_view weight = file->Find("Weight").value_or("");
+    weight.remove_prefix(std::min(weight.find_first_not_of(' '), weight.size()));
+    for (const auto& row : weights)
+        if (weight == row.name) metrics.weight = row.weight;
+    metrics.ascender = file->GetInteger("Ascender", 0);
+    metrics.descender = file->GetInteger("Descender", 0);
+    metrics.capHeight = file->GetInteger("CapHeight", 0);
+
+    // C 65 ; WX 722 ; N A ; B 15 0 706 674 ;
+    std::vector<int> widths;
+    bool hasCodes = true;
+    std::string_view text = file->GetText(), line;
+    while (ZelFontText::ReadLine(text, line)) {
+        const std::string_view start = ZelFontText::ReadWord(line);
+        if (start != "C" && start != "CX") continue;
+        const int code = ZelFontText::ToInteger(ZelFontText::ReadWord(line), -1);
+        if (widths.empty()) metrics.firstCharacter = code;
+        hasCodes = hasCodes && code != -1;
+        if (hasCodes) metrics.lastCharacter = code;
+        int width = 0;
+        for (std::string_view word = ZelFontText::ReadWord(line); !word.empty(); word = ZelFontText::ReadWord(line))
+            if (word == "WX" || word == "W0X") width = ZelFontText::ToInteger(ZelFontText::ReadWord(line));
+        constexpr size_t most = 65535;
+        if (widths.size() < most) widths.push_back(width);
+    }
+    metrics.widths = static_cast<int*>(std::malloc(std::max<size_t>(widths.size(), 1) * sizeof(int)));
+    if (!metrics.widths) return E_OUTOFMEMORY;
+    std::copy(widths.begin(), widths.end(), metrics.widths);
+    metrics.widthCount = static_cast<unsigned short>(widths.size());
+
+    if (GetKind() != ZelType1Kind) return S_OK;
+    const std::optional<ZelFontText> information = ZelFontText::ReadCompanion(GetPath(), "inf");
+    if (!information) return E_FAIL;
+    metrics.stemWidth = information->GetInteger("StemWidth", 0);
+    return S_OK;
+}
