@@ -3,6 +3,10 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelUnicodeString.h"
 
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
 HRESULT ZelFontGetFontList(ZelListValZelUnicodeString& names)
 {
     const int count = ZelFont::sGetFontCount();
@@ -68,4 +72,29 @@ HRESULT ZelFontGetFontNames(ZelFont* font, ZelUnicodeString& name, ZelUnicodeStr
 HRESULT ZelFontGetFontMetrics(ZelFont* font, ZelFontMetrics& metrics)
 {
     return font ? font->GetFontMetrics(metrics) : E_FAIL;
+}
+
+HRESULT ZelGetTextPartsByFont(Zel2DGeometricTextGP*, ZelRawCollPV& parts)
+{
+    parts.RemoveAll();
+    return E_FAIL;
+}
+
+int HexaStringToInt(const char* text, int& value)
+{
+    const auto getDigit = [](char c) {
+        static constexpr char digits[] = "0123456789ABCDEF";
+        const char* const found = c ? std::strchr(digits, std::toupper(static_cast<unsigned char>(c))) : nullptr;
+        return found ? int(found - digits) : -1;
+    };
+    value = 0;
+    if (!text || !*text || std::strlen(text) % 2) return 1;
+    unsigned int number = 0;
+    for (; *text; text += 2) {
+        const int high = getDigit(text[0]), low = getDigit(text[1]);
+        if (high >= 0) number = number * 256 + unsigned(16 * high + std::max(low, 0));
+        value = int(number);
+        if (high < 0 || low < 0) return 1;
+    }
+    return 0;
 }

@@ -5,6 +5,7 @@
 
 class Zel2DGeometricTextGP;
 class ZelListValZelUnicodeString;
+class ZelRawCollPV;
 
 HRESULT ZelFontGetFontList(ZelListValZelUnicodeString& names); // behind what it holds already
 HRESULT ZelFontGetFont(const ZelUnicodeString& name, ZelFont*& font);
@@ -16,3 +17,9 @@ HRESULT ZelFontGetFontOtherGeneralInformation(ZelFont* font, ZelString& longName
                                               ZelString& weight, ZelString& fullName, ZelString& fontName);
 HRESULT ZelFontGetFontNames(ZelFont* font, ZelUnicodeString& name, ZelUnicodeString& path);
 HRESULT ZelFontGetFontMetrics(ZelFont* font, ZelFontMetrics& metrics);
+
+// The parts of a text that come from fonts of their own. All its characters come from the same one, so there are none:
+// E_FAIL, and nothing in the collection.
+HRESULT ZelGetTextPartsByFont(Zel2DGeometricTextGP* text, ZelRawCollPV& parts);
+
+int HexaStringToInt(const char* text, int& value); // pairs of digits; 0, or 1 at the first pair that isn't one

@@ -1,6 +1,8 @@
 // Type 1 and CID-keyed fonts: small ones put together here, and those of this machine.
 #include "kernel/fonts/ZelCIDFont.h"
 #include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/ZelFontRegistryServices.h"
+#include "kernel/fonts/ZelFontServices.h"
 #include "kernel/fonts/ZelType1Font.h"
 #include "platform/framework/ZelError.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -235,6 +237,19 @@ TEST_F(PostScriptFonts, ProgramsDrawWhatTheySay)
     ASSERT_NE(values.widths, nullptr);
     EXPECT_EQ(values.widths[1], 210);
     std::free(values.widths);
+}
+
+TEST(FontServices, HexadecimalDigitsComeInPairs)
+{
+    const struct {
+        const char* text;
+        int result, value;
+    } cases[] = {{"1a2B", 0, 0x1A2B}, {"ABC", 1, 0}, {"", 1, 0}, {"12G4", 1, 0x12}, {"124G", 1, 0x1240}};
+    for (const auto& c : cases) {
+        int value = -1;
+        EXPECT_EQ(HexaStringToInt(c.text, value), c.result) << c.text;
+        EXPECT_EQ(value, c.value) << c.text;
+    }
 }
 
 TEST_F(PostScriptFonts, TheSameFamiliesLookTheSameInBothFormats)
