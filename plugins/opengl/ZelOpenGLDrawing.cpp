@@ -546,6 +546,8 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.texture) BindTexture(style);
+    // Only where it is needed: some drivers look at each index for it.
+    (style.GetPrimitive() == GL_LINE_STRIP ? glEnable : glDisable)(GL_PRIMITIVE_RESTART);
     if (style.shape != ZelOpenGLShape::Line) return;
 
     glLineWidth(style.width);
@@ -725,13 +727,13 @@ void ZelOpenGLDrawing::Draw()
 
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SymbolUnit);
     glBindTexture(GL_TEXTURE_2D, m_symbols);
-    glEnable(GL_PRIMITIVE_RESTART);
     glPrimitiveRestartIndex(Restart);
     glEnable(GL_POINT_SPRITE);
     glEnable(GL_PROGRAM_POINT_SIZE);
     DrawGroups();
     DrawInstances();
     if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    glDisable(GL_PRIMITIVE_RESTART);
     glBindVertexArray(0);
     glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 }
