@@ -24,6 +24,11 @@ ZelOpenGLGlyphs::~ZelOpenGLGlyphs() { glDeleteTextures(1, &m_texture); }
 
 const ZelOpenGLGlyphs::Glyph& ZelOpenGLGlyphs::Find(const ZelCharacterFont& font, int index, uint16_t character)
 {
+    if (&font != m_font) { // its fonts may be others
+        m_font = &font;
+        m_glyphs.clear();
+        m_x = firstColumn, m_y = 0, m_rowHeight = 1;
+    }
     const uint32_t key = uint32_t(index) << 16 | character;
     const auto found = m_glyphs.find(key);
     return found != m_glyphs.end() ? found->second : m_glyphs.emplace(key, Draw(font, index, character)).first->second;

@@ -26,8 +26,9 @@ public:
 private:
     Glyph Draw(const ZelCharacterFont& font, int index, uint16_t character);
 
-    static constexpr int Size = 1024;
+    static constexpr int Size = 1024, firstColumn = 2;
     GLuint m_texture = 0;
-    int m_x = 2, m_y = 0, m_rowHeight = 1; // where the next one goes
+    const ZelCharacterFont* m_font = nullptr;
+    int m_x = firstColumn, m_y = 0, m_rowHeight = 1; // where the next one goes
     std::unordered_map<uint32_t, Glyph> m_glyphs;
 };
