@@ -378,8 +378,8 @@ TEST_F(Rendering, GlassTintsWhatLiesBehindWhateverTheOrder)
         const Color color = At(0, 0);
         EXPECT_GT(color[0], color[1] + 50) << "red lies in front";
         EXPECT_GT(color[1], 20);
-        if (reversed) EXPECT_EQ(color, first);
-        first = color;
+        if (!reversed) first = color;
+        EXPECT_EQ(color, first);
     }
 }
 
@@ -711,5 +711,53 @@ TEST_F(Rendering, DrawingsLieOverTheScene)
         rep->Destroy();
     }
     drawing->Release();
+}
+
+TEST_F(Rendering, PlanesCutAwayWhatLiesBehindThem)
+{
+    const Cube cube;
+    Part part(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    part.SetColorRGBA(255, 0, 0, 255);
+    Zel3DBagRep moved;
+    moved.SetMatrix(Zel4x4Matrix(ZelMathVectorf(1, 0, 0)));
+    moved.AddChild(part);
+    m_viewpoint->AddRep(&moved);
+    m_support->DisableLighting(1);
+    constexpr float points[] = {1.25f, 0, 0, 0, -0.5f, 0}, normals[] = {-2, 0, 0, 0, 1, 0};
+    m_support->AddClippingPlane(2, points, normals, 0);
+    for (int frame = 0; frame < 2; ++frame) {
+        Draw();
+        const Box ink = FindInk();
+        EXPECT_NEAR(ink.left, Width / 2, 1);
+        EXPECT_NEAR(ink.right, Width / 2 + 25, 1) << "planes stay where they are in the scene";
+        EXPECT_NEAR(ink.bottom, Height / 2 - 10, 1);
+        EXPECT_NEAR(ink.top, Height / 2 + 20, 1);
+    }
+    m_support->RemoveClippingPlane();
+    Draw();
+    EXPECT_NEAR(FindInk().right, Width / 2 + 40, 1);
+}
+
+TEST_F(Rendering, SpotsLightWhatLiesInTheirCone)
+{
+    const float points[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DFaceGP wall(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                     ZelCopyVertices, nullptr);
+    // Two units before the wall and fixed in the scene, half a right angle wide.
+    Zel3DLightSourceGP spot(ZelSpotLight, ZelLightSourceMode(1), ZelMathPointf(1, 0, 2), ZelMathDirectionf(0, 0, -1),
+                            45, 0, 1, 0, 0);
+    Part lamp(ZelKindNone, [&](ZelRender& render) { spot.Draw(render); });
+    Part part(ZelKindVolume, [&](ZelRender& render) { wall.Draw(render); });
+    part.SetColorRGBA(200, 200, 200, 255);
+    for (Part* each : {&lamp, &part}) m_viewpoint->AddRep(each);
+    m_support->SetGlobalAmbientLight(0, 0, 0);
+    Draw();
+    const int middle = At(1, 0)[0];
+    EXPECT_GT(middle, 80);
+    EXPECT_GT(middle, At(2, 0)[0]);
+    EXPECT_GT(At(2, 0)[0], At(2.7f, 0)[0]);
+    EXPECT_GT(At(2.7f, 0)[0], 10);
+    for (const float x : {-1.2f, 3.2f}) EXPECT_EQ(At(x, 0), (Color{0, 0, 0, 255})) << x;
 }
 }
