@@ -7,6 +7,7 @@
 #include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/picking/ZelEPickingAlgo.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/supports/XgDrawingArea.h"
 #include "kernel/supports/ZelCharacterFont.h"
@@ -121,6 +122,7 @@ void ZelGraphicWindow::Enter()
     LiveWindows().push_back(this);
     ZelVisualizationScheduler::GetInstance()->AddRef();
     if (!GetCharacterFont()) ReplaceCharacterFont(nullptr);
+    m_pickOptions.SetPickingAlgo(new ZelEPickingAlgo(this));
 }
 
 ZelGraphicWindow::ZelGraphicWindow(const int width, const int height)

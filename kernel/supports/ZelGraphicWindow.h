@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/picking/ZelPickOptions.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/ZelVizDuration.h"
 
@@ -8,6 +9,7 @@ class ZelDoubleClick;
 class ZelFrameData;
 class ZelMotionEvent;
 class ZelPass;
+class ZelPickPathList;
 class ZelPressEvent;
 class ZelReleaseEvent;
 class ZelVisuAnimationWeakRef;
@@ -108,6 +110,19 @@ class ZelGraphicWindow : public ZelSupport {
     void UnDrawRepPathes(list<ZelRepPath>& paths);
     static int _savedNbJitteringSamples; // the window's, while paths are drawn
 
+    // --- Picks. They look at the scene itself and need neither driver nor display ---
+    // Around a pixel, y downwards; styles are those of ZelPickingStyle, and only simple picks find anything. A view
+    // mode other than 0 takes the place of the window's. The path, if any, says where to look.
+    void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
+              ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
+    // Along a ray through the scene of a viewpoint, between two distances.
+    ZelPickPathList& Pick(const Zel3DViewpoint& viewpoint, const int style, const ZelMathPointf& origin,
+                          const ZelMathDirectionf& direction, const float nearValue, const float farValue,
+                          const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path, const int viewMode);
+    void SetPickWindowSize(int) {} // a setting of the user
+    int GetPickWindowSize() const;
+    ZelVizPickOptions* GetPickingOptions() { return &m_pickOptions; }
+
     // --- Display walls: slaves show parts of their master's picture and hand it their input ---
     void AddSlaveWindow(ZelGraphicWindow* slave); // takes a reference
     void RemoveSlaveWindow(ZelGraphicWindow* slave);
@@ -153,6 +168,7 @@ private:
     ZelGraphicWindow* m_virtualWindow = nullptr; // not counted: a wall would never end
     list<ZelGraphicWindow> m_slaves;             // each with a reference
     int m_wallMode = 0;
+    ZelVizPickOptions m_pickOptions;
 };
 
 int GetSlaveOGLBehaviour(ZelGraphicWindow* window); // 0 for the master of a wall, which draws through its slaves

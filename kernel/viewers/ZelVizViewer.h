@@ -201,6 +201,19 @@ class ZelVizViewer : public ZelCommand {
     virtual void EnableAltDrillSelector(int on) { _altDrillSelector = on & 1; }
     int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
 
+    // --- Picks, with what the user has set for them; the list is emptied first ---
+    // Around a pixel, y downwards. What is found ends in an empty path, for the background, unless the style is
+    // ZelPickSimplePlain.
+    void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
+              ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
+    // Along a ray in the main 3D viewpoint, between two distances.
+    void Pick(const int style, const ZelMathPointf& origin, const ZelMathDirectionf& direction, const float nearValue,
+              const float farValue, const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
+              const int viewMode);
+    int GetPickWindowSize() const; // pixels; 0 without window
+    // Of what a narrow pick has found only that stays which a wide one finds, too; or all of the wide one.
+    void ModifyAccuratePickingWithStandardPicking(ZelPickPathList& accurate, ZelPickPathList& standard);
+
     // --- Manipulators (ZelVizViewerManipulators.cpp). Devices tell the viewer what the user does, and it tells the
     //     manipulator. Listeners of VIEWER_UPDATE_MANIPULATOR get a ZelManipulatorUpdate as the callback's data ---
     virtual void Preactivate(ZelManipulator* manipulator, ZelDevice* device);
@@ -222,7 +235,7 @@ class ZelVizViewer : public ZelCommand {
     void DoPickNextTime() { _pickNextTime = 1; }
     void DontPickNextTime() { _pickNextTime = 0; }
     int IsThereAPickingNextTime() const { return _pickNextTime; }
-    void IncrementPick(float x, float y, ZelPickPathList& list, int);
+    void IncrementPick(float x, float y, ZelPickPathList& list, int);            // when one was asked for
     ZelManipulator* ChooseManipulator(ZelPickPathList& list, ZelPickPath& path); // null: nobody takes it
     ZelPickPath* GetCurrentPath() { return &_currentPath; }                      // of the last choice
 
@@ -256,6 +269,7 @@ protected:
     int _record3DHistory = 1, _record2DHistory = 1; // 0: changes of the main viewpoint aren't kept
 
 private:
+    template<class Run> void PickAsSet(int style, float dx, float dy, ZelPickPathList& list, Run run);
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void MakeDevices();

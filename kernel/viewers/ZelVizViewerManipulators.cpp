@@ -1,4 +1,5 @@
 // Between the devices and the manipulators: who is meant, and what it is told.
+#include "kernel/core/ZelPickingStyle.h"
 #include "kernel/interaction/Zel2DIndicator.h"
 #include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
@@ -168,11 +169,11 @@ void ZelVizViewer::UnreferenceManipulator(ZelManipulator* manipulator)
 
 // --- Who is meant ---
 
-void ZelVizViewer::IncrementPick(float, float, ZelPickPathList& list, int)
+void ZelVizViewer::IncrementPick(float x, float y, ZelPickPathList& list, int)
 {
     if (!std::exchange(_pickNextTime, 0)) return;
-    list.Reset();
-    list += *new ZelPickPath; // the background
+    const auto size = float(GetPickWindowSize());
+    Pick(ZelPickSimple, x, y, size, size, list, nullptr, nullptr, 0, 0);
 }
 
 ZelManipulator* ZelVizViewer::ChooseManipulator(ZelPickPathList& list, ZelPickPath& path)

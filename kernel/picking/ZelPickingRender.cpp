@@ -1,0 +1,418 @@
+#include "kernel/picking/ZelPickingRender.h"
+
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/Zel2DBoundingBox.h"
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr int zonePlanes = 6; // those behind them are the support's clipping planes
+}
+
+ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy,
+                                   ZelPickPathList& list)
+    : ZelRepRender(support), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath)), m_list(list), m_x(x), m_y(y), m_dx(dx),
+      m_dy(dy)
+{
+    m_picking = 1;
+    m_viewMode = (m_viewMode | ZelViewFaces | ZelViewEdges) & ~unsigned(ZelViewOutlines | ZelViewMaterials);
+}
+
+ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
+    : ZelRepRender(parent), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list),
+      m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy), m_ray(parent.m_ray),
+      m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
+      m_zoneForFaces(parent.m_zoneForFaces), m_subSubElements(parent.m_subSubElements),
+      m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
+      m_scissors(parent.m_scissors)
+{
+    m_picking = 1;
+}
+
+ZelPickingRender::~ZelPickingRender() = default;
+
+// --- The walk ---
+
+// The copies that the walk works on see the zone only; the caller's viewpoint gets its own view back.
+void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
+{
+    ZelViewport* const view = viewpoint.GetViewport() ? viewpoint.GetViewport()->Clone() : nullptr;
+    if (!viewpoint.Is3D()) // drawings that are kept inside bounds move there
+        viewpoint.CreateViewport(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    viewpoint.CreateViewportFrom(m_x, m_y, m_dx, m_dy, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    ZelRepRender::BeginDraw(viewpoint);
+    if (view) viewpoint.SetViewport(view);
+    m_sceneViewpoint = &viewpoint;
+    m_ray = GetRay(m_x, m_y);
+    SetAllElementInZMode(viewpoint.Is3D() && ZelGetAllZBufferElementMode());
+}
+
+void ZelPickingRender::EndDraw(ZelViewpoint& viewpoint)
+{
+    ZelRepRender::EndDraw(viewpoint);
+    m_sceneViewpoint = nullptr;
+}
+
+int ZelPickingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
+{
+    constexpr int all = 0xFF, nothing = 4;
+    if (const int mode = rep.GetRepPickMode(all)) {
+        m_viewModes.push_back(m_viewMode);
+        if (!(m_viewMode & ZelViewRepModesIgnored))
+            m_viewMode = (m_viewMode & ~unsigned(ZelViewRepBits)) | (mode == nothing ? 0 : unsigned(mode));
+    }
+    if (rep.GetInheritanceMode() & ZelInheritPickPriority) ++m_boost;
+    return ZelRepRender::DrawRepresentation(rep, inside, cookie);
+}
+
+int ZelPickingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
+{
+    const int result = ZelRepRender::EndDrawRepresentation(rep, cookie);
+    if (rep.GetInheritanceMode() & ZelInheritPickPriority) --m_boost;
+    if (rep.GetRepPickMode(0xFF) && !m_viewModes.empty()) {
+        m_viewMode = (m_viewMode & ~unsigned(ZelViewRepBits)) | (m_viewModes.back() & ZelViewRepBits);
+        m_viewModes.pop_back();
+    }
+    return result;
+}
+
+ZelRender* ZelPickingRender::PushMatrix(Zel4x4Matrix& matrix)
+{
+    auto* const child = new ZelPickingRender(*this);
+    *child *= matrix;
+    child->m_path->SetMatrix(matrix * m_path->GetMatrix());
+    return child;
+}
+
+ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
+{
+    if (!IsIn2D()) { // a drawing in space
+        ZelMathVector2Df u, v;
+        ZelMathPoint2Df origin;
+        matrix.GetComponents(u, v, origin);
+        Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
+        return PushMatrix(inSpace);
+    }
+    auto* const child = new ZelPickingRender(*this);
+    *child *= matrix;
+    child->m_path->SetMatrix(matrix * m_path->Get2DMatrix());
+    return child;
+}
+
+void ZelPickingRender::operator*=(const Zel4x4Matrix& matrix)
+{
+    ZelRepRender::operator*=(matrix);
+    const ZelMathPointf farPoint = m_inverseMatrix * (m_ray.nearPoint + m_ray.direction);
+    m_ray.nearPoint = m_inverseMatrix * m_ray.nearPoint;
+    m_ray.direction = farPoint - m_ray.nearPoint;
+}
+
+void ZelPickingRender::operator*=(const Zel3x3Matrix& matrix)
+{
+    ZelRepRender::operator*=(matrix);
+    m_ray = GetRay(m_x, m_y);
+}
+
+void ZelPickingRender::PushReference()
+{
+    ZelRepRender::PushReference();
+    m_path->Push();
+}
+
+void ZelPickingRender::PopReference()
+{
+    ZelRepRender::PopReference();
+    m_path->Pop();
+    m_path->Load(-1);
+}
+
+int ZelPickingRender::GetCurrentMatrix(Zel4x4Matrix& matrix)
+{
+    matrix = m_path->GetMatrix();
+    return 1;
+}
+
+void ZelPickingRender::SetFurtive(int furtive)
+{
+    ZelRepRender::SetFurtive(furtive);
+    m_path->SetFurtive(furtive);
+}
+
+// --- Attributes ---
+
+void ZelPickingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
+{
+    if (mode & ZelInheritNothing) ++m_unpickable;
+    if (mode & ZelEndNothing) --m_unpickable;
+    ZelRepRender::InheritAttributes(set, mode);
+}
+
+void ZelPickingRender::InheritElementType(int, int mode) { m_inheritedType = mode; }
+
+void ZelPickingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
+{
+    m_2DOrder = set.GetPriority();
+    ZelRepRender::SetCurrentAttribute(set);
+}
+
+void ZelPickingRender::Note(const ZelGraphicAttributeSet& set)
+{
+    SetCurrentAttribute(set);
+    m_path->SetZBuffer(IsSolid());
+}
+
+void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep)
+{
+    Note(set);
+    m_path->Load(&rep);
+    m_path->Load(-1); // those of the rep before
+    m_path->SetViewpoint(m_sceneViewpoint);
+}
+
+// --- Scissors: what is drawn inside a polygon is picked only there ---
+
+void ZelPickingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
+{
+    std::vector<ZelMathPoint2Df> pixels;
+    const int count = polygon ? int(std::abs(polygon[0])) : 0;
+    for (int i = 0; m_viewpoint && i < count; ++i) pixels.push_back(ToPixel(polygon[2 * i + 1], polygon[2 * i + 2]));
+    m_scissors.push_back(std::move(pixels));
+}
+
+void ZelPickingRender::EndDrawScissor()
+{
+    if (!m_scissors.empty()) m_scissors.pop_back();
+}
+
+bool ZelPickingRender::IsOutsideScissors() const
+{
+    return std::any_of(m_scissors.begin(), m_scissors.end(), [this](const auto& polygon) {
+        int windings = 0;
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const ZelMathPoint2Df a = polygon[i], b = polygon[(i + 1) % polygon.size()];
+            if ((a.y <= m_y) == (b.y <= m_y)) continue;
+            const float x = a.x + (b.x - a.x) * (m_y - a.y) / (b.y - a.y);
+            if (x > m_x) windings += a.y < b.y ? 1 : -1;
+        }
+        return windings == 0;
+    });
+}
+
+// --- The zone ---
+
+ZelPickingRender::Ray ZelPickingRender::GetRay(float x, float y) const
+{
+    ZelMathPointf nearPoint, farPoint;
+    m_viewpoint->ComputeModelFromPixel(x, y, nearPoint, farPoint, m_width, m_height, m_pixelsPerMillimeter,
+                                       m_pixelAspect);
+    return {nearPoint, farPoint - nearPoint};
+}
+
+ZelMathPoint2Df ZelPickingRender::ToPixel(float x, float y) const
+{
+    ZelMathPoint2Df pixel;
+    m_viewpoint->ComputePixelFromModel({x, y, 0}, pixel, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    return pixel;
+}
+
+bool ZelPickingRender::IsOutsideZone(const float* center, float radius) const
+{
+    for (int i = m_3DViewport ? std::min(m_3DViewport->GetPlaneCount(), zonePlanes) : 0; --i >= 0;)
+        if (m_3DViewport->DistanceTo(i, center) > radius) return true;
+    return !m_3DViewport;
+}
+
+bool ZelPickingRender::IsInsideZone(const float* center, float radius) const
+{
+    return m_3DViewport && m_3DViewport->IsInside(center, radius);
+}
+
+bool ZelPickingRender::IsCutAway(const float* point) const
+{
+    for (int i = zonePlanes; IsSolid() && i < m_3DViewport->GetPlaneCount(); ++i)
+        if (m_3DViewport->DistanceTo(i, point) > 0) return true;
+    return false;
+}
+
+float ZelPickingRender::GetRadius(const Zel3DBoundingSphere& sphere)
+{
+    return sphere.pixelSize > 0 ? sphere.radius + sphere.pixelSize * GetMMFromModelRatio(sphere.center) : sphere.radius;
+}
+
+int ZelPickingRender::IsInside(const Zel3DBoundingSphere& sphere)
+{
+    return sphere.IsFinite() && IsInsideZone(sphere.center.Data(), GetRadius(sphere));
+}
+
+// --- Culling questions ---
+
+bool ZelPickingRender::PickWhole(const float* center, float radius)
+{
+    if (!IsInsideZone(center, radius)) return false;
+    const ZelMathPointf point(center[0], center[1], center[2]);
+    float depth = 0;
+    GetDepth(point, depth);
+    if (SetPickPath(point, ZelMathDirectionf(point - m_ray.nearPoint), depth, 0, 0)) AddPickPath();
+    return true;
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere,
+                                 const ZelRep& rep, ZelGraphicMaterial*)
+{
+    if (!set.IsPickable() || sphere.GetState() == ZelBoundingElement::Empty) return 0;
+    const float radius = GetRadius(sphere);
+    if (sphere.IsFinite() && IsOutsideZone(sphere.center.Data(), radius)) return 0;
+    Enter(set, rep);
+    const bool isBag = const_cast<ZelRep&>(rep).GetChildren() != nullptr;
+    return isBag || !sphere.IsFinite() || !PickWhole(sphere.center.Data(), radius);
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element)
+{
+    if (!set.IsPickable() || IsOutsideZone(center, radius)) return 0;
+    Note(set);
+    m_path->Load(element);
+    return !PickWhole(center, radius);
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep)
+{
+    if (!set.IsPickable()) return 0;
+    if (IsIn2D()) {
+        if (m_2DViewport->IsOutside(box, GetMMFromModelRatio())) return 0;
+    } else {
+        const Zel3DBoundingSphere sphere(box);
+        if (sphere.IsFinite() && IsOutsideZone(sphere.center.Data(), GetRadius(sphere))) return 0;
+    }
+    Enter(set, rep);
+    return 1;
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int element)
+{
+    if (IsIn2D() && m_2DViewport->IsOutside(box, GetMMFromModelRatio())) return 0;
+    if (!set.IsPickable()) return 0;
+    Note(set);
+    m_path->Load(element);
+    return 1;
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, int element)
+{
+    if (!set.IsPickable()) return 0;
+    Note(set);
+    return IsDrawable(element);
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements)
+{
+    if (!set.IsPickable()) return 0;
+    Note(set);
+    return IsDrawable(elements);
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, int element, int)
+{
+    return IsDrawable(set, element);
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements, int)
+{
+    return IsDrawable(set, elements);
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial*)
+{
+    if (!set.IsPickable()) return 0;
+    Enter(set, rep);
+    return 1;
+}
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, ZelGraphicMaterial*) { return IsDrawable(set); }
+
+int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set)
+{
+    if (!set.IsPickable()) return 0;
+    Note(set);
+    return 1;
+}
+
+int ZelPickingRender::IsDrawable(int element)
+{
+    m_path->Load(element);
+    return 1;
+}
+
+int ZelPickingRender::IsDrawable(const list<int>& elements)
+{
+    m_path->Load(elements);
+    return 1;
+}
+
+// --- Hits ---
+
+int ZelPickingRender::SetPickPath(const ZelMathPointf& point, const ZelMathDirectionf& direction, float depth,
+                                  float dimension, int id)
+{
+    if (m_unpickable > 0 || depth > m_path->GetDeep() || IsOutsideScissors()) return 0;
+    m_path->SetIntersection(point);
+    m_path->SetNormal(direction);
+    m_path->SetTangent(direction);
+    m_path->SetDeep(depth);
+    m_path->SetDimension(dimension);
+    m_path->SetId(id);
+    return 1;
+}
+
+int ZelPickingRender::SetPickPath(const ZelMathPointf& point, float dimension)
+{
+    ZelMathPoint2Df a, b;
+    const bool isVisible = !m_2DViewpoint || !m_2DViewpoint->GetClippedViewport(a, b) ||
+                           (m_x > a.x && m_x < b.x && m_y > b.y && m_y < a.y);
+    m_path->SetDeep(1);
+    return isVisible && SetPickPath(point, ZelMathDirectionf(0, 0, 1), 0, dimension, 0);
+}
+
+// What stands in front gets the smaller number.
+int ZelPickingRender::GetPriority(int kind) const
+{
+    if (m_inheritedType == 2) {
+        const int order = m_2DOrder - (m_twoDIn3D ? 0 : 1);
+        return (15 - m_2DOrder) * 2 + (order < 8 ? 64 : order < 10 ? 48 : 32) + (m_twoDIn3D ? 0 : 1);
+    }
+    const int order = std::clamp(m_2DOrder + m_references.back(), 0, 15);
+    if (!m_3DViewpoint) return 15 - order;
+    if (m_boost > 0) return 31 - order;
+    if (m_path->GetZBuffer() || IsSolid() || kind == 0) return 111 - order;
+    return (kind == 1 ? 58 : 78) - order;
+}
+
+void ZelPickingRender::AddPickPath(int kind)
+{
+    if (m_unpickable > 0 || !m_sceneViewpoint) return;
+    const int limit = m_list.GetMaxPickLimit();
+    if (m_list.GetPathCount() >= limit) {
+        if (m_path->GetZBuffer()) {
+            m_path->SetDeep(1); // dropped: the next hit doesn't compete with it
+            return;
+        }
+        m_list.SetMaxPickLimit(limit + 1); // a full list loses only what may lie behind something
+    }
+    m_path->SetPriority(GetPriority(kind));
+    if (m_allElementsInZ) m_path->SetZBuffer(1);
+    auto next = ZelRef<ZelPickPath>::Take(new ZelPickPath(*m_path));
+    next->SetDeep(1);
+    m_list += *m_path.Detach();
+    m_path = std::move(next);
+}

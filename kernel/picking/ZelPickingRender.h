@@ -1,0 +1,149 @@
+#pragma once
+
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/render/ZelRepRender.h"
+#include "platform/mathematics/ZelMathVector2D.h"
+
+#include <vector>
+
+class ZelPickPathList;
+
+// Finds what lies under a zone of the window. It walks the scene as a drawing does, but tests each primitive against
+// the zone, and adds a path to the list for every element that it hits, with the place of the hit and its depth along
+// the ray through the middle of the zone.
+class ZelPickingRender : public ZelRepRender {
+    ZEL_CLASS(ZelPickingRender, ZelRepRender)
+    // The zone is x - dx .. x + dx by y - dy .. y + dy, in pixels of the window with y downwards.
+    ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy, ZelPickPathList& list);
+    ZelPickingRender(const ZelPickingRender& parent);
+    ~ZelPickingRender() override;
+
+    void StopAfterFirstPick(int on) { m_stopAfterFirst = on != 0; }             // of a face
+    void UsePickingWindowSizeForFaces(int on) { m_zoneForFaces = on != 0; }     // else only what the ray itself meets
+    void SetSubSubElementsMode(int bits) { m_subSubElements = unsigned(bits); } // of ZelSubSubElementsBit
+
+    // --- The walk ---
+    using ZelRepRender::BeginDraw;
+    void BeginDraw(ZelViewpoint& viewpoint) override;
+    void EndDraw(ZelViewpoint& viewpoint) override;
+    using ZelRepRender::DrawRepresentation;
+    int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
+    int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override; // null when there is nothing below to pick
+    ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
+    void operator*=(const Zel4x4Matrix& matrix) override;
+    void operator*=(const Zel3x3Matrix& matrix) override;
+    void PushReference() override;
+    void PopReference() override;
+    int GetCurrentMatrix(Zel4x4Matrix& matrix) override;
+    void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
+    void EndDrawScissor() override;
+    void InheritAttributes(ZelGraphicAttributeSet* set, int mode) override;
+    void InheritElementType(int type, int mode) override;
+    void SetFurtive(int furtive) override;
+    using ZelRender::SetCurrentAttribute;
+    void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
+
+    // --- Culling questions; those that answer true have noted the rep or element in the current path ---
+    using ZelRepRender::IsDrawable;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int element) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep& rep,
+                   ZelGraphicMaterial* material) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, int element, int mode) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements, int mode) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, int element) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial* material) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, ZelGraphicMaterial* material) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set) override;
+    int IsDrawable(int element) override;
+    int IsDrawable(const list<int>& elements) override;
+    int IsSeen(const float*, const float*) override { return 1; }
+    using ZelRender::IsInside;
+    int IsInside(const Zel3DBoundingSphere& sphere) override;
+    int Get3DLODNumber(const Zel3DBoundingSphere&, int, const float*) override { return 0; }
+
+    // --- Primitives ---
+    void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
+    void Draw3DEdge(Zel3DEdgeGP& edge) override;
+    void Draw3DFace(Zel3DFaceGP& face) override;
+    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void DrawDynamicGP(ZelDynamicGP& primitive) override;
+    void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
+    void DrawZelViz3DFace(ZelViz3DFace* face) override;
+    void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
+    void DrawZelViz3DLine(ZelViz3DLine* line) override;
+    void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol) override;
+    void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag) override;
+    void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType symbol) override;
+    void ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag flag) override;
+    void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char& flag) override;
+
+    // --- Hits. A hit stays in the current path, unless a nearer one comes, until AddPickPath hands it to the list ---
+    virtual int SetPickPath(const ZelMathPointf& point, const ZelMathDirectionf& direction, float depth,
+                            float dimension, int id);                     // 0: refused
+    virtual int SetPickPath(const ZelMathPointf& point, float dimension); // in a drawing, where nothing is nearer
+    virtual void AddPickPath(int kind);                                   // 0 any element, 1 a point, 2 a line
+    void AddPickPath() { AddPickPath(0); }
+
+    // Single elements in the frame of the rep: 1 when hit. Without a normal the element's own direction is noted.
+    virtual int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id);
+    virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id);
+    virtual int PickPoint3D(const float* point, float dimension, const float* normal, int id);
+    virtual int PickTriangle2D(const float* a, const float* b, const float* c);
+    virtual int PickLine2D(const float* a, const float* b, float dimension);
+    virtual int PickPoint2D(const float* point, float dimension);
+
+private:
+    struct Hit {
+        ZelMathPointf point;
+        float depth = 0;
+    };
+    struct Ray {
+        ZelMathPointf nearPoint;
+        ZelMathVectorf direction; // as far as the far point
+    };
+
+    void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep);
+    void Note(const ZelGraphicAttributeSet& set); // the attributes of what comes, and whether they are those of solids
+    bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
+    bool PickWhole(const float* center, float radius); // what lies in the zone with all it has
+
+    bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
+    bool IsOutsideZone(const float* center, float radius) const;
+    bool IsInsideZone(const float* center, float radius) const;
+    bool IsCutAway(const float* point) const; // by the support's clipping planes
+    bool IsOutsideScissors() const;
+    float GetRadius(const Zel3DBoundingSphere& sphere);
+    bool GetDepth(const ZelMathPointf& point, float& depth) const; // false: not between the ends of the ray
+    bool FindPoint(const float* point, Hit& hit) const;
+    bool FindLine(const float* a, const float* b,
+                  Hit& hit) const; // an end in the zone, or the middle of the part in it
+    Ray GetRay(float x, float y) const;
+    ZelMathPoint2Df ToPixel(float x, float y) const;
+    int GetPriority(int kind) const;
+
+    // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
+    template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
+    void PickTube(const float* const* rings, int ringCount, int ringSize);
+
+    ZelRef<ZelPickPath> m_path; // follows the walk
+    ZelPickPathList& m_list;
+    float m_x, m_y, m_dx, m_dy;
+    Ray m_ray;                                // through the middle of the zone, in the frame of what is walked
+    ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
+    bool m_stopAfterFirst = false, m_zoneForFaces = false;
+    unsigned int m_subSubElements = 0;
+    int m_unpickable = 0;                                 // brackets in which nothing is noted
+    int m_boost = 0;                                      // reps above that want to come first
+    int m_inheritedType = 0;                              // 2 in a drawing placed in space
+    std::vector<unsigned int> m_viewModes;                // put aside by reps that are picked in a mode of their own
+    std::vector<std::vector<ZelMathPoint2Df>> m_scissors; // polygons, in pixels
+};

@@ -1,0 +1,419 @@
+// What the picking render makes of primitives: triangles, segments and points, each tested against the zone.
+#include "kernel/core/ZelPickingStyle.h"
+#include "kernel/picking/ZelPickingRender.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/vertexbuffers/ZelLinePoints.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DLine.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
+#include "kernel/vertexbuffers/ZelVizPrimitive.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr float edgeDimension = 1, faceDimension = 2;
+
+ZelMathPointf ToPoint(const float* p) { return {p[0], p[1], p[2]}; }
+
+struct InSpace { // a point of a drawing
+    explicit InSpace(const float* xy) : xyz{xy[0], xy[1], 0} {}
+    float xyz[3];
+};
+
+// Cuts the segment down to the part where the distances to a line or plane aren't positive.
+template<class Point> bool CutSegment(Point& a, Point& b, float fromA, float fromB)
+{
+    if (fromA > 0 && fromB > 0) return false;
+    if (fromA > 0)
+        a = a + (fromA / (fromA - fromB)) * (b - a);
+    else if (fromB > 0)
+        b = b + (fromB / (fromB - fromA)) * (a - b);
+    return true;
+}
+
+// Where the ray meets the triangle, as a part of the ray; false when it passes by or along it.
+bool MeetsTriangle(const ZelMathPointf& from, const ZelMathVectorf& along, const float* a, const float* b,
+                   const float* c, float& part)
+{
+    const ZelMathVector direction(along), e1(ToPoint(b) - ToPoint(a)), e2(ToPoint(c) - ToPoint(a)),
+        w(from - ToPoint(a));
+    const ZelMathVector normal = (e1 ^ e2);
+    const double slope = direction * normal;
+    if (std::abs(slope) <= 1e-12 * direction.Norm() * normal.Norm()) return false;
+    const ZelMathVector q = (direction ^ w);
+    const double u = (e2 * q) / slope, v = -(e1 * q) / slope;
+    part = float(-(normal * w) / slope);
+    constexpr double slack = ZelEpsilon; // no gaps between triangles
+    return u >= -slack && v >= -slack && u + v <= 1 + slack;
+}
+
+} // namespace
+
+// --- Single elements in space ---
+
+bool ZelPickingRender::GetDepth(const ZelMathPointf& point, float& depth) const
+{
+    const ZelMathVector direction(m_ray.direction), offset(point - m_ray.nearPoint);
+    const double square = direction.SquareNorm();
+    if (!(square > 0)) return false;
+    depth = float(direction * offset / square);
+    return depth > -ZelEpsilon && depth < 1 + ZelEpsilon;
+}
+
+bool ZelPickingRender::FindPoint(const float* point, Hit& hit) const
+{
+    if (IsOutsideZone(point, 0) || IsCutAway(point)) return false;
+    hit.point = ToPoint(point);
+    return GetDepth(hit.point, hit.depth);
+}
+
+bool ZelPickingRender::FindLine(const float* a, const float* b, Hit& hit) const
+{
+    if (!m_3DViewport) return false;
+    ZelMathPointf from = ToPoint(a), to = ToPoint(b);
+    const int planes = IsSolid() ? m_3DViewport->GetPlaneCount() : std::min(m_3DViewport->GetPlaneCount(), 6);
+    for (int i = 0; i < planes; ++i)
+        if (!CutSegment(from, to, m_3DViewport->DistanceTo(i, from.Data()), m_3DViewport->DistanceTo(i, to.Data())))
+            return false;
+    if (FindPoint(a, hit) || FindPoint(b, hit)) return true;
+    hit.point = 0.5f * (from + to);
+    return GetDepth(hit.point, hit.depth);
+}
+
+int ZelPickingRender::PickPoint3D(const float* point, float dimension, const float* normal, int id)
+{
+    Hit hit;
+    if (!point || !FindPoint(point, hit)) return 0;
+    const ZelMathVectorf direction =
+        normal ? ZelMathVectorf(normal[0], normal[1], normal[2]) : hit.point - m_ray.nearPoint;
+    return SetPickPath(hit.point, ZelMathDirectionf(direction), hit.depth, dimension, id);
+}
+
+int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id)
+{
+    Hit hit;
+    if (!a || !b || !FindLine(a, b, hit)) return 0;
+    const ZelMathVectorf direction = normal ? ZelMathVectorf(normal[0], normal[1], normal[2]) : ToPoint(b) - ToPoint(a);
+    return SetPickPath(hit.point, ZelMathDirectionf(direction), hit.depth, dimension, id);
+}
+
+// The ray has to meet the triangle. The place of the hit then is a corner or edge, when one lies in the zone.
+int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id)
+{
+    if (!a || !b || !c || !m_3DViewport) return 0;
+    for (int i = 0; i < std::min(m_3DViewport->GetPlaneCount(), 6); ++i)
+        if (m_3DViewport->DistanceTo(i, a) > 0 && m_3DViewport->DistanceTo(i, b) > 0 &&
+            m_3DViewport->DistanceTo(i, c) > 0)
+            return 0;
+
+    Ray ray = m_ray;
+    float part = 0;
+    bool meets = MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part);
+    constexpr int corners[4][2] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
+    for (int i = 0; !meets && m_zoneForFaces && i < 4; ++i) {
+        ray = GetRay(m_x + m_dx * float(corners[i][0]), m_y + m_dy * float(corners[i][1]));
+        meets = MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part);
+    }
+    if (!meets) return 0;
+    Hit hit{ray.nearPoint + part * ray.direction};
+    if (!GetDepth(hit.point, hit.depth)) return 0;
+
+    const ZelMathPointf middle = hit.point;
+    bool isOnEdge = false;
+    const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
+    for (const auto& [from, to] : edges) {
+        Hit onEdge;
+        if (!FindLine(from, to, onEdge)) continue;
+        if (isOnEdge && onEdge.point.SquareDistanceTo(middle) >= hit.point.SquareDistanceTo(middle)) continue;
+        hit = onEdge;
+        isOnEdge = true;
+    }
+    if (!isOnEdge && IsCutAway(hit.point.Data())) return 0;
+    const ZelMathVectorf direction = normal ? ZelMathVectorf(normal[0], normal[1], normal[2])
+                                            : ((ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a)));
+    return SetPickPath(hit.point, ZelMathDirectionf(direction), hit.depth, faceDimension, id);
+}
+
+// --- Single elements of drawings: in pixels, where the zone stays a rectangle whatever turns the drawing ---
+
+int ZelPickingRender::PickPoint2D(const float* point, float dimension)
+{
+    if (!IsIn2D()) return PickPoint3D(InSpace(point).xyz, dimension, nullptr, 0);
+    const ZelMathPoint2Df pixel = ToPixel(point[0], point[1]);
+    if (std::abs(pixel.x - m_x) > m_dx || std::abs(pixel.y - m_y) > m_dy) return 0;
+    return SetPickPath(m_ray.nearPoint, dimension);
+}
+
+int ZelPickingRender::PickLine2D(const float* a, const float* b, float dimension)
+{
+    if (!IsIn2D()) return PickLine3D(InSpace(a).xyz, InSpace(b).xyz, dimension, nullptr, 0);
+    const ZelMathPoint2Df first = ToPixel(a[0], a[1]), second = ToPixel(b[0], b[1]);
+    ZelMathPointf from(first.x - m_x, first.y - m_y, 0), to(second.x - m_x, second.y - m_y, 0);
+    for (const float side : {-1.0f, 1.0f})
+        if (!CutSegment(from, to, side * from.x - m_dx, side * to.x - m_dx) ||
+            !CutSegment(from, to, side * from.y - m_dy, side * to.y - m_dy))
+            return 0;
+    return SetPickPath(m_ray.nearPoint, dimension);
+}
+
+int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float* c)
+{
+    if (!IsIn2D()) return PickTriangle3D(InSpace(a).xyz, InSpace(b).xyz, InSpace(c).xyz, nullptr, 0);
+    if (PickLine2D(a, b, faceDimension) || PickLine2D(a, c, faceDimension) || PickLine2D(b, c, faceDimension)) return 1;
+    const ZelMathPointf& p = m_ray.nearPoint;
+    const auto side = [&p](const float* from, const float* to) {
+        return double(to[0] - from[0]) * (p.y - from[1]) - double(to[1] - from[1]) * (p.x - from[0]);
+    };
+    const double ab = side(a, b), bc = side(b, c), ca = side(c, a);
+    const bool isInside = (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0); // edges were asked before
+    return isInside && SetPickPath(p, faceDimension);
+}
+
+// --- Points and lines ---
+
+template<class Pick> void ZelPickingRender::PickLines(int count, int join, bool all, Pick pick)
+{
+    const bool apart = join == ZelLineSegments;
+    const auto test = [&](int from, int to, int id) {
+        if (!pick(from, to, id)) return true;
+        AddPickPath(2);
+        return all;
+    };
+    for (int i = 0; i + 1 < count; i += apart ? 2 : 1)
+        if (!test(i, i + 1, apart ? i / 2 + 1 : 0)) return;
+    if (join >= ZelLineClosed && count > 2) test(count - 1, 0, 0);
+}
+
+void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType)
+{
+    for (int i = 0; xyz && i < count; ++i) {
+        if (!PickPoint3D(xyz + 3 * i, 0, nullptr, i + 1)) continue;
+        AddPickPath(1);
+        if (!(m_subSubElements & ZelPickEveryPoint)) return;
+    }
+}
+
+void ZelPickingRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
+{
+    if (!xyz) return;
+    PickLines(count, type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
+              [&](int a, int b, int id) { return PickLine3D(xyz + 3 * a, xyz + 3 * b, edgeDimension, nullptr, id); });
+}
+
+void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
+{
+    float* vertices = nullptr;
+    unsigned int vertexCount = 0;
+    line.GetVertices(vertices, vertexCount);
+    if (!vertices) return;
+    const ZelIndexList indices = line.GetIndices();
+    const int type = line.GetLineType();
+    PickLines(int(indices.count), type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
+              [&](int a, int b, int id) {
+                  const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
+                  return from < vertexCount && to < vertexCount &&
+                         PickLine3D(vertices + 3 * size_t(from), vertices + 3 * size_t(to), edgeDimension, nullptr, id);
+              });
+}
+
+void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
+{
+    const float* const vertices = m_vertexBuffer ? m_vertexBuffer->GetVertices() : nullptr;
+    if (!edge || !vertices) return;
+    const ZelIndexList indices = edge->GetIndices();
+    const unsigned int vertexCount = m_vertexBuffer->GetNumberOfVertices();
+    PickLines(int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
+        const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
+        return from < vertexCount && to < vertexCount &&
+               PickLine3D(vertices + 3 * size_t(from), vertices + 3 * size_t(to), edgeDimension, nullptr, 0);
+    });
+}
+
+void ZelPickingRender::DrawZelViz3DLine(ZelViz3DLine* line)
+{
+    if (line) ImmediateDraw3DLine(line->GetPoints(), int(line->GetNumberOfPoints()), int(line->GetLineType()), {});
+}
+
+void ZelPickingRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
+{
+    if (marker) ImmediateDraw3DMarker(marker->GetPoints(), marker->GetNumberOfPoints(), marker->GetSymbolType());
+}
+
+void ZelPickingRender::Draw3DEdge(Zel3DEdgeGP& edge)
+{
+    Zel3DBoundingGP* const face = edge.GetFirstFace();
+    ZelVizVertexBuffer* const previous = SetCurrentVertexBuffer(face ? face->GetVertexBuffer() : nullptr);
+    DrawZelViz3DEdge(edge.GetVizEdge());
+    SetCurrentVertexBuffer(previous);
+}
+
+// --- Faces ---
+
+// Triangles, fans and strips are numbered from 1, in this order. The face makes one path, of its nearest hit, or one
+// for each of them.
+void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
+{
+    const float* const vertices = m_vertexBuffer ? m_vertexBuffer->GetVertices() : nullptr;
+    if (!face || face->IsEmpty() || !vertices) return;
+    const size_t floats = 3 * size_t(m_vertexBuffer->GetNumberOfVertices());
+    const ZelViz3DFace::Parts parts = face->GetParts();
+    const bool each = m_subSubElements & ZelPickEveryTriangle;
+    bool isHit = false;
+    int id = 0;
+    const auto test = [&](const void* indices, size_t a, size_t b, size_t c) { // true: the face is done
+        const size_t at[] = {parts.Offset(indices, a), parts.Offset(indices, b), parts.Offset(indices, c)};
+        if (std::max({at[0], at[1], at[2]}) + 2 >= floats) return false; // damaged files
+        if (!PickTriangle3D(vertices + at[0], vertices + at[1], vertices + at[2], nullptr, id)) return false;
+        isHit = true;
+        return m_stopAfterFirst;
+    };
+    const auto endElement = [&] {
+        if (each && std::exchange(isHit, false)) AddPickPath();
+    };
+
+    for (size_t i = 0; i < parts.triangleCount; ++i) {
+        ++id;
+        if (test(parts.triangles, 3 * i, 3 * i + 1, 3 * i + 2)) return AddPickPath();
+        endElement();
+    }
+    size_t first = 0;
+    for (unsigned int f = 0; f < parts.fanCount; first += parts.fanSizes[f++]) {
+        ++id;
+        for (size_t i = 2; i < parts.fanSizes[f]; ++i)
+            if (test(parts.fans, first, first + i - 1, first + i)) return AddPickPath();
+        endElement();
+    }
+    first = 0;
+    for (unsigned int s = 0; s < parts.stripCount; first += parts.stripSizes[s++]) {
+        ++id;
+        for (size_t i = 2; i < parts.stripSizes[s]; ++i) { // every other triangle is turned round
+            const size_t last = first + i, odd = i % 2;
+            if (test(parts.strips, last - 2, last - 1 + odd, last - odd)) return AddPickPath();
+        }
+        endElement();
+    }
+    if (isHit) AddPickPath();
+}
+
+void ZelPickingRender::Draw3DFace(Zel3DFaceGP& face)
+{
+    ZelVizVertexBuffer* const previous = SetCurrentVertexBuffer(face.GetVertexBuffer());
+    DrawZelViz3DFace(face.GetVizFace());
+    SetCurrentVertexBuffer(previous);
+}
+
+void ZelPickingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
+
+// Rings side by side, closed at both ends.
+void ZelPickingRender::PickTube(const float* const* rings, int ringCount, int ringSize)
+{
+    bool isHit = false;
+    const auto test = [&](const float* a, const float* b, const float* c) {
+        if (PickTriangle3D(a, b, c, nullptr, 0)) isHit = true;
+    };
+    const float *const start = rings[0], *const end = rings[ringCount - 1];
+    for (int i = 2; i < ringSize; ++i) {
+        test(start, start + 3 * i, start + 3 * (i - 1)); // looks back
+        test(end, end + 3 * (i - 1), end + 3 * i);
+    }
+    for (int r = 0; r + 1 < ringCount; ++r)
+        for (int i = 0; i < ringSize; ++i) {
+            const int next = 3 * ((i + 1) % ringSize);
+            test(rings[r] + 3 * i, rings[r] + next, rings[r + 1] + 3 * i);
+            test(rings[r] + next, rings[r + 1] + next, rings[r + 1] + 3 * i);
+        }
+    if (isHit) AddPickPath();
+}
+
+void ZelPickingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
+{
+    const float *base = nullptr, *normals = nullptr;
+    int count = 0;
+    float axis[3], unitAxis[3];
+    cylinder.Get(&base, &count, &normals, axis, unitAxis);
+    if (!base || count < 1) return;
+    std::vector<float> top(base, base + 3 * count);
+    for (size_t i = 0; i < top.size(); ++i) top[i] += axis[i % 3];
+    const float* const rings[] = {base, top.data()};
+    PickTube(rings, 2, count);
+}
+
+void ZelPickingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
+{
+    const float *centerLine = nullptr, *points = nullptr, *startNormal = nullptr, *endNormal = nullptr;
+    int ringCount = 0, ringSize = 0;
+    float inverseRadius = 0;
+    pipe.Get(&centerLine, &ringCount, &points, &ringSize, &startNormal, &endNormal, &inverseRadius);
+    if (!points || ringCount < 1 || ringSize < 1) return;
+    std::vector<const float*> rings;
+    for (int r = 0; r < ringCount; ++r) rings.push_back(points + 3 * size_t(r) * size_t(ringSize));
+    PickTube(rings.data(), ringCount, ringSize);
+}
+
+// --- What depends on the view ---
+
+void ZelPickingRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    if (m_viewpoint) primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+}
+
+void ZelPickingRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
+{
+    if (m_viewpoint) primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+}
+
+// --- Drawings ---
+
+void ZelPickingRender::ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType)
+{
+    for (int i = 0; xy && i < count; ++i)
+        if (PickPoint2D(xy + 2 * i, 0)) return AddPickPath();
+}
+
+void ZelPickingRender::ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag)
+{
+    if (!xy) return;
+    PickLines(count, type, IsIn2D(),
+              [&](int a, int b, int) { return PickLine2D(xy + 2 * a, xy + 2 * b, edgeDimension); });
+}
+
+void ZelPickingRender::ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
+                                              const int* sizes, const int* indices, TessFlag flag)
+{
+    if (!xy) return;
+    if (primitives <= 0) {
+        if (!fill) return ImmediateDraw2DLine(xy, count, ZelLineClosed, flag);
+        for (int i = 2; i < count; ++i)
+            if (PickTriangle2D(xy, xy + 2 * (i - 1), xy + 2 * i)) return AddPickPath();
+        return;
+    }
+    if (!types || !sizes || !indices) return;
+    constexpr int triangles = 4, fan = 6; // and strips between them
+    for (int p = 0; p < primitives; indices += sizes[p++]) {
+        const int step = types[p] == triangles ? 3 : 1;
+        if (types[p] < triangles || types[p] > fan) continue;
+        for (int i = 2; i < sizes[p]; i += step) {
+            const int a = types[p] == fan ? 0 : i - 2;
+            if (PickTriangle2D(xy + 2 * (indices[a] - 1), xy + 2 * (indices[i - 1] - 1), xy + 2 * (indices[i] - 1)))
+                return AddPickPath();
+        }
+    }
+}
+
+void ZelPickingRender::ImmediateDraw2DQuadStrip(const float* xy, int count, const float*, const unsigned char&)
+{
+    for (int i = 2; xy && i < count; ++i)
+        if (PickTriangle2D(xy + 2 * (i - 2), xy + 2 * (i - 1), xy + 2 * i)) return AddPickPath();
+}

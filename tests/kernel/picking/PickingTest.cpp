@@ -1,0 +1,223 @@
+// Picks in windows and viewers without a display.
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/ZelPickingStyle.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace {
+
+ZelGraphicAttributeSet Kind(ZelGeometryKind kind)
+{
+    ZelGraphicAttributeSet set;
+    set.SetGeometryKind(kind);
+    return set;
+}
+
+// A square of 20 around the axis that the viewpoint looks along, at this height.
+Zel3DCustomRep* MakeSquare(float z)
+{
+    const float corners[] = {-10, -10, z, 10, -10, z, 10, 10, z, -10, 10, z};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* rep = new Zel3DCustomRep;
+    rep->AddGP(new Zel3DFaceGP(corners, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                               0, ZelCopyVertices, nullptr),
+               Kind(ZelKindSkin));
+    rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, z}, 60, 0));
+    return rep;
+}
+
+// A window of 200 by 100 pixels that looks down at the origin.
+class PicksInSpace : public testing::Test {
+protected:
+    PicksInSpace()
+    {
+        viewpoint->Set({0, 0, 100}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+        viewpoint->SetFocus(100);
+        window->AddViewpoint(viewpoint, 1);
+    }
+    void Pick(float x, float y, float size, int style = ZelPickSimple)
+    {
+        found.Reset();
+        window->Pick(style, x, y, size, size, found, nullptr, nullptr, 0, 0);
+    }
+    const ZelPickPath& Path(int i) { return *found.GetPickPathList()[i]; }
+
+    ZelRef<ZelGraphicWindow> window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 100));
+    Zel3DViewpoint* viewpoint = new Zel3DViewpoint;
+    ZelPickPathList found;
+};
+
+TEST_F(PicksInSpace, FindWhatLiesUnderThePixelNearestFirst)
+{
+    Zel3DCustomRep *const near = MakeSquare(0), *const far = MakeSquare(0);
+    Zel4x4Matrix down(ZelMathVectorf(0, 0, -30));
+    auto* bag = new Zel3DBagRep;
+    bag->SetMatrix(down);
+    bag->AddChild(*far);
+    viewpoint->AddRep(bag);
+    viewpoint->AddRep(near);
+
+    Pick(100, 50, 2);
+    ASSERT_EQ(found.GetPathCount(), 2);
+    EXPECT_EQ(Path(0).Size(), 1);
+    EXPECT_EQ(Path(0).GetTopRep(), near);
+    EXPECT_EQ(Path(0).GetCurrentSubElement(), 0);
+    EXPECT_EQ(Path(0).GetViewpoint(), viewpoint);
+    EXPECT_LT(Path(0).GetDeep(), Path(1).GetDeep());
+    EXPECT_EQ(Path(0).GetDimension(), 2);
+    EXPECT_EQ(Path(1).Size(), 2);
+    EXPECT_EQ(Path(1).GetTopRep(), bag);
+    const ZelMathPointf place = Path(1).GetGlobalIntersection();
+    EXPECT_NEAR(place.x, 0, 0.5f);
+    EXPECT_NEAR(place.z, -30, 1e-3f);
+
+    Pick(1, 1, 2);
+    EXPECT_EQ(found.GetPathCount(), 0);
+    near->SetPickMode(1);
+    Pick(100, 50, 2);
+    EXPECT_EQ(found.GetPathCount(), 1);
+    Pick(100, 50, 2, ZelPickInside); // nobody looks for these yet
+    EXPECT_EQ(found.GetPathCount(), 0);
+    viewpoint->RemoveRep(near);
+    viewpoint->RemoveRep(bag);
+    near->Destroy();
+    bag->Destroy();
+}
+
+TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
+{
+    const float points[] = {-50, 0, -5, 50, 0, -5};
+    Zel3DCustomRep* rep = MakeSquare(0);
+    rep->AddGP(new Zel3DLineGP(points, 2, 1, ZelLineOpen), Kind(ZelKindNone));
+    const float origin[] = {0, 0, -8};
+    rep->AddGP(new Zel3DMarkerGP(origin, 1, CROSS, 1), Kind(ZelKindNone));
+    viewpoint->AddRep(rep);
+    Pick(100, 50, 2);
+    ASSERT_EQ(found.GetPathCount(), 3);
+    EXPECT_EQ(Path(0).GetCurrentSubElement(), 2);
+    EXPECT_EQ(Path(1).GetCurrentSubElement(), 1);
+    EXPECT_EQ(Path(2).GetCurrentSubElement(), 0);
+
+    found.Reset();
+    window->Pick(*viewpoint, ZelPickSimple, {5, 0, 50}, ZelMathDirectionf(0, 0, -1), 1, 100, 2, 2, found, nullptr, 0);
+    ASSERT_EQ(found.GetPathCount(), 2); // the marker isn't there
+    EXPECT_EQ(Path(0).GetViewpoint(), nullptr);
+    EXPECT_NEAR(Path(0).GetGlobalIntersection().x, 5, 0.5f);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+TEST_F(PicksInSpace, LeaveOutWhatClippingPlanesCutAway)
+{
+    Zel3DCustomRep* rep = MakeSquare(0);
+    viewpoint->AddRep(rep);
+    viewpoint->SetMainViewpoint(1);
+    const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+    window->AddClippingPlane(1, point, normal, 0);
+    const auto isHit = [&](float x) {
+        ZelMathPoint2Df pixel;
+        viewpoint->ComputePixelFromModel({x, 1, 0}, pixel, 200, 100, window->GetPixelDensity(),
+                                         window->GetPixelAspect());
+        Pick(pixel.x, pixel.y, 1);
+        return found.GetPathCount() == 1;
+    };
+    EXPECT_TRUE(isHit(6));
+    EXPECT_FALSE(isHit(-6));
+    window->RemoveClippingPlane();
+    EXPECT_TRUE(isHit(-6));
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+TEST_F(PicksInSpace, TakeSmallRepsWhole)
+{
+    Zel3DCustomRep* rep = MakeSquare(0);
+    rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 15, 0));
+    viewpoint->AddRep(rep);
+    Pick(100, 50, 45);
+    ASSERT_EQ(found.GetPathCount(), 1);
+    EXPECT_EQ(Path(0).GetDimension(), 0);
+    EXPECT_FALSE(Path(0).HasSubElement());
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+TEST_F(PicksInSpace, LoseOnlyWhatMayBeHiddenWhenTheListIsFull)
+{
+    const float points[] = {-50, 0, 5, 50, 0, 5};
+    Zel3DCustomRep* rep = MakeSquare(0);
+    for (const float z : {-1.0f, -2.0f}) {
+        const float triangle[] = {-10, -10, z, 10, -10, z, 0, 10, z};
+        const int corners[] = {0, 3, 6};
+        rep->AddGP(new Zel3DFaceGP(triangle, 9, nullptr, 0, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, ZelCopyVertices, nullptr),
+                   Kind(ZelKindSkin));
+    }
+    rep->AddGP(new Zel3DLineGP(points, 2, 1, ZelLineOpen), Kind(ZelKindNone));
+    viewpoint->AddRep(rep);
+    found.SetMaxPickLimit(1);
+    Pick(100, 50, 2);
+    ASSERT_EQ(found.GetPathCount(), 2);
+    EXPECT_EQ(Path(0).GetCurrentSubElement(), 3);
+    EXPECT_EQ(Path(1).GetCurrentSubElement(), 0);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+TEST(PicksInViewers, EndInTheBackground)
+{
+    const auto viewer = ZelRef<ZelVizViewer>::Take(new ZelVizViewer("Viewer", 200, 100, 0));
+    ZelPickPathList found;
+    viewer->Pick(ZelPickSimple, 100, 50, 2, 2, found, nullptr, nullptr, 0, 0);
+    ASSERT_EQ(found.GetPathCount(), 1);
+    EXPECT_EQ(found.GetPickPathList()[0]->Size(), 0);
+    viewer->Pick(ZelPickSimplePlain, 100, 50, 2, 2, found, nullptr, nullptr, 0, 0);
+    EXPECT_EQ(found.GetPathCount(), 0);
+}
+
+TEST(PicksInDrawings, FollowWhatIsTurned)
+{
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
+    auto* const viewpoint = new Zel2DViewpoint;
+    const float corners[] = {-10, -10, 10, -10, 10, 10, -10, 10};
+    auto* const square = new Zel2DPolygonRep(corners, 4, 1);
+    auto* const bag = new Zel2DBagRep;
+    const float c = std::numbers::sqrt2_v<float> / 2;
+    Zel3x3Matrix turned({c, c}, {-c, c}, {0, 0});
+    bag->SetMatrix(turned);
+    bag->AddChild(*square);
+    viewpoint->AddRep(bag);
+    window->AddViewpoint(viewpoint, 1);
+    window->InitViewpoints();
+
+    const auto isHit = [&](float x, float y) { // in the drawing
+        float px = 0, py = 0;
+        viewpoint->ComputePixelFromModel(x, y, px, py, 200, 200, window->GetPixelDensity(), window->GetPixelAspect());
+        ZelPickPathList found;
+        window->Pick(ZelPickSimple, px, py, 1, 1, found, nullptr, nullptr, 0, 0);
+        return found.GetPathCount() == 1 && found.GetPickPathList()[0]->Size() == 2;
+    };
+    EXPECT_TRUE(isHit(0, 0));
+    EXPECT_TRUE(isHit(13, 0)); // a corner now
+    EXPECT_TRUE(isHit(0, -13));
+    EXPECT_FALSE(isHit(9, 9)); // was one
+    viewpoint->RemoveRep(bag);
+    bag->Destroy();
+}
+
+} // namespace
