@@ -114,6 +114,14 @@ void ZelFont::sGetDefaultFont(char*& font, char*& variablePitch, char*& fixedPit
     fixedPitch = registry ? registry->fixedPitchFont.data() : nullptr;
 }
 
+ZelFont* ZelFont::sGetDefaultStrokeFont()
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    ZelFontRecord* const record = registry ? registry->Find(registry->strokeFont.c_str(), false) : nullptr;
+    return record ? registry->Load(*record) : nullptr;
+}
+
 void ZelFont::sGetFontGeneralInformation(int index, ZelString& name, int& kind, ZelString& characterSet)
 {
     const auto lock = Lock();

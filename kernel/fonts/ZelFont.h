@@ -38,6 +38,7 @@ class ZelFont {
     static const char* sGetFontName(int number); // from 1
     static const char* sGetDefaultFont();
     static void sGetDefaultFont(char*& font, char*& variablePitch, char*& fixedPitch);
+    static ZelFont* sGetDefaultStrokeFont(); // null: none
     static void sGetFontGeneralInformation(int index, ZelString& name, int& kind, ZelString& characterSet);
     // Names, weight and so on of an outline font; a stroke font has none, and nothing is written.
     static void sGetFontOtherGeneralInformation(int index, ZelString& longName, ZelString& shortName, int& bold,
@@ -97,6 +98,8 @@ class ZelFont {
     int HasCharacter(unsigned short code) { return GetGlyph(code) != nullptr; }
     int ComputeMinBitmapHeight() const; // 16 for the Asian character sets, else 12
 
+    virtual ZelFont* GetFontForVersion(unsigned int /*version*/) { return this; } // that draws texts made then
+
     // --- Information tables of the file, for applications that lay out text themselves. E_FAIL: it has no such table
     // ---
     virtual HRESULT GetFontNames(ZelFontNames&) { return E_FAIL; }
@@ -117,8 +120,7 @@ protected:
     virtual const ZelGlyph* GetGlyph(unsigned short code) = 0;
     virtual int GetKerning(unsigned short, unsigned short) { return 0; } // between two neighbours, font units
     virtual void FitToCell(unsigned short /*code*/, const ZelGlyph*, int& /*right*/, int& /*left*/) {} // fixed pitch
-    virtual bool HasStretchedGaps(int /*path*/) const { return false; }           // gaps grow with the width ratio
-    virtual ZelFont* GetFontForVersion(unsigned int /*version*/) { return this; } // null: none
+    virtual bool HasStretchedGaps(int /*path*/) const { return false; } // gaps grow with the width ratio
 
     short m_ascent = 0, m_capHeight = 0, m_descent = 0, m_cellRight = 0, m_cellLeft = 0;
     short m_pitch = -1;                      // 1 proportional, 0 fixed, -1: the text chooses

@@ -30,10 +30,10 @@ protected:
 class ZelTrueTypeFont final : public ZelSfntFont {
     ZEL_CLASS(ZelTrueTypeFont, ZelFont)
     explicit ZelTrueTypeFont(const ZelFontRecord& record);
+    ZelFont* GetFontForVersion(unsigned int version) override;
 
 protected:
     bool HasStretchedGaps(int) const override { return true; }
-    ZelFont* GetFontForVersion(unsigned int version) override;
 };
 
 class ZelOpenTypeFont final : public ZelSfntFont {

@@ -2,6 +2,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -376,6 +377,11 @@ void ZelCullingRender::Draw2DArcCircle(Zel2DArcCircleGP& arc)
 void ZelCullingRender::Draw2DArcEllipse(Zel2DArcEllipseGP& arc)
 {
     if (m_displayList) RecordDynamic(&arc, Opcode::Draw2DArcEllipse);
+}
+
+void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)
+{
+    if (!LeavesOut(m_withoutDynamics)) RecordDynamic(&text, Opcode::Draw2DGeometricText);
 }
 
 void ZelCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)

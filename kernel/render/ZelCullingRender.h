@@ -83,6 +83,7 @@ class ZelCullingRender : public ZelRepRender {
     void Draw2DPolygon(Zel2DPolygonGP& polygon) override;
     void Draw2DArcCircle(Zel2DArcCircleGP& arc) override;
     void Draw2DArcEllipse(Zel2DArcEllipseGP& arc) override;
+    void Draw2DGeometricText(Zel2DGeometricTextGP& text) override;
     void Draw3DMarker(Zel3DMarkerGP& marker) override;
     void Draw3DLine(Zel3DLineGP& line) override;
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;

@@ -6,6 +6,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/TessFlag.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
@@ -343,6 +344,7 @@ void ZelRender::Draw2DPolygon(Zel2DPolygonGP& polygon)
 }
 void ZelRender::Draw2DArcCircle(Zel2DArcCircleGP& arc) { DrawDynamicGP(arc); }
 void ZelRender::Draw2DArcEllipse(Zel2DArcEllipseGP& arc) { DrawDynamicGP(arc); }
+void ZelRender::Draw2DGeometricText(Zel2DGeometricTextGP& text) { DrawDynamicGP(text); }
 
 void ZelRender::ImmediateDraw2DMarker(const float*, int, ZelSymbolType) {}
 void ZelRender::ImmediateDraw2DPolyline(const float* xy, int count, TessFlag flag)
@@ -418,4 +420,13 @@ void ZelRender::Set2DModeState(int state)
 {
     if (state == 1 || state == -1) m_twoDModeState = state;
     ++m_twoDModeLocks;
+}
+
+float ZelRender::GetMillimetersOnScreen(ZelViewpoint& viewpoint, const ZelMathPointf& from,
+                                        const ZelMathPointf& to) const
+{
+    ZelMathPoint2Df a, b;
+    viewpoint.ComputePixelFromModel(from, a, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    viewpoint.ComputePixelFromModel(to, b, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    return std::hypot(b.x - a.x, b.y - a.y) / m_pixelsPerMillimeter;
 }

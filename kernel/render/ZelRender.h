@@ -12,6 +12,7 @@
 
 class Zel2DArcCircleGP;
 class Zel2DArcEllipseGP;
+class Zel2DGeometricTextGP;
 class Zel2DBoundingBox;
 class Zel2DGeomTextAttributeSet;
 class Zel2DLineGP;
@@ -213,6 +214,7 @@ class ZelRender {
     virtual void Draw2DPolygon(Zel2DPolygonGP& polygon);
     virtual void Draw2DArcCircle(Zel2DArcCircleGP& arc);
     virtual void Draw2DArcEllipse(Zel2DArcEllipseGP& arc);
+    virtual void Draw2DGeometricText(Zel2DGeometricTextGP& text);
 
     // --- Immediate operations: arrays and images are valid only during the call. Line types: 0 segments, 1 open,
     //     2 and 3 closed ---
@@ -288,6 +290,7 @@ class ZelRender {
     const ZelGraphicAttributeSet& GetCurrentAttribute() const { return m_currentAttribute; }
     ZelGraphicMaterial* GetCurrentMaterial() const { return m_currentMaterial; }
     ZelVisGPUStorageManager* GetGPUStorageManager() const { return m_gpuStorageManager; }
+    float GetMillimetersOnScreen(ZelViewpoint& viewpoint, const ZelMathPointf& from, const ZelMathPointf& to) const;
     Zel3DViewport* GetCurrent3DViewport() // null in a 2D viewpoint
     {
         UpdateViews();

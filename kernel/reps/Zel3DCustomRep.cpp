@@ -12,86 +12,30 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 
-#include <algorithm>
+#include <vector>
 
-// --- Entries ---
-
-Zel3DCustomRep::Zel3DCustomRep() { m_bounds.SetState(ZelBoundingElement::Unbounded); }
-
-Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set) : Zel3DCustomRep()
+Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
 {
     Zel3DCustomRep::AddGP(gp, set);
 }
 
 Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set, ZelModelIdentificator& id,
                                void* controller)
-    : Zel3DRep(id, controller)
+    : ZelCustomRepOf(id, controller)
 {
-    m_bounds.SetState(ZelBoundingElement::Unbounded);
     Zel3DCustomRep::AddGP(gp, set);
-}
-
-Zel3DCustomRep::~Zel3DCustomRep()
-{
-    std::vector<ZelGraphicPrimitive*> gps;
-    for (const Entry& entry : m_entries) gps.push_back(entry.gp);
-    std::sort(gps.begin(), gps.end());
-    gps.erase(std::unique(gps.begin(), gps.end()), gps.end());
-    for (ZelGraphicPrimitive* gp : gps) ZelGraphicPrimitive::Destroy(gp);
-}
-
-std::vector<Zel3DCustomRep::Entry>::iterator Zel3DCustomRep::FindLast(const ZelGraphicPrimitive* gp)
-{
-    const auto found =
-        std::find_if(m_entries.rbegin(), m_entries.rend(), [gp](const Entry& entry) { return entry.gp == gp; });
-    return found == m_entries.rend() ? m_entries.end() : std::prev(found.base());
-}
-
-void Zel3DCustomRep::AddGP(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
-{
-    if (gp) m_entries.push_back({gp, std::make_unique<ZelGraphicAttributeSet>(set)});
-}
-
-void Zel3DCustomRep::RemoveGP(ZelGraphicPrimitive* gp)
-{
-    if (const auto entry = FindLast(gp); entry != m_entries.end()) m_entries.erase(entry);
-}
-
-void Zel3DCustomRep::Modify(ZelGraphicPrimitive* former, ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* set)
-{
-    const auto entry = FindLast(former);
-    if (!gp || entry == m_entries.end()) return;
-    entry->gp = gp;
-    if (set) entry->attributes = std::make_unique<ZelGraphicAttributeSet>(*set);
-}
-
-void Zel3DCustomRep::IncreaseLists(int count)
-{
-    if (count > 0) m_entries.reserve(m_entries.size() + size_t(count));
-}
-
-ZelGraphicPrimitive* Zel3DCustomRep::GetGP(const int index) const
-{
-    return index >= 0 && index < int(m_entries.size()) ? m_entries[size_t(index)].gp : nullptr;
-}
-
-ZelGraphicAttributeSet* Zel3DCustomRep::GetAttribut(const int index) const
-{
-    static ZelGraphicAttributeSet none;
-    if (m_entries.empty()) return &none;
-    return m_entries[index >= 0 && index < int(m_entries.size()) ? size_t(index) : 0].attributes.get();
 }
 
 void Zel3DCustomRep::SetPickMode(unsigned int mode)
 {
     Zel3DRep::SetPickMode(mode);
-    for (Entry& entry : m_entries) entry.attributes->SetPickMode(mode);
+    for (const Entry& entry : m_list) entry.attributes->SetPickMode(mode);
 }
 
 void Zel3DCustomRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
     if (!mapping) return;
-    for (const Entry& entry : m_entries) entry.gp->ComputeTextureCoordinates(*mapping);
+    for (const Entry& entry : m_list) entry.gp->ComputeTextureCoordinates(*mapping);
 }
 
 // --- Drawing ---
@@ -114,7 +58,7 @@ private:
     bool IsVisible(int index);
     void DrawIfVisible(int index)
     {
-        if (IsVisible(index)) m_rep.m_entries[size_t(index)].gp->Draw(m_render);
+        if (IsVisible(index)) m_rep.m_list[index].gp->Draw(m_render);
     }
     void DrawAroundHiddenLines();
     void DrawForPath(int index, bool isWhole, bool isFurtive);
@@ -143,14 +87,14 @@ bool Zel3DCustomRep::Drawing::IsDeferrable(const Entry& entry) const
 
 bool Zel3DCustomRep::Drawing::IsVisible(int index)
 {
-    const ZelGraphicAttributeSet& set = *m_rep.m_entries[size_t(index)].attributes;
+    const ZelGraphicAttributeSet& set = *m_rep.m_list[index].attributes;
     return m_render.IsDrawable(set, index) && !(m_render.IsShowSpace() && set.IsHidden());
 }
 
 bool Zel3DCustomRep::Drawing::HasDetailInBox()
 {
     for (int i = 0; i < m_rep.GetGPSize(); ++i)
-        if (IsVisible(i) && m_rep.m_entries[size_t(i)].gp->DetailCulling(&m_render)) return true;
+        if (IsVisible(i) && m_rep.m_list[i].gp->DetailCulling(&m_render)) return true;
     return false;
 }
 
@@ -160,7 +104,7 @@ void Zel3DCustomRep::Drawing::DrawAroundHiddenLines()
     bool isDeferred = false;
     std::vector<int> solid;
     for (int i = 0; i < m_rep.GetGPSize(); ++i) {
-        const Entry& entry = m_rep.m_entries[size_t(i)];
+        const Entry& entry = m_rep.m_list[i];
         if (!IsDeferrable(entry))
             DrawIfVisible(i);
         else if (allDeferred || KindOf(entry) != ZelKindNone)
@@ -181,7 +125,7 @@ void Zel3DCustomRep::Drawing::DrawWhole()
             const ZelViewModeScope scope(m_render);
             m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
             for (int i = 0; i < count; ++i)
-                if (!IsFilteredOut(m_rep.m_entries[size_t(i)])) DrawIfVisible(i);
+                if (!IsFilteredOut(m_rep.m_list[i])) DrawIfVisible(i);
         }
         if (!m_areSymbols && m_render.IsDrawable(m_rep.m_attributes)) m_render.AddInstance(&m_rep);
     } else if (!m_areSymbols && Shows(ZelViewHiddenLineRemoval) && m_render.IsDrawable(ZelGraphicAttributeSet())) {
@@ -191,7 +135,7 @@ void Zel3DCustomRep::Drawing::DrawWhole()
     const ZelViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
     for (int i = 0; i < count; ++i) {
-        const Entry& entry = m_rep.m_entries[size_t(i)];
+        const Entry& entry = m_rep.m_list[i];
         if (IsFilteredOut(entry)) continue;
         if (isWire && KindOf(entry) >= ZelKindSkin) {
             m_render.InheritElementType(ZelVizElementType::LineicElements, 1);
@@ -221,7 +165,7 @@ void Zel3DCustomRep::DrawGPs(ZelRender& render, int inside, bool areSymbols)
 void Zel3DCustomRep::Drawing::DrawForPath(int index, bool isWhole, bool isFurtive)
 {
     using List = ZelVizElementType;
-    const Entry& entry = m_rep.m_entries[size_t(index)];
+    const Entry& entry = m_rep.m_list[index];
     const ZelGeometryKind kind = KindOf(entry);
     if (!m_render.IsDrawable(*entry.attributes, index) || IsFilteredOut(entry)) return;
     if (kind < ZelKindSkin) {

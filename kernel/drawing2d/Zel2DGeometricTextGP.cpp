@@ -1,0 +1,423 @@
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+
+#include "kernel/drawing2d/TessFlag.h"
+
+#include "kernel/fonts/ZelFont.h"
+#include "kernel/fonts/ZelSfntFonts.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+#include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelUnicodeString.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+using Set = Zel2DGeomTextAttributeSet;
+using Box = Zel2DGeomTextBoundingBox;
+
+namespace {
+constexpr float strokeSpacing = 1 / 7.f; // more than outline fonts have
+constexpr float lean = 15;               // of slanted strokes, degrees
+
+struct Direction {
+    explicit Direction(float angle) : x(std::cos(angle)), y(std::sin(angle)) {}
+    float x, y;
+};
+}
+
+// --- Layout ---
+
+Zel2DGeometricTextGP::Zel2DGeometricTextGP() { InitWithAttributeSet({}); }
+
+Zel2DGeometricTextGP::Zel2DGeometricTextGP(const float* position, const ZelUnicodeString& text, const float height,
+                                           const int horizontalAnchor, const int verticalAnchor, const int pitchMode,
+                                           const ZelFont* font, const int path, const float orientation,
+                                           const float spacing, const float widthRatio, const float slant,
+                                           const int kerning, const unsigned int fontVersion)
+    : Zel2DTextGP(position, text, font)
+{
+    Set set;
+    std::copy_n(position, 2, set.position);
+    set.height = height;
+    set.horizontalAnchor = short(horizontalAnchor);
+    set.verticalAnchor = short(verticalAnchor);
+    set.pitchMode = short(pitchMode);
+    set.path = short(path);
+    set.orientation = orientation;
+    set.characterSpacing = spacing;
+    set.widthRatio = widthRatio;
+    set.slant = slant;
+    set.kerning = kerning;
+    set.fontVersion = fontVersion;
+
+    // Texts of this version use their TrueType font if it has all their characters, else the default font.
+    constexpr unsigned int undecided = 18300, openType = 18000;
+    if (m_font && m_font->GetKind() == ZelTrueTypeKind && fontVersion == undecided) {
+        auto* const reader = dynamic_cast<ZelOpenTypeFont*>(m_font->GetFontForVersion(openType));
+        set.fontVersion = reader && reader->CheckIfAllCharactersPresent(GetLength(), GetCharacters()) ? openType : 0;
+    }
+    InitWithAttributeSet(set);
+}
+
+Zel2DGeometricTextGP::Zel2DGeometricTextGP(const ZelUnicodeString& text, const Set attributes, const ZelFont* font)
+    : Zel2DTextGP(attributes.position, text, font)
+{
+    InitWithAttributeSet(attributes);
+}
+
+void Zel2DGeometricTextGP::InitWithAttributeSet(const Set set)
+{
+    if (!m_font || GetLength() == 0) return;
+    if (ZelFont* const font = m_font->GetFontForVersion(set.fontVersion)) m_font = font;
+
+    int bold = 0, italic = 0;
+    ZelFont::sGetFontStyle(m_font->GetRegistryIndex(), bold, italic);
+    constexpr float upsideDown = 180;
+    const bool isUpsideDown = std::abs(set.slant - upsideDown) < 0.01f, isStroke = m_font->GetKind() == ZelStrokeKind;
+    float slant = set.slant;
+    if (italic && isStroke) slant = isUpsideDown ? upsideDown - lean : lean; // the slanted twin of a stroke font
+    if (italic && !isStroke) slant = isUpsideDown ? upsideDown : 0;          // its outlines lean by themselves
+
+    const ZelUnicodeString text = GetText();
+    ZelFont::sComputeGeomAttributeSet(m_layout.attributes, set.position, text, set.height, set.horizontalAnchor,
+                                      set.verticalAnchor, set.pitchMode, m_font, set.path, set.orientation,
+                                      set.characterSpacing, set.widthRatio, slant, set.kerning, set.fontVersion);
+    m_font->Compute2DGeomTextBoundingBox(text, m_layout.attributes, m_layout.box);
+    m_stroke.reset();
+    if (!isStroke) MakeStrokeCopy();
+}
+
+void Zel2DGeometricTextGP::MakeStrokeCopy()
+{
+    ZelFont* const font = ZelFont::sGetDefaultStrokeFont();
+    const Set& set = m_layout.attributes;
+    const ZelUnicodeString text = GetText();
+    m_stroke = std::make_unique<Layout>();
+    Set& stroke = m_stroke->attributes;
+    Box& box = m_stroke->box;
+    int bold = 0, italic = 0;
+    ZelFont::sGetFontStyle(m_font->GetRegistryIndex(), bold, italic);
+    constexpr int proportional = 1;
+    ZelFont::sComputeGeomAttributeSet(stroke, set.position, text, set.height, set.horizontalAnchor, set.verticalAnchor,
+                                      proportional, font, set.path, set.orientation,
+                                      set.characterSpacing + strokeSpacing, set.widthRatio, italic ? lean : set.slant,
+                                      set.kerning, set.fontVersion);
+    if (!font) return;
+
+    // The spacing makes up for what the length differs, or the width of the characters when they would overlap.
+    font->Compute2DGeomTextBoundingBox(text, stroke, box);
+    if (GetLength() > 1) {
+        const bool isVertical = set.path == Set::TopToBottom || set.path == Set::BottomToTop;
+        const float unit = font->GetCapHeight() ? font->GetCapHeight() : 100.f;
+        const float gaps = float(GetLength() - 1) * unit * (isVertical ? stroke.scale : stroke.verticalScale);
+        stroke.characterSpacing += (m_layout.box.length - box.length) / std::max(gaps, 0.001f);
+    }
+    if (stroke.characterSpacing < 0) {
+        stroke.characterSpacing = set.characterSpacing + strokeSpacing;
+        const float ratio = box.length > 0 ? m_layout.box.length / box.length : 1;
+        for (float* scale :
+             {&stroke.horizontalScale, &stroke.verticalScale, &stroke.glyphMatrix[0], &stroke.glyphMatrix[2]})
+            *scale *= ratio;
+    }
+    font->Compute2DGeomTextBoundingBox(text, stroke, box);
+}
+
+// --- Questions ---
+
+void Zel2DGeometricTextGP::Get(int* length, char** characters, ZelFont** font, Set* attributes, Box* box)
+{
+    if (!length || !characters || !font || !attributes || !box) return;
+    *length = GetLength();
+    *characters = reinterpret_cast<char*>(m_characters.data());
+    *font = m_font;
+    *attributes = m_layout.attributes;
+    *box = m_layout.box;
+}
+
+void Zel2DGeometricTextGP::GetStroke(int* length, char** characters, ZelFont** font, Set* attributes, Box* box)
+{
+    if (!m_stroke || !length || !characters || !font || !attributes || !box) return;
+    *length = GetLength();
+    *characters = reinterpret_cast<char*>(m_characters.data());
+    *font = ZelFont::sGetDefaultStrokeFont();
+    *attributes = m_stroke->attributes;
+    *box = m_stroke->box;
+}
+
+void Zel2DGeometricTextGP::GetBoundingBox(float* corners)
+{
+    if (corners) sComputeBoundingBox(m_layout.attributes, m_layout.box, corners);
+}
+
+void Zel2DGeometricTextGP::sComputeBoundingBox(Set& set, Box& box, float* corners)
+{
+    if (!corners) return;
+    const Direction a(box.orientationAngle), b(box.upAngle);
+    const float length = box.length, height = box.extent;
+    float* corner = corners;
+    const auto start = [&](float along, float up, float x, float y) {
+        corner[0] = box.origin[0] + along * a.x + up * x;
+        corner[1] = box.origin[1] + along * a.y + up * y;
+    };
+    const auto go = [&](float distance, float x, float y) {
+        corner[2] = corner[0] + distance * x;
+        corner[3] = corner[1] + distance * y;
+        corner += 2;
+    };
+    switch (set.path) {
+    case Set::TopToBottom:
+        start(length / 2, 0, 0, 0);
+        go(-height, b.x, b.y);
+        go(-length, a.x, a.y);
+        go(height, b.x, b.y);
+        break;
+    case Set::RightToLeft:
+        start(0, box.bottom, b.x, b.y);
+        go(-length, a.x, a.y);
+        go(height, b.x, b.y);
+        go(length, a.x, a.y);
+        break;
+    case Set::BottomToTop:
+        start(-length / 2, box.bottom, b.x, b.y);
+        go(height, b.x, b.y);
+        go(length, a.x, a.y);
+        go(-height, b.x, b.y);
+        break;
+    default:
+        start(0, box.bottom, -a.y, a.x);
+        go(length, a.x, a.y);
+        go(height, -a.y, a.x);
+        go(-length, a.x, a.y);
+    }
+}
+
+void Zel2DGeometricTextGP::GetFontBoundingBox(float* corners)
+{
+    if (!corners || !m_font) return;
+    const Box& box = m_layout.box;
+    const float unit = m_font->GetCapHeight(), scale = unit > 0 ? m_layout.attributes.height / unit : 1;
+    const float bottom = scale * m_font->GetDescent(),
+                height = scale * float(m_font->GetAscent() - m_font->GetDescent());
+    const float lean = std::tan(m_layout.attributes.slant * std::numbers::pi_v<float> / 180);
+    const float low = bottom * lean, high = low + height * lean; // where the slanted edges begin
+    const float left = std::min(low, high), width = std::max(low, high) + box.length - left;
+    const Direction a(box.orientationAngle);
+    const float along[] = {left, left + width, left + width, left + width - box.length};
+    const float up[] = {bottom, bottom, bottom + height, bottom + height};
+    for (int i = 0; i < 4; ++i) {
+        corners[2 * i] = box.origin[0] + along[i] * a.x - up[i] * a.y;
+        corners[2 * i + 1] = box.origin[1] + along[i] * a.y + up[i] * a.x;
+    }
+}
+
+void Zel2DGeometricTextGP::GetApplicativeUpValues(float* values)
+{
+    if (!values || !m_font) return;
+    const float unit = m_font->GetCapHeight(), scale = unit > 0 ? m_layout.attributes.height / unit : 1;
+    const float descent = scale * m_font->GetDescent(), ascent = scale * m_font->GetAscent();
+    const float result[] = {descent, (descent + ascent) / 2, scale * unit, ascent, ascent - descent};
+    std::copy_n(result, 5, values);
+}
+
+void Zel2DGeometricTextGP::SetApplicativePickingRectangle(float a, float b, float c, float d)
+{
+    m_picking = std::make_unique<PickingRectangle>();
+    const Set& set = m_layout.attributes;
+    const Box& box = m_layout.box;
+    const Direction along(box.orientationAngle), up(box.upAngle);
+    constexpr float quarter = std::numbers::pi_v<float> / 2;
+    const float side = std::sin(box.upAngle - box.orientationAngle) > 0 ? 1.f : -1.f;
+    const bool isVertical = set.path == Set::TopToBottom || set.path == Set::BottomToTop;
+    const float sign = set.path == Set::TopToBottom || set.path == Set::RightToLeft ? -1.f : 1.f;
+    const Direction& reading = isVertical ? up : along;
+    const Direction normal(isVertical ? box.upAngle - side * quarter : box.orientationAngle + side * quarter);
+
+    // The middle of the text, and the anchor seen from there
+    const float half = set.path == Set::TopToBottom ? box.middle - box.top : box.middle;
+    const float middle = isVertical ? 0 : sign * box.length / 2;
+    const float levels[] = {box.top, box.capLine, box.middle, 0, box.bottom};
+    const float rise = levels[std::clamp<int>(set.verticalAnchor, 0, 4)] - box.middle;
+    const float shift = set.horizontalAnchor == Set::Left    ? -box.length / 2
+                        : set.horizontalAnchor == Set::Right ? box.length / 2
+                                                             : 0;
+    const float offset[] = {rise * up.x + shift * along.x, rise * up.y + shift * along.y};
+    const float across = offset[0] * normal.x + offset[1] * normal.y;
+    const float start[] = {box.origin[0] + middle * along.x + half * up.x + offset[0] - across * normal.x,
+                           box.origin[1] + middle * along.y + half * up.y + offset[1] - across * normal.y};
+    const float values[] = {start[0] + a * sign * reading.x,
+                            start[1] + a * sign * reading.y,
+                            start[0] + b * sign * reading.x,
+                            start[1] + b * sign * reading.y,
+                            across + c,
+                            across + d};
+    std::copy_n(values, 6, m_picking->values);
+    if (m_font)
+        m_font->ComputeTextApplicativeMetrics(m_picking->first, m_picking->last, m_picking->lines[0],
+                                              m_picking->lines[1], GetText(), m_layout.attributes, m_picking->values);
+}
+
+void Zel2DGeometricTextGP::SetTextBackground(float* points, int count, int* rgb)
+{
+    if (!points || !rgb || count <= 0) return;
+    m_background = std::make_unique<Background>();
+    m_background->points.assign(points, points + 2 * size_t(count));
+    std::copy_n(rgb, 3, m_background->rgb);
+}
+
+// --- Drawing ---
+
+void Zel2DGeometricTextGP::Draw(ZelRender& render)
+{
+    if (m_font) render.Draw2DGeometricText(*this);
+}
+
+bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const
+{
+    static const bool always = ZelGetEnv("ZelForceStrokeFont"), never = ZelGetEnv("ZelForceNoStrokeFont");
+    if (!m_stroke || never || m_font->GetKind() == ZelCIDKind) return false;
+    constexpr float smallest = 1.5f; // millimetres, for outlines to be seen as such
+    return always || render.GetMillimetersOnScreen(viewpoint, {0, 0, 0}, {0, m_layout.attributes.height, 0}) < smallest;
+}
+
+void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport*)
+{
+    if (!viewpoint || !m_font) return;
+    if (render.IsAKindOf("ZelPrintRender")) {
+        Set set = m_layout.attributes;
+        return render.ImmediateDraw2DGeomText(m_font, GetText(), set, set.height, 0);
+    }
+    if (m_background) DrawBackground(render);
+
+    const bool inStrokes = IsDrawnInStrokes(render, const_cast<ZelViewpoint&>(*viewpoint));
+    ZelFont* const font = inStrokes ? ZelFont::sGetDefaultStrokeFont() : m_font;
+    const Layout& layout = inStrokes ? *m_stroke : m_layout;
+    if (!font) return;
+    const bool isFilled = font->GetKind() != ZelStrokeKind && ZelFont::IsTextFilled();
+    const intptr_t drawing = font->Show2DText(isFilled ? ZelFont::Filled : ZelFont::Outlined, nullptr, GetLength(),
+                                              GetCharacters(), layout.attributes, layout.box);
+    if (!drawing) return;
+    if (isFilled) {
+        const auto& list = *reinterpret_cast<const Zel2DGeomTextTriPrimitiveList*>(drawing);
+        if (!list.kinds.empty())
+            render.ImmediateDraw2DPolygon(list.vertices.data(), 0, 1, int(list.kinds.size()), list.kinds.data(),
+                                          list.sizes.data(), list.indices.data(), ZelTessPlain);
+        return;
+    }
+    const auto& list = *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing);
+    const float* points = list.points.data();
+    for (int size : list.sizes) {
+        render.ImmediateDraw2DPolyline(points, size, ZelTessPlain);
+        points += 2 * size;
+    }
+}
+
+void Zel2DGeometricTextGP::DrawBackground(ZelRender& render)
+{
+    const ZelGraphicAttributeSet saved = render.GetCurrentAttribute();
+    ZelGraphicAttributeSet set = saved;
+    const auto channel = [&](int i) { return unsigned(m_background->rgb[i] < 256 ? m_background->rgb[i] : 0) & 255u; };
+    set.SetTrueColor(channel(0) << 24 | channel(1) << 16 | channel(2) << 8 | 255);
+    render.SetCurrentAttribute(set);
+    render.ImmediateDraw2DPolygon(m_background->points.data(), int(m_background->points.size() / 2), 1, 0, nullptr,
+                                  nullptr, nullptr, ZelTessPlain);
+    render.SetCurrentAttribute(saved);
+}
+
+// --- Streaming ---
+
+namespace {
+constexpr int KerningSince = 1101600, FontVersionSince = 1101730;
+
+// The fields of both in the order of streams.
+template<class Exchange> void ExchangeAttributes(Set& set, int version, const Exchange& exchange)
+{
+    exchange(set.orientationAngle);
+    exchange(set.widthRatio);
+    exchange(set.height);
+    exchange(set.horizontalScale);
+    exchange(set.horizontalAnchor);
+    exchange(set.glyphMatrix);
+    exchange(set.orientation);
+    exchange(set.path);
+    exchange(set.pitchMode);
+    exchange(set.position);
+    exchange(set.slant);
+    exchange(set.characterSpacing);
+    exchange(set.upAngle);
+    exchange(set.scale);
+    exchange(set.verticalScale);
+    exchange(set.verticalAnchor);
+    if (version >= KerningSince) exchange(set.kerning);
+    if (version >= FontVersionSince) exchange(set.fontVersion);
+}
+
+template<class Exchange> void ExchangeBox(Box& box, const Exchange& exchange)
+{
+    exchange(box.frame);
+    for (float* value : {&box.bottom, &box.middle, &box.capLine, &box.top, &box.extent}) exchange(*value);
+    exchange(box.start);
+    exchange(box.origin);
+    for (float* value : {&box.orientationAngle, &box.upAngle, &box.length}) exchange(*value);
+}
+
+template<class Exchange> void ExchangeStroke(Set& stroke, const Exchange& exchange)
+{
+    for (float* value : {&stroke.scale, &stroke.horizontalScale, &stroke.verticalScale}) exchange(*value);
+    exchange(stroke.glyphMatrix);
+}
+
+struct Writer {
+    ZelStreamer& streamer;
+    void operator()(float& value) const { streamer.WriteFloat(value); }
+    void operator()(short& value) const { streamer.WriteShort(value); }
+    void operator()(int& value) const { streamer.WriteInt(value, 0); }
+    void operator()(uint32_t& value) const { streamer.WriteUInt(value); }
+    template<int Count> void operator()(float (&values)[Count]) const { streamer.WriteFloat(values, Count); }
+};
+struct Reader {
+    ZelStreamer& streamer;
+    void operator()(float& value) const { streamer.ReadFloat(value); }
+    void operator()(short& value) const { streamer.ReadShort(value); }
+    void operator()(int& value) const { streamer.ReadInt(value); }
+    void operator()(uint32_t& value) const { streamer.ReadUInt(value); }
+    template<int Count> void operator()(float (&values)[Count]) const { streamer.ReadFloat(values, Count); }
+};
+}
+
+void Zel2DGeometricTextGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTag2DGeometricText);
+    Zel2DTextGP::Stream(streamer, 0);
+    const Writer write{streamer};
+    ExchangeAttributes(m_layout.attributes, streamer.GetVersion(), write);
+    m_layout.box.box.Stream(streamer, 0);
+    ExchangeBox(m_layout.box, write);
+    if (!m_font || m_font->GetKind() == ZelStrokeKind) return;
+    if (!m_stroke) MakeStrokeCopy(); // of an empty text; readers count on it
+    ExchangeStroke(m_stroke->attributes, write);
+}
+
+void Zel2DGeometricTextGP::UnStream(ZelStreamer& streamer)
+{
+    const StoredFont stored = ReadText(streamer);
+    const Reader read{streamer};
+    Set& set = m_layout.attributes;
+    ExchangeAttributes(set, streamer.GetVersion(), read);
+    std::copy_n(set.position, 2, m_position);
+    m_layout.box.box.UnStream(streamer);
+    ExchangeBox(m_layout.box, read);
+    if (stored.isOutline) { // the stroke copy, which is made anew: its spacing isn't in streams
+        Set stroke;
+        ExchangeStroke(stroke, read);
+    }
+    // Texts stay as they were laid out, but another font has units of its own.
+    m_stroke.reset();
+    if (stored.isReplaced)
+        InitWithAttributeSet(Set(set));
+    else if (m_font && m_font->GetKind() != ZelStrokeKind)
+        MakeStrokeCopy();
+}

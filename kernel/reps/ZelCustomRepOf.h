@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kernel/reps/ZelPrimitiveList.h"
+
+// What 2D and 3D custom reps share: an ordered list of graphic primitives of any class, each with attributes of its
+// own. The rep owns the primitives that it holds. Its bounds are unlimited until somebody sets them, so that it is
+// never culled.
+template<class Base> class ZelCustomRepOf : public Base {
+public:
+    // A primitive may be held several times; the last one counts. What is removed or replaced is the caller's again.
+    virtual void AddGP(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set) { m_list.Add(gp, set); }
+    virtual void RemoveGP(ZelGraphicPrimitive* gp) { m_list.Remove(gp); }
+    virtual void Modify(ZelGraphicPrimitive* former, ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* set)
+    {
+        m_list.Replace(former, gp, set);
+    }
+    void IncreaseLists(int count) { m_list.Reserve(count); } // makes room for as many
+
+    virtual int GetGPSize() const { return m_list.GetCount(); }
+    virtual ZelGraphicPrimitive* GetGP(const int index) const { return m_list.Get(index); }
+    virtual ZelGraphicAttributeSet* GetAttribut(const int index) const // outside: of the first one, or a default
+    {
+        return m_list.GetAttributes(index);
+    }
+    ZelGraphicPrimitive* GetGeomElement(int index) override { return GetGP(index); }
+
+protected:
+    ZelCustomRepOf() { this->m_bounds.SetState(ZelBoundingElement::Unbounded); }
+    ZelCustomRepOf(ZelModelIdentificator& id, void* controller) : Base(id, controller)
+    {
+        this->m_bounds.SetState(ZelBoundingElement::Unbounded);
+    }
+
+    ZelPrimitiveList m_list;
+};

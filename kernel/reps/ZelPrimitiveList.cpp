@@ -1,0 +1,57 @@
+#include "kernel/reps/ZelPrimitiveList.h"
+
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+
+#include <algorithm>
+
+ZelPrimitiveList::~ZelPrimitiveList()
+{
+    std::vector<ZelGraphicPrimitive*> gps;
+    for (const Entry& entry : m_entries) gps.push_back(entry.gp);
+    std::sort(gps.begin(), gps.end());
+    gps.erase(std::unique(gps.begin(), gps.end()), gps.end());
+    for (ZelGraphicPrimitive* gp : gps) ZelGraphicPrimitive::Destroy(gp);
+}
+
+std::vector<ZelPrimitiveList::Entry>::iterator ZelPrimitiveList::FindLast(const ZelGraphicPrimitive* gp)
+{
+    const auto found =
+        std::find_if(m_entries.rbegin(), m_entries.rend(), [gp](const Entry& entry) { return entry.gp == gp; });
+    return found == m_entries.rend() ? m_entries.end() : std::prev(found.base());
+}
+
+void ZelPrimitiveList::Add(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
+{
+    if (gp) m_entries.push_back({gp, std::make_unique<ZelGraphicAttributeSet>(set)});
+}
+
+void ZelPrimitiveList::Remove(const ZelGraphicPrimitive* gp)
+{
+    if (const auto entry = FindLast(gp); entry != m_entries.end()) m_entries.erase(entry);
+}
+
+void ZelPrimitiveList::Replace(const ZelGraphicPrimitive* former, ZelGraphicPrimitive* gp,
+                               const ZelGraphicAttributeSet* set)
+{
+    const auto entry = FindLast(former);
+    if (!gp || entry == m_entries.end()) return;
+    entry->gp = gp;
+    if (set) entry->attributes = std::make_unique<ZelGraphicAttributeSet>(*set);
+}
+
+void ZelPrimitiveList::Reserve(int count)
+{
+    if (count > 0) m_entries.reserve(m_entries.size() + size_t(count));
+}
+
+ZelGraphicPrimitive* ZelPrimitiveList::Get(int index) const
+{
+    return index >= 0 && index < GetCount() ? m_entries[size_t(index)].gp : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelPrimitiveList::GetAttributes(int index) const
+{
+    static ZelGraphicAttributeSet none;
+    if (m_entries.empty()) return &none;
+    return m_entries[index >= 0 && index < GetCount() ? size_t(index) : 0].attributes.get();
+}

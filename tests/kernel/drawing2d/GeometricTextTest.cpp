@@ -1,0 +1,188 @@
+// Texts of drawings, with the fonts of this library and those of the machine.
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/fonts/ZelFont.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "tests/support/RecordingRender.h"
+#include "tests/support/Surroundings.h"
+#include "tests/support/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+#include <iterator>
+
+namespace {
+constexpr char outlines[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+
+// Notes what a text draws at a scale of pixels a unit.
+class TextPicture : public ZelRender {
+public:
+    explicit TextPicture(const ZelSupport& support) : ZelRender(support) {}
+    void ImmediateDraw2DPolygon(const float*, int, int, int primitives, const int*, const int*, const int*,
+                                TessFlag) override
+    {
+        drawn += primitives ? "filled " : "background ";
+    }
+    void ImmediateDraw2DPolyline(const float* xy, int count, TessFlag) override
+    {
+        if (drawn.empty() || drawn.back() != '.') drawn += ".";
+        for (int i = 0; i < count; ++i) right = std::max(right, xy[2 * i]);
+    }
+    std::string drawn;
+    float right = 0;
+};
+
+class GeometricText : public testing::Test {
+protected:
+    static void Write(const TemporaryFolder& folder, bool withOutlines)
+    {
+        std::ifstream own(ZelFont::sGetFont("SSS2.font", 0)->GetPath()), other(outlines, std::ios::binary);
+        folder.Write("Stroke/SSS2.font", std::string(std::istreambuf_iterator<char>(own), {}));
+        if (withOutlines) folder.Write("TrueType/Body.ttf", std::string(std::istreambuf_iterator<char>(other), {}));
+    }
+    GeometricText()
+    {
+        const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
+        ZelFont::sResetEnvironment();
+        Write(m_both, true);
+        Write(m_strokes, false);
+    }
+    ~GeometricText() override { ZelFont::sResetEnvironment(); }
+
+    static ZelRef<Zel2DGeometricTextGP> Make(const char* text, const char* font, int path = 0)
+    {
+        const float position[] = {10, 20};
+        return ZelRef<Zel2DGeometricTextGP>::Take(
+            new Zel2DGeometricTextGP(position, text, 5, 0, 3, 1, ZelFont::sGetFont(font, 0), path, 0, -10000, 1, 0, 0,
+                                     ZelFont::sGetVisuFontCurrentVersion()));
+    }
+    std::string Draw(Zel2DGeometricTextGP& text, float pixelsPerUnit, float* right = nullptr)
+    {
+        ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+        TextPicture picture(support);
+        const auto viewpoint =
+            ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2 * pixelsPerUnit / 100));
+        viewpoint->SetZoomType(ZelZoomHalfHeight);
+        text.ImmediateDraw(picture, viewpoint.Get(), nullptr);
+        if (right) *right = picture.right;
+        return picture.drawn;
+    }
+
+    const TemporaryFolder m_both, m_strokes;
+};
+
+TEST_F(GeometricText, SmallTextsInOutlinesAreDrawnInStrokesOfTheSameLength)
+{
+    if (!std::ifstream(outlines)) GTEST_SKIP() << outlines;
+    const EnvironmentVariable path("ZelFontPath", m_both.Path().c_str()), tessellation("ZelVisTesselation", "1");
+    ZelFont::sResetEnvironment();
+    const auto text = Make("Wide illness", "Body.ttf"), strokes = Make("Wide illness", "SSS2.font");
+    EXPECT_EQ(Draw(*strokes, 100), ".");
+    EXPECT_EQ(Draw(*text, 100), "filled ");
+    float right = 0, corners[8];
+    EXPECT_EQ(Draw(*text, 0.1f, &right), ".");
+    text->GetBoundingBox(corners);
+    EXPECT_NEAR(corners[0], 10, 1e-4);
+    EXPECT_NEAR(right, corners[2], 0.1f);
+
+    float square[] = {0, 0, 1, 0, 1, 1};
+    int color[] = {255, 300, 0};
+    text->SetTextBackground(square, 3, color);
+    EXPECT_EQ(Draw(*text, 100), "background filled ");
+    text->UnsetTextBackground();
+    EXPECT_EQ(Draw(*text, 100), "filled ");
+}
+
+TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
+{
+    if (!std::ifstream(outlines)) GTEST_SKIP() << outlines;
+    const EnvironmentVariable writers("ZelFontPath", m_both.Path().c_str());
+    ZelFont::sResetEnvironment();
+    for (const char* font : {"Body.ttf", "SSS2.font"})
+        for (const int version : {1101500, 1101700, 1102000}) {
+            SCOPED_TRACE(std::string(font) + std::to_string(version));
+            ZelStreamer writer;
+            writer.SetVersion(version);
+            float sizes[2][8], right[2];
+            {
+                const auto text = Make("Text", font);
+                text->GetBoundingBox(sizes[0]);
+                Draw(*text, 0.1f, &right[0]);
+                text->Stream(writer, 1);
+                writer.WriteInt(12345, 0);
+            }
+            for (const bool hasFont : {true, false}) {
+                const EnvironmentVariable readers("ZelFontPath", (hasFont ? m_both : m_strokes).Path().c_str());
+                ZelFont::sResetEnvironment();
+                testing::internal::CaptureStderr();
+                ZelStreamer reader(writer.GetBuffer(), writer.GetSize());
+                reader.SetVersion(version);
+                unsigned char tag = 0;
+                reader.ReadUChar(tag);
+                EXPECT_EQ(tag, ZelTag2DGeometricText);
+                const auto text = ZelRef<Zel2DGeometricTextGP>::Take(new Zel2DGeometricTextGP);
+                text->UnStream(reader);
+                int end = 0;
+                reader.ReadInt(end);
+                EXPECT_EQ(end, 12345) << "nothing more or less was read";
+                EXPECT_EQ(text->GetLength(), 4);
+                text->GetBoundingBox(sizes[1]);
+                Draw(*text, 0.1f, &right[1]);
+                EXPECT_NEAR(right[1], right[0], hasFont ? 0.01f : 10) << "another font is narrower";
+                EXPECT_NEAR(sizes[1][5] - sizes[1][1], sizes[0][5] - sizes[0][1], hasFont ? 1e-4 : 2);
+                testing::internal::GetCapturedStderr();
+            }
+            ZelFont::sResetEnvironment();
+        }
+}
+
+TEST_F(GeometricText, ThePickingRectangleStartsAtTheText)
+{
+    const EnvironmentVariable path("ZelFontPath", m_strokes.Path().c_str());
+    ZelFont::sResetEnvironment();
+    const auto text = Make("HHHH", "SSS2.font");
+    float corners[8], up[5];
+    text->GetBoundingBox(corners);
+    text->GetApplicativeUpValues(up);
+    EXPECT_FLOAT_EQ(up[2], 5);
+    const float length = corners[2] - corners[0];
+    text->SetApplicativePickingRectangle(0, length, 0, 5);
+    const auto& rectangle = *text->GetApplicativePickingRectangle();
+    EXPECT_NEAR(rectangle.values[0], 10, 1e-4);
+    EXPECT_NEAR(rectangle.values[2], 10 + length, 1e-4);
+    EXPECT_NEAR(rectangle.values[1] + rectangle.values[4], 20, 1e-4) << "from the base line";
+    EXPECT_NEAR(rectangle.values[1] + rectangle.values[5], 25, 1e-4) << "to the top";
+    EXPECT_EQ(rectangle.last, 3);
+    text->ResetApplicativePickingRectangle();
+    EXPECT_EQ(text->GetApplicativePickingRectangle(), nullptr);
+}
+
+TEST_F(GeometricText, CustomRepsDrawTheirPrimitivesInOrder)
+{
+    const EnvironmentVariable path("ZelFontPath", m_strokes.Path().c_str());
+    ZelFont::sResetEnvironment();
+    const ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    RecordingRender render(support, RecordingRender::Primitives, 0);
+    ZelGraphicAttributeSet set, hidden;
+    hidden.SetShowMode(1);
+    auto *const first = new Zel2DGeometricTextGP, *const second = new Zel2DGeometricTextGP;
+    render.Name(first, "first");
+    render.Name(second, "second");
+    auto* const rep = new Zel2DCustomRep(first, set);
+    rep->AddGP(second, set);
+    rep->AddGP(first, hidden);
+    rep->DrawShading(render, 0);
+    EXPECT_EQ(render.Take(), "first second");
+    rep->RemoveGP(first);
+    EXPECT_EQ(rep->GetGPSize(), 2);
+    rep->Destroy();
+}
+}

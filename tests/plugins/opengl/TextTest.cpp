@@ -1,0 +1,83 @@
+// Texts of drawings on a picture.
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/fonts/ZelFont.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "tests/support/Surroundings.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+constexpr int Width = 400, Height = 200;
+
+TEST(Texts, FillTheirBoxInStrokesAndInOutlines)
+{
+    const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
+    ZelFont::sResetEnvironment();
+    const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
+    ZelSupport reference{Width, Height, nullptr};
+    const auto support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+    auto* const viewpoint = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height); // a unit is a pixel
+    viewpoint->SetZoomType(ZelZoomHalfHeight);
+    support->AddViewpoint(viewpoint, 1);
+
+    int inkOfStrokes = 0;
+    for (const char* name : {"SSS2.font", "DejaVuSans.ttf", "NimbusSans-Bold.otf"}) {
+        const bool isStroke = name[0] == 'S';
+        SCOPED_TRACE(name);
+        testing::internal::CaptureStderr();
+        ZelFont* const font = ZelFont::sGetFont(name, 0);
+        testing::internal::GetCapturedStderr();
+        if (!font) continue; // not on this machine
+        const float position[] = {0, 0};
+        auto* const text = new Zel2DGeometricTextGP(position, "HxgH", 70, 1, 2, 1, font, 0, 0, -10000, 1, 0, 0,
+                                                    ZelFont::sGetVisuFontCurrentVersion());
+        float corners[8];
+        text->GetBoundingBox(corners);
+        ZelGraphicAttributeSet set;
+        set.SetTrueColor(0xFFFFFFFF);
+        auto* const rep = new Zel2DCustomRep(text, set);
+        rep->SetColorRGBA(255, 255, 255, 255);
+        viewpoint->AddRep(rep);
+
+        const std::unique_ptr<ZelCullingRender> culling(support->CreateCullingRender());
+        support->DrawWithRender(*culling, support->GetViewpoints());
+        support->SetBackgroundColor(0, 0, 0);
+        support->Clear();
+        const std::unique_ptr<ZelDrawRender> drawing(support->CreateDrawingRender());
+        support->DrawWithRender(*drawing, support->GetViewpoints());
+        viewpoint->ResetFilledDisplayLists();
+        const auto picture = ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+
+        int left = Width, right = 0, ink = 0;
+        for (int y = 0; y < Height; ++y)
+            for (int x = 0; x < Width; ++x)
+                if (picture->GetPixelsToRead()[4 * (y * Width + x)] > 128) {
+                    left = std::min(left, x);
+                    right = std::max(right, x);
+                    ++ink;
+                }
+        EXPECT_NEAR(left, Width / 2 + corners[0], isStroke ? 2 : 12) << "outlines have a margin";
+        EXPECT_NEAR(right, Width / 2 + corners[2], isStroke ? 2 : 12);
+        if (isStroke)
+            inkOfStrokes = ink;
+        else
+            EXPECT_GT(ink, 3 * inkOfStrokes) << "filled";
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+    support->RemoveViewpoint(viewpoint);
+    viewpoint->Release();
+    ZelFont::sResetEnvironment();
+}
+}
