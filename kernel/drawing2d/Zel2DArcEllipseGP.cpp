@@ -98,6 +98,15 @@ const std::vector<float>& Zel2DArcEllipseGP::ComputeGeometry(float toleranceScal
     return points;
 }
 
+void Zel2DArcEllipseGP::GetTangents(float* xy) const
+{
+    for (const double angle : {m_start, m_end}) {
+        const double x = -m_radius1 * std::sin(angle), y = m_radius2 * std::cos(angle), length = std::hypot(x, y);
+        *xy++ = float((std::cos(m_rotation) * x - std::sin(m_rotation) * y) / length);
+        *xy++ = float((std::sin(m_rotation) * x + std::cos(m_rotation) * y) / length);
+    }
+}
+
 // --- Drawing ---
 
 void Zel2DArcEllipseGP::Draw(ZelRender& render) { render.Draw2DArcEllipse(*this); }

@@ -19,6 +19,8 @@ class Zel2DArcEllipseGP : public ZelDynamicGP {
 
     // x and y each, for lengths of this scale. Valid until the thread makes the points of another arc.
     const std::vector<float>& ComputeGeometry(float toleranceScale) const;
+    void GetTangents(float* xy) const; // unit vectors at the start and at the end
+    bool IsFilled() const { return m_fill != 0; }
     double GetStartAngle() const { return m_start; }
     double GetEndAngle() const { return m_end; } // never less than the start
 

@@ -354,10 +354,6 @@ void ZelCullingRender::Draw2DMarker(Zel2DMarkerGP& marker)
 {
     if (m_displayList) Record(&marker, Opcode::Draw2DMarker);
 }
-void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
-{
-    if (m_displayList) Record(&line, Opcode::Draw2DLine);
-}
 void ZelCullingRender::Draw2DRectangle(Zel2DRectangleGP& rectangle)
 {
     if (m_displayList) Record(&rectangle, Opcode::Draw2DRectangle);
@@ -369,14 +365,6 @@ void ZelCullingRender::Draw2DQuadStrip(Zel2DQuadStripGP& strip)
 void ZelCullingRender::Draw2DPolygon(Zel2DPolygonGP& polygon)
 {
     if (m_displayList) Record(&polygon, Opcode::Draw2DPolygon);
-}
-void ZelCullingRender::Draw2DArcCircle(Zel2DArcCircleGP& arc)
-{
-    if (m_displayList) RecordDynamic(&arc, Opcode::Draw2DArcCircle);
-}
-void ZelCullingRender::Draw2DArcEllipse(Zel2DArcEllipseGP& arc)
-{
-    if (m_displayList) RecordDynamic(&arc, Opcode::Draw2DArcEllipse);
 }
 
 void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)

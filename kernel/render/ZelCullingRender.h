@@ -130,6 +130,11 @@ private:
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);
 
+    bool HasLinePattern(unsigned short& pattern) const; // of the line-type font
+    void Draw2DArc(Zel2DArcEllipseGP& arc, ZelDisplayListOpcode opcode);
+    float Get2DScaling() const;
+    bool GetFiniteLineByClipping(const Zel2DLineGP& line, double period, double side, float* ends); // false: unseen
+
     bool In2DMode() const;
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);

@@ -10,12 +10,6 @@
 namespace {
 constexpr int s_count = ZelLinetypeTable::count;
 
-const ZelVizDisplayContext* CurrentContext()
-{
-    const ZelVizViewer* viewer = ZelVizViewer::GetCurrentViewer();
-    return viewer ? viewer->GetDisplayContext() : nullptr;
-}
-
 // One lock stands for a whole table; its name needs no value of its own.
 int GetLock(ZelSettingRepository& repository, const char* name)
 {
@@ -27,6 +21,12 @@ int SetLock(ZelSettingRepository& repository, const char* name, int lock)
 {
     return lock ? repository.Lock(name) : repository.Unlock(name);
 }
+}
+
+const ZelVizDisplayContext* ZelGetCurrentDisplayContext()
+{
+    const ZelVizViewer* viewer = ZelVizViewer::GetCurrentViewer();
+    return viewer ? viewer->GetDisplayContext() : nullptr;
 }
 
 // ---- Line types
@@ -99,7 +99,7 @@ void ZelSetLinetype(int index, unsigned short pattern, unsigned short ratio, uns
 
 float* ZelGetLinetypeSegments(int index, unsigned int* count)
 {
-    const ZelVizDisplayContext* context = CurrentContext();
+    const ZelVizDisplayContext* context = ZelGetCurrentDisplayContext();
     if (!context) return LinetypeTable().CopySegments(index, count);
     float* segments;
     context->GetLinetypeSegments(index, count, &segments);
@@ -183,14 +183,14 @@ template<class T> static void SetThickness(T (&values)[s_count], const char* key
 
 float ZelGetMMThickness(int index, int fromViewer)
 {
-    const ZelVizDisplayContext* context = fromViewer ? CurrentContext() : nullptr;
+    const ZelVizDisplayContext* context = fromViewer ? ZelGetCurrentDisplayContext() : nullptr;
     if (context) return context->GetThicknessInMM(index);
     return index >= 1 && index <= s_count ? Table().millimetres[index - 1] : ZelLinetypeTable::thicknesses[0];
 }
 
 int ZelGetPixelThickness(int index, int fromViewer)
 {
-    const ZelVizDisplayContext* context = fromViewer ? CurrentContext() : nullptr;
+    const ZelVizDisplayContext* context = fromViewer ? ZelGetCurrentDisplayContext() : nullptr;
     if (context) return context->GetThicknessInPixel(index);
     return index >= 1 && index <= s_count ? Table().pixels[index - 1] : 1;
 }

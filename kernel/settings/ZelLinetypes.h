@@ -11,6 +11,8 @@ void ZelGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, u
                     ZelVizDisplayContext* context = nullptr);
 void ZelSetLinetype(int index, unsigned short pattern, unsigned short ratio, unsigned short type);
 
+const ZelVizDisplayContext* ZelGetCurrentDisplayContext(); // of the current viewer, or null
+
 // Lengths of dashes, and of gaps as negative numbers, at most 20. The array is the caller's: free() ends it.
 float* ZelGetLinetypeSegments(int index, unsigned int* count);
 void ZelSetLinetypeSegments(int index, unsigned int count, const float* segments);

@@ -1,0 +1,205 @@
+#include "kernel/drawing2d/Vis2DLineTypeServices.h"
+
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/fonts/ZelFont.h"
+#include "kernel/settings/ZelVisBaseEnv.h"
+#include "platform/framework/ZelUnicodeString.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+constexpr float closest = 0.001f; // points that count as one
+constexpr double shortest = 1e-6; // pattern
+
+// One copy, from x = 0 on along the base line.
+struct Pattern {
+    std::vector<int> sizes;
+    std::vector<float> points;
+    float length = 0, side = 0;
+};
+
+Pattern GetPattern(unsigned short code, float height, ZelFont& font)
+{
+    constexpr int left = 0, middle = 2, proportional = 1;
+    const float origin[] = {0, 0};
+    Zel2DGeomTextAttributeSet set;
+    Zel2DGeomTextBoundingBox box;
+    ZelFont::sComputeGeomAttributeSet(set, origin, {}, height, left, middle, proportional, &font, 0, 0, 0, 1, 0, 0, 0);
+    font.Compute2DGeomTextBoundingBox(1, &code, set, box, nullptr);
+    Pattern pattern;
+    pattern.length = box.length;
+    pattern.side = box.extent / 2;
+    if (const intptr_t strokes = font.Show2DText(ZelFont::Outlined, nullptr, 1, &code, set, box)) {
+        const auto& list = *reinterpret_cast<const Zel2DGeomTextPolylineList*>(strokes);
+        pattern.sizes = list.sizes;
+        pattern.points = list.points;
+    }
+    return pattern;
+}
+
+// A polyline that patterns are bent along. At its corners they are cut off at the angle between both sides.
+class Curve {
+public:
+    struct Point {
+        float x, y;
+    };
+
+    Curve(const float* xy, int count, float tolerance)
+    {
+        m_points.push_back({xy[0], xy[1]});
+        for (int i = 1; i < count; ++i) {
+            const Point last = m_points.back(), next{xy[2 * i], xy[2 * i + 1]};
+            const float dx = next.x - last.x, dy = next.y - last.y, square = dx * dx + dy * dy;
+            if (!(square > closest * closest * tolerance * tolerance) || !std::isfinite(square)) continue;
+            m_points.push_back(next);
+            m_angles.push_back(std::atan2(dy, dx));
+            m_starts.push_back(m_starts.back() + std::sqrt(square));
+        }
+        m_corners.assign(m_points.size(), 0);
+        for (size_t i = 1; i < m_angles.size(); ++i) m_corners[i] = GetCorner(m_angles[i] - m_angles[i - 1]);
+    }
+    float GetLength() const { return m_starts.back(); }
+
+    void SetEnds(const Zel2DLineGP& line, float tolerance)
+    {
+        if (m_angles.empty()) return;
+        float &first = m_corners.front(), &last = m_corners.back();
+        if (const auto* curve = dynamic_cast<const Zel2DLineGeometryGP*>(&line)) {
+            const ZelMathDirection2Df &start = curve->GetStartTangent(), &end = curve->GetEndTangent();
+            first = std::clamp(std::tan(m_angles.front() - std::atan2(start.y, start.x)), -sharpest, sharpest);
+            last = std::clamp(std::tan(std::atan2(end.y, end.x) - m_angles.back()), -sharpest, sharpest);
+        } else if (std::hypot(m_points.front().x - m_points.back().x, m_points.front().y - m_points.back().y) <
+                   closest * tolerance) {
+            first = last = GetCorner(m_angles.front() - m_angles.back());
+        }
+    }
+
+    // The stroke from one point to another, x along this line and y to its left, without its first point.
+    template<class Add> void Bend(const float* from, const float* to, const Add& add) const
+    {
+        const int first = FindSide(from[0]), last = FindSide(to[0]), step = last < first ? -1 : 1;
+        for (int side = first; side != last; side += step) {
+            const int corner = std::max(side, side + step);
+            const float part = (m_starts[size_t(corner)] - from[0]) / (to[0] - from[0]);
+            const float y = from[1] + part * (to[1] - from[1]);
+            add(Place(side, m_starts[size_t(corner)], y));
+            add(Place(side + step, m_starts[size_t(corner)], y)); // elsewhere at a sharp corner
+        }
+        add(Place(last, to[0], to[1]));
+    }
+    Point Start(const float* p) const { return Place(FindSide(p[0]), p[0], p[1]); }
+
+private:
+    static constexpr float sharpest = 1.7320508f; // the tangent of 60 degrees
+    static float GetCorner(float turn) { return std::clamp(std::tan(turn / 2), -sharpest, sharpest); }
+
+    int FindSide(float x) const
+    {
+        const auto next = std::upper_bound(m_starts.begin(), m_starts.end(), x);
+        return std::clamp(int(next - m_starts.begin()) - 1, 0, int(m_angles.size()) - 1);
+    }
+    Point Place(int side, float x, float y) const
+    {
+        const size_t i = size_t(side);
+        const float length = m_starts[i + 1] - m_starts[i], c = std::cos(m_angles[i]), s = std::sin(m_angles[i]);
+        const float along = y * m_corners[i] + (1 - y * (m_corners[i] + m_corners[i + 1]) / length) * (x - m_starts[i]);
+        return {m_points[i].x + along * c - y * s, m_points[i].y + along * s + y * c};
+    }
+
+    std::vector<Point> m_points;
+    std::vector<float> m_angles;    // of the sides
+    std::vector<float> m_starts{0}; // of the sides along the line, and the end
+    std::vector<float> m_corners;   // how far a side is cut off at height 1
+};
+
+// False: too many copies.
+bool LayPattern(const Pattern& pattern, const Curve& curve, float tolerance, std::vector<float>& segments)
+{
+    constexpr float mostCopies = 10000;
+    const float length = curve.GetLength(), fitting = std::floor(length / pattern.length + 0.5f);
+    if (!(fitting < mostCopies)) return false;
+    const int copies = std::max(int(fitting), 1);
+    const float stretch = length / (float(copies) * pattern.length);
+    const float rise = ZelVisBaseEnv::IsBIDimensionalCompressionEnabled() ? stretch : 1;
+    for (int copy = 0; copy < copies; ++copy) {
+        const float* p = pattern.points.data();
+        const auto get = [&](int i, float* point) {
+            point[0] = std::clamp((float(copy) * pattern.length + p[2 * i]) * stretch, 0.f, length);
+            point[1] = p[2 * i + 1] * rise;
+        };
+        for (const int size : pattern.sizes) {
+            float from[2], to[2];
+            get(0, from);
+            Curve::Point pen = curve.Start(from);
+            for (int i = 1; i < size; ++i) {
+                get(i, to);
+                curve.Bend(from, to, [&](Curve::Point next) {
+                    if (std::abs(next.x - pen.x) < closest * tolerance &&
+                        std::abs(next.y - pen.y) < closest * tolerance)
+                        return;
+                    segments.insert(segments.end(), {pen.x, pen.y, next.x, next.y});
+                    pen = next;
+                });
+                std::copy_n(to, 2, from);
+            }
+            p += 2 * size;
+        }
+    }
+    return true;
+}
+}
+
+void Vis2DLineTypeServices::GetPatternSize(unsigned short code, float height, ZelFont& font, float& length, float& side)
+{
+    const Pattern pattern = GetPattern(code, height, font);
+    length = pattern.length;
+    side = pattern.side;
+}
+
+HRESULT Vis2DLineTypeServices::Apply2DLineType(Zel2DLineGP& line, unsigned short& code, float& height, ZelFont* font,
+                                               Zel2DLineGP*& result, float tolerance)
+{
+    result = nullptr;
+    const int count = line.GetNumberOfPoints(), mode = line.GetLineMode();
+    if (!font || !(height > 0) || count < 2) return E_FAIL;
+    const Pattern pattern = GetPattern(code, height, *font);
+    if (!(pattern.length > shortest) || pattern.sizes.empty()) return E_FAIL;
+
+    std::vector<float> segments;
+    const float* const xy = line.GetPoints();
+    if (line.IsAKindOf(Zel2DLineGeometryGP::MetaObject())) {
+        constexpr int open = 1;
+        Curve curve(xy, count, tolerance);
+        if (mode != open || !(curve.GetLength() > 0)) return E_FAIL;
+        curve.SetEnds(line, tolerance);
+        if (!LayPattern(pattern, curve, tolerance, segments)) return E_FAIL;
+    } else { // each side for itself
+        for (int i = 0; i + 1 < count; i += mode == 0 ? 2 : 1) {
+            const Curve side(xy + 2 * i, 2, tolerance);
+            if (side.GetLength() > 0 && !LayPattern(pattern, side, tolerance, segments)) return E_FAIL;
+        }
+        if (mode >= 2) {
+            const float closing[] = {xy[2 * count - 2], xy[2 * count - 1], xy[0], xy[1]};
+            const Curve side(closing, 2, tolerance);
+            if (side.GetLength() > 0 && !LayPattern(pattern, side, tolerance, segments)) return E_FAIL;
+        }
+    }
+    if (segments.empty()) return E_FAIL;
+    result = new Zel2DLineGP(segments.data(), int(segments.size() / 2), 1, 0);
+    return S_OK;
+}
+
+HRESULT Vis2DLineTypeServices::GetPolylineFromEllipse(Zel2DArcEllipseGP* arc, Zel2DLineGP*& result, float tolerance)
+{
+    result = nullptr;
+    if (!arc) return E_FAIL;
+    const std::vector<float>& points = arc->ComputeGeometry(tolerance);
+    if (points.size() < 4) return E_FAIL;
+    float tangents[4];
+    arc->GetTangents(tangents);
+    result = new Zel2DLineGeometryGP(points.data(), int(points.size() / 2), tangents, 1, 1);
+    return S_OK;
+}
