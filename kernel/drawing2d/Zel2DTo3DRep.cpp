@@ -1,0 +1,127 @@
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+
+namespace {
+constexpr float shortest = 1e-2f; // of what directions are made from
+
+Zel3DViewpoint* GetViewpoint(ZelRender& render) { return dynamic_cast<Zel3DViewpoint*>(render.Get3DViewpoint()); }
+}
+
+Zel2DTo3DRep::Zel2DTo3DRep(Zel2DBagRep* bag, const ZelMathPointf& origin, const ZelMathDirectionf& xAxis,
+                           const ZelMathDirectionf& yAxis, const int mode)
+    : m_mode(mode), m_origin(origin)
+{
+    if (!bag) return;
+    SetMatrix(Zel4x4Matrix(xAxis, yAxis, xAxis ^ yAxis, {origin.x, origin.y, origin.z}));
+    Zel2DTo3DRep::AddChild(*bag);
+}
+
+HRESULT Zel2DTo3DRep::AddChild(ZelRep& child)
+{
+    if (child.IsA3DRep()) return Zel3DBagRep::AddChild(child);
+    if (child.GetHoldCount() < 1 || m_children.Locate(&child) >= 0) return E_FAIL;
+    child.AddParent(*this);
+    m_children.Append(&child);
+    SetInvalid();
+    return S_OK;
+}
+
+// --- Bounds ---
+
+template<class Get2D, class Get3D>
+Zel3DBoundingSphere& Zel2DTo3DRep::Unite(bool shownOnly, const Get2D& get2D, const Get3D& get3D)
+{
+    Zel3DBoundingSphere total;
+    for (int i = 0; i < m_children.Count(); ++i) {
+        ZelRep& child = *m_children[i];
+        if (shownOnly && child.IsHidden()) continue;
+        total += child.IsA3DRep() ? get3D(static_cast<Zel3DRep&>(child))
+                                  : Zel3DBoundingSphere(get2D(static_cast<Zel2DRep&>(child)));
+    }
+    if (m_matrix) total *= *m_matrix;
+    total.SetInvalid(0);
+    return m_bounds = total;
+}
+
+void Zel2DTo3DRep::ComputeBoundingElement(int shownOnly)
+{
+    const auto get = [&](auto& child) {
+        if (child.IsInvalid()) child.ComputeBoundingElement(shownOnly);
+        return child.GetBoundingElement();
+    };
+    Unite(shownOnly != 0, get, get);
+}
+
+Zel3DBoundingSphere& Zel2DTo3DRep::GetShowBoundingElement()
+{
+    const auto get = [](auto& child) { return child.GetShowBoundingElement(); };
+    return Unite(true, get, get);
+}
+
+Zel3DBoundingSphere& Zel2DTo3DRep::GetNoshowBoundingElement(int& hidden)
+{
+    if (IsHidden()) hidden = 1;
+    const auto get = [&](auto& child) { return child.GetNoshowBoundingElement(hidden); };
+    return Unite(false, get, get);
+}
+
+// --- Orientation ---
+
+int Zel2DTo3DRep::ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, ZelMathPointf& centre)
+{
+    if (!matrix || !viewpoint) return 0;
+    const ZelMathVectorf normal = viewpoint->GetOrigin() - centre, x = viewpoint->GetUpDirection() ^ normal,
+                         y = normal ^ x;
+    for (const ZelMathVectorf& axis : {normal, x, y})
+        if (!(axis.Norm() > shortest)) return 0;
+    matrix->SetComponents(x / x.Norm(), y / y.Norm(), normal / normal.Norm(), centre);
+    return 1;
+}
+
+bool Zel2DTo3DRep::FacesAway(ZelRender& render) const
+{
+    const Zel3DViewpoint* const viewpoint = GetViewpoint(render);
+    if (!viewpoint || !m_matrix) return true;
+    ZelMathVectorf x, y, normal;
+    ZelMathPointf origin;
+    m_matrix->GetComponents(x, y, normal, origin);
+    return viewpoint->GetSightDirection() * normal >= 0;
+}
+
+bool Zel2DTo3DRep::TurnToViewer(ZelRender& render)
+{
+    Zel3DViewpoint* const viewpoint = GetViewpoint(render);
+    if (m_mode == Fixed || m_mode == FixedFront || !viewpoint || !m_matrix) return false;
+    const Zel4x4Matrix former = *m_matrix;
+    if (!m_spherical || !ComputeSphericalMatrix(m_matrix.Get(), viewpoint, m_origin)) {
+        const ZelMathDirectionf &right = viewpoint->GetRightDirection(), &up = viewpoint->GetUpDirection();
+        m_matrix->SetComponents(right, up, right ^ up, m_origin);
+    }
+    return !std::equal(former.Data(), former.Data() + 16, m_matrix->Data());
+}
+
+// --- Drawing ---
+
+void Zel2DTo3DRep::DrawShading(ZelRender& render, int inside)
+{
+    constexpr unsigned int allModes = 0xFFFFF;
+    if (!(render.GetViewModeWord() & allModes) || (m_mode == FixedFront && FacesAway(render))) return;
+    const ZelViewModeScope scope(render);
+    render.SetViewModeWord(render.GetViewModeWord() | ZelViewMaterials);
+    const bool hasMoved = TurnToViewer(render);
+    Zel3DBagRep::DrawShading(render, inside);
+    if (hasMoved) SetInvalid(); // for the culling of the next frame
+}
+
+void Zel2DTo3DRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    if (m_mode == FixedFront && FacesAway(render)) return;
+    TurnToViewer(render);
+    Zel3DBagRep::DrawPath(render, inside, path);
+}

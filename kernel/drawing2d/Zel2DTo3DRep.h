@@ -1,0 +1,40 @@
+#pragma once
+
+#include "kernel/reps/Zel3DBagRep.h"
+
+class Zel2DBagRep;
+class Zel3DViewpoint;
+
+// Shows drawings in a 3D scene, on a plane of the model. The plane stays where it is, or always faces the viewer.
+class Zel2DTo3DRep : public Zel3DBagRep {
+    ZEL_CLASS(Zel2DTo3DRep, Zel3DBagRep)
+    enum Mode { Fixed = 0, FixedFront = 2 }; // seen from both sides, or from the front; any other faces the viewer
+    Zel2DTo3DRep() = default;
+    Zel2DTo3DRep(Zel2DBagRep* bag, const ZelMathPointf& origin, const ZelMathDirectionf& xAxis,
+                 const ZelMathDirectionf& yAxis, const int mode);
+
+    // A plane that faces the viewer is parallel to the screen, or turned towards the eye when this is on.
+    void SetSpherical(int on) { m_spherical = on; }
+    // The place of a plane around the centre that is turned towards the eye; 0 when there is none.
+    int ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, ZelMathPointf& centre);
+
+    HRESULT AddChild(ZelRep& child) override; // of both dimensions
+    void SetGraphicMaterial(ZelGraphicMaterial*) override {}
+    int IsUVMeshToCompute() const override { return 0; }
+
+    void ComputeBoundingElement(int shownOnly) override;
+    Zel3DBoundingSphere& GetShowBoundingElement() override;
+    Zel3DBoundingSphere& GetNoshowBoundingElement(int& hidden) override;
+    void DrawShading(ZelRender& render, int inside) override;
+    void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
+
+private:
+    template<class Get2D, class Get3D>
+    Zel3DBoundingSphere& Unite(bool shownOnly, const Get2D& get2D, const Get3D& get3D);
+    bool FacesAway(ZelRender& render) const;
+    bool TurnToViewer(ZelRender& render); // true: the plane has moved
+
+    int m_mode = Fixed;
+    int m_spherical = 0;
+    ZelMathPointf m_origin{0, 0, 0};
+};

@@ -1,0 +1,103 @@
+// Drawings on planes of a 3D scene.
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace {
+// Stands for a graphics driver: where the matrix in force takes the x axis of the lines that are drawn.
+class PlaneDriver : public ZelDrawRender {
+public:
+    using ZelDrawRender::PushMatrix;
+    using ZelDrawRender::ZelDrawRender;
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override
+    {
+        m_matrix = matrix;
+        return this;
+    }
+    void PopMatrix(ZelRender*) override {}
+    void Draw2DLine(Zel2DLineGP&) override { axes.push_back(m_matrix * ZelMathVectorf(1, 0, 0)); }
+    std::vector<ZelMathVectorf> axes;
+
+private:
+    Zel4x4Matrix m_matrix;
+};
+
+class PlacedDrawings : public testing::Test {
+protected:
+    PlacedDrawings()
+        : m_viewpoint(new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                         ZelMathDirectionf(1, 0, 0), 1, 1000, ZelPerspective, 50))
+    {
+        m_viewpoint->SetAngle(45);
+        m_viewpoint->SetMainViewpoint(1);
+        m_support.AddViewpoint(m_viewpoint, 1);
+        const float line[] = {0, 0, 2, 2};
+        m_bag->AddChild(*new Zel2DLineRep(line, 2, 1, 1, ZelTessPlain));
+    }
+    ~PlacedDrawings() override
+    {
+        m_support.RemoveViewpoint(m_viewpoint);
+        m_viewpoint->Release();
+    }
+    std::vector<ZelMathVectorf> Draw(Zel2DTo3DRep& rep)
+    {
+        m_viewpoint->AddRep(&rep);
+        const std::unique_ptr<ZelCullingRender> culling(m_support.CreateCullingRender());
+        m_support.DrawWithRender(*culling, m_support.GetViewpoints());
+        PlaneDriver driver(m_support);
+        m_support.DrawWithRender(driver, m_support.GetViewpoints());
+        m_viewpoint->ResetFilledDisplayLists();
+        m_viewpoint->RemoveRep(&rep);
+        return driver.axes;
+    }
+
+    ZelSupport m_support{100, 100, reinterpret_cast<void*>(-1)};
+    Zel3DViewpoint* m_viewpoint;
+    Zel2DBagRep* m_bag = new Zel2DBagRep;
+};
+
+TEST_F(PlacedDrawings, LieOnTheirPlane)
+{
+    const ZelMathDirectionf x(1, 0, 0), y(0, 1, 0);
+    auto* const rep = new Zel2DTo3DRep(m_bag, ZelMathPointf(5, 0, 0), x, y, Zel2DTo3DRep::FixedFront);
+    EXPECT_EQ(rep->AddChild(*m_bag), E_FAIL) << "once only";
+    const Zel3DBoundingSphere& sphere = rep->GetBoundingElement();
+    EXPECT_NEAR(sphere.center.x, 6, 1e-5);
+    EXPECT_NEAR(sphere.center.y, 1, 1e-5);
+    const auto axes = Draw(*rep);
+    ASSERT_EQ(axes.size(), 1u);
+    EXPECT_NEAR(axes[0].x, 1, 1e-5);
+    rep->SetMatrix(Zel4x4Matrix(x, ZelMathVectorf(0, -1, 0), ZelMathVectorf(0, 0, -1), {5, 0, 0}));
+    EXPECT_TRUE(Draw(*rep).empty()) << "seen from behind";
+    rep->Destroy();
+}
+
+TEST_F(PlacedDrawings, FaceTheViewer)
+{
+    const ZelMathDirectionf x(0, 0, 1), y(0, 1, 0); // seen edge-on as they stand
+    constexpr int facing = 1;
+    auto* const rep = new Zel2DTo3DRep(m_bag, ZelMathPointf(5, 0, 0), x, y, facing);
+    rep->GetBoundingElement();
+    for (const int spherical : {0, 1}) {
+        rep->SetSpherical(spherical);
+        const auto axes = Draw(*rep);
+        ASSERT_EQ(axes.size(), 1u);
+        EXPECT_NEAR(axes[0].y, -1, 1e-5) << "to the right, since the viewer's up is x";
+        const ZelMathPointf& center = rep->GetBoundingElement().center;
+        EXPECT_NEAR(center.x, 6, 0.1) << "its bounds have turned with it";
+        EXPECT_NEAR(center.y, -1, 0.1);
+    }
+    ZelMathPointf eye(0, 0, 50);
+    Zel4x4Matrix matrix;
+    EXPECT_EQ(rep->ComputeSphericalMatrix(&matrix, m_viewpoint, eye), 0);
+    rep->Destroy();
+}
+}
