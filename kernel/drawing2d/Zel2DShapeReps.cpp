@@ -1,5 +1,6 @@
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 
+#include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DPoints.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
@@ -11,6 +12,12 @@ namespace {
 Zel2DBoundingBox BoxAround(const auto* centre, const auto radius) // of the whole turn, whatever the arc
 {
     return {float(centre[0] - radius), float(centre[0] + radius), float(centre[1] - radius), float(centre[1] + radius)};
+}
+
+Zel2DBoundingBox BoxOfSymbol(const ZelMathPoint2Df& position, float size, int sizeMode)
+{
+    return sizeMode ? Zel2DBoundingBox(Zel2DBoundingSphere(position, size, 0))
+                    : Zel2DBoundingBox(position.x, position.y, size);
 }
 }
 
@@ -32,9 +39,24 @@ void Zel2DSymbolRep::BuildSymbol(const ZelMathPoint2Df& position, const float si
     m_symbol = symbol;
     m_size = size;
     m_sizeMode = sizeMode;
-    SetBoundingElement(sizeMode ? Zel2DBoundingBox(Zel2DBoundingSphere(position, size, 0))
-                                : Zel2DBoundingBox(position.x, position.y, size));
+    SetBoundingElement(BoxOfSymbol(position, size, sizeMode));
     SetPrimitive(new Zel2DSymbolGP(&position.x, size, symbol, sizeMode));
+}
+
+Zel2DArrowSymbolRep::Zel2DArrowSymbolRep(const float* position, const float* direction, const float size,
+                                         const float angle, ZelSymbolType symbol, const int sizeMode)
+{
+    SetBoundingElement(BoxOfSymbol(ZelMathPoint2Df(position[0], position[1]), size, sizeMode));
+    SetPrimitive(new Zel2DArrowSymbolGP(position, direction, size, angle, symbol, sizeMode));
+}
+
+Zel2DAnnotationTextRep::Zel2DAnnotationTextRep(const float* position, const ZelUnicodeString& text,
+                                               ZelAnchorPoint anchor, const float height, const int flag,
+                                               const ZelGraphicAttributeSet* first,
+                                               const ZelGraphicAttributeSet* second)
+{
+    SetPrimitive(new Zel2DAnnotationTextGP(ZelMathPoint2Df(position[0], position[1]), text, anchor, height, flag, first,
+                                           second));
 }
 
 Zel2DArcCircleRep::Zel2DArcCircleRep(const float* centre, const float radius, const float start, const float end,

@@ -1,8 +1,11 @@
-// Reps of a polygon, a symbol, and arcs of circles and ellipses.
+// Reps of a polygon, a symbol, an arrowhead, a text, and arcs of circles and ellipses.
 #pragma once
 
 #include "kernel/core/ZelSymbolType.h"
 #include "kernel/drawing2d/Zel2DPrimitiveRep.h"
+#include "kernel/drawing2d/ZelAnchorPoint.h"
+
+class ZelUnicodeString;
 
 class Zel2DPolygonRep : public Zel2DPrimitiveRep {
     ZEL_CLASS(Zel2DPolygonRep, Zel2DRep)
@@ -22,6 +25,22 @@ private:
     ZelSymbolType m_symbol = NOTUSED;
     float m_size = 0;
     int m_sizeMode = 0;
+};
+
+class Zel2DArrowSymbolRep : public Zel2DPrimitiveRep {
+    ZEL_CLASS(Zel2DArrowSymbolRep, Zel2DRep)
+    Zel2DArrowSymbolRep() = default;
+    Zel2DArrowSymbolRep(const float* position, const float* direction, const float size, const float angle,
+                        ZelSymbolType symbol, const int sizeMode);
+};
+
+// Its size on the screen depends on the render, so that it is drawn wherever it is.
+class Zel2DAnnotationTextRep : public Zel2DPrimitiveRep {
+    ZEL_CLASS(Zel2DAnnotationTextRep, Zel2DRep)
+    Zel2DAnnotationTextRep(const float* position, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                           const float height, const int flag, const ZelGraphicAttributeSet* first,
+                           const ZelGraphicAttributeSet* second);
+    void DrawShading(ZelRender& render, int) override { DrawInside(render); }
 };
 
 // Angles in radians; fill and fixedTessellation as for Zel2DArcEllipseGP.

@@ -7,6 +7,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 
+#include <cmath>
 #include <initializer_list>
 #include <numbers>
 #include <vector>
@@ -38,11 +39,11 @@ struct Pen {
         Place(ends, xy);
         render.ImmediateDraw2DLine(xy, 2, 0, ZelTessPlain);
     }
-    void Polyline(Shape ends) const
+    void Polyline(Shape points) const
     {
-        float xy[4];
-        Place(ends, xy);
-        render.ImmediateDraw2DPolyline(xy, 2, ZelTessPlain);
+        float xy[6];
+        Place(points, xy);
+        render.ImmediateDraw2DPolyline(xy, int(points.size()), ZelTessPlain);
     }
     void Polygon(Shape corners, int fill) const
     {
@@ -166,4 +167,80 @@ void Zel2DSymbolGP::UnStream(ZelStreamer& streamer)
     streamer.ReadFloat(m_size);
     streamer.ReadInt(type);
     m_type = ZelSymbolType(type);
+}
+
+// --- Arrows ---
+
+void Zel2DArrowSymbolGP::Get(float** position, float** direction, float* size, float* angle, ZelSymbolType* type,
+                             int* sizeMode) const
+{
+    *position = const_cast<float*>(&m_position.x);
+    *direction = const_cast<float*>(&m_direction.x);
+    *size = m_size;
+    *angle = m_angle;
+    *type = m_type;
+    *sizeMode = m_sizeMode;
+}
+
+void Zel2DArrowSymbolGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport)
+{
+    const float norm = std::hypot(m_direction.x, m_direction.y);
+    const float x = norm > 0 ? m_direction.x / norm : 1, y = norm > 0 ? m_direction.y / norm : 0;
+    const bool isOnScreen = viewport && viewport->IsAKindOf(Zel2DViewport::MetaObject());
+    const float length = isOnScreen ? GetDrawnSize(render, viewport) : m_size;
+    const float width = std::tan(m_angle);
+    const Pen pen{render, viewpoint, viewport, m_position, length};
+    // Both corners of the base around the tip; a second arrowhead has its tip on the base of the first.
+    const auto corner = [&](float back, float side) {
+        return ZelMathPoint2Df(-back * x + side * width * y, -back * y - side * width * x);
+    };
+    const ZelMathPoint2Df tip(0, 0), middle = corner(1, 0);
+    const Pen::Shape first = {corner(1, 1), tip, corner(1, -1)}, second = {corner(2, 1), middle, corner(2, -1)};
+    switch (m_type) {
+    case OPEN_ARROW: pen.Polyline(first); break;
+    case UNFILLED_ARROW: pen.Polygon(first, 0); break;
+    case BLANKED_ARROW: pen.Blanked(first); break;
+    case FILLED_ARROW: pen.Polygon(first, 1); break;
+    case DOUBLE_OPEN_ARROW:
+        pen.Polyline(first);
+        pen.Polyline(second);
+        break;
+    case DOUBLE_FILLED_ARROW:
+        pen.Polygon(first, 1);
+        pen.Polygon(second, 1);
+        break;
+    case WAVE_ARROW: // half circles on both sides of the tip, one bent back and one forward
+        for (const int side : {1, -1}) {
+            constexpr double halfTurn = std::numbers::pi;
+            const double radius = length / 2, start = std::atan2(double(x), double(-y)) + (side > 0 ? 0 : halfTurn);
+            const ZelMathPoint2Df centre(m_position.x + float(side * radius) * y,
+                                         m_position.y - float(side * radius) * x);
+            Zel2DArcCircleGP(centre, radius, start, start + halfTurn, 0, 0).ImmediateDraw(render, viewpoint, viewport);
+        }
+        break;
+    default: break;
+    }
+}
+
+static constexpr int SymbolBodySince = 1101411; // arrows in older streams have none
+
+void Zel2DArrowSymbolGP::Stream(ZelStreamer& streamer, int tag)
+{
+    if (tag) streamer.WriteUChar(ZelTag2DArrowSymbol);
+    if (streamer.GetVersion() < SymbolBodySince)
+        ZelGraphicPrimitive::Stream(streamer, 0);
+    else
+        Zel2DSymbolGP::Stream(streamer, 0);
+    streamer.WriteFloat(&m_direction.x, 2);
+    streamer.WriteFloat(m_angle);
+}
+
+void Zel2DArrowSymbolGP::UnStream(ZelStreamer& streamer)
+{
+    if (streamer.GetVersion() < SymbolBodySince)
+        ZelGraphicPrimitive::UnStream(streamer);
+    else
+        Zel2DSymbolGP::UnStream(streamer);
+    streamer.ReadFloat(&m_direction.x, 2);
+    streamer.ReadFloat(m_angle);
 }

@@ -1,4 +1,6 @@
+#include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DFixedArrowGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
@@ -50,6 +52,13 @@ public:
     void ImmediateDraw2DQuadStrip(const float* xy, int count, const float* rgb, const unsigned char&) override
     {
         Note("strip", int(rgb[0]), xy, count);
+    }
+    void ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString& text, ZelAnchorPoint anchor, float, int,
+                                       const ZelGraphicAttributeSet* first,
+                                       const ZelGraphicAttributeSet* second) override
+    {
+        m_text << text.ConvertToChar() << (first ? "+" : "-") << (second ? "+" : "-");
+        Note("", anchor, xy, 1);
     }
     void SetForeground(const int& index) override { m_text << "color" << index << " "; }
     void SetForegroundRGBA(int rgba) override { m_text << "rgba" << std::hex << rgba << std::dec << " "; }
@@ -163,6 +172,24 @@ TEST(Drawing, SymbolsLeaveTheColorAsItWas)
     EXPECT_EQ(draw(OPEN_ARROW), "");
 }
 
+TEST(Drawing, ArrowsPointAlongTheirDirection)
+{
+    const float tip[] = {10, 0}, right[] = {5, 0};
+    const auto draw = [&](ZelSymbolType type) {
+        Zel2DArrowSymbolGP arrow(tip, right, 4, std::atan(0.5f), type, 1);
+        return Picture::Of(arrow);
+    };
+    EXPECT_EQ(draw(OPEN_ARROW), "line1(6,-2 10,0 6,2) ");
+    EXPECT_EQ(draw(DOUBLE_FILLED_ARROW), "polygon1(6,-2 10,0 6,2) polygon1(2,-2 6,0 2,2) ");
+    EXPECT_EQ(draw(PLUS), "");
+
+    Zel2DFixedArrowGP fixed(ZelMathPoint2Df(0, 0), ZelMathDirection2Df(0, 1), 10, 5, std::atan(0.2f), 1);
+    char text[] = "up", none[] = "";
+    fixed.AssociateText(text);
+    fixed.AssociateText(none);
+    EXPECT_EQ(Picture::Of(fixed), "line1(0,0 0,5) polygon1(-1,5 0,10 1,5) up--3(-3,5) ");
+}
+
 // --- Streams ---
 
 template<class Primitive> std::string Through(ZelGraphicPrimitive& primitive, int version, int& tag)
@@ -204,6 +231,13 @@ TEST(Drawing, PrimitivesComeBackFromStreamsOfEveryVersion)
         check(Zel2DSymbolGP(square, 2, FILLED_CIRCLE, 1), 136);
         check(Zel2DArcCircleGP(ZelMathPoint2Df(1, 2), 3, 0, 1, 1, 0), 121);
         check(Zel2DArcEllipseGP(ZelMathPoint2Df(1, 2), 3, 4, 5, 1, 2, 0, 1), 128);
+
+        check(Zel2DArrowSymbolGP(square, square + 2, 2, 0.5f, FILLED_ARROW, 1), 135);
+        const ZelGraphicAttributeSet set;
+        Zel2DAnnotationTextGP text(ZelMathPoint2Df(1, 2), "text", ZelAnchorTopRight, 3, 1, nullptr, &set);
+        EXPECT_EQ(Through<Zel2DAnnotationTextGP>(text, version, tag), version < 1101810 ? "" : "text-+8(1,2) ");
+        Zel2DFixedArrowGP arrow(ZelMathPoint2Df(1, 2), ZelMathDirection2Df(1, 0), 4, 2, 0.5f, 0);
+        EXPECT_EQ(Through<Zel2DFixedArrowGP>(arrow, version, tag), version < 1101810 ? "" : Picture::Of(arrow));
 
         Zel2DPerforatedPolygonGP holed(2, sizes, square);
         const bool keepsHoles = version >= 1101860; // else it is a plain polygon

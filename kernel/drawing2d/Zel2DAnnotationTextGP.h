@@ -1,0 +1,34 @@
+#pragma once
+
+#include "kernel/drawing2d/ZelAnchorPoint.h"
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "platform/mathematics/ZelMathVector2D.h"
+
+#include <memory>
+
+// A text in a drawing whose characters keep their size on the screen.
+class Zel2DAnnotationTextGP : public ZelDynamicGP {
+    ZEL_CLASS(Zel2DAnnotationTextGP, ZelDynamicGP)
+    Zel2DAnnotationTextGP() = default;
+    // The attributes are for the render, and kept only when the flag isn't 0. Height 0: the render's own.
+    Zel2DAnnotationTextGP(const ZelMathPoint2Df& position, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                          const float height, const int flag, const ZelGraphicAttributeSet* first,
+                          const ZelGraphicAttributeSet* second);
+    // Pointers lead to what the text holds.
+    void Get(float** position, char** text, ZelAnchorPoint* anchor, float* height, int* flag,
+             ZelGraphicAttributeSet** first, ZelGraphicAttributeSet** second) const;
+
+    void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+
+private:
+    ZelMathPoint2Df m_position;
+    ZelUnicodeString m_text;
+    ZelAnchorPoint m_anchor = ZelAnchorTopLeft;
+    float m_height = 0;
+    int m_flag = 0;
+    std::unique_ptr<ZelGraphicAttributeSet> m_attributes[2];
+};
