@@ -22,16 +22,16 @@ constexpr int zonePlanes = 6; // those behind them are the support's clipping pl
 
 ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy,
                                    ZelPickPathList& list)
-    : ZelRepRender(support), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath)), m_list(list), m_x(x), m_y(y), m_dx(dx),
-      m_dy(dy)
+    : ZelRepRender(support), m_x(x), m_y(y), m_dx(dx), m_dy(dy), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath)),
+      m_list(list)
 {
     m_picking = 1;
     m_viewMode = (m_viewMode | ZelViewFaces | ZelViewEdges) & ~unsigned(ZelViewOutlines | ZelViewMaterials);
 }
 
 ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
-    : ZelRepRender(parent), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list),
-      m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy), m_ray(parent.m_ray),
+    : ZelRepRender(parent), m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy),
+      m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list), m_ray(parent.m_ray),
       m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
       m_zoneForFaces(parent.m_zoneForFaces), m_subSubElements(parent.m_subSubElements),
       m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
@@ -89,7 +89,7 @@ int ZelPickingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 
 ZelRender* ZelPickingRender::PushMatrix(Zel4x4Matrix& matrix)
 {
-    auto* const child = new ZelPickingRender(*this);
+    ZelPickingRender* const child = MakeChild();
     *child *= matrix;
     child->m_path->SetMatrix(matrix * m_path->GetMatrix());
     return child;
@@ -104,7 +104,7 @@ ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
         Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
         return PushMatrix(inSpace);
     }
-    auto* const child = new ZelPickingRender(*this);
+    ZelPickingRender* const child = MakeChild();
     *child *= matrix;
     child->m_path->SetMatrix(matrix * m_path->Get2DMatrix());
     return child;
@@ -382,6 +382,14 @@ int ZelPickingRender::SetPickPath(const ZelMathPointf& point, float dimension)
                            (m_x > a.x && m_x < b.x && m_y > b.y && m_y < a.y);
     m_path->SetDeep(1);
     return isVisible && SetPickPath(point, ZelMathDirectionf(0, 0, 1), 0, dimension, 0);
+}
+
+void ZelPickingRender::AddWhole(const ZelMathPointf& center)
+{
+    m_path->SetIntersection(center);
+    m_path->SetDimension(0);
+    m_path->SetId(0);
+    AddPickPath();
 }
 
 // What stands in front gets the smaller number.

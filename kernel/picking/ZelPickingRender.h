@@ -101,6 +101,16 @@ class ZelPickingRender : public ZelRepRender {
     virtual int PickLine2D(const float* a, const float* b, float dimension);
     virtual int PickPoint2D(const float* point, float dimension);
 
+protected:
+    virtual ZelPickingRender* MakeChild() const { return new ZelPickingRender(*this); } // for what lies below a matrix
+    void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
+    void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
+    bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
+    float GetRadius(const Zel3DBoundingSphere& sphere);
+    ZelMathPoint2Df ToPixel(float x, float y) const;
+
+    const float m_x, m_y, m_dx, m_dy; // the zone
+
 private:
     struct Hit {
         ZelMathPointf point;
@@ -111,23 +121,19 @@ private:
         ZelMathVectorf direction; // as far as the far point
     };
 
-    void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep);
     void Note(const ZelGraphicAttributeSet& set); // the attributes of what comes, and whether they are those of solids
     bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
     bool PickWhole(const float* center, float radius); // what lies in the zone with all it has
 
-    bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
     bool IsOutsideZone(const float* center, float radius) const;
     bool IsInsideZone(const float* center, float radius) const;
     bool IsCutAway(const float* point) const; // by the support's clipping planes
     bool IsOutsideScissors() const;
-    float GetRadius(const Zel3DBoundingSphere& sphere);
     bool GetDepth(const ZelMathPointf& point, float& depth) const; // false: not between the ends of the ray
     bool FindPoint(const float* point, Hit& hit) const;
     bool FindLine(const float* a, const float* b,
                   Hit& hit) const; // an end in the zone, or the middle of the part in it
     Ray GetRay(float x, float y) const;
-    ZelMathPoint2Df ToPixel(float x, float y) const;
     int GetPriority(int kind) const;
 
     // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
@@ -136,7 +142,6 @@ private:
 
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
-    float m_x, m_y, m_dx, m_dy;
     Ray m_ray;                                // through the middle of the zone, in the frame of what is walked
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     bool m_stopAfterFirst = false, m_zoneForFaces = false;

@@ -3,7 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelEPickingAlgo.h"
 #include "kernel/picking/ZelPickPathList.h"
-#include "kernel/picking/ZelPickingRender.h"
+#include "kernel/picking/ZelPickingZoneRender.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -14,11 +14,24 @@
 
 namespace {
 
+std::unique_ptr<ZelPickingRender> MakeRenderOfStyle(const ZelSupport& support, int style, float x, float y, float dx,
+                                                    float dy, ZelPickPathList& list)
+{
+    switch (style) {
+    case ZelPickSimple: return std::make_unique<ZelPickingRender>(support, x, y, dx, dy, list);
+    case ZelPickInside: return std::make_unique<ZelPickingInsideRender>(support, x, y, dx, dy, list);
+    case ZelPickNoOutside: return std::make_unique<ZelPickingNoOutsideRender>(support, x, y, dx, dy, list);
+    case ZelPickOutside: return std::make_unique<ZelPickingOutsideRender>(support, x, y, dx, dy, list);
+    case ZelPickNoInside: return std::make_unique<ZelPickingNoInsideRender>(support, x, y, dx, dy, list);
+    default: return nullptr;
+    }
+}
+
 std::unique_ptr<ZelPickingRender> MakeRender(ZelGraphicWindow& window, int style, float x, float y, float dx, float dy,
                                              ZelPickPathList& list, int viewMode)
 {
-    if (style != ZelPickSimple) return nullptr;
-    auto render = std::make_unique<ZelPickingRender>(window, x, y, dx, dy, list);
+    auto render = MakeRenderOfStyle(window, style, x, y, dx, dy, list);
+    if (!render) return nullptr;
     if (viewMode)
         render->SetViewModeWord((render->GetViewModeWord() & ~unsigned(ZelViewRepBits)) |
                                 (unsigned(viewMode) & ZelViewRepBits));
@@ -63,6 +76,7 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
     if (byNewMode) render->UsePickingWindowSizeForFaces(1);
     algorithm->Picking(pickX, pickY, render.get(), path, viewpoints.Count() ? viewpoints : GetViewpoints());
 
+    if (style != ZelPickSimple) return;
     const bool isWireframe = ViewMode(ZelViewEdges) && !ViewMode(ZelViewFaces);
     if (isWireframe && byNewMode) list.SelectFacesFromConnectedEdges();
     list.SortGraphicAttributeSet(isWireframe ? ZelPickByDimension : ZelPickByDepth);

@@ -14,10 +14,13 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
+#include <string>
 
 namespace {
 
@@ -57,6 +60,7 @@ protected:
     }
     const ZelPickPath& Path(int i) { return *found.GetPickPathList()[i]; }
 
+    const EnvironmentVariable display{"DISPLAY", nullptr};
     ZelRef<ZelGraphicWindow> window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 100));
     Zel3DViewpoint* viewpoint = new Zel3DViewpoint;
     ZelPickPathList found;
@@ -91,8 +95,6 @@ TEST_F(PicksInSpace, FindWhatLiesUnderThePixelNearestFirst)
     near->SetPickMode(1);
     Pick(100, 50, 2);
     EXPECT_EQ(found.GetPathCount(), 1);
-    Pick(100, 50, 2, ZelPickInside); // nobody looks for these yet
-    EXPECT_EQ(found.GetPathCount(), 0);
     viewpoint->RemoveRep(near);
     viewpoint->RemoveRep(bag);
     near->Destroy();
@@ -179,8 +181,47 @@ TEST_F(PicksInSpace, LoseOnlyWhatMayBeHiddenWhenTheListIsFull)
     rep->Destroy();
 }
 
+// How reps lie to a rectangle counts by their geometry, not by the spheres around them.
+TEST_F(PicksInSpace, TellWhatLiesInsideARectangleAndWhatCrossesIt)
+{
+    const auto makeLine = [](float x1, float x2) {
+        const float points[] = {x1, 0, 0, x2, 0, 0};
+        auto* rep = new Zel3DCustomRep;
+        rep->AddGP(new Zel3DLineGP(points, 2, 1, ZelLineOpen), Kind(ZelKindEdge));
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 200, 0));
+        return rep;
+    };
+    ZelRep* const reps[] = {makeLine(-5, 5), makeLine(-80, 80), MakeSquare(0), makeLine(60, 80)};
+    auto* bag = new Zel3DBagRep;
+    for (ZelRep* rep : reps) bag->AddChild(*rep);
+    viewpoint->AddRep(bag);
+    window->InitViewpoints();
+
+    ZelMathPoint2Df edge;
+    const auto pick = [&](int style, float halfWidth) {
+        viewpoint->ComputePixelFromModel({halfWidth, 0, 0}, edge, 200, 100, window->GetPixelDensity(),
+                                         window->GetPixelAspect());
+        Pick(100, 50, edge.x - 100, style);
+        std::string names;
+        for (int i = 0; i < found.GetPathCount(); ++i) {
+            EXPECT_EQ(Path(i).Size(), 2);
+            names += char('a' + (std::ranges::find(reps, Path(i)[1]) - reps));
+        }
+        return names;
+    };
+    EXPECT_EQ(pick(ZelPickInside, 15), "ac");
+    EXPECT_EQ(pick(ZelPickNoOutside, 15), "abc");
+    EXPECT_EQ(pick(ZelPickOutside, 15), "d");
+    EXPECT_EQ(pick(ZelPickNoInside, 15), "bd");
+    EXPECT_EQ(pick(ZelPickNoOutside, 3), "abc"); // no corner of theirs lies in it
+    EXPECT_EQ(pick(ZelPickInside, 3), "");
+    viewpoint->RemoveRep(bag);
+    bag->Destroy();
+}
+
 TEST(PicksInViewers, EndInTheBackground)
 {
+    const EnvironmentVariable display("DISPLAY", nullptr);
     const auto viewer = ZelRef<ZelVizViewer>::Take(new ZelVizViewer("Viewer", 200, 100, 0));
     ZelPickPathList found;
     viewer->Pick(ZelPickSimple, 100, 50, 2, 2, found, nullptr, nullptr, 0, 0);
@@ -192,6 +233,7 @@ TEST(PicksInViewers, EndInTheBackground)
 
 TEST(PicksInDrawings, FollowWhatIsTurned)
 {
+    const EnvironmentVariable display("DISPLAY", nullptr);
     const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
     auto* const viewpoint = new Zel2DViewpoint;
     const float corners[] = {-10, -10, 10, -10, 10, 10, -10, 10};
@@ -216,6 +258,21 @@ TEST(PicksInDrawings, FollowWhatIsTurned)
     EXPECT_TRUE(isHit(13, 0)); // a corner now
     EXPECT_TRUE(isHit(0, -13));
     EXPECT_FALSE(isHit(9, 9)); // was one
+
+    float left = 0, right = 0, y = 0;
+    const auto toPixel = [&](float x, float& px) {
+        viewpoint->ComputePixelFromModel(x, 0, px, y, 200, 200, window->GetPixelDensity(), window->GetPixelAspect());
+    };
+    const auto countInside = [&](float halfWidth) {
+        toPixel(-halfWidth, left);
+        toPixel(halfWidth, right);
+        ZelPickPathList found;
+        window->Pick(ZelPickInside, (left + right) / 2, y, (right - left) / 2, (right - left) / 2, found, nullptr,
+                     nullptr, 0, 0);
+        return found.GetPathCount();
+    };
+    EXPECT_EQ(countInside(15), 1);
+    EXPECT_EQ(countInside(12), 0); // the corners reach out
     viewpoint->RemoveRep(bag);
     bag->Destroy();
 }

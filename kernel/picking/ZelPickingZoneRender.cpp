@@ -1,0 +1,217 @@
+#include "kernel/picking/ZelPickingZoneRender.h"
+
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/Zel2DBoundingBox.h"
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr unsigned int crossing = ZelPickingZoneRender::Inside | ZelPickingZoneRender::Outside;
+constexpr int zonePlanes = 6;
+
+// A convex polygon, perhaps of one or two points, against a convex zone: distance(side, point) is positive outside.
+template<class Distance> unsigned int Relate(const ZelMathPointf* points, int count, int sides, Distance distance)
+{
+    std::array<ZelMathPointf, 6 + zonePlanes> polygon, cut; // each side adds a corner at most
+    std::copy_n(points, count, polygon.begin());
+    bool isCut = false;
+    for (int side = 0; side < sides; ++side) {
+        int left = 0;
+        for (int i = 0; i < count; ++i) {
+            if (left + 2 > int(cut.size())) return crossing; // rounding has bent it
+            const ZelMathPointf &from = polygon[size_t(i)], &to = polygon[size_t((i + 1) % count)];
+            const float fromHere = distance(side, from), fromThere = distance(side, to);
+            if (fromHere <= 0) cut[size_t(left++)] = from;
+            if (fromHere > 0) isCut = true;
+            if ((fromHere <= 0) != (fromThere <= 0))
+                cut[size_t(left++)] = from + (fromHere / (fromHere - fromThere)) * (to - from);
+        }
+        if (left == 0) return ZelPickingZoneRender::Outside;
+        std::swap(polygon, cut);
+        count = left;
+    }
+    return isCut ? crossing : unsigned(ZelPickingZoneRender::Inside);
+}
+
+} // namespace
+
+ZelPickingZoneRender::ZelPickingZoneRender(const ZelSupport& support, float x, float y, float dx, float dy,
+                                           ZelPickPathList& list, Choice isWanted)
+    : ZelPickingRender(support, x, y, dx, dy, list), m_isWanted(isWanted)
+{
+    constexpr int everything = 100000000;
+    list.SetMaxPickLimit(everything);
+}
+
+// --- Leaves. One is known when the next rep is asked, or its parent ends ---
+
+void ZelPickingZoneRender::Leave()
+{
+    if (m_parts && m_isWanted(m_parts)) AddWhole(m_center);
+    m_parts = 0;
+}
+
+void ZelPickingZoneRender::EndDraw(ZelViewpoint& viewpoint)
+{
+    Leave();
+    ZelPickingRender::EndDraw(viewpoint);
+}
+
+void ZelPickingZoneRender::PopReference()
+{
+    Leave();
+    ZelPickingRender::PopReference();
+}
+
+void ZelPickingZoneRender::PopMatrix(ZelRender* child)
+{
+    if (child) m_parts |= static_cast<ZelPickingZoneRender*>(child)->m_parts; // of a leaf that places its elements
+    ZelPickingRender::PopMatrix(child);
+}
+
+int ZelPickingZoneRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts,
+                                const ZelMathPointf& center)
+{
+    const bool isKnown = parts != crossing;
+    if (isKnown && !m_isWanted(parts)) return 0;
+    ZelPickingRender::Enter(set, rep);
+    if (const_cast<ZelRep&>(rep).GetChildren()) return 1;
+    m_center = center;
+    if (isKnown) AddWhole(center);
+    return !isKnown;
+}
+
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere,
+                                     const ZelRep& rep, ZelGraphicMaterial*)
+{
+    Leave();
+    if (!set.IsPickable() || sphere.GetState() == ZelBoundingElement::Empty) return 0;
+    return Enter(set, rep, GetParts(sphere), sphere.center);
+}
+
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep)
+{
+    Leave();
+    if (!set.IsPickable() || box.GetState() == ZelBoundingElement::Empty) return 0;
+    const Zel3DBoundingSphere sphere(box);
+    if (!IsIn2D()) return Enter(set, rep, GetParts(sphere), sphere.center);
+    if (!box.IsFinite()) return Enter(set, rep, crossing, sphere.center);
+    const float grown = box.pixelSize * GetMMFromModelRatio();
+    const float corners[4][2] = {{box.xmin - grown, box.ymin - grown},
+                                 {box.xmax + grown, box.ymin - grown},
+                                 {box.xmax + grown, box.ymax + grown},
+                                 {box.xmin - grown, box.ymax + grown}};
+    const float* const outline[] = {corners[0], corners[1], corners[2], corners[3]};
+    return Enter(set, rep, GetPartsIn2D(outline, 4), sphere.center);
+}
+
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial*)
+{
+    Leave();
+    return set.IsPickable() && Enter(set, rep, crossing, {});
+}
+
+// --- Their elements ---
+
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set)
+{
+    if (set.IsPickable()) return 1;
+    m_parts |= Unpickable;
+    return 0;
+}
+
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox&, int)
+{
+    return IsDrawable(set);
+}
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const float*, float, int)
+{
+    return IsDrawable(set);
+}
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, int) { return IsDrawable(set); }
+int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const list<int>&) { return IsDrawable(set); }
+
+unsigned int ZelPickingZoneRender::GetParts(const Zel3DBoundingSphere& sphere)
+{
+    const Zel3DViewport* const zone = m_3DViewport;
+    if (!zone || !sphere.IsFinite()) return crossing;
+    const float radius = GetRadius(sphere);
+    unsigned int parts = Inside;
+    for (int i = 0; i < std::min(zone->GetPlaneCount(), zonePlanes); ++i) {
+        const float distance = zone->DistanceTo(i, sphere.center.Data());
+        if (distance > radius) return Outside;
+        if (distance > -radius) parts = crossing;
+    }
+    return parts;
+}
+
+unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int count) const
+{
+    if (!m_3DViewport || (m_parts & crossing) == crossing) return 0; // nothing new
+    ZelMathPointf points[3];
+    for (int i = 0; i < count; ++i) points[i] = {corners[i][0], corners[i][1], corners[i][2]};
+    return Relate(points, count, std::min(m_3DViewport->GetPlaneCount(), zonePlanes),
+                  [this](int side, const ZelMathPointf& p) { return m_3DViewport->DistanceTo(side, p.Data()); });
+}
+
+unsigned int ZelPickingZoneRender::GetPartsIn2D(const float* const* corners, int count) const
+{
+    ZelMathPointf points[4];
+    for (int i = 0; i < count; ++i) {
+        const ZelMathPoint2Df pixel = ToPixel(corners[i][0], corners[i][1]);
+        points[i] = {pixel.x - m_x, pixel.y - m_y, 0};
+    }
+    return Relate(points, count, 4, [this](int side, const ZelMathPointf& p) {
+        const float offset = side < 2 ? p.x : p.y;
+        return (side % 2 ? -offset : offset) - (side < 2 ? m_dx : m_dy);
+    });
+}
+
+int ZelPickingZoneRender::PickTriangle3D(const float* a, const float* b, const float* c, const float*, int)
+{
+    const float* const corners[] = {a, b, c};
+    m_parts |= GetParts(corners, 3);
+    return 0;
+}
+
+int ZelPickingZoneRender::PickLine3D(const float* a, const float* b, float, const float*, int)
+{
+    const float* const ends[] = {a, b};
+    m_parts |= GetParts(ends, 2);
+    return 0;
+}
+
+int ZelPickingZoneRender::PickPoint3D(const float* point, float, const float*, int)
+{
+    m_parts |= GetParts(&point, 1);
+    return 0;
+}
+
+int ZelPickingZoneRender::PickTriangle2D(const float* a, const float* b, const float* c)
+{
+    if (!IsIn2D()) return ZelPickingRender::PickTriangle2D(a, b, c);
+    const float* const corners[] = {a, b, c};
+    m_parts |= GetPartsIn2D(corners, 3);
+    return 0;
+}
+
+int ZelPickingZoneRender::PickLine2D(const float* a, const float* b, float dimension)
+{
+    if (!IsIn2D()) return ZelPickingRender::PickLine2D(a, b, dimension);
+    const float* const ends[] = {a, b};
+    m_parts |= GetPartsIn2D(ends, 2);
+    return 0;
+}
+
+int ZelPickingZoneRender::PickPoint2D(const float* point, float dimension)
+{
+    if (!IsIn2D()) return ZelPickingRender::PickPoint2D(point, dimension);
+    m_parts |= GetPartsIn2D(&point, 1);
+    return 0;
+}
