@@ -184,7 +184,7 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
 
 void ZelPickingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
 {
-    std::vector<ZelMathPoint2Df> pixels;
+    Polygon pixels;
     const int count = polygon ? int(std::abs(polygon[0])) : 0;
     for (int i = 0; m_viewpoint && i < count; ++i) pixels.push_back(ToPixel(polygon[2 * i + 1], polygon[2 * i + 2]));
     m_scissors.push_back(std::move(pixels));
@@ -195,18 +195,21 @@ void ZelPickingRender::EndDrawScissor()
     if (!m_scissors.empty()) m_scissors.pop_back();
 }
 
+bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
+{
+    int windings = 0;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const ZelMathPoint2Df a = polygon[i], b = polygon[(i + 1) % polygon.size()];
+        if ((a.y <= y) == (b.y <= y)) continue;
+        if (a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y) > x) windings += a.y < b.y ? 1 : -1;
+    }
+    return windings != 0;
+}
+
 bool ZelPickingRender::IsOutsideScissors() const
 {
-    return std::any_of(m_scissors.begin(), m_scissors.end(), [this](const auto& polygon) {
-        int windings = 0;
-        for (size_t i = 0; i < polygon.size(); ++i) {
-            const ZelMathPoint2Df a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-            if ((a.y <= m_y) == (b.y <= m_y)) continue;
-            const float x = a.x + (b.x - a.x) * (m_y - a.y) / (b.y - a.y);
-            if (x > m_x) windings += a.y < b.y ? 1 : -1;
-        }
-        return windings == 0;
-    });
+    return !std::all_of(m_scissors.begin(), m_scissors.end(),
+                        [this](const Polygon& polygon) { return IsWithin(polygon, m_x, m_y); });
 }
 
 // --- The zone ---
@@ -219,10 +222,10 @@ ZelPickingRender::Ray ZelPickingRender::GetRay(float x, float y) const
     return {nearPoint, farPoint - nearPoint};
 }
 
-ZelMathPoint2Df ZelPickingRender::ToPixel(float x, float y) const
+ZelMathPoint2Df ZelPickingRender::ToPixel(const ZelMathPointf& point) const
 {
     ZelMathPoint2Df pixel;
-    m_viewpoint->ComputePixelFromModel({x, y, 0}, pixel, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    m_viewpoint->ComputePixelFromModel(point, pixel, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
     return pixel;
 }
 

@@ -107,7 +107,10 @@ protected:
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
     float GetRadius(const Zel3DBoundingSphere& sphere);
-    ZelMathPoint2Df ToPixel(float x, float y) const;
+    ZelMathPoint2Df ToPixel(const ZelMathPointf& point) const;
+    ZelMathPoint2Df ToPixel(float x, float y) const { return ToPixel({x, y, 0}); }
+    using Polygon = std::vector<ZelMathPoint2Df>; // in pixels
+    static bool IsWithin(const Polygon& polygon, float x, float y);
 
     const float m_x, m_y, m_dx, m_dy; // the zone
 
@@ -146,9 +149,9 @@ private:
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     bool m_stopAfterFirst = false, m_zoneForFaces = false;
     unsigned int m_subSubElements = 0;
-    int m_unpickable = 0;                                 // brackets in which nothing is noted
-    int m_boost = 0;                                      // reps above that want to come first
-    int m_inheritedType = 0;                              // 2 in a drawing placed in space
-    std::vector<unsigned int> m_viewModes;                // put aside by reps that are picked in a mode of their own
-    std::vector<std::vector<ZelMathPoint2Df>> m_scissors; // polygons, in pixels
+    int m_unpickable = 0;                  // brackets in which nothing is noted
+    int m_boost = 0;                       // reps above that want to come first
+    int m_inheritedType = 0;               // 2 in a drawing placed in space
+    std::vector<unsigned int> m_viewModes; // put aside by reps that are picked in a mode of their own
+    std::vector<Polygon> m_scissors;
 };

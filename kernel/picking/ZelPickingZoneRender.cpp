@@ -49,6 +49,13 @@ ZelPickingZoneRender::ZelPickingZoneRender(const ZelSupport& support, float x, f
     list.SetMaxPickLimit(everything);
 }
 
+void ZelPickingZoneRender::SetPolygon(const float* points, int count)
+{
+    Polygon polygon;
+    for (int i = 0; points && i < count; ++i) polygon.push_back({points[2 * i], m_height - points[2 * i + 1]});
+    m_polygon = std::make_shared<const Polygon>(std::move(polygon));
+}
+
 // --- Leaves. One is known when the next rep is asked, or its parent ends ---
 
 void ZelPickingZoneRender::Leave()
@@ -78,6 +85,7 @@ void ZelPickingZoneRender::PopMatrix(ZelRender* child)
 int ZelPickingZoneRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts,
                                 const ZelMathPointf& center)
 {
+    if (m_polygon && parts == Inside) parts = crossing; // of the zone
     const bool isKnown = parts != crossing;
     if (isKnown && !m_isWanted(parts)) return 0;
     ZelPickingRender::Enter(set, rep);
@@ -156,21 +164,45 @@ unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int cou
     if (!m_3DViewport || (m_parts & crossing) == crossing) return 0; // nothing new
     ZelMathPointf points[3];
     for (int i = 0; i < count; ++i) points[i] = {corners[i][0], corners[i][1], corners[i][2]};
-    return Relate(points, count, std::min(m_3DViewport->GetPlaneCount(), zonePlanes),
-                  [this](int side, const ZelMathPointf& p) { return m_3DViewport->DistanceTo(side, p.Data()); });
+    const unsigned int parts =
+        Relate(points, count, std::min(m_3DViewport->GetPlaneCount(), zonePlanes),
+               [this](int side, const ZelMathPointf& p) { return m_3DViewport->DistanceTo(side, p.Data()); });
+    if (!m_polygon || parts != Inside) return parts;
+    ZelMathPoint2Df pixels[3];
+    std::transform(points, points + count, pixels, [this](const ZelMathPointf& point) { return ToPixel(point); });
+    return GetPartsInPolygon(pixels, count);
 }
 
 unsigned int ZelPickingZoneRender::GetPartsIn2D(const float* const* corners, int count) const
 {
     ZelMathPointf points[4];
+    ZelMathPoint2Df pixels[4];
     for (int i = 0; i < count; ++i) {
-        const ZelMathPoint2Df pixel = ToPixel(corners[i][0], corners[i][1]);
-        points[i] = {pixel.x - m_x, pixel.y - m_y, 0};
+        pixels[i] = ToPixel(corners[i][0], corners[i][1]);
+        points[i] = {pixels[i].x - m_x, pixels[i].y - m_y, 0};
     }
-    return Relate(points, count, 4, [this](int side, const ZelMathPointf& p) {
+    const unsigned int parts = Relate(points, count, 4, [this](int side, const ZelMathPointf& p) {
         const float offset = side < 2 ? p.x : p.y;
         return (side % 2 ? -offset : offset) - (side < 2 ? m_dx : m_dy);
     });
+    return m_polygon && parts == Inside ? GetPartsInPolygon(pixels, count) : parts;
+}
+
+// Inside, when all corners are and no side of the polygon runs between them.
+unsigned int ZelPickingZoneRender::GetPartsInPolygon(const ZelMathPoint2Df* pixels, int count) const
+{
+    const auto turn = [](const ZelMathPoint2Df& a, const ZelMathPoint2Df& b, const ZelMathPoint2Df& c) {
+        return double(b.x - a.x) * (c.y - a.y) - double(b.y - a.y) * (c.x - a.x);
+    };
+    for (int i = 0; i < count; ++i) {
+        const ZelMathPoint2Df &a = pixels[i], &b = pixels[(i + 1) % count];
+        if (!IsWithin(*m_polygon, a.x, a.y)) return Outside;
+        for (size_t s = 0; s < m_polygon->size(); ++s) {
+            const ZelMathPoint2Df &p = (*m_polygon)[s], &q = (*m_polygon)[(s + 1) % m_polygon->size()];
+            if (turn(a, b, p) * turn(a, b, q) < 0 && turn(p, q, a) * turn(p, q, b) < 0) return crossing;
+        }
+    }
+    return Inside;
 }
 
 int ZelPickingZoneRender::PickTriangle3D(const float* a, const float* b, const float* c, const float*, int)

@@ -2,8 +2,10 @@
 
 #include "kernel/picking/ZelPickingRender.h"
 
-// Finds reps by how they lie to a rectangle of the window, whatever stands in front of them. A path leads to each leaf
-// that is wanted, without sub-element.
+#include <memory>
+
+// Finds reps by how they lie to a rectangle or polygon of the window, whatever stands in front of them. A path leads to
+// each leaf that is wanted, without sub-element.
 class ZelPickingZoneRender : public ZelPickingRender {
     ZEL_CLASS(ZelPickingZoneRender, ZelPickingRender)
     enum Part : unsigned int { Inside = 1, Outside = 2, Unpickable = 4 }; // what a rep has
@@ -46,7 +48,11 @@ protected:
     ZelPickingZoneRender(const ZelPickingZoneRender&) = default;
     ZelPickingRender* MakeChild() const override { return new ZelPickingZoneRender(*this); }
 
+    // From now on only what lies in the polygon counts as inside. Two floats for each point, y upwards.
+    void SetPolygon(const float* points, int count);
+
 private:
+    unsigned int GetPartsInPolygon(const ZelMathPoint2Df* pixels, int count) const;
     int Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts, const ZelMathPointf& center);
     void Leave(); // the leaf whose elements have been asked
     unsigned int GetParts(const Zel3DBoundingSphere& sphere);
@@ -56,6 +62,7 @@ private:
     Choice m_isWanted;
     unsigned int m_parts = 0; // of the present leaf, as far as they are known
     ZelMathPointf m_center;
+    std::shared_ptr<const Polygon> m_polygon; // null: the whole zone
 };
 
 class ZelPickingInsideRender : public ZelPickingZoneRender {
@@ -63,6 +70,17 @@ class ZelPickingInsideRender : public ZelPickingZoneRender {
     ZelPickingInsideRender(const ZelSupport& support, float x, float y, float dx, float dy, ZelPickPathList& list)
         : ZelPickingZoneRender(support, x, y, dx, dy, list, [](unsigned int parts) { return parts == Inside; })
     {
+    }
+};
+
+class ZelPickingInsidePolygonRender : public ZelPickingInsideRender {
+    ZEL_CLASS(ZelPickingInsidePolygonRender, ZelPickingInsideRender)
+    // The zone is the whole window.
+    ZelPickingInsidePolygonRender(const ZelSupport& support, float x, float y, float dx, float dy, const float* points,
+                                  int count, ZelPickPathList& list)
+        : ZelPickingInsideRender(support, x, y, dx, dy, list)
+    {
+        SetPolygon(points, count);
     }
 };
 

@@ -27,19 +27,15 @@ std::unique_ptr<ZelPickingRender> MakeRenderOfStyle(const ZelSupport& support, i
     }
 }
 
-std::unique_ptr<ZelPickingRender> MakeRender(ZelGraphicWindow& window, int style, float x, float y, float dx, float dy,
-                                             ZelPickPathList& list, int viewMode)
+void Prepare(ZelPickingRender& render, ZelPickOptions& options, int viewMode)
 {
-    auto render = MakeRenderOfStyle(window, style, x, y, dx, dy, list);
-    if (!render) return nullptr;
     if (viewMode)
-        render->SetViewModeWord((render->GetViewModeWord() & ~unsigned(ZelViewRepBits)) |
-                                (unsigned(viewMode) & ZelViewRepBits));
-    render->SetContentLevel(-1);
+        render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewRepBits)) |
+                               (unsigned(viewMode) & ZelViewRepBits));
+    render.SetContentLevel(-1);
     int subSubElements = 0;
-    window.GetPickingOptions()->GetSubSubElementsModeForSimplePick(subSubElements);
-    render->SetSubSubElementsMode(subSubElements);
-    return render;
+    options.GetSubSubElementsModeForSimplePick(subSubElements);
+    render.SetSubSubElementsMode(subSubElements);
 }
 
 // Viewpoints without a part of the window of their own show everywhere.
@@ -56,7 +52,8 @@ bool IsIn(const ZelViewpoint& viewpoint, float x, float y, float windowHeight)
 int ZelGraphicWindow::GetPickWindowSize() const { return ZelGetPickingWindowSize(); }
 
 void ZelGraphicWindow::Pick(const int style, const float x, const float y, const float dx, const float dy,
-                            ZelPickPathList& list, ZelRepPath* path, const float*, const int, const int viewMode)
+                            ZelPickPathList& list, ZelRepPath* path, const float* polygon, const int pointCount,
+                            const int viewMode)
 {
     ZelEPickingAlgo* algorithm = nullptr;
     m_pickOptions.GetPickingAlgo(algorithm);
@@ -64,14 +61,22 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
     if (const ZelRecord* record = ZelRecord::GetMain(); record && record->IsReplay())
         SetReplayMousePosition(int(x), int(y));
 
+    const bool isPolygon = style == ZelPickInsidePolygon && polygon && pointCount > 0; // y upwards
+    const float whereX = isPolygon ? polygon[0] : x, whereY = isPolygon ? GetHeight() - polygon[1] : y;
     ::list<ZelViewpoint> viewpoints;
     for (int i = 0; GetWidth() > 0 && GetHeight() > 0 && i < GetViewpoints().Count(); ++i)
-        if (IsIn(*GetViewpoints()[i], x, y, GetHeight())) viewpoints.Append(GetViewpoints()[i]);
+        if (IsIn(*GetViewpoints()[i], whereX, whereY, GetHeight())) viewpoints.Append(GetViewpoints()[i]);
 
     float pickX = x, pickY = y;
     algorithm->ComputePickingCoords(x, y, pickX, pickY);
-    const auto render = MakeRender(*this, style, pickX, pickY, dx, dy, list, viewMode);
+    auto render = MakeRenderOfStyle(*this, style, pickX, pickY, dx, dy, list);
+    if (isPolygon) {
+        const float middleX = GetWidth() / 2, middleY = GetHeight() / 2;
+        render = std::make_unique<ZelPickingInsidePolygonRender>(*this, middleX, middleY, middleX, middleY, polygon,
+                                                                 pointCount, list);
+    }
     if (!render) return;
+    Prepare(*render, m_pickOptions, viewMode);
     const bool byNewMode = ZelGetNewFacesSelectionForWireframeMode() == ZelVizFacesSelectedByNewMode;
     if (byNewMode) render->UsePickingWindowSizeForFaces(1);
     algorithm->Picking(pickX, pickY, render.get(), path, viewpoints.Count() ? viewpoints : GetViewpoints());
@@ -87,8 +92,9 @@ ZelPickPathList& ZelGraphicWindow::Pick(const Zel3DViewpoint& viewpoint, const i
                                         const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
                                         const int viewMode)
 {
-    const auto render = MakeRender(*this, style, GetWidth() / 2, GetHeight() / 2, dx, dy, list, viewMode);
+    const auto render = MakeRenderOfStyle(*this, style, GetWidth() / 2, GetHeight() / 2, dx, dy, list);
     if (!render) return list;
+    Prepare(*render, m_pickOptions, viewMode);
 
     const auto alongRay = ZelRef<Zel3DViewpoint>::Take(viewpoint.Clone());
     alongRay->SetStretchRectangle({});

@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <numbers>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -215,6 +216,23 @@ TEST_F(PicksInSpace, TellWhatLiesInsideARectangleAndWhatCrossesIt)
     EXPECT_EQ(pick(ZelPickNoInside, 15), "bd");
     EXPECT_EQ(pick(ZelPickNoOutside, 3), "abc"); // no corner of theirs lies in it
     EXPECT_EQ(pick(ZelPickInside, 3), "");
+
+    // Polygons: around everything but the long line; the same with a notch from above as far as the middle.
+    const auto pickPolygon = [&](std::initializer_list<ZelMathPointf> corners) {
+        std::vector<float> points;
+        for (const ZelMathPointf& corner : corners) {
+            viewpoint->ComputePixelFromModel(corner, edge, 200, 100, window->GetPixelDensity(),
+                                             window->GetPixelAspect());
+            points.insert(points.end(), {edge.x, 100 - edge.y});
+        }
+        found.Reset();
+        window->Pick(ZelPickInsidePolygon, 0, 0, 0, 0, found, nullptr, points.data(), int(corners.size()), 0);
+        return found.GetPathCount();
+    };
+    EXPECT_EQ(pickPolygon({{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}}), 2);
+    EXPECT_EQ(pickPolygon({{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {1, 20, 0}, {0, 1, 0}, {-1, 20, 0}, {-20, 20, 0}}),
+              1);                                                                    // the square crosses the notch
+    EXPECT_EQ(pickPolygon({{-20, 5, 0}, {20, 5, 0}, {20, 20, 0}, {-20, 20, 0}}), 0); // above the line
     viewpoint->RemoveRep(bag);
     bag->Destroy();
 }
