@@ -3,6 +3,8 @@
 #include "kernel/drawing2d/Zel2DFixedArrowGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
+#include "kernel/drawing2d/Zel2DNurbsGP.h"
+#include "kernel/drawing2d/Zel2DPolyBezierGP.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
@@ -157,6 +159,45 @@ TEST_F(Arcs, LieOnTheirEllipse)
         EXPECT_TRUE(std::isfinite(value)); // flat
 }
 
+// --- Curves ---
+
+TEST_F(Arcs, CurvesFollowTheirControlPoints)
+{
+    // A quarter of a circle as a rational curve, and a curve that ends with a straight line
+    const float corner[] = {1, 0, 1, 1, 0, 1}, knots[] = {0, 0, 0, 1, 1, 1}, weights[] = {1, 0.70710678f, 1};
+    class Points : public Picture {
+    public:
+        void ImmediateDraw2DPolyline(const float* xy, int count, TessFlag) override
+        {
+            lines.emplace_back(xy, xy + 2 * count);
+        }
+        std::vector<std::vector<float>> lines;
+    };
+    const auto draw = [](ZelDynamicGP&& primitive) {
+        Points picture;
+        primitive.ImmediateDraw(picture, nullptr, nullptr);
+        return picture.lines;
+    };
+    ZelSet2DFixedAccuracy(0.01f);
+    const auto circle = draw(Zel2DNurbsGP(3, corner, 3, knots, 6, -5, 5, weights, 1));
+    ASSERT_EQ(circle.size(), 1u);
+    EXPECT_GE(circle[0].size(), 2 * 8u);
+    EXPECT_LE(circle[0].size(), 2 * 101u);
+    for (size_t i = 0; i < circle[0].size(); i += 2) EXPECT_NEAR(std::hypot(circle[0][i], circle[0][i + 1]), 1, 1e-5);
+    EXPECT_EQ(circle[0].back(), 1) << "ends on its last point";
+    EXPECT_TRUE(draw(Zel2DNurbsGP(3, corner, 3, knots, 5, 0, 1, weights, 1)).empty()) << "a knot is missing";
+
+    const float chain[] = {0, 0, 0, 4, 4, 4, 4, 0, 6, 0};
+    const auto bezier = draw(Zel2DPolyBezierGP(chain, 5, 1));
+    ASSERT_EQ(bezier.size(), 2u);
+    float top = 0;
+    for (size_t i = 1; i < bezier[0].size(); i += 2) top = std::max(top, bezier[0][i]);
+    EXPECT_NEAR(top, 3, 0.05);
+    EXPECT_EQ(bezier[1], (std::vector<float>{4, 0, 6, 0}));
+    ZelSet2DFixedAccuracy(10);
+    EXPECT_EQ(draw(Zel2DPolyBezierGP(chain, 4, 1))[0], (std::vector<float>{0, 0, 4, 0})) << "a chord is good enough";
+}
+
 // --- Symbols ---
 
 TEST(Drawing, SymbolsLeaveTheColorAsItWas)
@@ -238,6 +279,12 @@ TEST(Drawing, PrimitivesComeBackFromStreamsOfEveryVersion)
         EXPECT_EQ(Through<Zel2DAnnotationTextGP>(text, version, tag), version < 1101810 ? "" : "text-+8(1,2) ");
         Zel2DFixedArrowGP arrow(ZelMathPoint2Df(1, 2), ZelMathDirection2Df(1, 0), 4, 2, 0.5f, 0);
         EXPECT_EQ(Through<Zel2DFixedArrowGP>(arrow, version, tag), version < 1101810 ? "" : Picture::Of(arrow));
+
+        const float knots[] = {0, 0, 0, 1, 1, 1};
+        Zel2DNurbsGP curve(3, square, 3, knots, 6, 0, 1, nullptr, 1);
+        Zel2DPolyBezierGP bezier(square, 8, 1);
+        EXPECT_EQ(Through<Zel2DNurbsGP>(curve, version, tag), version < 1101810 ? "" : Picture::Of(curve));
+        EXPECT_EQ(Through<Zel2DPolyBezierGP>(bezier, version, tag), version < 1101810 ? "" : Picture::Of(bezier));
 
         Zel2DPerforatedPolygonGP holed(2, sizes, square);
         const bool keepsHoles = version >= 1101860; // else it is a plain polygon
