@@ -105,6 +105,12 @@ protected:
     virtual ZelPickingRender* MakeChild() const { return new ZelPickingRender(*this); } // for what lies below a matrix
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
+    // For picks that want the normal of a curved surface at a point of a triangle; false: there is none.
+    virtual bool FindNormal(const float* /*a*/, const float* /*b*/, const float* /*c*/, const ZelMathPointf& /*point*/,
+                            ZelMathVectorf& /*normal*/)
+    {
+        return false;
+    }
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
     float GetRadius(const Zel3DBoundingSphere& sphere);
     ZelMathPoint2Df ToPixel(const ZelMathPointf& point) const;

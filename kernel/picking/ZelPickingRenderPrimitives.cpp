@@ -130,6 +130,12 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     Hit hit{ray.nearPoint + part * ray.direction};
     if (!GetDepth(hit.point, hit.depth)) return 0;
 
+    if (ZelMathVectorf own; FindNormal(a, b, c, hit.point, own)) { // each crossing counts, where the ray goes through
+        const bool isSeen = !IsCutAway(hit.point.Data());
+        if (isSeen && SetPickPath(hit.point, ZelMathDirectionf(own), hit.depth, faceDimension, id)) AddPickPath();
+        return 0;
+    }
+
     const ZelMathPointf middle = hit.point;
     bool isOnEdge = false;
     const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};

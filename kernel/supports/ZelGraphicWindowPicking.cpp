@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelEPickingAlgo.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelPickingNormalRender.h"
 #include "kernel/picking/ZelPickingZoneRender.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -19,6 +20,7 @@ std::unique_ptr<ZelPickingRender> MakeRenderOfStyle(const ZelSupport& support, i
 {
     switch (style) {
     case ZelPickSimple: return std::make_unique<ZelPickingRender>(support, x, y, dx, dy, list);
+    case ZelPickSimpleWithNormal: return std::make_unique<ZelPickingNormalRender>(support, x, y, dx, dy, list);
     case ZelPickInside: return std::make_unique<ZelPickingInsideRender>(support, x, y, dx, dy, list);
     case ZelPickNoOutside: return std::make_unique<ZelPickingNoOutsideRender>(support, x, y, dx, dy, list);
     case ZelPickOutside: return std::make_unique<ZelPickingOutsideRender>(support, x, y, dx, dy, list);
@@ -81,7 +83,7 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
     if (byNewMode) render->UsePickingWindowSizeForFaces(1);
     algorithm->Picking(pickX, pickY, render.get(), path, viewpoints.Count() ? viewpoints : GetViewpoints());
 
-    if (style != ZelPickSimple) return;
+    if (style != ZelPickSimple && style != ZelPickSimpleWithNormal) return;
     const bool isWireframe = ViewMode(ZelViewEdges) && !ViewMode(ZelViewFaces);
     if (isWireframe && byNewMode) list.SelectFacesFromConnectedEdges();
     list.SortGraphicAttributeSet(isWireframe ? ZelPickByDimension : ZelPickByDepth);

@@ -182,6 +182,29 @@ TEST_F(PicksInSpace, LoseOnlyWhatMayBeHiddenWhenTheListIsFull)
     rep->Destroy();
 }
 
+TEST_F(PicksInSpace, GiveTheNormalOfCurvedFaces)
+{
+    const float corners[] = {-10, -10, 0, 10, -10, 0, 0, 30, 0}, normals[] = {-1, 0, 1, 1, 0, 1, 0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    auto* rep = new Zel3DCustomRep;
+    rep->AddGP(new Zel3DFaceGP(corners, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                               0, ZelCopyVertices | ZelCopyNormals, nullptr),
+               Kind(ZelKindSkin));
+    rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 60, 0));
+    viewpoint->AddRep(rep);
+    window->InitViewpoints();
+    ZelMathPoint2Df pixel;
+    viewpoint->ComputePixelFromModel({5, -10 + 1e-2f, 0}, pixel, 200, 100, window->GetPixelDensity(),
+                                     window->GetPixelAspect());
+    Pick(pixel.x, pixel.y, 2, ZelPickSimpleWithNormal);
+    ASSERT_EQ(found.GetPathCount(), 1);
+    const ZelMathDirectionf normal = Path(0).GetGlobalNormal();
+    EXPECT_NEAR(normal.x / normal.z, 0.5f, 0.01f); // half-way from the middle to the corner
+    EXPECT_NEAR(normal.y, 0, 1e-5f);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
 // How reps lie to a rectangle counts by their geometry, not by the spheres around them.
 TEST_F(PicksInSpace, TellWhatLiesInsideARectangleAndWhatCrossesIt)
 {
