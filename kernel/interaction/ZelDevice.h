@@ -18,6 +18,7 @@ class ZelDevice : public ZelCallbackManager {
 
     virtual int InterpretDeviceEvent(ZelNotification* /*event*/, void* /*data*/) { return 0; }
     virtual void SetViewpointEditor(ZelViewpointEditor* editor) { _viewpointEditor = editor; }
+    ZelViewpointEditor* GetViewpointEditor() const { return _viewpointEditor; }
     virtual void SetPlugedManip(ZelManipulator* manipulator) { _plugedManip = manipulator; } // being manipulated
     virtual ZelManipulator* GetPlugedManip() const { return _plugedManip; }
     virtual void SetPointedManip(ZelManipulator* manipulator) { _pointedManip = manipulator; } // under the pointer

@@ -1,6 +1,7 @@
 #include "kernel/navigation/ZelViewpointEditor.h"
 
 #include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 ZelViewpointEditor::ZelViewpointEditor(const ZelString& name, ZelViewpoint* viewpoint)
@@ -8,7 +9,10 @@ ZelViewpointEditor::ZelViewpointEditor(const ZelString& name, ZelViewpoint* view
 {
 }
 
-ZelViewpointEditor::~ZelViewpointEditor() = default;
+ZelViewpointEditor::~ZelViewpointEditor()
+{
+    if (_viewer) _viewer->ForgetEditor(this);
+}
 
 void ZelViewpointEditor::Activate(ZelNotification* event)
 {

@@ -101,6 +101,11 @@ void ZelVizViewer::MakeDevices()
     _spaceDevice = Make<ZelSpaceDevice>(this, _spaceViewerEvent.Get());
 }
 
+std::array<ZelDevice*, 3> ZelVizViewer::GetDevices() const
+{
+    return {_keyboardDevice.Get(), _mouseDevice.Get(), _spaceDevice.Get()};
+}
+
 void ZelVizViewer::Create(void* widget)
 {
     if (!_window) return;
@@ -109,15 +114,17 @@ void ZelVizViewer::Create(void* widget)
         AddCallback(_window.Get(), ZelGraphicWindow::GRAPHICWINDOW_UPDATE(), &ZelVizViewer::InterpretUpdate);
     _window->Create(widget);
     _window->InitViewpoints();
-    _window->AddDevice(_mouseDevice.Get());
-    _window->AddDevice(_keyboardDevice.Get());
-    _window->AddDevice(_spaceDevice.Get());
+    for (ZelDevice* device : GetDevices()) _window->AddDevice(device);
     SetViewpointEditor(nullptr);
 }
 
 ZelVizViewer::~ZelVizViewer()
 {
     _updateCallback = 0; // frames that run from here on are none of ours
+    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+        if (edition->editor) edition->editor->SetViewer(nullptr);
+    for (ZelViewpointEditor* editor : {_2DViewpointEditor, _3DViewpointEditor})
+        if (editor) editor->SetViewer(nullptr);
     AbortAllAnimations(1);
     Dispatch(VIEWER_DESTROYED());
     for (ZelDevice* device :
@@ -146,11 +153,8 @@ ZelVizViewer::~ZelVizViewer()
 void ZelVizViewer::SetCurrentViewer(ZelVizViewer* viewer)
 {
     if (viewer == _currentViewer) return;
-    if (const ZelVizViewer* before = _currentViewer) {
-        before->_keyboardDevice->OnCurrentViewerChange();
-        before->_mouseDevice->OnCurrentViewerChange();
-        before->_spaceDevice->OnCurrentViewerChange();
-    }
+    if (const ZelVizViewer* before = _currentViewer)
+        for (ZelDevice* device : before->GetDevices()) device->OnCurrentViewerChange();
     _currentViewer = viewer;
 }
 
@@ -374,9 +378,7 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
     if (before) before->EndActivate(event.Get());
     if (_mainViewpoint) {
         ZelViewpointEditor* current = Is2D(_mainViewpoint) ? _2DViewpointEditor : _3DViewpointEditor;
-        _mouseDevice->SetViewpointEditor(current);
-        _keyboardDevice->SetViewpointEditor(current);
-        _spaceDevice->SetViewpointEditor(current);
+        for (ZelDevice* device : GetDevices()) device->SetViewpointEditor(current);
         if (current) current->Activate(event.Get());
     }
     Dispatch(VIEWER_VIEWPOINTEDITOR_SET());
@@ -387,11 +389,21 @@ void ZelVizViewer::SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEdito
 {
     for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
         if (edition->viewpoint == viewpoint) edition->editor = editor;
+    if (editor) editor->SetViewer(this); // it tells the viewer when it ends
+}
+
+void ZelVizViewer::ForgetEditor(const ZelViewpointEditor* editor)
+{
+    for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+        if (edition->editor == editor) edition->editor = nullptr;
+    for (ZelDevice* device : GetDevices())
+        if (device->GetViewpointEditor() == editor) device->SetViewpointEditor(nullptr);
+    if (_2DViewpointEditor == editor) _2DViewpointEditor = nullptr;
+    if (_3DViewpointEditor == editor) _3DViewpointEditor = nullptr;
 }
 
 void ZelVizViewer::SetZelViewer(ZelViewer* viewer)
 {
     _zelViewer = viewer;
-    for (ZelViewerEvent* event : {_mouseViewerEvent.Get(), _keyboardViewerEvent.Get(), _spaceViewerEvent.Get()})
-        event->SetViewer(viewer);
+    for (ZelDevice* device : GetDevices()) device->GetCurrentEvent()->SetViewer(viewer);
 }

@@ -8,6 +8,8 @@
 #include "platform/framework/ZelSubscription.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+#include <array>
+
 class Zel2DIndicator;
 class Zel2DRep;
 class Zel2DViewpoint;
@@ -193,6 +195,7 @@ class ZelVizViewer : public ZelCommand {
     ZelIndicator* GetForegroundIndicator() const { return _foregroundIndicator; }
     virtual ZelViewpointEditor* SetViewpointEditor(ZelViewpointEditor* editor); // answers the one before
     void SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEditor* editor);
+    void ForgetEditor(const ZelViewpointEditor* editor); // it ends
     virtual ZelViewpointEditor* Get2DViewpointEditor() { return _2DViewpointEditor; }
     virtual ZelViewpointEditor* Get3DViewpointEditor() { return _3DViewpointEditor; }
     void SetLocalTransformation(unsigned char on) { _localTransformation = on; } // Create makes default editors
@@ -273,6 +276,7 @@ private:
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void MakeDevices();
+    std::array<ZelDevice*, 3> GetDevices() const;
     void InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback);
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
     void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);

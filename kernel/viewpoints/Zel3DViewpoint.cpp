@@ -4,6 +4,8 @@
 #include "kernel/interaction/ZelTimeStampedEvent.h"
 #include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/mathematics/ZelMathTolerance.h"
@@ -223,7 +225,12 @@ void Zel3DViewpoint::ComputeObliqueShift()
 
 void Zel3DViewpoint::Modify()
 {
-    if (IsPerspective()) ComputeObliqueShift();
+    if (IsPerspective()) {
+        if (const ZelGraphicWindow* window =
+                m_camera.oblique && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr)
+            SetNearFar(window->GetWidth(), window->GetHeight(), window->GetPixelDensity());
+        ComputeObliqueShift();
+    }
     m_camera.frustumMode = 0; // any change of the camera drops an explicit frustum
     ZelViewpoint::Modify();
 }

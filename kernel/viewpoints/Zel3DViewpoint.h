@@ -133,6 +133,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
                             float density, float aspect) override;
     Zel3DViewport GetViewportFromFrustum() const;
+    void Stretch(int x1, int y1, int x2, int y2) override;
 
     void Modify() override;
 

@@ -1,5 +1,7 @@
 // From the camera to the window and back: clipping planes, frustum, pixels, the visible region.
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/commands/ZelRecord.h"
@@ -332,4 +334,23 @@ void Zel3DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
         for (int i = 2; i < 6; ++i) points[i] = m_camera.eye;
     }
     *viewport = Zel3DViewport(6, points, normals);
+}
+
+void Zel3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
+{
+    const ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+    const auto across = float(x2 - x1), upwards = float(y2 - y1);
+    if (!window || across == 0 || upwards == 0) return;
+    const float width = window->GetWidth(), height = window->GetHeight();
+
+    // The eye moves forward so that the target stays where it is, then sideways to the middle of the rectangle.
+    ZelMathPointf nearPoint, farPoint;
+    ComputeModelFromPixel((x1 + x2) / 2.0f, (y1 + y2) / 2.0f, nearPoint, farPoint, width, height,
+                          window->GetPixelDensity(), window->GetPixelAspect());
+    const float focus = GetFocus();
+    const ZelMathVectorf sideways = (nearPoint - (GetOrigin() + GetSightDirection() * GetNearPlane())) *
+                                    (IsPerspective() ? focus / GetNearPlane() : 1); // at the depth of the target
+    SetFocus(focus / std::abs(height / upwards));
+    SetOrigin(GetOrigin() + GetSightDirection() * (focus - GetFocus()) + sideways);
+    m_stretchFactor *= std::abs(height * across / (width * upwards));
 }

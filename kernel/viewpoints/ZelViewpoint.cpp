@@ -1,13 +1,20 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVizBaseAbstractManager.h"
 #include "kernel/interaction/ZelTimeStampedEvent.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/ZelViewport.h"
 #include "platform/framework/ZelCallbackManager.h"
 
 #include <algorithm>
+
+static constexpr int AnimatedViewModes = 0x7F; // what the viewer gets back after an animation
 
 int ConvertPriority(ZelVPPriority priority)
 {
@@ -53,6 +60,7 @@ void ZelViewpoint::Freeze(const ZelViewpoint& source)
     m_initDone = source.m_initDone;
     m_showSpace = source.m_showSpace;
     m_priority = source.m_priority;
+    m_animations = source.m_animations;
     m_printingState = source.m_printingState;
     m_stretched = source.m_stretched;
     m_renderingStyle = source.m_renderingStyle;
@@ -64,6 +72,41 @@ ZelViewpoint::~ZelViewpoint()
     Dispatch(VIEWPOINT_DESTROYED(), &event);
     ResetFilledDisplayLists();
     SetDisplayListPool(nullptr);
+}
+
+// --- Animation bracket ---
+
+void ZelViewpoint::StartAnimation(void*)
+{
+    if (!m_viewer) return;
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
+    if (m_animations++ > 0) return;
+    if (ZelGraphicWindow* window = m_viewer->GetSupport()) window->GetLetter()->StartViewpointAnimation();
+    if (ZelGetAnimationEdgeMode() || ZelGetMinimumFPSMode()) {
+        m_savedViewMode = m_viewer->ViewMode(AnimatedViewModes);
+        m_viewer->SetViewMode(ZelViewAnyEdge, 0);
+        if (m_viewer) m_viewer->SetViewMode(ZelViewFaces, 1);
+    }
+    ZelTimeStampedEvent event;
+    Dispatch(VIEWPOINT_ANIMATION_STARTED(), &event);
+}
+
+void ZelViewpoint::StopAnimation(void*)
+{
+    if (!m_viewer) return;
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
+    ZelGraphicWindow* window = m_viewer->GetSupport();
+    if (m_animations == 1 && window) window->GetLetter()->StopViewpointAnimation();
+    m_animations = std::max(m_animations - 1, 0);
+    if (m_animations > 0) return;
+
+    if (const int saved = std::exchange(m_savedViewMode, 0)) {
+        m_viewer->SetViewMode(AnimatedViewModes, 0);
+        if (m_viewer) m_viewer->SetViewMode(saved, 1);
+    }
+    ZelTimeStampedEvent event;
+    Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
+    Modify();
 }
 
 // --- Display lists ---
@@ -162,6 +205,10 @@ void ZelViewpoint::SetViewport(ZelViewport* viewport) { m_viewport = ZelRef<ZelV
 
 void ZelViewpoint::SetViewer(ZelVizViewer* viewer)
 {
+    if (m_animations > 0 && viewer != m_viewer) {
+        m_animations = 1; // the viewer that it leaves would stay in motion for ever
+        StopAnimation(nullptr);
+    }
     m_viewer = viewer;
     m_stretchRectangle = {};
 }

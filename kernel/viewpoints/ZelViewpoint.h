@@ -52,6 +52,12 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void Modify();
     int IsInitDone() const { return m_initDone; } // else the support frames the view when it opens
 
+    // --- Animation bracket: whoever moves the view step by step. Frames inside are drawn faster. Without a viewer
+    //     nothing happens ---
+    virtual void StartAnimation(void*);
+    virtual void StopAnimation(void*);
+    int IsAnimated() const { return m_animations > 0; }
+
     // --- Zoom ---
     virtual float GetZoom() const { return m_zoom; }
     virtual void SetZoom(const float& zoom) = 0;
@@ -150,6 +156,8 @@ private:
     ZelPooledDisplayList* m_displayListToFill = nullptr;
     list<ZelPooledDisplayList> m_filledDisplayLists;
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
+    int m_animations = 0;
+    int m_savedViewMode = 0; // of the viewer, during animations
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;

@@ -1,0 +1,260 @@
+#include "kernel/viewers/ZelViz3DViewer.h"
+
+#include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/navigation/ZelBasic3DViewpointEditor.h"
+#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+constexpr int ShadedView = 2, HiddenLinesView = 0x10, DetailedDrawing = 0x17; // bits of view modes
+
+enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
+
+void* AsClientData(Motion motion) { return reinterpret_cast<void*>(motion); }
+
+}
+
+// --- Life ---
+
+ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int height, const unsigned long style)
+    : ZelVizViewer(name, width, height, style),
+      _navigationNotification(ZelRef<ZelNotification>::Take(new ZelNotification))
+{
+    ZelVizViewer::SetMainViewpoint(GetMain3DViewpoint());
+    FollowMotion(*GetMain3DViewpoint());
+    FollowMotion(*GetMain2DViewpoint());
+}
+
+ZelViz3DViewer::~ZelViz3DViewer()
+{
+    _viewpointCallbacks.clear();
+    for (ZelViewpointEditor* editor : {static_cast<ZelViewpointEditor*>(_default3DViewpointEditor),
+                                       static_cast<ZelViewpointEditor*>(_default2DViewpointEditor)})
+        if (editor) ForgetEditor(editor);
+    ZelCommandDeletion(_default3DViewpointEditor);
+    ZelCommandDeletion(_default2DViewpointEditor);
+}
+
+void ZelViz3DViewer::Create(void* widget)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    ZelVizViewer::Create(widget);
+    if (!_localTransformation) return;
+
+    Zel3DViewpoint* viewpoint3D = GetMain3DViewpoint();
+    _default3DViewpointEditor =
+        new ZelBasic3DViewpointEditor("Default3DViewpointEditor", viewpoint3D, ZelBasic3DViewpointEditor::TurnAround);
+    _3DViewpointEditor = _default3DViewpointEditor;
+    SetViewpointEditor(_3DViewpoint.Get(), _3DViewpointEditor);
+    _default2DViewpointEditor = new Zel2DViewpointEditor("Default2DViewpointEditor", GetMain2DViewpoint());
+    _2DViewpointEditor = _default2DViewpointEditor;
+    SetViewpointEditor(_2DViewpoint.Get(), _2DViewpointEditor);
+
+    SetViewpointEditor(GetMainViewpoint() == viewpoint3D ? _3DViewpointEditor : _2DViewpointEditor);
+    SetNavigationStyle(GetNavigationStyle());
+}
+
+void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
+{
+    Zel2DViewpointEditor* before = std::exchange(_default2DViewpointEditor, editor);
+    if (!before || before == editor) return;
+    // The old one is in use until somebody takes it out.
+    for (int i = 0; ZelViewpointEdition* edition = (*GetViewpointEditionList())[i]; ++i)
+        if (edition->editor == before) edition->editor = editor;
+    if (_2DViewpointEditor == before) {
+        if (editor)
+            SetViewpointEditor(editor);
+        else
+            ForgetEditor(before);
+    }
+    ZelCommandDeletion(before);
+}
+
+// --- Main viewpoint ---
+
+void ZelViz3DViewer::FollowMotion(ZelViewpoint& viewpoint)
+{
+    const auto follow = [&](const char* event, Motion motion) {
+        return ZelSubscription(AddCallback(&viewpoint, event, &ZelViz3DViewer::ViewpointChanged, AsClientData(motion)));
+    };
+    _viewpointCallbacks[&viewpoint] = {follow(ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), Started),
+                                       follow(ZelViewpoint::VIEWPOINT_MODIFIED(), Modified),
+                                       follow(ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), Stopped)};
+}
+
+void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
+{
+    if (viewpoint == GetMainViewpoint()) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (viewpoint && viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet()) FollowMotion(*viewpoint);
+    ZelVizViewer::SetMainViewpoint(viewpoint);
+    UpdateLighting();
+    Draw();
+}
+
+void ZelViz3DViewer::UpdateLighting()
+{
+    const list<ZelViewpointEdition>& editions = *GetViewpointEditionList();
+    for (int i = 0; const ZelViewpointEdition* edition = editions[i]; ++i) {
+        if (edition->viewpoint != GetMainViewpoint() || !edition->editor) continue;
+        const int dim = !edition->editor->IsAKindOf(Zel3DViewpointEditor::MetaObject());
+        if (dim == _ambientOverridden) continue;
+        _ambientOverridden = dim;
+        if (dim) {
+            _savedFogMode = IsFogOn();
+            if (_window) {
+                std::copy_n(_window->GetGlobalAmbientLight(), 3, _savedAmbientLight);
+                _window->SetGlobalAmbientLight(0.1f, 0.1f, 0.1f);
+            }
+        } else if (_window) {
+            _window->SetGlobalAmbientLight(_savedAmbientLight[0], _savedAmbientLight[1], _savedAmbientLight[2]);
+        }
+        if (!_savedFogMode) SetFogMode(dim);
+    }
+}
+
+void ZelViz3DViewer::RestoreLastMainViewpoint()
+{
+    SetMainViewpoint(_lastMainViewpoint ? _lastMainViewpoint : GetMain3DViewpoint());
+}
+
+void ZelViz3DViewer::MainViewpointChanged(ZelCommand*, ZelNotification*, void*)
+{
+    if (GetMainViewpoint() == GetMain3DViewpoint())
+        SetMainViewpoint(GetMain2DViewpoint());
+    else if (_lastMainViewpoint && _lastMainViewpoint->Is3D())
+        RestoreLastMainViewpoint();
+    else
+        SetMainViewpoint(GetMain3DViewpoint());
+}
+
+void ZelViz3DViewer::SetQuality(float sag, int cullingSize, int moving)
+{
+    _window->SetModelSag(sag);
+    _window->SetModelCullingSize(cullingSize);
+    if (ZelGetMinimumFPSMode()) _window->SetMotion(moving);
+}
+
+void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*, void* motion, ZelCallback)
+{
+    if (!_window) return;
+    auto* viewpoint = static_cast<ZelViewpoint*>(data);
+    const bool is3D =
+        viewpoint == GetMain3DViewpoint() || (viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet());
+    if (!is3D && viewpoint != GetMain2DViewpoint()) return;
+    int& recording = is3D ? _record3DHistory : _record2DHistory;
+
+    switch (Motion(reinterpret_cast<intptr_t>(motion))) {
+    case Started:
+        SetQuality(_dynamicLOD, _dynamicPixelCulling, 1);
+        if (is3D) {
+            _viewModeSwitched = _window->ViewMode(HiddenLinesView) != 0;
+            if (_viewModeSwitched) _window->SetViewMode(ShadedView, 1);
+        } else {
+            _saved2DViewMode = _window->GetViewMode();
+            _window->SetViewMode(DetailedDrawing, 0);
+        }
+        recording = 0;
+        break;
+    case Stopped:
+        SetQuality(_staticLOD, _staticPixelCulling, 0);
+        if (!is3D)
+            _window->SetViewMode(_saved2DViewMode, 1);
+        else if (_viewModeSwitched)
+            _window->SetViewMode(HiddenLinesView, 1);
+        recording = 1;
+        break;
+    case Modified:
+        if (recording) SaveViewpoint();
+    }
+}
+
+void ZelViz3DViewer::ReframeOn(const Zel3DBoundingSphere& sphere)
+{
+    if (!_window) return;
+    Zel3DBoundingSphere clipped;
+    sphere.GetClippedBoundingSphere(clipped, _window->GetClippingPoints(), _window->GetClippingNormals(),
+                                    _window->GetClippingPlaneCount());
+    GetMain3DViewpoint()->Reframe(_window->GetWidth(), _window->GetHeight(), _window->GetPixelDensity(),
+                                  _window->GetPixelAspect(), clipped);
+}
+
+Zel3DBoundingSphere ZelViz3DViewer::GetGlobalBoundingSphere() const
+{
+    return GetMain3DViewpoint()->GetBoundingSphere();
+}
+
+// --- Navigation ---
+
+void ZelViz3DViewer::SetNavigationStyle(const int style)
+{
+    _navigationStyle = style;
+    if (!_default3DViewpointEditor) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    const struct {
+        ZelBasic3DViewpointEditor::Mode mode;
+        const char* event;
+    } styles[] = {{ZelBasic3DViewpointEditor::TurnAround, NAVIGATION_TURN_AROUND_ACTIVATED()},
+                  {ZelBasic3DViewpointEditor::Walk, NAVIGATION_WALK_ACTIVATED()},
+                  {ZelBasic3DViewpointEditor::Fly, NAVIGATION_FLY_ACTIVATED()}};
+    if (style >= 0 && style < int(std::size(styles))) {
+        _default3DViewpointEditor->SetMode(styles[style].mode);
+        Dispatch(styles[style].event, _navigationNotification.Get());
+    }
+    Draw();
+}
+
+void ZelViz3DViewer::ChangeFlySpeed(int step)
+{
+    if (!_default3DViewpointEditor) return;
+    const float speed = _default3DViewpointEditor->GetSpeed();
+    _default3DViewpointEditor->ChangeSpeed((step > 0 ? speed : speed * 0.5f) * std::numbers::sqrt2_v<float>);
+}
+
+void ZelViz3DViewer::SetGround(const ZelMathDirectionf& vertical, const ZelMathDirectionf& north)
+{
+    _north = north;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    GetMain3DViewpoint()->SetVertical(vertical);
+    GetMain3DViewpoint()->SetGravityDirection(vertical);
+    const auto notification = ZelRef<ZelNotification>::Take(new ZelNotification);
+    Dispatch(NAVIGATION_GROUND_CHANGE(), notification.Get());
+}
+
+ZelMathDirectionf ZelViz3DViewer::GetVertical() const
+{
+    const auto* editor = static_cast<Zel3DViewpointEditor*>(_3DViewpointEditor);
+    if (editor && editor->IsHorizontalLocked()) return editor->GetLastGravity();
+    return GetMain3DViewpoint()->GetGravityDirection();
+}
+
+// --- Handed on to the window ---
+
+void ZelViz3DViewer::AddClippingPlane(const int count, const float* points, const float* normals, const int mode)
+{
+    if (_window) _window->AddClippingPlane(count, points, normals, mode);
+}
+
+void ZelViz3DViewer::RemoveClippingPlane()
+{
+    if (_window) _window->RemoveClippingPlane();
+}
+
+void ZelViz3DViewer::AddCullingBox(const int count, const float* points, const float* normals)
+{
+    if (_window) _window->SetBoxPointAndNormal(count, points, normals);
+}
+
+int ZelViz3DViewer::IsFogOn() const { return _window ? _window->GetFogMode() : 0; }
+
+void ZelViz3DViewer::SetFogMode(const int mode)
+{
+    if (_window) _window->SetFogMode(mode);
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "kernel/viewers/ZelVizViewer.h"
+
+#include <array>
+#include <map>
+
+class Zel2DViewpointEditor;
+class Zel3DBoundingSphere;
+class ZelBasic3DViewpointEditor;
+
+// The viewer for work in 3D. While its viewpoints move it draws faster and coarser.
+class ZelViz3DViewer : public ZelVizViewer {
+    ZEL_CLASS(ZelViz3DViewer, ZelVizViewer)
+    ZelViz3DViewer(const ZelString& name, const int width, const int height, const unsigned long style);
+    ~ZelViz3DViewer() override;
+    void Create(void* widget) override; // with default editors, when SetLocalTransformation asks for them
+
+    // --- Events ---
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_GROUND_CHANGE)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, VIEWPORT_EVENT)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, ROTATE_EVENT)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, POSITION_EVENT)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_WALK_ACTIVATED)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_FLY_ACTIVATED)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_TURN_AROUND_ACTIVATED)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_3D_PICKING)
+
+    // --- Main viewpoint. While an editor of another kind than 3D drives it, the light is dim and there is fog ---
+    void SetMainViewpoint(ZelViewpoint* viewpoint) override;
+    void RestoreLastMainViewpoint() override;
+    void MainViewpointChanged(ZelCommand*, ZelNotification*, void*); // from 3D to 2D and back
+    virtual void ViewpointChanged(const char* event, void* viewpoint, ZelNotification*, void* motion, ZelCallback);
+    void PreviousViewpoint(ZelCommand*, ZelNotification*, void*) { DisplayPreviousViewpoint(); }
+    void NextViewpoint(ZelCommand*, ZelNotification*, void*) { DisplayNextViewpoint(); }
+    virtual void ReframeOn(const Zel3DBoundingSphere& sphere);
+    Zel3DBoundingSphere GetGlobalBoundingSphere() const;
+
+    // --- Navigation ---
+    enum NavigationStyle : int { TurnAround = 0, Walk = 1, Fly = 2 };
+    virtual void SetNavigationStyle(const int style);
+    virtual int GetNavigationStyle() { return _navigationStyle; }
+    void ChangeFlySpeed(int step); // above 0 faster, else slower
+    void SetGround(const ZelMathDirectionf& vertical, const ZelMathDirectionf& north);
+    ZelMathDirectionf GetVertical() const;
+    const ZelMathDirectionf& GetNorth() const { return _north; }
+    virtual void SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor); // takes it over, and ends the one before
+
+    // --- Handed on to the window ---
+    void AddClippingPlane(const int count, const float* points, const float* normals, const int mode);
+    void RemoveClippingPlane();
+    void AddCullingBox(const int count, const float* points, const float* normals); // 6 planes
+    void RemoveCullingBox() { AddCullingBox(0, nullptr, nullptr); }
+    int IsFogOn() const;
+    void SetFogMode(const int mode);
+
+private:
+    void FollowMotion(ZelViewpoint& viewpoint);
+    void SetQuality(float sag, int cullingSize, int moving);
+    void UpdateLighting();
+
+    // Start, modification and end of the motion of each viewpoint that the viewer follows. Those that have died stay
+    // here, without effect.
+    std::map<const ZelViewpoint*, std::array<ZelSubscription, 3>> _viewpointCallbacks;
+    ZelRef<ZelNotification> _navigationNotification;
+    int _navigationStyle = TurnAround;
+    ZelMathDirectionf _north{0, 1, 0};
+    ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // both owned
+    Zel2DViewpointEditor* _default2DViewpointEditor = nullptr;
+    int _viewModeSwitched = 0; // hidden lines are shaded while the view moves
+    int _saved2DViewMode = 0;
+
+    int _ambientOverridden = 0;
+    int _savedFogMode = 0;
+    float _savedAmbientLight[3] = {};
+};
