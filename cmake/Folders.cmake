@@ -60,7 +60,7 @@ function(zel_tests)
   set(root ${PROJECT_SOURCE_DIR}/tests)
   file(GLOB_RECURSE support CONFIGURE_DEPENDS ${root}/support/*.cpp)
   add_library(ZelTestSupport STATIC ${support})
-  target_link_libraries(ZelTestSupport PUBLIC ZelVizBase X11::Xcomposite)
+  target_link_libraries(ZelTestSupport PUBLIC ZelVizBase ZelSampleAssembly X11::Xcomposite)
 
   file(GLOB libraries CONFIGURE_DEPENDS ${root}/libraries/*.cpp)
   foreach(source ${libraries})

@@ -38,10 +38,8 @@ Waiting& GetWaiting() // viewers may close until the very end
 
 template<class Action> void ForEachViewer(Action action)
 {
-    std::vector<ZelVizViewer*> viewers; // the list has one cursor for everybody
-    ZelVizViewer::InitViewerClassList();
-    while (ZelVizViewer* viewer = ZelVizViewer::GetNextClassElement()) viewers.push_back(viewer);
-    for (ZelVizViewer* viewer : viewers) action(*viewer);
+    const list<ZelVizViewer> viewers = ZelVizViewer::GetViewerClassList();
+    for (int i = 0; i < viewers.Count(); ++i) action(*viewers[i]);
 }
 
 ZelVizManipulatorMediatorAbstractFactory* s_mediatorFactory;

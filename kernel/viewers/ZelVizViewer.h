@@ -98,6 +98,7 @@ class ZelVizViewer : public ZelCommand {
     ZelCallbackManager* GetCallbackManager() override { return _callbackManager.Get(); }
 
     // --- All viewers, in the order of their construction ---
+    static const list<ZelVizViewer>& GetViewerClassList() { return _viewerClass; }
     static void InitViewerClassList() { _viewerClass.First(); }
     static ZelVizViewer* GetNextClassElement() { return _viewerClass.Next(); } // one walk at a time; null at its end
     static ZelVizViewer* GetCurrentViewer() { return _currentViewer; }         // has the input focus, or null
@@ -165,6 +166,15 @@ class ZelVizViewer : public ZelCommand {
     virtual void RemoveRepFurtive(Zel3DRep* rep);
     virtual void RemoveRepsFurtive(Zel3DRep* rep);
     virtual void EndRemoveRepsFurtive();
+
+    // Single elements straight into the picture, between frames. The calls of a bracket are shown together at its end,
+    // others at once. Paths without a viewpoint get the main one.
+    virtual void BeginDrawElement();
+    virtual void DrawElement(ZelRepPath& path);
+    virtual void DrawElements(list<ZelRepPath>& paths);
+    virtual void EndDrawElement(unsigned int save); // 1: they are part of the scene's picture from now on
+    virtual void UndrawElement(ZelRepPath& path);
+    virtual void UndrawElements(list<ZelRepPath>& paths);
 
     // The lights of viewpoints that bring none: of the own 3D viewpoint, and of those marked as main ones. Owned.
     void SetLightSourceReps(Zel3DLightSourceRep* first, Zel3DLightSourceRep* second);
@@ -281,6 +291,9 @@ private:
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
     void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);
     bool IsMain3D() const;
+    bool PrepareElement(ZelRepPath& path) const;
+    template<class Step> void DrawNow(ZelRepPath& first, Step draw);
+    template<class Step> void UndrawNow(ZelRepPath& first, Step undraw);
     void BrowseHistory(int back);
     void Zoom(float factor);
 
@@ -312,6 +325,7 @@ private:
     ZelVizDuration* _lastUpdateDuration = nullptr;
     ZelVizDisplayContext* _displayContext = nullptr;
 
+    int _inDrawElementBracket = 0;
     Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned
     ZelViewpointHistory<Zel3DViewpoint> _3DHistory;
     ZelViewpointHistory<Zel2DViewpoint> _2DHistory;

@@ -1,7 +1,9 @@
 // The reps and lights that an application puts into its viewer.
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -22,6 +24,73 @@ void ZelVizViewer::AddRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->AddFurti
 void ZelVizViewer::RemoveRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->RemoveFurtiveRep(rep); }
 void ZelVizViewer::RemoveRepsFurtive(Zel3DRep* rep) { _3DViewpoint->RemoveFurtiveReps(rep); }
 void ZelVizViewer::EndRemoveRepsFurtive() { _3DViewpoint->EndRemoveFurtiveReps(); }
+
+// --- Single elements ---
+
+void ZelVizViewer::BeginDrawElement()
+{
+    if (_window) _window->RestoreRenderBuffer();
+    _inDrawElementBracket = 1;
+}
+
+void ZelVizViewer::EndDrawElement(unsigned int save)
+{
+    if (_window && save) _window->SaveRenderBuffer();
+    if (_window) _window->SwapBackBuffer();
+    _inDrawElementBracket = 0;
+}
+
+bool ZelVizViewer::PrepareElement(ZelRepPath& path) const
+{
+    if (!path.GetViewpoint()) {
+        const bool is3D = IsAKindOf(ZelViz3DViewer::MetaObject());
+        path.SetViewpoint(is3D ? static_cast<ZelViewpoint*>(GetMain3DViewpoint()) : GetMain2DViewpoint());
+    }
+    return bool(_window);
+}
+
+template<class Step> void ZelVizViewer::DrawNow(ZelRepPath& first, Step draw)
+{
+    if (!PrepareElement(first)) return;
+    if (!_inDrawElementBracket) _window->RestoreRenderBuffer();
+    draw(*_window);
+    if (_inDrawElementBracket) return;
+    if (!first.GetFurtive()) _window->SaveRenderBuffer();
+    _window->SwapBackBuffer();
+}
+
+void ZelVizViewer::DrawElement(ZelRepPath& path)
+{
+    DrawNow(path, [&](ZelGraphicWindow& window) { window.DrawRepPath(path, 0); });
+}
+
+void ZelVizViewer::DrawElements(list<ZelRepPath>& paths)
+{
+    if (paths.Count()) DrawNow(*paths[0], [&](ZelGraphicWindow& window) { window.DrawRepPathes(paths, 0); });
+}
+
+template<class Step> void ZelVizViewer::UndrawNow(ZelRepPath& first, Step undraw)
+{
+    if (!PrepareElement(first)) return;
+    if (!_window->GetUndrawMode()) {
+        undraw(*_window);
+    } else if (first.GetFurtive()) {
+        _window->RestoreRenderBuffer();
+        _window->SwapBackBuffer();
+    } else {
+        ZelVisualizationScheduler::GetInstance()->DrawRequest(_window.Get());
+    }
+}
+
+void ZelVizViewer::UndrawElement(ZelRepPath& path)
+{
+    UndrawNow(path, [&](ZelGraphicWindow& window) { window.UnDrawRepPath(path); });
+}
+
+void ZelVizViewer::UndrawElements(list<ZelRepPath>& paths)
+{
+    if (paths.Count()) UndrawNow(*paths[0], [&](ZelGraphicWindow& window) { window.UnDrawRepPathes(paths); });
+}
 
 // --- Default lights ---
 

@@ -1,0 +1,178 @@
+// Shows a sample assembly in a window. "q" ends the program.
+#include "examples/viewer/SampleAssembly.h"
+#include "examples/viewer/VirtualDisplay.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/interaction/ZelKeybdEvent.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/ZelVizDuration.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <Xm/DrawingA.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+
+namespace {
+
+constexpr int Width = 1024, Height = 768;
+
+struct Options {
+    const char* snapshot = nullptr;
+    int copies = 1;
+    bool timings = false;
+};
+
+std::optional<Options> ReadOptions(int count, char** arguments)
+{
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const char* value = i + 1 < count ? arguments[i + 1] : nullptr;
+        if (value && std::strcmp(arguments[i], "--snapshot") == 0)
+            options.snapshot = value;
+        else if (value && std::strcmp(arguments[i], "--reps") == 0 && std::atoi(value) > 0)
+            options.copies = std::atoi(value), options.timings = true;
+        else
+            return {};
+        ++i;
+    }
+    return options;
+}
+
+void Print(const ZelVizDuration& duration, int depth = 0)
+{
+    std::printf("%*s%-*s %6u ms\n", 2 * depth, "", 50 - 2 * depth, duration.GetName(), duration.elapsed);
+    const list<ZelVizDuration> parts = duration.GetChildList();
+    for (int i = 0; i < parts.Count(); ++i) Print(*parts[i], depth + 1);
+}
+
+// The application: a shell with one viewer.
+class Application : public ZelEventSubscriber {
+public:
+    explicit Application(const Options& options) : m_options(options) {}
+    int Run();
+
+private:
+    bool Open();
+    bool Show();
+    void OnKey(const char*, void*, ZelNotification* key, void*, ZelCallback);
+    void OnFrame(const char*, void*, ZelNotification* frame, void*, ZelCallback);
+    static void OnResize(Widget area, XtPointer application, XtPointer);
+    int WriteSnapshot();
+
+    const Options m_options;
+    XtAppContext m_context = nullptr;
+    Widget m_shell = nullptr, m_area = nullptr;
+    ZelRef<ZelViz3DViewer> m_viewer;
+    Zel3DBagRep* m_scene = nullptr;
+    bool m_drawn = false, m_ended = false;
+};
+
+bool Application::Open()
+{
+    XtToolkitInitialize();
+    m_context = XtCreateApplicationContext();
+    int none = 0;
+    Display* display = XtOpenDisplay(m_context, nullptr, "viewer", "Viewer", nullptr, 0, &none, nullptr);
+    if (!display) return false;
+    m_shell = XtVaAppCreateShell("viewer", "Viewer", applicationShellWidgetClass, display, XtNwidth, Width, XtNheight,
+                                 Height, XtNtitle, "Viewer", nullptr);
+    m_area = XtVaCreateManagedWidget("area", xmDrawingAreaWidgetClass, m_shell, XmNmarginWidth, 0, XmNmarginHeight, 0,
+                                     XmNresizePolicy, XmRESIZE_NONE, nullptr);
+    XtRealizeWidget(m_shell);
+    return true;
+}
+
+bool Application::Show()
+{
+    m_viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", Width, Height, 0));
+    m_viewer->Create(m_area);
+    const ZelGraphicWindow* window = m_viewer->GetSupport();
+    if (!window || !window->GetWidget()) return false;
+    m_viewer->SetViewMode(ZelViewMaterials, 1);
+    m_scene = MakeSampleAssembly(m_options.copies);
+    m_viewer->AddRep(m_scene);
+    m_viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
+    m_viewer->Reframe();
+
+    AddCallback(m_viewer->GetSupport(), ZelGraphicWindow::GRAPHICWINDOW_SWAP(), &Application::OnFrame);
+    AddCallback(m_viewer->GetSupport(), ZelGraphicWindow::KEYBD_EVENT(), &Application::OnKey);
+    XtAddCallback(m_area, XmNresizeCallback, OnResize, this);
+    XtSetKeyboardFocus(m_shell, window->GetWidget());
+    return true;
+}
+
+void Application::OnResize(Widget area, XtPointer application, XtPointer)
+{
+    Dimension width = 0, height = 0;
+    XtVaGetValues(area, XtNwidth, &width, XtNheight, &height, nullptr);
+    ZelViz3DViewer& viewer = *static_cast<Application*>(application)->m_viewer;
+    viewer.Resize(width, height);
+    viewer.Draw();
+}
+
+void Application::OnKey(const char*, void*, ZelNotification* notification, void*, ZelCallback)
+{
+    static const ZelKeybdEvent quit("q", 0, ZelKeybdPress, 0);
+    m_ended |= (static_cast<ZelKeybdEvent&>(*notification) & quit) != 0;
+}
+
+void Application::OnFrame(const char*, void*, ZelNotification* frame, void*, ZelCallback)
+{
+    if (!m_drawn && m_options.timings)
+        for (const auto& duration : static_cast<ZelSwapEvent&>(*frame)._durations) Print(*duration);
+    m_drawn = true;
+}
+
+int Application::WriteSnapshot()
+{
+    const auto picture =
+        ZelRef<ZelPixelImage>::Take(m_viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    if (picture && picture->WriteToFile("PNG", m_options.snapshot) == 0) return EXIT_SUCCESS;
+    std::fprintf(stderr, "The picture couldn't be written to %s\n", m_options.snapshot);
+    return EXIT_FAILURE;
+}
+
+int Application::Run()
+{
+    if (!Open()) {
+        std::fputs("There is no display: DISPLAY must name one\n", stderr);
+        return EXIT_FAILURE;
+    }
+    if (!Show()) {
+        std::fputs("Nothing can be drawn: no graphics driver, or no GL on this display\n", stderr);
+        return EXIT_FAILURE;
+    }
+    while (!m_ended && !(m_drawn && m_options.snapshot)) XtAppProcessEvent(m_context, XtIMAll);
+    const int result = m_options.snapshot ? WriteSnapshot() : EXIT_SUCCESS;
+
+    m_viewer = {};
+    m_scene->Destroy();
+    XtDestroyApplicationContext(m_context);
+    return result;
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const std::optional<Options> options = ReadOptions(count, arguments);
+    if (!options) {
+        std::fputs("usage: viewer [--snapshot FILE.png] [--reps COPIES]\n", stderr);
+        return EXIT_FAILURE;
+    }
+    std::optional<VirtualDisplay> display;
+    if (options->snapshot && !std::getenv("DISPLAY")) {
+        display.emplace();
+        if (!display->IsRunning()) {
+            std::fputs("There is no display, and Xvfb couldn't be started\n", stderr);
+            return EXIT_FAILURE;
+        }
+    }
+    return Application(*options).Run();
+}

@@ -1,0 +1,242 @@
+// Viewers with real windows: their ends in any order, lights, motion, and the picture of a scene.
+#include "examples/viewer/SampleAssembly.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <functional>
+#include <set>
+
+#include <gtest/gtest.h>
+
+#include "tests/support/Desktop.h" // X after the others: it defines common words
+
+namespace {
+using Viewer = ZelRef<ZelViz3DViewer>;
+
+// Runs something once, inside an event.
+class Reaction : public ZelEventSubscriber {
+public:
+    Reaction(ZelBaseUnknown* publisher, const char* event, std::function<void()> react) : m_react(std::move(react))
+    {
+        m_subscription = AddCallback(publisher, event, &Reaction::OnEvent);
+    }
+    bool HasRun() const { return !m_react; }
+
+private:
+    void OnEvent(const char*, void*, ZelNotification*, void*, ZelCallback)
+    {
+        if (const std::function<void()> react = std::exchange(m_react, nullptr)) react();
+    }
+    std::function<void()> m_react;
+    ZelSubscription m_subscription;
+};
+
+class Viewers : public testing::Test {
+protected:
+    Viewer Open(int width = 120, int height = 90)
+    {
+        auto viewer = Viewer::Take(new ZelViz3DViewer("Viewer", width, height, 0));
+        viewer->SetLocalTransformation(1);
+        viewer->Create(desktop.area);
+        desktop.Settle();
+        return viewer;
+    }
+    Desktop desktop;
+};
+
+TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
+{
+    struct Scene {
+        Viewer first, second;
+        ZelRef<Zel3DViewpoint> extra; // the application's, in the second viewer
+        void CloseSecond() { second = {}; }
+    };
+    const struct {
+        const char* what;
+        std::function<ZelBaseUnknown*(Scene&)> publisher;
+        const char* event;
+        std::function<void(Scene&)> react;
+    } cases[] = {
+        {"a frame closes the other viewer", [](Scene& s) { return s.first.Get(); }, ZelVizViewer::VIEWER_UPDATE(),
+         [](Scene& s) { s.CloseSecond(); }},
+        {"a frame closes its own viewer", [](Scene& s) { return s.second.Get(); }, ZelVizViewer::VIEWER_UPDATE(),
+         [](Scene& s) { s.CloseSecond(); }},
+        {"a viewer's end closes the other one", [](Scene& s) { return s.first.Get(); },
+         ZelVizViewer::VIEWER_DESTROYED(), [](Scene& s) { s.CloseSecond(); }},
+        {"a change of the main viewpoint closes the viewer", [](Scene& s) { return s.second.Get(); },
+         ZelVizViewer::VIEWER_MAINVIEWPOINT_CHANGED(), [](Scene& s) { s.CloseSecond(); }},
+        {"a viewpoint's change closes its viewer", [](Scene& s) { return s.extra.Get(); },
+         ZelViewpoint::VIEWPOINT_MODIFIED(), [](Scene& s) { s.CloseSecond(); }},
+        {"a viewpoint's motion closes its viewer", [](Scene& s) { return s.extra.Get(); },
+         ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), [](Scene& s) { s.CloseSecond(); }},
+        {"a viewpoint's end closes its viewer", [](Scene& s) { return s.extra.Get(); },
+         ZelViewpoint::VIEWPOINT_DESTROYED(), [](Scene& s) { s.CloseSecond(); }},
+        {"a frame ends the main viewpoint", [](Scene& s) { return s.second.Get(); }, ZelVizViewer::VIEWER_UPDATE(),
+         [](Scene& s) {
+             s.second->RemoveViewpoint(s.extra.Get());
+             s.extra->Release(); // the window's
+             s.extra = {};
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Scene scene{Open(), Open(), ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint)};
+        scene.extra->AddRef();
+        scene.second->AddViewpoint(scene.extra.Get(), ZelForegroundPlacement);
+        scene.second->GetMain3DViewpoint()->StartAnimation(nullptr);
+        auto reaction = ZelRef<Reaction>::Take(new Reaction(c.publisher(scene), c.event, [&] { c.react(scene); }));
+
+        if (scene.second) scene.second->SetMainViewpoint(scene.extra.Get());
+        if (scene.extra) scene.extra->StartAnimation(nullptr);
+        if (scene.extra) scene.extra->SetAngle(20);
+        for (int turn = 0; turn < 20 && !reaction->HasRun(); ++turn) {
+            if (scene.first) scene.first->Draw();
+            if (scene.second) scene.second->Draw();
+            desktop.RunFor(10);
+            if (turn == 3 && !reaction->HasRun()) scene.first = {};
+            if (turn == 6 && !reaction->HasRun() && scene.extra) {
+                scene.second->RemoveViewpoint(scene.extra.Get());
+                scene.extra->Release();
+                scene.extra = {};
+            }
+        }
+        EXPECT_TRUE(reaction->HasRun());
+        if (scene.extra) {
+            scene.extra->SetAngle(30); // nobody answers any more, or the viewer that is left
+            scene.extra->StopAnimation(nullptr);
+        }
+        scene = {};
+        desktop.RunFor(20);
+        EXPECT_EQ(l_ZelSupport::IsDynamicMode(), 0u);
+        ZelVizViewer::InitViewerClassList();
+        EXPECT_EQ(ZelVizViewer::GetNextClassElement(), nullptr);
+    }
+}
+
+TEST_F(Viewers, AWalkOverAllViewersGoesOnWhenOneEnds)
+{
+    Viewer viewers[] = {Open(), Open(), Open()};
+    ZelVizViewer::SetCurrentViewer(viewers[0].Get());
+    ZelVizViewer::InitViewerClassList();
+    EXPECT_EQ(ZelVizViewer::GetNextClassElement(), viewers[0].Get());
+    viewers[0] = {};
+    EXPECT_EQ(ZelVizViewer::GetCurrentViewer(), nullptr);
+    EXPECT_EQ(ZelVizViewer::GetNextClassElement(), viewers[1].Get());
+    EXPECT_EQ(ZelVizViewer::GetNextClassElement(), viewers[2].Get());
+    EXPECT_EQ(ZelVizViewer::GetNextClassElement(), nullptr);
+}
+
+TEST_F(Viewers, EndTheLightsThatTheyNoLongerShow)
+{
+    const Viewer viewer = Open();
+    Zel3DLightSourceRep* lights[] = {new Zel3DLightSourceRep, new Zel3DLightSourceRep};
+    const ZelRep_WR lives[] = {lights[0], lights[1]};
+    const struct {
+        int first, second; // -1: none
+        int shownFirst, shownSecond;
+    } cases[] = {{0, 1, 0, 1}, {1, 0, 1, 0}, {-1, 0, 0, -1}, {0, 0, 0, -1}};
+    const auto get = [&](int i) { return i < 0 ? nullptr : lights[i]; };
+    for (const auto& c : cases) {
+        viewer->SetLightSourceReps(get(c.first), get(c.second));
+        const Zel3DLightSourceRep *first, *second;
+        viewer->GetLightSourceReps(first, second);
+        EXPECT_EQ(first, get(c.shownFirst));
+        EXPECT_EQ(second, get(c.shownSecond));
+        EXPECT_EQ(lights[0]->GetNbParents(), 1);
+    }
+    EXPECT_EQ(lives[0].GiveRep(), lights[0]);
+    EXPECT_EQ(lives[1].GiveRep(), nullptr);
+}
+
+TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
+{
+    const Viewer viewer = Open();
+    const ZelGraphicWindow& window = *viewer->GetSupport();
+    Zel3DViewpoint& viewpoint = *viewer->GetMain3DViewpoint();
+    viewer->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    const float sag = window.GetModelSag();
+    viewpoint.SetAngle(10);
+
+    viewpoint.StartAnimation(nullptr);
+    viewpoint.StartAnimation(nullptr);
+    EXPECT_GT(window.GetModelSag(), sag);
+    EXPECT_EQ(l_ZelSupport::IsDynamicMode(), 1u);
+    for (float angle = 11; angle < 15; ++angle) viewpoint.SetAngle(angle);
+    viewpoint.StopAnimation(nullptr);
+    EXPECT_TRUE(viewpoint.IsAnimated());
+    viewpoint.StopAnimation(nullptr);
+    EXPECT_EQ(window.GetModelSag(), sag);
+    EXPECT_TRUE(window.ViewMode(ZelViewHiddenLineRemoval));
+    EXPECT_EQ(l_ZelSupport::IsDynamicMode(), 0u);
+
+    // The history works as that of a browser.
+    viewpoint.SetAngle(20);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(viewpoint.GetAngle(), 14);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(viewpoint.GetAngle(), 10); // the steps of the motion have no pages
+    viewer->DisplayNextViewpoint();
+    viewer->DisplayNextViewpoint();
+    EXPECT_EQ(viewpoint.GetAngle(), 20);
+    viewpoint.SetAngle(40);
+    EXPECT_FALSE(viewer->IsNextViewpoint());
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(viewpoint.GetAngle(), 20);
+}
+
+TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
+{
+    const Viewer viewer = Open();
+    ZelGraphicWindow& window = *viewer->GetSupport();
+    window.SetGlobalAmbientLight(0.7f, 0.6f, 0.5f);
+    window.SetAmbientActivation(0);
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    EXPECT_EQ(window.GetGlobalAmbientLight()[0], 0.1f);
+    EXPECT_TRUE(viewer->IsFogOn());
+
+    // The editor in use is replaced: the devices get the new one, and its end takes it out again.
+    auto* editor = new Zel2DViewpointEditor("Own", viewer->GetMain2DViewpoint());
+    viewer->SetDefault2DViewpointEditor(editor);
+    EXPECT_EQ(viewer->GetMouseDevice()->GetViewpointEditor(), editor);
+    viewer->SetDefault2DViewpointEditor(nullptr);
+    EXPECT_EQ(viewer->GetMouseDevice()->GetViewpointEditor(), nullptr);
+
+    viewer->RestoreLastMainViewpoint();
+    EXPECT_EQ(window.GetGlobalAmbientLight()[2], 0.5f);
+    EXPECT_FALSE(viewer->IsFogOn());
+}
+
+TEST_F(Viewers, ShowTheSampleScene)
+{
+    const Viewer viewer = Open(400, 300);
+    Zel3DBagRep* scene = MakeSampleAssembly();
+    viewer->AddRep(scene);
+    viewer->Reframe();
+    const auto drawn =
+        ZelRef<Reaction>::Take(new Reaction(viewer->GetSupport(), ZelGraphicWindow::GRAPHICWINDOW_SWAP(), [] {}));
+    for (int turn = 0; turn < 200 && !drawn->HasRun(); ++turn) desktop.RunFor(10);
+
+    const auto picture = ZelRef<ZelPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, 400, 300, nullptr, 0));
+    ASSERT_TRUE(picture);
+    std::set<unsigned> colors;
+    for (unsigned y = 0; y < 300; ++y)
+        for (unsigned x = 0; x < 400; ++x) {
+            unsigned r, g, b, a;
+            picture->GetColorAtPixel(x, y, &r, &g, &b, &a);
+            colors.insert(r << 16 | g << 8 | b);
+        }
+    EXPECT_GT(colors.size(), 200u); // shaded surfaces
+    viewer->RemoveRep(scene);
+    scene->Destroy();
+}
+}
