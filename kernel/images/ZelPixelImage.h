@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class ZelListPtrZelString;
 class ZelStreamer;
 class ZelString;
 
@@ -31,9 +32,23 @@ class ZelPixelImage : public ZelBaseUnknown {
     ZelPixelImage& operator=(const ZelPixelImage& source);
     ~ZelPixelImage() override;
 
-    // Files and memory: PNG so far
+    // Files, by their content or by a format of the list below. Written files replace old ones only as a whole; 0: done
     static ZelPixelImage* CreateFromFile(const ZelString& path, ZelReadOnlyState state, int page = 0);
+    static ZelPixelImage* CreateFromFile(const ZelString& format, const ZelString& path, ZelReadOnlyState state,
+                                         int page = 0);
+    static int GetNumberOfPages(const ZelString& path);
+    static int IsValidBitmapFile(const ZelString& path);
     virtual int WriteToFile(const ZelString& format, const ZelString& path) const;
+
+    // The formats, "R" for reading and "W" for writing (see ZelPixelFormat)
+    static const ZelListPtrZelString* GetFileFormatList();
+    static const ZelListPtrZelString* GetFileRWList();
+    static const ZelListPtrZelString* GetFileExtensionList();
+    static const ZelListPtrZelString* GetFileOptionsList();
+    static const ZelListPtrZelString* GetFileCommentList();
+    virtual void UpdateAllList(); // reads the user's file again
+    virtual void GetFileFormatProperties(const ZelString& format, const ZelString& readWrite, ZelString** extension,
+                                         ZelString** filter, ZelString** options, ZelString** comment);
 
     // Streams
     virtual void Stream(ZelStreamer& streamer, int);

@@ -44,6 +44,14 @@ enum ZelReadOnlyState : int32_t { ZelReadOnly = 0, ZelModifiable = 1 };
 enum PhotometricInterpretation : int32_t { ZelBlackIsOne = 0, ZelWhiteIsOne = 1 };
 enum DITHER_MODE : int32_t { ZelDitherErrorDiffusion = 0, ZelDitherAverageThreshold = 1, ZelDitherNone = 2 };
 
+enum CodingFormat : int32_t { // of TIFF files
+    ZelCodingPlain = 6,
+    ZelCodingPackBits = 7,
+    ZelCodingGroup4 = 8,
+    ZelCodingIndexed = 9,
+    ZelCodingIndexedPackBits = 10
+};
+
 // The answers of the operations that change an image.
 enum ZelPixelImageCode : int32_t {
     ZelImageDone = 0,

@@ -1,30 +1,46 @@
-// The formats that this library reads and writes, each as bytes in memory.
+// The formats that this library reads and writes, each as bytes in memory. Files come from outside: readers answer null
+// for whatever isn't sound. Images that are read have one reference. An encoder that fails answers no bytes.
 #pragma once
 
-#include <cstddef>
-#include <span>
-#include <vector>
+#include "kernel/images/ZelPixelImageTypes.h"
+#include "plugins/rasterfiles/Raster.h"
 
-class ZelPixelImage;
-
-using Bytes = std::vector<unsigned char>;
-
-// A format that can be read. Files come from outside: readers answer null for whatever isn't sound, and never more
-// pixels than the limit. Images have one reference; their first row is the bottom one.
 struct ImageReader {
     const char* type;
-    bool (*matches)(std::span<const unsigned char> file); // decided by content, never by name
-    ZelPixelImage* (*read)(std::span<const unsigned char> file, int page);
-    int (*countPages)(std::span<const unsigned char> file); // null: always one
+    bool (*matches)(File file); // decided by content, never by name
+    ZelPixelImage* (*read)(File file, int page);
+    int (*countPages)(File file); // null: always one
 };
-const ImageReader* FindReader(std::span<const unsigned char> file); // null: a type that we don't know
+const ImageReader* FindReader(File file); // null: a type that we don't know
 
-inline constexpr size_t pixelBytesLimit = size_t(1) << 30;
+bool IsPNG(File file);
+ZelPixelImage* DecodePNG(File file, int page = 0);
+Bytes EncodePNG(const ZelPixelImage& image);
+bool IsJPEG(File file);
+ZelPixelImage* DecodeJPEG(File file, int page = 0);
+Bytes EncodeJPEG(const ZelPixelImage& image, int quality);
+bool IsBMP(File file);
+ZelPixelImage* DecodeBMP(File file, int page = 0);
+Bytes EncodeBMP(const ZelPixelImage& image);
+bool IsTGA(File file);
+ZelPixelImage* DecodeTGA(File file, int page = 0);
+Bytes EncodeTGA(const ZelPixelImage& image);
 
-Bytes ReadFile(const char* path);
-int WriteFile(const char* path, const Bytes& file);    // 0, 1 not created, 5 any later failure; then the old file stays
-int HandOver(const Bytes& file, unsigned char** data); // the size of a new buffer for the caller; 0 on failure
+bool IsTIFF(File file);
+bool IsLZWTIFF(File file);
+ZelPixelImage* DecodeTIFF(File file, int page = 0);
+int CountTIFFPages(File file);
+enum class TIFFKind { TrueColor, Grey, BiLevel };
+Bytes EncodeTIFF(const ZelPixelImage& image, TIFFKind kind, CodingFormat coding);
+Bytes EncodeGroup4(const ZelPixelImage& image); // the coded rows alone
 
-bool IsPNG(std::span<const unsigned char> file);
-ZelPixelImage* DecodePNG(std::span<const unsigned char> file, int page = 0);
-Bytes EncodePNG(const ZelPixelImage& image); // empty on failure
+// Written only
+Bytes EncodePCX(const ZelPixelImage& image);
+Bytes EncodeIFF(const ZelPixelImage& image);
+Bytes EncodePICT(const ZelPixelImage& image);
+Bytes EncodePSD(const ZelPixelImage& image);
+Bytes EncodeRAST(const ZelPixelImage& image);
+Bytes EncodeXPM(const ZelPixelImage& image);
+Bytes EncodeXWD(const ZelPixelImage& image);
+Bytes EncodeCALS(const ZelPixelImage& image);
+Bytes EncodeIOCA(const ZelPixelImage& image);

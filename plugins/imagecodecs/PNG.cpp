@@ -23,7 +23,7 @@ void PutNumber(unsigned char* at, uint32_t number)
 }
 
 // The simple interface of the library leaves out the resolution: a chunk of pixels per metre, before the pixels.
-void ReadResolution(std::span<const unsigned char> file, ZelPixelImage& image)
+void ReadResolution(File file, ZelPixelImage& image)
 {
     for (size_t at = headerEnd; at + 12 <= file.size();) {
         const size_t size = GetNumber(&file[at]);
@@ -56,12 +56,9 @@ void InsertResolution(Bytes& file, const ZelPixelImage& image)
 }
 }
 
-bool IsPNG(std::span<const unsigned char> file)
-{
-    return file.size() > headerEnd && std::memcmp(file.data(), signature, sizeof signature) == 0;
-}
+bool IsPNG(File file) { return file.size() > headerEnd && std::memcmp(file.data(), signature, sizeof signature) == 0; }
 
-ZelPixelImage* DecodePNG(std::span<const unsigned char> file, int)
+ZelPixelImage* DecodePNG(File file, int)
 {
     if (!IsPNG(file)) return nullptr;
     png_image png{};

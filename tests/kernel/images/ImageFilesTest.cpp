@@ -1,12 +1,18 @@
 // Images in files, in memory and in streams.
 #include "kernel/images/ZelImageCodecs.h"
+#include "kernel/images/ZelPixelFormat.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelUnicodeString.h"
 #include "tests/kernel/images/TestImages.h"
 
+#include <algorithm>
+#include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <random>
 #include <string>
 
 #include <unistd.h>
@@ -40,6 +46,158 @@ TEST(ImageFiles, APNGFileKeepsPixelsTransparencyAndSize)
     std::ofstream(path) << "no image";
     EXPECT_EQ(ZelPixelImage::CreateFromFile(path.c_str(), ZelReadOnly), nullptr);
     ZelDeleteFile(path.c_str());
+}
+
+// The picture as red, green, blue and alpha, the top row first.
+std::string TopDown(const ZelPixelImage& image)
+{
+    const auto copy = Image::Take(image.Duplicate(ZelPixelImageRGBA));
+    int width, height;
+    copy->GetSize(width, height);
+    std::string pixels;
+    for (int y = height - 1; y >= 0; --y)
+        pixels.append(reinterpret_cast<const char*>(copy->GetPixelsToRead()) + 4 * width * y, size_t(4 * width));
+    return pixels;
+}
+
+std::string ReadByAnotherProgram(const std::string& format, const std::string& path)
+{
+    std::string pixels;
+    std::FILE* pipe = popen(("gm convert " + format + ":" + path + " -depth 8 RGBA:- 2>/dev/null").c_str(), "r");
+    for (int c; pipe && (c = std::getc(pipe)) != EOF;) pixels.push_back(char(c));
+    if (pipe) pclose(pipe);
+    return pixels;
+}
+
+int GetLargestDifference(const std::string& a, const std::string& b)
+{
+    int largest = a.size() == b.size() ? 0 : 1000;
+    for (size_t i = 0; i < a.size() && i < b.size(); ++i)
+        largest = std::max(largest, std::abs(int((unsigned char)a[i]) - int((unsigned char)b[i])));
+    return largest;
+}
+
+TEST(ImageFiles, EveryFormatIsReadByOthersAndByUs)
+{
+    enum Keeps { Everything, Opaque, Grey, BlackAndWhite };
+    constexpr int none = 0, compressed = 40;
+    const struct {
+        const char *format, *others; // its name there; null: nobody reads it
+        Keeps keeps;
+        int tolerance;
+        bool isReadByUs;
+    } rows[] = {
+        {"PNG", "PNG", Everything, none, true},
+        {"BMP", "BMP", Opaque, none, true},
+        {"JPEG_HIGH", "JPEG", Opaque, compressed, true},
+        {"TIFF", "TIFF", Everything, none, true},
+        {"TIFFTCPB", "TIFF", Everything, none, true},
+        {"TIFFINDEX", "TIFF", Opaque, none, true},
+        {"TIFFPB", "TIFF", Opaque, none, true},
+        {"TIFFGREY", "TIFF", Grey, none, true},
+        {"TIFFBWPB", "TIFF", BlackAndWhite, none, true},
+        {"TIFFG4", "TIFF", BlackAndWhite, none, true},
+        {"RGB", "SGI", Everything, none, true},
+        {"TGA", "TGA", Everything, none, true},
+        {"PCX", "PCX", Opaque, none, false},
+        {"PICT", "PICT", Opaque, none, false},
+        {"PSD", nullptr, Everything, none, false},
+        {"RAST", "SUN", Opaque, none, false},
+        {"XPM", "XPM", Opaque, none, false},
+        {"XWD", "XWD", Opaque, none, false},
+        {"CALS", "CALS", BlackAndWhite, none, false},
+        {"IFF", nullptr, Opaque, none, false},
+        {"IOCA", nullptr, BlackAndWhite, none, false},
+        {"HPRTL", nullptr, Opaque, none, false},
+    };
+    const std::string path = TemporaryPath("format");
+    for (const auto& row : rows) {
+        for (int format = ZelPixelImageGrey; format <= ZelPixelImageBiLevel; ++format) {
+            SCOPED_TRACE(std::string(row.format) + " from format " + std::to_string(format));
+            auto image = RandomImage(15, 13, ZelPixelImageFormat(std::min(format, int(ZelPixelImageRGBA))));
+            if (format == ZelPixelImageBiLevel)
+                image = Image::Take(image->Duplicate(ZelPixelImageBiLevel));
+            else if (format % 2)
+                for (int i = format; i < (format + 1) * 15 * 13; i += format + 1) image->GetPixelsToModify()[i] |= 128;
+            ASSERT_EQ(image->WriteToFile(row.format, path.c_str()), 0);
+
+            Image expected = image;
+            if (row.keeps == Grey) expected = Image::Take(image->Duplicate(ZelPixelImageGrey));
+            if (row.keeps == BlackAndWhite) expected = Image::Take(image->Duplicate(ZelPixelImageBiLevel));
+            std::string pixels = TopDown(*expected);
+            for (size_t i = 3; i < pixels.size(); i += 4)
+                if (row.keeps != Everything) pixels[i] = char(255);
+            if (row.others) {
+                EXPECT_LE(GetLargestDifference(ReadByAnotherProgram(row.others, path), pixels), row.tolerance);
+            }
+            if (!row.isReadByUs) continue;
+            const auto read = Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelModifiable));
+            ASSERT_TRUE(read);
+            EXPECT_LE(GetLargestDifference(TopDown(*read), pixels), row.tolerance);
+        }
+    }
+    ZelDeleteFile(path.c_str());
+}
+
+TEST(ImageFiles, AFailedWriteLeavesTheOldFile)
+{
+    const std::string path = TemporaryPath("old");
+    std::ofstream(path) << "old";
+    const auto wide = Image::Take(new ZelPixelImage(70000, 1, ZelPixelImageGrey)); // too wide for these
+    for (const char* format : {"TGA", "PCX", "PICT", "PSD", "RGB", "IFF", "JPEG"}) {
+        EXPECT_NE(wide->WriteToFile(format, path.c_str()), 0) << format;
+        EXPECT_FALSE(ZelPixelImage::GetLastError()->IsEmpty()) << format;
+    }
+    EXPECT_EQ(wide->WriteToFile("GIF", path.c_str()), ZelNoSuchFormat);
+    EXPECT_EQ(wide->WriteToFile("PICTURE", path.c_str()), ZelNoSuchFormat); // can only be read
+    std::string content;
+    std::getline(std::ifstream(path), content);
+    EXPECT_EQ(content, "old");
+    ZelDeleteFile(path.c_str());
+}
+
+// Cut at each length and with bytes changed: an image or null, in bounded time.
+TEST(ImageFiles, DamagedFilesAreHarmless)
+{
+    const std::string path = TemporaryPath("damaged");
+    const auto image = RandomImage(9, 7, ZelPixelImageRGBA);
+    std::mt19937 random(7);
+    for (const char* format : {"PNG", "BMP", "JPEG", "TIFF", "TIFFPB", "TIFFG4", "RGB", "TGA"}) {
+        ASSERT_EQ(image->WriteToFile(format, path.c_str()), 0);
+        std::ifstream stream(path, std::ios::binary);
+        const std::string whole((std::istreambuf_iterator<char>(stream)), {});
+        for (int i = 0; i < 300; ++i) {
+            std::string file = whole;
+            if (i % 2)
+                file.resize(random() % file.size());
+            else
+                for (int changes = 0; changes < 3; ++changes)
+                    file[random() % std::min<size_t>(file.size(), 200)] = char(random());
+            std::ofstream(path, std::ios::binary) << file;
+            Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelReadOnly));
+            ZelPixelImage::GetNumberOfPages(path.c_str());
+        }
+    }
+    ZelDeleteFile(path.c_str());
+}
+
+TEST(ImageFiles, TheUsersFormatsComeFirst)
+{
+    const std::string path = TemporaryPath("ImageFilters.folder");
+    ZelPixelFormat formats(path.c_str());
+    EXPECT_EQ(formats.GetList(ZelPixelFormat::Keys)->Size(), 30);
+    std::filesystem::create_directory(path);
+    std::ofstream(path + "/ImageFilters.cfg") << "PNG:W:png:OTHER::Mine\n\nno colon\n:W:x\nshort:W\n";
+    formats.CreateFormatList(path.c_str()); // nothing while it is loaded
+    EXPECT_EQ(formats.GetList(ZelPixelFormat::Keys)->Size(), 30);
+    formats.ReloadAllList(path.c_str());
+    for (int list = 0; list < ZelPixelFormat::ListCount; ++list)
+        EXPECT_EQ(formats.GetList(ZelPixelFormat::List(list))->Size(), 32);
+    EXPECT_EQ(formats.GetService("PNG", "W"), ZelPixelFormat::Foreign);
+    EXPECT_EQ(formats.GetService("PNG", "R"), ZelPixelFormat::BuiltIn);
+    EXPECT_EQ(formats.GetService("CALS", "R"), ZelPixelFormat::None);
+    EXPECT_STREQ(*(*formats.GetList(ZelPixelFormat::Options))[1], " ");
+    std::filesystem::remove_all(path);
 }
 
 // A file starts with the top row: 20 above 10.
