@@ -77,7 +77,9 @@ void Build(benchmark::State& state)
 {
     size_t bytes = 0;
     for (auto _ : state) {
+        state.PauseTiming();
         const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
+        state.ResumeTiming();
         Zel3DBagRep* const scene = MakeBoxes();
         state.PauseTiming();
         bytes = mallinfo2().uordblks + mallinfo2().hblkhd - before;

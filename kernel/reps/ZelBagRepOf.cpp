@@ -258,7 +258,14 @@ template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildren(const list<ZelRep>& children, ZelRender& below, int inside)
 {
     if (below.IsMultiThreadMode()) return DrawSharedChildren(*this, children, below, inside);
-    for (int i = 0; i < children.Count(); ++i) children[i]->Draw(below, inside);
+    // Walks wait for memory more than for anything else: children further on are fetched meanwhile.
+    constexpr int ahead = 4, lines = 4, lineSize = 64;
+    for (int i = 0; i < children.Count(); ++i) {
+        if (const ZelRep* next = children[i + ahead])
+            for (int line = 0; line < lines; ++line)
+                __builtin_prefetch(reinterpret_cast<const char*>(next) + line * lineSize);
+        children[i]->Draw(below, inside);
+    }
 }
 
 template<class Rep, class Bounds, class Matrix>
