@@ -50,6 +50,8 @@ class Zel3DLightSourceRep : public Zel3DRep {
     void SetAreaParameters(const float first, float second, float* pair);
     void SetApplicativeMode(unsigned int mode);
     const Zel3DLightSourceGP* GetLightSourceGP() const { return m_primitive; }
+    void SetActive(int on) { m_active = on; } // among the lights that the driver can show at once
+    int IsActive() const { return m_active; }
 
     // --- Shadow map ---
     void SetShadowTexture(ZelTexturePixelImage* texture); // shared
@@ -77,6 +79,7 @@ private:
     float m_near = -1;
     short m_automaticNear = 1;
     unsigned int m_applicativeMode = 0;
+    int m_active = 1;
 };
 
 // The copy of a light that a display wall puts into its slaves' viewpoints. It ends with its last parent.

@@ -180,6 +180,7 @@ class ZelVizViewer : public ZelCommand {
     void SetLightSourceReps(Zel3DLightSourceRep* first, Zel3DLightSourceRep* second);
     void GetLightSourceReps(const Zel3DLightSourceRep*& first, const Zel3DLightSourceRep*& second) const;
     void UpdateLights(Zel3DViewpoint* viewpoint); // null: all of the window
+    void UpdateActiveLightSource();               // marks the lights that the driver can show
 
     // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp) ---
     virtual void SaveViewpoint();

@@ -1,5 +1,7 @@
 // The reps and lights that an application puts into its viewer.
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/render/ZelUpdateActiveLightSourceRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -115,6 +117,15 @@ void ZelVizViewer::GetLightSourceReps(const Zel3DLightSourceRep*& first, const Z
 {
     first = _lightSource1;
     second = _lightSource2;
+}
+
+void ZelVizViewer::UpdateActiveLightSource()
+{
+    Zel3DViewpoint* const viewpoint = GetMain3DViewpoint();
+    if (!_window || !viewpoint) return;
+    _window->SetActiveLightCount(0);
+    ZelUpdateActiveLightSourceRender render(*_window);
+    if (Zel3DBagRep* scene = viewpoint->GetMainBag()) scene->Draw(render, 1);
 }
 
 void ZelVizViewer::UpdateLights(Zel3DViewpoint* viewpoint)

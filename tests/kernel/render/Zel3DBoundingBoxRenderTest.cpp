@@ -2,11 +2,15 @@
 
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/ZelBoundingBoxes.h"
+#include "kernel/render/ZelUpdateActiveLightSourceRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/mathematics/ZelMathTransformation.h"
 
 #include <functional>
+#include <utility>
 
 #include <gtest/gtest.h>
 
@@ -72,5 +76,63 @@ TEST(BoundingBoxRender, MeasuresWhatIsDrawnInTheFrameAskedFor)
     moved.RemoveChild(faces);
     ZelGraphicPrimitive::Destroy(face);
     ZelGraphicPrimitive::Destroy(line);
+}
+
+// A turned box of 4 x 2 x 1 in a moved bag.
+TEST(OrientedBoundingBox, FollowsTheThinnestDirection)
+{
+    float corners[24];
+    for (int i = 0; i < 8; ++i) {
+        const float x = i & 1 ? 2 : -2, y = i & 2 ? 1 : -1, z = i & 4 ? 0.5f : -0.5f;
+        corners[3 * i] = 0.6f * x - 0.8f * y;
+        corners[3 * i + 1] = 0.8f * x + 0.6f * y;
+        corners[3 * i + 2] = z;
+    }
+    const float normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 3, 9, 6, 12, 15, 18, 15, 21, 18}; // uneven: some corners are used twice
+    auto* const face = new Zel3DFaceGP(corners, 24, normal, 3, triangles, 4, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, 7, nullptr);
+    Part part([&](ZelRender& render) { face->Draw(render); });
+    Zel3DBagRep bag;
+    bag.SetMatrix(Zel4x4Matrix(ZelMathVectorf(10, 0, 0)));
+    bag.AddChild(part);
+
+    ZelMathPointf min, max;
+    Zel4x4Matrix frame;
+    ASSERT_EQ(ZelVizGetOrientedBoundingBox(&bag, min, max, frame), S_OK);
+    const ZelMathVectorf size = max - min;
+    EXPECT_NEAR(size.x, 1, 1e-4f);
+    EXPECT_NEAR(size.y, 2, 1e-4f);
+    EXPECT_NEAR(size.z, 4, 1e-4f);
+    const ZelMathPointf middle = frame * ZelMathPointf((min.x + max.x) / 2, (min.y + max.y) / 2, (min.z + max.z) / 2);
+    EXPECT_NEAR(middle.x, 10, 1e-4f);
+    EXPECT_NEAR(middle.y, 0, 1e-4f);
+
+    EXPECT_EQ(ZelVizGetOrientedBoundingBox(nullptr, min, max, frame), S_FALSE);
+    Zel3DBagRep empty;
+    EXPECT_EQ(ZelVizGetOrientedBoundingBox(&empty, min, max, frame), E_FAIL);
+    bag.RemoveChild(part);
+    ZelGraphicPrimitive::Destroy(face);
+}
+
+TEST(ActiveLights, AreTheFirstOnesOfTheScene)
+{
+    Zel3DBagRep scene, inner;
+    Zel3DLightSourceRep lights[4];
+    scene.AddChild(lights[0]);
+    scene.AddChild(inner);
+    inner.AddChild(lights[1]);
+    inner.AddChild(lights[2]);
+    scene.AddChild(lights[3]);
+    const int before = std::exchange(ZelSupport::_MaxNbLight, 2);
+    ZelSupport support(100, 100, nullptr);
+    ZelUpdateActiveLightSourceRender render(support);
+    scene.Draw(render, 1);
+    ZelSupport::_MaxNbLight = before;
+    EXPECT_EQ(support.GetActiveLightCount(), 4);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(lights[i].IsActive(), i < 2) << i;
+    for (int i : {1, 2}) inner.RemoveChild(lights[i]);
+    for (int i : {0, 3}) scene.RemoveChild(lights[i]);
+    scene.RemoveChild(inner);
 }
 }

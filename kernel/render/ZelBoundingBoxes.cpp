@@ -1,0 +1,47 @@
+#include "kernel/render/ZelBoundingBoxes.h"
+
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/render/Zel3DOrientedBoundingBoxRender.h"
+#include "kernel/reps/Zel3DRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "platform/mathematics/ZelMath3x3Matrix.h"
+#include "platform/mathematics/ZelMathTransformation.h"
+
+HRESULT ComputeEigen3DCoordinateSystem(const float* points, int count, Zel4x4Matrix& frame, double*& values,
+                                       int& valueCount)
+{
+    constexpr double tolerance = 1e-6;
+    double center[3] = {};
+    for (int i = 0; i < 3 * count; ++i) center[i % 3] += double(points[i]) / count;
+    ZelMath3x3Matrix scatter;
+    for (int point = 0; point < count; ++point)
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                scatter(i, j) += (points[3 * point + i] - center[i]) * (points[3 * point + j] - center[j]);
+    const double norm = scatter.InfiniteNorm();
+    if (!(norm >= tolerance)) return E_FAIL;
+
+    ZelMathVector axes[3];
+    values = static_cast<double*>(::operator new(3 * sizeof(double)));
+    (scatter / norm).EigenVectors(valueCount, values, axes);
+    frame = Zel4x4Matrix(ZelMathVectorf(axes[0]), ZelMathVectorf(axes[1]), ZelMathVectorf(axes[2]),
+                         ZelMathVectorf(float(center[0]), float(center[1]), float(center[2])));
+    return S_OK;
+}
+
+HRESULT ZelVizGetOrientedBoundingBox(Zel3DRep* rep, ZelMathPointf& min, ZelMathPointf& max, Zel4x4Matrix& frame)
+{
+    if (!rep) return S_FALSE;
+    const ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    Zel3DOrientedBoundingBoxRender render(support);
+    rep->Draw(render, 1);
+    return render.GetOrientedBoundingBox(min, max, frame);
+}
+
+HRESULT ComputeBoundingBoxFromRep(ZelSupport& support, ZelRep& rep, ZelMathPointf& min, ZelMathPointf& max)
+{
+    Zel3DBoundingBoxRender render(support, ZelMathTransformation());
+    rep.Draw(render, 1);
+    render.GetBoundingBox(min, max);
+    return S_OK;
+}
