@@ -107,11 +107,9 @@ void ZelPixelFormat::ReloadAllList(const char* folder)
 int ZelPixelFormat::Find(const ZelString& key, const ZelString& readWrite) const
 {
     const std::lock_guard lock(m_mutex);
-    int position = m_lists[Keys].Size();
-    int found = 0;
-    for (; position > 0; --position)
-        if (*m_lists[Keys][position] == key && *m_lists[ReadWrite][position] == readWrite) found = position;
-    return found;
+    for (int i = 1; i <= m_lists[Keys].Size(); ++i)
+        if (*m_lists[Keys][i] == key && *m_lists[ReadWrite][i] == readWrite) return i;
+    return 0;
 }
 
 ZelPixelFormat::Service ZelPixelFormat::GetService(const ZelString& key, const ZelString& readWrite) const

@@ -3,7 +3,6 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DBoundingSphere.h"
-#include "kernel/reps/ZelRep.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/mathematics/ZelMathTransformation.h"
@@ -22,7 +21,7 @@ Zel3DOrientedBoundingBoxRender::Zel3DOrientedBoundingBoxRender(const Zel3DOrient
 
 int Zel3DOrientedBoundingBoxRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
-    if (!m_firstRep) m_firstRep = &rep;
+    m_hasDrawn = true;
     return Zel3DBoundingBoxRender::DrawRepresentation(rep, inside, cookie);
 }
 
@@ -68,7 +67,7 @@ void Zel3DOrientedBoundingBoxRender::EvaluateAsNewExtremityPoint(const float* po
 HRESULT Zel3DOrientedBoundingBoxRender::GetOrientedBoundingBox(ZelMathPointf& min, ZelMathPointf& max,
                                                                Zel4x4Matrix& frame)
 {
-    if (!m_firstRep) return S_FALSE;
+    if (!m_hasDrawn) return S_FALSE;
     Zel4x4Matrix axes;
     double* values = nullptr;
     int count = 0;

@@ -31,6 +31,6 @@ private:
     void AddVertices(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
 
     std::vector<float> m_ownPoints;
-    std::vector<float>& m_points; // all that were met, in the frame of the first rep
-    ZelRep* m_firstRep = nullptr;
+    std::vector<float>& m_points; // all that were met
+    bool m_hasDrawn = false;
 };

@@ -1,6 +1,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "plugins/imagecodecs/Codecs.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstdlib>
@@ -63,10 +64,9 @@ void ReadRuns(File file, const Header& header, Bytes& indices)
     const bool halves = header.coding == Runs4;
     size_t at = header.pixels;
     int x = 0, y = 0;
-    const auto put = [&](int index) {
-        if (x < header.width && y < header.height)
-            indices[size_t(y) * size_t(header.width) + size_t(x)] = static_cast<unsigned char>(index);
-        ++x;
+    const auto put = [&](int index) { // beyond the row: nothing, and x stays there
+        if (x < header.width)
+            indices[size_t(y) * size_t(header.width) + size_t(x++)] = static_cast<unsigned char>(index);
     };
     const auto half = [&](int value, int i) { return !halves ? value : i % 2 ? value & 15 : value >> 4; };
     while (at + 2 <= file.size() && y < header.height) {
@@ -80,7 +80,7 @@ void ReadRuns(File file, const Header& header, Bytes& indices)
         } else if (value == 1) { // end of the image
             return;
         } else if (value == 2) { // a step
-            x += int(GetLittle(file, at, 1));
+            x = std::min(x + int(GetLittle(file, at, 1)), header.width);
             y += int(GetLittle(file, at + 1, 1));
             at += 2;
         } else {

@@ -139,6 +139,41 @@ TEST(ImageFiles, EveryFormatIsReadByOthersAndByUs)
     ZelDeleteFile(path.c_str());
 }
 
+TEST(ImageFiles, PalettesAndRunsOfOtherProgramsAreRead)
+{
+    const std::string source = TemporaryPath("source"), path = TemporaryPath("others");
+    const auto image = Image::Take(new ZelPixelImage(37, 11, ZelPixelImageRGB)); // few colours, in runs
+    unsigned char* pixels = image->GetPixelsToModify();
+    for (int i = 0; i < 37 * 11; ++i)
+        for (int channel = 0; channel < 3; ++channel) *pixels++ = i / 5 % 3 == channel ? 255 : 51;
+    ASSERT_EQ(image->WriteToFile("PNG", source.c_str()), 0);
+    for (const char* how : {"-type Palette BMP3:", "-type Palette -compress RLE BMP3:", "-compress None BMP:",
+                            "-compress RLE TGA:", "-type Palette -compress None TGA:", "-compress RLE SGI:",
+                            "-type Palette -compress None TIFF:", "-compress Zip TIFF:"}) {
+        ASSERT_EQ(std::system(("gm convert PNG:" + source + " " + how + path).c_str()), 0) << how;
+        const auto read = Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelReadOnly));
+        ASSERT_TRUE(read) << how;
+        EXPECT_EQ(TopDown(*read), TopDown(*image)) << how;
+    }
+    ZelDeleteFile(source.c_str());
+    ZelDeleteFile(path.c_str());
+}
+
+// Steps beyond the row, as many as would bring the column around to below 0, then a pixel.
+TEST(ImageFiles, StepsOfARunCodedFileStayInTheirRow)
+{
+    std::string file("BM\0\0\0\0\0\0\0\0\x3A\0\0\0\x28\0\0\0\x04\0\0\0\x02\0\0\0\x01\0\x08\0\x01\0\0\0", 34);
+    file.resize(46);
+    file += std::string("\x01\0\0\0\0\0\0\0\xFF\xFF\xFF\0", 12); // one colour
+    const size_t steps = size_t(INT32_MAX) / 255 + 2;
+    file.reserve(file.size() + 4 * steps + 4);
+    for (size_t i = 0; i < steps; ++i) file.append("\0\x02\xFF\0", 4);
+    file.append("\x04\0\0\x01", 4);
+    const auto image = Image::Take(ReadMemBMPPixelImage(file.data(), int(file.size()), ZelReadOnly));
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetPixelsToRead()[0], 255);
+}
+
 TEST(ImageFiles, AFailedWriteLeavesTheOldFile)
 {
     const std::string path = TemporaryPath("old");
