@@ -1,15 +1,11 @@
 #include "kernel/filters/ZelVisPolygon3D.h"
 
-#include "kernel/filters/ZelVisCountedLists.h"
-#include "kernel/filters/ZelVisPolyhedronVertex.h"
 #include "platform/mathematics/ZelMathLine.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <algorithm>
 
 namespace {
-using Vertex = const ZelVisPolyhedronVertex;
-
 constexpr double angleBand = 0.1, crossingBand = 0.01;
 
 // In (-pi, pi] about the normal.
@@ -19,26 +15,6 @@ double turn(const ZelMathVector& from, const ZelMathVector& to, const ZelMathVec
     return angle > ZelPI ? angle - Zel2PI : angle;
 }
 }
-
-ZelVisPolygon3D::ZelVisPolygon3D(Vertex** corners, int count) : m_corners(corners), m_count(corners ? count : 0) {}
-
-ZelVisPolygon3D::~ZelVisPolygon3D() { EmptyTriangle3D(); }
-
-void ZelVisPolygon3D::Init()
-{
-    EmptyTriangle3D();
-    EmptyVertexTab();
-}
-
-void ZelVisPolygon3D::RemoveAllPoints()
-{
-    m_corners = nullptr;
-    m_count = 0;
-}
-
-void ZelVisPolygon3D::EmptyVertexTab() { ZelVisPolygon3D::RemoveAllPoints(); }
-
-void ZelVisPolygon3D::EmptyTriangle3D() { ZelVisReleaseAll(m_triangles); }
 
 HRESULT ZelVisPolygon3D::GetVertexTab(Vertex**& corners, int& count)
 {
@@ -59,45 +35,14 @@ void ZelVisPolygon3D::AddPoint(Vertex* vertex, int index)
     ++m_count;
 }
 
-void ZelVisPolygon3D::RemovePoint(Vertex* vertex, int index)
+ZelVisTriangle3D* ZelVisPolygon3D::makeTriangle(Vertex* a, Vertex* b, Vertex* c) const
 {
-    if (index < 0 || index >= m_count || m_corners[index] != vertex) return;
-    std::copy(m_corners + index + 1, m_corners + m_count, m_corners + index);
-    --m_count;
-}
-
-void ZelVisPolygon3D::AddTriangle(Vertex* a, Vertex* b, Vertex* c)
-{
-    if (!a || !b || !c) return;
     auto* triangle = new ZelVisTriangle3D(a, b, c);
     triangle->SetFullNormal(m_normal);
-    m_triangles.Append(triangle);
+    return triangle;
 }
 
 // Corners that the outline doesn't need
-
-void ZelVisPolygon3D::RemoveSimilarPoints()
-{
-    if (m_count < 3) return;
-    for (int i = 0; i < m_count;) {
-        if (cornerAt(i) == cornerAt(i + 1) && m_count > 1)
-            RemovePoint(m_corners[i], i);
-        else
-            ++i;
-    }
-}
-
-void ZelVisPolygon3D::RemoveContainedPoints()
-{
-    if (m_count < 4) return;
-    Vertex* previous = m_corners[m_count - 1];
-    for (int i = 0; i < m_count;) {
-        if (previous == cornerAt(i + 1) && m_count > 1)
-            RemovePoint(m_corners[i], i);
-        else
-            previous = m_corners[i++];
-    }
-}
 
 void ZelVisPolygon3D::RemoveAlignedPoints()
 {
@@ -109,15 +54,6 @@ void ZelVisPolygon3D::RemoveAlignedPoints()
             RemovePoint(current, i);
         else
             previous = m_corners[i++];
-    }
-}
-
-void ZelVisPolygon3D::removeSpikesAndRepeats()
-{
-    for (int before = -1; before != m_count;) {
-        before = m_count;
-        RemoveContainedPoints();
-        RemoveSimilarPoints();
     }
 }
 
@@ -169,41 +105,6 @@ void ZelVisPolygon3D::IsTriangleValid(int i, unsigned char& valid) const
             return;
     }
     valid = 1;
-}
-
-HRESULT ZelVisPolygon3D::GetTriangle3DList(list<ZelVisTriangle3D>& triangles)
-{
-    if (m_triangles.Count()) {
-        triangles = m_triangles;
-        return S_OK;
-    }
-    triangles.Empty();
-    if (m_count < 3) return E_FAIL;
-
-    if (m_count > 3) {
-        removeSpikesAndRepeats();
-        RemoveAlignedPoints();
-    }
-    for (int i = 0, refused = 0; m_count > 3 && refused <= 2 * m_count;) {
-        unsigned char valid = 0;
-        IsTriangleValid(i, valid);
-        if (valid) {
-            const int ear = (i + 1) % m_count;
-            AddTriangle(m_corners[i], m_corners[ear], cornerAt(i + 2));
-            RemovePoint(m_corners[ear], ear);
-            removeSpikesAndRepeats();
-            RemoveAlignedPoints();
-            refused = 0;
-        } else {
-            ++refused;
-            ++i;
-        }
-        if (i >= m_count) i = 0;
-    }
-    if (m_count == 3) AddTriangle(m_corners[0], m_corners[1], m_corners[2]);
-    triangles = m_triangles;
-    RemoveAllPoints();
-    return S_OK;
 }
 
 // Cuts by a plane

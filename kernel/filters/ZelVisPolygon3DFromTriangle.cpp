@@ -1,66 +1,15 @@
 #include "kernel/filters/ZelVisPolygon3DFromTriangle.h"
 
 #include "kernel/filters/ZelVisClippingGeom.h"
-#include "kernel/filters/ZelVisPolyhedronVertex.h"
-
-#include <algorithm>
 
 namespace {
-constexpr int firstCapacity = 100;
 constexpr double enoughNormal = 10.0; // squared length from which a normal is good enough
 }
 
 ZelVisPolygon3DFromTriangle::ZelVisPolygon3DFromTriangle(list<ZelVisClippingGeom>& geometries)
-    : ZelVisPolygon3D(nullptr, 0)
 {
     for (int i = 0; i < geometries.Count(); ++i)
         if (geometries[i]) m_geometries.Append(geometries[i]);
-}
-
-ZelVisPolygon3DFromTriangle::~ZelVisPolygon3DFromTriangle() { ZelVisPolygon3DFromTriangle::EmptyVertexTab(); }
-
-void ZelVisPolygon3DFromTriangle::Init()
-{
-    EmptyTriangle3D();
-    RemoveAllPoints();
-}
-
-void ZelVisPolygon3DFromTriangle::RemoveAllPoints()
-{
-    for (int i = 0; i < m_count; ++i) m_corners[i]->Release();
-    m_count = 0;
-}
-
-void ZelVisPolygon3DFromTriangle::EmptyVertexTab()
-{
-    ZelVisPolygon3DFromTriangle::RemoveAllPoints();
-    delete[] m_corners;
-    m_corners = nullptr;
-    m_capacity = 0;
-}
-
-void ZelVisPolygon3DFromTriangle::AddPoint(const ZelVisPolyhedronVertex* vertex, int index)
-{
-    if (!vertex || index < 0 || index > m_count) return;
-    if (m_count == m_capacity) {
-        const int capacity = m_capacity ? 2 * m_capacity : firstCapacity;
-        auto** larger = new const ZelVisPolyhedronVertex*[capacity]();
-        std::copy_n(m_corners, m_count, larger);
-        delete[] m_corners;
-        m_corners = larger;
-        m_capacity = capacity;
-    }
-    vertex->AddRef();
-    std::copy_backward(m_corners + index, m_corners + m_count, m_corners + m_count + 1);
-    m_corners[index] = vertex;
-    ++m_count;
-}
-
-void ZelVisPolygon3DFromTriangle::RemovePoint(const ZelVisPolyhedronVertex* vertex, int index)
-{
-    const int before = m_count;
-    ZelVisPolygon3D::RemovePoint(vertex, index);
-    if (m_count < before) vertex->Release();
 }
 
 void ZelVisPolygon3DFromTriangle::AddTriangle(const ZelVisTriangle3D* triangle, int& added)
@@ -135,12 +84,4 @@ ZelMathVector ZelVisPolygon3DFromTriangle::normalOfSection(int geometry, int sec
     ZelMathVector clipVector;
     m_geometries[geometry]->GetSectionPlane(section, plane, clipVector);
     return plane.GetNormal();
-}
-
-int ZelVisPolygon3DFromTriangle::IsPointIntoPolygon(const ZelVisPolyhedronVertex* vertex, int i, int j) const
-{
-    if (!vertex || m_count == 0) return 0;
-    int m = 0;
-    while (m < m_count && m_corners[m] != vertex && !(m_corners[m]->point == vertex->point)) ++m;
-    return m < m_count && m != (i + m_count - 1) % m_count && m != (j + 1) % m_count;
 }

@@ -2,28 +2,34 @@
 
 #include "kernel/filters/ZelVisClipGeomFullZonesGenerator.h"
 #include "kernel/filters/ZelVisClipGeomLimTetrahedraGenerator.h"
+#include "kernel/filters/ZelVisClipGeomScreenPartitionGenerator.h"
 #include "kernel/filters/ZelVisClipGeomSurfacesGenerator.h"
 #include "kernel/filters/ZelVisClipGeomTetrahedraGenerator.h"
 #include "kernel/filters/ZelVisClippingGeom.h"
 #include "kernel/filters/ZelVisCountedLists.h"
 #include "kernel/filters/ZelVisPolyhedronVertex.h"
 #include "kernel/filters/ZelVisTetrahedron.h"
+#include "kernel/filters/ZelVisTriangle2D.h"
 #include "kernel/filters/ZelVisTriangle3D.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 
 #include <algorithm>
 #include <unordered_map>
 #include <vector>
 
 ZelVisProfileSectionManager::ZelVisProfileSectionManager(const ZelVisProfileSectionManager& other)
-    : m_geometries(other.m_geometries), m_tetrahedra(other.m_tetrahedra), m_limitroph(other.m_limitroph),
-      m_fullZones(other.m_fullZones), m_sectionTriangles(other.m_sectionTriangles),
-      m_boxTriangles(other.m_boxTriangles), m_sectionCounts(other.m_sectionCounts), m_boxCounts(other.m_boxCounts)
+    : ZelVisZones(other), m_geometries(other.m_geometries), m_limitroph(other.m_limitroph),
+      m_sectionTriangles(other.m_sectionTriangles), m_boxTriangles(other.m_boxTriangles),
+      m_sectionCounts(other.m_sectionCounts), m_boxCounts(other.m_boxCounts),
+      m_screenTriangles(other.m_screenTriangles), m_view(other.m_view)
 {
     ZelVisShareAll(m_geometries);
     ZelVisShareAll(m_tetrahedra);
     ZelVisShareAll(m_limitroph);
     ZelVisShareAll(m_sectionTriangles);
     ZelVisShareAll(m_boxTriangles);
+    ZelVisShareAll(m_screenTriangles);
 }
 
 ZelVisProfileSectionManager::~ZelVisProfileSectionManager() { SetClippingGeomList({}); }
@@ -31,6 +37,7 @@ ZelVisProfileSectionManager::~ZelVisProfileSectionManager() { SetClippingGeomLis
 HRESULT ZelVisProfileSectionManager::SetClippingGeomList(const list<ZelVisClippingGeom>& geometries)
 {
     ZelVisHoldAll(m_geometries, geometries);
+    EmptyTriangle2DScreenPartitioning();
     EmptyTriangle3DFullZonesSurface();
     EmptyFullZones();
     EmptyLimitrophTetrahedron();
@@ -41,6 +48,7 @@ HRESULT ZelVisProfileSectionManager::SetClippingGeomList(const list<ZelVisClippi
 void ZelVisProfileSectionManager::EmptyClippingGeomList() { ZelVisReleaseAll(m_geometries); }
 void ZelVisProfileSectionManager::EmptyTetrahedron() { ZelVisReleaseAll(m_tetrahedra); }
 void ZelVisProfileSectionManager::EmptyLimitrophTetrahedron() { ZelVisReleaseAll(m_limitroph); }
+void ZelVisProfileSectionManager::EmptyTriangle2DScreenPartitioning() { ZelVisReleaseAll(m_screenTriangles); }
 void ZelVisProfileSectionManager::EmptyTriangle3DFullZonesSurface()
 {
     ZelVisReleaseAll(m_sectionTriangles);
@@ -181,54 +189,130 @@ HRESULT ZelVisProfileSectionManager::ComputeFullZoneSurfaces(float*& positions, 
     return S_OK;
 }
 
-// --- Questions ---
+// --- The screen ---
 
-HRESULT ZelVisProfileSectionManager::ComputeVertexInsideTetrahedra(const ZelMathPoint& p, const ZelMathPoint& a,
-                                                                   const ZelMathPoint& b, const ZelMathPoint& c,
-                                                                   const ZelMathPoint& d, int& inside) const
+namespace {
+std::vector<float> describeView(const Zel3DViewpoint& viewpoint, const Zel4x4Matrix& matrix, float width, float height,
+                                float density, float aspect)
 {
-    inside = 0;
-    const ZelMathPoint* const corners[] = {&a, &b, &c, &d};
-    for (double ZelMathPoint::*axis : {&ZelMathPoint::x, &ZelMathPoint::y, &ZelMathPoint::z}) {
-        if (std::all_of(corners, corners + 4, [&](const ZelMathPoint* corner) { return p.*axis < corner->*axis; }) ||
-            std::all_of(corners, corners + 4, [&](const ZelMathPoint* corner) { return p.*axis > corner->*axis; }))
-            return S_OK;
+    std::vector<float> view{viewpoint.GetZoom(),
+                            viewpoint.GetMinimumZoomBound(),
+                            viewpoint.GetMaximumZoomBound(),
+                            viewpoint.GetFocus(),
+                            viewpoint.GetAngle(),
+                            viewpoint.GetNearPlane(),
+                            float(viewpoint.GetPriority()),
+                            float(viewpoint.GetProjectionType()),
+                            width,
+                            height,
+                            density,
+                            aspect};
+    const ZelMathPointf eye = viewpoint.GetOrigin(), target = viewpoint.GetTarget();
+    for (const float* triple : {eye.Data(), target.Data(), viewpoint.GetSightDirection().Data(),
+                                viewpoint.GetUpDirection().Data(), viewpoint.GetRightDirection().Data()})
+        view.insert(view.end(), triple, triple + 3);
+    view.insert(view.end(), matrix.Data(), matrix.Data() + 16);
+    return view;
+}
+}
+
+HRESULT ZelVisProfileSectionManager::ComputeScreenPartitioningTriangle2D(Zel3DViewpoint* viewpoint,
+                                                                         Zel3DViewport* viewport,
+                                                                         const Zel4x4Matrix& matrix, float width,
+                                                                         float height, float density, float aspect)
+{
+    EmptyTriangle2DScreenPartitioning();
+    if (!viewpoint || !viewport || !(width > 0) || !(height > 0)) return E_FAIL;
+    if (const HRESULT result = m_sectionTriangles.Count() ? S_OK : ComputeTriangle3DListForFullZones(); result < 0)
+        return result;
+    ZelVisClipGeomScreenPartitionGenerator generator;
+    generator.SetClippingGeomList(m_geometries);
+    generator.SetTetrahedronList(m_tetrahedra);
+    generator.SetFullZones(m_fullZones);
+    generator.SetTriangle3DListForFullZones(m_sectionTriangles, m_sectionCounts);
+    m_view = describeView(*viewpoint, matrix, width, height, density, aspect);
+    return generator.GetScreenPartitioningTriangle2D(viewpoint, viewport, matrix, width, height, density, aspect,
+                                                     m_screenTriangles);
+}
+
+HRESULT ZelVisProfileSectionManager::GetScreenPartitioningTriangle2D(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
+                                                                     const Zel4x4Matrix& matrix, float width,
+                                                                     float height, float density, float aspect,
+                                                                     list<ZelVisTriangle2D>& triangles)
+{
+    const bool isKnown = m_screenTriangles.Count() && viewpoint &&
+                         m_view == describeView(*viewpoint, matrix, width, height, density, aspect);
+    const HRESULT result =
+        isKnown ? S_OK
+                : ComputeScreenPartitioningTriangle2D(viewpoint, viewport, matrix, width, height, density, aspect);
+    triangles = m_screenTriangles;
+    return result;
+}
+
+HRESULT ZelVisProfileSectionManager::ComputeScreenBasedPartitioning(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
+                                                                    const Zel4x4Matrix& matrix, float width,
+                                                                    float height, float density, float aspect,
+                                                                    float*& vertices, int& triangleCount,
+                                                                    int*& planeCounts, int& planeTotal,
+                                                                    int*& frontAttributes, float*& planes)
+{
+    vertices = planes = nullptr;
+    planeCounts = frontAttributes = nullptr;
+    triangleCount = planeTotal = 0;
+    list<ZelVisTriangle2D> triangles;
+    if (GetScreenPartitioningTriangle2D(viewpoint, viewport, matrix, width, height, density, aspect, triangles) < 0)
+        return E_FAIL;
+
+    struct Section {
+        float depth; // along the line of sight
+        int facing;
+        float plane[4];
+    };
+    const Zel4x4Matrix& toEye = viewpoint->GetModelToEyeMatrix();
+    const ZelMathPointf eye = viewpoint->GetOrigin();
+    std::vector<float> corners, equations;
+    std::vector<int> counts, attributes;
+    for (int i = 0; i < triangles.Count(); ++i) {
+        const ZelVisTriangle2D& triangle = *triangles[i];
+        ZelMathPoint2D middle;
+        for (int k = 0; k < 3; ++k) {
+            const ZelMathPoint2D& corner = triangle.GetVertex(k)->point;
+            corners.insert(corners.end(), {float(corner.x), float(corner.y)});
+            middle = {middle.x + corner.x / 3, middle.y + corner.y / 3};
+        }
+        ZelMathPointf from, to;
+        viewpoint->ComputeModelFromPixel(float(middle.x), float(middle.y), from, to, width, height, density, aspect);
+
+        ZelRawCollint geometries, numbers, facings;
+        triangle.GetGeomAndSectionNum(geometries, numbers, facings);
+        std::vector<Section> sections;
+        for (int k = 1; k <= geometries.Size(); ++k) {
+            ZelMathPlane plane;
+            ZelMathVector clipVector;
+            if (!m_geometries[geometries[k]]) continue;
+            m_geometries[geometries[k]]->GetSectionPlane(numbers[k], plane, clipVector);
+            const ZelMathPointf origin = matrix * ZelMathPointf(plane.GetOrigin());
+            const ZelMathVectorf normal = matrix * ZelMathVectorf(ZelMathVector(plane.GetNormal()));
+            const float along = (to - from) * normal;
+            ZelMathVectorf inEye = toEye * normal;
+            if (viewpoint->IsPerspective() ? normal * (eye - origin) < 0 : inEye.z < 0) inEye = -inEye;
+            sections.push_back({along != 0 ? ((origin - from) * normal) / along : 1,
+                                facings[k],
+                                {inEye.x, inEye.y, inEye.z, -(inEye * (toEye * origin))}});
+        }
+        std::ranges::stable_sort(sections, {}, &Section::depth);
+        for (const Section& section : sections) equations.insert(equations.end(), section.plane, section.plane + 4);
+        counts.push_back(int(sections.size()));
+        int attribute = 0;
+        triangle.GetFrontClippingAtt(attribute);
+        attributes.push_back(sections.empty() ? attribute : sections[0].facing);
     }
-    const ZelMathVector sides[] = {(b - a) ^ (c - a), (c - a) ^ (d - a), (b - a) ^ (d - a), (c - b) ^ (d - b)};
-    inside = ((p - a) * sides[0]) * ((d - a) * sides[0]) >= 0 && ((p - a) * sides[1]) * ((b - a) * sides[1]) >= 0 &&
-             ((p - a) * sides[2]) * ((c - a) * sides[2]) >= 0 && ((p - b) * sides[3]) * ((a - b) * sides[3]) >= 0;
-    return S_OK;
-}
 
-HRESULT ZelVisProfileSectionManager::ComputeVertexInsideTetrahedra(const ZelMathPoint& point,
-                                                                   ZelVisTetrahedron* tetrahedron, int& inside) const
-{
-    if (!tetrahedron) return E_FAIL;
-    const auto* const corners = tetrahedron->GetVertices();
-    for (int i = 0; i < 4; ++i)
-        if (!corners[i]) return E_FAIL;
-    return ComputeVertexInsideTetrahedra(point, corners[0]->point, corners[1]->point, corners[2]->point,
-                                         corners[3]->point, inside);
-}
-
-HRESULT ZelVisProfileSectionManager::ComputeVertexInsideZoneNum(ZelMathPoint& point, int& zone) const
-{
-    zone = 0;
-    if (m_fullZones.Size() == 0) return E_FAIL;
-    for (int i = 0; i < m_tetrahedra.Count(); ++i) {
-        int inside = 0;
-        const double nearlyFlat = 1e-9; // every point of its box would count as inside
-        if (!m_tetrahedra[i] || m_tetrahedra[i]->GetVolume() < nearlyFlat) continue;
-        if (ComputeVertexInsideTetrahedra(point, m_tetrahedra[i], inside) == S_OK && inside)
-            return m_tetrahedra[i]->GetZoneNum(zone);
-    }
-    return E_FAIL;
-}
-
-HRESULT ZelVisProfileSectionManager::IsFullTetrahedron(const ZelVisTetrahedron* tetrahedron, int& full) const
-{
-    int zone = 0;
-    if (!tetrahedron || tetrahedron->GetZoneNum(zone) < 0 || zone < 1 || zone > m_fullZones.Size()) return E_FAIL;
-    full = m_fullZones[zone] > 0;
+    vertices = Hand(corners);
+    planeCounts = Hand(counts);
+    frontAttributes = Hand(attributes);
+    planes = Hand(equations);
+    triangleCount = int(counts.size());
+    planeTotal = int(equations.size() / 4);
     return S_OK;
 }

@@ -68,6 +68,21 @@ HRESULT l_ZelVisClippingSectionsFilter::GetClippingVolumeDomains(float*& positio
     });
 }
 
+HRESULT l_ZelVisClippingSectionsFilter::ComputeScreenBasedPartitioning(
+    Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, const Zel4x4Matrix& matrix, float width, float height,
+    float density, float aspect, float*& vertices, int& triangleCount, int*& planeCounts, int& planeTotal,
+    int*& frontAttributes, float*& planes)
+{
+    // Only the volume can fail for good: the next picture may have a size again.
+    list<ZelVisTriangle3D> surfaces;
+    ZelRawCollint counts;
+    const HRESULT result = Ask([&] { return m_manager.GetTriangle3DListForFullZones(surfaces, counts); });
+    if (result < 0) return result;
+    return m_manager.ComputeScreenBasedPartitioning(viewpoint, viewport, matrix, width, height, density, aspect,
+                                                    vertices, triangleCount, planeCounts, planeTotal, frontAttributes,
+                                                    planes);
+}
+
 // --- In a walk. What was opened is closed, even when the last geometry has gone meanwhile ---
 
 void l_ZelVisClippingSectionsFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)

@@ -17,6 +17,10 @@ public:
     HRESULT GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra);
     HRESULT GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
                                      int*& trianglesPerZone, int& zoneCount);
+    HRESULT ComputeScreenBasedPartitioning(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
+                                           const Zel4x4Matrix& matrix, float width, float height, float density,
+                                           float aspect, float*& vertices, int& triangleCount, int*& planeCounts,
+                                           int& planeTotal, int*& frontAttributes, float*& planes);
     const ZelVisProfileSectionManager& GetManager() const { return m_manager; }
 
     void Push(ZelRepRender& render, ZelVisFiltersStack& stack) override;

@@ -4,9 +4,13 @@
 #include "kernel/filters/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <memory>
+#include <set>
 #include <string>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -101,5 +105,49 @@ TEST(SectionsFilter, OpensAndClosesTheSameNumberOfTimes)
     filter->RemoveAllClippingGeom();
     render.PopFilter(filter.Get());
     EXPECT_EQ(render.log, "()");
+}
+
+TEST(SectionsFilter, PartsTheScreenForEachView)
+{
+    const auto letter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+    letter->AddClippingGeom(MakeCut(0, 1).Get());
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
+        {100, 50, 0}, ZelMathDirectionf(-1, 0, 0), ZelMathDirectionf(0, 0, 1), 1, 1000, ZelParallel, 100));
+    struct Partition {
+        HRESULT result = E_FAIL;
+        int triangles = 0, planes = 0;
+        std::vector<int> fronts;
+        ZelMathVectorf normal;
+    };
+    const auto part = [&](float height) {
+        float *corners = nullptr, *planes = nullptr;
+        int *counts = nullptr, *fronts = nullptr;
+        Partition p;
+        viewpoint->CreateViewport(200, 100, 4, 1);
+        p.result = letter->ComputeScreenBasedPartitioning(
+            viewpoint.Get(), static_cast<Zel3DViewport*>(viewpoint->GetViewport()), {}, 200, height, 4, 1, corners,
+            p.triangles, counts, p.planes, fronts, planes);
+        const std::unique_ptr<float[]> ownedCorners(corners), ownedPlanes(planes);
+        const std::unique_ptr<int[]> ownedCounts(counts), ownedFronts(fronts);
+        p.fronts.assign(fronts, fronts + p.triangles);
+        if (p.planes) p.normal = {planes[0], planes[1], planes[2]};
+        return p;
+    };
+    EXPECT_EQ(part(0).result, E_FAIL); // only for this picture
+
+    // The section x = 0 fills the picture, seen from the side that was removed.
+    const Partition facing = part(100);
+    EXPECT_EQ(facing.result, S_OK);
+    EXPECT_EQ(facing.planes, facing.triangles);
+    EXPECT_NEAR(facing.normal.z, 1, 1e-6);
+    const int front = facing.fronts.at(0);
+
+    // From the other side the material comes first; along the section it shows on one half only.
+    viewpoint->Set({-100, 50, 0}, ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 0, 1));
+    EXPECT_EQ(part(100).fronts.at(0), !front);
+    viewpoint->Set({0, 100, 0}, ZelMathDirectionf(0, -1, 0), ZelMathDirectionf(0, 0, 1));
+    const Partition along = part(100);
+    EXPECT_EQ(along.planes, 0);
+    EXPECT_EQ(std::set<int>(along.fronts.begin(), along.fronts.end()), (std::set<int>{0, 1}));
 }
 }

@@ -1,0 +1,340 @@
+#include "kernel/filters/ZelVisClipGeomScreenPartitionGenerator.h"
+
+#include "kernel/filters/ZelVisClippingGeom.h"
+#include "kernel/filters/ZelVisPolygon2D.h"
+#include "kernel/filters/ZelVisPolygon3DFromTriangle.h"
+#include "kernel/filters/ZelVisScreenProjection.h"
+#include "kernel/filters/ZelVisTetrahedron.h"
+#include "platform/mathematics/ZelMathPlane.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+using Vertex = const ZelVisPolyhedronVertex;
+using Pixel = const ZelVisTriangle2DVertex;
+using View = ZelVisScreenProjection;
+using Segment = std::array<Vertex*, 2>;
+
+constexpr int frontCap = -1; // in place of a clipping geometry's number
+
+// Cuts polygons by the planes of a view. What they share is cut once.
+class Cutter {
+public:
+    explicit Cutter(const View& view) : m_view(view) {}
+    Cutter(const Cutter&) = delete;
+    Cutter& operator=(const Cutter&) = delete;
+    ~Cutter()
+    {
+        for (auto& cuts : m_cuts) ZelVisReleaseAll(cuts);
+    }
+
+    Segment Cut(ZelVisPolygon3D& polygon, int plane, bool closed = true) // where it met the plane
+    {
+        Segment met{};
+        if (!m_view.HasPlane(plane)) return met;
+        ZelMathPlane geometry = m_view.ComputePlane(plane);
+        const ZelMathVectorf n = m_view.GetViewport().GetNormal(plane);
+        const auto cut =
+            closed ? &ZelVisPolygon3D::CutAccordingToPlane : &ZelVisPolygon3D::CutAsPolylineAccordingToPlane;
+        int status = 0;
+        (polygon.*cut)(geometry, n.x, n.y, n.z, m_view.GetViewport().GetConstant(plane), m_cuts[plane], status,
+                       met.data());
+        return met;
+    }
+    void CutBySides(ZelVisPolygon3D& polygon, bool closed = true)
+    {
+        for (int plane = View::Left; plane < View::PlaneCount; ++plane) Cut(polygon, plane, closed);
+    }
+
+private:
+    const View& m_view;
+    list<Vertex> m_cuts[View::PlaneCount];
+};
+
+// Takes the chain that the last segment belongs to out of the list.
+std::vector<Vertex*> ComputePolygon3DOnFrustrum(std::vector<Segment>& segments)
+{
+    std::vector<Vertex*> chain(segments.back().begin(), segments.back().end());
+    segments.pop_back();
+    for (const bool forwards : {true, false}) {
+        for (size_t i = 0; i < segments.size();) {
+            const auto [a, b] = segments[i];
+            Vertex* const end = chain.back();
+            if ((a != end && b != end) || (chain.size() > 2 && end == chain.front())) {
+                ++i;
+                continue;
+            }
+            chain.push_back(a == end ? b : a);
+            segments.erase(segments.begin() + i);
+            i = 0;
+        }
+        if (forwards) std::ranges::reverse(chain);
+    }
+    return chain;
+}
+
+// An outline that ends on the border of the picture is closed along the border.
+void AddFrustrumToPolygon3DOnFrustrum(std::vector<Pixel*>& outline, Pixel* const (&corners)[4])
+{
+    enum Side { Left = 1, Right = 2, Top = 4, Bottom = 8 };
+    static constexpr int sidesOfCorners[] = {Left | Top, Left | Bottom, Right | Top, Right | Bottom};
+    const ZelMathPoint2D &low = corners[0]->point, &high = corners[3]->point;
+    const auto sidesOf = [&](const ZelMathPoint2D& p) {
+        const auto isNear = [](double a, double b) { return std::abs(a - b) <= 0.1; };
+        return isNear(p.x, low.x) * Left | isNear(p.x, high.x) * Right | isNear(p.y, low.y) * Top |
+               isNear(p.y, high.y) * Bottom;
+    };
+    const int first = sidesOf(outline.front()->point), last = sidesOf(outline.back()->point);
+    if (!first || !last || (first & last)) return;
+
+    const auto add = [&](int side, int otherSide) {
+        for (int i = 0; i < 4; ++i)
+            if ((sidesOfCorners[i] & side) && (sidesOfCorners[i] & otherSide)) {
+                outline.push_back(corners[i]);
+                return true;
+            }
+        return false;
+    };
+    if (add(last, first)) return; // neighbouring sides
+    const int between = last & (Left | Right) ? Bottom : Left;
+    add(last, between);
+    add(first, between);
+}
+}
+
+// Inputs
+
+void ZelVisClipGeomScreenPartitionGenerator::EmptyClippingGeomList() { ZelVisReleaseAll(m_geometries); }
+
+void ZelVisClipGeomScreenPartitionGenerator::EmptyTriangle3DFullZonesSurface()
+{
+    m_triangles.Empty();
+    m_counts.RemoveAll();
+}
+
+HRESULT ZelVisClipGeomScreenPartitionGenerator::SetClippingGeomList(const list<ZelVisClippingGeom>& geometries)
+{
+    ZelVisHoldAll(m_geometries, geometries);
+    EmptyFullZones();
+    return SetTetrahedronList({});
+}
+
+HRESULT ZelVisClipGeomScreenPartitionGenerator::SetTetrahedronList(const list<ZelVisTetrahedron>& tetrahedra)
+{
+    EmptyTriangle3DFullZonesSurface();
+    EmptyFullZones();
+    m_tetrahedra = tetrahedra;
+    return S_OK;
+}
+
+HRESULT ZelVisClipGeomScreenPartitionGenerator::SetFullZones(const ZelRawCollint& fullZones)
+{
+    m_fullZones = fullZones;
+    return S_OK;
+}
+
+HRESULT ZelVisClipGeomScreenPartitionGenerator::SetTriangle3DListForFullZones(const list<ZelVisTriangle3D>& triangles,
+                                                                              const ZelRawCollint& counts)
+{
+    m_triangles = triangles;
+    m_counts = counts;
+    return S_OK;
+}
+
+// The road from sections to the screen
+
+HRESULT ZelVisClipGeomScreenPartitionGenerator::GetScreenPartitioningTriangle2D(
+    Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, const Zel4x4Matrix& matrix, float width, float height,
+    float density, float aspect, list<ZelVisTriangle2D>& partition)
+{
+    if (!viewpoint || !viewport || !(width > 0) || !(height > 0) || !m_triangles.Count()) return E_FAIL;
+    View view(*viewpoint, *viewport, matrix, width, height, density, aspect);
+
+    list<ZelVisTriangle3D> clipped;
+    ZelRawCollint counts;
+    ComputeClippedTriangle3DListForFullZones(view, clipped, counts);
+    list<ZelVisTriangle2D> projected, cells;
+    ComputeTriangle2DFromClippedTriangle3D(view, clipped, counts, projected);
+    ZelVisReleaseAll(clipped);
+
+    ComputeTriangles2DOverlapping(projected, width, height, view.GetCorner(0), view.GetCorner(1), view.GetCorner(2),
+                                  view.GetCorner(3), cells);
+    ComputeFrontClippingAttributForTriangle2DWithoutSection(view, cells);
+    for (int i = 0; i < cells.Count(); ++i) partition.Append(cells[i]);
+    return S_OK;
+}
+
+void ZelVisClipGeomScreenPartitionGenerator::ComputeClippedTriangle3DListForFullZones(const View& view,
+                                                                                      list<ZelVisTriangle3D>& triangles,
+                                                                                      ZelRawCollint& counts) const
+{
+    const Zel3DViewport& viewport = view.GetViewport();
+    Cutter cutter(view);
+    ZelVisPolygon3DFromTriangle polygon;
+    const auto clip = [&](ZelVisTriangle3D& triangle) {
+        ZelMathPointf corners[3];
+        for (int i = 0; i < 3; ++i) {
+            if (!triangle.GetVertex(i)) return;
+            corners[i] = ZelMathPointf(triangle.GetVertex(i)->point);
+        }
+        if (std::ranges::all_of(corners, [&](const auto& p) { return viewport.IsInside(p.Data()); })) {
+            triangle.AddRef();
+            triangles.Append(&triangle);
+            return;
+        }
+        for (int plane = 0; plane < viewport.GetPlaneCount(); ++plane)
+            if (std::ranges::all_of(corners, [&](const auto& p) { return viewport.DistanceTo(plane, p.Data()) > 0; }))
+                return;
+
+        int added = 0;
+        polygon.Init();
+        polygon.AddTriangle(&triangle, added);
+        cutter.CutBySides(polygon);
+        list<ZelVisTriangle3D> pieces;
+        polygon.GetTriangle3DList(pieces);
+        ZelVisShareAll(pieces);
+        for (int i = 0; i < pieces.Count(); ++i) {
+            pieces[i]->SetGeomAndSectionNum(&triangle);
+            triangles.Append(pieces[i]);
+        }
+    };
+
+    int next = 0;
+    for (int zone = 1; zone <= m_counts.Size(); ++zone) {
+        const int before = triangles.Count();
+        for (int i = 0; i < m_counts[zone]; ++i, ++next)
+            if (m_triangles[next]) clip(*m_triangles[next]);
+        counts.Append(triangles.Count() - before);
+    }
+}
+
+void ZelVisClipGeomScreenPartitionGenerator::ComputeTriangle2DFromClippedTriangle3D(
+    View& view, const list<ZelVisTriangle3D>& clipped, const ZelRawCollint& counts,
+    list<ZelVisTriangle2D>& triangles) const
+{
+    int next = 0, surface = 0, capOrdinal = 0;
+    std::vector<std::array<int, 2>> surfacesFromTheSide;
+    for (int zone = 1; zone <= counts.Size(); surface += m_counts[zone++]) {
+        bool isSeenFromTheSide = false;
+        for (int i = 0; i < counts[zone]; ++i, ++next) {
+            ZelRawCollint geometries, sections;
+            clipped[next]->GetGeomAndSectionNum(geometries, sections);
+            ZelVisTriangle2D* const triangle = view.ProjectTriangle3DOnViewpoint(*clipped[next]);
+            if (geometries.Size())
+                triangle->SetGeomAndSectionNum(geometries[1], sections[1], !view.FacesEye(*clipped[next]));
+            if (triangle->IsValid()) {
+                triangles.Append(triangle);
+            } else {
+                triangle->Release();
+                isSeenFromTheSide = true;
+            }
+        }
+        if (isSeenFromTheSide) surfacesFromTheSide.push_back({surface, surface + m_counts[zone]});
+    }
+    for (const auto& [from, to] : surfacesFromTheSide) addFrontCaps(view, from, to, capOrdinal, triangles);
+}
+
+// A section seen from the side covers nothing, and yet the view begins in kept material on one side of it only. Where
+// the front plane cuts the zone's surface an outline appears, which splits the screen there.
+void ZelVisClipGeomScreenPartitionGenerator::addFrontCaps(View& view, int from, int to, int& ordinal,
+                                                          list<ZelVisTriangle2D>& triangles) const
+{
+    Cutter cutter(view);
+    std::vector<Segment> segments;
+    ZelVisPolygon3DFromTriangle polygon;
+    for (int i = from; i < to; ++i) {
+        int added = 0;
+        polygon.Init();
+        polygon.AddTriangle(m_triangles[i], added);
+        const Segment met = cutter.Cut(polygon, View::Front);
+        if (met[0] && met[1]) segments.push_back(met);
+    }
+
+    // The front plane's corners, where outlines that leave the picture are closed.
+    Pixel* frame[4] = {};
+    for (int i = 0; i < 4 && view.HasPlane(View::Top); ++i) {
+        const auto corner = ZelRef<Vertex>::Take(new ZelVisPolyhedronVertex(view.ComputeIntersectionPoint(
+            View::Front, i < 2 ? View::Left : View::Right, i % 2 ? View::Bottom : View::Top)));
+        frame[i] = view.ProjectVertex3DOnViewpoint(corner.Get());
+    }
+    ZelVisPolygon2D outline2D(nullptr, 0);
+    while (!segments.empty()) {
+        const std::vector<Vertex*> chain = ComputePolygon3DOnFrustrum(segments);
+        const bool closed = chain.front() == chain.back();
+        polygon.Init();
+        for (size_t i = 0; i < chain.size(); ++i) polygon.AddPoint(chain[i], int(i));
+        cutter.CutBySides(polygon, closed);
+
+        Vertex** corners = nullptr;
+        int count = 0;
+        polygon.GetVertexTab(corners, count);
+        std::vector<Pixel*> outline;
+        for (int i = 0; i < count; ++i)
+            if (Pixel* const pixel = view.ProjectVertex3DOnViewpoint(corners[i])) outline.push_back(pixel);
+        if (outline.empty()) continue;
+        if (!closed && frame[0]) AddFrustrumToPolygon3DOnFrustrum(outline, frame);
+
+        list<ZelVisTriangle2D> pieces;
+        outline2D.Set(outline.data(), int(outline.size()));
+        outline2D.GetTriangle2DList(pieces);
+        ++ordinal;
+        for (int i = 0; i < pieces.Count(); ++i) {
+            if (!pieces[i]->IsValid()) continue;
+            pieces[i]->SetGeomAndSectionNum(frontCap, ordinal, 0);
+            pieces[i]->AddRef();
+            triangles.Append(pieces[i]);
+        }
+    }
+}
+
+void ZelVisClipGeomScreenPartitionGenerator::ComputeFrontClippingAttributForTriangle2DWithoutSection(
+    const View& view, const list<ZelVisTriangle2D>& partition) const
+{
+    struct Bare {
+        ZelVisTriangle2D* cell;
+        ZelMathPoint onFront;
+    };
+    std::vector<Bare> bare;
+    for (int i = 0; i < partition.Count(); ++i) {
+        ZelVisTriangle2D& cell = *partition[i];
+        ZelRawCollint geometries, sections, facings;
+        cell.GetGeomAndSectionNum(geometries, sections, facings);
+        for (int k = geometries.Size(); k > 0; --k)
+            if (geometries[k] == frontCap)
+                for (ZelRawCollint* numbers : {&geometries, &sections, &facings}) numbers->RemovePosition(k);
+        cell.SetGeomAndSectionNum(geometries, sections, facings);
+        if (geometries.Size()) continue;
+        const ZelMathPoint2D &a = cell.GetVertex(0)->point, &b = cell.GetVertex(1)->point,
+                             &c = cell.GetVertex(2)->point;
+        bare.push_back({&cell, view.LiftToFront({(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3})});
+    }
+
+    ZelMathPoint low, high;
+    if (!bare.empty()) low = high = bare[0].onFront;
+    for (const Bare& cell : bare)
+        for (double ZelMathPoint::*axis : {&ZelMathPoint::x, &ZelMathPoint::y, &ZelMathPoint::z}) {
+            low.*axis = std::min(low.*axis, cell.onFront.*axis);
+            high.*axis = std::max(high.*axis, cell.onFront.*axis);
+        }
+    const auto misses = [&](const ZelVisTetrahedron& t) {
+        const auto* const corners = t.GetVertices();
+        for (double ZelMathPoint::*axis : {&ZelMathPoint::x, &ZelMathPoint::y, &ZelMathPoint::z})
+            if (std::all_of(corners, corners + 4, [&](Vertex* v) { return v->point.*axis < low.*axis; }) ||
+                std::all_of(corners, corners + 4, [&](Vertex* v) { return v->point.*axis > high.*axis; }))
+                return true;
+        return false;
+    };
+    for (int i = 0; i < m_tetrahedra.Count() && !bare.empty(); ++i) {
+        const ZelVisTetrahedron* const t = m_tetrahedra[i];
+        if (!t || misses(*t) || isFlat(*t)) continue;
+        std::erase_if(bare, [&](const Bare& cell) {
+            int inside = 0, full = 1;
+            ComputeVertexInsideTetrahedra(cell.onFront, t, inside);
+            if (!inside) return false;
+            IsFullTetrahedron(t, full);
+            cell.cell->SetFrontClippingAtt(!full);
+            return true;
+        });
+    }
+}
