@@ -1,5 +1,5 @@
-// A section of the scene by some planes in general position, from the partition of space to the surfaces of what is
-// kept. The counters tell how many cells, zones and triangles there are.
+// A section of the scene by some planes in general position, and by a drawn arc: from the partition of space to the
+// surfaces of what is kept. The counters tell how many cells, zones and triangles there are.
 #include "kernel/filters/ZelVisClipGeomFullZonesGenerator.h"
 #include "kernel/filters/ZelVisClipGeomLimTetrahedraGenerator.h"
 #include "kernel/filters/ZelVisClipGeomSurfacesGenerator.h"
@@ -11,42 +11,33 @@
 
 #include <benchmark/benchmark.h>
 
+#include <cmath>
 #include <random>
+#include <vector>
 
 namespace {
-void Sections(benchmark::State& state)
+void cutAway(benchmark::State& state, list<ZelVisClippingGeom>& geometries)
 {
-    std::mt19937 random(1);
-    std::uniform_real_distribution<float> unit(-1, 1);
-    list<ZelVisClippingGeom> planes;
-    for (int i = 0; i < state.range(0); ++i) {
-        auto* plane = ZelVisClippingProfile::Create({}, ZelMathDirectionf(unit(random), unit(random), unit(random)), 1);
-        float segment[6];
-        for (float& x : segment) x = 100 * unit(random);
-        plane->SetPolygon(2, segment);
-        planes.Append(plane);
-    }
-
     for (auto _ : state) {
         list<ZelVisTetrahedron> cells, limitroph;
         ZelVisClipGeomTetrahedraGenerator partition;
-        partition.SetClippingGeomList(planes);
+        partition.SetClippingGeomList(geometries);
         if (partition.GetTetrahedronList(cells) != S_OK) state.SkipWithError("no partition");
 
         ZelVisClipGeomLimTetrahedraGenerator faces;
-        faces.SetClippingGeomList(planes);
+        faces.SetClippingGeomList(geometries);
         faces.SetTetrahedronList(cells);
         faces.GetLimitrophTetrahedronList(limitroph);
 
         ZelRawCollint fullZones, sectionCounts, boxCounts;
         ZelVisClipGeomFullZonesGenerator zones;
-        zones.SetClippingGeomList(planes);
+        zones.SetClippingGeomList(geometries);
         zones.SetTetrahedronList(cells);
         zones.GetFullZones(fullZones);
 
         list<ZelVisTriangle3D> onSections, onBox;
         ZelVisClipGeomSurfacesGenerator surfaces;
-        surfaces.SetClippingGeomList(planes);
+        surfaces.SetClippingGeomList(geometries);
         surfaces.SetTetrahedronList(cells);
         surfaces.SetLimitrophTetrahedronList(limitroph);
         surfaces.SetFullZones(fullZones);
@@ -60,7 +51,38 @@ void Sections(benchmark::State& state)
         ZelVisReleaseAll(onSections);
         ZelVisReleaseAll(onBox);
     }
-    ZelVisReleaseAll(planes);
+    ZelVisReleaseAll(geometries);
 }
-BENCHMARK(Sections)->Arg(1)->Arg(3)->Arg(9)->Unit(benchmark::kMillisecond);
+
+void Planes(benchmark::State& state)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> unit(-1, 1);
+    list<ZelVisClippingGeom> planes;
+    for (int i = 0; i < state.range(0); ++i) {
+        auto* plane = ZelVisClippingProfile::Create({}, ZelMathDirectionf(unit(random), unit(random), unit(random)), 1);
+        float segment[6];
+        for (float& x : segment) x = 100 * unit(random);
+        plane->SetPolygon(2, segment);
+        planes.Append(plane);
+    }
+    cutAway(state, planes);
+}
+BENCHMARK(Planes)->Arg(1)->Arg(3)->Arg(9)->Arg(24)->Unit(benchmark::kMillisecond);
+
+// So large that no two segments count as straight.
+void Arc(benchmark::State& state)
+{
+    std::vector<float> points;
+    for (int i = 0; i <= state.range(0); ++i) {
+        const double angle = ZelPI * i / double(state.range(0));
+        points.insert(points.end(), {float(10000 * std::cos(angle)), float(10000 * std::sin(angle)), 0});
+    }
+    auto* arc = ZelVisClippingProfile::Create({}, {0, 0, 1}, 1);
+    arc->SetPolygon(int(points.size() / 3), points.data());
+    list<ZelVisClippingGeom> geometries;
+    geometries.Append(arc);
+    cutAway(state, geometries);
+}
+BENCHMARK(Arc)->Arg(60)->Arg(200)->Arg(1000)->Unit(benchmark::kMillisecond);
 }

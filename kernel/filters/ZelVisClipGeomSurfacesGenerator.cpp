@@ -184,6 +184,8 @@ HRESULT ZelVisClipGeomSurfacesGenerator::SimplifyCoPlanarTriangle3DList(list<Zel
         std::unordered_set<Vertex*> reached;
         double area = 0;
         const auto merge = [&](int i) {
+            // A zone may lie on both sides of a section.
+            if (triangles[i]->GetFullNormal() * triangles[seed]->GetFullNormal() < 0) return false;
             int added = 0;
             polygon.AddTriangle(triangles[i], added);
             if (!added) return false;

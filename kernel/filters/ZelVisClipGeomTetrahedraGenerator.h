@@ -1,7 +1,6 @@
-// Cuts a cube around the clipping geometries into tetrahedra that no section crosses. It starts from five and cuts all
-// of them by one section plane after the other; neighbours share whole faces at every step.
+// Cuts a cube around the clipping geometries into tetrahedra that no section crosses. Neighbours share whole faces.
 //
-// Cut types of a tetrahedron:
+// Cut types of a single tetrahedron, for callers who cut cells of their own:
 //   0 not cut              3 a corner on the plane, two cut points: three tetrahedra
 //   1 one corner cut off   4 an edge on the plane, one cut point: two tetrahedra
 //   2 two corners cut off  5 flat on the plane
@@ -11,16 +10,17 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelResult.h"
 
-#include <vector>
+#include <memory>
 
 class ZelMathPlane;
 class ZelVisClippingGeom;
+class ZelVisConvexPartition;
 class ZelVisPolyhedronVertex;
 class ZelVisTetrahedron;
 
 class ZelVisClipGeomTetrahedraGenerator {
 public:
-    ZelVisClipGeomTetrahedraGenerator() = default;
+    ZelVisClipGeomTetrahedraGenerator();
     ~ZelVisClipGeomTetrahedraGenerator();
     ZelVisClipGeomTetrahedraGenerator(const ZelVisClipGeomTetrahedraGenerator&) = delete;
     ZelVisClipGeomTetrahedraGenerator& operator=(const ZelVisClipGeomTetrahedraGenerator&) = delete;
@@ -33,6 +33,7 @@ public:
     HRESULT GetTetrahedronList(list<ZelVisTetrahedron>& tetrahedra);
     HRESULT ComputeTetrahedronList();
 
+    // One more cut of the computed partition.
     HRESULT DividedSpaceByPlanSection(const ZelVisClippingGeom* geometry, int geometryNumber, int section);
     HRESULT ComputeTetrahedronChildren(ZelVisTetrahedron* tetrahedron, int type, ZelVisPolyhedronVertex** cutPoints,
                                        int* cutEdges, int* onPlane, list<ZelVisTetrahedron>& newList);
@@ -51,20 +52,10 @@ public:
     HRESULT RemoveTetrahedron(list<ZelVisTetrahedron>& tetrahedra, ZelVisTetrahedron* tetrahedron);
 
 private:
-    HRESULT createCube();
-    void markVerticesOnPlane(const ZelMathPlane& plane, int geometryNumber, int section);
-    static std::vector<ZelVisTetrahedron*> cellsAround(const ZelVisPolyhedronVertex& corner, ZelVisTetrahedron* first);
-    static HRESULT collapse(const ZelVisPolyhedronVertex& kept, const ZelVisPolyhedronVertex& removed,
-                            const std::vector<ZelVisTetrahedron*>& ring);
-    bool collapseSafely(const ZelVisPolyhedronVertex& kept, const ZelVisPolyhedronVertex& removed,
-                        const std::vector<ZelVisTetrahedron*>& ring) const;
-    void forgetOutside(int lastGeometry, int lastSection);
-    void coarsen(bool all);
-
     list<ZelVisClippingGeom> m_geometries;
     list<ZelVisTetrahedron> m_tetrahedra;
     double m_halfSize = 0;
-    int m_afterCoarsening = 0;
+    std::unique_ptr<ZelVisConvexPartition> m_partition;
 };
 
 // Whether neighbours name each other across the same three corners, and all other faces lie on the cube, whose geometry

@@ -20,6 +20,12 @@ public:
         ZelMathPoint points[2];
     };
 
+    // A section ends where its neighbour's plane meets it.
+    struct Limit {
+        ZelMathPoint point;
+        ZelMathVector inwards; // normal of that plane, towards the section
+    };
+
     l_ZelVisClippingGeom() = default;
     l_ZelVisClippingGeom(const l_ZelVisClippingGeom&) = delete;
     l_ZelVisClippingGeom& operator=(const l_ZelVisClippingGeom&) = delete;
@@ -31,6 +37,9 @@ public:
     }
     virtual HRESULT GetSectionCount(int& count) const = 0;
     virtual HRESULT GetSectionPlane(int section, ZelMathPlane& plane, ZelMathVector& clipVector) const = 0;
+    // Whether a section lies in one plane with the one before, which then stands for both.
+    virtual bool ContinuesSectionBefore(int /*section*/) const { return false; }
+    virtual int GetSectionLimits(int /*section*/, Limit (&)[2]) const { return 0; } // how many there are
     // Whether the section reaches the cell, with the distances of its corners along the clip vector.
     virtual int IsTetrahedronIntersectingSection(int section, const ZelVisTetrahedron* tetrahedron, double& d0,
                                                  double& d1, double& d2, double& d3) const = 0;

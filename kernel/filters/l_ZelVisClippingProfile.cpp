@@ -12,7 +12,7 @@
 
 namespace {
 constexpr double sideBand = 1.0, boundaryBand = 0.1, nullPointBeyond = 10.0, extentBand = 1e-6;
-constexpr double straightBand = 0.01, singlePrecision = 1e-6;
+constexpr double straightBand = 0.01, singlePrecision = 1e-6, samePlane = 2e-6;
 constexpr double endless = std::numeric_limits<double>::infinity();
 }
 
@@ -99,31 +99,41 @@ void l_ZelVisClippingProfile::findRuns()
     const double band = std::max(straightBand, singlePrecision * GetBiggestCoordinate());
 
     m_runs.assign(m_count - 1, {});
+    // Across the direction, from one point to another.
+    const auto from = [&](int i, int j) {
+        const ZelMathVector way = ZelMathPoint(pointAt(j)) - ZelMathPoint(pointAt(i));
+        return ZelMathVector2D(way * first, way * second);
+    };
     for (int start = 0, end = 0; start < m_count - 1; start = end) {
         // The directions, as angles from the first point aside, that pass all points of the run within the band.
-        const auto from = [&](int i, int j) {
-            const ZelMathVector way = ZelMathPoint(pointAt(j)) - ZelMathPoint(pointAt(i));
-            return ZelMathVector2D(way * first, way * second);
-        };
         ZelMathVector2D base;
         double least = -endless, most = endless;
         for (end = start + 1; end < m_count; ++end) {
-            const ZelMathVector2D way = from(start, end), step = from(end - 1, end);
-            const double distance = std::hypot(way.x, way.y);
+            const ZelMathVector2D way = from(start, end);
+            const double distance = way.Norm();
             const bool hasBase = base.x != 0 || base.y != 0;
             if (distance <= band) {
                 if (hasBase) break;
                 continue;
             }
             if (!hasBase) base = way;
-            const double angle = std::atan2(base.x * way.y - base.y * way.x, base.x * way.x + base.y * way.y);
-            if (angle < least || angle > most || step.x * way.x + step.y * way.y < 0) break;
+            const double angle = base.AngleTo(way);
+            if (angle < least || angle > most || from(end - 1, end) * way < -band * distance) break;
             const double width = std::asin(band / distance);
             least = std::max(least, angle - width);
             most = std::min(most, angle + width);
         }
         --end;
-        for (int i = start; i < end; ++i) m_runs[i] = {start, end};
+
+        // Two runs may lie in one plane too, as they do around a turning point of the curve.
+        int whole = start;
+        while (whole > 0) {
+            const int before = m_runs[whole - 1].start;
+            const ZelMathVector2D way = from(whole, end), wayBefore = from(before, whole);
+            if (std::abs(wayBefore.AngleTo(way)) > samePlane) break;
+            whole = before;
+        }
+        for (int i = whole; i < end; ++i) m_runs[i] = {whole, end};
     }
 }
 
@@ -211,6 +221,23 @@ HRESULT l_ZelVisClippingProfile::GetSectionPlaneBoundaries(int i, int& count, Ze
 }
 
 // Questions of the clipping volume
+
+bool l_ZelVisClippingProfile::ContinuesSectionBefore(int i) const { return hasSection(i) && m_runs[i].start < i; }
+
+int l_ZelVisClippingProfile::GetSectionLimits(int i, Limit (&limits)[2]) const
+{
+    int count = 0;
+    if (!hasSection(i)) return 0;
+    const auto add = [&](int neighbour, const ZelMathVector& inwards) {
+        if (!hasSection(neighbour) || isParallelTo(i, neighbour)) return;
+        const ZelMathPlane& plane = m_sections[neighbour].plane;
+        const ZelMathVector normal = plane.GetNormal();
+        limits[count++] = {plane.GetOrigin(), normal * inwards > 0 ? normal : -normal};
+    };
+    add(m_runs[i].start - 1, onwards(i));
+    add(m_runs[i].end, -onwards(i));
+    return count;
+}
 
 int l_ZelVisClippingProfile::IsTetrahedronIntersectingSection(int i, const ZelVisTetrahedron* tetrahedron, double& d0,
                                                               double& d1, double& d2, double& d3) const
@@ -304,7 +331,7 @@ int l_ZelVisClippingProfile::IsTriangleInsideSection(int geometry, int i, const 
     // turns back into the same plane.
     if (!hasSection(i)) return 0;
     const Extent extent = extentOfRun(i);
-    const int before = m_runs[i].start - 1, after = m_runs[i].end;
+    const int start = m_runs[i].start, before = start > 0 ? m_runs[start - 1].start : -1, after = m_runs[i].end;
     const bool meetsBefore = hasSection(before) && !isParallelTo(i, before),
                meetsAfter = hasSection(after) && !isParallelTo(i, after);
     for (const auto* corner : corners) {

@@ -26,6 +26,8 @@ public:
     HRESULT GetSectionParallelismToNeighSections(int section, int& parallel) const;
     HRESULT GetSectionPlaneBoundaries(int section, int& count, ZelMathDirection& direction1, ZelMathPoint& point1,
                                       ZelMathDirection& direction2, ZelMathPoint& point2) const;
+    bool ContinuesSectionBefore(int section) const override;
+    int GetSectionLimits(int section, Limit (&limits)[2]) const override;
     int IsTetrahedronIntersectingSection(int section, const ZelVisTetrahedron* tetrahedron, double& d0, double& d1,
                                          double& d2, double& d3) const override;
     int AreIntersectionPointsInsideSection(int section, const ZelVisPolyhedronVertex** points) const override;

@@ -13,6 +13,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <random>
 #include <vector>
 
@@ -194,7 +195,8 @@ TEST(ClippingVolume, KeepsItsInvariantsForRandomSections)
         {"three planes in a scene in microns", Planes, 1e8, 3, 20},
         {"three planes at the largest size", Planes, 1e30, 3, 20},
         {"five planes that nearly coincide", NearlyCoincident, 100, 5, 20},
-        {"nine planes", Planes, 100, 9, 1},
+        {"nine planes", Planes, 100, 9, 5},
+        {"24 planes", Planes, 100, 24, 1},
         {"a polyline", Polylines, 100, 1, 20},
         {"two polylines", Polylines, 100, 2, 5},
         {"a polyline drawn out at a slant", SlantedPolylines, 100, 1, 20},
@@ -230,6 +232,7 @@ TEST(ClippingVolume, KeepsTheRightSide)
         {"only straight on", Z, 1, {-9, 0, 0, 0, 0, 0, 3, 0, 0, 40, 0, 0}, 1. / 2},
         {"repeated points", Z, 1, {0, 50, 0, 0, 50, 0, 0, 0, 0, 0, 0, 0, 50, 0, 0, 50, 0, 0}, 3. / 4},
         {"points at several heights", Z, 1, {0, 50, 20, 0, 0, -30, 50, 0, 7}, 3. / 4},
+        {"a last point repeated with an error", Z, 1, {0, 50, 0, 0, 0, 0, 50, 0, 0, 49.999f, 0, 0}, 3. / 4},
         {"any orientation above 0", Z, 5, {0, 50, 0, 0, 0, 0, 50, 0, 0}, 3. / 4},
     };
     for (const Case& c : cases) {
@@ -289,26 +292,49 @@ TEST(ClippingVolume, RemovesWhatAnySectionRemoves)
     }
 }
 
-// Without a limit to their growth there would be hundred thousands.
-TEST(ClippingVolume, StaysSmallUnderManySections)
+// Drawn curves, as the height over x. Each cell lies wholly on one side, and there are few.
+TEST(ClippingVolume, FollowsACurve)
 {
-    Volume planes, round;
     std::mt19937 random(1);
-    for (int i = 0; i < 13; ++i) addRandom(planes, Planes, 100, i, random);
-    std::vector<float> arc;
-    for (int i = 0; i <= 24; ++i) {
-        const double angle = ZelPI * i / 24;
-        arc.insert(arc.end(), {float(100 * std::cos(angle)), float(100 * std::sin(angle)), 0});
+    const struct {
+        const char* name;
+        int segments;
+        std::function<double(double)> height;
+    } cases[] = {
+        {"arc", 200, [](double x) { return std::sqrt(110 * 110 - x * x); }},
+        {"wave", 200, [](double x) { return 30 * std::sin(x / 10); }},
+        {"wave with straight turning points", 150, [](double x) { return 30 * std::sin(x * ZelPI * 3 / 100); }},
+        {"saw", 60, [&](double) { return double(random() % 50); }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Volume volume;
+        std::vector<float> points;
+        for (int i = 0; i <= c.segments; ++i) {
+            const double x = -100 + 200. * i / c.segments;
+            points.insert(points.end(), {float(x), float(c.height(x)), 0});
+        }
+        volume.AddProfile(Z, 1, points);
+        volume.Compute();
+        expectSoundPartition(volume, false);
+        expectClosedSurfaces(volume);
+        EXPECT_EQ(volume.fullZones.Size(), 2);
+        EXPECT_LT(volume.cells.Count(), 30 * c.segments);
+
+        for (int i = 0; i < volume.cells.Count(); ++i) {
+            ZelMathVector middle;
+            for (int k = 0; k < 4; ++k) middle += ZelMathVector(volume.cells[i]->GetVertices()[k]->point) / 4.;
+            const double place = (middle.x + 100) / 200 * c.segments;
+            if (place < 0 || place >= c.segments) continue;
+            const float *from = &points[3 * int(place)], *to = from + 3;
+            const double above = middle.y - (from[1] + (to[1] - from[1]) * (place - int(place)));
+            int zone = 0;
+            volume.cells[i]->GetZoneNum(zone);
+            if (std::abs(above) > 0.05) {
+                ASSERT_EQ(volume.fullZones[zone], above < 0) << middle.x << ", " << middle.y;
+            }
+        }
     }
-    round.AddProfile(Z, 1, arc);
-    for (Volume* volume : {&planes, &round}) {
-        volume->Compute();
-        expectSoundPartition(*volume, volume == &planes);
-        expectClosedSurfaces(*volume);
-        EXPECT_LT(volume->cells.Count(), 15000);
-    }
-    EXPECT_EQ(round.fullZones.Size(), 2);
-    EXPECT_GT(round.KeptShare(), 0.9);
 }
 
 TEST(ClippingVolume, TakesInTrihedraFarFromTheOrigin)
@@ -331,6 +357,22 @@ TEST(ClippingVolume, CoincidentSectionsCountOnce)
         EXPECT_LT(volume.cells.Count(), 40);
         if (second == 1) { EXPECT_NEAR(volume.KeptShare(), 1. / 2, 1e-9); }
     }
+}
+
+TEST(ClippingVolume, KeepsTheTwoSidesOfASectionApart)
+{
+    const ZelMathPoint corners[] = {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}};
+    const ZelVisPolyhedronVertex* v[4];
+    for (int i = 0; i < 4; ++i) v[i] = new ZelVisPolyhedronVertex(corners[i]);
+    Counted<ZelVisTriangle3D> triangles;
+    for (int i : {1, 2}) {
+        triangles.Append(new ZelVisTriangle3D(v[0], v[i], v[i + 1]));
+        triangles[i - 1]->SetFullNormal({0, 0, i == 1 ? 81. : -81.});
+    }
+    ZelVisClipGeomSurfacesGenerator().SimplifyCoPlanarTriangle3DList(triangles);
+    ASSERT_EQ(triangles.Count(), 2);
+    EXPECT_LT(triangles[0]->GetFullNormal() * triangles[1]->GetFullNormal(), 0);
+    for (const auto* vertex : v) vertex->Release();
 }
 
 TEST(ClippingVolume, SurvivesNumbersWithoutSense)

@@ -1,4 +1,5 @@
 #include "kernel/filters/ZelVisClipGeomTetrahedraGenerator.h"
+#include "kernel/filters/ZelVisClippingProfile.h"
 #include "kernel/filters/ZelVisCountedLists.h"
 #include "kernel/filters/ZelVisPentahedron.h"
 #include "kernel/filters/ZelVisPolyhedronVertex.h"
@@ -7,6 +8,8 @@
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 using Vertex = const ZelVisPolyhedronVertex;
@@ -196,6 +199,46 @@ TEST(ZelVisPentahedron, FollowsAllImposedDiagonals)
             EXPECT_TRUE((from == a[k] && to == b[k]) || (from == b[k] && to == a[k])) << "side " << k + 1;
         }
     }
+}
+
+TEST(TetrahedraGenerator, CutCellsStayConforming)
+{
+    list<ZelVisClippingGeom> geometries;
+    geometries.Append(ZelVisClippingProfile::Create({}, {0, 0, 1}, 1));
+    const float segment[] = {0, 0, 0, 9, 0, 0};
+    static_cast<ZelVisClippingProfile*>(geometries[0])->SetPolygon(2, segment);
+    ZelVisClipGeomTetrahedraGenerator generator;
+    generator.SetClippingGeomList(geometries);
+    list<ZelVisTetrahedron> cells;
+    ASSERT_EQ(generator.GetTetrahedronList(cells), S_OK);
+
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> unit(-1, 1);
+    for (int section = 1; section < 6; ++section) {
+        const double x = unit(random), y = unit(random), z = unit(random);
+        const ZelMathPlane plane({100 * x, 100 * y, 100 * z}, {y, z, x});
+        list<ZelVisTetrahedron> next;
+        for (int i = 0; i < cells.Count(); ++i) cells[i]->InitForSubdivision();
+        for (int i = 0; i < cells.Count(); ++i) {
+            ZelVisPolyhedronVertex* points[4];
+            int edges[4], onPlane[3];
+            cells[i]->SetSubdivisionDone(true);
+            const int type = cells[i]->IntersectWithPlane(nullptr, plane, 0, section, points, edges, onPlane);
+            ASSERT_EQ(generator.ComputeTetrahedronChildren(cells[i], type, points, edges, onPlane, next), S_OK);
+            for (auto* point : points)
+                if (point) point->Release();
+        }
+        for (int i = 0; i < cells.Count(); ++i) ASSERT_EQ(cells[i]->ComputeNeighbourForChildren(), S_OK);
+        ZelVisReleaseAll(cells);
+        cells = next;
+
+        EXPECT_EQ(CheckTetraedraList(cells, 1), S_OK);
+        double volume = 0;
+        for (int i = 0; i < cells.Count(); ++i) volume += cells[i]->GetVolume();
+        EXPECT_NEAR(volume / 8e9, 1, 1e-12); // the cube reaches 1000 to each side
+    }
+    ZelVisReleaseAll(cells);
+    ZelVisReleaseAll(geometries);
 }
 
 TEST(TetrahedraGenerator, CollapsesAnEdgeOntoTheCornerWithMoreSections)
