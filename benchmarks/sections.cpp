@@ -1,13 +1,19 @@
 // A section of the scene by some planes in general position, and by a drawn arc: from the partition of space to the
-// surfaces of what is kept. The counters tell how many cells, zones and triangles there are.
+// surfaces of what is kept, and on to the partition of the screen. The counters tell how many cells, zones and
+// triangles there are.
 #include "kernel/filters/ZelVisClipGeomFullZonesGenerator.h"
 #include "kernel/filters/ZelVisClipGeomLimTetrahedraGenerator.h"
 #include "kernel/filters/ZelVisClipGeomSurfacesGenerator.h"
 #include "kernel/filters/ZelVisClipGeomTetrahedraGenerator.h"
 #include "kernel/filters/ZelVisClippingProfile.h"
 #include "kernel/filters/ZelVisCountedLists.h"
+#include "kernel/filters/ZelVisProfileSectionManager.h"
 #include "kernel/filters/ZelVisTetrahedron.h"
+#include "kernel/filters/ZelVisTriangle2D.h"
 #include "kernel/filters/ZelVisTriangle3D.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/framework/ZelRef.h"
 
 #include <benchmark/benchmark.h>
 
@@ -54,7 +60,26 @@ void cutAway(benchmark::State& state, list<ZelVisClippingGeom>& geometries)
     ZelVisReleaseAll(geometries);
 }
 
-void Planes(benchmark::State& state)
+// What each new view of a section costs.
+void partScreen(benchmark::State& state, list<ZelVisClippingGeom>& geometries)
+{
+    ZelVisProfileSectionManager manager;
+    manager.SetClippingGeomList(geometries);
+    manager.ComputeTriangle3DListForFullZones();
+    ZelVisReleaseAll(geometries);
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
+        {20000, 15000, 10000}, ZelMathDirectionf(-2, -1.5f, -1), ZelMathDirectionf(0, 0, 1), 1, 1000, ZelPerspective, 27000));
+    viewpoint->CreateViewport(1920, 1080, 4, 1);
+    auto* const viewport = static_cast<Zel3DViewport*>(viewpoint->GetViewport());
+    for (auto _ : state)
+        if (manager.ComputeScreenPartitioningTriangle2D(viewpoint.Get(), viewport, {}, 1920, 1080, 4, 1) != S_OK)
+            state.SkipWithError("no partition");
+    list<ZelVisTriangle2D> triangles;
+    manager.GetScreenPartitioningTriangle2D(viewpoint.Get(), viewport, {}, 1920, 1080, 4, 1, triangles);
+    state.counters["triangles"] = triangles.Count();
+}
+
+template<void (*Measure)(benchmark::State&, list<ZelVisClippingGeom>&)> void Planes(benchmark::State& state)
 {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> unit(-1, 1);
@@ -66,12 +91,13 @@ void Planes(benchmark::State& state)
         plane->SetPolygon(2, segment);
         planes.Append(plane);
     }
-    cutAway(state, planes);
+    Measure(state, planes);
 }
-BENCHMARK(Planes)->Arg(1)->Arg(3)->Arg(9)->Arg(24)->Unit(benchmark::kMillisecond);
+BENCHMARK(Planes<cutAway>)->Arg(1)->Arg(3)->Arg(9)->Arg(24)->Unit(benchmark::kMillisecond);
+BENCHMARK(Planes<partScreen>)->Arg(1)->Arg(3)->Unit(benchmark::kMillisecond);
 
 // So large that no two segments count as straight.
-void Arc(benchmark::State& state)
+template<void (*Measure)(benchmark::State&, list<ZelVisClippingGeom>&)> void Arc(benchmark::State& state)
 {
     std::vector<float> points;
     for (int i = 0; i <= state.range(0); ++i) {
@@ -82,7 +108,8 @@ void Arc(benchmark::State& state)
     arc->SetPolygon(int(points.size() / 3), points.data());
     list<ZelVisClippingGeom> geometries;
     geometries.Append(arc);
-    cutAway(state, geometries);
+    Measure(state, geometries);
 }
-BENCHMARK(Arc)->Arg(60)->Arg(200)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(Arc<cutAway>)->Arg(60)->Arg(200)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(Arc<partScreen>)->Arg(60)->Arg(200)->Arg(1000)->Unit(benchmark::kMillisecond);
 }

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 
 namespace {
 using Vertex = const ZelVisPolyhedronVertex;
@@ -29,22 +30,16 @@ public:
         for (auto& cuts : m_cuts) ZelVisReleaseAll(cuts);
     }
 
-    Segment Cut(ZelVisPolygon3D& polygon, int plane, bool closed = true) // where it met the plane
+    Segment Cut(ZelVisPolygon3D& polygon, int plane) // where they met
     {
         Segment met{};
         if (!m_view.HasPlane(plane)) return met;
         ZelMathPlane geometry = m_view.ComputePlane(plane);
         const ZelMathVectorf n = m_view.GetViewport().GetNormal(plane);
-        const auto cut =
-            closed ? &ZelVisPolygon3D::CutAccordingToPlane : &ZelVisPolygon3D::CutAsPolylineAccordingToPlane;
         int status = 0;
-        (polygon.*cut)(geometry, n.x, n.y, n.z, m_view.GetViewport().GetConstant(plane), m_cuts[plane], status,
-                       met.data());
+        polygon.CutAccordingToPlane(geometry, n.x, n.y, n.z, m_view.GetViewport().GetConstant(plane), m_cuts[plane],
+                                    status, met.data());
         return met;
-    }
-    void CutBySides(ZelVisPolygon3D& polygon, bool closed = true)
-    {
-        for (int plane = View::Left; plane < View::PlaneCount; ++plane) Cut(polygon, plane, closed);
     }
 
 private:
@@ -74,13 +69,25 @@ std::vector<Vertex*> ComputePolygon3DOnFrustrum(std::vector<Segment>& segments)
     return chain;
 }
 
-// An outline that ends on the border of the picture is closed along the border.
-void AddFrustrumToPolygon3DOnFrustrum(std::vector<Pixel*>& outline, Pixel* const (&corners)[4])
+// Leads a polyline on to the border of the picture, straight from its last point.
+void extendToBorder(std::vector<ZelRef<Pixel>>& outline, const View& view)
+{
+    const ZelMathPoint2D& end = outline.back()->point;
+    const ZelMathVector2D way = end - outline[outline.size() - 2]->point;
+    double reach = std::numeric_limits<double>::max();
+    if (way.x != 0) reach = std::min(reach, (view.GetCorner(way.x > 0 ? 3 : 0)->point.x - end.x) / way.x);
+    if (way.y != 0) reach = std::min(reach, (view.GetCorner(way.y > 0 ? 3 : 0)->point.y - end.y) / way.y);
+    if (reach > 0 && reach < std::numeric_limits<double>::max())
+        outline.push_back(
+            ZelRef<Pixel>::Take(new ZelVisTriangle2DVertex(end.x + reach * way.x, end.y + reach * way.y)));
+}
+
+// Closes an outline that ends on the border of the picture along the border.
+void AddFrustrumToPolygon3DOnFrustrum(std::vector<ZelRef<Pixel>>& outline, const View& view)
 {
     enum Side { Left = 1, Right = 2, Top = 4, Bottom = 8 };
-    static constexpr int sidesOfCorners[] = {Left | Top, Left | Bottom, Right | Top, Right | Bottom};
-    const ZelMathPoint2D &low = corners[0]->point, &high = corners[3]->point;
     const auto sidesOf = [&](const ZelMathPoint2D& p) {
+        const ZelMathPoint2D &low = view.GetCorner(0)->point, &high = view.GetCorner(3)->point;
         const auto isNear = [](double a, double b) { return std::abs(a - b) <= 0.1; };
         return isNear(p.x, low.x) * Left | isNear(p.x, high.x) * Right | isNear(p.y, low.y) * Top |
                isNear(p.y, high.y) * Bottom;
@@ -89,11 +96,12 @@ void AddFrustrumToPolygon3DOnFrustrum(std::vector<Pixel*>& outline, Pixel* const
     if (!first || !last || (first & last)) return;
 
     const auto add = [&](int side, int otherSide) {
-        for (int i = 0; i < 4; ++i)
-            if ((sidesOfCorners[i] & side) && (sidesOfCorners[i] & otherSide)) {
-                outline.push_back(corners[i]);
-                return true;
-            }
+        for (int i = 0; i < 4; ++i) {
+            const int sides = sidesOf(view.GetCorner(i)->point);
+            if (!(sides & side) || !(sides & otherSide)) continue;
+            outline.push_back(ZelRef<Pixel>::Share(view.GetCorner(i)));
+            return true;
+        }
         return false;
     };
     if (add(last, first)) return; // neighbouring sides
@@ -101,17 +109,45 @@ void AddFrustrumToPolygon3DOnFrustrum(std::vector<Pixel*>& outline, Pixel* const
     add(last, between);
     add(first, between);
 }
+
+// A section seen from the side covers nothing, and yet the view begins in kept material on one side of it only. So the
+// screen is split where the front plane cuts it.
+void addFrontCaps(View& view, std::vector<Segment>& onFront, list<ZelVisTriangle2D>& triangles)
+{
+    ZelVisPolygon2D polygon(nullptr, 0);
+    for (int ordinal = 1; !onFront.empty(); ++ordinal) {
+        std::vector<ZelRef<Pixel>> outline;
+        for (Vertex* vertex : ComputePolygon3DOnFrustrum(onFront))
+            if (Pixel* const pixel = view.ProjectVertex3DOnViewpoint(vertex))
+                outline.push_back(ZelRef<Pixel>::Share(pixel));
+        if (outline.size() < 2) continue;
+        if (outline.front().Get() != outline.back().Get()) {
+            extendToBorder(outline, view);
+            std::ranges::reverse(outline);
+            extendToBorder(outline, view);
+            AddFrustrumToPolygon3DOnFrustrum(outline, view);
+        }
+
+        std::vector<Pixel*> corners;
+        for (const auto& pixel : outline) corners.push_back(pixel.Get());
+        list<ZelVisTriangle2D> pieces;
+        polygon.Set(corners.data(), int(corners.size()));
+        polygon.GetTriangle2DList(pieces);
+        for (int i = 0; i < pieces.Count(); ++i) {
+            if (!pieces[i]->IsValid()) continue;
+            pieces[i]->SetGeomAndSectionNum(frontCap, ordinal, 0);
+            pieces[i]->AddRef();
+            triangles.Append(pieces[i]);
+        }
+    }
+}
 }
 
 // Inputs
 
 void ZelVisClipGeomScreenPartitionGenerator::EmptyClippingGeomList() { ZelVisReleaseAll(m_geometries); }
 
-void ZelVisClipGeomScreenPartitionGenerator::EmptyTriangle3DFullZonesSurface()
-{
-    m_triangles.Empty();
-    m_counts.RemoveAll();
-}
+void ZelVisClipGeomScreenPartitionGenerator::EmptyTriangle3DFullZonesSurface() { m_triangles.Empty(); }
 
 HRESULT ZelVisClipGeomScreenPartitionGenerator::SetClippingGeomList(const list<ZelVisClippingGeom>& geometries)
 {
@@ -135,10 +171,9 @@ HRESULT ZelVisClipGeomScreenPartitionGenerator::SetFullZones(const ZelRawCollint
 }
 
 HRESULT ZelVisClipGeomScreenPartitionGenerator::SetTriangle3DListForFullZones(const list<ZelVisTriangle3D>& triangles,
-                                                                              const ZelRawCollint& counts)
+                                                                              const ZelRawCollint&)
 {
     m_triangles = triangles;
-    m_counts = counts;
     return S_OK;
 }
 
@@ -152,22 +187,21 @@ HRESULT ZelVisClipGeomScreenPartitionGenerator::GetScreenPartitioningTriangle2D(
     View view(*viewpoint, *viewport, matrix, width, height, density, aspect);
 
     list<ZelVisTriangle3D> clipped;
-    ZelRawCollint counts;
-    ComputeClippedTriangle3DListForFullZones(view, clipped, counts);
+    ComputeClippedTriangle3DListForFullZones(view, clipped);
     list<ZelVisTriangle2D> projected, cells;
-    ComputeTriangle2DFromClippedTriangle3D(view, clipped, counts, projected);
+    ComputeTriangle2DFromClippedTriangle3D(view, clipped, projected);
     ZelVisReleaseAll(clipped);
 
-    ComputeTriangles2DOverlapping(projected, width, height, view.GetCorner(0), view.GetCorner(1), view.GetCorner(2),
-                                  view.GetCorner(3), cells);
+    const HRESULT result = ComputeTriangles2DOverlapping(projected, width, height, view.GetCorner(0), view.GetCorner(1),
+                                                         view.GetCorner(2), view.GetCorner(3), cells);
+    if (result < 0) return result;
     ComputeFrontClippingAttributForTriangle2DWithoutSection(view, cells);
     for (int i = 0; i < cells.Count(); ++i) partition.Append(cells[i]);
     return S_OK;
 }
 
-void ZelVisClipGeomScreenPartitionGenerator::ComputeClippedTriangle3DListForFullZones(const View& view,
-                                                                                      list<ZelVisTriangle3D>& triangles,
-                                                                                      ZelRawCollint& counts) const
+void ZelVisClipGeomScreenPartitionGenerator::ComputeClippedTriangle3DListForFullZones(
+    const View& view, list<ZelVisTriangle3D>& triangles) const
 {
     const Zel3DViewport& viewport = view.GetViewport();
     Cutter cutter(view);
@@ -190,7 +224,7 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeClippedTriangle3DListForFull
         int added = 0;
         polygon.Init();
         polygon.AddTriangle(&triangle, added);
-        cutter.CutBySides(polygon);
+        for (int plane = View::Left; plane < View::PlaneCount; ++plane) cutter.Cut(polygon, plane);
         list<ZelVisTriangle3D> pieces;
         polygon.GetTriangle3DList(pieces);
         ZelVisShareAll(pieces);
@@ -200,92 +234,33 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeClippedTriangle3DListForFull
         }
     };
 
-    int next = 0;
-    for (int zone = 1; zone <= m_counts.Size(); ++zone) {
-        const int before = triangles.Count();
-        for (int i = 0; i < m_counts[zone]; ++i, ++next)
-            if (m_triangles[next]) clip(*m_triangles[next]);
-        counts.Append(triangles.Count() - before);
-    }
+    for (int i = 0; i < m_triangles.Count(); ++i)
+        if (m_triangles[i]) clip(*m_triangles[i]);
 }
 
 void ZelVisClipGeomScreenPartitionGenerator::ComputeTriangle2DFromClippedTriangle3D(
-    View& view, const list<ZelVisTriangle3D>& clipped, const ZelRawCollint& counts,
-    list<ZelVisTriangle2D>& triangles) const
-{
-    int next = 0, surface = 0, capOrdinal = 0;
-    std::vector<std::array<int, 2>> surfacesFromTheSide;
-    for (int zone = 1; zone <= counts.Size(); surface += m_counts[zone++]) {
-        bool isSeenFromTheSide = false;
-        for (int i = 0; i < counts[zone]; ++i, ++next) {
-            ZelRawCollint geometries, sections;
-            clipped[next]->GetGeomAndSectionNum(geometries, sections);
-            ZelVisTriangle2D* const triangle = view.ProjectTriangle3DOnViewpoint(*clipped[next]);
-            if (geometries.Size())
-                triangle->SetGeomAndSectionNum(geometries[1], sections[1], !view.FacesEye(*clipped[next]));
-            if (triangle->IsValid()) {
-                triangles.Append(triangle);
-            } else {
-                triangle->Release();
-                isSeenFromTheSide = true;
-            }
-        }
-        if (isSeenFromTheSide) surfacesFromTheSide.push_back({surface, surface + m_counts[zone]});
-    }
-    for (const auto& [from, to] : surfacesFromTheSide) addFrontCaps(view, from, to, capOrdinal, triangles);
-}
-
-// A section seen from the side covers nothing, and yet the view begins in kept material on one side of it only. Where
-// the front plane cuts the zone's surface an outline appears, which splits the screen there.
-void ZelVisClipGeomScreenPartitionGenerator::addFrontCaps(View& view, int from, int to, int& ordinal,
-                                                          list<ZelVisTriangle2D>& triangles) const
+    View& view, const list<ZelVisTriangle3D>& clipped, list<ZelVisTriangle2D>& triangles) const
 {
     Cutter cutter(view);
-    std::vector<Segment> segments;
     ZelVisPolygon3DFromTriangle polygon;
-    for (int i = from; i < to; ++i) {
+    std::vector<Segment> onFront;
+    for (int i = 0; i < clipped.Count(); ++i) {
+        ZelRawCollint geometries, sections;
+        clipped[i]->GetGeomAndSectionNum(geometries, sections);
+        ZelVisTriangle2D* const triangle = view.ProjectTriangle3DOnViewpoint(*clipped[i]);
+        if (geometries.Size()) triangle->SetGeomAndSectionNum(geometries[1], sections[1], !view.FacesEye(*clipped[i]));
+        if (triangle->IsValid()) {
+            triangles.Append(triangle);
+            continue;
+        }
+        triangle->Release();
         int added = 0;
         polygon.Init();
-        polygon.AddTriangle(m_triangles[i], added);
+        polygon.AddTriangle(clipped[i], added);
         const Segment met = cutter.Cut(polygon, View::Front);
-        if (met[0] && met[1]) segments.push_back(met);
+        if (met[0] && met[1]) onFront.push_back(met);
     }
-
-    // The front plane's corners, where outlines that leave the picture are closed.
-    Pixel* frame[4] = {};
-    for (int i = 0; i < 4 && view.HasPlane(View::Top); ++i) {
-        const auto corner = ZelRef<Vertex>::Take(new ZelVisPolyhedronVertex(view.ComputeIntersectionPoint(
-            View::Front, i < 2 ? View::Left : View::Right, i % 2 ? View::Bottom : View::Top)));
-        frame[i] = view.ProjectVertex3DOnViewpoint(corner.Get());
-    }
-    ZelVisPolygon2D outline2D(nullptr, 0);
-    while (!segments.empty()) {
-        const std::vector<Vertex*> chain = ComputePolygon3DOnFrustrum(segments);
-        const bool closed = chain.front() == chain.back();
-        polygon.Init();
-        for (size_t i = 0; i < chain.size(); ++i) polygon.AddPoint(chain[i], int(i));
-        cutter.CutBySides(polygon, closed);
-
-        Vertex** corners = nullptr;
-        int count = 0;
-        polygon.GetVertexTab(corners, count);
-        std::vector<Pixel*> outline;
-        for (int i = 0; i < count; ++i)
-            if (Pixel* const pixel = view.ProjectVertex3DOnViewpoint(corners[i])) outline.push_back(pixel);
-        if (outline.empty()) continue;
-        if (!closed && frame[0]) AddFrustrumToPolygon3DOnFrustrum(outline, frame);
-
-        list<ZelVisTriangle2D> pieces;
-        outline2D.Set(outline.data(), int(outline.size()));
-        outline2D.GetTriangle2DList(pieces);
-        ++ordinal;
-        for (int i = 0; i < pieces.Count(); ++i) {
-            if (!pieces[i]->IsValid()) continue;
-            pieces[i]->SetGeomAndSectionNum(frontCap, ordinal, 0);
-            pieces[i]->AddRef();
-            triangles.Append(pieces[i]);
-        }
-    }
+    addFrontCaps(view, onFront, triangles);
 }
 
 void ZelVisClipGeomScreenPartitionGenerator::ComputeFrontClippingAttributForTriangle2DWithoutSection(

@@ -9,7 +9,6 @@ class Zel3DViewpoint;
 class Zel3DViewport;
 class Zel4x4Matrix;
 class ZelVisClippingGeom;
-class ZelVisScreenCrossings;
 class ZelVisScreenProjection;
 class ZelVisTriangle2D;
 class ZelVisTriangle2DVertex;
@@ -33,8 +32,8 @@ public:
     void EmptyTriangle3DFullZonesSurface();
 
     // Appends the partition, with one reference on each triangle for the caller. The matrix places the clipping
-    // geometries in the model; the four numbers are those of the viewpoint's pixel conversions. E_FAIL for an empty
-    // picture and without triangles, with nothing appended.
+    // geometries in the model; the four numbers are those of the viewpoint's pixel conversions. E_FAIL, with nothing
+    // appended, for an empty picture, without triangles, and when there would be too many.
     HRESULT GetScreenPartitioningTriangle2D(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
                                             const Zel4x4Matrix& matrix, float width, float height, float density,
                                             float aspect, list<ZelVisTriangle2D>& partition);
@@ -54,19 +53,13 @@ public:
 
 private:
     void ComputeClippedTriangle3DListForFullZones(const ZelVisScreenProjection& projection,
-                                                  list<ZelVisTriangle3D>& triangles, ZelRawCollint& counts) const;
+                                                  list<ZelVisTriangle3D>& triangles) const;
     void ComputeTriangle2DFromClippedTriangle3D(ZelVisScreenProjection& projection,
-                                                const list<ZelVisTriangle3D>& clipped, const ZelRawCollint& counts,
+                                                const list<ZelVisTriangle3D>& clipped,
                                                 list<ZelVisTriangle2D>& triangles) const;
-    void addFrontCaps(ZelVisScreenProjection& projection, int from, int to, int& ordinal,
-                      list<ZelVisTriangle2D>& triangles) const;
-    void ComputeTriangle2DOverlapping(ZelVisTriangle2D* cell, const ZelVisTriangle2D& laid,
-                                      ZelVisScreenCrossings& crossings, list<ZelVisTriangle2D>& untouched,
-                                      list<ZelVisTriangle2D>& pieces) const;
     void ComputeFrontClippingAttributForTriangle2DWithoutSection(const ZelVisScreenProjection& projection,
                                                                  const list<ZelVisTriangle2D>& partition) const;
 
     list<ZelVisClippingGeom> m_geometries;
-    list<ZelVisTriangle3D> m_triangles; // one kept zone behind the other
-    ZelRawCollint m_counts;             // for each of them
+    list<ZelVisTriangle3D> m_triangles;
 };

@@ -15,10 +15,10 @@ using Vertex = const ZelVisTriangle2DVertex;
 using Corners = std::array<Vertex*, 3>;
 using Chain = std::span<Vertex* const>;
 
-constexpr double areaBand = 1e-6; // of what is merged
-constexpr double parameterBand = 1e-6;
-constexpr double lineBand = 1e-6; // pixels
-constexpr double nothing = 1e-4;  // square pixels; what is merely thin stays, else there would be gaps
+constexpr double parameterBand = 1e-9;
+constexpr double lineBand = 1e-6;     // pixels
+constexpr size_t mostCells = 50'000; // a few seconds' work
+constexpr double nothing = 1e-8;      // square pixels; what is merely thin stays, else there would be gaps
 
 double turn(Vertex* a, Vertex* b, Vertex* c) { return ZelVisTurn(a->point, b->point, c->point); }
 
@@ -45,10 +45,9 @@ bool areApart(const Corners& a, const Corners& b)
             return true;
     return false;
 }
-}
 
 // Where edges cross. Neighbouring cells ask for the same edges, and so keep common corners.
-class ZelVisScreenCrossings {
+class Crossings {
 public:
     // Null when the edges a-b and c-d don't meet.
     Vertex* ComputeIntersectionPoint(Vertex* a, Vertex* b, Vertex* c, Vertex* d)
@@ -91,7 +90,6 @@ private:
     std::map<std::array<Vertex*, 4>, Known> m_known;
 };
 
-namespace {
 // The triangles that replace a cell.
 class Pieces {
 public:
@@ -99,23 +97,11 @@ public:
         : m_cell(cell), m_laid(laid), m_pieces(pieces)
     {
     }
-    bool Add(Vertex* a, Vertex* b, Vertex* c, bool isCovered) // not when it is next to nothing
+    bool AddCovered(Chain outline) // a convex one; false when there is next to nothing in it
     {
-        auto* const piece = new ZelVisTriangle2D(a, b, c);
-        if (piece->GetArea() < nothing) {
-            piece->Release();
-            return false;
-        }
-        piece->SetGeomAndSectionNum(&m_cell);
-        if (isCovered) piece->AddFirstGeomAndSectionNum(&m_laid);
-        m_pieces.Append(piece);
-        return true;
-    }
-    bool AddCovered(Chain outline) // a convex one
-    {
-        bool any = false;
-        for (size_t i = 2; i < outline.size(); ++i) any |= Add(outline[0], outline[i - 1], outline[i], true);
-        return any;
+        const int before = m_pieces.Count();
+        for (size_t i = 2; i < outline.size(); ++i) add(outline[0], outline[i - 1], outline[i], true);
+        return m_pieces.Count() > before;
     }
     // The ring between the cell and a convex outline within it, which may touch it. Each corner of the cell takes the
     // edges that it sees, from one that is seen best on.
@@ -135,32 +121,38 @@ public:
             Vertex *corner = cell[(first + i) % 3], *from = outline[(start + k) % count],
                    *to = outline[(start + k + 1) % count];
             if (k < count && (i == 3 || beyond(from, to, corner) >= -lineBand)) {
-                Add(corner, to, from, false);
+                add(corner, to, from, false);
                 ++k;
             } else {
-                Add(corner, cell[(first + i + 1) % 3], from, false);
+                add(corner, cell[(first + i + 1) % 3], from, false);
                 ++i;
             }
         }
     }
 
 private:
+    void add(Vertex* a, Vertex* b, Vertex* c, bool isCovered)
+    {
+        auto* const piece = new ZelVisTriangle2D(a, b, c);
+        if (piece->GetArea() < nothing) {
+            piece->Release();
+            return;
+        }
+        piece->SetGeomAndSectionNum(&m_cell);
+        if (isCovered) piece->AddFirstGeomAndSectionNum(&m_laid);
+        m_pieces.Append(piece);
+    }
+
     const ZelVisTriangle2D &m_cell, &m_laid;
     list<ZelVisTriangle2D>& m_pieces;
 };
-}
 
-void ZelVisClipGeomScreenPartitionGenerator::ComputeTriangle2DOverlapping(ZelVisTriangle2D* cell,
-                                                                          const ZelVisTriangle2D& laid,
-                                                                          ZelVisScreenCrossings& crossings,
-                                                                          list<ZelVisTriangle2D>& untouched,
-                                                                          list<ZelVisTriangle2D>& pieces) const
+// False when the cell stays as it is; otherwise its reference goes over to the pieces.
+bool ComputeTriangle2DOverlapping(ZelVisTriangle2D& cell, const ZelVisTriangle2D& laid, Crossings& crossings,
+                                  list<ZelVisTriangle2D>& pieces)
 {
-    const Corners u = GiveSameOrientationToTriangles2D(*cell), t = GiveSameOrientationToTriangles2D(laid);
-    if (areApart(u, t) || areApart(t, u) || cell->IsCoveredByFirstOf(laid)) {
-        untouched.Append(cell);
-        return;
-    }
+    const Corners u = GiveSameOrientationToTriangles2D(cell), t = GiveSameOrientationToTriangles2D(laid);
+    if (areApart(u, t) || areApart(t, u) || cell.IsCoveredByFirstOf(laid)) return false;
 
     // Along the cell's border: its corners, and where the laid triangle's border crosses it.
     struct Stop {
@@ -191,9 +183,9 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeTriangle2DOverlapping(ZelVis
         border.insert(stopAt(from) + 1, met.begin(), met.end());
     }
     if (std::ranges::all_of(border, &Stop::isBelow)) {
-        cell->AddFirstGeomAndSectionNum(&laid);
-        pieces.Append(cell);
-        return;
+        cell.AddFirstGeomAndSectionNum(&laid);
+        pieces.Append(&cell);
+        return true;
     }
 
     // Corners of the laid triangle within the cell stand side by side in the outline of what lies below, at the place
@@ -201,7 +193,7 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeTriangle2DOverlapping(ZelVis
     std::vector<Vertex*> within, below;
     for (Vertex* corner : t) {
         int isWithin = 0;
-        cell->IsVertexInside(corner, isWithin);
+        cell.IsVertexInside(corner, isWithin);
         if (isWithin && std::ranges::none_of(border, [&](const Stop& s) { return s.vertex->point == corner->point; }))
             within.push_back(corner);
     }
@@ -219,13 +211,69 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeTriangle2DOverlapping(ZelVis
     }
     below.insert(below.begin() + place, within.begin(), within.end());
 
-    Pieces parts(*cell, laid, pieces);
-    if (!parts.AddCovered(below)) { // they only touch
-        untouched.Append(cell);
-        return;
-    }
+    Pieces parts(cell, laid, pieces);
+    if (!parts.AddCovered(below)) return false; // they only touch
     parts.AddBeside(u, below);
-    cell->Release();
+    cell.Release();
+    return true;
+}
+
+// The cells with their boxes side by side, since each laid triangle is compared with them all.
+class Partition {
+public:
+    Partition() = default;
+    Partition(const Partition&) = delete;
+    Partition& operator=(const Partition&) = delete;
+    ~Partition()
+    {
+        for (const Cell& cell : m_cells) cell.triangle->Release();
+    }
+
+    size_t Count() const { return m_cells.size(); }
+    void Add(const list<ZelVisTriangle2D>& triangles) // with their references
+    {
+        for (int i = 0; i < triangles.Count(); ++i) m_cells.push_back({triangles[i], boxOf(*triangles[i])});
+    }
+    void TakeAll(list<ZelVisTriangle2D>& triangles)
+    {
+        for (const Cell& cell : m_cells) triangles.Append(cell.triangle);
+        m_cells.clear();
+    }
+    void Lay(const ZelVisTriangle2D& triangle, list<ZelVisTriangle2D>& pieces)
+    {
+        const Box box = boxOf(triangle);
+        for (size_t i = 0; i < m_cells.size();) {
+            const Box& other = m_cells[i].box;
+            if (other.left >= box.right || other.right <= box.left || other.top >= box.bottom ||
+                other.bottom <= box.top ||
+                !ComputeTriangle2DOverlapping(*m_cells[i].triangle, triangle, m_crossings, pieces)) {
+                ++i;
+                continue;
+            }
+            m_cells[i] = m_cells.back();
+            m_cells.pop_back();
+        }
+    }
+
+private:
+    struct Box {
+        double left, right, top, bottom;
+    };
+    struct Cell {
+        ZelVisTriangle2D* triangle;
+        Box box;
+    };
+    static Box boxOf(const ZelVisTriangle2D& triangle)
+    {
+        const ZelMathPoint2D &a = triangle.GetVertex(0)->point, &b = triangle.GetVertex(1)->point,
+                             &c = triangle.GetVertex(2)->point;
+        return {std::min({a.x, b.x, c.x}), std::max({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}),
+                std::max({a.y, b.y, c.y})};
+    }
+
+    std::vector<Cell> m_cells;
+    Crossings m_crossings;
+};
 }
 
 HRESULT ZelVisClipGeomScreenPartitionGenerator::ComputeTriangles2DOverlapping(
@@ -238,22 +286,28 @@ HRESULT ZelVisClipGeomScreenPartitionGenerator::ComputeTriangles2DOverlapping(
     };
     const auto a = hold(leftTop, 0, 0), b = hold(rightTop, width, 0), c = hold(rightBottom, width, height),
                d = hold(leftBottom, 0, height);
-    list<ZelVisTriangle2D> cells, laid;
+    list<ZelVisTriangle2D> laid, cells;
     cells.Append(new ZelVisTriangle2D(a.Get(), b.Get(), c.Get()));
     cells.Append(new ZelVisTriangle2D(a.Get(), c.Get(), d.Get()));
-
     SimplifyTriangle2DList(triangles, laid);
-    ZelVisScreenCrossings crossings;
-    for (int i = 0; i < laid.Count(); ++i) {
+
+    Partition all;
+    all.Add(cells);
+    size_t many = 16;
+    for (int i = 0; i < laid.Count() && all.Count() <= mostCells; ++i) {
         if (!laid[i]->IsValid()) continue;
-        list<ZelVisTriangle2D> untouched, pieces;
-        for (int k = 0; k < cells.Count(); ++k)
-            ComputeTriangle2DOverlapping(cells[k], *laid[i], crossings, untouched, pieces);
-        SimplifyTriangle2DList(pieces, untouched);
-        cells = untouched;
+        list<ZelVisTriangle2D> pieces, merged;
+        all.Lay(*laid[i], pieces);
+        // Merging all cells each time would take too long.
+        const bool isTimeToMerge = all.Count() + pieces.Count() > many || i + 1 == laid.Count();
+        if (isTimeToMerge) all.TakeAll(pieces);
+        SimplifyTriangle2DList(pieces, merged);
+        all.Add(merged);
+        if (isTimeToMerge) many = 2 * all.Count();
     }
     ZelVisReleaseAll(laid);
-    for (int i = 0; i < cells.Count(); ++i) partition.Append(cells[i]);
+    if (all.Count() > mostCells) return E_FAIL;
+    all.TakeAll(partition);
     return S_OK;
 }
 
@@ -264,7 +318,13 @@ void ZelVisClipGeomScreenPartitionGenerator::SimplifyTriangle2DList(list<ZelVisT
 {
     ZelVisMergeByKind(
         triangles,
-        [](const ZelVisTriangle2D& a, const ZelVisTriangle2D& b) { return a.IsGeomAndSectionNumIdentical(&b); },
+        [](const ZelVisTriangle2D& triangle) {
+            ZelRawCollint geometries, sections, facings;
+            triangle.GetGeomAndSectionNum(geometries, sections, facings);
+            std::vector<int> key;
+            for (int i = 1; i <= geometries.Size(); ++i) key.insert(key.end(), {geometries[i], sections[i]});
+            return key;
+        },
         [this](list<ZelVisTriangle2D>& kind) {
             list<ZelVisTriangle2D> larger;
             SimplifyCoPlanarTriangle2DList(kind, larger);
@@ -278,7 +338,7 @@ void ZelVisClipGeomScreenPartitionGenerator::SimplifyCoPlanarTriangle2DList(list
                                                                             list<ZelVisTriangle2D>& simplified)
 {
     ZelVisPolygon2DFromTriangle polygon;
-    ZelVisMergeTriangles(triangles, polygon, areaBand, [](const ZelVisTriangle2D& t) { return t.GetArea(); });
+    ZelVisMergeTriangles(triangles, polygon, [](const ZelVisTriangle2D& t) { return t.GetArea(); });
     for (int i = 0; i < triangles.Count(); ++i) simplified.Append(triangles[i]);
     triangles.Empty();
 }

@@ -5,14 +5,10 @@
 #include "kernel/filters/ZelVisPolygon3DFromTriangle.h"
 #include "kernel/filters/ZelVisPolyhedronVertex.h"
 #include "kernel/filters/ZelVisTetrahedron.h"
-
-#include <unordered_map>
-#include <unordered_set>
+#include "kernel/filters/ZelVisTriangleMerge.h"
 
 namespace {
 using Vertex = const ZelVisPolyhedronVertex;
-
-constexpr double areaBand = 1e-6; // of the whole
 
 double areaOf(const ZelVisTriangle3D& triangle)
 {
@@ -142,84 +138,22 @@ void ZelVisClipGeomSurfacesGenerator::collectTriangles(const ZelVisTetrahedron& 
 
 HRESULT ZelVisClipGeomSurfacesGenerator::SimplifyTriangle3DList(list<ZelVisTriangle3D>& triangles)
 {
-    struct Group {
+    const auto keyOf = [](const ZelVisTriangle3D& triangle) {
         ZelRawCollint geometries, sections;
-        list<ZelVisTriangle3D> triangles;
+        triangle.GetGeomAndSectionNum(geometries, sections);
+        std::vector<int> key;
+        for (int i = 1; i <= geometries.Size(); ++i) key.insert(key.end(), {geometries[i], sections[i]});
+        // A zone may lie on both sides of a section. Hardly any section contains this direction.
+        key.push_back(triangle.GetFullNormal() * ZelMathVector(0.61, 0.35, 0.71) > 0);
+        return key;
     };
-    std::vector<Group> groups;
-    for (int i = 0; i < triangles.Count(); ++i) {
-        if (!triangles[i]) continue;
-        ZelRawCollint geometries, sections;
-        triangles[i]->GetGeomAndSectionNum(geometries, sections);
-        size_t g = 0;
-        while (g < groups.size() && !(groups[g].geometries == geometries && groups[g].sections == sections)) ++g;
-        if (g == groups.size()) groups.push_back({geometries, sections, {}});
-        groups[g].triangles.Append(triangles[i]);
-    }
-
-    triangles.Empty();
-    for (auto& group : groups) {
-        SimplifyCoPlanarTriangle3DList(group.triangles);
-        for (int i = 0; i < group.triangles.Count(); ++i) {
-            group.triangles[i]->SetGeomAndSectionNum(group.geometries, group.sections);
-            triangles.Append(group.triangles[i]);
-        }
-    }
+    ZelVisMergeByKind(triangles, keyOf, [this](list<ZelVisTriangle3D>& kind) { SimplifyCoPlanarTriangle3DList(kind); });
     return S_OK;
 }
 
 HRESULT ZelVisClipGeomSurfacesGenerator::SimplifyCoPlanarTriangle3DList(list<ZelVisTriangle3D>& triangles)
 {
-    std::unordered_map<Vertex*, std::vector<int>> trianglesAt;
-    for (int i = 0; i < triangles.Count(); ++i)
-        for (int k = 0; k < 3; ++k) trianglesAt[triangles[i]->GetVertex(k)].push_back(i);
-
-    list<ZelVisTriangle3D> result;
-    std::vector<char> isMerged(triangles.Count());
-    for (int seed = 0; seed < triangles.Count(); ++seed) {
-        if (isMerged[seed]) continue;
-        ZelVisPolygon3DFromTriangle polygon(m_geometries);
-        std::vector<int> merged;
-        std::vector<Vertex*> frontier;
-        std::unordered_set<Vertex*> reached;
-        double area = 0;
-        const auto merge = [&](int i) {
-            // A zone may lie on both sides of a section.
-            if (triangles[i]->GetFullNormal() * triangles[seed]->GetFullNormal() < 0) return false;
-            int added = 0;
-            polygon.AddTriangle(triangles[i], added);
-            if (!added) return false;
-            isMerged[i] = 1;
-            merged.push_back(i);
-            area += areaOf(*triangles[i]);
-            for (int k = 0; k < 3; ++k)
-                if (reached.insert(triangles[i]->GetVertex(k)).second) frontier.push_back(triangles[i]->GetVertex(k));
-            return true;
-        };
-
-        // The patch grows around one corner after the other. What it has closed in is dropped at once, which keeps the
-        // outline short.
-        if (!merge(seed)) merged.push_back(seed);
-        for (size_t k = 0; k < frontier.size(); ++k) {
-            const auto& candidates = trianglesAt[frontier[k]];
-            for (size_t c = 0; c < candidates.size();) c = !isMerged[candidates[c]] && merge(candidates[c]) ? 0 : c + 1;
-            polygon.RemoveContainedPoints();
-            polygon.RemoveSimilarPoints();
-        }
-
-        // An outline that can't be cut up fully, for its holes or for rounding, leaves the patch as it was.
-        list<ZelVisTriangle3D> larger;
-        polygon.GetTriangle3DList(larger);
-        double newArea = 0;
-        for (int i = 0; i < larger.Count(); ++i) newArea += areaOf(*larger[i]);
-        if (!larger.Count() || std::abs(newArea - area) > areaBand * area) {
-            larger.Empty();
-            for (int i : merged) larger.Append(triangles[i]);
-        }
-        ZelVisShareAll(larger);
-        for (int i = 0; i < larger.Count(); ++i) result.Append(larger[i]);
-    }
-    ZelVisReleaseAll(triangles);
-    triangles = result;
+    ZelVisPolygon3DFromTriangle polygon(m_geometries);
+    ZelVisMergeTriangles(triangles, polygon, areaOf);
     return S_OK;
 }

@@ -8,6 +8,7 @@ namespace {
 using Point = ZelMathPoint2D;
 
 constexpr double sideBand = 0.001; // pixels
+constexpr double lineBand = 1e-6; // a corner this near to the straight isn't needed
 
 // Where the edge crosses the height, if a ray from the point to the right can reach the edge at all.
 struct Crossing {
@@ -76,16 +77,14 @@ ZelVisTriangle2D* ZelVisPolygon2D::makeTriangle(Vertex* a, Vertex* b, Vertex* c)
 void ZelVisPolygon2D::RemoveAlignedPoints()
 {
     if (m_count < 4) return;
-    const double squared = ZelGetDefaultTolerance().squared, straight = 1 - 2 * ZelGetDefaultTolerance().sliver;
     Vertex* previous = m_corners[m_count - 1];
     for (int i = 0; i < m_count;) {
         Vertex *current = m_corners[i], *next = cornerAt(i + 1);
         bool isNeedless = false;
         if (previous && current && next) {
             const ZelMathVector2D in = current->point - previous->point, out = next->point - current->point;
-            const double inSquare = in * in, outSquare = out * out, along = in * out;
-            isNeedless = inSquare <= squared || outSquare <= squared || inSquare < squared * outSquare ||
-                         outSquare < squared * inSquare || along * along >= inSquare * outSquare * straight;
+            const double longest = std::max(in.Norm(), out.Norm()), turn = in.x * out.y - in.y * out.x;
+            isNeedless = std::abs(turn) <= lineBand * longest;
         }
         if (isNeedless)
             RemovePoint(current, i);

@@ -3,7 +3,6 @@
 #include "kernel/filters/ZelVisPolyhedronVertex.h"
 #include "kernel/filters/ZelVisTriangle3D.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
-#include "platform/mathematics/ZelMathLine.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
 namespace {
@@ -33,15 +32,6 @@ ZelMathPlane ZelVisScreenProjection::ComputePlane(int plane) const
 {
     const ZelMathVector normal = m_viewport.GetNormal(plane);
     return {ZelMathPoint() - normal * (m_viewport.GetConstant(plane) / normal.SquareNorm()), normal};
-}
-
-ZelMathPoint ZelVisScreenProjection::ComputeIntersectionPoint(int plane, int second, int third) const
-{
-    ZelMathLine common;
-    double t = 0, u = 0, v = 0;
-    ComputePlane(plane).Intersect(ComputePlane(second), common);
-    ComputePlane(third).Intersect(common, t, u, v, ZelGetDefaultTolerance().small);
-    return common.EvalPoint(t);
 }
 
 ZelRef<const ZelVisTriangle2DVertex> ZelVisScreenProjection::project(const ZelMathPoint& point) const

@@ -26,7 +26,6 @@ public:
     const Zel3DViewport& GetViewport() const { return m_viewport; }
     bool HasPlane(int plane) const { return plane < m_viewport.GetPlaneCount(); }
     ZelMathPlane ComputePlane(int plane) const;
-    ZelMathPoint ComputeIntersectionPoint(int plane, int second, int third) const;
 
     const ZelVisTriangle2DVertex* GetCorner(int i) const { return m_corners[i].Get(); } // of the picture
     // The same corner for the same vertex, borrowed; null for one at the eye.

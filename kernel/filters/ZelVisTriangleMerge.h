@@ -4,6 +4,7 @@
 #include "kernel/filters/ZelVisCountedLists.h"
 
 #include <cmath>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -11,7 +12,7 @@
 // All of one plane and one kind. The list holds a reference on each, before and after. `polygon` is the one that grows
 // from such triangles, `areaOf` measures one.
 template<class Polygon, class T, class Area>
-void ZelVisMergeTriangles(list<T>& triangles, Polygon& polygon, double areaBand, Area areaOf)
+void ZelVisMergeTriangles(list<T>& triangles, Polygon& polygon, Area areaOf)
 {
     using Vertex = typename Polygon::Vertex;
     std::unordered_map<Vertex*, std::vector<int>> trianglesAt;
@@ -54,6 +55,7 @@ void ZelVisMergeTriangles(list<T>& triangles, Polygon& polygon, double areaBand,
         polygon.Triangulate(larger);
         double newArea = 0;
         for (int i = 0; i < larger.Count(); ++i) newArea += areaOf(*larger[i]);
+        const double areaBand = 1e-6; // of the whole
         if (!larger.Count() || std::abs(newArea - area) > areaBand * area) {
             larger.Empty();
             for (int i : merged) larger.Append(triangles[i]);
@@ -66,16 +68,16 @@ void ZelVisMergeTriangles(list<T>& triangles, Polygon& polygon, double areaBand,
     triangles = result;
 }
 
-// The same for each of several kinds, in the order of their first triangles. Of a kind is what has the same sections.
-template<class T, class Same, class Merge> void ZelVisMergeByKind(list<T>& triangles, Same isSame, Merge merge)
+// The same for each of several kinds, in the order of their first triangles. A kind has one key and the same sections.
+template<class T, class Key, class Merge> void ZelVisMergeByKind(list<T>& triangles, Key keyOf, Merge merge)
 {
+    std::map<std::vector<int>, size_t> places;
     std::vector<list<T>> kinds;
     for (int i = 0; i < triangles.Count(); ++i) {
         if (!triangles[i]) continue;
-        size_t k = 0;
-        while (k < kinds.size() && !isSame(*kinds[k][0], *triangles[i])) ++k;
-        if (k == kinds.size()) kinds.emplace_back();
-        kinds[k].Append(triangles[i]);
+        const auto [entry, isNew] = places.try_emplace(keyOf(*triangles[i]), kinds.size());
+        if (isNew) kinds.emplace_back();
+        kinds[entry->second].Append(triangles[i]);
     }
     triangles.Empty();
     for (auto& kind : kinds) {

@@ -369,7 +369,7 @@ TEST(ClippingVolume, KeepsTheTwoSidesOfASectionApart)
         triangles.Append(new ZelVisTriangle3D(v[0], v[i], v[i + 1]));
         triangles[i - 1]->SetFullNormal({0, 0, i == 1 ? 81. : -81.});
     }
-    ZelVisClipGeomSurfacesGenerator().SimplifyCoPlanarTriangle3DList(triangles);
+    ZelVisClipGeomSurfacesGenerator().SimplifyTriangle3DList(triangles);
     ASSERT_EQ(triangles.Count(), 2);
     EXPECT_LT(triangles[0]->GetFullNormal() * triangles[1]->GetFullNormal(), 0);
     for (const auto* vertex : v) vertex->Release();

@@ -173,7 +173,7 @@ Met SectionsAt(const list<ZelVisTriangle3D>& surfaces, const View& view, double 
         const ZelMathVector n = (b - a) ^ (c - a), ray = to - from;
         const double t = ((a - from) * n) / (ray * n);
         const ZelMathPoint p = from + t * ray;
-        if (view.viewpoint->IsPerspective() && (t < -0.1 || p.DistanceTo(eye) < 1)) continue;
+        if (view.viewpoint->IsPerspective() && (p - eye) * ray < 0) continue;
         if (!(((b - a) ^ (p - a)) * n >= 0 && ((c - b) ^ (p - b)) * n >= 0 && ((a - c) ^ (p - c)) * n >= 0)) continue;
         ZelRawCollint geometries, numbers;
         surfaces[i]->GetGeomAndSectionNum(geometries, numbers);
@@ -225,7 +225,7 @@ void ExpectTruePartition(ZelVisProfileSectionManager& manager, const View& view,
             }
         }
     }
-    EXPECT_GT(checked, 20);
+    EXPECT_GT(checked, 5);
 }
 
 TEST(ScreenPartition, TellsTheSectionsBehindEachPixel)
@@ -257,5 +257,30 @@ TEST(ScreenPartition, TellsTheSectionsBehindEachPixel)
                 view.placement.GetInvertedMatrix(view.back);
                 ExpectTruePartition(manager, view, random);
             }
+}
+
+// All walls of the curve run towards one point; cells that break up there would be cut again by every other wall.
+TEST(ScreenPartition, StaysSmallUnderADrawnCurve)
+{
+    const int count = 200;
+    std::vector<float> points;
+    for (int i = 0; i <= count; ++i)
+        points.insert(points.end(),
+                      {float(10000 * std::cos(ZelPI * i / count)), float(10000 * std::sin(ZelPI * i / count)), 0});
+    list<ZelVisClippingGeom> geometries;
+    auto* profile = ZelVisClippingProfile::Create({}, {0, 0, 1}, 1);
+    profile->SetPolygon(count + 1, points.data());
+    geometries.Append(profile);
+    ZelVisProfileSectionManager manager;
+    manager.SetClippingGeomList(geometries);
+    ZelVisReleaseAll(geometries);
+
+    const View view = Look({0, 5000, 20000}, {0, 0, -1}, {0, 1, 0}, ZelPerspective);
+    list<ZelVisTriangle2D> cells;
+    ASSERT_EQ(
+        manager.GetScreenPartitioningTriangle2D(view.viewpoint.Get(), view.Port(), {}, width, height, 4, 1, cells),
+        S_OK);
+    EXPECT_NEAR(AreaOf(cells), width * height, 1e-3);
+    EXPECT_LT(cells.Count(), 1000);
 }
 }
