@@ -67,8 +67,9 @@ void partScreen(benchmark::State& state, list<ZelVisClippingGeom>& geometries)
     manager.SetClippingGeomList(geometries);
     manager.ComputeTriangle3DListForFullZones();
     ZelVisReleaseAll(geometries);
-    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
-        {20000, 15000, 10000}, ZelMathDirectionf(-2, -1.5f, -1), ZelMathDirectionf(0, 0, 1), 1, 1000, ZelPerspective, 27000));
+    const auto viewpoint =
+        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint({20000, 15000, 10000}, ZelMathDirectionf(-2, -1.5f, -1),
+                                                        ZelMathDirectionf(0, 0, 1), 1, 1000, ZelPerspective, 27000));
     viewpoint->CreateViewport(1920, 1080, 4, 1);
     auto* const viewport = static_cast<Zel3DViewport*>(viewpoint->GetViewport());
     for (auto _ : state)

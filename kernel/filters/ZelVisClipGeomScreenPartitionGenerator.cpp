@@ -185,6 +185,7 @@ HRESULT ZelVisClipGeomScreenPartitionGenerator::GetScreenPartitioningTriangle2D(
 {
     if (!viewpoint || !viewport || !(width > 0) || !(height > 0) || !m_triangles.Count()) return E_FAIL;
     View view(*viewpoint, *viewport, matrix, width, height, density, aspect);
+    if (!view.IsPlaced()) return E_FAIL;
 
     list<ZelVisTriangle3D> clipped;
     ComputeClippedTriangle3DListForFullZones(view, clipped);

@@ -21,7 +21,7 @@ public:
     ZelVisClipGeomScreenPartitionGenerator& operator=(const ZelVisClipGeomScreenPartitionGenerator&) = delete;
     ~ZelVisClipGeomScreenPartitionGenerator() { EmptyClippingGeomList(); }
 
-    // To be set in this order: each empties what comes after it. Cells and triangles stay the caller's.
+    // To be set in this order: the first two empty what comes after them. Cells and triangles stay the caller's.
     HRESULT SetClippingGeomList(const list<ZelVisClippingGeom>& geometries);
     HRESULT SetTetrahedronList(const list<ZelVisTetrahedron>& tetrahedra);
     HRESULT SetFullZones(const ZelRawCollint& fullZones);
@@ -33,7 +33,7 @@ public:
 
     // Appends the partition, with one reference on each triangle for the caller. The matrix places the clipping
     // geometries in the model; the four numbers are those of the viewpoint's pixel conversions. E_FAIL, with nothing
-    // appended, for an empty picture, without triangles, and when there would be too many.
+    // appended, for an empty picture or a singular matrix, without triangles, and when there would be too many.
     HRESULT GetScreenPartitioningTriangle2D(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
                                             const Zel4x4Matrix& matrix, float width, float height, float density,
                                             float aspect, list<ZelVisTriangle2D>& partition);

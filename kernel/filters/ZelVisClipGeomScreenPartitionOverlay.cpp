@@ -4,6 +4,7 @@
 #include "kernel/filters/ZelVisPolygon2D.h"
 #include "kernel/filters/ZelVisTriangleMerge.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/mathematics/ZelMathLine2D.h"
 
 #include <algorithm>
 #include <array>
@@ -16,9 +17,9 @@ using Corners = std::array<Vertex*, 3>;
 using Chain = std::span<Vertex* const>;
 
 constexpr double parameterBand = 1e-9;
-constexpr double lineBand = 1e-6;     // pixels
+constexpr double lineBand = 1e-6;    // pixels
 constexpr size_t mostCells = 50'000; // a few seconds' work
-constexpr double nothing = 1e-8;      // square pixels; what is merely thin stays, else there would be gaps
+constexpr double nothing = 1e-8;     // square pixels; what is merely thin stays, else there would be gaps
 
 double turn(Vertex* a, Vertex* b, Vertex* c) { return ZelVisTurn(a->point, b->point, c->point); }
 
@@ -73,18 +74,15 @@ private:
         if (p == r || p == s) return ZelRef<Vertex>::Share(a);
         if (q == r || q == s) return ZelRef<Vertex>::Share(b);
 
-        const ZelMathVector2D e = q - p, f = s - r, between = r - p;
-        const double determinant = f.x * e.y - f.y * e.x;
-        if (std::abs(determinant) < ZelGetDefaultTolerance().small * e.Norm() * f.Norm()) return {};
-        const double t = (f.x * between.y - f.y * between.x) / determinant;
-        const double u = (e.x * between.y - e.y * between.x) / determinant;
+        double t = 0, u = 0;
+        if (!ZelMathLine2D(p, q).Intersect({r, s}, t, u)) return {};
         const auto isOn = [](double x) { return x >= -parameterBand && x <= 1 + parameterBand; };
         if (!isOn(t) || !isOn(u)) return {};
         if (t <= parameterBand) return ZelRef<Vertex>::Share(a);
         if (t >= 1 - parameterBand) return ZelRef<Vertex>::Share(b);
         if (u <= parameterBand) return ZelRef<Vertex>::Share(c);
         if (u >= 1 - parameterBand) return ZelRef<Vertex>::Share(d);
-        return ZelRef<Vertex>::Take(new ZelVisTriangle2DVertex(p.x + t * e.x, p.y + t * e.y));
+        return ZelRef<Vertex>::Take(new ZelVisTriangle2DVertex(p.x + t * (q.x - p.x), p.y + t * (q.y - p.y)));
     }
 
     std::map<std::array<Vertex*, 4>, Known> m_known;

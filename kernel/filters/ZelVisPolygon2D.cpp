@@ -1,6 +1,6 @@
 #include "kernel/filters/ZelVisPolygon2D.h"
 
-#include "platform/mathematics/ZelMathTolerance.h"
+#include "platform/mathematics/ZelMathLine2D.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@ namespace {
 using Point = ZelMathPoint2D;
 
 constexpr double sideBand = 0.001; // pixels
-constexpr double lineBand = 1e-6; // a corner this near to the straight isn't needed
+constexpr double lineBand = 1e-6;  // a corner this near to the straight isn't needed
 
 // Where the edge crosses the height, if a ray from the point to the right can reach the edge at all.
 struct Crossing {
@@ -28,12 +28,8 @@ Crossing crossRay(const Point& from, const Point& a, const Point& b)
 
 bool cross(const Point& a, const Point& b, const Point& c, const Point& d) // strictly inside both
 {
-    const ZelMathVector2D e = b - a, f = d - c, between = c - a;
-    const double determinant = e.x * f.y - e.y * f.x;
-    if (std::abs(determinant) < ZelGetDefaultTolerance().small * e.Norm() * f.Norm() || determinant == 0) return false;
-    const double t = (between.x * f.y - between.y * f.x) / determinant;
-    const double u = (between.x * e.y - between.y * e.x) / determinant;
-    return t > 0 && t < 1 && u > 0 && u < 1;
+    double t = 0, u = 0;
+    return ZelMathLine2D(a, b).Intersect({c, d}, t, u) && t > 0 && t < 1 && u > 0 && u < 1;
 }
 
 enum class Place { Outside, Touching, Inside };

@@ -23,6 +23,7 @@ public:
     ZelVisScreenProjection(Zel3DViewpoint& viewpoint, const Zel3DViewport& viewport, const Zel4x4Matrix& placement,
                            float width, float height, float density, float aspect);
 
+    bool IsPlaced() const { return m_toModel.IsIdentity() || !m_fromModel.IsIdentity(); } // not by a singular matrix
     const Zel3DViewport& GetViewport() const { return m_viewport; }
     bool HasPlane(int plane) const { return plane < m_viewport.GetPlaneCount(); }
     ZelMathPlane ComputePlane(int plane) const;

@@ -282,5 +282,11 @@ TEST(ScreenPartition, StaysSmallUnderADrawnCurve)
         S_OK);
     EXPECT_NEAR(AreaOf(cells), width * height, 1e-3);
     EXPECT_LT(cells.Count(), 1000);
+
+    const Zel4x4Matrix flat({1, 0, 0}, {0, 1, 0}, {0, 0, 0}, {0, 0, 0});
+    EXPECT_EQ(
+        manager.GetScreenPartitioningTriangle2D(view.viewpoint.Get(), view.Port(), flat, width, height, 4, 1, cells),
+        E_FAIL);
+    EXPECT_EQ(cells.Count(), 0);
 }
 }
