@@ -2,12 +2,12 @@
 #include "examples/viewer/SampleAssembly.h"
 #include "examples/viewer/VirtualDisplay.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelVizDuration.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/supports/ZelVizDuration.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kernel/drawing2d/ZelAnchorPoint.h"
+#include "kernel/core/ZelAnchorPoint.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
-#include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 

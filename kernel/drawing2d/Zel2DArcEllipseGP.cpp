@@ -1,6 +1,6 @@
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 #include "kernel/drawing2d/Zel2DPoints.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"

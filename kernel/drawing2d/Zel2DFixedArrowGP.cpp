@@ -1,7 +1,7 @@
 #include "kernel/drawing2d/Zel2DFixedArrowGP.h"
 
-#include "kernel/drawing2d/TessFlag.h"
-#include "kernel/drawing2d/ZelAnchorPoint.h"
+#include "kernel/core/TessFlag.h"
+#include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"

@@ -1,6 +1,6 @@
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/fonts/ZelSfntFonts.h"

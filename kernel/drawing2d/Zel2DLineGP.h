@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 #include "kernel/drawing2d/Zel2DPoints.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector2D.h"

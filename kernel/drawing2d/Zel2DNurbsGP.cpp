@@ -1,10 +1,10 @@
 #include "kernel/drawing2d/Zel2DNurbsGP.h"
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
+#include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/drawing2d/Zel2DPoints.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
-#include "kernel/reps/Zel2DBoundingBox.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/streaming/ZelStreamer.h"
 

@@ -1,7 +1,7 @@
 #include "kernel/drawing2d/Zel2DPoints.h"
 
+#include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/render/ZelRepRender.h"
-#include "kernel/reps/Zel2DBoundingBox.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <algorithm>

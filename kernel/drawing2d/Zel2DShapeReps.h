@@ -1,9 +1,9 @@
 // Reps of a polygon, a symbol, an arrowhead, a text, and arcs of circles and ellipses.
 #pragma once
 
+#include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/core/ZelSymbolType.h"
 #include "kernel/drawing2d/Zel2DPrimitiveRep.h"
-#include "kernel/drawing2d/ZelAnchorPoint.h"
 
 class ZelUnicodeString;
 

@@ -1,8 +1,8 @@
 #include "kernel/drawing2d/Zel2DTriangles.h"
 
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
-#include "kernel/supports/ZelDriverGateway.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -2,10 +2,10 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelVisColor.h"
-#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/core/ZelVisShadowVersion.h"
+#include "kernel/gpu/ZelVisuTexture.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
-#include "kernel/supports/ZelVisShadowVersion.h"
 
 class Zel3DBagRep;
 class ZelGraphicMaterial;

@@ -1,10 +1,10 @@
 #include "kernel/effects/ZelLightViewFitting.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelDistances.h"
 #include "kernel/core/ZelVectorTests.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 // camera's window; aspect and density are as for viewpoints.
 #pragma once
 
-#include "kernel/supports/ZelVisShadowVersion.h"
+#include "kernel/core/ZelVisShadowVersion.h"
 #include "kernel/viewpoints/ZelViewpointTypes.h"
 #include "platform/mathematics/ZelMathVector.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/effects/Zel3DMirrorData.h"
-#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/gpu/ZelVisuTexture.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/gpu/ZelVisuTexture.h"
 
 // The halo around highlighted reps as one frame draws it.
 class l_ZelVisAdvancedHighlight : public ZelVizBaseIUnknown {

@@ -2,7 +2,7 @@
 // model units unless they are called font units.
 #pragma once
 
-#include "kernel/reps/Zel2DBoundingBox.h"
+#include "kernel/core/Zel2DBoundingBox.h"
 
 #include <cstdint>
 #include <vector>

@@ -1,7 +1,7 @@
 #include "kernel/fonts/ZelGlyph.h"
 
 #include "kernel/fonts/ZelBezierGlyph.h"
-#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 
 #include <algorithm>
 #include <cstdlib>

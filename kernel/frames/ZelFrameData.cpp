@@ -1,11 +1,11 @@
 #include "kernel/frames/ZelFrameData.h"
 
 #include "kernel/effects/ZelDataShadowMapping.h"
-#include "kernel/effects/ZelVisuTextureManager.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelPassContainer.h"
+#include "kernel/gpu/ZelVisuTextureManager.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 struct ZelFrameData::PassData {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/core/ZelVisDynamicRenderingQualityData.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
-#include "kernel/effects/ZelVisDynamicRenderingQualityData.h"
 #include "platform/framework/ZelList.h"
 #include "platform/threads/ZelMutex.h"
 

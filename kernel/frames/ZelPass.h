@@ -2,8 +2,8 @@
 
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "kernel/frames/ZelVisualizationResource.h"
-#include "kernel/supports/ZelVizDuration.h"
-#include "kernel/supports/ZelVizTimerInteraction.h"
+#include "kernel/frames/ZelVizDuration.h"
+#include "kernel/frames/ZelVizTimerInteraction.h"
 
 class ZelFrameData;
 class ZelSupport;

@@ -1,7 +1,7 @@
 #include "kernel/frames/ZelPassComputeSprites.h"
 
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/render/ZelSpritesRender.h"
 #include "kernel/supports/ZelSupport.h"

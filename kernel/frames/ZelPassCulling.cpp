@@ -1,9 +1,9 @@
 #include "kernel/frames/ZelPassCulling.h"
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"

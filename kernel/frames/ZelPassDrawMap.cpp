@@ -1,8 +1,8 @@
 #include "kernel/frames/ZelPassDrawMap.h"
 
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/frames/ZelVisuContext.h"
-#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/supports/ZelSupport.h"
 
 #include <algorithm>

@@ -1,5 +1,6 @@
 #include "kernel/frames/ZelSupportAlgoFactory.h"
 
+#include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/filters/ZelVisBeforeDrawDataManager.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassClear.h"
@@ -14,7 +15,6 @@
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/reps/ZelRepPath.h"
-#include "kernel/reps/ZelVizBasePathElement2DRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/ZelViewpoint.h"

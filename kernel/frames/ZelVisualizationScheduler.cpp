@@ -4,7 +4,7 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelGWFrames.h"
 #include "kernel/frames/ZelPassIterator.h"
-#include "kernel/frames/ZelVisuContextManager.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"

@@ -1,7 +1,7 @@
 // The image in other formats and layouts.
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/CCITT.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "platform/framework/ZelRef.h"
 
 #include <algorithm>

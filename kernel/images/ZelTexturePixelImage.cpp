@@ -1,6 +1,6 @@
 #include "kernel/images/ZelTexturePixelImage.h"
 
-#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "kernel/images/ZelImageCodecs.h"
 #include "kernel/reps/ZelMaterialNotification.h"
 #include "kernel/streaming/ZelStreamer.h"

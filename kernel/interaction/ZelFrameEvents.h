@@ -1,8 +1,8 @@
 // What a window sends when frames have ended: its time, and where the time of the frame went.
 #pragma once
 
+#include "kernel/frames/ZelVizDuration.h"
 #include "kernel/interaction/ZelTimeStampedEvent.h"
-#include "kernel/supports/ZelVizDuration.h"
 
 #include <memory>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 
-#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 Zel3DViewpoint* Zel3DViewpointEditor::Get3DViewpoint() const

@@ -4,10 +4,10 @@
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
-#include "kernel/vertexbuffers/ZelVizVertexBufferRep.h"
 
 #include <algorithm>
 #include <tuple>

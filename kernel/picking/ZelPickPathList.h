@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/reps/ZelGeomType.h"
+#include "kernel/core/ZelGeomType.h"
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelResult.h"

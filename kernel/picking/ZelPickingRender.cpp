@@ -1,11 +1,11 @@
 #include "kernel/picking/ZelPickingRender.h"
 
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPathList.h"
-#include "kernel/reps/Zel2DBoundingBox.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"

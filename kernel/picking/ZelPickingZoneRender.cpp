@@ -1,8 +1,8 @@
 #include "kernel/picking/ZelPickingZoneRender.h"
 
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/picking/ZelPickPathList.h"
-#include "kernel/reps/Zel2DBoundingBox.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 

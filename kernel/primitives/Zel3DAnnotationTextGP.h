@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/drawing2d/ZelAnchorPoint.h"
+#include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/mathematics/ZelMathVector.h"

@@ -1,6 +1,6 @@
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 
 // Indexed lines in the memory of the GPU, made anew by whoever merges lines: files don't carry them.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/vertexbuffers/ZelLinePoints.h"
 

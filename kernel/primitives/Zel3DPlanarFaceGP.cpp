@@ -1,6 +1,6 @@
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"

@@ -1,7 +1,7 @@
 #include "kernel/primitives/ZelArrowGP.h"
 
-#include "kernel/drawing2d/TessFlag.h"
-#include "kernel/drawing2d/ZelAnchorPoint.h"
+#include "kernel/core/TessFlag.h"
+#include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"

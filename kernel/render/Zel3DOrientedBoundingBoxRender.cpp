@@ -1,8 +1,8 @@
 #include "kernel/render/Zel3DOrientedBoundingBoxRender.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelBoundingBoxes.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/mathematics/ZelMathTransformation.h"

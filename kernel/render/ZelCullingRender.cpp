@@ -1,11 +1,11 @@
 // The walk: display lists, matrices, what is too small or hidden.
 #include "kernel/render/ZelCullingRender.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDisplayList.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/render/ZelDisplayListOpcode.h"
 #include "kernel/render/ZelVizElementType.h"
-#include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelResult.h"
 

@@ -1,13 +1,13 @@
 // What is drawn of each viewpoint, and when.
 #include "kernel/render/ZelDrawRender.h"
 
+#include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelMaterialTypes.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
-#include "kernel/filters/l_ZelVisClippingSectionsFilter.h"
-#include "kernel/frames/ZelVisuContext.h"
-#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
-#include "kernel/reps/ZelMaterialTypes.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/l_ZelSupport.h"

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/filters/ZelVis2DModeType.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelVis2DModeType.h"
 #include "kernel/render/ZelSharedWalk.h"
 #include "kernel/render/ZelVizElementType.h"
-#include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"

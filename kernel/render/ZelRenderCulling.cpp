@@ -1,8 +1,8 @@
 // What reps and primitives ask before they draw.
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/gpu/ZelDriverCapabilities.h"
 #include "kernel/render/ZelRender.h"
-#include "kernel/reps/Zel2DBoundingBox.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
-#include "kernel/supports/ZelDriverCapabilities.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/gpu/ZelDriverCapabilities.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
@@ -9,9 +10,8 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizVertexBufferObjectTools.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
-#include "kernel/supports/ZelDriverCapabilities.h"
-#include "kernel/vertexbuffers/ZelVizVertexBufferObjectTools.h"
 #include "platform/threads/ZelMutex.h"
 
 void ZelSurfacicRep::DrawShading(ZelRender& render, int inside) { SurfacicDrawing(*this, render).Draw(inside); }

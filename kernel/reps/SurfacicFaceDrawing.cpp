@@ -1,13 +1,13 @@
 // The faces of a surfacic rep: a level of detail, copies merged for the GPU, or the faces one by one.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/gpu/ZelDriverCapabilities.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/SurfacicDrawing.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/supports/ZelDriverCapabilities.h"
+#include "kernel/reps/ZelVizVertexBufferObjectTools.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
-#include "kernel/vertexbuffers/ZelVizVertexBufferObjectTools.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <cstdlib>

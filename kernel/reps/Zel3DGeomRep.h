@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/core/ZelGeomType.h"
 #include "kernel/reps/Zel3DRep.h"
-#include "kernel/reps/ZelGeomType.h"
 #include "platform/framework/ZelResult.h"
 
 class Zel3DEdgeGP;

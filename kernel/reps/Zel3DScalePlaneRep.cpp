@@ -1,6 +1,5 @@
 #include "kernel/reps/Zel3DScalePlaneRep.h"
 
-#include "kernel/core/ZelSceneUtilities.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"

@@ -17,3 +17,14 @@ void Zel3DSemanticBagRep::DrawPath(ZelRender& render, int inside, ZelRepPath& pa
 {
     if (!IsLeftOut(render)) Zel3DBagRep::DrawPath(render, inside, path);
 }
+
+int ZelVisSetSemanticFilter(ZelRep* root, unsigned char type, unsigned int filtered)
+{
+    if (!root) return 0;
+    if (root->IsAKindOf(Zel3DSemanticBagRep::MetaObject()) &&
+        static_cast<Zel3DSemanticBagRep*>(root)->GetType() == type)
+        root->SetFiltered(int(filtered));
+    const list<ZelRep>* children = root->GetChildren();
+    for (int i = 0; children && i < children->Count(); ++i) ZelVisSetSemanticFilter((*children)[i], type, filtered);
+    return 0;
+}

@@ -15,3 +15,6 @@ private:
     bool IsLeftOut(ZelRender& render) const;
     unsigned char m_type;
 };
+
+// Filters all semantic bags of a type, from the root down; bit 0 of filtered counts.
+int ZelVisSetSemanticFilter(ZelRep* root, unsigned char type, unsigned int filtered);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/reps/Zel2DBoundingBox.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/reps/ZelRep.h"
 
 // What 2D and 3D reps have in common: bounds in the rep's own coordinates.

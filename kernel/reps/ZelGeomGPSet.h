@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/reps/ZelGeomType.h"
-#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelGeomType.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelResult.h"
 

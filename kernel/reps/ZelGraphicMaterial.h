@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/reps/ZelMaterialTypes.h"
+#include "kernel/core/ZelMaterialTypes.h"
 #include "platform/framework/ZelEventSubscriber.h"
 
 #include <atomic>

@@ -1,6 +1,6 @@
 #include "kernel/reps/ZelOldRep.h"
 
-#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 
 ZelOld3DBoundingSphere::ZelOld3DBoundingSphere() : m_sphere(std::make_unique<Zel3DBoundingSphere>()) {}
 ZelOld3DBoundingSphere::~ZelOld3DBoundingSphere() = default;

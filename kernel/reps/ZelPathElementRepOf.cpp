@@ -2,10 +2,10 @@
 
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
-#include "kernel/reps/ZelVizBasePathElement2DRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/threads/ZelMutex.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/core/ZelModelIdentificator.h"
-#include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelList.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/reps/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/streaming/ZelWqsFormat.h"
 #include "platform/framework/ZelResult.h"
 

@@ -1,7 +1,7 @@
 #include "kernel/supports/ZelCharacterFont.h"
 
-#include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"

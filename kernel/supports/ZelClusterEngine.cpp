@@ -1,6 +1,6 @@
 #include "kernel/supports/ZelClusterEngine.h"
 
-#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 
 ZelClusterEngine* ZelClusterEngine::GetClusterEngine()
 {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kernel/frames/ZelVizDuration.h"
 #include "kernel/picking/ZelPickOptions.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/supports/ZelVizDuration.h"
 
 class ZelDevice;
 class ZelDoubleClick;

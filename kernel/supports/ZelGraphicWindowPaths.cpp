@@ -1,6 +1,6 @@
 #include "kernel/frames/ZelFrameManager.h"
-#include "kernel/frames/ZelVisuContext.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/ZelRepPath.h"

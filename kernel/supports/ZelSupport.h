@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/supports/ZelVisShadowVersion.h"
+#include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelList.h"
 #include "platform/mathematics/ZelMathVector.h"

@@ -2,9 +2,9 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/effects/ZelVisGPUStorageManager.h"
-#include "kernel/frames/ZelVisuContext.h"
-#include "kernel/supports/ZelDriverCapabilities.h"
+#include "kernel/gpu/ZelDriverCapabilities.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/mathematics/ZelMathPlane.h"
 

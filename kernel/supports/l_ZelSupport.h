@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/effects/ZelVisDynamicRenderingQualityData.h"
+#include "kernel/core/ZelVisDynamicRenderingQualityData.h"
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelEventSubscriber.h"
 

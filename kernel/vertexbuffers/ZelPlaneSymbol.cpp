@@ -1,6 +1,6 @@
 #include "kernel/vertexbuffers/ZelPlaneSymbol.h"
 
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 

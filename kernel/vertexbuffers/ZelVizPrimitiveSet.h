@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kernel/core/ZelGeomType.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/core/ZelVizAllocator.h"
-#include "kernel/reps/ZelGeomType.h"
-#include "kernel/reps/ZelGraphicAttributeSet.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 
 // The viz primitives of one kind that a vertex-buffer rep draws over one buffer. It owns them; entries may be null.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "platform/framework/ZelResult.h"
 
 #include <cstdint>

@@ -1,8 +1,8 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"

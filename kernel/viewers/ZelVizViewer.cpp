@@ -1,6 +1,8 @@
 #include "kernel/viewers/ZelVizViewer.h"
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/frames/ZelVizDuration.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/interaction/Zel2DIndicator.h"
 #include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelFrameEvents.h"
@@ -13,9 +15,7 @@
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/supports/ZelVizDuration.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 

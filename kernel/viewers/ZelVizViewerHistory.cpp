@@ -1,6 +1,6 @@
 // What the user does with the main viewpoint as a whole: back and forth through its history, zoom steps, the whole
 // scene.
-#include "kernel/reps/Zel3DBoundingSphere.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"

@@ -1,7 +1,7 @@
 #include "kernel/viewpoints/Zel2DViewport.h"
 
+#include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3x3Matrix.h"
-#include "kernel/reps/Zel2DBoundingBox.h"
 
 #include <algorithm>
 

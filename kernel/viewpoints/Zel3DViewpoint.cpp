@@ -360,3 +360,14 @@ void Zel3DViewpoint::AttachIndicator(ZelIndicator* indicator)
 {
     if (indicator && indicator->IsAKindOf("Zel3DIndicator")) ZelViewpoint::AttachIndicator(indicator);
 }
+
+void GetVizAssymTarget(const Zel3DViewpoint& viewpoint, ZelMathPointf& target)
+{
+    if (!viewpoint.IsProjectionDirection()) {
+        target = viewpoint.GetTarget();
+        return;
+    }
+    const ZelMathDirectionf& direction = viewpoint.GetProjectionDirection();
+    const float slope = direction * viewpoint.GetSightDirection();
+    if (slope != 0) target = viewpoint.GetOrigin() + direction * (viewpoint.GetFocus() / slope);
+}

@@ -180,3 +180,7 @@ private:
     int m_main = 0;
     bool m_frozen = false;
 };
+
+// What stands in the middle of the picture at the focus, also in an oblique view. The point stays when such a view
+// runs along its own picture.
+void GetVizAssymTarget(const Zel3DViewpoint& viewpoint, ZelMathPointf& target);

@@ -1,6 +1,6 @@
 // Moving the camera as a whole.
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelVectorTests.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 

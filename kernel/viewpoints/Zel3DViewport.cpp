@@ -1,7 +1,7 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "kernel/viewpoints/ZelVisuAnimation.h"
 
-#include "kernel/supports/ZelVizTimerInteraction.h"
+#include "kernel/frames/ZelVizTimerInteraction.h"
 #include "platform/framework/ZelTrace.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
+#include "kernel/gpu/ZelDriverEntries.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelDriverEntries.h"
 #include "platform/framework/ZelRef.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // The driver of a process without graphics: every operation is there, so that nobody looks for it again, and answers
 // that there is nothing. Only what needs no GL works, and comes from the sources shared with the OpenGL driver.
-#include "kernel/supports/ZelDriverEntries.h"
+#include "kernel/gpu/ZelDriverEntries.h"
 
 ZelGraphicWindow* Driver_CreateGraphicWindow(int, int) { return nullptr; }
 ZelGraphicWindow* Driver_CreateGraphicWindowAux(const ZelSupport&, char*, int, int, int, int) { return nullptr; }

@@ -1,7 +1,7 @@
 // The entry points that the kernel looks up. What needs no GL comes from sources shared with the other driver.
-#include "kernel/frames/ZelVisuContextFactory.h"
+#include "kernel/gpu/ZelDriverEntries.h"
+#include "kernel/gpu/ZelVisuContextFactory.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelDriverEntries.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"

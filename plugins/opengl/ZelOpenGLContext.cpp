@@ -1,7 +1,7 @@
 #include "plugins/opengl/ZelOpenGLContext.h"
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
-#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "platform/threads/ZelThreads.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuContext.h"
 
 #include <atomic>
 #include <memory>

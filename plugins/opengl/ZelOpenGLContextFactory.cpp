@@ -1,7 +1,7 @@
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLTexture.h"
 

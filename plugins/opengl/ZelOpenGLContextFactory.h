@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/frames/ZelVisuContextFactory.h"
+#include "kernel/gpu/ZelVisuContextFactory.h"
 
 class ZelOpenGLContextFactory final : public ZelVisuContextFactory {
 public:

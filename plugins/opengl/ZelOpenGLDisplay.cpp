@@ -1,6 +1,6 @@
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
-#include "kernel/frames/ZelVisuContextFactory.h"
+#include "kernel/gpu/ZelVisuContextFactory.h"
 
 #include <mutex>
 #include <string>

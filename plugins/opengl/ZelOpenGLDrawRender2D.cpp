@@ -1,5 +1,5 @@
 // What lies in a plane: lines, markers and polygons of two floats a point.
-#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 
 #include <algorithm>

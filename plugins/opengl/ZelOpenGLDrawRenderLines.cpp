@@ -1,6 +1,6 @@
 // Edges, lines and markers.
+#include "kernel/core/TessFlag.h"
 #include "kernel/core/ZelColorIndex.h"
-#include "kernel/drawing2d/TessFlag.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"

@@ -1,5 +1,5 @@
 // What has a size in pixels: texts in the X fonts, and images.
-#include "kernel/drawing2d/ZelAnchorPoint.h"
+#include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelSupport.h"

@@ -1,5 +1,5 @@
 // The texture images of materials.
-#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "plugins/opengl/ZelOpenGLContext.h"

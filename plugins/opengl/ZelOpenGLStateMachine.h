@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/gpu/ZelVisuStateMachine.h"
 
 #include <vector>
 

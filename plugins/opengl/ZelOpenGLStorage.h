@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 

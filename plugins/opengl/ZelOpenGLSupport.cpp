@@ -1,7 +1,7 @@
 #include "plugins/opengl/ZelOpenGLSupport.h"
 
-#include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 

@@ -2,10 +2,10 @@
 
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelVisColor.h"
-#include "kernel/effects/ZelVisGPUStorageManager.h"
-#include "kernel/effects/ZelVisuTexture.h"
-#include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
+#include "kernel/gpu/ZelVisuTexture.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/effects/ZelVisuTexture.h"
+#include "kernel/gpu/ZelVisuTexture.h"
 
 // A texture that frames are drawn into, by copies of the frame buffer.
 class ZelOpenGLTexture final : public ZelVisuTexture {

@@ -1,7 +1,7 @@
 #include "plugins/opengl/ZelOpenGLWindow.h"
 
-#include "kernel/frames/ZelVisuContextManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 

@@ -1,4 +1,4 @@
-#include "kernel/supports/ZelDriverEntries.h"
+#include "kernel/gpu/ZelDriverEntries.h"
 
 #include <cmath>
 #include <cstdlib>

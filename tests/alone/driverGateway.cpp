@@ -1,7 +1,7 @@
 // The choice of the driver holds for the life of a process, so it is tested in one of its own.
+#include "kernel/gpu/ZelDriverCapabilities.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelDriverCapabilities.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "platform/framework/ZelRef.h"
 
 #include <cstdlib>

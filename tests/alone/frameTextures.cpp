@@ -1,7 +1,7 @@
 // The textures that frames are drawn into. The driver of a process makes them, here the tests' own.
-#include "kernel/effects/ZelVisTexturesStorageManager.h"
-#include "kernel/effects/ZelVisuTextureManager.h"
-#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisTexturesStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuTextureManager.h"
 
 #include <cstdlib>
 #include <string>

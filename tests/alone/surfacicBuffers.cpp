@@ -1,13 +1,13 @@
 // Surfacic reps keep merged copies for a driver that draws from storages. What a driver can do holds for the life of a
 // process.
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/effects/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelDriverCapabilities.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/supports/ZelDriverCapabilities.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "tests/support/RecordingRender.h"

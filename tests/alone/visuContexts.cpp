@@ -1,7 +1,7 @@
 // Contexts of a driver that writes down what happens to them.
-#include "kernel/frames/ZelVisuContext.h"
-#include "kernel/frames/ZelVisuContextManager.h"
-#include "kernel/frames/ZelVisuStateMachine.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
+#include "kernel/gpu/ZelVisuStateMachine.h"
 #include "platform/framework/ZelLibraries.h"
 #include "platform/threads/ZelThreads.h"
 

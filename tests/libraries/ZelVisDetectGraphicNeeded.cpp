@@ -1,11 +1,11 @@
 // A driver that becomes a full one at the third question and counts the questions in its other answers. It makes
 // textures, which do nothing, and contexts, which write down what happens to them, for tests that ask for them in the
 // environment.
-#include "kernel/effects/ZelVisuTexture.h"
-#include "kernel/frames/ZelVisuContext.h"
-#include "kernel/frames/ZelVisuContextFactory.h"
-#include "kernel/frames/ZelVisuStateMachine.h"
-#include "kernel/supports/ZelDriverEntries.h"
+#include "kernel/gpu/ZelDriverEntries.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuContextFactory.h"
+#include "kernel/gpu/ZelVisuStateMachine.h"
+#include "kernel/gpu/ZelVisuTexture.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <string>

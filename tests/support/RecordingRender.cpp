@@ -1,5 +1,6 @@
 #include "tests/support/RecordingRender.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
@@ -8,7 +9,6 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
-#include "kernel/reps/Zel3DBoundingSphere.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"

@@ -1,4 +1,4 @@
-#include "kernel/effects/ZelVisTexturesStorageManager.h"
+#include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/ZelMaterialNotification.h"
 #include "platform/framework/ZelEventSubscriber.h"

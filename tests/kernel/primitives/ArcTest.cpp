@@ -1,4 +1,4 @@
-#include "kernel/drawing2d/TessFlag.h"
+#include "kernel/core/TessFlag.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"

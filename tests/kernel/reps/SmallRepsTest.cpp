@@ -1,5 +1,6 @@
 // Points, lines, boxes, and reps that stand for a path.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -7,8 +8,8 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/Zel3DSemanticBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
-#include "kernel/reps/ZelVizBasePathElement2DRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "tests/support/RecordingRender.h"
@@ -159,4 +160,16 @@ TEST_F(SmallReps, APathElementWithoutAPathDrawsNothing)
     ZelRepPath* path;
     EXPECT_EQ(drawing.GetRepPath(path), E_FAIL);
     EXPECT_EQ(path, nullptr);
+}
+
+TEST_F(SmallReps, SemanticBagsAreFilteredByTypeAtAnyDepth)
+{
+    Zel3DSemanticBagRep top(1), other(2), below(1);
+    top.AddChild(other);
+    other.AddChild(below);
+    ZelVisSetSemanticFilter(&top, 1, 1);
+    EXPECT_TRUE(top.IsFiltered() && !other.IsFiltered() && below.IsFiltered());
+    ZelVisSetSemanticFilter(&top, 1, 2);
+    EXPECT_FALSE(top.IsFiltered() || below.IsFiltered());
+    EXPECT_EQ(ZelVisSetSemanticFilter(nullptr, 1, 1), 0);
 }

@@ -224,4 +224,23 @@ TEST(Views2D, TheWindowStaysInsideItsBounds)
     view->CreateViewportFrom(10, 10, 3, 3, Width, Height, Density, 1); // a pick moves nothing
     EXPECT_NEAR(view->GetOrigin().x, 100 - 10 * Width / Height, 1e-3);
 }
+
+TEST(Viewpoint3D, TheTargetOfAnObliqueViewLiesOnTheFocusPlane)
+{
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
+        ZelMathPointf(1, 2, 3), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1, 100, ZelParallel, 10));
+    ZelMathPointf target;
+    GetVizAssymTarget(*viewpoint, target);
+    EXPECT_EQ(target, ZelMathPointf(1, 2, -7));
+
+    viewpoint->SetProjectionDirectionAs(ZelMathDirectionf(std::sqrt(3.0f), 0, -1)); // 60 degrees from the sight
+    GetVizAssymTarget(*viewpoint, target);
+    EXPECT_NEAR(target.x, 1 + 10 * std::sqrt(3.0f), 1e-4);
+    EXPECT_NEAR(target.z, -7, 1e-4);
+
+    viewpoint->SetProjectionDirectionAs(ZelMathDirectionf(1, 0, 0));
+    target = {};
+    GetVizAssymTarget(*viewpoint, target);
+    EXPECT_EQ(target, ZelMathPointf());
+}
 }

@@ -1,5 +1,5 @@
 #include "platform/framework/ZelLibraries.h"
-#include "kernel/supports/ZelDriverEntries.h"
+#include "kernel/gpu/ZelDriverEntries.h"
 #include "platform/framework/ZelString.h"
 #include "platform/framework/ZelTie.h"
 

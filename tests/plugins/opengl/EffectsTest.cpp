@@ -1,14 +1,14 @@
 // Whole frames, with what their passes prepare: shadows and mirrors.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
-#include "kernel/filters/ZelVisClippingProfile.h"
-#include "kernel/filters/ZelVisClippingSectionsFilter.h"
 #include "kernel/frames/ZelPassContainer.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 

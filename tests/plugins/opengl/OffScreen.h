@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelRef.h"
 

@@ -5,9 +5,9 @@
 
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/reps/ZelRepPath.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 

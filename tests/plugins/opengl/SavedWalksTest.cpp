@@ -4,11 +4,11 @@
 #include "tests/support/Desktop.h"
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 

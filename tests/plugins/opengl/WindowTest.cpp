@@ -3,9 +3,9 @@
 
 #include "tests/support/Desktop.h"
 
-#include "kernel/frames/ZelVisuContext.h"
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelDriverGateway.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 
 #include <X11/StringDefs.h>

@@ -1,4 +1,4 @@
-#include "kernel/supports/ZelDriverGateway.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 
 #include <cmath>
 #include <cstdlib>

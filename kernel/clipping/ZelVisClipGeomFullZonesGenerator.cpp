@@ -1,0 +1,105 @@
+#include "kernel/clipping/ZelVisClipGeomFullZonesGenerator.h"
+
+#include "kernel/clipping/ZelVisClippingGeom.h"
+#include "kernel/clipping/ZelVisCountedLists.h"
+#include "kernel/clipping/ZelVisPolyhedronVertex.h"
+#include "kernel/clipping/ZelVisTetrahedron.h"
+
+namespace {
+enum State { Undecided = -1, Empty = 0, Full = 1 };
+constexpr int onNoSection = 1;
+constexpr double thin = 0.01; // corners this near to a section count as lying on it
+}
+
+ZelVisClipGeomFullZonesGenerator::~ZelVisClipGeomFullZonesGenerator()
+{
+    EmptyClippingGeomList();
+    EmptyTetrahedron();
+}
+
+void ZelVisClipGeomFullZonesGenerator::EmptyClippingGeomList() { ZelVisReleaseAll(m_geometries); }
+void ZelVisClipGeomFullZonesGenerator::EmptyTetrahedron() { ZelVisReleaseAll(m_tetrahedra); }
+void ZelVisClipGeomFullZonesGenerator::EmptyFullZones() { m_fullZones.RemoveAll(); }
+
+HRESULT ZelVisClipGeomFullZonesGenerator::SetClippingGeomList(const list<ZelVisClippingGeom>& geometries)
+{
+    ZelVisHoldAll(m_geometries, geometries);
+    EmptyFullZones();
+    EmptyTetrahedron();
+    return S_OK;
+}
+
+HRESULT ZelVisClipGeomFullZonesGenerator::SetTetrahedronList(const list<ZelVisTetrahedron>& tetrahedra)
+{
+    ZelVisHoldAll(m_tetrahedra, tetrahedra);
+    EmptyFullZones();
+    return S_OK;
+}
+
+HRESULT ZelVisClipGeomFullZonesGenerator::GetFullZones(ZelRawCollint& fullZones)
+{
+    const HRESULT result = m_fullZones.Size() ? S_OK : ComputeFullZones();
+    fullZones = m_fullZones;
+    return result;
+}
+
+HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
+{
+    if (m_tetrahedra.Count() == 0) return E_FAIL;
+
+    std::vector<ZelVisTetrahedron*> zone;
+    for (int i = 0; i < m_tetrahedra.Count(); ++i) {
+        if (m_tetrahedra[i]->IsZoneNumDefined()) continue;
+        const int number = m_fullZones.Size() + 1;
+        Opinions opinions;
+
+        m_tetrahedra[i]->AssignZone(number);
+        zone.assign(1, m_tetrahedra[i]);
+        for (size_t k = 0; k < zone.size(); ++k) {
+            auto* t = zone[k];
+            ask(*t, thin, opinions);
+            for (int face = 0; face < 4; ++face) {
+                int faceState = 0;
+                t->GetGeomAndSectionNumToFaceAsDone(face, faceState);
+                auto* neighbour = faceState == onNoSection ? t->GetAdjacentTetrahedronFromFace(face) : nullptr;
+                if (!neighbour || neighbour->IsZoneNumDefined()) continue;
+                neighbour->AssignZone(number);
+                zone.push_back(neighbour);
+            }
+        }
+        // What one section removes is gone, whatever others keep. Each face is heard by itself: a cell between two
+        // sections may have both opinions, and which cells there are is chance. Without one a zone is full, unless it
+        // is just the slit between sections that nearly coincide.
+        m_fullZones.Append(opinions.empty || (opinions.thin && !opinions.full) ? Empty : Full);
+    }
+    return S_OK;
+}
+
+void ZelVisClipGeomFullZonesGenerator::IsFullOrEmptyAccordingToItsOwnSections(const ZelVisTetrahedron* tetrahedron,
+                                                                              int& state)
+{
+    Opinions opinions;
+    if (tetrahedron) ask(*tetrahedron, 0, opinions);
+    state = opinions.empty == opinions.full ? Undecided : opinions.full ? Full : Empty;
+}
+
+// A corner within the band of a section has no opinion about its side: rounding may have put it on the wrong one.
+void ZelVisClipGeomFullZonesGenerator::ask(const ZelVisTetrahedron& t, double band, Opinions& opinions) const
+{
+    ZelRawCollint geometries, sections;
+    for (int face = 0; face < 4; ++face) {
+        if (t.GetGeomAndSectionNumForFace(face, geometries, sections) != S_OK) return;
+        for (int k = 1; k <= geometries.Size(); ++k) {
+            ZelMathPlane plane;
+            ZelMathVector clipVector;
+            if (geometries[k] >= m_geometries.Count() ||
+                m_geometries[geometries[k]]->GetSectionPlane(sections[k], plane, clipVector) != S_OK)
+                continue;
+            const double d = (t.GetVertices()[face]->point - plane.GetOrigin()) * clipVector,
+                         least = band * clipVector.Norm();
+            opinions.empty |= d > least;
+            opinions.full |= d < -least;
+            opinions.thin |= std::abs(d) <= least;
+        }
+    }
+}

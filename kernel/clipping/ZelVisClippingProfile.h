@@ -1,0 +1,24 @@
+#pragma once
+
+#include "kernel/clipping/ZelVisClippingGeom.h"
+
+class l_ZelVisClippingProfile;
+
+// A polyline drawn out along a direction that cuts away what lies on one side of it.
+class ZelVisClippingProfile : public ZelVisClippingGeom {
+public:
+    static ZelVisClippingProfile* Create(const ZelMathPointf& anchor, const ZelMathDirectionf& direction,
+                                         const int orientation);
+    ZelVisClippingProfile(const ZelMathPointf& anchor, const ZelMathDirectionf& direction, const int orientation);
+
+    void SetPolygon(const int count, const float* points);
+    void GetPolygon(int* count, float** points) const; // the profile's own array
+    void SetClippingOrientation(int orientation);
+    int GetClippingOrientation() const;
+
+protected:
+    ~ZelVisClippingProfile() override = default;
+
+private:
+    l_ZelVisClippingProfile* letter() const;
+};

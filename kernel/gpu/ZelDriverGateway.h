@@ -1,0 +1,63 @@
+// The only way to the graphics driver library: one function for each operation, which looks the driver's entry up by
+// name until it is found. Without library or entry they answer 0 or null, and outputs read 0.
+#pragma once
+
+#include "kernel/core/ZelVisShadowVersion.h"
+
+class ZelClusterEngine;
+class ZelGraphicWindow;
+class ZelPixelImage;
+class ZelSupport;
+class ZelViewpoint;
+class ZelVisuContextFactory;
+
+// Both write a file name of at most 64 bytes and return the buffer.
+char* ChooseDriverLibrary(char* buffer);
+char* ChooseTesselationLibrary(char* buffer);
+
+int DrawMenb(int code); // capability codes; askers keep the answers in ZelDriverCapabilities.h
+unsigned short GetShadowMappingAbilityFlag(ZelVisShadowVersion version);
+unsigned short IsOpenGLExtensionPresent(const char* name);
+void GetRGBASize(unsigned int* red, unsigned int* green, unsigned int* blue, unsigned int* alpha);
+void GetMaxViewportSize(unsigned int* width, unsigned int* height);
+void GetSoftMaxViewportSize(unsigned int* width, unsigned int* height);
+void GetMaxTextureSize(unsigned int* size);
+void GetMaxPBufferSize(int& width, int& height);
+int GetVendor();
+int GetPBufferSupport();
+int IsClippingSectionsSupported();
+
+void DeleteRenderData(void* handle);
+void DeleteRenderAllData(unsigned int* handles, unsigned int count);
+void DeleteDLTexture(const int texture);
+int UncompressDXTNPixelImage(const ZelPixelImage* in, ZelPixelImage*& out);
+
+// What is created comes with one reference for the caller.
+ZelGraphicWindow* createGraphicWindow(const int width, const int height);
+ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, const int, const int, const int,
+                                         const int);
+ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
+ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
+ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);
+ZelSupport* createHardOcclusionSupport(ZelSupport* reference, float* values, ZelViewpoint* viewpoint, void* display);
+ZelSupport* createHardOcclusionSupport(ZelSupport* reference, float* values, ZelViewpoint* viewpoint);
+ZelVisuContextFactory* DriverCreateVisuContextFactory();
+ZelClusterEngine* DriverGetClusterEngine();
+void* findVisual(void* display); // an XVisualInfo that the caller frees with XFree
+int IsVisualStereo(void* display, void* visualInfo);
+
+// Planar contours into triangles. The vertices (x, y pairs) come from malloc and may be replaced by a larger array.
+// Preset the outputs to 0 and null; free the arrays with free(). Kinds: 4 triangles, 5 strip, 6 fan; indices count
+// from 1. The vertex count is one more than there are. Mode 0 fills odd windings, others (glyphs) all that aren't zero.
+void TesselationOpt(float** vertices, const int contourCount, const int* contourSizes, int* primitiveCount,
+                    int** indexCounts, int** primitiveKinds, int** indices, const int mode, int* vertexCount);
+void TesselationOpt(float** vertices, const int contourCount, const int* contourSizes, int* primitiveCount,
+                    int** indexCounts, int** primitiveKinds, int** indices, const int mode);
+// The same in mode 0; the kinds of the contours aren't used.
+void Tesselation(float** vertices, const int contourCount, const int* contourKinds, const int* contourSizes,
+                 int* primitiveCount, int** indexCounts, int** primitiveKinds, int** indices);
+void Tesselation(float** vertices, const int contourCount, const int* contourKinds, const int* contourSizes,
+                 int* primitiveCount, int** indexCounts, int** primitiveKinds, int** indices, int* vertexCount);
+// Never asks the driver, always the tessellation library.
+void SoftTesselation(float** vertices, const int contourCount, const int* contourSizes, int* primitiveCount,
+                     int** indexCounts, int** primitiveKinds, int** indices, const int mode, int* vertexCount);

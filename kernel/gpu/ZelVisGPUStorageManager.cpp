@@ -1,0 +1,191 @@
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "platform/framework/ZelEnvironment.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+
+unsigned int HardwareVideoMemorySize = 512u << 20; // bytes; the driver knows better
+
+namespace {
+struct Space {
+    unsigned int highestId = 0; // ever handed out
+    std::vector<unsigned int> reusable, toFree;
+};
+
+// Shared by the managers of all contexts. Elements die until the very end of the process.
+struct Shared {
+    ZelMutex mutex;
+    std::vector<ZelVisGPUStorageManager*> managers;
+    std::vector<Space> spaces{1};
+};
+Shared& GetShared()
+{
+    static auto* const shared = new Shared;
+    return *shared;
+}
+
+bool DriverMeasuresMemory()
+{
+    static const bool measures = IsOpenGLExtensionPresent("GL_ATI_meminfo") != 0;
+    return measures;
+}
+
+uint32_t ChooseFreeMemory()
+{
+    if (const char* given = ZelGetEnv("ZELGFXMEM")) return uint32_t(std::strtoul(given, nullptr, 10));
+    constexpr uint32_t keptFree = 64u << 20; // for the pictures
+    return HardwareVideoMemorySize >= 2 * keptFree ? HardwareVideoMemorySize - keptFree : 0;
+}
+}
+
+ZelMutex& ZelVisGPUStorageManager::sGetMutex() { return GetShared().mutex; }
+
+ZelVisGPUStorageManager::ZelVisGPUStorageManager(ZelVisuContext* context)
+    : m_freeMemory(ChooseFreeMemory()), m_context(context)
+{
+    std::scoped_lock lock(sGetMutex());
+    GetShared().managers.push_back(this);
+}
+
+ZelVisGPUStorageManager::~ZelVisGPUStorageManager()
+{
+    std::scoped_lock lock(sGetMutex());
+    std::erase(GetShared().managers, this);
+}
+
+void ZelVisGPUStorageManager::SetNumberOfMemorySpaceToManage(unsigned int count)
+{
+    std::scoped_lock lock(sGetMutex());
+    if (count > GetShared().spaces.size()) GetShared().spaces.resize(count);
+}
+
+unsigned int ZelVisGPUStorageManager::GetNumberOfMemorySpaceManaged() { return unsigned(GetShared().spaces.size()); }
+
+unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned int space)
+{
+    std::scoped_lock lock(sGetMutex());
+    Shared& shared = GetShared();
+    if (space >= shared.spaces.size()) return 0;
+    Space& ids = shared.spaces[space];
+    if (id == 0 && !ids.reusable.empty()) {
+        id = ids.reusable.back();
+        ids.reusable.pop_back();
+    }
+    if (id == 0) id = ids.highestId + 1;
+    if (!StorageIDisValid(id)) return 0;
+    ids.highestId = std::max(ids.highestId, id);
+
+    m_storages.resize(std::max(m_storages.size(), size_t(space) + 1));
+    std::vector<ZelVisGPUStorage>& storages = m_storages[space];
+    if (storages.size() < id) storages.resize(id);
+    return id;
+}
+
+ZelVisGPUStorage* ZelVisGPUStorageManager::GetStorage(unsigned int id, unsigned int space)
+{
+    if (space >= m_storages.size() || id == 0 || id > m_storages[space].size()) return nullptr;
+    return &m_storages[space][id - 1];
+}
+
+// --- Releasing: handles are collected and deleted in one call ---
+
+void ZelVisGPUStorageManager::Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles)
+{
+    if (storage.renderData) handles.push_back(storage.renderData);
+    if (storage.size && !DriverMeasuresMemory()) m_freeMemory += storage.size;
+    storage = {};
+}
+
+void ZelVisGPUStorageManager::DeleteHandles(std::vector<unsigned int>& handles)
+{
+    if (!handles.empty()) DeleteRenderAllData(handles.data(), unsigned(handles.size()));
+}
+
+void ZelVisGPUStorageManager::DestroyStorage(ZelVisGPUStorage* storage)
+{
+    if (!storage) return;
+    std::vector<unsigned int> handles;
+    Release(*storage, handles);
+    DeleteHandles(handles);
+}
+
+void ZelVisGPUStorageManager::DestroyAllStorages()
+{
+    std::vector<unsigned int> handles;
+    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
+        for (ZelVisGPUStorage& storage : storages) Release(storage, handles);
+    DeleteHandles(handles);
+}
+
+void ZelVisGPUStorageManager::DestroyAllUnusedStorages()
+{
+    std::vector<unsigned int> handles;
+    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
+        for (ZelVisGPUStorage& storage : storages)
+            if (storage.frame == 0) Release(storage, handles);
+    DeleteHandles(handles);
+}
+
+void ZelVisGPUStorageManager::ResetUnusedStorages(uint16_t frames)
+{
+    std::scoped_lock lock(sGetMutex());
+    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
+        for (ZelVisGPUStorage& storage : storages)
+            if (uint16_t(m_frame - storage.frame) > frames) storage.frame = 0; // the counter may have begun anew
+}
+
+void ZelVisGPUStorageManager::sFreeStorageInAllManagers(unsigned int id, unsigned int space)
+{
+    if (!StorageIDisValid(id)) return;
+    std::scoped_lock lock(sGetMutex());
+    Shared& shared = GetShared();
+    if (space < shared.spaces.size()) shared.spaces[space].toFree.push_back(id);
+}
+
+void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
+{
+    std::scoped_lock lock(sGetMutex());
+    Shared& shared = GetShared();
+    std::vector<unsigned int> handles;
+    for (unsigned int space = 0; space < shared.spaces.size(); ++space) {
+        Space& ids = shared.spaces[space];
+        for (const unsigned int id : ids.toFree)
+            for (ZelVisGPUStorageManager* manager : shared.managers)
+                if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) manager->Release(*storage, handles);
+        ids.reusable.insert(ids.reusable.end(), ids.toFree.begin(), ids.toFree.end());
+        ids.toFree.clear();
+    }
+    DeleteHandles(handles);
+}
+
+void ZelVisGPUStorageManager::sResetStorageInAllManagers(unsigned int id, unsigned int space)
+{
+    if (!StorageIDisValid(id)) return;
+    std::scoped_lock lock(sGetMutex());
+    for (ZelVisGPUStorageManager* manager : GetShared().managers)
+        if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) storage->frame = 0;
+}
+
+unsigned int ZelVisGPUStorageManager::sGetOGLID(unsigned int id, unsigned int space)
+{
+    std::scoped_lock lock(sGetMutex());
+    unsigned int handle = 0;
+    for (ZelVisGPUStorageManager* manager : GetShared().managers)
+        if (const ZelVisGPUStorage* storage = manager->GetStorage(id, space)) handle = storage->renderData;
+    return handle;
+}
+
+void ZelVisGPUStorageManager::IncreaseFrameCounter()
+{
+    std::scoped_lock lock(sGetMutex());
+    if (++m_frame == 0) m_frame = 1;
+}
+
+uint16_t ZelVisGPUStorageManager::GetFrame() const
+{
+    std::scoped_lock lock(sGetMutex());
+    return m_frame;
+}

@@ -1,0 +1,85 @@
+#include "kernel/gpu/ZelVisTexturesStorageManager.h"
+
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+namespace {
+// Shared by the managers of all contexts. Textures die until the very end of the process.
+struct Shared {
+    ZelMutex mutex;
+    std::vector<ZelVisTexturesStorageManager*> managers;
+    std::vector<unsigned int> reusable;
+    unsigned int highestId = 0; // ever handed out
+};
+Shared& GetShared()
+{
+    static auto* const shared = new Shared;
+    return *shared;
+}
+}
+
+ZelVisTexturesStorageManager::ZelVisTexturesStorageManager(ZelVisuContext* context) : m_context(context)
+{
+    std::scoped_lock lock(GetShared().mutex);
+    GetShared().managers.push_back(this);
+}
+
+ZelVisTexturesStorageManager::~ZelVisTexturesStorageManager()
+{
+    std::scoped_lock lock(GetShared().mutex);
+    std::erase(GetShared().managers, this);
+}
+
+unsigned int ZelVisTexturesStorageManager::CreateStorage(unsigned int id)
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    if (id == 0 && !shared.reusable.empty()) {
+        id = shared.reusable.back();
+        shared.reusable.pop_back();
+    }
+    if (id == 0) id = shared.highestId + 1;
+    if (!StorageIDisValid(id)) return 0;
+    shared.highestId = std::max(shared.highestId, id);
+    if (m_storages.size() < id) m_storages.resize(id);
+    return id;
+}
+
+ZelVisTexturesStorage* ZelVisTexturesStorageManager::GetStorage(unsigned int id)
+{
+    return id == 0 || id > m_storages.size() ? nullptr : &m_storages[id - 1];
+}
+
+void ZelVisTexturesStorageManager::DestroyStorage(unsigned int id)
+{
+    ZelVisTexturesStorage* const storage = GetStorage(id);
+    if (!storage) return;
+    const uint32_t texture = std::exchange(*storage, {}).texture;
+    if (texture) DeleteDLTexture(int(texture)); // waits in the driver when no context is current
+}
+
+void ZelVisTexturesStorageManager::DestroyAllStorages()
+{
+    for (unsigned int id = 1; id <= m_storages.size(); ++id) DestroyStorage(id);
+}
+
+void ZelVisTexturesStorageManager::sFreeStorageInAllManagers(unsigned int id)
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    if (id == 0 || id > shared.highestId) return;
+    for (ZelVisTexturesStorageManager* manager : shared.managers) manager->DestroyStorage(id);
+    shared.reusable.push_back(id);
+}
+
+void ZelVisTexturesStorageManager::sResetStorageInAllManagers(unsigned int id)
+{
+    if (id == 0) return;
+    std::scoped_lock lock(GetShared().mutex);
+    for (ZelVisTexturesStorageManager* manager : GetShared().managers)
+        if (ZelVisTexturesStorage* storage = manager->GetStorage(id)) storage->state = 0;
+}

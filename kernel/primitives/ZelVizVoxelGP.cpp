@@ -1,0 +1,127 @@
+#include "kernel/primitives/ZelVizVoxelGP.h"
+
+#include "kernel/primitives/ZelVizVoxelIterator.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelSupport.h"
+
+#include <bit>
+
+namespace {
+constexpr size_t BlockSize = 64; // cells
+}
+
+// --- The tree ---
+
+ZelVizVoxelGP::ZelVizVoxelGP(const ZelMathPointf& origin, float size, std::vector<ZelVizVoxelLevel> levels)
+    : m_origin(origin), m_size(size)
+{
+    SetLevels(std::move(levels));
+}
+
+void ZelVizVoxelGP::SetLevels(std::vector<ZelVizVoxelLevel> levels)
+{
+    m_levels.clear();
+    m_childCounts.clear();
+    size_t expected = 1;
+    for (ZelVizVoxelLevel& level : levels) {
+        if (level.masks.size() != expected) break;
+        std::vector<uint32_t>& counts = m_childCounts.emplace_back();
+        expected = 0;
+        for (size_t cell = 0; cell < level.masks.size(); ++cell) {
+            if (cell % BlockSize == 0) counts.push_back(uint32_t(expected));
+            expected += size_t(std::popcount(level.masks[cell]));
+        }
+        m_levels.push_back(std::move(level));
+    }
+}
+
+size_t ZelVizVoxelGP::GetFirstChild(size_t level, size_t cell) const
+{
+    const std::vector<uint8_t>& masks = m_levels[level].masks;
+    size_t count = m_childCounts[level][cell / BlockSize];
+    for (size_t before = cell - cell % BlockSize; before < cell; ++before)
+        count += size_t(std::popcount(masks[before]));
+    return count;
+}
+
+void ZelVizVoxelGP::GetChildPosition(const ZelMathPointf& center, float size, int child, ZelMathPointf& childCenter,
+                                     float& childSize)
+{
+    const float half = size * 0.5f;
+    childCenter = center;
+    childSize = half;
+    if (child < 0 || child > 7) return;
+    const int corner = child % 4; // counter-clockwise, below and then above
+    childCenter += ZelMathVectorf(corner == 1 || corner == 2 ? half : -half, corner >= 2 ? half : -half,
+                                  child >= 4 ? half : -half);
+}
+
+int ZelVizVoxelGP::Intersection(const ZelVizVoxelGP* a, const ZelVizVoxelGP* b, float tolerance,
+                                const Zel4x4Matrix* placeA, const Zel4x4Matrix* placeB)
+{
+    if (!a || !b) return -1;
+    return ZelVizVoxelIterator(*a, placeA).Intersect(ZelVizVoxelIterator(*b, placeB), tolerance);
+}
+
+int ZelVizVoxelGP::Intersection(const ZelVizVoxelGP* a, const float* plane, float tolerance, const Zel4x4Matrix* place)
+{
+    return a ? ZelVizVoxelIterator(*a, place).Intersect(plane, tolerance) : -1;
+}
+
+// --- Drawing ---
+
+void ZelVizVoxelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*)
+{
+    // The support may ask for one level of detail: its number in the word from bit 2 on, or nothing at all.
+    constexpr unsigned int isFixed = 1u << 31, isShown = 1u << 24, modeBit = 1u << 23;
+    const unsigned int word = render.GetSupport() ? render.GetSupport()->GetLevelOfDetailWord() : 0;
+    if (!(word & isFixed)) {
+        render.ImmediateDrawVoxelTree(this, -1, 1, 2);
+    } else if (word & isShown) {
+        const int level = int(word >> 2 & 0x1FF);
+        render.ImmediateDrawVoxelTree(this, level, (word & modeBit) != 0, float(level));
+    }
+}
+
+// --- Streaming ---
+
+void ZelVizVoxelGP::StreamProxy(ZelStreamer& streamer) const
+{
+    const auto count = unsigned(m_levels.size());
+    streamer.WriteFloat(m_origin.Data(), 3);
+    streamer.WriteFloat(m_size);
+    streamer.WriteUInt(count); // levels with values, then all levels
+    streamer.WriteUInt(count);
+    for (const ZelVizVoxelLevel& level : m_levels) {
+        const auto cells = int(level.masks.size());
+        streamer.WriteUInt(unsigned(cells));
+        streamer.WriteUChar(level.masks.data(), cells);
+        std::vector<uint16_t> values = level.values;
+        values.resize(level.masks.size());
+        streamer.WriteUShort(values.data(), cells);
+    }
+}
+
+void ZelVizVoxelGP::UnStreamProxy(ZelStreamer& streamer)
+{
+    unsigned int valuedLevels = 0, levelCount = 0;
+    streamer.ReadFloat(m_origin.Data(), 3);
+    streamer.ReadFloat(m_size);
+    streamer.ReadUInt(valuedLevels);
+    streamer.ReadUInt(levelCount);
+    std::vector<ZelVizVoxelLevel> levels;
+    for (unsigned int i = 0; i < levelCount && !streamer.IsCorrupted(); ++i) {
+        unsigned int stored = 0;
+        streamer.ReadUInt(stored);
+        const int cells = streamer.CheckCount(stored, 1);
+        ZelVizVoxelLevel& level = levels.emplace_back();
+        level.masks.resize(size_t(cells));
+        streamer.ReadChar(reinterpret_cast<char*>(level.masks.data()), cells);
+        if (i > 0 && i >= valuedLevels) continue;
+        level.values.resize(size_t(streamer.CheckCount(cells, sizeof(uint16_t))));
+        streamer.ReadUShort(level.values.data(), int(level.values.size()));
+    }
+    if (levels.size() > valuedLevels) levels.resize(valuedLevels); // deeper ones take no part in the tree
+    SetLevels(std::move(levels));
+}

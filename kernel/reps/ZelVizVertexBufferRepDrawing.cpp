@@ -1,0 +1,357 @@
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
+#include "kernel/settings/ZelVisBaseEnv.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+
+namespace {
+ZelGraphicAttributeSet AttributesOf(ZelVizPrimitiveSet& set, unsigned int i)
+{
+    const ZelGraphicAttributeSet* own = set.WithGAS() ? set.GetGraphicAttributeSet(i) : set.GetGraphicAttributeSet();
+    return own ? *own : ZelGraphicAttributeSet();
+}
+
+// Hands a set to the render: whole when all of it looks alike and nobody asks for numbers, else one by one. getLook(i)
+// answers the attributes of primitive i.
+template<class GetLook>
+void DrawSet(ZelRender& render, ZelVizPrimitiveSet& set, unsigned int first, bool isWholeAllowed, GetLook getLook)
+{
+    const bool debugs = ZelVisBaseEnv::IsDebugLightSceneGraph();
+    const auto look = [&](unsigned int i, ZelVizPrimitive* primitive) {
+        const ZelGraphicAttributeSet attributes = getLook(i);
+        return debugs ? GetDebugAttribute(attributes, set.GetKind(), primitive) : attributes;
+    };
+    if (set.GetCount() > 0 && isWholeAllowed && !set.WithGAS() && !render.IsPicking()) {
+        if (render.IsDrawable(look(0, nullptr))) render.DrawPrimitiveSet(&set);
+        return;
+    }
+    for (unsigned int i = 0; i < set.GetCount(); ++i) {
+        ZelVizPrimitive* primitive = set.GetPrimitive(i);
+        if (primitive && render.IsDrawable(look(i, primitive), int(first + i))) primitive->Draw(render);
+    }
+}
+
+void DrawEntry(ZelRender& render, ZelVizPrimitiveSet& set, unsigned int i)
+{
+    ZelVizPrimitive* primitive = set.GetPrimitive(i);
+    if (primitive && render.IsDrawable(AttributesOf(set, i))) primitive->Draw(render);
+}
+}
+
+// --- The walk ---
+
+void ZelVizVertexBufferRep::DrawShading(ZelRender& render, int inside)
+{
+    int insideNow = inside;
+    if (!OkToDraw(render, insideNow)) return;
+    render.SetInside(inside);
+    ActivateRefinement(render, inside);
+    render.SetCurrentVertexBuffer(m_buffer.Get());
+    if (!insideNow && !IsInBoxOf(render)) return;
+
+    unsigned int index = 0;
+    DrawFaces(render, index, 0);
+    DrawEdges(render, index, 0, 0);
+    DrawPoints(render, index, 0);
+    DrawOther(render, index, 0);
+    render.SetInside(insideNow);
+}
+
+bool ZelVizVertexBufferRep::IsInBoxOf(ZelRender& render) const
+{
+    if (!ZelRepRender::GetBoxRender(&render)) return true;
+    for (ZelVizPrimitiveSet* set : GetPrimitiveSets())
+        for (unsigned int i = 0; set && i < set->GetCount(); ++i)
+            if (ZelVizPrimitive* primitive = set->GetPrimitive(i); primitive && primitive->DetailCulling(&render))
+                return true;
+    return false;
+}
+
+void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    using List = ZelVizElementType;
+    const bool furtive = path.GetFurtive(), picking = render.IsPicking(), coversFaces = ZelGetNoZBufferSelectionMode();
+    const bool standsInForEdges = !HasFaceEdges() && !coversFaces && !picking;
+
+    ActivateRefinement(render, inside);
+    render.SetCurrentVertexBuffer(m_buffer.Get());
+    void* cookie = nullptr;
+    render.DrawRepresentation(*this, inside, cookie);
+
+    const bool showsEdges = render.ViewMode(ZelViewEdges);
+    const auto drawEdges = [&](unsigned int& index, int pathMode, int noHiddenEdges) {
+        const ZelViewModeScope scope(render);
+        render.SetViewModeWord(render.GetViewModeWord() | ZelViewEdges);
+        return DrawEdges(render, index, pathMode, noHiddenEdges);
+    };
+    // Draws faces in a list of their own, as outlines of their triangles when asked.
+    const auto drawFaces = [&](List list, bool asLines, unsigned int& index, int pathMode) {
+        render.InheritElementType(list, 1);
+        if (asLines) render.SetPolygonMode(1);
+        const HRESULT result = DrawFaces(render, index, pathMode);
+        if (asLines) render.SetPolygonMode(0);
+        return result;
+    };
+
+    const list<int>& elements = path.GetSubElementList();
+    if (elements.Count() == 0) {
+        unsigned int index = 0;
+        bool edgesToo = true;
+        if (!furtive && standsInForEdges) {
+            drawFaces(List::LineicElements, true, index, 0);
+        } else if (!furtive && (coversFaces || picking)) {
+            drawFaces(List::OpenFaces, false, index, 0);
+            render.InheritElementType(List::OpenFaces, 0);
+            edgesToo = !showsEdges;
+        } else if (const ZelVizPrimitiveSet* faces = FindPrimitiveSet(ZelGeomFaces)) {
+            index = faces->GetCount();
+        }
+        render.InheritElementType(furtive ? List::FurtiveLineic : List::HighlightPath, 1);
+        if (edgesToo) drawEdges(index, 0, furtive);
+        render.InheritElementType(List::NoList, 1);
+    }
+
+    for (int i = elements.Count() - 1; i >= 0; --i) {
+        auto index = unsigned(*elements[i]);
+        List facesList = List::Highlight;
+        if (furtive)
+            facesList = picking ? List::ClosedFaces : List::FurtiveLineic;
+        else if (standsInForEdges)
+            facesList = List::LineicElements;
+        else if (coversFaces || picking)
+            facesList = List::OpenFaces;
+        const HRESULT result = drawFaces(facesList, furtive || facesList != List::OpenFaces, index, 1);
+        render.InheritElementType(facesList, 0);
+        if (result >= 0) continue;
+
+        const List edgesList = picking ? List::LineicElements : furtive ? List::FurtiveLineic : List::HighlightPath;
+        render.InheritElementType(edgesList, 1);
+        const HRESULT edgesResult = drawEdges(index, 1, 0);
+        if (!furtive) render.InheritElementType(List::NoList, !picking);
+        if (edgesResult < 0 && DrawPoints(render, index, 1) < 0) DrawOther(render, index, 1);
+    }
+    render.EndDrawRepresentation(*this, cookie);
+}
+
+bool ZelVizVertexBufferRep::HasFaceEdges() const
+{
+    return FindPrimitiveSet(ZelGeomBorderEdges) || FindPrimitiveSet(ZelGeomInnerEdges) ||
+           FindPrimitiveSet(ZelGeomSmoothEdges) || FindPrimitiveSet(ZelGeomRepEdges);
+}
+
+// --- Faces ---
+
+HRESULT ZelVizVertexBufferRep::DrawFaces(ZelRender& render, unsigned int& index, int pathMode)
+{
+    // Faces without edges stand in for them.
+    const bool showsFaces = render.ViewMode(ZelViewFaces);
+    const bool standsIn = !showsFaces && render.ViewMode(ZelViewEdges) && !HasFaceEdges();
+
+    if (pathMode) {
+        ZelVizPrimitiveSet* faces = FindSubElement(Faces, index);
+        if (!faces) return E_FAIL;
+        if (showsFaces || standsIn) DrawFaceOfPath(render, *faces, index);
+        return S_OK;
+    }
+
+    ZelVizPrimitiveSet* faces = FindPrimitiveSet(ZelGeomFaces);
+    if (!faces) return E_FAIL;
+    const unsigned int first = index;
+    index += faces->GetCount();
+    if (!showsFaces && !standsIn) return S_OK;
+
+    const ZelViewModeScope scope(render);
+    render.SetViewModeWord(render.GetViewModeWord() & ~ZelViewOutlines);
+    if (standsIn) {
+        render.InheritElementType(ZelVizElementType::LineicElements, 1);
+        render.SetPolygonMode(1);
+    }
+    if (!DrawLOD(render)) DrawFaceSet(render, *faces, first);
+    if (standsIn) {
+        render.SetPolygonMode(0);
+        render.InheritElementType(ZelVizElementType::NoList, 0);
+    }
+    return S_OK;
+}
+
+// Faces that know their edges are shown by them.
+void ZelVizVertexBufferRep::DrawFaceOfPath(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int i)
+{
+    unsigned int count = 0;
+    ZelViz3DEdge** edges = nullptr;
+    auto* face = ZelViz3DFace::From(faces.GetPrimitive(i));
+    if (!face || face->GetBorderEdges(count, edges) < 0 || count == 0 || !edges) return DrawEntry(render, faces, i);
+
+    ZelGraphicAttributeSet look;
+    look.SetThickness(2);
+    look.SetGeometryKind(ZelKindEdge);
+    if (!render.IsDrawable(look)) return;
+    for (unsigned int e = 0; e < count; ++e)
+        if (edges[e]) edges[e]->Draw(render);
+}
+
+// False while the view asks for the faces themselves.
+bool ZelVizVertexBufferRep::DrawLOD(ZelRender& render)
+{
+    if (!m_lods) return false;
+    const unsigned int count = NumberOfLODs();
+    const int level = render.Get3DLODNumber(GetBoundingElement(), int(count + 1), m_lods->sags.data());
+    if (level == 0) return false;
+    const auto i = unsigned(level - 1);
+    if (i >= count || !m_lods->faces[i]) return true;
+    ZelGraphicAttributeSet look = m_lods->attributes[i];
+    if (ZelVisBaseEnv::IsDebugLightSceneGraph()) look = GetDebugAttribute(look, ZelGeomFaces, m_lods->faces[i]);
+    if (render.IsDrawable(look)) m_lods->faces[i]->Draw(render);
+    return true;
+}
+
+void ZelVizVertexBufferRep::DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int first)
+{
+    // One looks into a solid through a transparent face: the others then show their backs, as those of a skin do.
+    bool isOpen = false;
+    if (m_attributes.GetGeometryKind() == ZelKindVolume)
+        for (unsigned int i = 0; i < faces.GetCount() && !isOpen; ++i) isOpen = AttributesOf(faces, i).IsTransparent();
+
+    DrawSet(render, faces, first, true, [&](unsigned int i) {
+        ZelGraphicAttributeSet look = AttributesOf(faces, i);
+        if (isOpen && !look.IsTransparent()) look.SetGeometryKind(ZelKindSkin);
+        return look;
+    });
+}
+
+// --- Edges ---
+
+HRESULT ZelVizVertexBufferRep::DrawEdges(ZelRender& render, unsigned int& index, int pathMode, int noHiddenEdges)
+{
+    if (pathMode) {
+        ZelVizPrimitiveSet* edges = FindSubElement(Edges, index);
+        if (!edges) return E_FAIL;
+        const bool isShown = edges->GetKind() == ZelGeomCurves || render.ViewMode(ZelViewEdges | ZelViewHiddenEdges);
+        if (isShown) DrawEntry(render, *edges, index);
+        return S_OK;
+    }
+
+    const bool skipsSmoothEdges =
+        render.ViewMode(ZelViewSmoothEdgesSecond) && !render.ViewMode(ZelViewSmoothEdgesFirst);
+    for (ZelVizPrimitiveSet* edges : GetPrimitiveSets()) {
+        if (!IsOf(Edges, edges)) continue;
+        const unsigned int first = index;
+        index += edges->GetCount();
+        const ZelVizGeomType kind = edges->GetKind();
+        if (kind == ZelGeomSmoothEdges && skipsSmoothEdges) continue;
+
+        // Neighbours mostly share their attributes.
+        ZelGraphicAttributeSet look;
+        const ZelGraphicAttributeSet* last = nullptr;
+        bool isFirst = true;
+        const auto getLook = [&](unsigned int i) {
+            const ZelGraphicAttributeSet* own =
+                edges->WithGAS() ? edges->GetGraphicAttributeSet(i) : edges->GetGraphicAttributeSet();
+            if (isFirst || own != last) GetEdgeAttribute(own, kind, render, look);
+            isFirst = false;
+            last = own;
+            return look;
+        };
+        if (kind == ZelGeomCurves || render.ViewMode(ZelViewEdges)) DrawSet(render, *edges, first, true, getLook);
+
+        if (!render.ViewMode(ZelViewHiddenEdges) || noHiddenEdges) continue;
+        render.InheritElementType(ZelVizElementType::RepEdges, 1);
+        DrawSet(render, *edges, first, false, [&](unsigned int i) {
+            ZelGraphicAttributeSet dotted = getLook(i);
+            dotted.SetLineType(2);
+            dotted.SetThickness(1);
+            return dotted;
+        });
+        render.InheritElementType(ZelVizElementType::RepEdges, 0);
+    }
+    return S_OK;
+}
+
+void ZelVizVertexBufferRep::GetEdgeAttribute(const ZelGraphicAttributeSet* own, ZelVizGeomType kind, ZelRender& render,
+                                             ZelGraphicAttributeSet& look)
+{
+    if (own) look = *own;
+    const bool isBlack = look.GetColor() == ZelColorTrueColor && (look.rgba & ~0xFFu) == 0;
+    if (!own || look.GetColor() == ZelColorBlack || isBlack) {
+        // The colour follows the edges of the rep while faces are shaded, and else the faces.
+        ZelVizPrimitiveSet* repEdges = FindPrimitiveSet(ZelGeomRepEdges);
+        const ZelGraphicAttributeSet* common = repEdges ? repEdges->GetGraphicAttributeSet() : nullptr;
+        const bool isShaded = render.ViewMode(ZelViewFaces) && !render.ViewMode(ZelViewAnyHiddenLine);
+        const ZelGraphicAttributeSet* source = isShaded ? common : DominantAttribute();
+        look.SetColor(source ? unsigned(source->GetColor()) : unsigned(ZelColorBlack));
+        look.rgba = source ? source->rgba : 255;
+        if (!own) {
+            look.SetLineType(common ? unsigned(common->GetLineType()) : 1);
+            look.SetThickness(common ? unsigned(common->GetThickness()) : 2);
+        }
+    }
+
+    const auto mix = [&look](float own, float other, const ZelGraphicAttributeSet& with) {
+        const auto component = [=](int a, int b) { return unsigned(float(a) * own + float(b) * other); };
+        look.SetColorRGBA(component(look.GetRed(), with.GetRed()), component(look.GetGreen(), with.GetGreen()),
+                          component(look.GetBlue(), with.GetBlue()), 255);
+    };
+    if (kind == ZelGeomBorderEdges && ZelGetBorderEdgesMode()) {
+        unsigned int red, green, blue;
+        ZelGetBorderEdgesRGB(&red, &green, &blue);
+        look.SetColorRGBA(red, green, blue, 255);
+        look.SetThickness(unsigned(ZelGetBorderEdgesThickness()));
+    } else if (kind == ZelGeomInnerEdges) {
+        mix(0.5f, 0, look);
+    } else if (kind == ZelGeomSmoothEdges && render.ViewMode(ZelViewSmoothEdgesFirst)) {
+        if (const ZelGraphicAttributeSet* dominant = DominantAttribute()) mix(0.5f, 0.5f, *dominant);
+    }
+}
+
+// --- Points and others ---
+
+HRESULT ZelVizVertexBufferRep::DrawPoints(ZelRender& render, unsigned int& index, int pathMode)
+{
+    if (pathMode) {
+        ZelVizPrimitiveSet* points = FindSubElement(Points, index);
+        if (points) DrawEntry(render, *points, index);
+        return points ? S_OK : E_FAIL;
+    }
+    for (ZelVizPrimitiveSet* points : GetPrimitiveSets()) {
+        if (!IsOf(Points, points)) continue;
+        const unsigned int first = index;
+        index += points->GetCount();
+        // Markers are there to be picked.
+        const bool isShown = render.ViewMode(ZelViewEdges) && points->GetKind() != ZelGeomMarkers;
+        if (isShown || render.IsPicking())
+            DrawSet(render, *points, first, true, [points](unsigned int i) { return AttributesOf(*points, i); });
+    }
+    return S_OK;
+}
+
+HRESULT ZelVizVertexBufferRep::DrawOther(ZelRender& render, unsigned int& index, int pathMode)
+{
+    if (pathMode) {
+        ZelVizPrimitiveSet* others = FindSubElement(Others, index);
+        if (others) DrawEntry(render, *others, index);
+        return others ? S_OK : E_FAIL;
+    }
+    ZelVizPrimitiveSet* others = FindPrimitiveSet(ZelGeomOthers);
+    if (!others) return E_FAIL;
+    DrawSet(render, *others, index, false, [others](unsigned int i) { return AttributesOf(*others, i); });
+    index += others->GetCount();
+    return S_OK;
+}
+
+ZelGraphicAttributeSet GetDebugAttribute(const ZelGraphicAttributeSet& set, ZelVizGeomType kind,
+                                         ZelVizPrimitive* primitive)
+{
+    static constexpr unsigned char colors[] = {ZelColorYellow, ZelColorBlue,    ZelColorMagenta, ZelColorYellow,
+                                               ZelColorBlue,   ZelColorMagenta, ZelColorGreen,   ZelColorWhite,
+                                               ZelColorGreen,  ZelColorCyan,    ZelColorRed,     ZelColorWhite};
+    ZelGraphicAttributeSet result = set;
+    if (kind >= 0 && kind < int(std::size(colors))) result.SetColor(colors[kind]);
+    if (ZelViz3DFace* face = ZelViz3DFace::From(primitive); kind == ZelGeomFaces && face && face->GetNormal())
+        result.SetColor(ZelColorBlack);
+    return result;
+}

@@ -1,0 +1,39 @@
+#include "kernel/reps/ZelVizVoxelRep.h"
+
+ZelVizVoxelRep::ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels)
+    : ZelVizVoxelRep()
+{
+    SetVoxels(new ZelVizVoxelGP(origin, float(size), std::move(levels)));
+}
+
+void ZelVizVoxelRep::SetVoxels(ZelVizVoxelGP* voxels)
+{
+    AddGP(voxels, m_attributes);
+    SetBoundingElement(Zel3DBoundingSphere(voxels->GetOrigin(), std::sqrt(3.0f) * voxels->GetSize(), 0));
+}
+
+int ZelVizVoxelRep::Intersection(const ZelVizVoxelRep* a, const ZelVizVoxelRep* b, float tolerance,
+                                 const Zel4x4Matrix* placeA, const Zel4x4Matrix* placeB)
+{
+    return a && b ? ZelVizVoxelGP::Intersection(a->GetVoxels(), b->GetVoxels(), tolerance, placeA, placeB) : -1;
+}
+
+int ZelVizVoxelRep::Intersection(const ZelVizVoxelRep* a, const float* plane, float tolerance,
+                                 const Zel4x4Matrix* place)
+{
+    return a ? ZelVizVoxelGP::Intersection(a->GetVoxels(), plane, tolerance, place) : -1;
+}
+
+void ZelVizVoxelRep::StreamProxy(ZelStreamer& streamer)
+{
+    Zel3DRep::Stream(streamer, 0);
+    if (GetVoxels()) GetVoxels()->StreamProxy(streamer);
+}
+
+void ZelVizVoxelRep::UnStreamProxy(ZelStreamer& streamer)
+{
+    Zel3DRep::UnStream(streamer);
+    auto* voxels = new ZelVizVoxelGP;
+    voxels->UnStreamProxy(streamer);
+    SetVoxels(voxels);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "kernel/primitives/ZelVizVoxelGP.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+
+// Shows a voxel tree, and takes part in tests between solids.
+class ZelVizVoxelRep : public Zel3DCustomRep {
+    ZEL_CLASS(ZelVizVoxelRep, Zel3DCustomRep)
+    ZelVizVoxelRep() { m_attributes.SetGeometryKind(ZelKindVolume); } // without a tree, until it reads one
+    ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels);
+    const ZelVizVoxelGP* GetVoxels() const { return static_cast<const ZelVizVoxelGP*>(GetGP(0)); }
+
+    // As ZelVizVoxelGP; -1 without a rep.
+    static int Intersection(const ZelVizVoxelRep* a, const ZelVizVoxelRep* b, float tolerance,
+                            const Zel4x4Matrix* placeA, const Zel4x4Matrix* placeB);
+    static int Intersection(const ZelVizVoxelRep* a, const float* plane, float tolerance, const Zel4x4Matrix* place);
+
+    // The record of 3D reps and the tree.
+    void StreamProxy(ZelStreamer& streamer);
+    void UnStreamProxy(ZelStreamer& streamer); // into a rep without a tree
+
+private:
+    void SetVoxels(ZelVizVoxelGP* voxels);
+};
