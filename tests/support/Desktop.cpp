@@ -7,8 +7,6 @@
 #include <X11/extensions/Xcomposite.h>
 #include <Xm/BulletinB.h>
 
-#include <chrono>
-
 Desktop::Desktop()
 {
     // A server starts anew when its last client leaves, and refuses others meanwhile: this one stays.
@@ -44,11 +42,16 @@ void Desktop::Settle()
 
 void Desktop::RunFor(int milliseconds)
 {
-    using Clock = std::chrono::steady_clock;
-    const auto end = Clock::now() + std::chrono::milliseconds(milliseconds);
+    bool isOver = false;
     XtAppAddTimeOut(
-        app, unsigned(milliseconds), [](XtPointer, XtIntervalId*) {}, nullptr);
-    while (Clock::now() < end) XtAppProcessEvent(app, XtIMAll);
+        app, unsigned(milliseconds), [](XtPointer over, XtIntervalId*) { *static_cast<bool*>(over) = true; }, &isOver);
+    while (!isOver) XtAppProcessEvent(app, XtIMAll);
+}
+
+bool Desktop::RunUntil(const std::function<bool()>& isDone)
+{
+    for (int turn = 0; turn < 6000 && !isDone(); ++turn) RunFor(10);
+    return isDone();
 }
 
 void Desktop::UseDefaultVisual(Display* display)

@@ -4,6 +4,8 @@
 
 #include <X11/Intrinsic.h>
 
+#include <functional>
+
 class Desktop {
 public:
     Desktop();
@@ -13,7 +15,8 @@ public:
 
     void Settle(); // until the server has nothing more to tell
     void RunFor(int milliseconds);
-    static void UseDefaultVisual(Display* display); // for graphic windows, when no driver chooses one
+    bool RunUntil(const std::function<bool()>& isDone); // false: it didn't come true within a minute
+    static void UseDefaultVisual(Display* display);     // for graphic windows, when no driver chooses one
 
     XtAppContext app;
     Display* display;

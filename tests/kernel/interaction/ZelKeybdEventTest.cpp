@@ -10,9 +10,6 @@ namespace {
 
 class KeybdEvent : public testing::Test {
 protected:
-    KeybdEvent() : m_display(XOpenDisplay(nullptr)) {}
-    ~KeybdEvent() override { XCloseDisplay(m_display); }
-
     XEvent Key(KeySym symbol, unsigned int state, int type = KeyPress)
     {
         XEvent event = {};
@@ -24,7 +21,8 @@ protected:
         return event;
     }
 
-    Display* m_display;
+    // Stays open: a server starts anew when its last client leaves, and refuses others meanwhile.
+    static inline Display* const m_display = XOpenDisplay(nullptr);
 };
 
 TEST_F(KeybdEvent, TellsKeyTextAndModifiers)

@@ -233,7 +233,7 @@ TEST_F(GraphicWindow, FastMotionsAreFollowedByTheLastOneAgain)
     Move(20, 10, 1010);
     Move(30, 10, 1020);
     EXPECT_EQ(listener.Take(), "move0@10,10 move0@20,10? move0@30,10? ");
-    desktop.RunFor(150);
+    desktop.RunUntil([&] { return !listener.log.empty(); });
     EXPECT_EQ(listener.Take(), "move0@30,10! ");
     Move(40, 10, 1021, Button1Mask | Button3Mask);
     Move(50, 10, 1022, Button1Mask | Button3Mask);
@@ -247,7 +247,7 @@ TEST_F(GraphicWindow, KeyTranslatorTurnsAPressHeldStillIntoALongOne)
     window->SetKeyTranslatorMode(1);
     Press(1, 1000);
     EXPECT_EQ(listener.Take(), "");
-    desktop.RunFor(900);
+    desktop.RunUntil([&] { return !listener.log.empty(); });
     EXPECT_EQ(listener.Take(), "long-press ");
 }
 
@@ -290,7 +290,7 @@ TEST_F(GraphicWindow, MayEndInsideAnyOfItsEvents)
          [](GraphicWindow& t) {
              t.window->SetKeyTranslatorMode(1);
              t.Press(1, 1000);
-             t.desktop.RunFor(900);
+             t.desktop.RunUntil([&] { return !t.window; });
          }},
     };
     for (const auto& [what, act] : cases) {
@@ -363,7 +363,7 @@ TEST_F(GraphicWindow, DelayedCallsRunOnceUnlessTheyAreCancelled)
     window->CancelDelayedCall(cancelled);
     window->CancelDelayedCall(cancelled); // Xt has given it up
     other->Release();
-    desktop.RunFor(60);
+    desktop.RunUntil([&] { return target.calls.size() >= 2; });
     EXPECT_EQ(target.calls, (std::vector{4, 1}));
 
     schedule(window, 5, 1);

@@ -224,7 +224,7 @@ TEST_F(Viewers, ShowTheSampleScene)
     viewer->Reframe();
     const auto drawn =
         ZelRef<Reaction>::Take(new Reaction(viewer->GetSupport(), ZelGraphicWindow::GRAPHICWINDOW_SWAP(), [] {}));
-    for (int turn = 0; turn < 200 && !drawn->HasRun(); ++turn) desktop.RunFor(10);
+    EXPECT_TRUE(desktop.RunUntil([&] { return drawn->HasRun(); }));
 
     const auto picture = ZelRef<ZelPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, 400, 300, nullptr, 0));
     ASSERT_TRUE(picture);

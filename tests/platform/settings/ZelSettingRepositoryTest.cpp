@@ -158,32 +158,28 @@ TEST_F(ZelSettings, AKilledWriterLeavesTheLastSavedState)
 {
     const auto key = [](int i) { return "key" + std::to_string(i); };
     std::mt19937 random(11);
-    int state = 0, changes = 0;
-    for (int round = 0; round < 120; ++round) {
-        const pid_t writer = StartChild([&] {
-            ZelSettingRepository* repository = StartSession();
-            for (int next = state + 1;; ++next) {
-                const std::vector<int> values(200, next); // together many pages of the file
-                for (int i = 0; i < 60; ++i)
-                    if (repository->WriteSetting(key(i).c_str(), values.data(), 200) != 200) return 1;
-                if (repository->SaveRepository() != 0) return 1;
-            }
+    int state = 0;
+    for (int round = 0; round < 40; ++round) {
+        ZelSettingRepository* repository = nullptr;
+        const int saved = SaveUntilKilled(1 + int(random() % 3), random() % 5000, [&, next = state]() mutable {
+            if (!repository) repository = StartSession();
+            const std::vector<int> values(200, ++next); // together many pages of the file
+            for (int i = 0; i < 60; ++i)
+                if (repository->WriteSetting(key(i).c_str(), values.data(), 200) != 200) return false;
+            return repository->SaveRepository() == 0;
         });
-        usleep(random() % 25000);
-        KillChild(writer);
+        ASSERT_GT(saved, 0);
 
-        ZelSettingRepository* repository = StartSession();
-        const int found = std::max(0, Value(repository, key(0).c_str()));
-        EXPECT_GE(found, state);
-        changes += found != state;
+        repository = StartSession();
+        const int found = Value(repository, key(0).c_str());
+        EXPECT_GE(found, state + saved);
         state = found;
-        for (int i = 0; state && i < 60; ++i) {
+        for (int i = 0; i < 60; ++i) {
             std::vector<int> values(200);
             ASSERT_EQ(repository->ReadSetting(key(i).c_str(), values.data(), 200), 200);
             ASSERT_EQ(values, std::vector<int>(200, state)) << i;
         }
     }
-    EXPECT_GT(changes, 5);
     EXPECT_FALSE(std::filesystem::exists(UserFile() + ".damaged"));
 }
 

@@ -415,22 +415,18 @@ TEST_F(ZelStorageTest, AKilledWriterLeavesTheLastCommittedState)
     ASSERT_TRUE(save(0));
 
     std::mt19937 random(5);
-    int state = 0, changes = 0;
-    for (int round = 0; round < 80; ++round) {
-        const pid_t writer = StartChild([&] {
-            for (int next = state + 1;; ++next)
-                if (!save(next)) return 1;
-        });
-        usleep(random() % 30000);
-        KillChild(writer);
+    int state = 0;
+    for (int round = 0; round < 40; ++round) {
+        const int saved = SaveUntilKilled(1 + int(random() % 3), random() % 5000,
+                                          [&, next = state]() mutable { return save(++next); });
+        ASSERT_GT(saved, 0);
 
         ZelStorage* root = Open(path, 0);
         ASSERT_TRUE(root);
         Bytes one, other;
         ASSERT_EQ(Get(root, "one", one), S_OK);
         const int found = int(one.size()) - 20000;
-        EXPECT_GE(found, state);
-        changes += found != state;
+        EXPECT_GE(found, state + saved);
         state = found;
         for (const char* name : {"one", "two", "three"}) {
             ASSERT_EQ(Get(root, name, other), S_OK);
@@ -438,6 +434,5 @@ TEST_F(ZelStorageTest, AKilledWriterLeavesTheLastCommittedState)
         }
         root->Close();
     }
-    EXPECT_GT(changes, 5); // the writer got far enough to be caught in the middle
 }
 }

@@ -29,7 +29,7 @@ protected:
         window->Create(desktop.area);
         window->InitViewpoints();
         ZelVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
-        desktop.RunFor(200);
+        desktop.Settle();
     }
     ~PathsOverAWindow() override
     {
@@ -71,7 +71,7 @@ TEST_F(PathsOverAWindow, OthersGoWithTheNextFrame)
     EXPECT_EQ(At(100, 50), 0xFF0000u);
     window->UnDrawRepPath(path);
     EXPECT_EQ(At(100, 50), 0xFF0000u);
-    desktop.RunFor(200);
+    desktop.Settle();
     EXPECT_EQ(At(100, 50), 0x00FF00u);
 }
 

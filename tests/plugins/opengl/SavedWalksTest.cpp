@@ -54,7 +54,7 @@ protected:
     void Draw()
     {
         ZelVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
-        desktop.RunFor(100);
+        desktop.Settle();
     }
     bool IsDrawn(int x)
     {

@@ -89,8 +89,7 @@ TEST_F(ShownWindow, TheFirstExposureAsksForAFrame)
     ASSERT_TRUE(window);
     window->SetBackgroundColor(0, 0.2f, 1);
     window->Create(desktop.area);
-    for (int turn = 0; turn < 100 && OnScreen(*window, 5, 5) != 0x0033FF; ++turn) desktop.RunFor(20);
-    EXPECT_EQ(OnScreen(*window, 5, 5), 0x0033FFu);
+    EXPECT_TRUE(desktop.RunUntil([&] { return OnScreen(*window, 5, 5) == 0x0033FF; }));
 }
 
 TEST_F(ShownWindow, FollowsItsSize)
