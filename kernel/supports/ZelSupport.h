@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelScreen.h"
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelList.h"
@@ -114,6 +115,7 @@ public:
     float GetWidth() const { return m_width; } // pixels
     float GetHeight() const { return m_height; }
     void SetSize(float width, float height);
+    ZelScreen GetScreen() const { return {m_width, m_height, m_pixelDensity, m_pixelAspect, {}}; } // all four
     float GetPixelDensity() const { return m_pixelDensity; } // pixels per millimetre
     float GetPixelAspect() const { return m_pixelAspect; }   // a pixel's width divided by its height
     virtual void ComputeVideoSize(void* display);            // measures the last two; null: the support's own display

@@ -148,6 +148,7 @@ ZelVizViewer::~ZelVizViewer()
     _viewerClass.Remove(this);
     if (_currentViewer == this) SetCurrentViewer(nullptr);
     if (_SelectedViewer == this) _SelectedViewer = nullptr;
+    *_link = nullptr;
 }
 
 void ZelVizViewer::SetCurrentViewer(ZelVizViewer* viewer)

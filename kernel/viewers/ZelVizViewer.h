@@ -9,6 +9,7 @@
 #include "platform/mathematics/ZelMathVector.h"
 
 #include <array>
+#include <memory>
 
 class Zel2DIndicator;
 class Zel2DRep;
@@ -212,6 +213,8 @@ class ZelVizViewer : public ZelCommand {
     void SetLocalTransformation(unsigned char on) { _localTransformation = on; } // Create makes default editors
     ZelViewer* GetZelViewer() const { return _zelViewer; } // the application's viewer object around this one
     void SetZelViewer(ZelViewer* viewer);
+    // Holds this viewer while it lives, then null: for those that may live longer.
+    const std::shared_ptr<ZelVizViewer*>& GetLink() const { return _link; }
     virtual void EnableAltDrillSelector(int on) { _altDrillSelector = on & 1; }
     int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
 
@@ -302,6 +305,7 @@ private:
     static ZelVizViewer *_currentViewer, *_SelectedViewer;
 
     const unsigned long _style;
+    const std::shared_ptr<ZelVizViewer*> _link = std::make_shared<ZelVizViewer*>(this);
     ViewerInteractiveState _interactiveState = ZelViewerAtRest;
     ZelRef<ZelMouseEvent> _mouseEvent;
     ZelRef<ZelKeyboardEvent> _keyboardEvent;

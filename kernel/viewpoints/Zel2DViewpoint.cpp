@@ -209,12 +209,12 @@ void Zel2DViewpoint::AttachIndicator(ZelIndicator* indicator)
 
 // --- Pixels ---
 
-Zel2DViewpoint::Scale Zel2DViewpoint::GetScale(float width, float height, float density, float aspect) const
+Zel2DViewpoint::Scale Zel2DViewpoint::GetScale(const ZelScreen& window) const
 {
     const bool millimetres = m_view.zoomType == ZelZoomMillimetres;
-    const float vertical = m_zoom * (millimetres ? density : height / 2);
-    const float horizontal = m_view.zoomType == ZelZoomHalfSides ? m_zoom * width / 2 : vertical;
-    return {horizontal * m_view.horizontalRatio / (aspect * m_stretchFactor), vertical};
+    const float vertical = m_zoom * (millimetres ? window.density : window.height / 2);
+    const float horizontal = m_view.zoomType == ZelZoomHalfSides ? m_zoom * window.width / 2 : vertical;
+    return {horizontal * m_view.horizontalRatio / (window.aspect * m_stretchFactor), vertical};
 }
 
 float Zel2DViewpoint::AtAnchor(int part, int low, int high, float from, float to)
@@ -229,14 +229,14 @@ ZelMathPoint2Df Zel2DViewpoint::GetAnchorPixel(float width, float height) const
 
 float Zel2DViewpoint::GetScaleFactor(float width, float height, float density, float aspect)
 {
-    return 1 / GetScale(width, height, density, aspect).y;
+    return 1 / GetScale({width, height, density, aspect, {}}).y;
 }
 
 void Zel2DViewpoint::ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width,
                                            const float& height, const float& density, const float& aspect) const
 {
     const ZelMathPoint2Df anchor = GetAnchorPixel(width, height);
-    const Scale scale = GetScale(width, height, density, aspect);
+    const Scale scale = GetScale({width, height, density, aspect, {}});
     const ZelMathPoint2Df point = m_view.matrix * ZelMathPoint2Df(m_view.origin.x + (px - anchor.x) / scale.x,
                                                                   m_view.origin.y + (anchor.y - py) / scale.y);
     x = point.x;
@@ -255,7 +255,7 @@ void Zel2DViewpoint::ComputePixelFromModel(float x, float y, float& px, float& p
                                            const float& height, const float& density, const float& aspect) const
 {
     const ZelMathPoint2Df anchor = GetAnchorPixel(width, height);
-    const Scale scale = GetScale(width, height, density, aspect);
+    const Scale scale = GetScale({width, height, density, aspect, {}});
     const ZelMathPoint2Df point = GetInverseMatrix() * ZelMathPoint2Df(x, y);
     px = anchor.x + (point.x - m_view.origin.x) * scale.x;
     py = anchor.y - (point.y - m_view.origin.y) * scale.y;
@@ -300,6 +300,7 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
 void Zel2DViewpoint::Reframe(float width, float height, float density, float aspect)
 {
     const Zel2DBoundingBox box = GetBoundingBox();
+    if (!box.IsFinite()) return; // nothing that could be framed
     ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
     // What keeps its size on the screen needs room at the new zoom.
     const float margin = box.pixelSize * density * GetScaleFactor(width, height, density, aspect);

@@ -4,13 +4,8 @@
 #include "kernel/interaction/ZelTimeStampedEvent.h"
 #include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
-#include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/framework/ZelEnvironment.h"
-#include "platform/mathematics/ZelMathTolerance.h"
-
-#include <cmath>
 
 struct Zel3DViewpoint::Bags {
     Zel3DBagRep main, dialog, furtive;
@@ -18,8 +13,6 @@ struct Zel3DViewpoint::Bags {
 };
 
 namespace {
-bool IsFinite(const ZelMathPointf& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
-
 // Whether copies stay the main viewpoint of the source's viewer.
 bool CopiesStayMain()
 {
@@ -39,24 +32,24 @@ Zel3DViewpoint::Zel3DViewpoint()
 Zel3DViewpoint::Zel3DViewpoint(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up,
                                float nearDistance, float farDistance, ZelProjectionType type, float focus)
 {
-    m_camera.eye = eye;
-    m_camera.sight = sight;
-    m_camera.up = up;
-    m_camera.projectionDirection = sight;
-    m_camera.nearDistance = m_camera.minimumNear = m_camera.clippingNear = nearDistance;
-    m_camera.farDistance = m_camera.clippingFar = farDistance;
-    m_camera.type = type;
-    m_camera.focus = focus;
-    m_camera.gravityMode = ZelViewpointGravityMode(ZelGetGravity());
+    m_view.eye = eye;
+    m_view.sight = sight;
+    m_view.up = up;
+    m_view.projectionDirection = sight;
+    m_view.nearDistance = m_view.minimumNear = m_view.clippingNear = nearDistance;
+    m_view.farDistance = m_view.clippingFar = farDistance;
+    m_view.type = type;
+    m_view.focus = focus;
+    m_view.gravityMode = ZelViewpointGravityMode(ZelGetGravity());
     const int axis = ZelGetGravityAxis();
-    m_camera.gravity = ZelMathDirectionf(axis == 1, axis == 2, axis != 1 && axis != 2);
+    m_view.gravity = ZelMathDirectionf(axis == 1, axis == 2, axis != 1 && axis != 2);
     MakeBags();
     SetViewport(new Zel3DViewport);
-    Orthogonalize();
+    m_view.Orthogonalize();
 }
 
 Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& other)
-    : ZelViewpoint(other), m_camera(other.m_camera), m_main(CopiesStayMain() ? other.m_main : 0)
+    : ZelViewpoint(other), m_view(other.m_view), m_main(CopiesStayMain() ? other.m_main : 0)
 {
     if (other.m_left) m_left = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_left));
     if (other.m_right) m_right = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_right));
@@ -64,7 +57,7 @@ Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& other)
 }
 
 Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& source, Frozen)
-    : m_camera(source.m_camera), m_bags(source.m_bags), m_left(source.m_left), m_right(source.m_right),
+    : m_view(source.m_view), m_bags(source.m_bags), m_left(source.m_left), m_right(source.m_right),
       m_main(source.m_main), m_frozen(true)
 {
     Freeze(source);
@@ -73,7 +66,7 @@ Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& source, Frozen)
 Zel3DViewpoint& Zel3DViewpoint::operator=(const Zel3DViewpoint& other)
 {
     if (this == &other) return *this;
-    m_camera = other.m_camera;
+    m_view = other.m_view;
     m_stretchFactor = other.m_stretchFactor;
     m_left = other.m_left ? ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_left)) : ZelRef<Zel3DViewpoint>();
     m_right =
@@ -127,7 +120,7 @@ ZelViewpoint* Zel3DViewpoint::Clone(ZelViewpoint** target) const
 {
     if (!*target) return *target = new Zel3DViewpoint(*this, Frozen());
     auto* frozen = static_cast<Zel3DViewpoint*>(*target);
-    frozen->m_camera = m_camera;
+    frozen->m_view = m_view;
     frozen->m_bags = m_bags;
     frozen->m_left = m_left;
     frozen->m_right = m_right;
@@ -192,151 +185,7 @@ Zel3DBoundingSphere Zel3DViewpoint::GetBoundingSphere()
     return sphere;
 }
 
-// --- Frame of the camera ---
-
-void Zel3DViewpoint::Orthogonalize()
-{
-    // The up direction given only chooses the plane in which the corrected one lies; the sight is kept.
-    const ZelMathVectorf right = m_camera.sight ^ m_camera.up;
-    m_camera.up = ZelMathDirectionf(right ^ m_camera.sight);
-    m_camera.right = ZelMathDirectionf(right);
-    m_camera.sight.Normalize();
-    RebuildMatrices();
-}
-
-void Zel3DViewpoint::RebuildMatrices()
-{
-    if (m_camera.indirectAxis) m_camera.right = -m_camera.right;
-    m_camera.eyeToModel.SetComponents(m_camera.right, m_camera.up, -m_camera.sight, m_camera.eye);
-    m_camera.eyeToModel.GetInvertedMatrix(m_camera.modelToEye);
-}
-
-void Zel3DViewpoint::ComputeObliqueShift()
-{
-    // How far the projection direction leaves the sight until it reaches the near plane. Beyond a right angle it never
-    // does.
-    m_camera.obliqueShift = {};
-    const float along = m_camera.sight * m_camera.projectionDirection;
-    if (!m_camera.oblique || !IsPerspective() || !(along > 0)) return;
-    const float nearDistance = GetNearPlane();
-    const ZelMathVectorf offset = m_camera.projectionDirection * (nearDistance / along) - m_camera.sight * nearDistance;
-    m_camera.obliqueShift = m_camera.modelToEye * offset;
-}
-
-void Zel3DViewpoint::Modify()
-{
-    if (IsPerspective()) {
-        if (const ZelGraphicWindow* window =
-                m_camera.oblique && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr)
-            SetNearFar(window->GetWidth(), window->GetHeight(), window->GetPixelDensity());
-        ComputeObliqueShift();
-    }
-    m_camera.frustumMode = 0; // any change of the camera drops an explicit frustum
-    ZelViewpoint::Modify();
-}
-
-// --- Camera ---
-
-void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up)
-{
-    if (!IsFinite(eye)) return;
-    m_camera.eye = eye;
-    m_camera.sight = sight;
-    m_camera.up = up;
-    Orthogonalize();
-    Modify();
-}
-
-void Zel3DViewpoint::SetOrigin(const ZelMathPointf& eye)
-{
-    if (!IsFinite(eye)) return;
-    m_camera.eye = eye;
-    Orthogonalize();
-    Modify();
-}
-
-void Zel3DViewpoint::SetSightDirection(const ZelMathDirectionf& sight)
-{
-    if (m_camera.oblique)
-        SetProjectionDirectionAs(sight);
-    else
-        SetSightDirectionAs(sight);
-}
-
-void Zel3DViewpoint::SetSightDirectionAs(const ZelMathDirectionf& sight)
-{
-    m_camera.sight = sight;
-    Orthogonalize();
-    Modify();
-}
-
-void Zel3DViewpoint::SetUpDirection(const ZelMathDirectionf& up)
-{
-    m_camera.up = up;
-    Orthogonalize();
-    Modify();
-}
-
-void Zel3DViewpoint::SetFocus(const float& focus)
-{
-    if (!std::isfinite(focus)) return;
-    if (focus > ZelGetDefaultTolerance().small) m_camera.focus = focus;
-    Modify();
-}
-
-void Zel3DViewpoint::SetAngle(const float& angle)
-{
-    if (!std::isfinite(angle)) return;
-    const float tangent = float(std::tan(angle * ZelDegreeToRadian));
-    m_camera.angle = angle;
-    if (tangent == m_camera.tangent) return;
-    m_camera.tangent = tangent;
-    Modify();
-}
-
-void Zel3DViewpoint::SetTarget(const ZelMathPointf& point)
-{
-    if (IsFinite(point)) SetFocus((point - m_camera.eye) * m_camera.sight);
-}
-
-void Zel3DViewpoint::SetProjectionType(ZelProjectionType type)
-{
-    if (type == m_camera.type) return;
-    m_camera.type = type;
-    m_camera.clippingMode = 0;
-    if (IsPerspective()) m_camera.nearDistance = m_camera.minimumNear = 1;
-    Modify();
-}
-
-void Zel3DViewpoint::SetIndirectAxisMode()
-{
-    m_camera.indirectAxis = 1;
-    Orthogonalize();
-    Modify();
-}
-
-void Zel3DViewpoint::SetProjectionDirection(const ZelMathDirectionf& sight)
-{
-    m_camera.projectionDirection = m_camera.sight;
-    m_camera.oblique = 1;
-    m_camera.sight = sight; // the frame follows with the next change that rebuilds it
-    Modify();
-}
-
-void Zel3DViewpoint::SetProjectionDirectionAs(const ZelMathDirectionf& direction)
-{
-    m_camera.projectionDirection = direction;
-    m_camera.oblique = 1;
-    Modify();
-}
-
-void Zel3DViewpoint::ResetProjectionDirection()
-{
-    m_camera.projectionDirection = m_camera.sight;
-    m_camera.obliqueShift = {};
-    m_camera.oblique = 0;
-    Modify();
-}
+// --- Others that belong to it ---
 
 void Zel3DViewpoint::SetStereoViewpoint(Zel3DViewpoint* left, Zel3DViewpoint* right)
 {
@@ -359,15 +208,4 @@ void Zel3DViewpoint::GetStereoViewpoint(Zel3DViewpoint** left, Zel3DViewpoint** 
 void Zel3DViewpoint::AttachIndicator(ZelIndicator* indicator)
 {
     if (indicator && indicator->IsAKindOf("Zel3DIndicator")) ZelViewpoint::AttachIndicator(indicator);
-}
-
-void GetVizAssymTarget(const Zel3DViewpoint& viewpoint, ZelMathPointf& target)
-{
-    if (!viewpoint.IsProjectionDirection()) {
-        target = viewpoint.GetTarget();
-        return;
-    }
-    const ZelMathDirectionf& direction = viewpoint.GetProjectionDirection();
-    const float slope = direction * viewpoint.GetSightDirection();
-    if (slope != 0) target = viewpoint.GetOrigin() + direction * (viewpoint.GetFocus() / slope);
 }

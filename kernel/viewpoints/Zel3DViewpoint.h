@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/viewpoints/ZelView3D.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 #include <memory>
@@ -11,8 +11,8 @@ class Zel3DBoundingSphere;
 class Zel3DRep;
 class Zel3DViewport;
 
-// A camera on the 3D scene. Eye coordinates run along right, up and against the sight; the view angle is the one
-// between the sight and the upper edge, and the focus the distance to the point looked at.
+// A camera on the 3D scene: the operations here change its ZelView3D, which says what each of them does, and tell those
+// who listen.
 class Zel3DViewpoint : public ZelViewpoint {
     ZEL_CLASS(Zel3DViewpoint, ZelViewpoint)
     static const char* VIEWPOINT3D_DESTROYED() { return "Zel3DViewpointVIEWPOINT3D_DESTROYEDEvt"; }
@@ -48,38 +48,40 @@ class Zel3DViewpoint : public ZelViewpoint {
     Zel3DBagRep* GetHighlightBag();
     Zel3DBoundingSphere GetBoundingSphere(); // of the main and furtive reps
 
-    // --- Camera. Points and numbers that aren't finite are ignored ---
+    // --- Camera (Zel3DViewpointCamera.cpp). Points and numbers that aren't finite are ignored ---
+    const ZelView3D& GetView() const { return m_view; }
+    void SetView(const ZelView3D& view);
     virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
-    virtual const ZelMathPointf& GetOrigin() const { return m_camera.eye; }
+    virtual const ZelMathPointf& GetOrigin() const { return m_view.eye; }
     virtual void SetOrigin(const ZelMathPointf& eye);
-    virtual const ZelMathDirectionf& GetSightDirection() const { return m_camera.sight; }
+    virtual const ZelMathDirectionf& GetSightDirection() const { return m_view.sight; }
     virtual void SetSightDirection(const ZelMathDirectionf& sight); // or the projection direction, when there is one
     void SetSightDirectionAs(const ZelMathDirectionf& sight);
-    virtual const ZelMathDirectionf& GetUpDirection() const { return m_camera.up; }
+    virtual const ZelMathDirectionf& GetUpDirection() const { return m_view.up; }
     virtual void SetUpDirection(const ZelMathDirectionf& up);
-    virtual const ZelMathDirectionf& GetRightDirection() const { return m_camera.right; }
-    virtual float GetFocus() const { return m_camera.focus; }
+    virtual const ZelMathDirectionf& GetRightDirection() const { return m_view.right; }
+    virtual float GetFocus() const { return m_view.focus; }
     virtual void SetFocus(const float& focus);
-    virtual float GetAngle() const { return m_camera.angle; } // degrees
+    virtual float GetAngle() const { return m_view.angle; } // degrees
     virtual void SetAngle(const float& angle);
-    float GetAngleTangent() const { return m_camera.tangent; }
-    virtual ZelMathPointf GetTarget() const { return m_camera.eye + m_camera.sight * m_camera.focus; }
+    float GetAngleTangent() const { return m_view.tangent; }
+    virtual ZelMathPointf GetTarget() const { return m_view.GetTarget(); }
     virtual void SetTarget(const ZelMathPointf& point); // changes the focus only
-    ZelProjectionType GetProjectionType() const { return m_camera.type; }
+    ZelProjectionType GetProjectionType() const { return m_view.type; }
     void SetProjectionType(ZelProjectionType type);
-    int IsPerspective() const { return m_camera.type == ZelPerspective; }
-    const Zel4x4Matrix& GetEyeToModelMatrix() const { return m_camera.eyeToModel; }
-    const Zel4x4Matrix& GetModelToEyeMatrix() const { return m_camera.modelToEye; }
+    int IsPerspective() const { return m_view.IsPerspective(); }
+    const Zel4x4Matrix& GetEyeToModelMatrix() const { return m_view.eyeToModel; }
+    const Zel4x4Matrix& GetModelToEyeMatrix() const { return m_view.modelToEye; }
     void SetIndirectAxisMode(); // a mirrored view: right is turned round for good
-    int IsIndirectAxis() const { return m_camera.indirectAxis; }
+    int IsIndirectAxis() const { return m_view.indirectAxis; }
 
     // An oblique view: the sight stays the normal of the picture, the projection direction runs through its centre.
-    virtual const ZelMathDirectionf& GetProjectionDirection() const { return m_camera.projectionDirection; }
+    virtual const ZelMathDirectionf& GetProjectionDirection() const { return m_view.projectionDirection; }
     void SetProjectionDirection(const ZelMathDirectionf& sight); // the sight so far becomes the projection direction
     void SetProjectionDirectionAs(const ZelMathDirectionf& direction);
     void ResetProjectionDirection();
-    int IsProjectionDirection() const { return m_camera.oblique; }
-    const ZelMathVectorf& GetObliqueShift() const { return m_camera.obliqueShift; }
+    int IsProjectionDirection() const { return m_view.oblique; }
+    const ZelMathVectorf& GetObliqueShift() const { return m_view.obliqueShift; }
 
     void SetStereoViewpoint(Zel3DViewpoint* left, Zel3DViewpoint* right); // takes over one reference on each
     void GetStereoViewpoint(Zel3DViewpoint** left, Zel3DViewpoint** right) const;
@@ -87,35 +89,38 @@ class Zel3DViewpoint : public ZelViewpoint {
     void SetMainViewpoint(int main) { m_main = main; }
     void AttachIndicator(ZelIndicator* indicator) override; // a 3D one; others are ignored
 
-    // --- Motions (Zel3DViewpointMotions.cpp) ---
+    // --- Motions ---
     void Reframe(float width, float height, float density, float aspect) override;
     virtual void Reframe(float width, float height, float density, float aspect, const Zel3DBoundingSphere& sphere);
     virtual void Rotate(const ZelMathVectorf& rotation,
                         const ZelMathPointf& center);       // in eye coordinates, by its length
     Zel3DViewpoint& operator*=(const Zel4x4Matrix& matrix); // without an event
-    virtual ZelViewpointGravityMode GetGravityMode() const { return m_camera.gravityMode; }
-    virtual void SetGravityMode(ZelViewpointGravityMode mode) { m_camera.gravityMode = mode; }
-    virtual const ZelMathDirectionf& GetGravityDirection() const { return m_camera.gravity; }
-    virtual void SetGravityDirection(const ZelMathDirectionf& direction) { m_camera.gravity = direction; }
+    virtual ZelViewpointGravityMode GetGravityMode() const { return m_view.gravityMode; }
+    virtual void SetGravityMode(ZelViewpointGravityMode mode) { m_view.gravityMode = mode; }
+    virtual const ZelMathDirectionf& GetGravityDirection() const { return m_view.gravity; }
+    virtual void SetGravityDirection(const ZelMathDirectionf& direction) { m_view.gravity = direction; }
     virtual void ApplyGravity();
     virtual void SetVertical(const ZelMathDirectionf& vertical);
     // Heading from the reference, roll and pitch against a vertical, in radians.
-    virtual double GetCape(const ZelMathDirectionf& vertical, const ZelMathDirectionf& reference) const;
-    virtual double GetTwist(const ZelMathDirectionf& vertical) const;
-    virtual double GetTrim(const ZelMathDirectionf& vertical) const;
+    virtual double GetCape(const ZelMathDirectionf& vertical, const ZelMathDirectionf& reference) const
+    {
+        return m_view.GetCape(vertical, reference);
+    }
+    virtual double GetTwist(const ZelMathDirectionf& vertical) const { return m_view.GetTwist(vertical); }
+    virtual double GetTrim(const ZelMathDirectionf& vertical) const { return m_view.GetTrim(vertical); }
 
-    // --- Projection (Zel3DViewpointProjection.cpp) ---
-    float GetZoom() const override; // half the picture shows 1 / zoom at the focus
+    // --- Projection ---
+    float GetZoom() const override { return m_view.GetZoom(); } // half the picture shows 1 / zoom at the focus
     void SetZoom(const float& zoom) override;
     // Distances of the clipping planes: 0 automatic, 1 near fixed, 2 far fixed, 3 both fixed.
-    int GetClippingMode() const { return m_camera.clippingMode; }
-    void SetClippingMode(int mode) { m_camera.clippingMode = mode; }
+    int GetClippingMode() const { return m_view.clippingMode; }
+    void SetClippingMode(int mode) { m_view.clippingMode = mode; }
     void GetClippingValue(float* nearDistance, float* farDistance) const;
     void SetClippingValue(float nearDistance, float farDistance);
-    float GetNearPlane() const;
-    float GetFarPlane() const;
-    void SetMinimumNear(float distance) { m_camera.minimumNear = distance; }
-    float GetMinimumNear() const { return m_camera.minimumNear; }
+    float GetNearPlane() const { return m_view.GetNearPlane(); }
+    float GetFarPlane() const { return m_view.GetFarPlane(); }
+    void SetMinimumNear(float distance) { m_view.minimumNear = distance; }
+    float GetMinimumNear() const { return m_view.minimumNear; }
     void SetNearFar(float width, float height, float density); // around what is shown
     void GetFrustum(float width, float height, float density, float aspect, float* left, float* right, float* bottom,
                     float* top, float* nearDistance, float* farDistance) const;
@@ -138,42 +143,13 @@ class Zel3DViewpoint : public ZelViewpoint {
     void Modify() override;
 
 private:
-    struct Frustum {
-        float left = 0, right = 0, bottom = 0, top = 0, nearDistance = 0, farDistance = 0;
-    };
-    struct Camera {
-        ZelMathPointf eye;
-        ZelMathDirectionf sight{-1, -1, -1}, up{0, 0, 1}, right;
-        Zel4x4Matrix eyeToModel, modelToEye;
-        float nearDistance = 1, farDistance = 1000, minimumNear = 1;
-        float clippingNear = 1, clippingFar = 1000;
-        int clippingMode = 0;
-        float angle = 15, tangent = 0.26794919f; // kept in step
-        float focus = 1;
-        ZelProjectionType type = ZelPerspective;
-        ZelMathDirectionf gravity{0, 0, 1};
-        ZelViewpointGravityMode gravityMode = ZelNoGravity;
-        int oblique = 0;
-        ZelMathDirectionf projectionDirection;
-        ZelMathVectorf obliqueShift; // of the window, on the near plane
-        Frustum frustum;
-        int frustumMode = 0; // 1: the frustum above holds; 2: for the viewport too
-        int indirectAxis = 0;
-    };
     struct Bags;
 
     struct Frozen {};
     Zel3DViewpoint(const Zel3DViewpoint& source, Frozen);
     void MakeBags();
-    void Orthogonalize();
-    void RebuildMatrices();
-    void ComputeObliqueShift();
-    bool IsAlongSight(const ZelMathDirectionf& vertical) const; // within half a degree
-    float GetAspect(float width, float height, float aspect) const { return width / height * aspect * m_stretchFactor; }
-    Frustum ComputeFrustum(float ratio) const;
-    void PixelFromStretchRectangle(float& x, float& y, float width, float height) const;
 
-    Camera m_camera;
+    ZelView3D m_view;
     std::shared_ptr<Bags> m_bags; // frozen copies share them
     ZelRef<Zel3DViewpoint> m_left, m_right;
     unsigned int m_addToDialog = 0;

@@ -78,14 +78,14 @@ ZelViewpoint::~ZelViewpoint()
 
 void ZelViewpoint::StartAnimation(void*)
 {
-    if (!m_viewer) return;
+    if (!GetVizViewer()) return;
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
     if (m_animations++ > 0) return;
-    if (ZelGraphicWindow* window = m_viewer->GetSupport()) window->GetLetter()->StartViewpointAnimation();
+    if (ZelGraphicWindow* window = GetVizViewer()->GetSupport()) window->GetLetter()->StartViewpointAnimation();
     if (ZelGetAnimationEdgeMode() || ZelGetMinimumFPSMode()) {
-        m_savedViewMode = m_viewer->ViewMode(AnimatedViewModes);
-        m_viewer->SetViewMode(ZelViewAnyEdge, 0);
-        if (m_viewer) m_viewer->SetViewMode(ZelViewFaces, 1);
+        m_savedViewMode = GetVizViewer()->ViewMode(AnimatedViewModes);
+        GetVizViewer()->SetViewMode(ZelViewAnyEdge, 0);
+        if (GetVizViewer()) GetVizViewer()->SetViewMode(ZelViewFaces, 1);
     }
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STARTED(), &event);
@@ -93,16 +93,16 @@ void ZelViewpoint::StartAnimation(void*)
 
 void ZelViewpoint::StopAnimation(void*)
 {
-    if (!m_viewer) return;
+    if (!GetVizViewer()) return;
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
-    ZelGraphicWindow* window = m_viewer->GetSupport();
+    ZelGraphicWindow* window = GetVizViewer()->GetSupport();
     if (m_animations == 1 && window) window->GetLetter()->StopViewpointAnimation();
     m_animations = std::max(m_animations - 1, 0);
     if (m_animations > 0) return;
 
-    if (const int saved = std::exchange(m_savedViewMode, 0)) {
-        m_viewer->SetViewMode(AnimatedViewModes, 0);
-        if (m_viewer) m_viewer->SetViewMode(saved, 1);
+    if (const auto saved = std::exchange(m_savedViewMode, std::nullopt)) {
+        GetVizViewer()->SetViewMode(AnimatedViewModes, 0);
+        if (GetVizViewer()) GetVizViewer()->SetViewMode(*saved, 1);
     }
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
@@ -198,20 +198,22 @@ void ZelViewpoint::SetZoomBounds(float a, float b)
 {
     m_minimumZoom = std::min(a, b);
     m_maximumZoom = std::max(a, b);
-    SetZoom(float(m_zoom));
+    SetZoom(GetZoom());
 }
 
 void ZelViewpoint::SetViewport(ZelViewport* viewport) { m_viewport = ZelRef<ZelViewport>::Take(viewport); }
 
 void ZelViewpoint::SetViewer(ZelVizViewer* viewer)
 {
-    if (m_animations > 0 && viewer != m_viewer) {
+    if (m_animations > 0 && viewer != GetVizViewer()) {
         m_animations = 1; // the viewer that it leaves would stay in motion for ever
         StopAnimation(nullptr);
     }
-    m_viewer = viewer;
+    m_viewer = viewer ? viewer->GetLink() : nullptr;
     m_stretchRectangle = {};
 }
+
+ZelViewer* ZelViewpoint::GetViewer() const { return GetVizViewer() ? GetVizViewer()->GetZelViewer() : nullptr; }
 
 int ZelViewpoint::IsEmpty() const
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelScreen.h"
 #include "kernel/viewpoints/ZelViewpointTypes.h"
 #include "kernel/viewpoints/ZelViewport.h"
 #include "platform/framework/ZelCallbackManager.h"
@@ -7,6 +8,9 @@
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
 #include "platform/mathematics/ZelMathVector2D.h"
+
+#include <memory>
+#include <optional>
 
 class ZelDLPool;
 class ZelIndicator;
@@ -87,10 +91,11 @@ class ZelViewpoint : public ZelEventSubscriber {
     int IsEmpty() const; // the highlight list doesn't count
     void RefreshBoundingElement();
 
-    // --- Display lists: a culling walk fills one and adds it; drawing renders replay them; the support resets them after
+    // --- Display lists: a culling walk fills one and adds it; drawing renders replay them; the support resets them
+    // after
     //     the frame ---
-    ZelDLPool* GetDisplayListPool();               // made on first use
-    void SetDisplayListPool(ZelDLPool* pool);      // shared by all who have it
+    ZelDLPool* GetDisplayListPool();                               // made on first use
+    void SetDisplayListPool(ZelDLPool* pool);                      // shared by all who have it
     ZelPooledDisplayList* GetPooledDisplayList(unsigned int slot); // a free one, by the content of the walk
     ZelPooledDisplayList* GetDisplayListToFill() const { return m_displayListToFill; }
     void SetDisplayListToFill(ZelPooledDisplayList* displayList) { m_displayListToFill = displayList; }
@@ -101,7 +106,8 @@ class ZelViewpoint : public ZelEventSubscriber {
 
     // --- State without events ---
     void SetViewer(ZelVizViewer* viewer);
-    ZelVizViewer* GetVizViewer() const { return m_viewer; }
+    ZelVizViewer* GetVizViewer() const { return m_viewer ? *m_viewer : nullptr; } // copies have it too, while it lives
+    ZelViewer* GetViewer() const;                   // the application's viewer object around it
     void SetShowSpace(int on) { m_showSpace = on; } // 0 shows what is hidden
     int IsShowSpace() const { return m_showSpace; }
     int GetPriority() const { return m_priority; }
@@ -115,13 +121,14 @@ class ZelViewpoint : public ZelEventSubscriber {
     void SetRenderingStyle(int set) { m_renderingStyle = set; } // a set of rendering styles, or -1
     int GetRenderingStyle() const { return m_renderingStyle; }
 
-    // The part of the window that the view is stretched to; the origin is its lower left corner.
-    struct Rectangle {
-        int x = 0, y = 0, width = 0, height = 0;
-        bool IsSet() const { return width > 0 && height > 0; }
-    };
+    // The part of the window that the view is stretched to.
+    using Rectangle = ZelScreen::Rectangle;
     const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
     void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
+    ZelScreen GetScreen(const ZelScreen& window) const // a window as this view is stretched over it
+    {
+        return {window.width, window.height, window.density, window.aspect * m_stretchFactor, m_stretchRectangle};
+    }
 
     // --- Indicator ---
     virtual void AttachIndicator(ZelIndicator* indicator);
@@ -150,14 +157,14 @@ protected:
 private:
     void Announce();
 
-    ZelVizViewer* m_viewer = nullptr; // not owned, as the indicator
-    ZelIndicator* m_indicator = nullptr;
+    std::shared_ptr<ZelVizViewer*> m_viewer; // what it holds is null once the viewer has ended
+    ZelIndicator* m_indicator = nullptr;     // not owned
     ZelDLPool* m_displayListPool = nullptr;
     ZelPooledDisplayList* m_displayListToFill = nullptr;
     list<ZelPooledDisplayList> m_filledDisplayLists;
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
     int m_animations = 0;
-    int m_savedViewMode = 0; // of the viewer, during animations
+    std::optional<int> m_savedViewMode; // of the viewer, during animations
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;

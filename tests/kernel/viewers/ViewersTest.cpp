@@ -7,6 +7,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
@@ -192,6 +193,28 @@ TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
     EXPECT_FALSE(viewer->IsNextViewpoint());
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(viewpoint.GetAngle(), 20);
+}
+
+TEST_F(Viewers, GetTheirViewModeBackAndAreForgottenByCopiesOfTheirViewpoints)
+{
+    Viewer viewer = Open();
+    constexpr int shown = ZelViewFaces | ZelViewAnyEdge;
+    const int before = ZelGetAnimationEdgeMode();
+    ZelSetAnimationEdgeMode(1);
+    viewer->SetViewMode(shown, 0);
+    const auto copy = ZelRef<Zel3DViewpoint>::Take(viewer->GetMain3DViewpoint()->FullClone());
+    viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
+    EXPECT_TRUE(viewer->ViewMode(ZelViewFaces));
+    viewer->GetMain3DViewpoint()->StopAnimation(nullptr);
+    EXPECT_FALSE(viewer->ViewMode(shown));
+    ZelSetAnimationEdgeMode(before);
+
+    EXPECT_EQ(copy->GetVizViewer(), viewer.Get());
+    viewer = {};
+    EXPECT_EQ(copy->GetVizViewer(), nullptr);
+    copy->StartAnimation(nullptr);
+    copy->SetProjectionDirectionAs(ZelMathDirectionf(1, 0, 0));
+    EXPECT_FALSE(copy->IsAnimated());
 }
 
 TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)

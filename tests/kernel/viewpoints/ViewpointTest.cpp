@@ -11,6 +11,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <random>
 
 namespace {
 constexpr float Width = 800, Height = 600, Density = 3.6f, Aspect = 1.25f;
@@ -128,6 +129,82 @@ const Case s_cases[] = {
 INSTANTIATE_TEST_SUITE_P(AllKinds, Views3D, testing::ValuesIn(s_cases),
                          [](const auto& info) { return std::string(info.param.name); });
 
+// Whatever the camera and the window: a pixel leads into the model and back, the region holds what the window shows,
+// and the driver's matrix puts points where the pixels are.
+TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
+{
+    std::mt19937 random(7);
+    const auto number = [&](double from, double to) {
+        return float(from + (to - from) * double(random()) / 4294967296.0);
+    };
+    const auto chance = [&](int one) { return random() % unsigned(one) == 0; };
+    for (int camera = 0; camera < 1000; ++camera) {
+        SCOPED_TRACE(camera);
+        ZelView3D view;
+        view.eye = {number(-50, 50), number(-50, 50), number(-50, 50)};
+        view.sight = ZelMathDirectionf(number(-1, 1), number(-1, 1), number(0.1, 1));
+        view.up = ZelMathDirectionf(number(-1, 1), number(0.1, 1), number(-1, 0));
+        view.type = chance(3) ? ZelParallel : ZelPerspective;
+        view.indirectAxis = chance(4);
+        view.focus = number(1, 100);
+        view.SetAngle(number(5, 60));
+        view.Orthogonalize();
+        view.nearDistance = number(1, 10);
+        view.farDistance = view.nearDistance * number(2, 20);
+        if (chance(3)) {
+            view.oblique = true;
+            view.projectionDirection =
+                ZelMathDirectionf(view.sight + number(-0.5, 0.5) * view.right + number(-0.5, 0.5) * view.up);
+            view.ComputeObliqueShift();
+        }
+        if (chance(3)) view.SetFrustum({number(-8, 1), number(2, 8), number(-8, 1), number(2, 8), number(2, 5), 30});
+
+        ZelScreen screen{number(100, 2000), number(100, 2000), 3, number(0.5, 2), {}};
+        const bool inPart = chance(3);
+        if (inPart) screen.part = {10, 20, 50, 60};
+        const float left = inPart ? 10 : 0, top = inPart ? screen.height - 80 : 0;
+        const float width = inPart ? 50 : screen.width, height = inPart ? 60 : screen.height;
+        const ZelMathPoint2Df pixel(left + width * number(0.01, 0.99), top + height * number(0.01, 0.99));
+
+        ZelMathPointf nearPoint, farPoint;
+        view.ToModel(pixel, screen, nearPoint, farPoint);
+        const ZelMathPointf point = nearPoint + (farPoint - nearPoint) * number(0.1, 0.9);
+        const ZelMathPoint2Df back = view.ToPixel(point, screen);
+        EXPECT_NEAR(back.x, pixel.x, 0.1);
+        EXPECT_NEAR(back.y, pixel.y, 0.1);
+        Zel3DViewport region = view.GetRegion({left + width / 2, top + height / 2}, width / 2, height / 2, screen);
+        EXPECT_TRUE(region.IsInside(point.Data()));
+
+        if (inPart) continue; // the driver sets the window's part itself
+        Zel4x4Matrix projection;
+        view.GetProjection(screen, projection);
+        const ZelMathPointf eye = view.modelToEye * point;
+        float clip[4];
+        for (int c = 0; c < 4; ++c)
+            clip[c] = eye.x * projection.m[0][c] + eye.y * projection.m[1][c] + eye.z * projection.m[2][c] +
+                      projection.m[3][c];
+        EXPECT_NEAR((clip[0] / clip[3] + 1) * screen.width / 2, pixel.x, 0.1);
+        EXPECT_NEAR((1 - clip[1] / clip[3]) * screen.height / 2, pixel.y, 0.1);
+        EXPECT_LT(std::abs(clip[2] / clip[3]), 1);
+    }
+}
+
+TEST(Views3DCamera, ShallowDepthBuffersGetAFartherNearPlane)
+{
+    const struct {
+        float focus, radius;
+        int bits;
+        float expected;
+    } cases[] = {{50, 1000, 24, 0.1f}, {50.5f, 1000, 24, 1}, {600, 1000, 32, 10}, {600, 5000, 16, 100}, {60, 5, 16, 1}};
+    for (const auto& c : cases) {
+        ZelView3D view;
+        view.Orthogonalize();
+        view.focus = c.focus;
+        view.FitPlanes(Zel3DBoundingSphere(view.eye, c.radius, 0), {100, 100, 1, 1, {}}, c.bits);
+        EXPECT_EQ(view.minimumNear, c.expected) << c.focus << ' ' << c.bits;
+    }
+}
+
 TEST(Views3DCamera, KeepsItsFrameAndRefusesNonsense)
 {
     auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
@@ -139,6 +216,8 @@ TEST(Views3DCamera, KeepsItsFrameAndRefusesNonsense)
     view->AddRep(&broken);
     view->Reframe(Width, Height, Density, Aspect);
     EXPECT_EQ(view->GetFocus(), 1);
+    view->SetZoomBounds(1e-3f, 1e3f);
+    EXPECT_EQ(view->GetAngle(), 15);
 
     const ZelMathDirectionf vertical(0, 0, 1);
     view->SetGravityMode(ZelGravityAtOnce);
@@ -223,6 +302,8 @@ TEST(Views2D, TheWindowStaysInsideItsBounds)
     EXPECT_NEAR(region.ymax, 10, 1e-3);
     view->CreateViewportFrom(10, 10, 3, 3, Width, Height, Density, 1); // a pick moves nothing
     EXPECT_NEAR(view->GetOrigin().x, 100 - 10 * Width / Height, 1e-3);
+    view->Reframe(Width, Height, Density, 1); // nor does a frame around nothing
+    EXPECT_EQ(view->GetZoom(), 0.1f);
 }
 
 TEST(Viewpoint3D, TheTargetOfAnObliqueViewLiesOnTheFocusPlane)

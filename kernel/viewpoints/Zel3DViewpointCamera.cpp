@@ -1,0 +1,314 @@
+// The operations on the camera. What they compute stands in ZelView3D.
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+bool IsFinite(const ZelMathPointf& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
+}
+
+void Zel3DViewpoint::Modify()
+{
+    m_view.frustumMode = ZelView3D::Computed; // any change of the camera drops an explicit frustum
+    if (IsPerspective()) {
+        if (const ZelGraphicWindow* window = m_view.oblique && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr)
+            SetNearFar(window->GetWidth(), window->GetHeight(), window->GetPixelDensity());
+        m_view.ComputeObliqueShift();
+    }
+    ZelViewpoint::Modify();
+}
+
+void Zel3DViewpoint::SetView(const ZelView3D& view)
+{
+    if (!IsFinite(view.eye)) return;
+    m_view = view;
+    Modify();
+}
+
+// --- Frame ---
+
+void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up)
+{
+    if (!IsFinite(eye)) return;
+    m_view.eye = eye;
+    m_view.sight = sight;
+    m_view.up = up;
+    m_view.Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetOrigin(const ZelMathPointf& eye)
+{
+    if (!IsFinite(eye)) return;
+    m_view.eye = eye;
+    m_view.Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetSightDirection(const ZelMathDirectionf& sight)
+{
+    if (m_view.oblique)
+        SetProjectionDirectionAs(sight);
+    else
+        SetSightDirectionAs(sight);
+}
+
+void Zel3DViewpoint::SetSightDirectionAs(const ZelMathDirectionf& sight)
+{
+    m_view.sight = sight;
+    m_view.Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetUpDirection(const ZelMathDirectionf& up)
+{
+    m_view.up = up;
+    m_view.Orthogonalize();
+    Modify();
+}
+
+void Zel3DViewpoint::SetIndirectAxisMode()
+{
+    m_view.indirectAxis = true;
+    m_view.Orthogonalize();
+    Modify();
+}
+
+// --- Lens ---
+
+void Zel3DViewpoint::SetFocus(const float& focus)
+{
+    if (!std::isfinite(focus)) return;
+    if (focus > ZelGetDefaultTolerance().small) m_view.focus = focus;
+    Modify();
+}
+
+void Zel3DViewpoint::SetTarget(const ZelMathPointf& point)
+{
+    if (IsFinite(point)) SetFocus((point - m_view.eye) * m_view.sight);
+}
+
+void Zel3DViewpoint::SetAngle(const float& angle)
+{
+    if (!std::isfinite(angle)) return;
+    const float before = m_view.tangent;
+    m_view.SetAngle(angle);
+    if (m_view.tangent != before) Modify();
+}
+
+void Zel3DViewpoint::SetZoom(const float& zoom)
+{
+    if (!std::isfinite(zoom)) return;
+    const float before = m_view.tangent;
+    m_view.SetZoom(std::clamp(zoom, m_minimumZoom, m_maximumZoom));
+    if (m_view.tangent != before) Modify();
+}
+
+void Zel3DViewpoint::SetProjectionType(ZelProjectionType type)
+{
+    if (type == m_view.type) return;
+    m_view.type = type;
+    m_view.clippingMode = 0;
+    if (IsPerspective()) m_view.nearDistance = m_view.minimumNear = 1;
+    Modify();
+}
+
+// --- Oblique views ---
+
+void Zel3DViewpoint::SetProjectionDirection(const ZelMathDirectionf& sight)
+{
+    m_view.projectionDirection = m_view.sight;
+    m_view.oblique = true;
+    m_view.sight = sight; // the frame follows with the next change that rebuilds it
+    Modify();
+}
+
+void Zel3DViewpoint::SetProjectionDirectionAs(const ZelMathDirectionf& direction)
+{
+    m_view.projectionDirection = direction;
+    m_view.oblique = true;
+    Modify();
+}
+
+void Zel3DViewpoint::ResetProjectionDirection()
+{
+    m_view.projectionDirection = m_view.sight;
+    m_view.obliqueShift = {};
+    m_view.oblique = false;
+    Modify();
+}
+
+void GetVizAssymTarget(const Zel3DViewpoint& viewpoint, ZelMathPointf& target)
+{
+    if (!viewpoint.IsProjectionDirection()) {
+        target = viewpoint.GetTarget();
+        return;
+    }
+    const ZelMathDirectionf& direction = viewpoint.GetProjectionDirection();
+    const float slope = direction * viewpoint.GetSightDirection();
+    if (slope != 0) target = viewpoint.GetOrigin() + direction * (viewpoint.GetFocus() / slope);
+}
+
+// --- Motions ---
+
+void Zel3DViewpoint::Reframe(float width, float height, float density, float aspect)
+{
+    Reframe(width, height, density, aspect, GetBoundingSphere());
+}
+
+void Zel3DViewpoint::Reframe(float width, float height, float density, float aspect, const Zel3DBoundingSphere& sphere)
+{
+    const ZelMathPointf& center = sphere.center;
+    if (!std::isfinite(center.x + center.y + center.z + sphere.radius + sphere.pixelSize)) return;
+    m_view.Reframe({width, height, density, aspect, {}}, sphere);
+    Modify();
+}
+
+Zel3DViewpoint& Zel3DViewpoint::operator*=(const Zel4x4Matrix& matrix)
+{
+    m_view.Transform(matrix);
+    return *this;
+}
+
+void Zel3DViewpoint::Rotate(const ZelMathVectorf& rotation, const ZelMathPointf& center)
+{
+    if (rotation.Norm() <= ZelGetDefaultTolerance().small) return ApplyGravity();
+    m_view.Rotate(rotation, center);
+    Modify();
+}
+
+void Zel3DViewpoint::ApplyGravity()
+{
+    if (m_view.ApplyGravity()) Modify();
+}
+
+void Zel3DViewpoint::SetVertical(const ZelMathDirectionf& vertical)
+{
+    m_view.SetVertical(vertical);
+    Modify();
+}
+
+// --- Projection ---
+
+void Zel3DViewpoint::GetClippingValue(float* nearDistance, float* farDistance) const
+{
+    *nearDistance = m_view.clippingNear;
+    *farDistance = m_view.clippingFar;
+}
+
+void Zel3DViewpoint::SetClippingValue(float nearDistance, float farDistance)
+{
+    m_view.clippingNear = nearDistance;
+    m_view.clippingFar = farDistance;
+}
+
+void Zel3DViewpoint::SetNearFar(float width, float height, float density)
+{
+    Zel3DBoundingSphere sphere = GetBoundingSphere();
+    Zel3DBagRep& dialog = *GetDialogBag();
+    if (dialog.IsInvalid()) dialog.ComputeBoundingElement(IsShowSpace());
+    sphere += dialog.GetBoundingElement();
+    m_view.FitPlanes(sphere, {width, height, density, 1, {}}, ZelGraphicWindow::_depth);
+}
+
+void Zel3DViewpoint::GetFrustum(float width, float height, float density, float aspect, float* left, float* right,
+                                float* bottom, float* top, float* nearDistance, float* farDistance) const
+{
+    const ZelFrustum f = m_view.GetFrustum(GetScreen({width, height, density, aspect, {}}));
+    *left = f.left;
+    *right = f.right;
+    *bottom = f.bottom;
+    *top = f.top;
+    *nearDistance = f.nearDistance;
+    *farDistance = f.farDistance;
+}
+
+void Zel3DViewpoint::SetFrustum(float left, float right, float bottom, float top, float nearDistance, float farDistance,
+                                int)
+{
+    m_view.SetFrustum({left, right, bottom, top, nearDistance, farDistance});
+}
+
+void Zel3DViewpoint::ComputeProjectionMatrix(float width, float height, float aspect, Zel4x4Matrix& matrix) const
+{
+    m_view.GetProjection(GetScreen({width, height, 1, aspect, {}}), matrix);
+}
+
+void Zel3DViewpoint::GetAbsoluteFrustum(ZelMathPointf* corners, float width, float height, float density,
+                                        float aspect) const
+{
+    m_view.GetCorners(GetScreen({width, height, density, aspect, {}}), corners);
+}
+
+float Zel3DViewpoint::GetScaleFactor(float, float height, float, float aspect)
+{
+    return m_view.tangent * m_stretchFactor * aspect / (height / 2);
+}
+
+void Zel3DViewpoint::ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint,
+                                           float width, float height, float density, float aspect)
+{
+    m_view.ToModel({x, y}, GetScreen({width, height, density, aspect, {}}), nearPoint, farPoint);
+}
+
+void Zel3DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width,
+                                           float height, float density, float aspect)
+{
+    pixel = m_view.ToPixel(point, GetScreen({width, height, density, aspect, {}}));
+}
+
+// --- Visible region ---
+
+Zel3DViewport Zel3DViewpoint::GetViewportFromFrustum() const { return m_view.GetFrustumRegion(); }
+
+void Zel3DViewpoint::CreateViewport(float width, float height, float density, float aspect)
+{
+    const Rectangle& r = m_stretchRectangle;
+    if (r.IsSet())
+        CreateViewportFrom(r.x + r.width * 0.5f, height - r.y - r.height * 0.5f, r.width * 0.5f, r.height * 0.5f, width,
+                           height, density, aspect);
+    else
+        CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height, density, aspect);
+}
+
+void Zel3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                                        float height, float density, float aspect)
+{
+    auto* viewport = static_cast<Zel3DViewport*>(GetViewport());
+    if (!viewport) return;
+    if (m_view.frustumMode == ZelView3D::ExplicitWithRegion) {
+        *viewport = m_view.GetFrustumRegion();
+        return;
+    }
+    if (m_view.frustumMode == ZelView3D::Computed) {
+        SetNearFar(width, height, density);
+        if (IsPerspective()) m_view.ComputeObliqueShift();
+    }
+    *viewport =
+        m_view.GetRegion({centerX, centerY}, halfWidth, halfHeight, GetScreen({width, height, density, aspect, {}}));
+}
+
+void Zel3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
+{
+    const ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+    const auto across = float(x2 - x1), upwards = float(y2 - y1);
+    if (!window || across == 0 || upwards == 0) return;
+    const float width = window->GetWidth(), height = window->GetHeight();
+
+    // The eye moves forward so that the target stays where it is, then sideways to the middle of the rectangle.
+    ZelMathPointf nearPoint, farPoint;
+    ComputeModelFromPixel((x1 + x2) / 2.0f, (y1 + y2) / 2.0f, nearPoint, farPoint, width, height,
+                          window->GetPixelDensity(), window->GetPixelAspect());
+    const float focus = GetFocus();
+    const ZelMathVectorf sideways = (nearPoint - (GetOrigin() + GetSightDirection() * GetNearPlane())) *
+                                    (IsPerspective() ? focus / GetNearPlane() : 1); // at the depth of the target
+    SetFocus(focus / std::abs(height / upwards));
+    SetOrigin(GetOrigin() + GetSightDirection() * (focus - GetFocus()) + sideways);
+    m_stretchFactor *= std::abs(height * across / (width * upwards));
+}
