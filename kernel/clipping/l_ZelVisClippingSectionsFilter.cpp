@@ -2,6 +2,7 @@
 
 #include "kernel/clipping/ZelVisClippingGeom.h"
 #include "kernel/clipping/ZelVisCountedLists.h"
+#include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/render/ZelRepRender.h"
 
 l_ZelVisClippingSectionsFilter::~l_ZelVisClippingSectionsFilter() { ZelVisReleaseAll(m_geometries); }
@@ -58,6 +59,23 @@ template<class Question> HRESULT l_ZelVisClippingSectionsFilter::Ask(Question qu
 HRESULT l_ZelVisClippingSectionsFilter::GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra)
 {
     return Ask([&] { return m_manager.GetTetrahedronList(tetrahedra); });
+}
+
+HRESULT l_ZelVisClippingSectionsFilter::GetKeptTetrahedra(list<ZelVisTetrahedron>& tetrahedra)
+{
+    return Ask([&] {
+        ZelRawCollint zones;
+        list<ZelVisTetrahedron> all;
+        if (const HRESULT result = m_manager.GetFullZones(zones); result < 0) return result;
+        m_manager.GetTetrahedronList(all);
+        for (int i = 0; i < all.Count(); ++i) {
+            constexpr double flat = 1e-9;
+            int isKept = 0;
+            if (m_manager.IsFullTetrahedron(all[i], isKept) == S_OK && isKept && all[i]->GetVolume() >= flat)
+                tetrahedra.Append(all[i]);
+        }
+        return S_OK;
+    });
 }
 
 HRESULT l_ZelVisClippingSectionsFilter::GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount,

@@ -37,7 +37,9 @@ public:
     float GetDimension() const { return m_dimension; } // 1 for edges, 2 for faces
     void SetDimension(const float dimension) { m_dimension = dimension; }
     float GetDeep() const { return m_deep; } // along the ray; the nearest has the smallest
-    void SetDeep(const float deep) { m_deep = deep; }
+    void SetDeep(const float deep) { m_deep = m_placeDeep = deep; }
+    float GetPlaceDeep() const { return m_placeDeep; } // of the intersection: on a face it may lie beside the ray
+    void SetPlaceDeep(const float deep) { m_placeDeep = deep; }
     int GetZBuffer() const { return m_zBuffer; } // found among what is visible
     void SetZBuffer(const int on) { m_zBuffer = on; }
     int GetId() const { return m_id; }
@@ -51,7 +53,7 @@ private:
     int m_depth = -1;
     Zel4x4Matrix m_matrix;
     Zel3x3Matrix m_2DMatrix;
-    float m_dimension = 0, m_deep = 1;
+    float m_dimension = 0, m_deep = 1, m_placeDeep = 1;
     int m_zBuffer = 0;
     int m_id = 0;
     ZelMathPointf m_intersection;

@@ -63,6 +63,15 @@ void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
     std::ranges::stable_sort(
         hidden, {}, [](const ZelPickPath* path) { return std::tuple(path->GetPriority(), path->GetDimension()); });
 
+    // Lines and points on a face count where the ray meets it, so that they come before it and nothing else does.
+    for (ZelPickPath* line : visible)
+        for (const ZelPickPath* face : visible) {
+            constexpr float slack = 1e-5f;
+            if (line->GetDimension() < Faces && face->GetDimension() == Faces && face->GetDeep() < line->GetDeep() &&
+                line->GetDeep() <= face->GetPlaceDeep() + slack)
+                line->SetDeep(face->GetDeep());
+        }
+
     const auto keys = [&](const ZelPickPath* path) {
         const float depth = path->GetDeep(), dimension = path->GetDimension();
         const bool byDimension = priority == ZelPickByDimension;
@@ -101,17 +110,7 @@ void ZelPickPathList::SelectFacesFromConnectedEdges()
 
 ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizVertexBufferRep* rep, unsigned int index, ZelVizGeomType& type)
 {
-    if (!rep) return nullptr;
-    for (const int wanted : {10, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9}) { // as sub-elements are numbered
-        for (ZelVizPrimitiveSet* set : rep->GetPrimitiveSets()) {
-            if (!set || set->GetKind() != wanted) continue;
-            type = ZelVizGeomType(wanted);
-            if (index < set->GetCount()) return set->GetPrimitive(index);
-            index -= set->GetCount();
-            break; // the first set of each type
-        }
-    }
-    return nullptr;
+    return rep ? rep->GetSubElement(index, type) : nullptr;
 }
 
 namespace {

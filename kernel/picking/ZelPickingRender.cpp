@@ -17,7 +17,7 @@
 #include <cmath>
 
 namespace {
-constexpr int zonePlanes = 6; // those behind them are the support's clipping planes
+constexpr int zonePlanes = 6; // those behind them are the support's clipping planes, which cut whole reps away, too
 }
 
 ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy,
@@ -31,11 +31,11 @@ ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, 
 
 ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
     : ZelRepRender(parent), m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy),
-      m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list), m_ray(parent.m_ray),
-      m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
-      m_zoneForFaces(parent.m_zoneForFaces), m_subSubElements(parent.m_subSubElements),
-      m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
-      m_scissors(parent.m_scissors)
+      m_seen(parent.m_seen), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list),
+      m_ray(parent.m_ray), m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
+      m_zoneForFaces(parent.m_zoneForFaces), m_givesNormals(parent.m_givesNormals),
+      m_subSubElements(parent.m_subSubElements), m_unpickable(parent.m_unpickable), m_boost(parent.m_boost),
+      m_inheritedType(parent.m_inheritedType), m_box(parent.m_box)
 {
     m_picking = 1;
 }
@@ -51,6 +51,7 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
     if (!viewpoint.Is3D()) // drawings that are kept inside bounds move there
         viewpoint.CreateViewport(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
     viewpoint.CreateViewportFrom(m_x, m_y, m_dx, m_dy, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+    CutAsSupport(viewpoint); // outside the cuts of filters, which the next call opens
     ZelRepRender::BeginDraw(viewpoint);
     if (view) viewpoint.SetViewport(view);
     m_sceneViewpoint = &viewpoint;
@@ -62,6 +63,7 @@ void ZelPickingRender::EndDraw(ZelViewpoint& viewpoint)
 {
     ZelRepRender::EndDraw(viewpoint);
     m_sceneViewpoint = nullptr;
+    m_seen = m_box = {};
 }
 
 int ZelPickingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
@@ -178,38 +180,7 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_path->Load(&rep);
     m_path->Load(-1); // those of the rep before
     m_path->SetViewpoint(m_sceneViewpoint);
-}
-
-// --- Scissors: what is drawn inside a polygon is picked only there ---
-
-void ZelPickingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
-{
-    Polygon pixels;
-    const int count = polygon ? int(std::abs(polygon[0])) : 0;
-    for (int i = 0; m_viewpoint && i < count; ++i) pixels.push_back(ToPixel(polygon[2 * i + 1], polygon[2 * i + 2]));
-    m_scissors.push_back(std::move(pixels));
-}
-
-void ZelPickingRender::EndDrawScissor()
-{
-    if (!m_scissors.empty()) m_scissors.pop_back();
-}
-
-bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
-{
-    int windings = 0;
-    for (size_t i = 0; i < polygon.size(); ++i) {
-        const ZelMathPoint2Df a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-        if ((a.y <= y) == (b.y <= y)) continue;
-        if (a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y) > x) windings += a.y < b.y ? 1 : -1;
-    }
-    return windings != 0;
-}
-
-bool ZelPickingRender::IsOutsideScissors() const
-{
-    return !std::all_of(m_scissors.begin(), m_scissors.end(),
-                        [this](const Polygon& polygon) { return IsWithin(polygon, m_x, m_y); });
+    m_rep = Tested;
 }
 
 // --- The zone ---
@@ -241,11 +212,15 @@ bool ZelPickingRender::IsInsideZone(const float* center, float radius) const
     return m_3DViewport && m_3DViewport->IsInside(center, radius);
 }
 
-bool ZelPickingRender::IsCutAway(const float* point) const
+bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
 {
-    for (int i = zonePlanes; IsSolid() && i < m_3DViewport->GetPlaneCount(); ++i)
-        if (m_3DViewport->DistanceTo(i, point) > 0) return true;
-    return false;
+    int windings = 0;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const ZelMathPoint2Df a = polygon[i], b = polygon[(i + 1) % polygon.size()];
+        if ((a.y <= y) == (b.y <= y)) continue;
+        if (a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y) > x) windings += a.y < b.y ? 1 : -1;
+    }
+    return windings != 0;
 }
 
 float ZelPickingRender::GetRadius(const Zel3DBoundingSphere& sphere)
@@ -253,32 +228,37 @@ float ZelPickingRender::GetRadius(const Zel3DBoundingSphere& sphere)
     return sphere.pixelSize > 0 ? sphere.radius + sphere.pixelSize * GetMMFromModelRatio(sphere.center) : sphere.radius;
 }
 
-int ZelPickingRender::IsInside(const Zel3DBoundingSphere& sphere)
-{
-    return sphere.IsFinite() && IsInsideZone(sphere.center.Data(), GetRadius(sphere));
-}
-
 // --- Culling questions ---
 
-bool ZelPickingRender::PickWhole(const float* center, float radius)
+void ZelPickingRender::AddMiddle(const ZelMathPointf& center)
 {
-    if (!IsInsideZone(center, radius)) return false;
-    const ZelMathPointf point(center[0], center[1], center[2]);
     float depth = 0;
-    GetDepth(point, depth);
-    if (SetPickPath(point, ZelMathDirectionf(point - m_ray.nearPoint), depth, 0, 0)) AddPickPath();
-    return true;
+    GetDepth(center, depth);
+    if (SetPickPath(center, ZelMathDirectionf(center - m_ray.nearPoint), depth, 0, 0)) AddPickPath();
+}
+
+int ZelPickingRender::TakeSmallRep()
+{
+    if (std::exchange(m_rep, Taken) == Taken) return 0;
+    m_path->Load(-1);
+    AddMiddle(m_smallCenter);
+    return 0;
 }
 
 int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere,
                                  const ZelRep& rep, ZelGraphicMaterial*)
 {
     if (!set.IsPickable() || sphere.GetState() == ZelBoundingElement::Empty) return 0;
+    const float* const center = sphere.center.Data();
     const float radius = GetRadius(sphere);
-    if (sphere.IsFinite() && IsOutsideZone(sphere.center.Data(), radius)) return 0;
+    if (sphere.IsFinite() && (IsOutsideZone(center, radius) || IsHidden(center, radius))) return 0;
     Enter(set, rep);
-    const bool isBag = const_cast<ZelRep&>(rep).GetChildren() != nullptr;
-    return isBag || !sphere.IsFinite() || !PickWhole(sphere.center.Data(), radius);
+    const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
+    if (isLeaf && sphere.IsFinite() && IsInsideZone(center, radius) && IsShownWhole(center, radius)) {
+        m_rep = Small;
+        m_smallCenter = sphere.center;
+    }
+    return 1;
 }
 
 int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element)
@@ -286,7 +266,9 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const float*
     if (!set.IsPickable() || IsOutsideZone(center, radius)) return 0;
     Note(set);
     m_path->Load(element);
-    return !PickWhole(center, radius);
+    if (m_rep != Tested || !IsInsideZone(center, radius) || !IsShownWhole(center, radius)) return m_rep != Taken;
+    AddMiddle({center[0], center[1], center[2]});
+    return 0;
 }
 
 int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep)
@@ -368,7 +350,7 @@ int ZelPickingRender::IsDrawable(const list<int>& elements)
 int ZelPickingRender::SetPickPath(const ZelMathPointf& point, const ZelMathDirectionf& direction, float depth,
                                   float dimension, int id)
 {
-    if (m_unpickable > 0 || depth > m_path->GetDeep() || IsOutsideScissors()) return 0;
+    if (m_unpickable > 0 || depth > m_path->GetDeep()) return 0;
     m_path->SetIntersection(point);
     m_path->SetNormal(direction);
     m_path->SetTangent(direction);
@@ -380,11 +362,8 @@ int ZelPickingRender::SetPickPath(const ZelMathPointf& point, const ZelMathDirec
 
 int ZelPickingRender::SetPickPath(const ZelMathPointf& point, float dimension)
 {
-    ZelMathPoint2Df a, b;
-    const bool isVisible = !m_2DViewpoint || !m_2DViewpoint->GetClippedViewport(a, b) ||
-                           (m_x > a.x && m_x < b.x && m_y > b.y && m_y < a.y);
     m_path->SetDeep(1);
-    return isVisible && SetPickPath(point, ZelMathDirectionf(0, 0, 1), 0, dimension, 0);
+    return SetPickPath(point, ZelMathDirectionf(0, 0, 1), 0, dimension, 0);
 }
 
 void ZelPickingRender::AddWhole(const ZelMathPointf& center)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelVisibleSpace.h"
 #include "kernel/render/ZelRepRender.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -36,13 +37,19 @@ class ZelPickingRender : public ZelRepRender {
     void PushReference() override;
     void PopReference() override;
     int GetCurrentMatrix(Zel4x4Matrix& matrix) override;
-    void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
-    void EndDrawScissor() override;
     void InheritAttributes(ZelGraphicAttributeSet* set, int mode) override;
     void InheritElementType(int type, int mode) override;
     void SetFurtive(int furtive) override;
     using ZelRender::SetCurrentAttribute;
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
+
+    // --- What is cut away isn't picked ---
+    void AddClippingPlanes(float* record) override;
+    void RemoveClippingPlanes(float* record) override;
+    void AddClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
+    void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
+    void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
+    void EndDrawScissor() override;
 
     // --- Culling questions; those that answer true have noted the rep or element in the current path ---
     using ZelRepRender::IsDrawable;
@@ -62,7 +69,10 @@ class ZelPickingRender : public ZelRepRender {
     int IsDrawable(const list<int>& elements) override;
     int IsSeen(const float*, const float*) override { return 1; }
     using ZelRender::IsInside;
-    int IsInside(const Zel3DBoundingSphere& sphere) override;
+    int IsInside(const Zel3DBoundingSphere&) override { return 0; } // each rep is asked
+    using ZelRepRender::IsOutside;
+    int IsOutside(float x, float y,
+                  float z) override; // of the support's box, in which whole reps are drawn or left out
     int Get3DLODNumber(const Zel3DBoundingSphere&, int, const float*) override { return 0; }
 
     // --- Primitives ---
@@ -105,20 +115,33 @@ protected:
     virtual ZelPickingRender* MakeChild() const { return new ZelPickingRender(*this); } // for what lies below a matrix
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
-    // For picks that want the normal of a curved surface at a point of a triangle; false: there is none.
-    virtual bool FindNormal(const float* /*a*/, const float* /*b*/, const float* /*c*/, const ZelMathPointf& /*point*/,
-                            ZelMathVectorf& /*normal*/)
-    {
-        return false;
-    }
+    void GiveNormalsOfSurfaces() { m_givesNormals = true; }           // instead of those of their triangles
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
     float GetRadius(const Zel3DBoundingSphere& sphere);
+    // What the picture shows of a sphere in the frame of what is walked. Both are sure when they answer true.
+    bool IsHidden(const float* center, float radius) const;
+    bool IsShownWhole(const float* center, float radius) const;
+    // Calls visit(points, count) for each part of a point, a segment or a convex outline that the picture shows.
+    template<class Visit> void ForEachSeenPart(const ZelMathPointf* points, int count, Visit visit) const
+    {
+        if (m_seen.IsWhole()) return visit(points, count);
+        Zel4x4Matrix back;
+        const Zel4x4Matrix& toScene = m_path->GetMatrix();
+        toScene.GetInvertedMatrix(back);
+        ZelVisibleSpace::Outline outline(points, points + count);
+        for (ZelMathPointf& point : outline) point = toScene * point;
+        m_seen.ForEachPart(outline, [&](ZelVisibleSpace::Outline part) {
+            for (ZelMathPointf& point : part) point = back * point;
+            visit(part.data(), int(part.size()));
+        });
+    }
     ZelMathPoint2Df ToPixel(const ZelMathPointf& point) const;
     ZelMathPoint2Df ToPixel(float x, float y) const { return ToPixel({x, y, 0}); }
     using Polygon = std::vector<ZelMathPoint2Df>; // in pixels
     static bool IsWithin(const Polygon& polygon, float x, float y);
 
     const float m_x, m_y, m_dx, m_dy; // the zone
+    ZelVisibleSpace m_seen;
 
 private:
     struct Hit {
@@ -132,12 +155,14 @@ private:
 
     void Note(const ZelGraphicAttributeSet& set); // the attributes of what comes, and whether they are those of solids
     bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
-    bool PickWhole(const float* center, float radius); // what lies in the zone with all it has
 
     bool IsOutsideZone(const float* center, float radius) const;
     bool IsInsideZone(const float* center, float radius) const;
-    bool IsCutAway(const float* point) const; // by the support's clipping planes
-    bool IsOutsideScissors() const;
+    bool IsSeen(const ZelMathPointf& point) const;
+    void CutAsSupport(ZelViewpoint& viewpoint);
+    void AddMiddle(const ZelMathPointf& center); // a hit of something taken whole
+    int TakeSmallRep();                          // 0, so that nothing more is made of the element
+
     bool GetDepth(const ZelMathPointf& point, float& depth) const; // false: not between the ends of the ray
     bool FindPoint(const float* point, Hit& hit) const;
     bool FindLine(const float* a, const float* b,
@@ -147,17 +172,28 @@ private:
 
     // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
     template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
-    void PickTube(const float* const* rings, int ringCount, int ringSize);
+    struct Tube { // rings of points, with as many normals, side by side
+        int ringCount, ringSize;
+        const float *points, *normals;
+    };
+    void PickTube(const Tube& tube);
+    // Of a curved surface at a point of the triangle that is tested; false: it has none.
+    bool FindNormal(const float* const (&corners)[3], const ZelMathPointf& point, ZelMathVectorf& normal) const;
 
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
     Ray m_ray;                                // through the middle of the zone, in the frame of what is walked
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
-    bool m_stopAfterFirst = false, m_zoneForFaces = false;
+    bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
+    const float* m_cornerNormals[3] = {}; // of the triangle that is tested
     unsigned int m_subSubElements = 0;
     int m_unpickable = 0;                  // brackets in which nothing is noted
     int m_boost = 0;                       // reps above that want to come first
     int m_inheritedType = 0;               // 2 in a drawing placed in space
     std::vector<unsigned int> m_viewModes; // put aside by reps that are picked in a mode of their own
-    std::vector<Polygon> m_scissors;
+    ZelVisibleSpace m_box;                 // of the support, in its main viewpoint
+    // A rep that lies in the zone with all it has is picked whole, when the first of its elements is seen: that one
+    // tells whether it takes part in the order by depth.
+    enum { Tested, Small, Taken } m_rep = Tested;
+    ZelMathPointf m_smallCenter;
 };

@@ -1,5 +1,6 @@
 // What the picking render makes of primitives: triangles, segments and points, each tested against the zone.
 #include "kernel/core/ZelPickingStyle.h"
+#include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -74,8 +75,8 @@ bool ZelPickingRender::GetDepth(const ZelMathPointf& point, float& depth) const
 
 bool ZelPickingRender::FindPoint(const float* point, Hit& hit) const
 {
-    if (IsOutsideZone(point, 0) || IsCutAway(point)) return false;
     hit.point = ToPoint(point);
+    if (IsOutsideZone(point, 0) || !IsSeen(hit.point)) return false;
     return GetDepth(hit.point, hit.depth);
 }
 
@@ -83,17 +84,21 @@ bool ZelPickingRender::FindLine(const float* a, const float* b, Hit& hit) const
 {
     if (!m_3DViewport) return false;
     ZelMathPointf from = ToPoint(a), to = ToPoint(b);
-    const int planes = IsSolid() ? m_3DViewport->GetPlaneCount() : std::min(m_3DViewport->GetPlaneCount(), 6);
-    for (int i = 0; i < planes; ++i)
+    for (int i = 0; i < std::min(m_3DViewport->GetPlaneCount(), 6); ++i)
         if (!CutSegment(from, to, m_3DViewport->DistanceTo(i, from.Data()), m_3DViewport->DistanceTo(i, to.Data())))
             return false;
     if (FindPoint(a, hit) || FindPoint(b, hit)) return true;
-    hit.point = 0.5f * (from + to);
-    return GetDepth(hit.point, hit.depth);
+    bool isSeen = false;
+    const ZelMathPointf segment[] = {from, to};
+    ForEachSeenPart(segment, 2, [&](const ZelMathPointf* part, int count) {
+        if (!std::exchange(isSeen, true)) hit.point = 0.5f * (part[0] + part[count - 1]);
+    });
+    return isSeen && GetDepth(hit.point, hit.depth);
 }
 
 int ZelPickingRender::PickPoint3D(const float* point, float dimension, const float* normal, int id)
 {
+    if (m_rep != Tested) return TakeSmallRep();
     Hit hit;
     if (!point || !FindPoint(point, hit)) return 0;
     const ZelMathVectorf direction =
@@ -103,6 +108,7 @@ int ZelPickingRender::PickPoint3D(const float* point, float dimension, const flo
 
 int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id)
 {
+    if (m_rep != Tested) return TakeSmallRep();
     Hit hit;
     if (!a || !b || !FindLine(a, b, hit)) return 0;
     const ZelMathVectorf direction = normal ? ZelMathVectorf(normal[0], normal[1], normal[2]) : ToPoint(b) - ToPoint(a);
@@ -112,6 +118,7 @@ int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension
 // The ray has to meet the triangle. The place of the hit then is a corner or edge, when one lies in the zone.
 int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id)
 {
+    if (m_rep != Tested) return TakeSmallRep();
     if (!a || !b || !c || !m_3DViewport) return 0;
     for (int i = 0; i < std::min(m_3DViewport->GetPlaneCount(), 6); ++i)
         if (m_3DViewport->DistanceTo(i, a) > 0 && m_3DViewport->DistanceTo(i, b) > 0 &&
@@ -120,23 +127,28 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
 
     Ray ray = m_ray;
     float part = 0;
-    bool meets = MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part);
+    const auto meetsIt = [&] {
+        return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part) &&
+               IsSeen(ray.nearPoint + part * ray.direction);
+    };
+    bool meets = meetsIt();
     constexpr int corners[4][2] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
     for (int i = 0; !meets && m_zoneForFaces && i < 4; ++i) {
         ray = GetRay(m_x + m_dx * float(corners[i][0]), m_y + m_dy * float(corners[i][1]));
-        meets = MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part);
+        meets = meetsIt();
     }
     if (!meets) return 0;
     Hit hit{ray.nearPoint + part * ray.direction};
     if (!GetDepth(hit.point, hit.depth)) return 0;
 
-    if (ZelMathVectorf own; FindNormal(a, b, c, hit.point, own)) { // each crossing counts, where the ray goes through
-        const bool isSeen = !IsCutAway(hit.point.Data());
-        if (isSeen && SetPickPath(hit.point, ZelMathDirectionf(own), hit.depth, faceDimension, id)) AddPickPath();
+    if (ZelMathVectorf own; FindNormal({a, b, c}, hit.point, own)) { // each crossing counts, where the ray goes through
+        if (SetPickPath(hit.point, ZelMathDirectionf(own), hit.depth, faceDimension, id)) AddPickPath();
         return 0;
     }
 
+    // The place may be an edge or a corner beside the ray; the ray alone tells what the face stands in front of.
     const ZelMathPointf middle = hit.point;
+    const float depth = hit.depth;
     bool isOnEdge = false;
     const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
     for (const auto& [from, to] : edges) {
@@ -146,10 +158,27 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         hit = onEdge;
         isOnEdge = true;
     }
-    if (!isOnEdge && IsCutAway(hit.point.Data())) return 0;
     const ZelMathVectorf direction = normal ? ZelMathVectorf(normal[0], normal[1], normal[2])
                                             : ((ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a)));
-    return SetPickPath(hit.point, ZelMathDirectionf(direction), hit.depth, faceDimension, id);
+    if (!SetPickPath(hit.point, ZelMathDirectionf(direction), depth, faceDimension, id)) return 0;
+    m_path->SetPlaceDeep(hit.depth);
+    return 1;
+}
+
+bool ZelPickingRender::FindNormal(const float* const (&corners)[3], const ZelMathPointf& point,
+                                  ZelMathVectorf& normal) const
+{
+    if (!m_cornerNormals[0]) return false;
+    const auto at = [](const float* p) { return ZelMathVector(p[0], p[1], p[2]); };
+    const auto& [a, b, c] = corners;
+    const ZelMathVector p(point.x, point.y, point.z), whole = ((at(b) - at(a)) ^ (at(c) - at(a)));
+    const auto weigh = [&](const float* from, const float* to) { // by the part of the triangle that lies opposite
+        return ((at(to) - at(from)) ^ (p - at(from))) * whole;
+    };
+    const ZelMathVector sum = at(m_cornerNormals[0]) * weigh(b, c) + at(m_cornerNormals[1]) * weigh(c, a) +
+                              at(m_cornerNormals[2]) * weigh(a, b);
+    normal = ZelMathVectorf(ZelMathDirection(sum));
+    return sum.SquareNorm() > 0;
 }
 
 // --- Single elements of drawings: in pixels, where the zone stays a rectangle whatever turns the drawing ---
@@ -159,7 +188,7 @@ int ZelPickingRender::PickPoint2D(const float* point, float dimension)
     if (!IsIn2D()) return PickPoint3D(InSpace(point).xyz, dimension, nullptr, 0);
     const ZelMathPoint2Df pixel = ToPixel(point[0], point[1]);
     if (std::abs(pixel.x - m_x) > m_dx || std::abs(pixel.y - m_y) > m_dy) return 0;
-    return SetPickPath(m_ray.nearPoint, dimension);
+    return m_seen.Contains({pixel.x, pixel.y, 0}) && SetPickPath(m_ray.nearPoint, dimension);
 }
 
 int ZelPickingRender::PickLine2D(const float* a, const float* b, float dimension)
@@ -171,7 +200,10 @@ int ZelPickingRender::PickLine2D(const float* a, const float* b, float dimension
         if (!CutSegment(from, to, side * from.x - m_dx, side * to.x - m_dx) ||
             !CutSegment(from, to, side * from.y - m_dy, side * to.y - m_dy))
             return 0;
-    return SetPickPath(m_ray.nearPoint, dimension);
+    bool isSeen = false;
+    const ZelMathVectorf toWindow(m_x, m_y, 0);
+    m_seen.ForEachPart({from + toWindow, to + toWindow}, [&](const ZelVisibleSpace::Outline&) { isSeen = true; });
+    return isSeen && SetPickPath(m_ray.nearPoint, dimension);
 }
 
 int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float* c)
@@ -184,7 +216,7 @@ int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float
     };
     const double ab = side(a, b), bc = side(b, c), ca = side(c, a);
     const bool isInside = (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0); // edges were asked before
-    return isInside && SetPickPath(p, faceDimension);
+    return isInside && m_seen.Contains({m_x, m_y, 0}) && SetPickPath(p, faceDimension);
 }
 
 // --- Points and lines ---
@@ -278,12 +310,19 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     const bool each = m_subSubElements & ZelPickEveryTriangle;
     bool isHit = false;
     int id = 0;
+    const float* const own = m_givesNormals ? parts.normal : nullptr;
+    const float* const normals = m_givesNormals && !own ? m_vertexBuffer->GetNormals() : nullptr;
     const auto test = [&](const void* indices, size_t a, size_t b, size_t c) { // true: the face is done
         const size_t at[] = {parts.Offset(indices, a), parts.Offset(indices, b), parts.Offset(indices, c)};
         if (std::max({at[0], at[1], at[2]}) + 2 >= floats) return false; // damaged files
-        if (!PickTriangle3D(vertices + at[0], vertices + at[1], vertices + at[2], nullptr, id)) return false;
-        isHit = true;
-        return m_stopAfterFirst;
+        for (int i = 0; normals && i < 3; ++i) m_cornerNormals[i] = normals + at[i];
+        const int before = m_list.GetPathCount();
+        if (PickTriangle3D(vertices + at[0], vertices + at[1], vertices + at[2], own, id)) isHit = true;
+        m_cornerNormals[0] = nullptr;
+        return m_stopAfterFirst && (isHit || m_list.GetPathCount() > before);
+    };
+    const auto end = [&] {
+        if (isHit) AddPickPath();
     };
     const auto endElement = [&] {
         if (each && std::exchange(isHit, false)) AddPickPath();
@@ -291,14 +330,14 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
 
     for (size_t i = 0; i < parts.triangleCount; ++i) {
         ++id;
-        if (test(parts.triangles, 3 * i, 3 * i + 1, 3 * i + 2)) return AddPickPath();
+        if (test(parts.triangles, 3 * i, 3 * i + 1, 3 * i + 2)) return end();
         endElement();
     }
     size_t first = 0;
     for (unsigned int f = 0; f < parts.fanCount; first += parts.fanSizes[f++]) {
         ++id;
         for (size_t i = 2; i < parts.fanSizes[f]; ++i)
-            if (test(parts.fans, first, first + i - 1, first + i)) return AddPickPath();
+            if (test(parts.fans, first, first + i - 1, first + i)) return end();
         endElement();
     }
     first = 0;
@@ -306,11 +345,11 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
         ++id;
         for (size_t i = 2; i < parts.stripSizes[s]; ++i) { // every other triangle is turned round
             const size_t last = first + i, odd = i % 2;
-            if (test(parts.strips, last - 2, last - 1 + odd, last - odd)) return AddPickPath();
+            if (test(parts.strips, last - 2, last - 1 + odd, last - odd)) return end();
         }
         endElement();
     }
-    if (isHit) AddPickPath();
+    end();
 }
 
 void ZelPickingRender::Draw3DFace(Zel3DFaceGP& face)
@@ -322,23 +361,26 @@ void ZelPickingRender::Draw3DFace(Zel3DFaceGP& face)
 
 void ZelPickingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
 
-// Rings side by side, closed at both ends.
-void ZelPickingRender::PickTube(const float* const* rings, int ringCount, int ringSize)
+// The walls are curved, the ends flat.
+void ZelPickingRender::PickTube(const Tube& tube)
 {
     bool isHit = false;
-    const auto test = [&](const float* a, const float* b, const float* c) {
-        if (PickTriangle3D(a, b, c, nullptr, 0)) isHit = true;
+    const int size = tube.ringSize, last = (tube.ringCount - 1) * size;
+    const auto test = [&](int a, int b, int c, bool isCurved) {
+        const int corners[] = {a, b, c};
+        for (int i = 0; m_givesNormals && isCurved && i < 3; ++i) m_cornerNormals[i] = tube.normals + 3 * corners[i];
+        if (PickTriangle3D(tube.points + 3 * a, tube.points + 3 * b, tube.points + 3 * c, nullptr, 0)) isHit = true;
+        m_cornerNormals[0] = nullptr;
     };
-    const float *const start = rings[0], *const end = rings[ringCount - 1];
-    for (int i = 2; i < ringSize; ++i) {
-        test(start, start + 3 * i, start + 3 * (i - 1)); // looks back
-        test(end, end + 3 * (i - 1), end + 3 * i);
+    for (int i = 2; i < size; ++i) {
+        test(0, i, i - 1, false); // looks back
+        test(last, last + i - 1, last + i, false);
     }
-    for (int r = 0; r + 1 < ringCount; ++r)
-        for (int i = 0; i < ringSize; ++i) {
-            const int next = 3 * ((i + 1) % ringSize);
-            test(rings[r] + 3 * i, rings[r] + next, rings[r + 1] + 3 * i);
-            test(rings[r] + next, rings[r + 1] + next, rings[r + 1] + 3 * i);
+    for (int ring = 0; ring < last; ring += size)
+        for (int i = 0; i < size; ++i) {
+            const int next = (i + 1) % size;
+            test(ring + i, ring + next, ring + size + i, true);
+            test(ring + next, ring + size + next, ring + size + i, true);
         }
     if (isHit) AddPickPath();
 }
@@ -349,11 +391,11 @@ void ZelPickingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
     int count = 0;
     float axis[3], unitAxis[3];
     cylinder.Get(&base, &count, &normals, axis, unitAxis);
-    if (!base || count < 1) return;
-    std::vector<float> top(base, base + 3 * count);
-    for (size_t i = 0; i < top.size(); ++i) top[i] += axis[i % 3];
-    const float* const rings[] = {base, top.data()};
-    PickTube(rings, 2, count);
+    if (!base || !normals || count < 1) return;
+    std::vector<float> points(base, base + 3 * count), twice(normals, normals + 3 * count);
+    for (int i = 0; i < 3 * count; ++i) points.push_back(base[i] + axis[i % 3]);
+    twice.insert(twice.end(), normals, normals + 3 * count);
+    PickTube({2, count, points.data(), twice.data()});
 }
 
 void ZelPickingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
@@ -362,10 +404,11 @@ void ZelPickingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
     int ringCount = 0, ringSize = 0;
     float inverseRadius = 0;
     pipe.Get(&centerLine, &ringCount, &points, &ringSize, &startNormal, &endNormal, &inverseRadius);
-    if (!points || ringCount < 1 || ringSize < 1) return;
-    std::vector<const float*> rings;
-    for (int r = 0; r < ringCount; ++r) rings.push_back(points + 3 * size_t(r) * size_t(ringSize));
-    PickTube(rings.data(), ringCount, ringSize);
+    if (!points || !centerLine || ringCount < 1 || ringSize < 1) return;
+    std::vector<float> normals(m_givesNormals ? 3 * size_t(ringCount) * size_t(ringSize) : 0);
+    for (size_t i = 0; i < normals.size(); ++i) // away from the middle of the ring
+        normals[i] = points[i] - centerLine[3 * (i / (3 * size_t(ringSize))) + i % 3];
+    PickTube({ringCount, ringSize, points, normals.data()});
 }
 
 // --- What depends on the view ---

@@ -18,7 +18,8 @@ constexpr int zonePlanes = 6;
 // A convex polygon, perhaps of one or two points, against a convex zone: distance(side, point) is positive outside.
 template<class Distance> unsigned int Relate(const ZelMathPointf* points, int count, int sides, Distance distance)
 {
-    std::array<ZelMathPointf, 6 + zonePlanes> polygon, cut; // each side adds a corner at most
+    std::array<ZelMathPointf, 24 + zonePlanes> polygon, cut; // each side adds a corner at most
+    if (count > 24) return crossing;
     std::copy_n(points, count, polygon.begin());
     bool isCut = false;
     for (int side = 0; side < sides; ++side) {
@@ -83,11 +84,11 @@ void ZelPickingZoneRender::PopMatrix(ZelRender* child)
 }
 
 int ZelPickingZoneRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts,
-                                const ZelMathPointf& center)
+                                const ZelMathPointf& center, bool isShownWhole)
 {
     if (m_polygon && parts == Inside) parts = crossing; // of the zone
-    const bool isKnown = parts != crossing;
-    if (isKnown && !m_isWanted(parts)) return 0;
+    if (parts != crossing && !m_isWanted(parts)) return 0;
+    const bool isKnown = parts != crossing && isShownWhole;
     ZelPickingRender::Enter(set, rep);
     if (const_cast<ZelRep&>(rep).GetChildren()) return 1;
     m_center = center;
@@ -100,7 +101,15 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Ze
 {
     Leave();
     if (!set.IsPickable() || sphere.GetState() == ZelBoundingElement::Empty) return 0;
-    return Enter(set, rep, GetParts(sphere), sphere.center);
+    return EnterSphere(set, rep, sphere);
+}
+
+int ZelPickingZoneRender::EnterSphere(const ZelGraphicAttributeSet& set, const ZelRep& rep,
+                                      const Zel3DBoundingSphere& sphere)
+{
+    const float radius = GetRadius(sphere);
+    if (sphere.IsFinite() && IsHidden(sphere.center.Data(), radius)) return 0;
+    return Enter(set, rep, GetParts(sphere), sphere.center, IsShownWhole(sphere.center.Data(), radius));
 }
 
 int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep)
@@ -108,21 +117,21 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Ze
     Leave();
     if (!set.IsPickable() || box.GetState() == ZelBoundingElement::Empty) return 0;
     const Zel3DBoundingSphere sphere(box);
-    if (!IsIn2D()) return Enter(set, rep, GetParts(sphere), sphere.center);
-    if (!box.IsFinite()) return Enter(set, rep, crossing, sphere.center);
+    if (!IsIn2D()) return EnterSphere(set, rep, sphere);
+    if (!box.IsFinite()) return Enter(set, rep, crossing, sphere.center, false);
     const float grown = box.pixelSize * GetMMFromModelRatio();
     const float corners[4][2] = {{box.xmin - grown, box.ymin - grown},
                                  {box.xmax + grown, box.ymin - grown},
                                  {box.xmax + grown, box.ymax + grown},
                                  {box.xmin - grown, box.ymax + grown}};
     const float* const outline[] = {corners[0], corners[1], corners[2], corners[3]};
-    return Enter(set, rep, GetPartsIn2D(outline, 4), sphere.center);
+    return Enter(set, rep, GetPartsIn2D(outline, 4), sphere.center, m_seen.IsWhole());
 }
 
 int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial*)
 {
     Leave();
-    return set.IsPickable() && Enter(set, rep, crossing, {});
+    return set.IsPickable() && Enter(set, rep, crossing, {}, false);
 }
 
 // --- Their elements ---
@@ -164,28 +173,47 @@ unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int cou
     if (!m_3DViewport || (m_parts & crossing) == crossing) return 0; // nothing new
     ZelMathPointf points[3];
     for (int i = 0; i < count; ++i) points[i] = {corners[i][0], corners[i][1], corners[i][2]};
+    unsigned int parts = 0;
+    ForEachSeenPart(points, count, [&](const ZelMathPointf* part, int size) { parts |= RelateInSpace(part, size); });
+    return parts;
+}
+
+unsigned int ZelPickingZoneRender::RelateInSpace(const ZelMathPointf* points, int count) const
+{
     const unsigned int parts =
         Relate(points, count, std::min(m_3DViewport->GetPlaneCount(), zonePlanes),
                [this](int side, const ZelMathPointf& p) { return m_3DViewport->DistanceTo(side, p.Data()); });
     if (!m_polygon || parts != Inside) return parts;
-    ZelMathPoint2Df pixels[3];
-    std::transform(points, points + count, pixels, [this](const ZelMathPointf& point) { return ToPixel(point); });
-    return GetPartsInPolygon(pixels, count);
+    std::vector<ZelMathPoint2Df> pixels;
+    for (int i = 0; i < count; ++i) pixels.push_back(ToPixel(points[i]));
+    return GetPartsInPolygon(pixels.data(), count);
 }
 
 unsigned int ZelPickingZoneRender::GetPartsIn2D(const float* const* corners, int count) const
 {
     ZelMathPointf points[4];
-    ZelMathPoint2Df pixels[4];
     for (int i = 0; i < count; ++i) {
-        pixels[i] = ToPixel(corners[i][0], corners[i][1]);
-        points[i] = {pixels[i].x - m_x, pixels[i].y - m_y, 0};
+        const ZelMathPoint2Df pixel = ToPixel(corners[i][0], corners[i][1]);
+        points[i] = {pixel.x, pixel.y, 0};
     }
-    const unsigned int parts = Relate(points, count, 4, [this](int side, const ZelMathPointf& p) {
-        const float offset = side < 2 ? p.x : p.y;
+    if (m_seen.IsWhole()) return RelateOnScreen(points, count);
+    unsigned int parts = 0;
+    m_seen.ForEachPart({points, points + count}, [&](const ZelVisibleSpace::Outline& part) {
+        parts |= RelateOnScreen(part.data(), int(part.size()));
+    });
+    return parts;
+}
+
+unsigned int ZelPickingZoneRender::RelateOnScreen(const ZelMathPointf* pixels, int count) const
+{
+    const unsigned int parts = Relate(pixels, count, 4, [this](int side, const ZelMathPointf& p) {
+        const float offset = side < 2 ? p.x - m_x : p.y - m_y;
         return (side % 2 ? -offset : offset) - (side < 2 ? m_dx : m_dy);
     });
-    return m_polygon && parts == Inside ? GetPartsInPolygon(pixels, count) : parts;
+    if (!m_polygon || parts != Inside) return parts;
+    std::vector<ZelMathPoint2Df> corners;
+    for (int i = 0; i < count; ++i) corners.push_back({pixels[i].x, pixels[i].y});
+    return GetPartsInPolygon(corners.data(), count);
 }
 
 // Inside, when all corners are and no side of the polygon runs between them.

@@ -28,8 +28,7 @@ class ZelPickingZoneRender : public ZelPickingRender {
     int IsDrawable(int) override { return 1; }
     int IsDrawable(const list<int>&) override { return 1; }
     using ZelPickingRender::IsInside;
-    int IsInside(const Zel3DBoundingSphere&) override { return 0; } // each leaf is asked
-    int IsInside(const Zel2DBoundingBox&) override { return 0; }
+    int IsInside(const Zel2DBoundingBox&) override { return 0; } // each leaf is asked
     int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
     int IsToSmall(const Zel2DBoundingBox&) override { return 0; }
 
@@ -53,11 +52,15 @@ protected:
 
 private:
     unsigned int GetPartsInPolygon(const ZelMathPoint2Df* pixels, int count) const;
-    int Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts, const ZelMathPointf& center);
+    int Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts, const ZelMathPointf& center,
+              bool isShownWhole);
+    int EnterSphere(const ZelGraphicAttributeSet& set, const ZelRep& rep, const Zel3DBoundingSphere& sphere);
     void Leave(); // the leaf whose elements have been asked
     unsigned int GetParts(const Zel3DBoundingSphere& sphere);
     unsigned int GetParts(const float* const* corners, int count) const;     // of a point, segment or triangle
     unsigned int GetPartsIn2D(const float* const* corners, int count) const; // or any convex outline
+    unsigned int RelateInSpace(const ZelMathPointf* points, int count) const;
+    unsigned int RelateOnScreen(const ZelMathPointf* pixels, int count) const;
 
     Choice m_isWanted;
     unsigned int m_parts = 0; // of the present leaf, as far as they are known

@@ -105,6 +105,8 @@ ZelPickPathList& ZelGraphicWindow::Pick(const Zel3DViewpoint& viewpoint, const i
     alongRay->SetSightDirection(direction);
     alongRay->SetClippingMode(3);
     alongRay->SetClippingValue(nearValue, farValue);
+    constexpr float smallestPart = 1e-6f; // of the way: views want more, for the sake of their depth buffers
+    alongRay->SetMinimumNear(farValue * smallestPart);
     const ::list<ZelRep>* const reps = viewpoint.GetRepList();
     for (int i = 0; reps && i < reps->Count(); ++i) alongRay->AddRep(static_cast<Zel3DRep*>((*reps)[i]));
 

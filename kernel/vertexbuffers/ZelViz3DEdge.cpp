@@ -149,6 +149,7 @@ int ZelViz3DEdge::DetailCulling(ZelRender* render)
 
     const ZelIndexList list = GetIndices();
     for (unsigned int i = 0; i < list.count; ++i) {
+        if (list.Vertex(i) >= buffer->GetNumberOfVertices()) return 1; // damaged: whoever draws it looks closer
         const float* vertex = vertices + list.Offset(i);
         if (box->IsDrawable(vertex[0], vertex[1], vertex[2])) return 1;
     }

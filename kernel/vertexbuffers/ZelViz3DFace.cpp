@@ -173,9 +173,10 @@ int ZelViz3DFace::DetailCulling(ZelRender* render)
     const float* vertices = buffer->GetVertices();
     if (!vertices) return 1; // only the GPU has them
 
+    const unsigned int floats = 3 * buffer->GetNumberOfVertices();
     bool isInBox = false;
     ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
-        if (isInBox) return;
+        if (isInBox || std::max({a, b, c}) >= floats) return; // triangles of damaged faces aren't drawn
         float triangle[9];
         int corner = 0;
         for (const unsigned int offset : {a, b, c}) {

@@ -30,7 +30,7 @@ int Zel3DViewport::IsInside(const float* point) const { return IsInside(point, 0
 int Zel3DViewport::IsInside(const float* center, float radius) const
 {
     for (int i = GetPlaneCount(); --i >= 0;)
-        if (DistanceTo(i, center) > -radius) return 0;
+        if (!(DistanceTo(i, center) <= -radius)) return 0; // nor is what has no place
     return 1;
 }
 

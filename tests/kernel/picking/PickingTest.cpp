@@ -1,4 +1,6 @@
 // Picks in windows and viewers without a display.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
@@ -8,8 +10,12 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -45,6 +51,19 @@ Zel3DCustomRep* MakeSquare(float z)
     return rep;
 }
 
+// Cuts what lies below it.
+class PlaneBag : public Zel3DBagRep {
+public:
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        ZelClippingPlaneRecord planes{1, {}, {{1, 0, 0}}, {}, {}};
+        auto& walk = static_cast<ZelRepRender&>(render);
+        walk.AddClippingPlanes(reinterpret_cast<float*>(&planes));
+        Zel3DBagRep::DrawShading(render, inside);
+        walk.RemoveClippingPlanes(reinterpret_cast<float*>(&planes));
+    }
+};
+
 // A window of 200 by 100 pixels that looks down at the origin.
 class PicksInSpace : public testing::Test {
 protected:
@@ -60,6 +79,19 @@ protected:
         window->Pick(style, x, y, size, size, found, nullptr, nullptr, 0, 0);
     }
     const ZelPickPath& Path(int i) { return *found.GetPickPathList()[i]; }
+    ZelMathPoint2Df ToPixel(const ZelMathPointf& point)
+    {
+        ZelMathPoint2Df pixel;
+        viewpoint->ComputePixelFromModel(point, pixel, 200, 100, window->GetPixelDensity(), window->GetPixelAspect());
+        return pixel;
+    }
+    int CountIn(float left, float right, int style) // a rectangle of the window's height, in units of the scene
+    {
+        const float x1 = ToPixel({left, 0, 0}).x, x2 = ToPixel({right, 0, 0}).x;
+        found.Reset();
+        window->Pick(style, (x1 + x2) / 2, 50, (x2 - x1) / 2, 50, found, nullptr, nullptr, 0, 0);
+        return found.GetPathCount();
+    }
 
     const EnvironmentVariable display{"DISPLAY", nullptr};
     ZelRef<ZelGraphicWindow> window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 100));
@@ -147,6 +179,136 @@ TEST_F(PicksInSpace, LeaveOutWhatClippingPlanesCutAway)
     rep->Destroy();
 }
 
+// A square whose left half is cut away, in each of the ways that there are, counts as its right half in every style.
+TEST_F(PicksInSpace, KnowNothingOfWhatIsCutAway)
+{
+    viewpoint->SetMainViewpoint(1);
+    const auto expectRightHalf = [&](const char* cut) {
+        EXPECT_EQ(CountIn(4, 5, ZelPickSimple), 1) << cut;
+        EXPECT_EQ(CountIn(-5, -4, ZelPickSimple), 0) << cut;
+        EXPECT_EQ(CountIn(-1, 15, ZelPickInside), 1) << cut;
+        EXPECT_EQ(CountIn(-15, -1, ZelPickNoOutside), 0) << cut;
+        EXPECT_EQ(CountIn(-15, -1, ZelPickOutside), 1) << cut;
+        EXPECT_EQ(CountIn(-15, 5, ZelPickNoInside), 1) << cut;
+        EXPECT_EQ(CountIn(-15, 15, ZelPickNoInside), 0) << cut;
+        const ZelMathPoint2Df low = ToPixel({-1, -12, 0}), high = ToPixel({12, 12, 0});
+        const float polygon[] = {low.x, 100 - low.y, high.x, 100 - low.y, high.x, 100 - high.y, low.x, 100 - high.y};
+        found.Reset();
+        window->Pick(ZelPickInsidePolygon, 0, 0, 0, 0, found, nullptr, polygon, 4, 0);
+        EXPECT_EQ(found.GetPathCount(), 1) << cut;
+    };
+    const auto show = [&](Zel3DBagRep* bag, const char* cut) {
+        bag->AddChild(*MakeSquare(0));
+        viewpoint->AddRep(bag);
+        expectRightHalf(cut);
+        viewpoint->RemoveRep(bag);
+        bag->Destroy();
+    };
+    const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+    window->AddClippingPlane(1, point, normal, 0);
+    show(new Zel3DBagRep, "planes of the window");
+    window->RemoveClippingPlane();
+
+    auto* moved = new Zel3DBagRep; // the planes go along with it
+    moved->SetMatrix(Zel4x4Matrix(ZelMathVectorf(30, 0, 0)));
+    auto* back = new PlaneBag;
+    auto* inner = new Zel3DBagRep;
+    inner->SetMatrix(Zel4x4Matrix(ZelMathVectorf(-30, 0, 0)));
+    moved->AddChild(*inner);
+    inner->AddChild(*back);
+    back->AddChild(*MakeSquare(0));
+    viewpoint->AddRep(moved);
+    expectRightHalf("planes of a bag");
+    viewpoint->RemoveRep(moved);
+    moved->Destroy();
+
+    const auto profile =
+        ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 0, 1), 1));
+    const float line[] = {0, -20, 0, 0, 20, 0};
+    profile->SetPolygon(2, line);
+    const auto sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+    sections->AddClippingGeom(profile.Get());
+    auto* filtered = new Zel3DFilterBagRep;
+    filtered->AddFilter(sections.Get());
+    show(filtered, "sections");
+}
+
+// The box chooses reps and leaves them whole: one that reaches into it is found all over, one beside it nowhere.
+TEST_F(PicksInSpace, FollowTheBoxOfTheWindow)
+{
+    const float points[] = {-3, 0, 0, 3, 0, 0, 0, -3, 0, 0, 3, 0, 0, 0, -3, 0, 0, 3};
+    const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+    window->SetBoxPointAndNormal(6, points, normals);
+    Zel3DCustomRep *const inside = MakeSquare(0), *const beside = MakeSquare(-20);
+    viewpoint->AddRep(inside);
+    viewpoint->AddRep(beside);
+    for (const bool isMain : {true, false}) {
+        viewpoint->SetMainViewpoint(isMain);
+        EXPECT_EQ(CountIn(6, 7, ZelPickSimple), isMain ? 1 : 2);
+        EXPECT_EQ(CountIn(-1, 1, ZelPickSimple), isMain ? 1 : 2);
+        EXPECT_EQ(Path(0).GetTopRep(), inside);
+    }
+    for (Zel3DCustomRep* rep : {inside, beside}) {
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
+TEST_F(PicksInSpace, LeaveOutDamagedAndPlacelessReps)
+{
+    const float corners[] = {-10, -10, 0, 10, -10, 0, 0, 30, 0};
+    const int damaged[] = {0, 3, 3000000};
+    auto* rep = new Zel3DCustomRep;
+    rep->AddGP(new Zel3DFaceGP(corners, 9, nullptr, 0, damaged, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                               ZelCopyVertices, nullptr),
+               Kind(ZelKindSkin));
+    viewpoint->AddRep(rep);
+    const float points[18] = {}, normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+    window->SetBoxPointAndNormal(6, points, normals);
+    rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 60, 0));
+    Pick(100, 50, 2);
+    EXPECT_EQ(found.GetPathCount(), 0);
+
+    rep->SetBoundingElement(Zel3DBoundingSphere({NAN, 0, 0}, 1, 0));
+    Pick(10, 10, 2);
+    EXPECT_EQ(found.GetPathCount(), 0);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+TEST_F(PicksInSpace, TakeSmallRepsWhereTheyStand)
+{
+    Zel3DCustomRep *const wall = MakeSquare(0), *const behind = MakeSquare(-5), *const before = MakeSquare(5);
+    for (Zel3DCustomRep* small : {behind, before})
+        small->SetBoundingElement(Zel3DBoundingSphere({0, 0, small == before ? 5.f : -5.f}, 1.5f, 0));
+    for (Zel3DCustomRep* rep : {wall, behind, before}) viewpoint->AddRep(rep);
+    Pick(100, 50, 4);
+    ASSERT_EQ(found.GetPathCount(), 3);
+    EXPECT_EQ(Path(0).GetTopRep(), before);
+    EXPECT_EQ(Path(1).GetTopRep(), wall);
+    for (Zel3DCustomRep* rep : {wall, behind, before}) {
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
+TEST_F(PicksInSpace, FindWhatLiesBetweenTheDistancesOfARay)
+{
+    Zel3DCustomRep* rep = MakeSquare(0);
+    viewpoint->AddRep(rep);
+    const auto count = [&](float nearValue, float farValue) { // from a tenth of a thousandth above the square
+        found.Reset();
+        window->Pick(*viewpoint, ZelPickSimple, {1, 2, 1e-4f}, ZelMathDirectionf(0, 0, -1), nearValue, farValue, 2, 2,
+                     found, nullptr, 0);
+        return found.GetPathCount();
+    };
+    EXPECT_EQ(count(1e-5f, 1e-3f), 1);
+    EXPECT_EQ(count(0, 1), 1);
+    EXPECT_EQ(count(5e-4f, 1e-3f), 0);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
 TEST_F(PicksInSpace, TakeSmallRepsWhole)
 {
     Zel3DCustomRep* rep = MakeSquare(0);
@@ -201,6 +363,24 @@ TEST_F(PicksInSpace, GiveTheNormalOfCurvedFaces)
     const ZelMathDirectionf normal = Path(0).GetGlobalNormal();
     EXPECT_NEAR(normal.x / normal.z, 0.5f, 0.01f); // half-way from the middle to the corner
     EXPECT_NEAR(normal.y, 0, 1e-5f);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+// A cylinder of few facets, which lies across the view.
+TEST_F(PicksInSpace, GiveTheNormalOfCylinders)
+{
+    auto* rep = new Zel3DCylinderRep(ZelMathPointf(-20, 0, 0), ZelMathPointf(20, 0, 0), 10, nullptr);
+    rep->SetGraphicAttributes(Kind(ZelKindVolume));
+    viewpoint->AddRep(rep);
+    for (float y = -9; y < 9; y += 0.7f) {
+        const ZelMathPoint2Df pixel = ToPixel({1.3f, y, std::sqrt(100 - y * y)});
+        Pick(pixel.x, pixel.y, 0.1f, ZelPickSimpleWithNormal);
+        ASSERT_GE(found.GetPathCount(), 2) << y; // in and out again
+        const ZelMathDirectionf normal = Path(0).GetGlobalNormal();
+        EXPECT_NEAR(normal.x, 0, 1e-3f);
+        EXPECT_NEAR(std::abs(normal.y), std::abs(y) / 10, 0.05f);
+    }
     viewpoint->RemoveRep(rep);
     rep->Destroy();
 }
@@ -314,8 +494,54 @@ TEST(PicksInDrawings, FollowWhatIsTurned)
     };
     EXPECT_EQ(countInside(15), 1);
     EXPECT_EQ(countInside(12), 0); // the corners reach out
+    EXPECT_EQ(countInside(12), 0);
+
+    // Where the viewpoint shows only a part of the window, the rest has nothing to pick.
+    viewpoint->CreateClippedViewport({-8, -20}, {20, 20});
+    EXPECT_FALSE(isHit(-13, 0));
+    EXPECT_TRUE(isHit(0, 0));
     viewpoint->RemoveRep(bag);
     bag->Destroy();
+}
+
+// A frame with a notch from above, around a bar that reaches out of it on both sides.
+TEST(PicksInDrawings, EndAtScissors)
+{
+    class Frame : public Zel2DBagRep {
+    public:
+        int IsAScissorRep() const override { return 1; }
+        float* GetScissorPolygon() const override { return m_polygon; }
+
+    private:
+        mutable float m_polygon[15] = {7, -20, -20, 20, -20, 20, 20, 5, 20, 0, -10, -5, 20, -20, 20};
+    };
+    const EnvironmentVariable display("DISPLAY", nullptr);
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
+    auto* const viewpoint = new Zel2DViewpoint;
+    const float corners[] = {-40, -2, 40, -2, 40, 2, -40, 2};
+    auto* const frame = new Frame;
+    frame->AddChild(*new Zel2DPolygonRep(corners, 4, 1));
+    viewpoint->AddRep(frame);
+    window->AddViewpoint(viewpoint, 1);
+    window->InitViewpoints();
+
+    const auto count = [&](float left, float right, int style) {
+        float x1 = 0, x2 = 0, y = 0;
+        viewpoint->ComputePixelFromModel(left, 0, x1, y, 200, 200, window->GetPixelDensity(), window->GetPixelAspect());
+        viewpoint->ComputePixelFromModel(right, 0, x2, y, 200, 200, window->GetPixelDensity(),
+                                         window->GetPixelAspect());
+        ZelPickPathList found;
+        window->Pick(style, (x1 + x2) / 2, y, (x2 - x1) / 2, 50, found, nullptr, nullptr, 0, 0);
+        return found.GetPathCount();
+    };
+    EXPECT_EQ(count(-11, -9, ZelPickSimple), 1);
+    EXPECT_EQ(count(-0.5f, 0.5f, ZelPickSimple), 0);
+    EXPECT_EQ(count(29, 31, ZelPickSimple), 0);
+    EXPECT_EQ(count(-25, 25, ZelPickInside), 1);
+    EXPECT_EQ(count(-0.5f, 0.5f, ZelPickNoOutside), 0);
+    EXPECT_EQ(count(25, 45, ZelPickNoOutside), 0);
+    viewpoint->RemoveRep(frame);
+    frame->Destroy();
 }
 
 } // namespace

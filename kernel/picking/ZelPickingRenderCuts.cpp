@@ -1,0 +1,206 @@
+// What clipping planes, sections, scissors and the support's box leave of the scene.
+#include "kernel/clipping/ZelVisPolyhedronVertex.h"
+#include "kernel/clipping/ZelVisTetrahedron.h"
+#include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/picking/ZelPickingRender.h"
+#include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Space = ZelVisibleSpace;
+
+// In double precision: the cells of sections are large, and their faces must meet.
+ZelMathPoint Place(const Zel4x4Matrix& matrix, const ZelMathPoint& p)
+{
+    const auto at = [&](int column) {
+        const auto& m = matrix.m;
+        return p.x * m[0][column] + p.y * m[1][column] + p.z * m[2][column] + m[3][column];
+    };
+    return {at(0), at(1), at(2)};
+}
+
+// Through three points; the fourth one is kept.
+Space::Plane MakePlane(const ZelMathPoint& a, const ZelMathPoint& b, const ZelMathPoint& c, const ZelMathPoint& kept)
+{
+    ZelMathDirection normal((b - a) ^ (c - a));
+    if (normal * (kept - a) > 0) normal = -normal;
+    return {normal, -(normal * a)};
+}
+
+// Through a point; what lies on the normal's side is kept.
+Space::Plane MakePlane(const Zel4x4Matrix& toScene, const float* point, const float* normal)
+{
+    const ZelMathPointf p(point[0], point[1], point[2]);
+    const ZelMathDirectionf n(normal[0], normal[1], normal[2]);
+    const ZelMathVectorf aside = std::abs(n.x) < 0.7f ? ZelMathVectorf(1, 0, 0) : ZelMathVectorf(0, 1, 0);
+    const ZelMathVectorf u = (n ^ aside), v = (n ^ u);
+    return MakePlane(Place(toScene, p), Place(toScene, p + u), Place(toScene, p + v), Place(toScene, p + n));
+}
+
+Space::Cell MakeCell(const Zel4x4Matrix& toScene, int count, const float* points, const float* normals)
+{
+    Space::Cell cell;
+    for (int i = 0; i < count; ++i) cell.push_back(MakePlane(toScene, points + 3 * i, normals + 3 * i));
+    return cell;
+}
+
+// The inside of a polygon, where a line from outside has crossed an odd number of its sides, in trapezoids.
+using Trapezoid = std::vector<ZelMathPoint2Df>;
+std::vector<Trapezoid> Part(const std::vector<ZelMathPoint2Df>& polygon)
+{
+    struct Side {
+        ZelMathPoint2Df low, high;
+        float At(float y) const { return low.x + (high.x - low.x) * (y - low.y) / (high.y - low.y); }
+    };
+    std::vector<Side> sides;
+    std::vector<float> levels; // no two sides cross between them
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const ZelMathPoint2Df &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+        levels.push_back(a.y);
+        if (a.y != b.y) sides.push_back(a.y < b.y ? Side{a, b} : Side{b, a});
+    }
+    for (size_t i = 0; i < sides.size(); ++i)
+        for (size_t j = 0; j < i; ++j) {
+            const float from = std::max(sides[i].low.y, sides[j].low.y),
+                        to = std::min(sides[i].high.y, sides[j].high.y);
+            if (from >= to) continue;
+            const float before = sides[i].At(from) - sides[j].At(from), behind = sides[i].At(to) - sides[j].At(to);
+            if (before * behind < 0) levels.push_back(from + (to - from) * before / (before - behind));
+        }
+    std::ranges::sort(levels);
+
+    std::vector<Trapezoid> parts;
+    for (size_t i = 0; i + 1 < levels.size(); ++i) {
+        const float low = levels[i], high = levels[i + 1], middle = (low + high) / 2;
+        if (!(low < middle && middle < high)) continue;
+        std::vector<const Side*> crossed;
+        for (const Side& side : sides)
+            if (side.low.y < middle && side.high.y > middle) crossed.push_back(&side);
+        std::ranges::sort(crossed, {}, [middle](const Side* side) { return side->At(middle); });
+        for (size_t k = 0; k + 1 < crossed.size(); k += 2) {
+            const Side &left = *crossed[k], &right = *crossed[k + 1];
+            parts.push_back({{left.At(low), low}, {right.At(low), low}, {right.At(high), high}, {left.At(high), high}});
+        }
+    }
+    return parts;
+}
+
+} // namespace
+
+// --- The support ---
+
+void ZelPickingRender::CutAsSupport(ZelViewpoint& viewpoint)
+{
+    m_seen = m_box = {};
+    const Zel4x4Matrix asItIs;
+    if (!viewpoint.Is3D()) {
+        ZelMathPoint2Df a, b;
+        if (!static_cast<Zel2DViewpoint&>(viewpoint).GetClippedViewport(a, b)) return;
+        const float points[] = {a.x, a.y, 0, b.x, b.y, 0, a.x, a.y, 0, b.x, b.y, 0};
+        const float normals[] = {1, 0, 0, -1, 0, 0, 0, -1, 0, 0, 1, 0}; // the first corner is the lower left one
+        m_seen.Cut({MakeCell(asItIs, 4, points, normals)});
+    } else if (static_cast<Zel3DViewpoint&>(viewpoint).IsMainViewpoint()) {
+        if (m_clippingPlaneCount > 0)
+            m_seen.Cut({MakeCell(asItIs, m_clippingPlaneCount, m_clippingPoints, m_clippingNormals)});
+        if (m_support->GetBoxPlaneCount() != 6) return;
+        ZelMathDirectionf inwards[6];
+        std::transform(m_support->GetBoxNormals(), m_support->GetBoxNormals() + 6, inwards,
+                       [](const ZelMathDirectionf& normal) { return -normal; });
+        m_box.Cut({MakeCell(asItIs, 6, m_support->GetBoxPoints()[0].Data(), inwards[0].Data())});
+    }
+}
+
+int ZelPickingRender::IsOutside(float x, float y, float z)
+{
+    return !m_box.IsWhole() && !m_box.Contains(m_path->GetMatrix() * ZelMathPointf(x, y, z));
+}
+
+bool ZelPickingRender::IsHidden(const float* center, float radius) const
+{
+    if (m_seen.IsWhole() && m_box.IsWhole()) return false;
+    Zel3DBoundingSphere sphere({center[0], center[1], center[2]}, radius, 0);
+    sphere *= m_path->GetMatrix();
+    return m_seen.HasNone(sphere.center, sphere.radius) || m_box.HasNone(sphere.center, sphere.radius);
+}
+
+bool ZelPickingRender::IsShownWhole(const float* center, float radius) const
+{
+    if (m_seen.IsWhole() && m_box.IsWhole()) return true;
+    Zel3DBoundingSphere sphere({center[0], center[1], center[2]}, radius, 0);
+    sphere *= m_path->GetMatrix();
+    return m_seen.HasAll(sphere.center, sphere.radius) && m_box.HasAll(sphere.center, sphere.radius);
+}
+
+bool ZelPickingRender::IsSeen(const ZelMathPointf& point) const
+{
+    return m_seen.IsWhole() || m_seen.Contains(m_path->GetMatrix() * point);
+}
+
+// --- Filters ---
+
+void ZelPickingRender::AddClippingPlanes(float* record)
+{
+    const auto* const planes = reinterpret_cast<const ZelClippingPlaneRecord*>(record);
+    const int count = planes ? std::clamp(int(planes->count), 0, ZelClippingPlaneRecord::Capacity) : 0;
+    m_seen.Cut({count ? MakeCell(m_path->GetMatrix(), count, planes->points[0], planes->normals[0]) : Space::Cell()});
+}
+
+void ZelPickingRender::RemoveClippingPlanes(float*) { m_seen.EndCut(); }
+
+void ZelPickingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filter)
+{
+    const Zel4x4Matrix& toScene = m_path->GetMatrix();
+    std::vector<Space::Cell> cells;
+    list<ZelVisTetrahedron> kept;
+    if (!filter || filter->GetKeptTetrahedra(kept) < 0) cells.resize(1); // the picture shows everything, too
+    for (int i = 0; i < kept.Count(); ++i) {
+        ZelMathPoint corners[4];
+        std::transform(kept[i]->GetVertices(), kept[i]->GetVertices() + 4, corners,
+                       [&](const ZelVisPolyhedronVertex* vertex) { return Place(toScene, vertex->point); });
+        Space::Cell cell;
+        for (int face = 0; face < 4; ++face) {
+            const auto& [a, b, c] = ZelVisTetrahedron::FaceCorners[face];
+            cell.push_back(MakePlane(corners[a], corners[b], corners[c], corners[face]));
+        }
+        cells.push_back(std::move(cell));
+    }
+    m_seen.Cut(std::move(cells));
+}
+
+void ZelPickingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter*) { m_seen.EndCut(); }
+
+// --- Scissors: polygons of the drawing, which cut along the lines of sight ---
+
+void ZelPickingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
+{
+    std::vector<ZelMathPoint2Df> pixels;
+    const int count = polygon ? int(std::abs(polygon[0])) : 0; // without a border it is negative
+    for (int i = 0; m_viewpoint && i < count; ++i) pixels.push_back(ToPixel(polygon[2 * i + 1], polygon[2 * i + 2]));
+
+    std::vector<Space::Cell> cells;
+    for (const Trapezoid& part : Part(pixels)) {
+        const auto onRay = [&](const ZelMathPoint2Df& pixel, float depth) {
+            if (IsIn2D()) return ZelMathPoint(pixel.x, pixel.y, depth);
+            const Ray ray = GetRay(pixel.x, pixel.y);
+            return Place(m_path->GetMatrix(), ray.nearPoint + depth * ray.direction);
+        };
+        const ZelMathPoint middle = onRay({(part[0].x + part[2].x) / 2, (part[0].y + part[2].y) / 2}, 0);
+        Space::Cell cell;
+        for (size_t i = 0; i < part.size(); ++i) {
+            const ZelMathPoint2Df &from = part[i], &to = part[(i + 1) % part.size()];
+            if (from.x != to.x || from.y != to.y)
+                cell.push_back(MakePlane(onRay(from, 0), onRay(to, 0), onRay(from, 1), middle));
+        }
+        cells.push_back(std::move(cell));
+    }
+    m_seen.Cut(std::move(cells));
+}
+
+void ZelPickingRender::EndDrawScissor() { m_seen.EndCut(); }

@@ -1,0 +1,239 @@
+// Picks against pictures: scenes drawn with a colour for each rep tell which rep a pick has to find at each pixel.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelPickingRender.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <map>
+#include <memory>
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace {
+constexpr int Width = 80, Height = 60;
+
+// Faces are drawn a little behind their places, to show the lines on them. Here they have to stay where they are.
+class ExactDepths : public Zel3DRep {
+public:
+    ExactDepths() { m_bounds = Zel3DBoundingSphere({}, 10, 0); }
+    void DrawShading(ZelRender& render, int) override { render.SetPolygonOffset(0); }
+};
+
+class PicksOfPictures : public testing::Test {
+protected:
+    PicksOfPictures()
+    {
+        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
+        ZelSupport reference{Width, Height, nullptr};
+        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support->DisableLighting(1); // colours come out as they are
+        m_support->SetBackgroundColor(0, 0, 0);
+        m_support->SetViewMode(ZelViewEdges, 0);
+        m_support->SetLevelOfDetailWord(0x80000000); // the finest, which picks take
+    }
+    ~PicksOfPictures() override { Clear(); }
+
+    void Clear()
+    {
+        if (!m_viewpoint) return;
+        m_viewpoint->RemoveRep(m_scene);
+        m_scene->Destroy();
+        m_support->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->Release();
+        m_viewpoint = nullptr;
+        m_reps.clear();
+    }
+
+    float Random(float from, float to) { return std::uniform_real_distribution<float>(from, to)(m_random); }
+    ZelMathPointf RandomPoint(float size) { return {Random(-size, size), Random(-size, size), Random(-size, size)}; }
+
+    // Looks at the origin from anywhere; what lies within 10 units of it fills the picture.
+    void Look(ZelProjectionType projection)
+    {
+        const ZelMathDirectionf sight(ZelMathVectorf(RandomPoint(1) - ZelMathPointf()));
+        const ZelMathDirectionf up(sight ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
+        m_viewpoint = new Zel3DViewpoint(ZelMathPointf() - 40.0f * sight, sight, up, 1, 1000, projection, 40);
+        m_viewpoint->SetAngle(14);
+        m_viewpoint->SetMainViewpoint(1);
+        m_support->AddViewpoint(m_viewpoint, 1);
+        m_scene = new Zel3DBagRep;
+        m_viewpoint->AddRep(m_scene);
+        m_scene->AddChild(*new ExactDepths);
+    }
+
+    // Every colour is used once.
+    ZelGraphicAttributeSet NextLook(ZelRep* rep, ZelGeometryKind kind)
+    {
+        const auto number = uint32_t(m_reps.size() + 1) * 37 % 256 + 256 * uint32_t(m_reps.size() + 1);
+        m_reps[number] = rep;
+        ZelGraphicAttributeSet look;
+        look.SetColorRGBA(int(number >> 16 & 255), int(number >> 8 & 255), int(number & 255), 255);
+        look.SetGeometryKind(kind);
+        return look;
+    }
+    void AddSomewhere(Zel3DRep* rep)
+    {
+        auto* bag = new Zel3DBagRep;
+        const float scale = Random(0.5f, 1.5f);
+        const ZelMathVectorf turn(ZelMathVectorf(RandomPoint(2) - ZelMathPointf()));
+        Zel4x4Matrix place(turn, ZelMathPointf());
+        place *=
+            Zel4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, ZelMathVectorf(RandomPoint(6) - ZelMathPointf()));
+        bag->SetMatrix(place);
+        bag->AddChild(*rep);
+        m_scene->AddChild(*bag);
+    }
+    void AddBox()
+    {
+        auto* rep = new ZelSurfacicRep;
+        const ZelGraphicAttributeSet look = NextLook(rep, ZelKindVolume);
+        const float half[] = {Random(0.5f, 4), Random(0.5f, 4), Random(0.5f, 4)};
+        for (int side = 0; side < 6; ++side) {
+            const int axis = side / 2, sign = side % 2 ? 1 : -1;
+            float corners[12], normal[3] = {0, 0, 0};
+            normal[axis] = float(sign);
+            for (int corner = 0; corner < 4; ++corner) {
+                const int u = corner == 1 || corner == 2 ? 1 : -1, v = corner > 1 ? 1 : -1;
+                corners[3 * corner + axis] = float(sign) * half[axis];
+                corners[3 * corner + (axis + 1) % 3] = float(u * sign) * half[(axis + 1) % 3];
+                corners[3 * corner + (axis + 2) % 3] = float(v) * half[(axis + 2) % 3];
+            }
+            const int triangles[] = {0, 3, 6, 0, 6, 9};
+            rep->AddGeomFace(new Zel3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                             nullptr, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr),
+                             new ZelGraphicAttributeSet(look));
+        }
+        rep->SetBoundingElement(Zel3DBoundingSphere({}, ZelMathVectorf(half[0], half[1], half[2]).Norm(), 0));
+        AddSomewhere(rep);
+    }
+    void AddCylinder()
+    {
+        auto* rep = new Zel3DCylinderRep(RandomPoint(3), RandomPoint(3), Random(0.5f, 2), nullptr);
+        rep->SetGraphicAttributes(NextLook(rep, ZelKindVolume));
+        AddSomewhere(rep);
+    }
+    void AddLine()
+    {
+        auto* rep = new Zel3DLineRep(RandomPoint(8), RandomPoint(8));
+        rep->SetGraphicAttributes(NextLook(rep, ZelKindEdge));
+        AddSomewhere(rep);
+    }
+
+    void Draw()
+    {
+        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
+        if (m_sections) culling->AddFilterForMainViewpoints(m_sections.Get());
+        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
+        m_support->Clear();
+        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+        m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        m_viewpoint->ResetFilledDisplayLists();
+        m_picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    }
+    ZelRep* Shown(int column, int row) const // null: the background
+    {
+        if (column < 0 || column >= Width || row < 0 || row >= Height) return nullptr;
+        const unsigned char* const pixel = m_picture->GetPixelsToRead() + 4 * ((Height - 1 - row) * Width + column);
+        const auto found = m_reps.find(uint32_t(pixel[0] << 16 | pixel[1] << 8 | pixel[2]));
+        return found == m_reps.end() ? nullptr : found->second;
+    }
+    ZelRep* Pick(float x, float y)
+    {
+        ZelPickPathList found;
+        ZelPickingRender render(*m_support, x, y, 0.5f, 0.5f, found);
+        render.SetViewModeWord(unsigned(m_support->GetViewMode())); // only what is drawn
+        if (m_sections) render.AddFilterForMainViewpoints(m_sections.Get());
+        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        found.SortGraphicAttributeSet(ZelPickByDepth);
+        const ZelPickPath* const first = found.GetPickPathList()[0];
+        return first ? (*first)[first->Size() - 1] : nullptr;
+    }
+    static bool IsLine(ZelRep* rep) { return rep && rep->IsAKindOf(Zel3DLineRep::MetaObject()); }
+    bool IsShownNear(ZelRep* rep, int column, int row) const
+    {
+        for (int i = 0; i < 9; ++i)
+            if (Shown(column + i % 3 - 1, row + i / 3 - 1) == rep) return true;
+        return false;
+    }
+    // Pixels are decided at their middle; where that lies on a border, rounding may tell either side.
+    // Lines are found anywhere in a pixel, also where they end or hide behind something there.
+    void Compare(const char* what, int allowed = 0)
+    {
+        Draw();
+        int wrong = 0, shown = 0;
+        for (int row = 0; row < Height; ++row)
+            for (int column = 0; column < Width; ++column) {
+                ZelRep* const wanted = Shown(column, row);
+                shown += wanted != nullptr;
+                const float x = float(column) + 0.5f, y = float(row) + 0.5f, slip = IsLine(wanted) ? 0.5f : 0.02f;
+                ZelRep* const picked = Pick(x, y);
+                if (picked == wanted || (IsLine(picked) && IsShownNear(picked, column, row)) ||
+                    Pick(x - slip, y) == wanted || Pick(x + slip, y) == wanted || Pick(x, y - slip) == wanted ||
+                    Pick(x, y + slip) == wanted)
+                    continue;
+                if (++wrong > allowed && wrong < allowed + 5)
+                    ADD_FAILURE() << what << ": at " << column << ", " << row << (wanted ? "" : " (nothing)");
+            }
+        EXPECT_LE(wrong, allowed) << what;
+        EXPECT_GT(shown, Width * Height / 40) << what;
+    }
+
+    std::mt19937 m_random{20};
+    ZelRef<ZelSupport> m_support;
+    ZelRef<ZelPixelImage> m_picture;
+    Zel3DViewpoint* m_viewpoint = nullptr;
+    Zel3DBagRep* m_scene = nullptr;
+    std::map<uint32_t, ZelRep*> m_reps; // by colour
+    ZelRef<ZelVisClippingSectionsFilter> m_sections;
+};
+
+TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
+{
+    for (int scene = 0; scene < 6; ++scene) {
+        Look(scene % 2 ? ZelParallel : ZelPerspective);
+        for (int i = 0; i < 8; ++i) AddBox();
+        for (int i = 0; i < 4; ++i) AddCylinder();
+        Compare("whole");
+
+        const float points[] = {0, 0, 0, 1, 2, 3}, normals[] = {0.3f, 1, -0.2f, -0.7f, 0.1f, 1};
+        m_support->AddClippingPlane(1 + scene % 2, points, normals, 0);
+        Compare("cut by planes");
+        m_support->RemoveClippingPlane();
+
+        const auto profile =
+            ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, ZelMathDirectionf(0.2f, 0.3f, 1), 1));
+        const float line[] = {-9, 2, 0, 1, 1, 0, 3, -8, 0};
+        profile->SetPolygon(3, line);
+        m_sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+        m_sections->AddClippingGeom(profile.Get());
+        Compare("cut by a profile");
+        m_sections = {};
+        Clear();
+    }
+}
+
+TEST_F(PicksOfPictures, LinesAreFoundWithinAPixel)
+{
+    for (int scene = 0; scene < 4; ++scene) {
+        Look(scene % 2 ? ZelParallel : ZelPerspective);
+        for (int i = 0; i < 4; ++i) AddBox();
+        for (int i = 0; i < 12; ++i) AddLine();
+        Compare("lines", 3);
+        Clear();
+    }
+}
+
+} // namespace
