@@ -1,7 +1,6 @@
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 
 #include "kernel/drawing2d/Zel2DPoints.h"
-#include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -72,18 +71,14 @@ Zel2DPerforatedPolygonRep::Zel2DPerforatedPolygonRep(const int contourCount, con
     if (mode != 1) {
         const float* first = points;
         for (int i = 0; i < contourCount; first += 2 * size_t(std::max(contourSizes[i++], 0)))
-            m_outlines.push_back(contourSizes[i] > 0 ? new Zel2DPolygonGP(first, contourSizes[i], 0) : nullptr);
+            m_outlines.emplace_back(contourSizes[i] > 0 ? new Zel2DPolygonGP(first, contourSizes[i], 0) : nullptr);
     }
     const Zel2DBoundingBox box = ZelGet2DBoxOf(points, contourSizes[0]); // the holes lie inside
     SetBoundingElement(box);
     if (m_fill) m_fill->SetBoundingElement(box);
 }
 
-Zel2DPerforatedPolygonRep::~Zel2DPerforatedPolygonRep()
-{
-    SetFill(nullptr);
-    for (Zel2DPolygonGP* outline : m_outlines) ZelGraphicPrimitive::Destroy(outline);
-}
+Zel2DPerforatedPolygonRep::~Zel2DPerforatedPolygonRep() { SetFill(nullptr); }
 
 void Zel2DPerforatedPolygonRep::SetFill(Zel2DPerforatedFillPolygonRep* fill)
 {
@@ -102,7 +97,7 @@ void Zel2DPerforatedPolygonRep::SetGraphicMaterial(ZelGraphicMaterial* material)
 
 void Zel2DPerforatedPolygonRep::DrawOutlines(ZelRender& render)
 {
-    for (Zel2DPolygonGP* outline : m_outlines)
+    for (const auto& outline : m_outlines)
         if (outline) outline->Draw(render);
 }
 
@@ -114,7 +109,7 @@ void Zel2DPerforatedPolygonRep::DrawShading(ZelRender& render, int inside)
         m_fill->Draw(render, inside);
         render.PopReference();
     }
-    const auto isSeen = [&](Zel2DPolygonGP* outline) { return outline && outline->DetailCulling(&render); };
+    const auto isSeen = [&](const auto& outline) { return outline && outline->DetailCulling(&render); };
     if (!ZelRepRender::GetBoxRender(&render) || std::ranges::any_of(m_outlines, isSeen)) DrawOutlines(render);
 }
 

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DPrimitiveRep.h"
 
 #include <vector>
-
-class Zel2DPolygonGP;
 
 // The filled part of a polygon with holes, with a material of its own.
 class Zel2DPerforatedFillPolygonRep : public Zel2DPrimitiveRep {
@@ -35,7 +34,6 @@ class Zel2DPerforatedPolygonRep : public Zel2DRep {
 
     void SetGraphicMaterial(ZelGraphicMaterial* material) override;
     Zel2DPerforatedFillPolygonRep* GetFill() const { return m_fill; } // null: none
-    const std::vector<Zel2DPolygonGP*>& GetOutlines() const { return m_outlines; }
 
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override; // the outlines
@@ -47,5 +45,5 @@ private:
     void DrawOutlines(ZelRender& render);
 
     Zel2DPerforatedFillPolygonRep* m_fill = nullptr;
-    std::vector<Zel2DPolygonGP*> m_outlines; // none for a contour without points
+    std::vector<ZelPrimitivePtr<Zel2DPolygonGP>> m_outlines; // none for a contour without points
 };

@@ -1,13 +1,10 @@
 #include "kernel/drawing2d/Zel2DPrimitiveRep.h"
 
-#include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/render/ZelRepRender.h"
-
-#include <utility>
 
 void Zel2DPrimitiveRep::SetPrimitive(ZelGraphicPrimitive* primitive)
 {
-    ZelGraphicPrimitive::Destroy(std::exchange(m_primitive, primitive));
+    if (m_primitive.get() != primitive) m_primitive.reset(primitive);
 }
 
 void Zel2DPrimitiveRep::DrawInside(ZelRender& render)

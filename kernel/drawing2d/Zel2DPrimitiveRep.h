@@ -1,23 +1,23 @@
 #pragma once
 
 #include "kernel/drawing2d/Zel2DRep.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 
 // A 2D rep that owns one primitive and draws it.
 class Zel2DPrimitiveRep : public Zel2DRep {
 public:
     Zel2DPrimitiveRep() = default;
     Zel2DPrimitiveRep(ZelModelIdentificator& id, void* controller) : Zel2DRep(id, controller) {}
-    ~Zel2DPrimitiveRep() override { SetPrimitive(nullptr); }
 
     void DrawShading(ZelRender& render, int inside) override;
 
 protected:
     void SetPrimitive(ZelGraphicPrimitive* primitive); // ends the old one
-    ZelGraphicPrimitive* GetPrimitive() const { return m_primitive; }
+    ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
     // For a rep whose surroundings were found wholly inside the view: its own bounds don't matter.
     void DrawInside(ZelRender& render);
     int IsInBox(ZelRender& render) const; // of the render's support, if it has one
 
 private:
-    ZelGraphicPrimitive* m_primitive = nullptr;
+    ZelPrimitivePtr<> m_primitive;
 };

@@ -6,6 +6,7 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/SurfacicVisit.h"
 #include "kernel/reps/ZelGeomGPSet.h"
@@ -127,7 +128,7 @@ void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
             segments.insert(segments.end(), points + 6 * i, points + 6 * i + 6);
     if (segments.empty()) return;
 
-    auto* line = new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0);
+    const ZelPrimitivePtr<> line(new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0));
     line->Draw(m_render);
     if (alsoHidden) {
         Enter(ZelVizElementType::RepEdges);
@@ -135,7 +136,6 @@ void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
         line->Draw(m_render);
         Leave(ZelVizElementType::RepEdges);
     }
-    ZelGraphicPrimitive::Destroy(line);
 }
 
 // --- The whole rep ---

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-Zel3DArcEllipseGP* Zel3DArcEllipseRep::GetArc() const { return static_cast<Zel3DArcEllipseGP*>(m_primitive); }
+Zel3DArcEllipseGP* Zel3DArcEllipseRep::GetArc() const { return static_cast<Zel3DArcEllipseGP*>(GetPrimitive()); }
 
 Zel3DArcEllipseRep::Zel3DArcEllipseRep(const ZelMathPointf& center, const ZelMathVectorf& normal,
                                        const float firstRadius, const float secondRadius,
@@ -20,7 +20,7 @@ void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVector
                                 const float secondRadius, const ZelMathVectorf& firstAxis, const float start,
                                 const float end, const int constantSampling)
 {
-    if (!m_primitive) return;
+    if (!GetPrimitive()) return;
     GetArc()->Modify(center, normal, firstRadius, secondRadius, firstAxis, start, end, constantSampling);
     SetBoundingElement(Zel3DBoundingSphere(center, std::max(firstRadius, secondRadius), 0));
 }
@@ -28,7 +28,7 @@ void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVector
 void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const float firstRadius, const float secondRadius,
                                 const float start, const float end)
 {
-    if (!m_primitive) return;
+    if (!GetPrimitive()) return;
     GetArc()->Modify(center, firstRadius, secondRadius, start, end);
     SetBoundingElement(Zel3DBoundingSphere(center, std::max(firstRadius, secondRadius), 0));
 }
@@ -36,12 +36,12 @@ void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const float firstRa
 void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVectorf& normal,
                                 const ZelMathVectorf& firstAxis)
 {
-    if (!m_primitive) return;
+    if (!GetPrimitive()) return;
     GetArc()->Modify(center, normal, firstAxis);
     SetBoundingElement(Zel3DBoundingSphere(center, GetBoundingElement().radius, 0));
 }
 
 void Zel3DArcEllipseRep::FixArc(int fixed)
 {
-    if (m_primitive) GetArc()->FixArcGP(fixed);
+    if (GetPrimitive()) GetArc()->FixArcGP(fixed);
 }

@@ -1,7 +1,6 @@
 #include "kernel/reps/Zel3DAxisRep.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/primitives/Zel3DFixedArrowGP.h"
 #include "kernel/render/ZelRepRender.h"
 
 #include <algorithm>
@@ -42,23 +41,17 @@ Zel3DAxisRep::Zel3DAxisRep(Zel4x4Matrix& matrix, int sizeX, const char* textX, i
     AddBoundingElement(Zel3DBoundingSphere(frame.origin, 0, float(std::max({sizeX, sizeY, sizeZ}))));
 }
 
-Zel3DAxisRep::~Zel3DAxisRep()
-{
-    for (Zel3DFixedArrowGP* arrow : m_arrows)
-        if (arrow) ZelGraphicPrimitive::Destroy(arrow);
-}
-
 void Zel3DAxisRep::SetArrows(Zel3DFixedArrowGP* x, Zel3DFixedArrowGP* y, Zel3DFixedArrowGP* z, const char* const* texts)
 {
-    m_arrows[0] = x;
-    m_arrows[1] = y;
-    m_arrows[2] = z;
+    m_arrows[0].reset(x);
+    m_arrows[1].reset(y);
+    m_arrows[2].reset(z);
     for (int i = 0; i < 3; ++i) m_arrows[i]->AssociateText(texts[i]);
 }
 
 void Zel3DAxisRep::Get(Zel3DFixedArrowGP** arrows, Zel3DAnnotationTextGP** texts)
 {
-    std::copy_n(m_arrows, 3, arrows);
+    for (int i = 0; i < 3; ++i) arrows[i] = m_arrows[i].get();
     std::fill_n(texts, 3, nullptr);
 }
 
@@ -73,6 +66,6 @@ void Zel3DAxisRep::DrawArrows(ZelRender& render)
 {
     if (!IsDrawableIn(render)) return;
     const bool culls = ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement());
-    for (Zel3DFixedArrowGP* arrow : m_arrows)
+    for (const auto& arrow : m_arrows)
         if (arrow && (!culls || arrow->DetailCulling(&render))) arrow->Draw(render);
 }

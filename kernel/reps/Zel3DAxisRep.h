@@ -1,11 +1,12 @@
 #pragma once
 
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/primitives/Zel3DFixedArrowGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "platform/framework/ZelRef.h"
 
 class Zel3DAnnotationTextGP;
-class Zel3DFixedArrowGP;
 
 // Three labelled arrows of constant size on the screen, at the origin of a frame. It can't be changed.
 class Zel3DAxisRep : public Zel3DRep {
@@ -15,7 +16,6 @@ class Zel3DAxisRep : public Zel3DRep {
     Zel3DAxisRep(Zel4x4Matrix& frame, int size, int head);
     Zel3DAxisRep(Zel4x4Matrix& frame, int sizeX, const char* textX, int sizeY, const char* textY, int sizeZ,
                  const char* textZ);
-    ~Zel3DAxisRep() override;
 
     void DrawShading(ZelRender& render, int inside) override;
     virtual Zel4x4Matrix* GetMatrix() { return m_matrix.Get(); }                 // null without a frame
@@ -27,8 +27,8 @@ protected:
 private:
     void SetArrows(Zel3DFixedArrowGP* x, Zel3DFixedArrowGP* y, Zel3DFixedArrowGP* z, const char* const* texts);
 
-    Zel3DFixedArrowGP* m_arrows[3] = {}; // owned
-    ZelRef<Zel4x4Matrix> m_matrix;       // the frame as it was given
+    ZelPrimitivePtr<Zel3DFixedArrowGP> m_arrows[3];
+    ZelRef<Zel4x4Matrix> m_matrix; // the frame as it was given
 };
 
 // The same, also in views whose filter hides axes.

@@ -15,8 +15,8 @@ void Zel3DCloudOfPointsRep::Build(const float* points, int count, ZelSymbolType 
 
 void Zel3DCloudOfPointsRep::SetSymbolType(ZelSymbolType symbol)
 {
-    if (!m_primitive) return;
-    const auto* former = static_cast<const Zel3DMarkerGP*>(m_primitive);
+    if (!GetPrimitive()) return;
+    const auto* former = static_cast<const Zel3DMarkerGP*>(GetPrimitive());
     SetPrimitive(new Zel3DMarkerGP(former->GetPoints(), former->GetNumberOfPoints(), symbol, 1));
 }
 

@@ -1,7 +1,5 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 
-#include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelRender.h"
 
 #include <algorithm>
@@ -16,16 +14,6 @@ Zel3DCuboidRep::Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf
 {
     m_attributes.SetColor(unsigned(color));
     Modify(corner, vector1, vector2, vector3);
-}
-
-Zel3DCuboidRep::~Zel3DCuboidRep() { DestroyGPs(); }
-
-void Zel3DCuboidRep::DestroyGPs()
-{
-    for (const Face& face : m_faces) ZelGraphicPrimitive::Destroy(face.gp);
-    for (Zel3DLineGP* edge : m_edges) ZelGraphicPrimitive::Destroy(edge);
-    m_faces.clear();
-    m_edges.clear();
 }
 
 // --- Building ---
@@ -47,7 +35,8 @@ void Zel3DCuboidRep::Modify(const ZelMathPointf& corner, const ZelMathVectorf& v
 
 void Zel3DCuboidRep::BuildFaces()
 {
-    DestroyGPs();
+    m_faces.clear();
+    m_edges.clear();
     const auto& [v1, v2, v3] = m_vectors;
     const ZelMathVectorf diagonal = v1 + v2 + v3;
     const ZelMathPointf opposite = m_corner + diagonal;
@@ -71,9 +60,10 @@ void Zel3DCuboidRep::AddFace(const ZelMathPointf& corner, const ZelMathVectorf& 
     const ZelMathDirectionf normal(a ^ b);
     const int strip[] = {0, 3, 6, 9}, size = 4;
     constexpr char copiesAll = ZelCopyVertices | ZelCopyNormals | ZelCopyTextures;
-    auto* face = new Zel3DPlanarFaceGP(vertices[0].Data(), 12, normal.Data(), nullptr, 0, strip, 1, &size, nullptr, 0,
-                                       nullptr, nullptr, 3, copiesAll);
-    m_faces.push_back({face, std::min(a.Norm(), b.Norm())});
+    ZelPrimitivePtr<Zel3DPlanarFaceGP> face(new Zel3DPlanarFaceGP(vertices[0].Data(), 12, normal.Data(), nullptr, 0,
+                                                                  strip, 1, &size, nullptr, 0, nullptr, nullptr, 3,
+                                                                  copiesAll));
+    m_faces.push_back({std::move(face), std::min(a.Norm(), b.Norm())});
 }
 
 void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside)
@@ -81,7 +71,7 @@ void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf&
     for (const float i : {0.0f, 1.0f})
         for (const float j : {0.0f, 1.0f}) {
             const ZelMathPointf from = m_corner + aside * i + beside * j, ends[] = {from, from + along};
-            m_edges.push_back(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
+            m_edges.emplace_back(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
         }
 }
 
@@ -101,5 +91,5 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
     for (const Face& face : m_faces)
         if (face.shorterSide > flat) face.gp->Draw(render);
-    for (Zel3DLineGP* edge : m_edges) edge->Draw(render);
+    for (const auto& edge : m_edges) edge->Draw(render);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 
 #include <vector>
-
-class Zel3DLineGP;
-class Zel3DPlanarFaceGP;
 
 // A parallelepiped, given by a corner and the three edge vectors that start there. A mask chooses its faces, in the
 // bits 0 to 5, and the four edges along each vector, in the bits 6 to 8. It goes by the class name of its base.
@@ -14,7 +14,6 @@ public:
     explicit Zel3DCuboidRep(const int mask); // draws nothing until it is modified
     Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
                    const ZelMathVectorf& vector3, const int color); // all faces
-    ~Zel3DCuboidRep() override;
 
     void Modify(const ZelMathPointf& corner);
     void Modify(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
@@ -24,16 +23,15 @@ public:
 
 private:
     struct Face {
-        Zel3DPlanarFaceGP* gp;
+        ZelPrimitivePtr<Zel3DPlanarFaceGP> gp;
         float shorterSide;
     };
     void BuildFaces();
-    void DestroyGPs();
     void AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b);
     void AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside);
 
     std::vector<Face> m_faces;
-    std::vector<Zel3DLineGP*> m_edges;
+    std::vector<ZelPrimitivePtr<Zel3DLineGP>> m_edges;
     ZelMathPointf m_corner;
     ZelMathVectorf m_vectors[3] = {{1, 0, 0}, {1, 0, 0}, {1, 0, 0}};
     const int m_mask;

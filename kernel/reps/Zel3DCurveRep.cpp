@@ -1,32 +1,24 @@
 #include "kernel/reps/Zel3DCurveRep.h"
 
 #include "kernel/hiddenlines/ZelVolatileGP.h"
-#include "kernel/primitives/Zel3DPolylineGP.h"
 #include "kernel/render/ZelRepRender.h"
-
-Zel3DCurveRep::~Zel3DCurveRep()
-{
-    for (Zel3DPolylineGP* level : m_levels) ZelGraphicPrimitive::Destroy(level);
-}
 
 void Zel3DCurveRep::AddWireframeLOD(int level, Zel3DPolylineGP* gp, float sag)
 {
     if (!gp) return;
     if (level < 0 || level >= GetNbWireframeLODs()) {
-        m_levels.push_back(gp);
+        m_levels.emplace_back(gp);
         m_sags.push_back(sag);
         return;
     }
-    Zel3DPolylineGP*& held = m_levels[size_t(level)];
-    if (held != gp) ZelGraphicPrimitive::Destroy(held);
-    held = gp;
+    if (m_levels[size_t(level)].get() != gp) m_levels[size_t(level)].reset(gp);
     m_sags[size_t(level)] = sag;
 }
 
 void Zel3DCurveRep::GetWireframeLOD(int level, Zel3DPolylineGP*& gp, float& sag) const
 {
     const bool exists = level >= 0 && level < GetNbWireframeLODs();
-    gp = exists ? m_levels[size_t(level)] : nullptr;
+    gp = exists ? m_levels[size_t(level)].get() : nullptr;
     sag = exists ? m_sags[size_t(level)] : 0;
 }
 

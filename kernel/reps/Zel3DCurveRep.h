@@ -1,17 +1,16 @@
 #pragma once
 
+#include "kernel/primitives/Zel3DPolylineGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 
 #include <vector>
-
-class Zel3DPolylineGP;
 
 // A curve as polylines, from fine to coarse. The rep owns them; its maker gives the sags in ascending order.
 class Zel3DCurveRep : public Zel3DRep {
     ZEL_CLASS(Zel3DCurveRep, Zel3DRep)
     Zel3DCurveRep() = default;
     Zel3DCurveRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(id, controller) {}
-    ~Zel3DCurveRep() override;
 
     virtual void AddWireframeLOD(int level, Zel3DPolylineGP* gp, float sag); // replaces a level, or adds one at the end
     int GetNbWireframeLODs() const { return int(m_levels.size()); }
@@ -20,6 +19,6 @@ class Zel3DCurveRep : public Zel3DRep {
     void DrawShading(ZelRender& render, int inside) override;
 
 private:
-    std::vector<Zel3DPolylineGP*> m_levels;
+    std::vector<ZelPrimitivePtr<Zel3DPolylineGP>> m_levels;
     std::vector<float> m_sags;
 };

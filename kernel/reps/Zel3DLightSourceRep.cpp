@@ -66,22 +66,16 @@ Zel3DLightSourceRep& Zel3DLightSourceRep::operator=(const Zel3DLightSourceRep& l
     return *this;
 }
 
-Zel3DLightSourceRep::~Zel3DLightSourceRep()
-{
-    SetShadowTexture(nullptr);
-    ZelGraphicPrimitive::Destroy(m_primitive);
-}
+Zel3DLightSourceRep::~Zel3DLightSourceRep() { SetShadowTexture(nullptr); }
 
 void Zel3DLightSourceRep::Build()
 {
     const Zel3DLightSourceGP::Light& l = m_light;
-    auto* primitive =
-        new Zel3DLightSourceGP(l.type, l.mode, l.position, l.direction, l.up, l.right, l.ambient, l.diffuse, l.specular,
-                               l.cutOff, l.exponent, l.innerAngle, l.attenuation[0], l.attenuation[1], l.attenuation[2],
-                               l.falloff[0], l.falloff[1], l.area[0], l.area[1], l.areaArray);
-    primitive->SetApplicativeMode(m_applicativeMode);
-    ZelGraphicPrimitive::Destroy(m_primitive);
-    m_primitive = primitive;
+    m_primitive.reset(new Zel3DLightSourceGP(l.type, l.mode, l.position, l.direction, l.up, l.right, l.ambient,
+                                             l.diffuse, l.specular, l.cutOff, l.exponent, l.innerAngle,
+                                             l.attenuation[0], l.attenuation[1], l.attenuation[2], l.falloff[0],
+                                             l.falloff[1], l.area[0], l.area[1], l.areaArray));
+    m_primitive->SetApplicativeMode(m_applicativeMode);
 }
 
 void Zel3DLightSourceRep::DrawShading(ZelRender& render, int) { m_primitive->Draw(render); }

@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 
 class ZelTexturePixelImage;
@@ -49,7 +50,7 @@ class Zel3DLightSourceRep : public Zel3DRep {
     void GetAreaParameters(float& first, float& second, float** pair) const; // pair: where the two floats go
     void SetAreaParameters(const float first, float second, float* pair);
     void SetApplicativeMode(unsigned int mode);
-    const Zel3DLightSourceGP* GetLightSourceGP() const { return m_primitive; }
+    const Zel3DLightSourceGP* GetLightSourceGP() const { return m_primitive.get(); }
     void SetActive(int on) { m_active = on; } // among the lights that the driver can show at once
     int IsActive() const { return m_active; }
 
@@ -72,7 +73,7 @@ private:
     void Build();
 
     Zel3DLightSourceGP::Light m_light = GetDefaults();
-    Zel3DLightSourceGP* m_primitive = nullptr; // owned; frames may still draw the one before
+    ZelPrimitivePtr<Zel3DLightSourceGP> m_primitive; // frames may still draw the one before
     ZelTexturePixelImage* m_shadowTexture = nullptr;
     Zel4x4Matrix m_projection, m_modelView;
     int m_refreshShadowMap = 1;

@@ -21,8 +21,8 @@ void Zel3DLineRep::Modify(const float* coordinates)
 
 void Zel3DLineRep::Get(float* coordinates) const
 {
-    if (m_primitive)
-        std::copy_n(static_cast<const Zel3DLineGP*>(m_primitive)->GetPoints(), 6, coordinates);
+    if (GetPrimitive())
+        std::copy_n(static_cast<const Zel3DLineGP*>(GetPrimitive())->GetPoints(), 6, coordinates);
     else
         std::fill_n(coordinates, 6, 0.0f);
 }

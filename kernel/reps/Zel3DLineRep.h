@@ -21,5 +21,5 @@ class Zel3DLineRep : public Zel3DPrimitiveRep {
     void Modify(const float* coordinates);
     void Get(ZelMathPointf& from, ZelMathPointf& to) const;
     void Get(float* coordinates) const;
-    ZelGraphicPrimitive* GetGeomElement(int index) override { return index == 0 ? m_primitive : nullptr; }
+    ZelGraphicPrimitive* GetGeomElement(int index) override { return index == 0 ? GetPrimitive() : nullptr; }
 };

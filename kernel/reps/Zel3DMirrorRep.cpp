@@ -1,6 +1,5 @@
 #include "kernel/reps/Zel3DMirrorRep.h"
 
-#include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -20,18 +19,14 @@ Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, co
         if (length > 0 && std::isfinite(length)) m_normal = given / length;
     }
     const std::vector<float> textures(vertexFloats > 0 ? size_t(vertexFloats) : 0); // room for mappings
-    m_surface = new Zel3DMirrorGP(vertices, vertexFloats, m_normal.Data(), triangles, triangleCount, strips, stripCount,
-                                  stripSizes, fans, fanCount, fanSizes, textures.data(), 3);
+    m_surface.reset(new Zel3DMirrorGP(vertices, vertexFloats, m_normal.Data(), triangles, triangleCount, strips,
+                                      stripCount, stripSizes, fans, fanCount, fanSizes, textures.data(), 3));
     m_surface->ComputeBox();
     const float* const center = m_surface->GetSphereCenter();
     m_bounds = Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), m_surface->GetSphereRadius(), 0);
 }
 
-Zel3DMirrorRep::~Zel3DMirrorRep()
-{
-    EmptyMirroredRep();
-    ZelGraphicPrimitive::Destroy(m_surface);
-}
+Zel3DMirrorRep::~Zel3DMirrorRep() { EmptyMirroredRep(); }
 
 // --- What it reflects ---
 

@@ -1,9 +1,10 @@
 #pragma once
 
+#include "kernel/primitives/Zel3DMirrorGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 
 class Zel3DBagRep;
-class Zel3DMirrorGP;
 class ZelRepPath;
 
 // A plane mirror. It reflects the whole scene, or only the reps that it was given.
@@ -28,7 +29,7 @@ class Zel3DMirrorRep : public Zel3DRep {
 
     const ZelMathPointf& GetPlanePoint() const { return m_point; } // in the rep's frame
     const ZelMathVectorf& GetPlaneNormal() const { return m_normal; }
-    const Zel3DMirrorGP* GetSurface() const { return m_surface; }
+    const Zel3DMirrorGP* GetSurface() const { return m_surface.get(); }
 
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;
@@ -36,6 +37,6 @@ class Zel3DMirrorRep : public Zel3DRep {
 private:
     ZelMathPointf m_point;
     ZelMathVectorf m_normal{1, 0, 0};
-    Zel3DMirrorGP* m_surface;              // owned, as the next one
-    Zel3DBagRep* m_mirroredReps = nullptr; // paths of the reps
+    ZelPrimitivePtr<Zel3DMirrorGP> m_surface;
+    Zel3DBagRep* m_mirroredReps = nullptr; // owned: paths of the reps
 };

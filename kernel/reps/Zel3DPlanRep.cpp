@@ -12,5 +12,6 @@ Zel3DPlanRep::Zel3DPlanRep(const ZelMathPointf& origin, const ZelMathDirectionf&
 
 void Zel3DPlanRep::Get(ZelMathPointf& origin, ZelMathDirectionf& firstDiagonal, ZelMathDirectionf& secondDiagonal) const
 {
-    if (m_primitive) static_cast<const Zel3DFixedPlanGP*>(m_primitive)->Get(origin, firstDiagonal, secondDiagonal);
+    if (GetPrimitive())
+        static_cast<const Zel3DFixedPlanGP*>(GetPrimitive())->Get(origin, firstDiagonal, secondDiagonal);
 }

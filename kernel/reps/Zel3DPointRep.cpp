@@ -11,12 +11,12 @@ void Zel3DPointRep::BuildPoint(const ZelMathPointf& point, ZelSymbolType symbol)
 
 ZelMathPointf Zel3DPointRep::GetPoint() const
 {
-    if (!m_primitive) return {};
-    const float* point = static_cast<const Zel3DMarkerGP*>(m_primitive)->GetPoints();
+    if (!GetPrimitive()) return {};
+    const float* point = static_cast<const Zel3DMarkerGP*>(GetPrimitive())->GetPoints();
     return {point[0], point[1], point[2]};
 }
 
 ZelSymbolType Zel3DPointRep::GetSymbol() const
 {
-    return m_primitive ? static_cast<const Zel3DMarkerGP*>(m_primitive)->GetSymbolType() : CROSS;
+    return GetPrimitive() ? static_cast<const Zel3DMarkerGP*>(GetPrimitive())->GetSymbolType() : CROSS;
 }

@@ -1,14 +1,10 @@
 #include "kernel/reps/Zel3DPrimitiveRep.h"
 
-#include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/render/ZelRepRender.h"
-
-Zel3DPrimitiveRep::~Zel3DPrimitiveRep() { SetPrimitive(nullptr); }
 
 void Zel3DPrimitiveRep::SetPrimitive(ZelGraphicPrimitive* gp)
 {
-    if (m_primitive != gp) ZelGraphicPrimitive::Destroy(m_primitive);
-    m_primitive = gp;
+    if (m_primitive.get() != gp) m_primitive.reset(gp);
 }
 
 void Zel3DPrimitiveRep::DrawShading(ZelRender& render, int inside)

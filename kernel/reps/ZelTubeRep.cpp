@@ -1,7 +1,6 @@
 #include "kernel/reps/ZelTubeRep.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/hiddenlines/ZelVolatileGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelTubeGP.h"
@@ -21,21 +20,9 @@ ZelTubeRep::ZelTubeRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(i
     m_attributes.SetGeometryKind(ZelKindVolume);
 }
 
-ZelTubeRep::~ZelTubeRep() { DestroyLevels(); }
-
-void ZelTubeRep::DestroyLevels()
-{
-    for (ZelGraphicPrimitive* level : m_levels) ZelGraphicPrimitive::Destroy(level);
-    m_levels.clear();
-    m_sags.clear();
-    m_outlineBuilder.reset();
-}
-
 void ZelTubeRep::SetLevel(int level, ZelGraphicPrimitive* gp)
 {
-    ZelGraphicPrimitive*& held = m_levels[size_t(level)];
-    if (held != gp) ZelGraphicPrimitive::Destroy(held);
-    held = gp;
+    if (GetLevel(level) != gp) m_levels[size_t(level)].reset(gp);
     m_outlineBuilder.reset();
 }
 
@@ -57,7 +44,9 @@ void ZelTubeRep::ComputeSag(float radius)
 
 void ZelTubeRep::ComputeSag(float sag, float radius)
 {
-    DestroyLevels();
+    m_levels.clear();
+    m_sags.clear();
+    m_outlineBuilder.reset();
     if (!(radius > 0)) return;
     if (sag >= radius) sag = radius / 10;
     if (!(sag > 0)) sag = radius / 100;
@@ -138,9 +127,8 @@ int ZelTubeRep::Drawing::ChooseLevel() const
 
 void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first, int count, int lineType)
 {
-    auto* line = new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType);
+    const ZelPrimitivePtr<> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
     line->Draw(m_render);
-    ZelGraphicPrimitive::Destroy(line);
 }
 
 void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKind)
@@ -215,7 +203,8 @@ void ZelTubeRep::DrawShading(ZelRender& render, int inside)
     if (!HasAllLevels() || !IsDrawnAtAll(scale) || !OkToDraw(render, inside)) return;
 
     Drawing drawing(*this, render);
-    if (ZelRepRender::GetBoxRender(&render) && !inside && !GetLevel(drawing.ChooseLevel())->DetailCulling(&render)) return;
+    if (ZelRepRender::GetBoxRender(&render) && !inside && !GetLevel(drawing.ChooseLevel())->DetailCulling(&render))
+        return;
     const ZelVolatileGPScope scope;
     drawing.DrawWhole();
 }

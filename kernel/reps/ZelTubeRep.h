@@ -1,19 +1,18 @@
 #pragma once
 
+#include "kernel/hiddenlines/ZelOutlineBuilder.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 
 #include <memory>
 #include <vector>
 
-class ZelGraphicPrimitive;
 class ZelTubeGP;
 
 // What cylinder and curved-pipe reps have in common: the same tube at several levels of detail, each with half the
 // facets of the one before, until only a line along its middle is left.
 class ZelTubeRep : public Zel3DRep {
 public:
-    ~ZelTubeRep() override;
-
     int GetLevelCount() const { return int(m_sags.size()); } // 0: it draws nothing
     const float* GetSags() const { return m_sags.data(); }   // ascending; the last one is the radius
     // The sags of all levels. Without one for the first level it follows from the radius, as for one that isn't between
@@ -30,9 +29,8 @@ protected:
     ZelTubeRep();
     ZelTubeRep(ZelModelIdentificator& id, void* controller);
 
-    void DestroyLevels();
     void SetLevel(int level, ZelGraphicPrimitive* gp); // owned
-    ZelGraphicPrimitive* GetLevel(int level) const { return m_levels[size_t(level)]; }
+    ZelGraphicPrimitive* GetLevel(int level) const { return m_levels[size_t(level)].get(); }
     ZelTubeGP* GetTube(int level) const; // null for the line
 
     // The rings at both ends, one after the other.
@@ -46,6 +44,6 @@ private:
     bool HasAllLevels() const; // and at least one
 
     std::vector<float> m_sags;
-    std::vector<ZelGraphicPrimitive*> m_levels;
+    std::vector<ZelPrimitivePtr<>> m_levels;
     std::unique_ptr<ZelOutlineBuilder> m_outlineBuilder;
 };
