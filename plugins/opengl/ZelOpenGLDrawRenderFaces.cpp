@@ -147,7 +147,7 @@ struct TubeMesh {
         };
         const int* at = strips;
         for (int s = 0; s < stripCount; at += stripSizes[s++])
-            for (int i = 2; i < stripSizes[s]; ++i) add(at[i - 2], at[i - 1], at[i]);
+            for (int i = 2; i < stripSizes[s]; ++i) add(at[i - 2], at[i - 1 + i % 2], at[i - i % 2]);
         at = fans;
         for (int f = 0; f < fanCount; at += fanSizes[f++])
             for (int i = 2; i < fanSizes[f]; ++i) add(at[0], at[i - 1], at[i]);
