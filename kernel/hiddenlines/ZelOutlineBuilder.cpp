@@ -1,7 +1,7 @@
 #include "kernel/hiddenlines/ZelOutlineBuilder.h"
 
 #include "kernel/core/ZelFloatOrder.h"
-#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/primitives/ZelMesh.h"
 
 #include <algorithm>
 #include <utility>
@@ -21,14 +21,6 @@ bool SameDirection(const ZelMathVectorf& a, const ZelMathVectorf& b)
 {
     if (a.SquareNorm() == 0 || b.SquareNorm() == 0) return true;
     return a * b > 0 && (a ^ b).SquareNorm() < Tolerance * Tolerance;
-}
-
-size_t CountTriangles(int triangleCount, const int* stripSizes, int stripCount, const int* fanSizes, int fanCount)
-{
-    size_t count = size_t(std::max(triangleCount, 0));
-    for (int i = 0; i < stripCount; ++i) count += size_t(std::max(stripSizes[i] - 2, 0));
-    for (int i = 0; i < fanCount; ++i) count += size_t(std::max(fanSizes[i] - 2, 0));
-    return count;
 }
 }
 
@@ -57,34 +49,27 @@ void ZelOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
                                        const int* strips, const int* stripSizes, int stripCount, const int* fans,
                                        const int* fanSizes, int fanCount, const void* owner)
 {
-    m_handedOver += CountTriangles(triangleCount, stripSizes, stripCount, fanSizes, fanCount);
-    if (m_paired || !vertices) return;
-
-    for (int i = 0; i < triangleCount; ++i, triangles += 3)
-        AddTriangle(vertices + triangles[0], vertices + triangles[1], vertices + triangles[2], owner);
-    for (int s = 0; s < stripCount; strips += stripSizes[s++])
-        for (int i = 2; i < stripSizes[s]; ++i) {
-            const float *a = vertices + strips[i - 2], *b = vertices + strips[i - 1], *c = vertices + strips[i];
-            if (i % 2 == 0)
-                AddTriangle(a, b, c, owner);
-            else
-                AddTriangle(a, c, b, owner);
-        }
-    for (int f = 0; f < fanCount; fans += fanSizes[f++])
-        for (int i = 2; i < fanSizes[f]; ++i)
-            AddTriangle(vertices + fans[0], vertices + fans[i - 1], vertices + fans[i], owner);
+    const auto indices = [](const int* array) { return reinterpret_cast<const unsigned int*>(array); };
+    const auto count = [](int given) { return unsigned(std::max(given, 0)); };
+    AddTesselation(vertices,
+                   ZelViz3DFace(indices(triangles), count(triangleCount), indices(strips), count(stripCount),
+                                indices(stripSizes), indices(fans), count(fanCount), indices(fanSizes), nullptr),
+                   owner);
 }
 
 void ZelOutlineBuilder::AddTesselation(Zel3DBoundingGP& gp)
 {
-    float *vertices, *normals;
-    int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
-    int *triangles, *strips, *stripSizes, *fans, *fanSizes;
-    gp.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-           &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-    AddTesselation(vertices, triangles, triangleCount, strips, stripSizes, stripCount, fans, fanSizes, fanCount, &gp);
-    gp.Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-             &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
+    const ZelMesh mesh(gp);
+    if (mesh.GetFace()) AddTesselation(mesh.GetVertices(), *mesh.GetFace(), &gp);
+}
+
+void ZelOutlineBuilder::AddTesselation(const float* vertices, const ZelViz3DFace& face, const void* owner)
+{
+    m_handedOver += face.CountTriangles();
+    if (m_paired || !vertices) return;
+    face.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+        AddTriangle(vertices + a, vertices + b, vertices + c, owner);
+    });
 }
 
 void ZelOutlineBuilder::AddTriangle(const float* a, const float* b, const float* c, const void* owner)

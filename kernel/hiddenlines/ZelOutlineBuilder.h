@@ -5,6 +5,7 @@
 #include <vector>
 
 class Zel3DBoundingGP;
+class ZelViz3DFace;
 
 // The silhouette of a tessellation for one eye: where a triangle that faces the eye meets one that doesn't, and the
 // free borders.
@@ -51,6 +52,7 @@ private:
         int triangles[2];
         const void* owners[2];
     };
+    void AddTesselation(const float* vertices, const ZelViz3DFace& face, const void* owner);
     void AddTriangle(const float* a, const float* b, const float* c, const void* owner);
     void AddEdge(const float* a, const float* b, int triangle, const void* owner);
     void PairTriangles();

@@ -64,6 +64,12 @@ void Zel3DBoundingGP::SetBox(const float* points, int floats, float sphereScale)
     }
 }
 
+void Zel3DBoundingGP::SetSphere(const float* center, float radius)
+{
+    std::copy_n(center, 3, m_sphereCenter);
+    m_sphereRadius = radius;
+}
+
 void Zel3DBoundingGP::CopyBox(const Zel3DBoundingGP& other)
 {
     std::copy_n(other.m_boxCenter, 3, m_boxCenter);

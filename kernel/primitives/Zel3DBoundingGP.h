@@ -44,6 +44,7 @@ class Zel3DBoundingGP : public ZelGraphicPrimitive {
 
 protected:
     void SetBox(const float* points, int floats, float sphereScale); // around the points
+    void SetSphere(const float* center, float radius);
     void CopyBox(const Zel3DBoundingGP& other);
 
 private:

@@ -6,7 +6,8 @@
 class Zel3DCurvedPipeGP : public ZelTubeGP {
     ZEL_CLASS(Zel3DCurvedPipeGP, Zel3DBoundingGP)
     Zel3DCurvedPipeGP() = default; // without points, until it is read from a stream
-    // Takes over both arrays, from operator new. The normals are those of the caps.
+    // Takes over both arrays, from operator new. Seen from in front of the start, rings run counter-clockwise. The
+    // normals are those of the caps.
     Zel3DCurvedPipeGP(float* centerLine, int ringCount, float* rings, int ringSize, const float* startNormal,
                       const float* endNormal, float radius);
     ~Zel3DCurvedPipeGP() override;

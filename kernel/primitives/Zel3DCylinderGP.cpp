@@ -126,6 +126,14 @@ void Zel3DCylinderGP::ComputeBox()
     std::vector<ZelMathPointf> ends = GetTop();
     ends.insert(ends.end(), m_base.begin(), m_base.end());
     SetBox(ends[0].Data(), int(3 * ends.size()), 1);
+
+    // The sphere around the middle of the axis is the smallest one, and its centre lies on the axis.
+    ZelMathVectorf toBase;
+    for (const ZelMathPointf& point : m_base) toBase += ZelMathVectorf(m_base[0], point) / float(m_base.size());
+    const ZelMathPointf center = m_base[0] + toBase + m_axis * 0.5f;
+    float radius = 0;
+    for (const ZelMathPointf& point : ends) radius = std::max(radius, ZelMathVectorf(center, point).Norm());
+    SetSphere(center.Data(), radius);
 }
 
 // --- Texture coordinates ---

@@ -41,6 +41,7 @@ void Zel3DEdgeGP::CopyEdge(const Zel3DEdgeGP& other, Zel3DBoundingGP* first, Zel
 void Zel3DEdgeGP::Empty()
 {
     if (m_edge) m_edge->Empty();
+    m_offsets.Clear();
     m_first = m_second = {};
 }
 
@@ -82,10 +83,11 @@ void Zel3DEdgeGP::Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float**
         *vertices = nullptr;
         return;
     }
-    if (!m_edge || m_edge->ConvertIndicesTo(ZelIntIndices, 0) != S_OK) return;
-    m_edge->Unpack();
-    const ZelIndexList list = m_edge->GetIndices();
-    *offsets = static_cast<int*>(const_cast<void*>(list.indices));
+    const ZelIndexList list = m_edge ? m_edge->GetIndices() : ZelIndexList();
+    if (list.count == 0) return;
+    *offsets = reinterpret_cast<int*>(m_offsets.Get(list.count, [&](unsigned int* to) {
+        for (unsigned int i = 0; i < list.count; ++i) to[i] = list.Offset(i);
+    }));
     *count = int(list.count);
 }
 
@@ -116,6 +118,7 @@ void Zel3DEdgeGP::SetVizPrimitive(ZelVizPrimitive* edge, int copy)
     if (copy && next) next = new ZelViz3DEdge(*next);
     ZelVizPrimitive::Destroy(m_edge);
     m_edge = next;
+    m_offsets.Clear();
 }
 
 HRESULT Zel3DEdgeGP::GetCrvParams(float** parameters)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/vertexbuffers/ZelOffsetArray.h"
 #include "platform/framework/ZelRef.h"
 
 class Zel3DBoundingGP;
@@ -26,7 +27,7 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     Zel3DBoundingGP* GetSecondFace() const { return m_second.Get(); }
     ZelViz3DEdge* GetVizEdge() const { return m_edge; }
 
-    // For callers that take float offsets of four bytes: the indices are brought into that form first.
+    // For callers that take float offsets of four bytes.
     void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count);
     int GetSize() const; // points
 
@@ -54,4 +55,5 @@ private:
 
     ZelRef<Zel3DBoundingGP> m_first, m_second;
     ZelViz3DEdge* m_edge = nullptr; // owned
+    ZelOffsetArray m_offsets;       // its indices
 };

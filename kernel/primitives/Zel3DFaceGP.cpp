@@ -4,6 +4,7 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelUnitVectorCodes.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
 
@@ -103,10 +104,7 @@ void Zel3DFaceGP::Get(int* allocated, float** vertices, int* vertexFloats, float
                          stripCount, stripSizes, fans, fanCount, fanSizes);
     if (!m_buffer || !m_face) return;
 
-    // Callers take indices of four bytes.
-    m_face->Unpack();
-    m_face->ConvertIndicesTo(ZelIntIndices, 0);
-    const ZelViz3DFace::Parts parts = m_face->GetParts();
+    const ZelViz3DFace::Parts parts = m_face->GetPlainParts();
     const auto indices = [](const void* array) { return static_cast<int*>(const_cast<void*>(array)); };
     *triangles = indices(parts.triangles);
     *triangleCount = int(parts.triangleCount);
@@ -250,6 +248,10 @@ void Zel3DFaceGP::Stream(ZelStreamer& streamer, int tag)
 void Zel3DFaceGP::StreamRecord(ZelStreamer& streamer)
 {
     Zel3DBoundingGP::Stream(streamer, 0);
+    if (streamer.GetVersion() < VizRecordSince) {
+        StreamOld(streamer);
+        return;
+    }
     if (streamer.GetVizPrimitives()) {
         if (m_face)
             m_face->Stream(streamer, 0);
@@ -292,14 +294,46 @@ void Zel3DFaceGP::UnStream(ZelStreamer& streamer)
 }
 
 // Before viz faces, a face was a list of counts and plain arrays.
+namespace {
+constexpr int OldStreamByteSince = 1100700, SpareByteSince = 1100820;
+}
+
+// All of it as plain triangles: the sizes of strips had to fit where an index goes.
+void Zel3DFaceGP::StreamOld(ZelStreamer& streamer) const
+{
+    ZelVizVertexBuffer* const buffer = m_buffer && m_buffer->GetVertices() ? m_buffer : nullptr;
+    const float* const faceNormal = m_face ? m_face->GetParts().normal : nullptr;
+    const float* const normals = faceNormal ? faceNormal : buffer ? buffer->GetNormals() : nullptr;
+    const int vertexFloats = buffer ? int(3 * buffer->GetNumberOfVertices()) : 0;
+    const int normalFloats = faceNormal ? 3 : normals ? int(3 * buffer->GetNumberOfNormals()) : 0;
+    const int triangleCount = buffer && m_face ? int(m_face->CountTriangles()) : 0;
+    for (const int count : {vertexFloats, normalFloats, triangleCount, 0, 0}) streamer.WriteInt(count, 0);
+    if (streamer.GetVersion() >= OldStreamByteSince) streamer.WriteChar(m_streamByte);
+    streamer.WriteUChar((buffer ? ZelCopyVertices : 0) | (normals ? ZelCopyNormals : 0));
+
+    if (buffer) {
+        streamer.WriteFloat(buffer->GetVertices(), vertexFloats);
+        streamer.WriteUChar(buffer->GetTextures() != nullptr);
+        if (buffer->GetTextures()) streamer.WriteFloat(buffer->GetTextures(), vertexFloats);
+        if (streamer.GetVersion() > SpareByteSince) streamer.WriteUChar(0);
+    }
+    for (int i = 0; i < normalFloats; ++i) streamer.WriteShort(ZelVizScaledComponent(normals[i]));
+    if (triangleCount > 0)
+        m_face->ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+            for (const unsigned int offset : {a, b, c}) streamer.packc(int(offset / 3));
+        });
+    const bool hasUV = buffer && buffer->GetUV();
+    streamer.WriteUChar(hasUV);
+    if (hasUV) streamer.WriteFloat(buffer->GetUV(), 2 * vertexFloats / 3);
+}
+
 void Zel3DFaceGP::UnStreamOld(ZelStreamer& streamer)
 {
-    constexpr int codedSince = 1000500, shortNormalsSince = 1000800, vertexNumbersSince = 1100600,
-                  streamByteSince = 1100700, spareByteSince = 1100820;
+    constexpr int codedSince = 1000500, shortNormalsSince = 1000800, vertexNumbersSince = 1100600;
     const int version = streamer.GetVersion();
     int vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
     for (int* count : {&vertexFloats, &normalFloats, &triangleCount, &stripCount, &fanCount}) streamer.ReadInt(*count);
-    if (version >= streamByteSince) streamer.ReadChar(m_streamByte);
+    if (version >= OldStreamByteSince) streamer.ReadChar(m_streamByte);
     streamer.ReadUChar(m_allocationMode);
 
     const auto readFloats = [&](int count) {
@@ -313,7 +347,7 @@ void Zel3DFaceGP::UnStreamOld(ZelStreamer& streamer)
         vertices = readFloats(vertexFloats);
         streamer.ReadUChar(marker);
         if (marker) textures = readFloats(vertexFloats);
-        if (version > spareByteSince) streamer.ReadUChar(marker);
+        if (version > SpareByteSince) streamer.ReadUChar(marker);
     }
     if (HasNormals() && version > shortNormalsSince) {
         std::vector<short> coded(size_t(streamer.CheckCount(normalFloats, sizeof(short))));

@@ -73,6 +73,7 @@ private:
                int triangleCount, const int* strips, int stripCount, const int* stripSizes, const int* fans,
                int fanCount, const int* fanSizes, float* textures, int textureDimension, float* uv, float* tangents,
                unsigned int bufferMode);
+    void StreamOld(ZelStreamer& streamer) const;
     void UnStreamOld(ZelStreamer& streamer);
     std::vector<float> CollectUsedVertices() const;
 

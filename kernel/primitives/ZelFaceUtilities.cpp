@@ -1,47 +1,28 @@
 #include "kernel/primitives/ZelFaceUtilities.h"
 
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelMesh.h"
 #include "kernel/refinement/lodData.h"
 
 #include <algorithm>
 #include <numeric>
 
 namespace {
-// The mesh of a face, given back at the end.
-struct FaceMesh {
-    explicit FaceMesh(Zel3DBoundingGP& face) : face(face)
-    {
-        face.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                 &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-    }
-    ~FaceMesh()
-    {
-        face.Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                   &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-    }
-    FaceMesh(const FaceMesh&) = delete;
-    FaceMesh& operator=(const FaceMesh&) = delete;
-
-    Zel3DBoundingGP& face;
-    int allocated = 0, vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
-    float *vertices = nullptr, *normals = nullptr;
-    int *triangles = nullptr, *strips = nullptr, *stripSizes = nullptr, *fans = nullptr, *fanSizes = nullptr;
-};
-
-int Differs(const FaceMesh& a, int i, const FaceMesh& b, int k)
+// Triangles, strips or fans: how many corners lie elsewhere. What only one of them has is counted once, by the caller.
+int CountDifferences(const ZelMesh& a, const void* indicesA, const ZelMesh& b, const void* indicesB, size_t count)
 {
-    return !std::equal(a.vertices + i, a.vertices + i + 3, b.vertices + k);
+    const ZelViz3DFace::Parts partsA = a.GetParts(), partsB = b.GetParts();
+    int differences = 0;
+    for (size_t i = 0; i < count; ++i)
+        differences += a.Point(partsA.Offset(indicesA, i)) != b.Point(partsB.Offset(indicesB, i));
+    return differences;
 }
 
-// Strips or fans.
-int CountDifferences(const FaceMesh& a, const int* indicesA, const int* sizesA, int countA, const FaceMesh& b,
-                     const int* indicesB, const int* sizesB, int countB)
+size_t CountSharedIndices(const unsigned int* sizesA, unsigned int countA, const unsigned int* sizesB,
+                          unsigned int countB)
 {
-    const int total = std::min(std::accumulate(sizesA, sizesA + std::max(countA, 0), 0),
-                               std::accumulate(sizesB, sizesB + std::max(countB, 0), 0));
-    int differences = 0;
-    for (int i = 0; i < total; ++i) differences += Differs(a, indicesA[i], b, indicesB[i]);
-    return differences;
+    return std::min(std::accumulate(sizesA, sizesA + countA, size_t(0)),
+                    std::accumulate(sizesB, sizesB + countB, size_t(0)));
 }
 }
 
@@ -76,10 +57,13 @@ Zel3DFaceGP* ZelVizCreate3DFaceGPWithStripsAndFansGeneration(float* vertices, in
 int Compare2Faces(Zel3DBoundingGP* first, Zel3DBoundingGP* second)
 {
     if (!first || !second) return -1;
-    const FaceMesh a(*first), b(*second);
-    int differences = a.triangleCount != b.triangleCount || a.stripCount != b.stripCount || a.fanCount != b.fanCount;
-    for (int i = std::min(a.triangleCount, b.triangleCount) - 1; i >= 0; i -= 3)
-        differences += Differs(a, a.triangles[3 * i], b, b.triangles[3 * i]);
-    differences += CountDifferences(a, a.strips, a.stripSizes, a.stripCount, b, b.strips, b.stripSizes, b.stripCount);
-    return differences + CountDifferences(a, a.fans, a.fanSizes, a.fanCount, b, b.fans, b.fanSizes, b.fanCount);
+    const ZelMesh a(*first), b(*second);
+    const ZelViz3DFace::Parts p = a.GetParts(), q = b.GetParts();
+    const int differentCounts =
+        p.triangleCount != q.triangleCount || p.stripCount != q.stripCount || p.fanCount != q.fanCount;
+    return differentCounts +
+           CountDifferences(a, p.triangles, b, q.triangles, 3 * size_t(std::min(p.triangleCount, q.triangleCount))) +
+           CountDifferences(a, p.strips, b, q.strips,
+                            CountSharedIndices(p.stripSizes, p.stripCount, q.stripSizes, q.stripCount)) +
+           CountDifferences(a, p.fans, b, q.fans, CountSharedIndices(p.fanSizes, p.fanCount, q.fanSizes, q.fanCount));
 }

@@ -10,5 +10,5 @@ Zel3DFaceGP* ZelVizCreate3DFaceGPWithStripsAndFansGeneration(float* vertices, in
                                                              int normalFloats, int* triangles, int triangleCount,
                                                              int planar);
 
-// How much two tessellations differ: 0 for equal ones, -1 without one of them. Of triangles a sample is compared.
+// How much two tessellations differ: 0 for equal ones, -1 without one of them.
 int Compare2Faces(Zel3DBoundingGP* a, Zel3DBoundingGP* b);

@@ -4,7 +4,9 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/primitives/ZelVisMeasurableGP.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "platform/framework/ZelTrace.h"
 
 #include <cstring>
 
@@ -31,7 +33,12 @@ uint32_t ZelGraphicPrimitive::Release()
 
 void ZelGraphicPrimitive::Destroy(ZelGraphicPrimitive* primitive)
 {
-    if (primitive && !ZelVisualizationScheduler::DestroyGP(primitive)) delete primitive;
+    if (!primitive) {
+        if (ZelVisBaseEnv::HasAssertInDestroyGP() && ZelDevelopmentStage())
+            ZelCheckFailed("AssertionFailed:i_pGP", __FILE__, __LINE__);
+        return;
+    }
+    if (!ZelVisualizationScheduler::DestroyGP(primitive)) delete primitive;
 }
 
 int ZelVisualizationScheduler::DestroyGP(ZelGraphicPrimitive* primitive)

@@ -1,7 +1,10 @@
 #include "kernel/primitives/ZelVisMeasurableGP.h"
 
+#include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <algorithm>
 #include <array>
@@ -116,6 +119,12 @@ HRESULT ZelVisMeasurableGP::Set(ZelVisMeasurableType type, const ZelMathPoint& p
     record.append(reinterpret_cast<const char*>(numbers.data()), numbers.size() * sizeof(float));
     m_gp->SetDecoration(record.data(), int(record.size()));
     return S_OK;
+}
+
+HRESULT ZelVisMeasurableGP::Is(ZelVisMeasurableType type) const
+{
+    ZelVisMeasurableType found = ZelMeasurableUnknown;
+    return GetType(found) == S_OK && found == type ? S_OK : E_FAIL;
 }
 
 HRESULT ZelVisMeasurableGP::Get(ZelVisMeasurableType type, Geometry& geometry) const
@@ -239,12 +248,13 @@ void ZelVisMeasurableGP::ComputeNormal(const ZelMathPoint& center, ZelMathVector
 {
     std::array<const float*, 3> points = {};
     if (m_gp->IsAKindOf(Zel3DEdgeGP::MetaObject())) {
-        Zel3DBoundingGP *first, *second;
-        float* vertices;
-        int *offsets, count;
-        static_cast<Zel3DEdgeGP*>(m_gp.Get())->Get(&first, &second, &vertices, &offsets, &count);
-        if (!vertices || !offsets || count == 0) return;
-        points = {vertices + offsets[0], vertices + offsets[count / 2], vertices + offsets[count - 1]};
+        const auto& edge = static_cast<const Zel3DEdgeGP&>(*m_gp);
+        ZelVizVertexBuffer* buffer = edge.GetFirstFace() ? edge.GetFirstFace()->GetVertexBuffer() : nullptr;
+        const float* vertices = buffer ? buffer->GetVertices() : nullptr;
+        const ZelIndexList indices = edge.GetVizEdge() ? edge.GetVizEdge()->GetIndices() : ZelIndexList();
+        if (!vertices || indices.count == 0) return;
+        points = {vertices + indices.Offset(0), vertices + indices.Offset(indices.count / 2),
+                  vertices + indices.Offset(indices.count - 1)};
     } else if (m_gp->IsAKindOf(Zel3DLineGP::MetaObject())) {
         const auto& line = static_cast<const Zel3DLineGP&>(*m_gp);
         const float* start = line.GetPoints();

@@ -36,6 +36,8 @@ public:
     HRESULT SetSphere(const ZelMathPoint& center, const double& radius);
     HRESULT SetTorus(const ZelMathPoint& center, const ZelMathVector& axis, const double& first, const double& second);
     HRESULT SetCircle(const ZelMathPoint& center, const ZelMathVector& normal, const double& radius);
+    HRESULT GetPlane(ZelMathPlane&) const { return Is(ZelMeasurablePlane); } // S_OK says all there is
+    HRESULT GetLine(ZelMathPoint&, ZelMathPoint&) const { return Is(ZelMeasurableLine); }
     HRESULT GetCylinder(ZelMathPoint& point, ZelMathVector& axis, double& radius) const;
     HRESULT GetCone(ZelMathPoint& point, ZelMathVector& axis, double& angle) const;
     HRESULT GetSphere(ZelMathPoint& center, double& radius) const;
@@ -53,6 +55,7 @@ private:
     };
     HRESULT Set(ZelVisMeasurableType type, const ZelMathPoint& point, const ZelMathVector& axis, double first,
                 double second);
+    HRESULT Is(ZelVisMeasurableType type) const;
     HRESULT Get(ZelVisMeasurableType type, Geometry& geometry) const;
     void ComputeNormal(const ZelMathPoint& center, ZelMathVector& normal) const;
 

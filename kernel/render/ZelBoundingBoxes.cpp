@@ -42,6 +42,5 @@ HRESULT ComputeBoundingBoxFromRep(ZelSupport& support, ZelRep& rep, ZelMathPoint
 {
     Zel3DBoundingBoxRender render(support, ZelMathTransformation());
     rep.Draw(render, 1);
-    render.GetBoundingBox(min, max);
-    return S_OK;
+    return render.GetBoundingBox(min, max);
 }

@@ -1,6 +1,7 @@
 // The two forms of a surfacic rep: faces on buffers of their own, or all on one.
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/ZelMesh.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
@@ -11,6 +12,7 @@
 #include <algorithm>
 #include <deque>
 #include <new>
+#include <numeric>
 #include <unordered_map>
 
 namespace {
@@ -74,6 +76,36 @@ template<class Visit> void ForEachEdge(ZelSurfacicRep& rep, Visit visit)
         if (gp && gp->IsAKindOf(Zel3DEdgeGP::MetaObject())) visit(i, static_cast<Zel3DEdgeGP&>(*gp));
     }
 }
+
+// Whoever else holds the faces and edges, a running frame or another rep, finds them unchanged.
+void ReplaceByCopies(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry, ChangingFaces& changing)
+{
+    std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> copies;
+    const auto copyOf = [&](Zel3DBoundingGP* face) -> Zel3DBoundingGP* {
+        const auto found = copies.find(face);
+        return found != copies.end() ? found->second : face;
+    };
+
+    std::vector<ZelRef<Zel3DFaceGP>> faces(geometry.faces.size());
+    for (size_t i = 0; i < faces.size(); ++i) {
+        Zel3DFaceGP* former = geometry.faces[i].face.Get();
+        if (!former) continue;
+        faces[i] = ZelRef<Zel3DFaceGP>::Take(former->Clone());
+        copies.try_emplace(former, faces[i].Get());
+        changing.Add(*faces[i], 0);
+    }
+    ForEachEdge(rep, [&](int index, const Zel3DEdgeGP& former) {
+        Zel3DEdgeGP* edge = former.Clone(copyOf(former.GetFirstFace()), copyOf(former.GetSecondFace()));
+        changing.AddEdge(*edge);
+        rep.SetGeomElement(index, edge);
+    });
+    for (size_t i = 0; i < faces.size(); ++i) geometry.faces[i].face = std::move(faces[i]);
+    for (int i = 0; i < rep.NumberOfLODs(); ++i) {
+        ZelRef<Zel3DFaceGP>& face = geometry.extras->lods[size_t(i)].face;
+        face = ZelRef<Zel3DFaceGP>::Take(face->Clone());
+        changing.Add(*face, i + 1);
+    }
+}
 }
 
 int ZelSurfacicRep::SetEditMode(int mode)
@@ -83,36 +115,10 @@ int ZelSurfacicRep::SetEditMode(int mode)
     return mode ? ExplodeGeometry() : StripGeometry();
 }
 
-// Faces and edges are replaced by copies: whoever else holds the former ones, a running frame too, finds them
-// unchanged.
 HRESULT ZelSurfacicRep::StripGeometry()
 {
     ChangingFaces changing;
-    std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> copies;
-    const auto copyOf = [&](Zel3DBoundingGP* face) -> Zel3DBoundingGP* {
-        const auto found = copies.find(face);
-        return found != copies.end() ? found->second : face;
-    };
-
-    std::vector<ZelRef<Zel3DFaceGP>> faces(m_geometry.faces.size());
-    for (size_t i = 0; i < faces.size(); ++i) {
-        Zel3DFaceGP* former = m_geometry.faces[i].face.Get();
-        if (!former) continue;
-        faces[i] = ZelRef<Zel3DFaceGP>::Take(former->Clone());
-        copies.try_emplace(former, faces[i].Get());
-        changing.Add(*faces[i], 0);
-    }
-    ForEachEdge(*this, [&](int index, const Zel3DEdgeGP& former) {
-        Zel3DEdgeGP* edge = former.Clone(copyOf(former.GetFirstFace()), copyOf(former.GetSecondFace()));
-        changing.AddEdge(*edge);
-        SetGeomElement(index, edge);
-    });
-    for (size_t i = 0; i < faces.size(); ++i) m_geometry.faces[i].face = std::move(faces[i]);
-    for (int i = 0; i < NumberOfLODs(); ++i) {
-        ZelRef<Zel3DFaceGP>& face = m_geometry.extras->lods[i].face;
-        face = ZelRef<Zel3DFaceGP>::Take(face->Clone());
-        changing.Add(*face, i + 1);
-    }
+    ReplaceByCopies(*this, m_geometry, changing);
     FacesChanged();
 
     ZelRef<ZelVizVertexBuffer> shared;
@@ -124,11 +130,7 @@ HRESULT ZelSurfacicRep::StripGeometry()
 HRESULT ZelSurfacicRep::ExplodeGeometry()
 {
     ChangingFaces changing;
-    for (int i = 0; i < NumberOfLODs(); ++i) changing.Add(*LODFace(i), i + 1);
-    for (const SurfacicRepFace& face : m_geometry.faces)
-        if (face.face) changing.Add(*face.face, 0);
-    ForEachEdge(*this, [&](int, const Zel3DEdgeGP& edge) { changing.AddEdge(edge); });
-
+    ReplaceByCopies(*this, m_geometry, changing);
     const HRESULT result = changing.Explode(m_geometry.vertexBuffer);
     SetVertexBuffer(nullptr);
     FacesChanged();
@@ -179,45 +181,34 @@ struct Corners {
 
 bool Corners::Add(Zel3DFaceGP& face)
 {
-    float *points, *faceNormals, *coordinates = nullptr;
-    int allocated, pointFloats, normalFloats, triangleCount, stripCount, fanCount;
-    int *triangleIndices, *stripIndices, *stripLengths, *fanIndices, *fanLengths;
-    face.Get(&allocated, &points, &pointFloats, &faceNormals, &normalFloats, &triangleIndices, &triangleCount,
-             &stripIndices, &stripCount, &stripLengths, &fanIndices, &fanCount, &fanLengths);
-    if (hasTextures) face.GetTextureCoordinates(&coordinates);
-
-    const bool usable = points && faceNormals && (!triangleCount || triangleIndices) &&
-                        (!stripCount || (stripIndices && stripLengths)) && (!fanCount || (fanIndices && fanLengths));
-    const bool oneNormal = face.GetVizFace() ? face.GetVizFace()->GetNormal() != nullptr : normalFloats != pointFloats;
-    // A shared buffer has no normals for the vertices of planar faces.
-    ZelVizVertexBuffer* buffer = face.GetVertexBuffer();
-    const int normalLimit = buffer ? int(3 * buffer->GetNumberOfNormals()) : normalFloats;
-    static constexpr float none[3] = {};
-    const auto add = [&](std::vector<int>& indices, const int* offsets, int count) {
-        for (int i = 0; i < count; ++i) {
+    const ZelMesh mesh(face);
+    if (!mesh.GetFace() || (!mesh.GetParts().normal && !face.GetVertexBuffer()->GetNormals())) return false;
+    const float* coordinates = hasTextures ? face.GetVertexBuffer()->GetTextures() : nullptr;
+    const ZelViz3DFace::Parts parts = mesh.GetParts();
+    const size_t before = vertices.size();
+    const auto add = [&](std::vector<int>& indices, const void* from, size_t count) {
+        for (size_t i = 0; i < count; ++i) {
+            const unsigned int offset = parts.Offset(from, i);
+            // A shared buffer has no normals for the vertices of planar faces.
+            static constexpr float none[3] = {};
+            const float *point = mesh.GetVertices() + offset, *normal = mesh.GetNormal(offset);
+            if (!normal) normal = none;
             indices.push_back(int(vertices.size()));
-            const float* normal = oneNormal ? faceNormals : offsets[i] < normalLimit ? faceNormals + offsets[i] : none;
-            vertices.insert(vertices.end(), points + offsets[i], points + offsets[i] + 3);
+            vertices.insert(vertices.end(), point, point + 3);
             normals.insert(normals.end(), normal, normal + 3);
-            if (coordinates) textures.insert(textures.end(), coordinates + offsets[i], coordinates + offsets[i] + 3);
+            if (coordinates) textures.insert(textures.end(), coordinates + offset, coordinates + offset + 3);
         }
-        return offsets + count;
     };
-    if (usable) {
-        const size_t before = vertices.size();
-        add(triangles, triangleIndices, 3 * triangleCount);
-        const int *strip = stripIndices, *fan = fanIndices;
-        for (int i = 0; i < stripCount; ++i) strip = add(strips, strip, stripLengths[i]);
-        for (int i = 0; i < fanCount; ++i) fan = add(fans, fan, fanLengths[i]);
-        if (vertices.size() > before) {
-            hasTextures = coordinates != nullptr;
-            stripSizes.insert(stripSizes.end(), stripLengths, stripLengths + stripCount);
-            fanSizes.insert(fanSizes.end(), fanLengths, fanLengths + fanCount);
-        }
-    }
-    face.Clear(&allocated, &points, &pointFloats, &faceNormals, &normalFloats, &triangleIndices, &triangleCount,
-               &stripIndices, &stripCount, &stripLengths, &fanIndices, &fanCount, &fanLengths);
-    return usable;
+    const auto sum = [](const unsigned int* sizes, unsigned int count) {
+        return std::accumulate(sizes, sizes + count, size_t(0));
+    };
+    add(triangles, parts.triangles, 3 * size_t(parts.triangleCount));
+    add(strips, parts.strips, sum(parts.stripSizes, parts.stripCount));
+    add(fans, parts.fans, sum(parts.fanSizes, parts.fanCount));
+    if (vertices.size() > before) hasTextures = coordinates != nullptr;
+    stripSizes.insert(stripSizes.end(), parts.stripSizes, parts.stripSizes + parts.stripCount);
+    fanSizes.insert(fanSizes.end(), parts.fanSizes, parts.fanSizes + parts.fanCount);
+    return true;
 }
 
 template<class T> T* HandOut(const std::vector<T>& values)

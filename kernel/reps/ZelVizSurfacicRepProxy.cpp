@@ -60,7 +60,10 @@ ZelVizPrimitive* ZelVizSurfacicRepProxy::Builder::Take(ZelGraphicPrimitive* gp)
     ZelVizPrimitive* primitive = gp ? gp->GetVizPrimitive(isNew) : nullptr;
     if (!primitive) return nullptr;
     if (m_copies) return isNew ? primitive : primitive->Duplicate();
-    if (isNew) m_proxy.m_made.push_back(primitive);
+    if (isNew)
+        m_proxy.m_made.push_back(primitive);
+    else
+        m_proxy.m_held.push_back(ZelRef<ZelGraphicPrimitive>::Share(gp));
     return primitive;
 }
 

@@ -12,10 +12,11 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     ZelVizSurfacicRepProxy() = default;
     ~ZelVizSurfacicRepProxy() override;
 
-    // Once. Without copies it draws what the source's primitives keep, so the source must live longer.
+    // Once. Without copies it draws what the source's primitives keep, and holds these.
     void BuildFrom(Zel3DGeomRep* source, int copies);
 
 private:
     class Builder;
     std::vector<ZelVizPrimitive*> m_made; // for this proxy alone, in sets that own nothing
+    std::vector<ZelRef<ZelGraphicPrimitive>> m_held;
 };

@@ -192,8 +192,9 @@ HRESULT ZelVizVertexBufferRep::Explode()
     if (m_exploded || !m_buffer || !faces) return S_OK;
     const size_t vertexCount = m_buffer->GetNumberOfVertices();
 
-    // Numbers the copies that planar faces need, and calls onIndex(indices, i, vertex, copy) for each of their indices.
-    // Answers the number of vertices with the copies. A copy below the first of its face was made for another face.
+    // Numbers the copies that planar faces need, and calls onIndex(normal, indices, i, vertex, copy) for each of their
+    // indices. Answers the number of vertices with the copies. A copy below the first of its face was made for another
+    // face.
     std::vector<uint32_t> copies(vertexCount);
     const auto forEachIndex = [&](auto onFace, auto onIndex) {
         std::fill(copies.begin(), copies.end(), 0);
@@ -201,6 +202,7 @@ HRESULT ZelVizVertexBufferRep::Explode()
         for (unsigned int f = 0; f < faces->GetCount(); ++f) {
             auto* face = ZelViz3DFace::From(faces->GetPrimitive(f));
             if (!face || !face->GetNormal()) continue;
+            const ZelMathVectorf normal(face->GetNormal()[0], face->GetNormal()[1], face->GetNormal()[2]);
             onFace(*face);
             const size_t first = next;
             ZelViz3DFaceTrianglesIterator indices(*face);
@@ -208,7 +210,7 @@ HRESULT ZelVizVertexBufferRep::Explode()
                 const unsigned int vertex = indices.GetIndex(i);
                 if (vertex >= vertexCount) continue;
                 if (copies[vertex] < first) copies[vertex] = uint32_t(next++);
-                onIndex(*face, indices, i, vertex, copies[vertex]);
+                onIndex(normal, indices, i, vertex, copies[vertex]);
             }
         }
         return next;
@@ -236,11 +238,11 @@ HRESULT ZelVizVertexBufferRep::Explode()
 
     const ZelVertexCopier copier(*m_buffer, *exploded);
     copier.Copy(0, vertexCount, 0);
-    forEachIndex(nothing, [&](ZelViz3DFace& face, ZelViz3DFaceTrianglesIterator& indices, unsigned int i,
+    forEachIndex(nothing, [&](const ZelMathVectorf& normal, ZelViz3DFaceTrianglesIterator& indices, unsigned int i,
                               unsigned int vertex, unsigned int copy) {
         indices.SetIndex(i, copy);
         copier.Copy(vertex, 1, copy);
-        std::copy_n(face.GetNormal(), 3, exploded->GetNormals() + 3 * size_t(copy));
+        std::copy_n(normal.Data(), 3, exploded->GetNormals() + 3 * size_t(copy));
     });
     m_buffer = std::move(exploded);
     m_exploded = true;

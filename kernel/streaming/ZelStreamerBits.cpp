@@ -133,7 +133,8 @@ int ZelStreamer::CheckIndexCount(int64_t count)
 template<class T> void ZelStreamer::GetIndices(T* indices, int n, int stride, unsigned int limit)
 {
     if (n <= 0) return;
-    if (limit == VertexLimit) limit = std::max(unsigned(m_vertexCount), 1u);
+    if (limit == VertexLimit)
+        limit = m_vertexCount > 0 ? unsigned(m_vertexCount) : ~0u / unsigned(stride); // 0: not told
     bool isOutside = false;
     const auto store = [&isOutside, limit, stride](unsigned int v) {
         isOutside |= v >= limit;

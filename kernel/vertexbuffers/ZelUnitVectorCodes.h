@@ -9,7 +9,6 @@ void ZelVizUnCompressNormal(unsigned short code, float& x, float& y, float& z);
 // faces of their own, for which the components are neither written nor read. Faces above 11 give nothing.
 void ZelVizCompressNormal36(float x, float y, float z, short& a, short& b, unsigned char& face);
 void ZelVizCompressUnitNormal36(float x, float y, float z, short& a, short& b, unsigned char& face); // as it is
-void ZelVizCompressUnitNormal36(float x, float y, float z, short& a, short& b, unsigned char& face); // as it is
 short ZelVizScaledComponent(float component); // times 32767, towards zero
 void ZelVizUnCompressNormal36(short a, short b, unsigned char face, short& x, short& y, short& z); // times 32767
 void ZelVizUnCompressNormal36(short a, short b, unsigned char face, double& x, double& y, double& z);

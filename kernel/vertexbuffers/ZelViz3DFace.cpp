@@ -78,8 +78,26 @@ ZelViz3DFace::Parts ZelViz3DFace::GetParts() const
     const size_t size = ZelIndexSize(parts.width);
     const char* indices = reinterpret_cast<const char*>(word);
     if (flags & HasTriangles) parts.triangles = indices, indices += 3 * size_t(parts.triangleCount) * size;
-    if (flags & HasStrips) parts.strips = indices, indices += SumSizes(parts.stripSizes, parts.stripCount) * size;
-    if (flags & HasFans) parts.fans = indices;
+    if (flags & HasStrips) parts.strips = indices;
+    if (flags & HasFans) parts.fans = indices + SumSizes(parts.stripSizes, parts.stripCount) * size;
+    return parts;
+}
+
+ZelViz3DFace::Parts ZelViz3DFace::GetPlainParts() const
+{
+    Parts parts = GetParts();
+    if (!m_block || (parts.width == ZelIntIndices && parts.factor == 1)) return parts;
+    const Counts counts = CountParts(parts);
+    const unsigned int* offsets = m_offsets.Get(counts.Indices(), [&](unsigned int* to) {
+        ForEachArray(parts, [&](const void* indices, size_t count) {
+            for (size_t i = 0; i < count; ++i) *to++ = parts.Offset(indices, i);
+        });
+    });
+    if (parts.triangles) parts.triangles = offsets;
+    if (parts.strips) parts.strips = offsets + 3 * size_t(counts.triangles);
+    if (parts.fans) parts.fans = offsets + 3 * size_t(counts.triangles) + counts.stripIndices;
+    parts.width = ZelIntIndices;
+    parts.factor = 1;
     return parts;
 }
 
@@ -158,6 +176,7 @@ ZelViz3DFace::~ZelViz3DFace() { std::free(m_block); }
 
 void ZelViz3DFace::Empty()
 {
+    IndicesChanged();
     std::free(m_block);
     m_block = nullptr;
 }
@@ -196,6 +215,7 @@ void ZelViz3DFace::Get(void*& triangles, unsigned int& triangleCount, void*& str
                        unsigned int& width, int unpack)
 {
     if (unpack) Unpack();
+    IndicesChanged();
     const Parts parts = GetParts();
     triangles = const_cast<void*>(parts.triangles);
     triangleCount = parts.triangleCount;
@@ -250,6 +270,7 @@ unsigned int ZelViz3DFace::GetLargestStored() const { return IsPacked() ? GetMax
 
 HRESULT ZelViz3DFace::ConvertIndicesTo(unsigned int width, int check)
 {
+    IndicesChanged();
     const Parts from = GetParts();
     if (width == from.width) return S_OK;
     if (check && width < from.width && ZelIndexWidthFor(GetLargestStored()) > width) return E_FAIL;

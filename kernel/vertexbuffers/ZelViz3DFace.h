@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/vertexbuffers/ZelOffsetArray.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -42,6 +43,7 @@ class ZelViz3DFace : public ZelVizPrimitive {
         unsigned int Offset(const void* indices, size_t i) const { return factor * ZelLoadIndex(indices, i, width); }
     };
     Parts GetParts() const;
+    Parts GetPlainParts() const; // the same with float offsets of four bytes, for callers that take no others
     // Calls visit(a, b, c) with the float offsets of each triangle, also of those in strips and fans, in its
     // orientation.
     template<class Visit> void ForEachTriangle(Visit visit) const;
@@ -54,6 +56,7 @@ class ZelViz3DFace : public ZelVizPrimitive {
              unsigned int& width, int unpack);
     float* GetNormal() { return const_cast<float*>(GetParts().normal); }
     void Unpack();
+    void IndicesChanged() { m_offsets.Clear(); } // for those who write into the parts
     bool IsPacked() const { return m_block && *m_block & Packed; }
 
     // Makes room in an empty face and hands out where the caller writes; answers the block's size.
@@ -107,6 +110,7 @@ private:
     unsigned int GetLargestStored() const;
 
     uint32_t* m_block = nullptr;
+    mutable ZelOffsetArray m_offsets; // all indices, in the order of the block
 };
 
 template<class Visit> void ZelViz3DFace::ForEachTriangle(Visit visit) const

@@ -52,5 +52,6 @@ void ZelViz3DFaceTrianglesIterator::Write(int array, unsigned int i, unsigned in
     const unsigned int stored = m_face.IsPacked() ? vertex : m_asOffsets ? value : 3 * value;
     CheckIndexType(stored);
     if (i >= m_counts[array]) return;
+    m_face.IndicesChanged();
     ZelStoreIndex(const_cast<void*>(m_arrays[array]), i, m_parts.width, stored);
 }

@@ -3,6 +3,7 @@
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelMesh.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
@@ -132,27 +133,15 @@ struct TubeMesh {
 
     explicit TubeMesh(ZelTubeGP& tube)
     {
-        int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
-        float *points, *normals;
-        int *triangles, *strips, *stripSizes, *fans, *fanSizes;
-        tube.Get(&allocated, &points, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                 &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-        vertices.resize(size_t(vertexFloats) / 3);
-        for (size_t i = 0; i < vertices.size(); ++i) {
-            vertices[i].Set(points + 3 * i, 0);
-            if (int(3 * i) < normalFloats) vertices[i].SetNormal(normals + 3 * i);
+        const ZelMesh mesh(tube);
+        vertices.resize(mesh.GetVertexCount());
+        for (unsigned i = 0; i < vertices.size(); ++i) {
+            vertices[i].Set(mesh.GetVertices() + 3 * i, 0);
+            if (const float* normal = mesh.GetNormal(3 * i)) vertices[i].SetNormal(normal);
         }
-        const auto add = [this](int a, int b, int c) {
-            for (const int offset : {a, b, c}) indices.push_back(uint32_t(offset / 3));
-        };
-        const int* at = strips;
-        for (int s = 0; s < stripCount; at += stripSizes[s++])
-            for (int i = 2; i < stripSizes[s]; ++i) add(at[i - 2], at[i - 1 + i % 2], at[i - i % 2]);
-        at = fans;
-        for (int f = 0; f < fanCount; at += fanSizes[f++])
-            for (int i = 2; i < fanSizes[f]; ++i) add(at[0], at[i - 1], at[i]);
-        tube.Clear(&allocated, &points, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                   &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
+        mesh.ForEachTriangle([this](unsigned a, unsigned b, unsigned c) {
+            indices.insert(indices.end(), {a / 3, b / 3, c / 3});
+        });
     }
 };
 }

@@ -69,7 +69,7 @@ void SurvivesDamage(const std::string& record, int version)
 TEST(FaceRecord, ReadsBackAndSurvivesDamage)
 {
     for (const bool isPlanar : {false, true})
-        for (const int version : {1101410, 1101430, 1101910}) {
+        for (const int version : {1100600, 1101400, 1101410, 1101430, 1101910}) {
             const auto face = MakeFace(isPlanar);
             ZelStreamer stream;
             stream.SetVersion(version);
@@ -85,6 +85,18 @@ TEST(FaceRecord, ReadsBackAndSurvivesDamage)
             EXPECT_EQ(copy->GetSphereRadius(), face->GetSphereRadius());
             SurvivesDamage(record, version);
         }
+}
+
+TEST(FaceRecord, StandsAloneWithoutTheCountOfItsVertices)
+{
+    const auto face = MakeFace(false);
+    ZelStreamer stream;
+    face->Stream(stream, 0);
+    stream.Reset();
+    const auto copy = ZelRef<Zel3DFaceGP>::Take(new Zel3DFaceGP);
+    copy->UnStream(stream);
+    EXPECT_FALSE(stream.IsCorrupted());
+    EXPECT_EQ(ContentOf(*copy).size(), ContentOf(*face).size());
 }
 
 TEST(FaceRecord, OlderFilesHavePlainArrays)

@@ -51,8 +51,13 @@ TEST(Measurable, KeepsTheGeometryInTheDecoration)
     EXPECT_EQ(first, -2);
     measurable.SetPlane({});
     EXPECT_EQ(TypeOf(measurable), ZelMeasurablePlane);
+    ZelMathPlane plane;
+    ZelMathPoint end;
+    EXPECT_EQ(measurable.GetPlane(plane), S_OK);
+    EXPECT_EQ(measurable.GetLine(point, end), E_FAIL);
     measurable.SetLine({}, {});
     EXPECT_EQ(TypeOf(measurable), ZelMeasurableLine);
+    EXPECT_EQ(measurable.GetLine(point, end), S_OK);
 }
 
 TEST(Measurable, ACircleTakesItsNormalFromTheLine)

@@ -1,6 +1,7 @@
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/ZelCylinderNormalCollector.h"
+#include "kernel/primitives/ZelMesh.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <algorithm>
@@ -10,36 +11,17 @@
 #include <gtest/gtest.h>
 
 namespace {
-struct Mesh { // of any primitive, in the arrays that it hands out
-    explicit Mesh(Zel3DBoundingGP& gp) : gp(gp)
-    {
-        gp.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-               &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-    }
-    ~Mesh()
-    {
-        gp.Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                 &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-    }
-    ZelMathPointf Point(int offset) const { return {vertices[offset], vertices[offset + 1], vertices[offset + 2]}; }
-    ZelMathVectorf Normal(int offset) const { return {normals[offset], normals[offset + 1], normals[offset + 2]}; }
+ZelMathVectorf NormalOf(const ZelMesh& mesh, unsigned offset)
+{
+    const float* normal = mesh.GetNormal(offset);
+    return {normal[0], normal[1], normal[2]};
+}
 
-    // Calls visit(a, b, c) with the offsets of each triangle of the strips and fans.
-    void ForEachTriangle(const std::function<void(int, int, int)>& visit) const
-    {
-        const int* strip = strips;
-        for (int s = 0; s < stripCount; strip += stripSizes[s++])
-            for (int i = 2; i < stripSizes[s]; ++i) visit(strip[i - 2], strip[i - 1 + i % 2], strip[i - i % 2]);
-        const int* fan = fans;
-        for (int f = 0; f < fanCount; fan += fanSizes[f++])
-            for (int i = 2; i < fanSizes[f]; ++i) visit(fan[0], fan[i - 1], fan[i]);
-    }
-
-    Zel3DBoundingGP& gp;
-    float *vertices, *normals;
-    int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
-    int *triangles, *strips, *stripSizes, *fans, *fanSizes;
-};
+std::vector<int> Numbers(const void* array, size_t count)
+{
+    const auto* numbers = static_cast<const int*>(array);
+    return {numbers, numbers + count};
+}
 
 TEST(Cylinder, TheSagDecidesOnTheNumberOfSides)
 {
@@ -53,7 +35,7 @@ TEST(Cylinder, TheSagDecidesOnTheNumberOfSides)
         EXPECT_NEAR(Zel3DCylinderGP(base, axis, c.radius, c.sag).GetNumberOfSides(), c.sides, c.sides / 100)
             << c.radius << " " << c.sag;
     Zel3DCylinderGP flat(base, nowhere, 1, 0.1f);
-    EXPECT_EQ(Mesh(flat).vertices, nullptr);
+    EXPECT_EQ(ZelMesh(flat).GetVertices(), nullptr);
 }
 
 TEST(Cylinder, LooksOutwardAllAround)
@@ -67,21 +49,24 @@ TEST(Cylinder, LooksOutwardAllAround)
     for (const ZelMathVectorf& axis : axes) {
         const ZelMathPointf base(5, 6, 7);
         Zel3DCylinderGP cylinder(base.Data(), axis.Data(), 0.5f, 0.01f);
-        const Mesh mesh(cylinder);
+        const ZelMesh mesh(cylinder);
         const ZelMathPointf center = base + axis * 0.5f;
         int triangles = 0;
-        mesh.ForEachTriangle([&](int a, int b, int c) {
+        mesh.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
             const ZelMathVectorf normal = (mesh.Point(b) - mesh.Point(a)) ^ (mesh.Point(c) - mesh.Point(a));
             const ZelMathPointf middle = (1 / 3.0f) * (mesh.Point(a) + mesh.Point(b) + mesh.Point(c));
             EXPECT_GT(normal * (middle - center), 0);
-            for (const int corner : {a, b, c}) {
-                EXPECT_GT(normal * mesh.Normal(corner), 0.9f * normal.Norm());
-                EXPECT_NEAR(mesh.Normal(corner).Norm(), 1, 1e-5);
+            for (const unsigned corner : {a, b, c}) {
+                const ZelMathVectorf stored = NormalOf(mesh, corner);
+                EXPECT_GT(normal * stored, 0.9f * normal.Norm());
+                EXPECT_NEAR(stored.Norm(), 1, 1e-5);
             }
             ++triangles;
         });
         EXPECT_EQ(triangles, 4 * cylinder.GetNumberOfSides() - 4);
-        EXPECT_GE(cylinder.GetSphereRadius() * 1.0001f, std::hypot(0.5f, axis.Norm() / 2));
+        const float* sphereCenter = cylinder.GetSphereCenter();
+        EXPECT_NEAR(ZelMathVectorf(center, {sphereCenter[0], sphereCenter[1], sphereCenter[2]}).Norm(), 0, 1e-5);
+        EXPECT_NEAR(cylinder.GetSphereRadius(), std::hypot(0.5f, axis.Norm() / 2), 1e-5);
     }
 }
 
@@ -122,12 +107,12 @@ Zel3DCurvedPipeGP* Pipe()
 TEST(CurvedPipe, JoinsItsRingsByStrips)
 {
     const auto pipe = ZelRef<Zel3DCurvedPipeGP>::Take(Pipe());
-    const Mesh mesh(*pipe);
-    EXPECT_EQ(mesh.vertexFloats, 3 * 24);
-    EXPECT_EQ(std::vector(mesh.stripSizes, mesh.stripSizes + 2), std::vector({10, 10}));
-    EXPECT_EQ(std::vector(mesh.fans, mesh.fans + 8), std::vector({0, 3, 6, 9, 69, 66, 63, 60}));
-    EXPECT_EQ(mesh.Normal(3 * 4), ZelMathVectorf(0 + 0, 1, 0));
-    EXPECT_EQ(mesh.Normal(3 * 20), ZelMathVectorf(1, 0, 0));
+    const ZelMesh mesh(*pipe);
+    EXPECT_EQ(mesh.GetVertexCount(), 24u);
+    EXPECT_EQ(Numbers(mesh.GetParts().stripSizes, 2), std::vector({10, 10}));
+    EXPECT_EQ(Numbers(mesh.GetParts().fans, 8), std::vector({0, 3, 6, 9, 69, 66, 63, 60}));
+    EXPECT_EQ(NormalOf(mesh, 3 * 4), ZelMathVectorf(0, 1, 0));
+    EXPECT_EQ(NormalOf(mesh, 3 * 20), ZelMathVectorf(1, 0, 0));
 }
 
 std::string RecordOf(ZelGraphicPrimitive& primitive)
@@ -154,17 +139,19 @@ TEST(Tubes, ReadBackAndSurviveDamagedRecords)
             in.SetVersion(1101910);
             auto made = ZelRef<Zel3DBoundingGP>::Take(static_cast<Zel3DBoundingGP*>(make[kind]()));
             made->UnStream(in);
-            const Mesh mesh(*made); // whatever it holds now can be read
+            const ZelMesh mesh(*made); // whatever it holds now can be read
             float* coordinates = nullptr;
             made->GetTextureCoordinates(&coordinates);
-            const std::vector<float> all(coordinates, coordinates + (coordinates ? mesh.vertexFloats : 0));
+            const std::vector<float> all(coordinates, coordinates + (coordinates ? 3 * mesh.GetVertexCount() : 0));
             return made;
         };
         const auto copy = read(record);
         EXPECT_EQ(RecordOf(*copy), record);
-        const Mesh before(*written[kind]), after(*copy);
-        EXPECT_TRUE(std::equal(before.strips, before.strips + before.stripSizes[0], after.strips));
-        for (int i = 0; i < before.normalFloats; ++i) EXPECT_NEAR(before.normals[i], after.normals[i], 1e-5);
+        const ZelMesh before(*written[kind]), after(*copy);
+        const unsigned stripSize = before.GetParts().stripSizes[0];
+        EXPECT_EQ(Numbers(before.GetParts().strips, stripSize), Numbers(after.GetParts().strips, stripSize));
+        for (unsigned i = 0; i < 3 * before.GetVertexCount(); i += 3)
+            EXPECT_NEAR((NormalOf(before, i) - NormalOf(after, i)).Norm(), 0, 1e-5);
 
         for (size_t size = 0; size < record.size(); ++size) read(record.substr(0, size));
         std::mt19937 random(3);

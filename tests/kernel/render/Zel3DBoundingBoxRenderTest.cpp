@@ -73,6 +73,10 @@ TEST(BoundingBoxRender, MeasuresWhatIsDrawnInTheFrameAskedFor)
     expect(0, 0, 0, 0, 0, 0);
 
     root.RemoveChild(lines);
+    ZelSupport own(100, 100, nullptr);
+    EXPECT_EQ(ComputeBoundingBoxFromRep(own, faces, min, max), S_OK);
+    expect(0, 0, 0, 1, 2, 0);
+    EXPECT_EQ(ComputeBoundingBoxFromRep(own, root, min, max), E_FAIL); // it draws nothing now
     moved.RemoveChild(faces);
     ZelGraphicPrimitive::Destroy(face);
     ZelGraphicPrimitive::Destroy(line);

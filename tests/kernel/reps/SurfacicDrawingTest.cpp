@@ -431,16 +431,8 @@ TEST_F(SurfacicDrawing, APathInOutlineModeDrawsTheSilhouette)
         OutlineRender(const RecordingRender& render, ZelSurfacicRep& rep) : RecordingRender(render), rep(rep) {}
         void Draw3DFace(Zel3DFaceGP& face) override
         {
-            int allocated = 0, vertexFloats = 0, normalFloats = 0, triangles = 0, strips = 0, fans = 0;
-            float *vertices = nullptr, *normals = nullptr;
-            int *triangle = nullptr, *strip = nullptr, *stripSizes = nullptr, *fan = nullptr, *fanSizes = nullptr;
-            face.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangle, &triangles, &strip,
-                     &strips, &stripSizes, &fan, &fans, &fanSizes);
             rep.GetOutlineBuilder()->SetEye(ZelMathPointf(0, 0, 9), ZelMathVectorf(0, 0, -1), false);
-            rep.GetOutlineBuilder()->AddTesselation(vertices, triangle, triangles, strip, stripSizes, strips, fan,
-                                                    fanSizes, fans, &face);
-            face.Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangle, &triangles, &strip,
-                       &strips, &stripSizes, &fan, &fans, &fanSizes);
+            rep.GetOutlineBuilder()->AddTesselation(face);
         }
         void Draw3DLine(Zel3DLineGP& line) override { Note(std::to_string(line.GetNumberOfPoints()) + "points"); }
         ZelSurfacicRep& rep;

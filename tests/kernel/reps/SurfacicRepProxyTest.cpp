@@ -39,7 +39,8 @@ TEST(SurfacicRepProxy, HoldsTheGeometryOfItsSource)
         proxy->BuildFrom(source, copies); // changes nothing
         const ZelVizPrimitive* const held = source->GeomFace(0)->GetVizFace();
         EXPECT_EQ(proxy->FindPrimitiveSet(ZelGeomFaces)->GetPrimitive(0) == held, !copies);
-        if (copies) source->Destroy();
+        source->ExplodeGeometry(); // its faces are others from now on
+        source->Destroy();
 
         ASSERT_EQ(proxy->GetPrimitiveSets().size(), 3u);
         EXPECT_EQ(proxy->GetLayerNumber(), 12);
@@ -52,7 +53,6 @@ TEST(SurfacicRepProxy, HoldsTheGeometryOfItsSource)
             EXPECT_EQ(proxy->GetVertexBuffer()->GetVertices()[b], 1);
         });
         proxy->Destroy();
-        if (!copies) source->Destroy(); // it had to outlive the proxy
     }
 }
 }

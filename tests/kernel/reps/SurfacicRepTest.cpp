@@ -308,7 +308,9 @@ TEST(SurfacicRep, ShowsTheSameInBothForms)
         ASSERT_NE(curve, nullptr);
         EXPECT_EQ(curve[1], 0.5f);
 
+        const auto stripped = ZelRef<Zel3DFaceGP>::Share(rep.GeomFace(3));
         EXPECT_EQ(rep.SetEditMode(1), S_OK);
+        EXPECT_EQ(CornersOf(*stripped), formerCorners);
         EXPECT_EQ(rep.GetVertexBuffer(), nullptr);
         EXPECT_EQ(ShapeOf(rep), shape);
         EXPECT_EQ(rep.GeomFace(0)->GetVertexBuffer()->GetNumberOfVertices(), 4u);
