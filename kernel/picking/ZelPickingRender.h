@@ -8,6 +8,7 @@
 #include <vector>
 
 class ZelPickPathList;
+struct ZelScreenBox;
 
 // Finds what lies under a zone of the window. It walks the scene as a drawing does, but tests each primitive against
 // the zone, and adds a path to the list for every element that it hits, with the place of the hit and its depth along
@@ -90,6 +91,16 @@ class ZelPickingRender : public ZelRepRender {
     void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
     void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag) override;
+    void ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                                       float size, int option) override;
+    void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy,
+                                   int alphaMode) override;
+    void ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stopLevel, int mode, float value) override;
+    void Draw2DGeometricText(Zel2DGeometricTextGP& text) override;
+    void ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString& text, ZelAnchorPoint anchor,
+                                       float height, int option, const ZelGraphicAttributeSet* first,
+                                       const ZelGraphicAttributeSet* second) override;
+    void ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int alphaMode, int dx, int dy) override;
     void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType symbol) override;
     void ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag flag) override;
     void ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
@@ -107,7 +118,7 @@ class ZelPickingRender : public ZelRepRender {
     virtual int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id);
     virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id);
     virtual int PickPoint3D(const float* point, float dimension, const float* normal, int id);
-    virtual int PickTriangle2D(const float* a, const float* b, const float* c);
+    virtual int PickTriangle2D(const float* a, const float* b, const float* c, int edges); // 1: also its edges
     virtual int PickLine2D(const float* a, const float* b, float dimension);
     virtual int PickPoint2D(const float* point, float dimension);
 
@@ -116,6 +127,8 @@ protected:
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
     void GiveNormalsOfSurfaces() { m_givesNormals = true; }           // instead of those of their triangles
+    // Whether anything in a sphere can make a difference for this pick.
+    virtual bool IsWorthTesting(const ZelMathPointf& center, float radius);
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
     float GetRadius(const Zel3DBoundingSphere& sphere);
     // What the picture shows of a sphere in the frame of what is walked. Both are sure when they answer true.
@@ -177,6 +190,7 @@ private:
         const float *points, *normals;
     };
     void PickTube(const Tube& tube);
+    void PickBox(const float* anchor, const ZelScreenBox& box);
     // Of a curved surface at a point of the triangle that is tested; false: it has none.
     bool FindNormal(const float* const (&corners)[3], const ZelMathPointf& point, ZelMathVectorf& normal) const;
 

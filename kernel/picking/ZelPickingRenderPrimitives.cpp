@@ -206,16 +206,18 @@ int ZelPickingRender::PickLine2D(const float* a, const float* b, float dimension
     return isSeen && SetPickPath(m_ray.nearPoint, dimension);
 }
 
-int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float* c)
+int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float* c, int edges)
 {
     if (!IsIn2D()) return PickTriangle3D(InSpace(a).xyz, InSpace(b).xyz, InSpace(c).xyz, nullptr, 0);
-    if (PickLine2D(a, b, faceDimension) || PickLine2D(a, c, faceDimension) || PickLine2D(b, c, faceDimension)) return 1;
+    if (edges &&
+        (PickLine2D(a, b, faceDimension) || PickLine2D(a, c, faceDimension) || PickLine2D(b, c, faceDimension)))
+        return 1;
     const ZelMathPointf& p = m_ray.nearPoint;
     const auto side = [&p](const float* from, const float* to) {
         return double(to[0] - from[0]) * (p.y - from[1]) - double(to[1] - from[1]) * (p.x - from[0]);
     };
     const double ab = side(a, b), bc = side(b, c), ca = side(c, a);
-    const bool isInside = (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0); // edges were asked before
+    const bool isInside = ab + bc + ca != 0 && ((ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0));
     return isInside && m_seen.Contains({m_x, m_y, 0}) && SetPickPath(p, faceDimension);
 }
 
@@ -445,7 +447,7 @@ void ZelPickingRender::ImmediateDraw2DPolygon(const float* xy, int count, int fi
     if (primitives <= 0) {
         if (!fill) return ImmediateDraw2DLine(xy, count, ZelLineClosed, flag);
         for (int i = 2; i < count; ++i)
-            if (PickTriangle2D(xy, xy + 2 * (i - 1), xy + 2 * i)) return AddPickPath();
+            if (PickTriangle2D(xy, xy + 2 * (i - 1), xy + 2 * i, 1)) return AddPickPath();
         return;
     }
     if (!types || !sizes || !indices) return;
@@ -455,7 +457,7 @@ void ZelPickingRender::ImmediateDraw2DPolygon(const float* xy, int count, int fi
         if (types[p] < triangles || types[p] > fan) continue;
         for (int i = 2; i < sizes[p]; i += step) {
             const int a = types[p] == fan ? 0 : i - 2;
-            if (PickTriangle2D(xy + 2 * (indices[a] - 1), xy + 2 * (indices[i - 1] - 1), xy + 2 * (indices[i] - 1)))
+            if (PickTriangle2D(xy + 2 * (indices[a] - 1), xy + 2 * (indices[i - 1] - 1), xy + 2 * (indices[i] - 1), 1))
                 return AddPickPath();
         }
     }
@@ -464,5 +466,5 @@ void ZelPickingRender::ImmediateDraw2DPolygon(const float* xy, int count, int fi
 void ZelPickingRender::ImmediateDraw2DQuadStrip(const float* xy, int count, const float*, const unsigned char&)
 {
     for (int i = 2; xy && i < count; ++i)
-        if (PickTriangle2D(xy + 2 * (i - 2), xy + 2 * (i - 1), xy + 2 * i)) return AddPickPath();
+        if (PickTriangle2D(xy + 2 * (i - 2), xy + 2 * (i - 1), xy + 2 * i, 1)) return AddPickPath();
 }

@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -168,6 +169,17 @@ unsigned int ZelPickingZoneRender::GetParts(const Zel3DBoundingSphere& sphere)
     return parts;
 }
 
+bool ZelPickingZoneRender::IsWorthTesting(const ZelMathPointf& center, float radius)
+{
+    if (IsHidden(center.Data(), radius)) return false;
+    const unsigned int parts = m_polygon ? crossing : GetParts(Zel3DBoundingSphere(center, radius, 0));
+    if (parts == crossing || !IsShownWhole(center.Data(), radius)) return true;
+    m_parts |= parts;
+    return false;
+}
+
+void ZelPickingZoneRender::Draw2DGeometricText(Zel2DGeometricTextGP& text) { DrawDynamicGP(text); }
+
 unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int count) const
 {
     if (!m_3DViewport || (m_parts & crossing) == crossing) return 0; // nothing new
@@ -253,9 +265,9 @@ int ZelPickingZoneRender::PickPoint3D(const float* point, float, const float*, i
     return 0;
 }
 
-int ZelPickingZoneRender::PickTriangle2D(const float* a, const float* b, const float* c)
+int ZelPickingZoneRender::PickTriangle2D(const float* a, const float* b, const float* c, int edges)
 {
-    if (!IsIn2D()) return ZelPickingRender::PickTriangle2D(a, b, c);
+    if (!IsIn2D()) return ZelPickingRender::PickTriangle2D(a, b, c, edges);
     const float* const corners[] = {a, b, c};
     m_parts |= GetPartsIn2D(corners, 3);
     return 0;

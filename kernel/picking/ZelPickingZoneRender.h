@@ -32,11 +32,13 @@ class ZelPickingZoneRender : public ZelPickingRender {
     int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
     int IsToSmall(const Zel2DBoundingBox&) override { return 0; }
 
+    void Draw2DGeometricText(Zel2DGeometricTextGP& text) override; // as a whole
+
     // These note how an element lies, and never answer a hit.
     int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id) override;
     int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id) override;
     int PickPoint3D(const float* point, float dimension, const float* normal, int id) override;
-    int PickTriangle2D(const float* a, const float* b, const float* c) override;
+    int PickTriangle2D(const float* a, const float* b, const float* c, int edges) override;
     int PickLine2D(const float* a, const float* b, float dimension) override;
     int PickPoint2D(const float* point, float dimension) override;
 
@@ -45,6 +47,7 @@ protected:
     ZelPickingZoneRender(const ZelSupport& support, float x, float y, float dx, float dy, ZelPickPathList& list,
                          Choice isWanted);
     ZelPickingZoneRender(const ZelPickingZoneRender&) = default;
+    bool IsWorthTesting(const ZelMathPointf& center, float radius) override;
     ZelPickingRender* MakeChild() const override { return new ZelPickingZoneRender(*this); }
 
     // From now on only what lies in the polygon counts as inside. Two floats for each point, y upwards.

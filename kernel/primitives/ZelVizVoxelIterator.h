@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/primitives/ZelVizVoxelGP.h"
+#include "kernel/render/ZelRender.h"
 
 // Stands on one cube of a voxel tree, which must outlive it.
 class ZelVizVoxelIterator {
@@ -43,4 +44,25 @@ template<class Visit> bool ZelVizVoxelIterator::FindChild(Visit visit) const
         ++child.m_cell;
     }
     return false;
+}
+
+// Calls draw(center, size) for the cubes that a view shows: those of one level, or from level -1 on those as fine as
+// the screen shows them, with their least size in pixels. Where isWanted(center, size) answers false nothing is shown.
+template<class Wanted, class Draw> void ZelForEachDrawnCube(const ZelVizVoxelGP& voxels, int stopLevel, float pixels,
+                                                            ZelRender& render, Wanted isWanted, Draw draw)
+{
+    if (voxels.GetLevels().empty()) return;
+    const auto visit = [&](const ZelVizVoxelIterator& cube, int level, const auto& self) -> bool {
+        const ZelMathPointf& center = cube.GetCenter();
+        const float size = cube.GetSize();
+        if (!isWanted(center, size)) return false;
+        const bool isFine =
+            stopLevel >= 0 ? level >= stopLevel : 2 * size < pixels * render.GetPixelFromModelRatio(center);
+        if (isFine || cube.IsAtBottom())
+            draw(center, size);
+        else
+            cube.FindChild([&](const ZelVizVoxelIterator& child) { return self(child, level + 1, self); });
+        return false;
+    };
+    visit(ZelVizVoxelIterator(voxels), 0, visit);
 }

@@ -8,6 +8,8 @@ class ZelOpenGLContext;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
 class ZelTubeGP;
+struct ZelScreenBox;
+struct ZelTextOnScreen;
 
 // Draws frames with GL. It lives for one frame and keeps the support's context current all the time; what keeps memory
 // belongs to the context (ZelOpenGLDrawing).
@@ -135,9 +137,8 @@ private:
     void DrawTube(ZelTubeGP& tube);
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
-    void DrawText(const float* point, const ZelUnicodeString& text, ZelAnchorPoint anchor, int font);
-    void DrawTextBox(const float* point, ZelAnchorPoint anchor, ZelOpenGLDrawing::Sprite box, int descent);
-    void DrawImage(const float* point, const ZelPixelImage& image, int x, int y, int alphaMode);
+    void DrawText(const float* point, const ZelUnicodeString& text, const ZelTextOnScreen& placed);
+    void DrawImage(const float* point, const ZelPixelImage& image, const ZelScreenBox& box, int alphaMode);
     const float* WithDepth(const float* xy, int count); // three floats a point, valid until the next call
 
     ZelOpenGLContext& m_context;

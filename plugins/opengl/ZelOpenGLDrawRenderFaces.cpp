@@ -231,21 +231,13 @@ void ZelOpenGLDrawRender::ImmediateDrawOcclusionBox(float xMin, float xMax, floa
         for (const int corner : {0, 1, 2, 0, 2, 3}) *index++ = room.first + side[corner];
 }
 
-// Cubes of one level, or as fine as the screen shows them: the value is their least size in pixels.
 void ZelOpenGLDrawRender::ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stopLevel, int, float value)
 {
-    if (!voxels || voxels->GetLevels().empty()) return;
-    const auto draw = [&](const ZelVizVoxelIterator& cube, int level, const auto& self) -> bool {
-        const ZelMathPointf& c = cube.GetCenter();
-        const float size = cube.GetSize();
-        const bool fine = stopLevel >= 0 ? level >= stopLevel : 2 * size < value * GetPixelFromModelRatio(c);
-        if (fine || cube.IsAtBottom())
-            ImmediateDrawOcclusionBox(c.x - size, c.x + size, c.y - size, c.y + size, c.z - size, c.z + size);
-        else
-            cube.FindChild([&](const ZelVizVoxelIterator& child) { return self(child, level + 1, self); });
-        return false;
-    };
-    draw(ZelVizVoxelIterator(*voxels), 0, draw);
+    if (!voxels) return;
+    const auto everywhere = [](const ZelMathPointf&, float) { return true; };
+    ZelForEachDrawnCube(*voxels, stopLevel, value, *this, everywhere, [&](const ZelMathPointf& c, float size) {
+        ImmediateDrawOcclusionBox(c.x - size, c.x + size, c.y - size, c.y + size, c.z - size, c.z + size);
+    });
 }
 
 void ZelOpenGLDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c)

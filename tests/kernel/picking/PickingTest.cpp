@@ -4,7 +4,10 @@
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/fonts/ZelFont.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -502,6 +505,41 @@ TEST(PicksInDrawings, FollowWhatIsTurned)
     EXPECT_TRUE(isHit(0, 0));
     viewpoint->RemoveRep(bag);
     bag->Destroy();
+}
+
+// The text tells which of its characters lies under the pointer, and the nearest boundary between two of them.
+TEST(PicksInDrawings, NameTheCharacterOfATextWithARectangle)
+{
+    const EnvironmentVariable display("DISPLAY", nullptr);
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
+    auto* const viewpoint = new Zel2DViewpoint;
+    const float position[] = {-15, 0};
+    auto* const text = new Zel2DGeometricTextGP(position, "HIHHI", 5, 0, 3, 1, ZelFont::sGetDefaultStrokeFont(), 0, 0,
+                                                -10000, 1, 0, 0, ZelFont::sGetVisuFontCurrentVersion());
+    text->SetApplicativePickingRectangle(0, 100, 0, 5);
+    auto* const rep = new Zel2DCustomRep(text, ZelGraphicAttributeSet());
+    viewpoint->AddRep(rep);
+    window->AddViewpoint(viewpoint, 1);
+    window->InitViewpoints();
+
+    const auto pick = [&](float x, float y) {
+        viewpoint->ComputePixelFromModel(x, y, x, y, 200, 200, window->GetPixelDensity(), window->GetPixelAspect());
+        ZelPickPathList found;
+        window->Pick(ZelPickSimple, x, y, 1, 1, found, nullptr, nullptr, 0, 0);
+        return found.GetPathCount() == 1 ? found.GetPickPathList()[0]->GetId() : -1;
+    };
+    const auto& rectangle = *text->GetApplicativePickingRectangle();
+    ASSERT_EQ(rectangle.last, 4);
+    for (int i = 0; i < 5; ++i) {
+        const float* const start = rectangle.lines[0].data() + 2 * i;
+        const float width = start[2] - start[0], y = (start[1] + rectangle.lines[1][2 * size_t(i) + 1]) / 2;
+        EXPECT_EQ(pick(start[0] + 0.2f * width, y), i + (i << 16));
+        EXPECT_EQ(pick(start[0] + 0.8f * width, y), i + ((i + 1) << 16));
+    }
+    EXPECT_EQ(pick(-25, 2), -1);
+    EXPECT_EQ(pick(-10, 20), -1);
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
 }
 
 // A frame with a notch from above, around a bar that reaches out of it on both sides.

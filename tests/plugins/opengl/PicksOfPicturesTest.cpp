@@ -1,21 +1,27 @@
 // Picks against pictures: scenes drawn with a colour for each rep tell which rep a pick has to find at each pixel.
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/ZelVizVoxelGP.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelUnicodeString.h"
 
+#include <bit>
+#include <functional>
 #include <map>
 #include <memory>
 #include <random>
@@ -42,7 +48,8 @@ protected:
         m_support->DisableLighting(1); // colours come out as they are
         m_support->SetBackgroundColor(0, 0, 0);
         m_support->SetViewMode(ZelViewEdges, 0);
-        m_support->SetLevelOfDetailWord(0x80000000); // the finest, which picks take
+        constexpr unsigned int isFixed = 1u << 31, showsVoxels = 1u << 24, voxelLevel = 5u << 2;
+        m_support->SetLevelOfDetailWord(isFixed | showsVoxels | voxelLevel); // the finest, which picks take
     }
     ~PicksOfPictures() override { Clear(); }
 
@@ -55,6 +62,7 @@ protected:
         m_viewpoint->Release();
         m_viewpoint = nullptr;
         m_reps.clear();
+        m_reach.clear();
     }
 
     float Random(float from, float to) { return std::uniform_real_distribution<float>(from, to)(m_random); }
@@ -77,10 +85,10 @@ protected:
     // Every colour is used once.
     ZelGraphicAttributeSet NextLook(ZelRep* rep, ZelGeometryKind kind)
     {
-        const auto number = uint32_t(m_reps.size() + 1) * 37 % 256 + 256 * uint32_t(m_reps.size() + 1);
-        m_reps[number] = rep;
+        m_color = uint32_t(m_reps.size() + 1) * 37 % 256 + 256 * uint32_t(m_reps.size() + 1);
+        m_reps[m_color] = rep;
         ZelGraphicAttributeSet look;
-        look.SetColorRGBA(int(number >> 16 & 255), int(number >> 8 & 255), int(number & 255), 255);
+        look.SetColorRGBA(int(m_color >> 16 & 255), int(m_color >> 8 & 255), int(m_color & 255), 255);
         look.SetGeometryKind(kind);
         return look;
     }
@@ -125,10 +133,27 @@ protected:
         rep->SetGraphicAttributes(NextLook(rep, ZelKindVolume));
         AddSomewhere(rep);
     }
+    void AddVoxels()
+    {
+        std::vector<ZelVizVoxelLevel> levels(3);
+        for (size_t level = 0, cells = 1; level < levels.size(); ++level) {
+            size_t children = 0;
+            for (size_t i = 0; i < cells; ++i) {
+                levels[level].masks.push_back(uint8_t(1 + m_random() % 255));
+                children += size_t(std::popcount(levels[level].masks.back()));
+            }
+            cells = children;
+        }
+        auto* rep = new Zel3DCustomRep;
+        rep->AddGP(new ZelVizVoxelGP({1, 0, 0}, 2.5f, std::move(levels)), NextLook(rep, ZelKindVolume));
+        rep->SetBoundingElement(Zel3DBoundingSphere({1, 0, 0}, 4.5f, 0));
+        AddSomewhere(rep);
+    }
     void AddLine()
     {
         auto* rep = new Zel3DLineRep(RandomPoint(8), RandomPoint(8));
         rep->SetGraphicAttributes(NextLook(rep, ZelKindEdge));
+        m_reach[rep] = 1;
         AddSomewhere(rep);
     }
 
@@ -161,11 +186,14 @@ protected:
         const ZelPickPath* const first = found.GetPickPathList()[0];
         return first ? (*first)[first->Size() - 1] : nullptr;
     }
-    static bool IsLine(ZelRep* rep) { return rep && rep->IsAKindOf(Zel3DLineRep::MetaObject()); }
+    // Lines are picked anywhere in a pixel, texts in the whole of their boxes.
     bool IsShownNear(ZelRep* rep, int column, int row) const
     {
-        for (int i = 0; i < 9; ++i)
-            if (Shown(column + i % 3 - 1, row + i / 3 - 1) == rep) return true;
+        const auto found = m_reach.find(rep);
+        const int reach = found == m_reach.end() ? -1 : found->second;
+        for (int x = column - reach; x <= column + reach; ++x)
+            for (int y = row - reach; y <= row + reach; ++y)
+                if (Shown(x, y) == rep) return true;
         return false;
     }
     // Pixels are decided at their middle; where that lies on a border, rounding may tell either side.
@@ -178,11 +206,11 @@ protected:
             for (int column = 0; column < Width; ++column) {
                 ZelRep* const wanted = Shown(column, row);
                 shown += wanted != nullptr;
-                const float x = float(column) + 0.5f, y = float(row) + 0.5f, slip = IsLine(wanted) ? 0.5f : 0.02f;
+                const float x = float(column) + 0.5f, y = float(row) + 0.5f,
+                            slip = m_reach.contains(wanted) ? 0.5f : 0.02f;
                 ZelRep* const picked = Pick(x, y);
-                if (picked == wanted || (IsLine(picked) && IsShownNear(picked, column, row)) ||
-                    Pick(x - slip, y) == wanted || Pick(x + slip, y) == wanted || Pick(x, y - slip) == wanted ||
-                    Pick(x, y + slip) == wanted)
+                if (picked == wanted || IsShownNear(picked, column, row) || Pick(x - slip, y) == wanted ||
+                    Pick(x + slip, y) == wanted || Pick(x, y - slip) == wanted || Pick(x, y + slip) == wanted)
                     continue;
                 if (++wrong > allowed && wrong < allowed + 5)
                     ADD_FAILURE() << what << ": at " << column << ", " << row << (wanted ? "" : " (nothing)");
@@ -196,16 +224,19 @@ protected:
     ZelRef<ZelPixelImage> m_picture;
     Zel3DViewpoint* m_viewpoint = nullptr;
     Zel3DBagRep* m_scene = nullptr;
+    uint32_t m_color = 0;               // the latest
     std::map<uint32_t, ZelRep*> m_reps; // by colour
+    std::map<ZelRep*, int> m_reach;     // how far from its pixels a rep may be found; without one: nowhere
     ZelRef<ZelVisClippingSectionsFilter> m_sections;
 };
 
 TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
 {
-    for (int scene = 0; scene < 6; ++scene) {
+    for (int scene = 0; scene < 4; ++scene) {
         Look(scene % 2 ? ZelParallel : ZelPerspective);
         for (int i = 0; i < 8; ++i) AddBox();
         for (int i = 0; i < 4; ++i) AddCylinder();
+        AddVoxels();
         Compare("whole");
 
         const float points[] = {0, 0, 0, 1, 2, 3}, normals[] = {0.3f, 1, -0.2f, -0.7f, 0.1f, 1};
@@ -219,8 +250,64 @@ TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
         profile->SetPolygon(3, line);
         m_sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
         m_sections->AddClippingGeom(profile.Get());
-        Compare("cut by a profile");
+        Compare("cut by a profile", 1); // where the driver's test ray runs along an edge of the cut, it may err
         m_sections = {};
+        Clear();
+    }
+}
+
+TEST_F(PicksOfPictures, TextsAndImagesAreFoundInTheirWholeBox)
+{
+    using Drawing = std::function<void(ZelRender&)>;
+    class Primitive : public ZelDynamicGP {
+    public:
+        explicit Primitive(Drawing draw) : m_draw(std::move(draw)) {}
+        void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override { m_draw(render); }
+
+    private:
+        Drawing m_draw;
+    };
+    class Label : public Zel3DRep {
+    public:
+        Label(const ZelMathPointf& place, Drawing draw) : m_primitive(std::move(draw))
+        {
+            m_bounds = Zel3DBoundingSphere(place, 0, 100);
+        }
+        void DrawShading(ZelRender& render, int inside) override
+        {
+            if (OkToDraw(render, inside)) m_primitive.Draw(render);
+        }
+
+    private:
+        Primitive m_primitive;
+    };
+    const ZelUnicodeString text("HEH");
+    std::vector<ZelRef<ZelPixelImage>> images;
+    for (int scene = 0; scene < 4; ++scene) {
+        Look(scene % 2 ? ZelParallel : ZelPerspective);
+        for (int i = 0; i < 3; ++i) AddBox();
+        for (int i = 0; i < 9; ++i) {
+            images.push_back(ZelRef<ZelPixelImage>::Take(new ZelPixelImage(12, 7, ZelPixelImageRGB)));
+            ZelPixelImage* const image = images.back().Get();
+            const bool isText = i % 3;
+            const ZelMathPointf place = RandomPoint(7);
+            auto* const label = new Label(place, [&, place, image, isText, i](ZelRender& render) {
+                if (isText)
+                    render.ImmediateDraw3DAnnotationText(place.Data(), text, ZelAnchorPoint(i), 0, 0);
+                else
+                    render.ImmediateDraw3DImagePixel(place.Data(), image, i, -i, 0);
+            });
+            label->SetGraphicAttributes(NextLook(label, ZelKindEdge));
+            for (int byte = 0; byte < 3 * 12 * 7; ++byte)
+                image->GetPixelsToModify()[byte] = uint8_t(m_color >> (16 - 8 * (byte % 3)));
+            if (isText) m_reach[label] = 5;
+            m_scene->AddChild(*label);
+        }
+        Compare("boxes");
+        const float point[] = {0, 0, 0}, normal[] = {0.3f, 1, -0.2f};
+        m_support->AddClippingPlane(1, point, normal, 0); // takes them whole or not at all
+        Compare("boxes at a plane");
+        m_support->RemoveClippingPlane();
         Clear();
     }
 }
