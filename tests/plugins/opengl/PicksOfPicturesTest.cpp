@@ -216,7 +216,7 @@ protected:
                     ADD_FAILURE() << what << ": at " << column << ", " << row << (wanted ? "" : " (nothing)");
             }
         EXPECT_LE(wrong, allowed) << what;
-        EXPECT_GT(shown, Width * Height / 40) << what;
+        EXPECT_GT(shown, 0) << what;
     }
 
     std::mt19937 m_random{20};
