@@ -130,6 +130,7 @@ protected:
     // Whether anything in a sphere can make a difference for this pick.
     virtual bool IsWorthTesting(const ZelMathPointf& center, float radius);
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
+    const ZelMathPointf& GetRayOrigin() const { return m_ray.nearPoint; }
     float GetRadius(const Zel3DBoundingSphere& sphere);
     // What the picture shows of a sphere in the frame of what is walked. Both are sure when they answer true.
     bool IsHidden(const float* center, float radius) const;

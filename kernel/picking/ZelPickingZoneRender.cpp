@@ -89,7 +89,7 @@ int ZelPickingZoneRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep&
 {
     if (m_polygon && parts == Inside) parts = crossing; // of the zone
     if (parts != crossing && !m_isWanted(parts)) return 0;
-    const bool isKnown = parts != crossing && isShownWhole;
+    const bool isKnown = parts != crossing && isShownWhole && m_takesReps;
     ZelPickingRender::Enter(set, rep);
     if (const_cast<ZelRep&>(rep).GetChildren()) return 1;
     m_center = center;
@@ -187,6 +187,14 @@ unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int cou
     for (int i = 0; i < count; ++i) points[i] = {corners[i][0], corners[i][1], corners[i][2]};
     unsigned int parts = 0;
     ForEachSeenPart(points, count, [&](const ZelMathPointf* part, int size) { parts |= RelateInSpace(part, size); });
+    return parts;
+}
+
+unsigned int ZelPickingZoneRender::RelatePoint(const ZelMathPointf& point) const
+{
+    unsigned int parts = 0;
+    if (m_3DViewport)
+        ForEachSeenPart(&point, 1, [&](const ZelMathPointf* part, int) { parts = RelateInSpace(part, 1); });
     return parts;
 }
 

@@ -50,6 +50,10 @@ protected:
     bool IsWorthTesting(const ZelMathPointf& center, float radius) override;
     ZelPickingRender* MakeChild() const override { return new ZelPickingZoneRender(*this); }
 
+    void AskEveryElement() { m_takesReps = false; } // no rep is taken by its bounds alone
+    void ForgetElements() { m_parts = 0; }          // of the present leaf
+    bool IsInZone(const ZelMathPointf& point) const { return RelatePoint(point) == Inside; }
+
     // From now on only what lies in the polygon counts as inside. Two floats for each point, y upwards.
     void SetPolygon(const float* points, int count);
 
@@ -62,10 +66,12 @@ private:
     unsigned int GetParts(const Zel3DBoundingSphere& sphere);
     unsigned int GetParts(const float* const* corners, int count) const;     // of a point, segment or triangle
     unsigned int GetPartsIn2D(const float* const* corners, int count) const; // or any convex outline
+    unsigned int RelatePoint(const ZelMathPointf& point) const;
     unsigned int RelateInSpace(const ZelMathPointf* points, int count) const;
     unsigned int RelateOnScreen(const ZelMathPointf* pixels, int count) const;
 
     Choice m_isWanted;
+    bool m_takesReps = true;
     unsigned int m_parts = 0; // of the present leaf, as far as they are known
     ZelMathPointf m_center;
     std::shared_ptr<const Polygon> m_polygon; // null: the whole zone

@@ -43,6 +43,7 @@ class ZelGraphicPrimitive : public ZelBaseUnknown {
     int IsDecoration() const { return m_decoration != nullptr; }
     static const char* GetUnknownDecoration() { return &s_unknownDecoration; }
     void CopyAttached(const ZelGraphicPrimitive& other); // decoration, and what files carry for others
+    uint32_t GetWord() const { return m_word; }          // the number that files carry for others; 0: none
 
 protected:
     // Newer streams may leave the geometry of primitives out; writer, reader and Skip ask the same question.

@@ -15,6 +15,7 @@ class ZelTubeRep : public Zel3DRep {
 public:
     int GetLevelCount() const { return int(m_sags.size()); } // 0: it draws nothing
     const float* GetSags() const { return m_sags.data(); }   // ascending; the last one is the radius
+    ZelGraphicPrimitive* GetLevel(int level) const { return m_levels[size_t(level)].get(); } // the finest one first
     // The sags of all levels. Without one for the first level it follows from the radius, as for one that isn't between
     // 0 and the radius. The levels that there were are gone.
     void ComputeSag(float radius);
@@ -30,8 +31,7 @@ protected:
     ZelTubeRep(ZelModelIdentificator& id, void* controller);
 
     void SetLevel(int level, ZelGraphicPrimitive* gp); // owned
-    ZelGraphicPrimitive* GetLevel(int level) const { return m_levels[size_t(level)].get(); }
-    ZelTubeGP* GetTube(int level) const; // null for the line
+    ZelTubeGP* GetTube(int level) const;               // null for the line
 
     // The rings at both ends, one after the other.
     virtual std::vector<float> GetEndRings(int level) const = 0;

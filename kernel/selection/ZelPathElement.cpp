@@ -1,5 +1,9 @@
 #include "kernel/selection/ZelPathElement.h"
 
+#include "kernel/selection/ZelISearchObject.h"
+#include "kernel/selection/ZelPathElementGC.h"
+#include "platform/framework/ZelTie.h"
+
 #include <algorithm>
 
 namespace {
@@ -23,13 +27,18 @@ void ZelPathElement::Level::RemoveBrothersFrom(int first)
     while (brothers.Count() > first) brothers.RemoveAt(brothers.Count() - 1)->Release();
 }
 
-ZelPathElement::ZelPathElement(const ZelBaseUnknown* object) { ZelPathElement::AddChildElement(object); }
+ZelPathElement::ZelPathElement(const ZelBaseUnknown* object)
+{
+    ZelPathElement::AddChildElement(object);
+    ZelPathElementGC::Begin(*this);
+}
 
 ZelPathElement::ZelPathElement(const ZelPathElement& other)
     : ZelBaseUnknown(other), m_comparesLeaves(other.m_comparesLeaves), m_length(other.m_length), m_level(other.m_level),
-      m_brother(other.m_brother)
+      m_brother(other.m_brother), m_searchOffset(other.m_searchOffset)
 {
     CopyLevels(other);
+    ZelPathElementGC::Begin(*this);
 }
 
 ZelPathElement& ZelPathElement::operator=(const ZelPathElement& other)
@@ -38,6 +47,7 @@ ZelPathElement& ZelPathElement::operator=(const ZelPathElement& other)
     m_context = ZelVisInteractiveContextNone;
     m_comparesLeaves = other.m_comparesLeaves;
     m_length = other.m_length;
+    m_searchOffset = other.m_searchOffset;
     MoveTo(0, 0);
     CopyLevels(other);
     return *this;
@@ -45,7 +55,23 @@ ZelPathElement& ZelPathElement::operator=(const ZelPathElement& other)
 
 ZelPathElement::~ZelPathElement()
 {
+    ZelPathElementGC::End(*this);
     if (s_current == this) s_current = nullptr;
+}
+
+uint32_t ZelPathElement::AddRef()
+{
+    const uint32_t count = ZelBaseUnknown::AddRef();
+    ZelPathElementGC::Count(this, count);
+    return count;
+}
+
+uint32_t ZelPathElement::Release()
+{
+    const ZelPathElement* const self = this; // may be gone after the call
+    const uint32_t count = ZelBaseUnknown::Release();
+    ZelPathElementGC::Count(self, count);
+    return count;
 }
 
 ZelPathElement* ZelPathElement::Clone() { return new ZelPathElement(*this); }
@@ -218,6 +244,102 @@ bool ZelPathElement::operator==(const ZelPathElement& other) const
         if (!leaf || !m_comparesLeaves || !GetMain(i)->IsEqual(other.GetMain(i))) return false;
     }
     return true;
+}
+
+// --- Searches ---
+
+template<class Found> ZelPathElement::Place ZelPathElement::FindFrom(int offset, Found found) const
+{
+    for (int level = m_length - 1; level >= 0; --level)
+        for (int brother = m_levels[level]->brothers.Count() - 1; brother >= -1; --brother)
+            if (offset-- <= 0 && found(GetObject({level, brother}))) return {level, brother};
+    return {};
+}
+
+ZelBaseUnknown* ZelPathElement::GetObject(const Place& place) const
+{
+    return place.brother < 0 ? GetMain(place.level) : m_levels[place.level]->brothers[place.brother];
+}
+
+ZelBaseUnknown* ZelPathElement::FindElement(const GUID& iid)
+{
+    void* answer = nullptr;
+    const Place place =
+        FindFrom(0, [&](ZelBaseUnknown* object) { return object->QueryInterface(iid, &answer) == S_OK && answer; });
+    if (place.level < 0) return nullptr;
+    MoveTo(place.level, place.brother);
+    return static_cast<ZelBaseUnknown*>(answer);
+}
+
+ZelBaseUnknown* ZelPathElement::SearchObject(const char* className)
+{
+    const ZelMetaClass* const wanted = QueryMetaObject(className);
+    return wanted ? FindElement(wanted->GetClassId()) : nullptr;
+}
+
+HRESULT ZelPathElement::Search(const GUID& iid, void** out)
+{
+    if (!out) return E_INVALIDARG;
+    *out = FindElement(iid);
+    return *out ? S_OK : E_NOINTERFACE;
+}
+
+void ZelPathElement::SetOffsetForSearch(int delta) { m_searchOffset = std::max(m_searchOffset + delta, 0); }
+
+namespace {
+bool IsAnswered(ZelBaseUnknown* object, const char* className)
+{
+    return bool(ZelRef<ZelBaseUnknown>::Take(object->QueryInterface(className)));
+}
+}
+
+ZelPathElement* ZelPathElement::GetSubPath(const char* className) const
+{
+    return CopyDownTo(FindFrom(0, [&](ZelBaseUnknown* object) { return IsAnswered(object, className); }));
+}
+
+ZelPathElement* ZelPathElement::GetSubPath(const ZelListValZelString names, int& nameIndex) const
+{
+    if (m_searchOffset > 0) {
+        const Place start = FindFrom(m_searchOffset, [](ZelBaseUnknown*) { return true; });
+        list<ZelBaseUnknown> none, &brothers = start.level < 0 ? none : m_levels[start.level]->brothers;
+        int others = brothers.Count(); // those behind them have their place
+        for (int name = 1; name <= names.Size(); ++name)
+            for (int i = others - 1; i >= 0; --i) {
+                if (!IsAnswered(brothers[i], names[name])) continue;
+                ZelBaseUnknown* const moved = brothers[i];
+                brothers.Replace(i, brothers[--others]);
+                brothers.Replace(others, moved);
+            }
+    }
+    nameIndex = -1;
+    return CopyDownTo(FindFrom(m_searchOffset, [&](ZelBaseUnknown* object) {
+        for (int name = 1; name <= names.Size() && nameIndex < 0; ++name)
+            if (IsAnswered(object, names[name])) nameIndex = name;
+        return nameIndex > 0;
+    }));
+}
+
+ZelPathElement* ZelPathElement::CopyDownTo(const Place& place) const
+{
+    ZelPathElement* const copy = place.level < 0 ? nullptr : const_cast<ZelPathElement*>(this)->Clone();
+    if (!copy) return nullptr;
+    const auto object = ZelRef<ZelBaseUnknown>::Share(GetObject(place));
+    copy->m_levels.resize(size_t(place.level));
+    for (const auto& level : copy->m_levels) level->RemoveBrothersFrom(0);
+    copy->m_length = place.level;
+    copy->AddChildElement(object.Get());
+    return copy;
+}
+
+namespace {
+class TIEZelISearchObjectZelPathElement final : public ZelTie<ZelISearchObject, ZelPathElement> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT Search(const GUID& iid, void** out) override { return m_target->Search(iid, out); }
+};
+const ZelFillDictionary s_search(ZelPathElement::MetaObject(), ZelISearchObject::MetaObject(),
+                                 ZelMakeTie<TIEZelISearchObjectZelPathElement>);
 }
 
 void ZelPathElement::SetCurrent(ZelPathElement& path) { s_current = &path; }

@@ -4,6 +4,7 @@
 
 #include "platform/commands/ZelApplicationTypes.h"
 #include "platform/framework/ZelBaseUnknown.h"
+#include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelList.h"
 
 #include <memory>
@@ -19,6 +20,8 @@ class ZelPathElement : public ZelBaseUnknown {
     ZelPathElement& operator=(const ZelPathElement& other); // the same; the cursor goes to the first brother at the top
     ~ZelPathElement() override;
     virtual ZelPathElement* Clone(); // the caller's
+    uint32_t AddRef() override;
+    uint32_t Release() override;
 
     // Building. The cursor goes to what was added.
     virtual void AddFatherElement(const ZelBaseUnknown* father, const ZelBaseUnknown* child = nullptr); // null: on top
@@ -56,6 +59,20 @@ class ZelPathElement : public ZelBaseUnknown {
     std::unique_ptr<list<ZelBaseUnknown>> ChildrenList(const ZelBaseUnknown* object) const; // all of the level below
     bool operator==(const ZelPathElement& other) const;                                     // the same main objects
 
+    // --- The nearest object that answers an interface or a class, from the leaf upwards, brothers before main objects
+    // ---
+    virtual ZelBaseUnknown* FindElement(const GUID& iid); // moves the cursor there; the interface is the caller's
+    virtual ZelBaseUnknown* FindObject(const GUID& iid) { return FindElement(iid); }
+    ZelBaseUnknown* SearchObject(const char* className);
+    virtual HRESULT Search(const GUID& iid, void** out); // E_NOINTERFACE and null
+    // The path down to it, without brothers; the caller's. With several names, the first one that it answers counts,
+    // numbered from 1.
+    ZelPathElement* GetSubPath(const char* className) const;
+    virtual ZelPathElement* GetSubPath(const ZelListValZelString names, int& nameIndex) const;
+    // For repeated searches with names: so many objects are passed over. Brothers on the level where that ends are put
+    // into the order of the names first.
+    virtual void SetOffsetForSearch(int delta);
+
     virtual void SetInteractiveContext(ZelVisInteractiveContext context) { m_context = context; }
     virtual ZelVisInteractiveContext GetInteractiveContext() { return m_context; }
 
@@ -77,6 +94,14 @@ private:
         list<ZelBaseUnknown> brothers; // each with a reference
     };
 
+    // Calls found(object) from the leaf upwards until it answers true, after so many objects. Answers that place.
+    struct Place {
+        int level = -1, brother = -1;
+    };
+    template<class Found> Place FindFrom(int offset, Found found) const;
+    ZelPathElement* CopyDownTo(const Place& place) const;
+    ZelBaseUnknown* GetObject(const Place& place) const;
+
     int GetCount() const { return int(m_levels.size()); }
     int Locate(const ZelBaseUnknown* implementation) const; // its level as a main object, or -1
     ZelBaseUnknown* GetMain(int level) const;
@@ -88,5 +113,6 @@ private:
     int m_length = 0;                             // how many of them form the path
     int m_level = -1;
     int m_brother = -1; // -1: the main object
+    int m_searchOffset = 0;
     ZelVisInteractiveContext m_context = ZelVisInteractiveContextNone;
 };

@@ -1,6 +1,7 @@
 // What lies under a pixel of a window, or along a ray through its scene.
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelEPickingAlgo.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingNormalRender.h"
@@ -25,6 +26,7 @@ std::unique_ptr<ZelPickingRender> MakeRenderOfStyle(const ZelSupport& support, i
     case ZelPickNoOutside: return std::make_unique<ZelPickingNoOutsideRender>(support, x, y, dx, dy, list);
     case ZelPickOutside: return std::make_unique<ZelPickingOutsideRender>(support, x, y, dx, dy, list);
     case ZelPickNoInside: return std::make_unique<ZelPickingNoInsideRender>(support, x, y, dx, dy, list);
+    case ZelPickFacesInTrap: return std::make_unique<ZelDecodeFacesInSelectionTrapRender>(support, x, y, dx, dy, list);
     default: return nullptr;
     }
 }
@@ -94,6 +96,7 @@ ZelPickPathList& ZelGraphicWindow::Pick(const Zel3DViewpoint& viewpoint, const i
                                         const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
                                         const int viewMode)
 {
+    if (style == ZelPickFacesInTrap) return list; // traps are drawn in windows
     const auto render = MakeRenderOfStyle(*this, style, GetWidth() / 2, GetHeight() / 2, dx, dy, list);
     if (!render) return list;
     Prepare(*render, m_pickOptions, viewMode);

@@ -312,6 +312,48 @@ TEST_F(PicksInSpace, FindWhatLiesBetweenTheDistancesOfARay)
     rep->Destroy();
 }
 
+// Faces by their corners, wherever the bags above place them.
+TEST_F(PicksInSpace, TellTheFacesInATrap)
+{
+    Zel3DCustomRep* rep = MakeSquare(0);
+    for (const float x : {20.f, 30.f}) {
+        const float corners[] = {x, 0, 0, x + 5, 0, 0, x, 5, 0};
+        const int triangle[] = {0, 3, 6};
+        rep->AddGP(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, ZelCopyVertices, nullptr),
+                   Kind(ZelKindSkin));
+    }
+    auto *const outer = new Zel3DBagRep, *const inner = new Zel3DBagRep;
+    outer->SetMatrix(Zel4x4Matrix(ZelMathVectorf(-20, 0, 0)));
+    inner->SetMatrix(Zel4x4Matrix(ZelMathVectorf(-5, 0, 0)));
+    inner->AddChild(*rep);
+    outer->AddChild(*inner);
+    viewpoint->AddRep(outer);
+
+    const auto facesIn = [&](float left, float right, ZelRepPath* path) {
+        const float x1 = ToPixel({left, 0, 0}).x, x2 = ToPixel({right, 0, 0}).x;
+        found.Reset();
+        window->Pick(ZelPickFacesInTrap, (x1 + x2) / 2, 50, (x2 - x1) / 2, 50, found, path, nullptr, 0, 0);
+        std::string faces;
+        for (int i = 0; i < found.GetPathCount(); ++i) faces += std::to_string(Path(i).GetCurrentSubElement());
+        std::ranges::sort(faces);
+        return faces;
+    };
+    ZelRepPath path(viewpoint);
+    for (ZelRep* step : {static_cast<ZelRep*>(outer), static_cast<ZelRep*>(inner), static_cast<ZelRep*>(rep)})
+        path.AddRep(step, 0);
+    for (ZelRepPath* along : {static_cast<ZelRepPath*>(nullptr), &path}) {
+        EXPECT_EQ(facesIn(-6, 11, along), "12");
+        EXPECT_EQ(facesIn(4, 6, along), "2");
+        EXPECT_EQ(Path(0).Size(), 3);
+        EXPECT_NEAR(Path(0).GetGlobalIntersection().x, 5, 1e-3f);
+        EXPECT_EQ(facesIn(-28, -22, along), "") << "inside the square";
+        EXPECT_EQ(facesIn(-40, 40, along), "012");
+    }
+    viewpoint->RemoveRep(outer);
+    outer->Destroy();
+}
+
 TEST_F(PicksInSpace, TakeSmallRepsWhole)
 {
     Zel3DCustomRep* rep = MakeSquare(0);
