@@ -24,9 +24,9 @@ int GetDriverCapability(int code)
 {
     if (code < 0 || code >= codeCount) return -1;
     const int known = int(s_answers[code].load(std::memory_order_relaxed) - 1);
-    if (code == 0) return known < 1 ? Ask(0) : known;
+    if (code == ZelDriverIsFull) return known < 1 ? Ask(code) : known;
     if (known != -1) return known;
-    return GetDriverCapability(0) == 1 ? Ask(code) : -1;
+    return GetDriverCapability(ZelDriverIsFull) == 1 ? Ask(code) : -1;
 }
 
 void ResetDriverCapabilities()

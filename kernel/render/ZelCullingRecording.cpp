@@ -304,7 +304,7 @@ void ZelCullingRender::Record(const void* element, Opcode opcode)
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 
-void ZelCullingRender::RecordDynamic(const void* element, Opcode opcode)
+void ZelCullingRender::RecordViewed(const void* element, Opcode opcode)
 {
     if (!m_displayList->HasViews()) {
         UpdateViews();
@@ -324,86 +324,52 @@ Opcode ZelCullingRender::WithTexture(Opcode plain, bool hasCoordinates)
     return Opcode(int(plain) + m_currentMaterial->GetDimTextureImage());
 }
 
-void ZelCullingRender::RecordFace(Zel3DBoundingGP& face, Opcode plain)
+Opcode ZelCullingRender::WithTexture(Opcode plain, Zel3DBoundingGP& face)
 {
     float* coordinates = nullptr;
     if (m_currentMaterial && m_currentMaterial->GetTextureImage()) face.GetTextureCoordinates(&coordinates);
-    Record(&face, WithTexture(plain, coordinates != nullptr));
+    return WithTexture(plain, coordinates != nullptr);
 }
 
-void ZelCullingRender::Draw3DFace(Zel3DFaceGP& face)
+Opcode ZelCullingRender::WithTexture(Opcode plain, ZelViz3DFace*)
 {
-    if (m_displayList) RecordFace(face, Opcode::Draw3DFace);
+    return WithTexture(plain, m_vertexBuffer && m_vertexBuffer->HasTextures());
 }
-void ZelCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
-{
-    if (m_displayList) RecordFace(face, Opcode::Draw3DPlanarFace);
-}
+
+#define ELEMENT(operation, argument, leftOutBy)                                                                        \
+    void ZelCullingRender::operation(argument element)                                                                 \
+    {                                                                                                                  \
+        if (Records(leftOutBy)) Record(ZelDisplayList::FromElement<argument>(element), Opcode::operation);             \
+    }
+#define FACE(operation, argument)                                                                                      \
+    void ZelCullingRender::operation(argument face)                                                                    \
+    {                                                                                                                  \
+        if (Records(Nothing))                                                                                          \
+            Record(ZelDisplayList::FromElement<argument>(face), WithTexture(Opcode::operation, face));                 \
+    }
+#define VIEWED(operation, argument, leftOutBy)                                                                         \
+    void ZelCullingRender::operation(argument element)                                                                 \
+    {                                                                                                                  \
+        if (Records(leftOutBy)) RecordViewed(ZelDisplayList::FromElement<argument>(element), Opcode::operation);       \
+    }
+#define VIEWED_IN_3D VIEWED
+#include "kernel/render/ZelElementTable.inl"
+
 void ZelCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
 {
-    if (m_displayList) RecordFace(mirror, Opcode::Draw3DMirror);
+    if (!Records(Nothing)) return;
+    Record(ZelDisplayList::FromElement<Zel3DMirrorGP&>(mirror), WithTexture(Opcode::Draw3DMirror, mirror));
+}
+void ZelCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
+{
+    if (!Records(Nothing)) return;
+    Record(ZelDisplayList::FromElement<Zel3DCylinderGP&>(cylinder), WithTexture(Opcode::Draw3DCylinder, cylinder));
 }
 void ZelCullingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
 {
-    if (!m_displayList) return;
+    if (!Records(Nothing)) return;
     m_displayList->Append(m_list, ZelDisplayList::FromInt(reload), Opcode::BufferedFaceValue);
-    RecordFace(face, Opcode::Draw3DBufferedFace);
-}
-
-void ZelCullingRender::Draw2DMarker(Zel2DMarkerGP& marker)
-{
-    if (m_displayList) Record(&marker, Opcode::Draw2DMarker);
-}
-void ZelCullingRender::Draw2DRectangle(Zel2DRectangleGP& rectangle)
-{
-    if (m_displayList) Record(&rectangle, Opcode::Draw2DRectangle);
-}
-void ZelCullingRender::Draw2DQuadStrip(Zel2DQuadStripGP& strip)
-{
-    if (m_displayList) Record(&strip, Opcode::Draw2DQuadStrip);
-}
-void ZelCullingRender::Draw2DPolygon(Zel2DPolygonGP& polygon)
-{
-    if (m_displayList) Record(&polygon, Opcode::Draw2DPolygon);
-}
-
-void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)
-{
-    if (!LeavesOut(m_withoutDynamics)) RecordDynamic(&text, Opcode::Draw2DGeometricText);
-}
-
-void ZelCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
-{
-    if (m_displayList) RecordFace(cylinder, Opcode::Draw3DCylinder);
-}
-void ZelCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
-{
-    if (m_displayList) RecordFace(pipe, Opcode::Draw3DCurvedPipe);
-}
-
-void ZelCullingRender::Draw3DMarker(Zel3DMarkerGP& marker)
-{
-    if (!LeavesOut(m_withoutMarkers)) Record(&marker, Opcode::Draw3DMarker);
-}
-void ZelCullingRender::Draw3DLine(Zel3DLineGP& line)
-{
-    if (!LeavesOut(m_withoutLines)) Record(&line, Opcode::Draw3DLine);
-}
-void ZelCullingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
-{
-    if (!LeavesOut(m_withoutLines)) Record(&line, Opcode::Draw3DIndexedLine);
-}
-void ZelCullingRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
-{
-    if (!LeavesOut(m_withoutLines)) Record(&line, Opcode::Draw3DBufferedIndexedLine);
-}
-void ZelCullingRender::Draw3DEdge(Zel3DEdgeGP& edge)
-{
-    if (!LeavesOut(m_withoutLines)) Record(&edge, Opcode::Draw3DEdge);
-}
-void ZelCullingRender::Draw3DBufferedEdge(Zel3DEdgeGP& edge)
-{
-    if (!LeavesOut(m_withoutLines)) Record(&edge, Opcode::Draw3DBufferedEdge);
+    Record(ZelDisplayList::FromElement<Zel3DFaceGP&>(face), WithTexture(Opcode::Draw3DBufferedFace, face));
 }
 void ZelCullingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
 {
@@ -412,39 +378,10 @@ void ZelCullingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
 }
 void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 {
-    if (m_displayList && m_displayList->GetType() == ZelDisplayList3D) m_displayList->AppendLight(&light);
+    if (m_displayList && m_displayList->GetType() == ZelDisplayList3D)
+        m_displayList->AppendLight(ZelDisplayList::FromElement<Zel3DLightSourceGP&>(light));
 }
-void ZelCullingRender::DrawDynamicGP(ZelDynamicGP& primitive)
+void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)
 {
-    if (!LeavesOut(m_withoutDynamics)) RecordDynamic(&primitive, Opcode::DrawDynamicGP);
-}
-
-void ZelCullingRender::DrawZelViz3DFace(ZelViz3DFace* face)
-{
-    if (m_displayList)
-        Record(face, WithTexture(Opcode::DrawZelViz3DFace, m_vertexBuffer && m_vertexBuffer->HasTextures()));
-}
-void ZelCullingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
-{
-    if (!LeavesOut(m_withoutLines)) Record(edge, Opcode::DrawZelViz3DEdge);
-}
-void ZelCullingRender::DrawZelViz3DLine(ZelViz3DLine* line)
-{
-    if (!LeavesOut(m_withoutLines)) Record(line, Opcode::DrawZelViz3DLine);
-}
-void ZelCullingRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
-{
-    if (!LeavesOut(m_withoutMarkers)) Record(marker, Opcode::DrawZelViz3DMarker);
-}
-void ZelCullingRender::DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker)
-{
-    if (m_displayList) Record(marker, Opcode::DrawZelVizIndexed3DMarker);
-}
-void ZelCullingRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
-{
-    if (!LeavesOut(m_withoutDynamics)) RecordDynamic(&primitive, Opcode::DrawZelVizDynamicPrimitive);
-}
-void ZelCullingRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set)
-{
-    if (m_displayList) RecordDynamic(set, Opcode::DrawPrimitiveSet);
+    if (Records(Dynamics)) RecordViewed(ZelDisplayList::FromElement<ZelDynamicGP&>(text), Opcode::Draw2DGeometricText);
 }

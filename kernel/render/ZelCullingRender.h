@@ -16,9 +16,9 @@ class ZelCullingRender : public ZelRepRender {
     explicit ZelCullingRender(const ZelSupport& support);
     ~ZelCullingRender() override;
 
-    void DisableDynamicElements() { m_withoutDynamics = true; }
-    void DisableMarkerElements() { m_withoutMarkers = true; }
-    void DisableLineicElements() { m_withoutLines = true; }
+    void DisableDynamicElements() { m_leftOut |= Dynamics; }
+    void DisableMarkerElements() { m_leftOut |= Markers; }
+    void DisableLineicElements() { m_leftOut |= Lines; }
     void SetWidthAndHeight(float width, float height) { m_width = width, m_height = height; }
 
     // --- The walk ---
@@ -76,37 +76,21 @@ class ZelCullingRender : public ZelRepRender {
     void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
 
     // --- Primitives ---
-    void Draw2DMarker(Zel2DMarkerGP& marker) override;
+#define ELEMENT(operation, argument, ...) void operation(argument) override;
+#define FACE ELEMENT
+#define VIEWED ELEMENT
+#define VIEWED_IN_3D ELEMENT
+#include "kernel/render/ZelElementTable.inl"
+    using ZelRepRender::DrawPrimitiveSet;
+    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
+    void DrawLightSource(Zel3DLightSourceGP& light) override;
+    void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
+    void Draw3DMirror(Zel3DMirrorGP& mirror) override;
+    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw2DLine(Zel2DLineGP& line) override;
-    void Draw2DRectangle(Zel2DRectangleGP& rectangle) override;
-    void Draw2DQuadStrip(Zel2DQuadStripGP& strip) override;
-    void Draw2DPolygon(Zel2DPolygonGP& polygon) override;
     void Draw2DArcCircle(Zel2DArcCircleGP& arc) override;
     void Draw2DArcEllipse(Zel2DArcEllipseGP& arc) override;
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override;
-    void Draw3DMarker(Zel3DMarkerGP& marker) override;
-    void Draw3DLine(Zel3DLineGP& line) override;
-    void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
-    void Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line) override;
-    void Draw3DEdge(Zel3DEdgeGP& edge) override;
-    void Draw3DBufferedEdge(Zel3DEdgeGP& edge) override;
-    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
-    void DrawLightSource(Zel3DLightSourceGP& light) override;
-    void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DMirror(Zel3DMirrorGP& mirror) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
-    void DrawDynamicGP(ZelDynamicGP& primitive) override;
-    void DrawZelViz3DFace(ZelViz3DFace* face) override;
-    void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
-    void DrawZelViz3DLine(ZelViz3DLine* line) override;
-    void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
-    void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker) override;
-    void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
-    using ZelRepRender::DrawPrimitiveSet;
-    void DrawPrimitiveSet(ZelVizPrimitiveSet* set) override;
 
 protected:
     void UpdateViews() override;
@@ -125,6 +109,7 @@ private:
         unsigned int place; // its number among all matrices of the walk
     };
     enum ForcedList { Free, Forced, ByOrder };
+    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
 
     void UseSceneViews();
     void PushLevel(const Zel4x4Matrix& matrix);
@@ -139,13 +124,14 @@ private:
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
+    bool Records(Switch leftOutBy) const { return m_displayList && !(m_leftOut & leftOutBy); }
     void Record(const void* element, ZelDisplayListOpcode opcode);
-    void RecordDynamic(const void* element, ZelDisplayListOpcode opcode);
+    void RecordViewed(const void* element, ZelDisplayListOpcode opcode);
+    ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, Zel3DBoundingGP& face);
+    ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, ZelViz3DFace* face);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, bool hasCoordinates);
-    void RecordFace(Zel3DBoundingGP& face, ZelDisplayListOpcode plain);
     template<class Append> void ForBracketLists(Append append);
     void WriteSections(l_ZelVisClippingSectionsFilter* filter, ZelDisplayListOpcode opcode);
-    bool LeavesOut(bool without) const { return without || !m_displayList; }
 
     std::vector<Level> m_levels;
     // The views of the scene while the current ones are those of a part, and the place that these belong to.
@@ -158,8 +144,8 @@ private:
     int m_nothingNesting = 0, m_filterPlanesNesting = 0;
     float m_near = 1, m_far = 1;
     unsigned int m_ownViewMode = 0;
-    ZelRep* m_viewModeRep = nullptr; // imposes its view mode on what lies below
-    bool m_wires = false;            // that mode shows faces as wires
-    bool m_atBag = false;            // the rep being visited can have children
-    bool m_withoutDynamics = false, m_withoutMarkers = false, m_withoutLines = false;
+    ZelRep* m_viewModeRep = nullptr;  // imposes its view mode on what lies below
+    bool m_wires = false;             // that mode shows faces as wires
+    bool m_atBag = false;             // the rep being visited can have children
+    unsigned int m_leftOut = Nothing; // switches
 };

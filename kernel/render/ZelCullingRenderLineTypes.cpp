@@ -29,7 +29,7 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 {
     if (!m_displayList) return;
     unsigned short pattern = 0;
-    if (!HasLinePattern(pattern)) return Record(&line, Opcode::Draw2DLine);
+    if (!HasLinePattern(pattern)) return Record(ZelDisplayList::FromElement<Zel2DLineGP&>(line), Opcode::Draw2DLine);
 
     const auto lock = ZelFont::Lock();
     ZelFont* const font = InitLineFont(ZelGetCurrentDisplayContext());
@@ -45,7 +45,7 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
         Vis2DLineTypeServices::Apply2DLineType(line, pattern, height, font, strokes, m_toleranceScale);
     }
     if (strokes) m_displayList->Adopt(strokes);
-    Record(strokes ? strokes : &line, Opcode::Draw2DLine);
+    Record(ZelDisplayList::FromElement<Zel2DLineGP&>(strokes ? *strokes : line), Opcode::Draw2DLine);
 }
 
 void ZelCullingRender::Draw2DArc(Zel2DArcEllipseGP& arc, Opcode opcode)
@@ -55,7 +55,7 @@ void ZelCullingRender::Draw2DArc(Zel2DArcEllipseGP& arc, Opcode opcode)
     Zel2DLineGP* line = nullptr;
     if (arc.IsFilled() || !HasLinePattern(pattern) ||
         Vis2DLineTypeServices::GetPolylineFromEllipse(&arc, line, m_toleranceScale) != S_OK)
-        return RecordDynamic(&arc, opcode);
+        return RecordViewed(ZelDisplayList::FromElement<ZelDynamicGP&>(arc), opcode);
     m_displayList->Adopt(line);
     Draw2DLine(*line);
 }

@@ -9,6 +9,7 @@
 #include <bit>
 #include <cstdint>
 #include <memory>
+#include <type_traits>
 #include <vector>
 
 class Zel3x3Matrix;
@@ -61,6 +62,21 @@ public:
     static int ToInt(const void* value) { return int(reinterpret_cast<intptr_t>(value)); }
     static void* FromFloat(float value) { return FromInt(std::bit_cast<int>(value)); }
     static float ToFloat(const void* value) { return std::bit_cast<float>(ToInt(value)); }
+    // An element goes in and comes out as the argument of the operation that draws it: T& or T*.
+    template<class Argument> static const void* FromElement(std::type_identity_t<Argument> element)
+    {
+        if constexpr (std::is_pointer_v<Argument>)
+            return element;
+        else
+            return std::addressof(element);
+    }
+    template<class Argument> static Argument ToElement(void* value)
+    {
+        if constexpr (std::is_pointer_v<Argument>)
+            return static_cast<Argument>(value);
+        else
+            return *static_cast<std::remove_reference_t<Argument>*>(value);
+    }
 
     void AppendStamped(int list, const void* value, ZelDisplayListOpcode opcode); // an element
     void AppendToList(int list, const void* value, ZelDisplayListOpcode opcode);  // state that elements rely on

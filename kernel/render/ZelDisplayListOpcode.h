@@ -1,6 +1,7 @@
 #pragma once
 
-// What an entry of a display list does at replay. The first 47 draw a primitive; the others change the state.
+// What an entry of a display list does at replay. The first 47 draw a primitive; the others change the state. Value,
+// FaceAxis, TextTotal, SetInside and those of sub-sections keep their numbers, but nothing records them.
 enum class ZelDisplayListOpcode : int {
     Draw3DMarker = 0,
     DrawZelViz3DMarker,

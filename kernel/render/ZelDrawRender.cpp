@@ -88,7 +88,6 @@ void ZelDrawRender::BeginDraw(ZelViewpoint& viewpoint)
         SetClippingPlanes(planes.count, planes.points[0], planes.normals[0], planes.mode);
         ActivateSprites(filled[0]->GetSpritesMode());
     }
-    m_textTotal = 0;
     ZelRender::BeginDraw(viewpoint);
 }
 
@@ -146,7 +145,6 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 void ZelDrawRender::DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     if (!m_support) return;
-    m_textTotal = 0;
     const auto drawAll = [&](bool right) {
         for (int i = 0; i < viewpoints.Count(); ++i) {
             ZelViewpoint* const viewpoint = viewpoints[i];

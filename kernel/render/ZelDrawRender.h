@@ -48,7 +48,8 @@ class ZelDrawRender : public ZelRender {
     ZelRender* PushMatrix(Zel3x3Matrix&) override { return this; }
     void PopMatrix(ZelRender*) override {}
     virtual void SetColor(float /*r*/, float /*g*/, float /*b*/, float /*a*/) {}
-    virtual void DrawClippingPlanes(float*) {} // a ZelClippingPlaneRecord, as the next two
+    virtual void DrawClippingPlanes(float*) {}                 // a ZelClippingPlaneRecord, as the next two
+    virtual int IsClippingPlanesPass2Activated() { return 1; } // what they cut is drawn twice
     virtual void DrawClippingPlanesPass2(float*) {}
     virtual void EndDrawClippingPlanes(float*) {}
     virtual void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) { m_sections = filter; }

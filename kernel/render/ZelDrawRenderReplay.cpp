@@ -52,8 +52,8 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     const int count = displayList.GetCount(type);
     const int* const opcodes = displayList.GetOpcodes(type);
     void** const values = const_cast<void**>(displayList.GetValues(type));
-    const bool edgeRuns = GetDriverCapability(4) > 0;
-    const bool faceRuns = GetDriverCapability(5) > 0 && m_support->GetOcclusionMode() == 0;
+    const bool edgeRuns = GetDriverCapability(ZelDriverTakesEdgeRuns) > 0;
+    const bool faceRuns = GetDriverCapability(ZelDriverTakesFaceRuns) > 0 && m_support->GetOcclusionMode() == 0;
     const auto isFace = [&](int i) {
         return opcodes[i] == int(Opcode::Draw3DFace) || opcodes[i] == int(Opcode::Draw3DPlanarFace);
     };
@@ -84,7 +84,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
             if (m_dialogFilter && ZelDisplayList::ToInt(values[i])) return;
             if (!m_dialogFilter) SetAlphaTransparency(ZelDisplayList::ToInt(values[i]));
         } else if (opcode == Opcode::BeginClippingPlanes) {
-            m_clippingResume = i;
+            m_clippingResume = IsClippingPlanesPass2Activated() ? i : -1;
             DrawClippingPlanes(static_cast<float*>(values[i]));
         } else if (opcode == Opcode::EndClippingPlanes) {
             if (m_clippingResume >= 0 && !interrupted) { // what the bracket holds is drawn once more
@@ -104,85 +104,73 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
 {
     using Op = ZelDisplayListOpcode;
     const auto number = [&] { return ZelDisplayList::ToInt(value); };
-    const auto face = [&]() -> Zel3DFaceGP& { return *static_cast<Zel3DFaceGP*>(value); };
-    const auto planarFace = [&]() -> Zel3DPlanarFaceGP& { return static_cast<Zel3DPlanarFaceGP&>(face()); };
-    const auto vizFace = [&] { return static_cast<ZelViz3DFace*>(value); };
-    const auto cylinder = [&]() -> Zel3DCylinderGP& { return *static_cast<Zel3DCylinderGP*>(value); };
-    const auto pipe = [&]() -> Zel3DCurvedPipeGP& { return *static_cast<Zel3DCurvedPipeGP*>(value); };
     const auto reload = [&] { return std::exchange(replay.bufferedFace, -1); };
-
     if (!replay.textured) {
         switch (opcode) {
-        case Op::Draw3DFace1DTexture:
-        case Op::Draw3DFace2DTexture: opcode = Op::Draw3DFace; break;
-        case Op::DrawZelViz3DFace1DTexture:
-        case Op::DrawZelViz3DFace2DTexture: opcode = Op::DrawZelViz3DFace; break;
+#define ELEMENT(...)
+#define FACE(operation, ...)                                                                                           \
+    case Op::operation##1DTexture:                                                                                     \
+    case Op::operation##2DTexture:                                                                                     \
+        opcode = Op::operation;                                                                                        \
+        break;
+#define VIEWED ELEMENT
+#define VIEWED_IN_3D ELEMENT
+#include "kernel/render/ZelElementTable.inl"
         case Op::Draw3DBufferedFace1DTexture:
         case Op::Draw3DBufferedFace2DTexture: opcode = Op::Draw3DBufferedFace; break;
-        case Op::Draw3DPlanarFace1DTexture:
-        case Op::Draw3DPlanarFace2DTexture: opcode = Op::Draw3DPlanarFace; break;
         case Op::Draw3DCylinder1DTexture:
         case Op::Draw3DCylinder2DTexture: opcode = Op::Draw3DCylinder; break;
-        case Op::Draw3DCurvedPipe1DTexture:
-        case Op::Draw3DCurvedPipe2DTexture: opcode = Op::Draw3DCurvedPipe; break;
         default: break;
         }
     }
 
     switch (opcode) {
-    case Op::Draw2DMarker: Draw2DMarker(*static_cast<Zel2DMarkerGP*>(value)); break;
-    case Op::Draw2DLine: Draw2DLine(*static_cast<Zel2DLineGP*>(value)); break;
-    case Op::Draw2DRectangle: Draw2DRectangle(*static_cast<Zel2DRectangleGP*>(value)); break;
-    case Op::Draw2DQuadStrip: Draw2DQuadStrip(*static_cast<Zel2DQuadStripGP*>(value)); break;
-    case Op::Draw2DPolygon: Draw2DPolygon(*static_cast<Zel2DPolygonGP*>(value)); break;
-    case Op::Draw2DArcCircle:
-    case Op::Draw2DArcEllipse:
-    case Op::Draw2DGeometricText:
-    case Op::DrawDynamicGP: DrawDynamicGP(*static_cast<ZelDynamicGP*>(value), replay.viewpoint, replay.viewport); break;
+#define ELEMENT(operation, argument, ...)                                                                              \
+    case Op::operation:                                                                                                \
+        operation(ZelDisplayList::ToElement<argument>(value));                                                         \
+        break;
+#define FACE(operation, argument)                                                                                      \
+    ELEMENT(operation, argument)                                                                                       \
+    ELEMENT(operation##1DTexture, argument)                                                                            \
+    ELEMENT(operation##2DTexture, argument)
+#define VIEWED(operation, argument, ...)                                                                               \
+    case Op::operation:                                                                                                \
+        operation(ZelDisplayList::ToElement<argument>(value), replay.viewpoint, replay.viewport);                      \
+        break;
+#define VIEWED_IN_3D(operation, argument, ...)                                                                         \
+    case Op::operation:                                                                                                \
+        operation(ZelDisplayList::ToElement<argument>(value), static_cast<Zel3DViewpoint*>(replay.viewpoint),          \
+                  static_cast<Zel3DViewport*>(replay.viewport));                                                       \
+        break;
+#include "kernel/render/ZelElementTable.inl"
 
-    case Op::Draw3DMarker: Draw3DMarker(*static_cast<Zel3DMarkerGP*>(value)); break;
-    case Op::Draw3DLine: Draw3DLine(*static_cast<Zel3DLineGP*>(value)); break;
-    case Op::Draw3DIndexedLine: Draw3DIndexedLine(*static_cast<Zel3DIndexedLineGP*>(value)); break;
-    case Op::Draw3DBufferedIndexedLine: Draw3DBufferedIndexedLine(*static_cast<Zel3DIndexedLineGPVBO*>(value)); break;
-    case Op::Draw3DEdge: Draw3DEdge(*static_cast<Zel3DEdgeGP*>(value)); break;
-    case Op::Draw3DBufferedEdge: Draw3DBufferedEdge(*static_cast<Zel3DEdgeGP*>(value)); break;
-    case Op::Draw3DFace: Draw3DFace(face()); break;
-    case Op::Draw3DFace1DTexture: Draw3DFace1DTexture(face()); break;
-    case Op::Draw3DFace2DTexture: Draw3DFace2DTexture(face()); break;
-    case Op::Draw3DBufferedFace: Draw3DBufferedFace(face(), reload()); break;
-    case Op::Draw3DBufferedFace1DTexture: Draw3DBufferedFace1DTexture(face(), reload()); break;
-    case Op::Draw3DBufferedFace2DTexture: Draw3DBufferedFace2DTexture(face(), reload()); break;
-    case Op::Draw3DPlanarFace: Draw3DPlanarFace(planarFace()); break;
-    case Op::Draw3DPlanarFace1DTexture: Draw3DPlanarFace1DTexture(planarFace()); break;
-    case Op::Draw3DPlanarFace2DTexture: Draw3DPlanarFace2DTexture(planarFace()); break;
+    case Op::Draw3DBufferedFace: Draw3DBufferedFace(ZelDisplayList::ToElement<Zel3DFaceGP&>(value), reload()); break;
+    case Op::Draw3DBufferedFace1DTexture:
+        Draw3DBufferedFace1DTexture(ZelDisplayList::ToElement<Zel3DFaceGP&>(value), reload());
+        break;
+    case Op::Draw3DBufferedFace2DTexture:
+        Draw3DBufferedFace2DTexture(ZelDisplayList::ToElement<Zel3DFaceGP&>(value), reload());
+        break;
     case Op::Draw3DMirror:
     case Op::Draw3DMirror1DTexture:
     case Op::Draw3DMirror2DTexture:
-        Draw3DMirror(static_cast<Zel3DMirrorGP&>(face()), unsigned(opcode) - unsigned(Op::Draw3DMirror));
+        Draw3DMirror(ZelDisplayList::ToElement<Zel3DMirrorGP&>(value), unsigned(opcode) - unsigned(Op::Draw3DMirror));
         break;
-    case Op::Draw3DCylinder: Draw3DCylinder(cylinder(), replay.value); break;
-    case Op::Draw3DCylinder1DTexture: Draw3DCylinder1DTexture(cylinder(), replay.value); break;
-    case Op::Draw3DCylinder2DTexture: Draw3DCylinder2DTexture(cylinder(), replay.value); break;
-    case Op::Draw3DCurvedPipe: Draw3DCurvedPipe(pipe()); break;
-    case Op::Draw3DCurvedPipe1DTexture: Draw3DCurvedPipe1DTexture(pipe()); break;
-    case Op::Draw3DCurvedPipe2DTexture: Draw3DCurvedPipe2DTexture(pipe()); break;
-    case Op::DrawLightSource: DrawLightSource(*static_cast<Zel3DLightSourceGP*>(value)); break;
-
+    case Op::Draw3DCylinder: Draw3DCylinder(ZelDisplayList::ToElement<Zel3DCylinderGP&>(value), replay.value); break;
+    case Op::Draw3DCylinder1DTexture:
+        Draw3DCylinder1DTexture(ZelDisplayList::ToElement<Zel3DCylinderGP&>(value), replay.value);
+        break;
+    case Op::Draw3DCylinder2DTexture:
+        Draw3DCylinder2DTexture(ZelDisplayList::ToElement<Zel3DCylinderGP&>(value), replay.value);
+        break;
+    case Op::DrawLightSource: DrawLightSource(ZelDisplayList::ToElement<Zel3DLightSourceGP&>(value)); break;
+    case Op::Draw2DLine: Draw2DLine(ZelDisplayList::ToElement<Zel2DLineGP&>(value)); break;
+    case Op::Draw2DArcCircle:
+    case Op::Draw2DArcEllipse:
+    case Op::Draw2DGeometricText:
+        DrawDynamicGP(ZelDisplayList::ToElement<ZelDynamicGP&>(value), replay.viewpoint, replay.viewport);
+        break;
     case Op::SetCurrentVertexBuffer: SetCurrentVertexBuffer(static_cast<ZelVizVertexBuffer*>(value)); break;
-    case Op::DrawZelViz3DFace: DrawZelViz3DFace(vizFace()); break;
-    case Op::DrawZelViz3DFace1DTexture: DrawZelViz3DFace1DTexture(vizFace()); break;
-    case Op::DrawZelViz3DFace2DTexture: DrawZelViz3DFace2DTexture(vizFace()); break;
-    case Op::DrawZelViz3DEdge: DrawZelViz3DEdge(static_cast<ZelViz3DEdge*>(value)); break;
-    case Op::DrawZelViz3DLine: DrawZelViz3DLine(static_cast<ZelViz3DLine*>(value)); break;
-    case Op::DrawZelViz3DMarker: DrawZelViz3DMarker(static_cast<ZelViz3DMarker*>(value)); break;
-    case Op::DrawZelVizIndexed3DMarker: DrawZelVizIndexed3DMarker(static_cast<ZelVizIndexed3DMarker*>(value)); break;
-    case Op::DrawZelVizDynamicPrimitive:
-        DrawZelVizDynamicPrimitive(*static_cast<ZelVizDynamicPrimitive*>(value), replay.viewpoint, replay.viewport);
-        break;
-    case Op::DrawPrimitiveSet:
-        DrawPrimitiveSet(static_cast<ZelVizPrimitiveSet*>(value), static_cast<Zel3DViewpoint*>(replay.viewpoint),
-                         static_cast<Zel3DViewport*>(replay.viewport));
-        break;
 
     case Op::PushMatrix4x4: PushMatrix(*static_cast<Zel4x4Matrix*>(value)); break;
     case Op::PushMatrix3x3: PushMatrix(*static_cast<Zel3x3Matrix*>(value)); break;
@@ -190,8 +178,7 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::Viewpoint: replay.viewpoint = static_cast<ZelViewpoint*>(value); break;
     case Op::Viewport: replay.viewport = static_cast<ZelViewport*>(value); break;
 
-    case Op::AttributeValue:
-    case Op::Value: replay.value = number(); break;
+    case Op::AttributeValue: replay.value = number(); break;
     case Op::SetCurrentAttribute: SetCurrentAttribute(number(), replay.value); break;
     case Op::InheritAttributeWord: replay.inherited.attributes = uint32_t(number()); break;
     case Op::InheritAttributes:
@@ -211,7 +198,6 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::SetClippingMode: SetClippingMode(number()); break;
     case Op::SetColorMask: SetColorMask(number()); break;
     case Op::SetAllElementInZMode: SetAllElementInZMode(number()); break;
-    case Op::SetInside: SetInside(number()); break;
     case Op::FurtiveMode: m_furtive = number(); break;
     case Op::BeginClippingSections: DrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;

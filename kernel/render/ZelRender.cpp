@@ -30,7 +30,7 @@
 
 // --- Life ---
 
-ZelRender::ZelRender(const ZelSupport& support)
+ZelRenderState::ZelRenderState(const ZelSupport& support)
     : m_support(const_cast<ZelSupport*>(&support)), m_colorMap(support.GetColorMap()),
       m_characterFont(support.GetCharacterFont()), m_cullingPixelSize(float(support.GetModelCullingSize())),
       m_sagPixelSize(support.GetModelSag()), m_cullingModelSize(m_cullingPixelSize), m_sagModelSize(m_sagPixelSize),
@@ -42,37 +42,11 @@ ZelRender::ZelRender(const ZelSupport& support)
       m_clippingMode(support.GetClippingMode()), m_clippingPoints(support.GetClippingPoints()),
       m_clippingNormals(support.GetClippingNormals())
 {
-    BuildClippingViewport();
 }
 
-// What concerns the walk goes on below a matrix; what was opened above it closes there.
-ZelRender::ZelRender(const ZelRender& parent)
-    : m_showSpace(parent.m_showSpace), m_drawBoth(parent.m_drawBoth), m_support(parent.m_support),
-      m_colorMap(parent.m_colorMap), m_characterFont(parent.m_characterFont),
-      m_currentAttribute(parent.m_currentAttribute), m_colorAttribute(parent.m_colorAttribute),
-      m_colorAttribute2(parent.m_colorAttribute2), m_cullingPixelSize(parent.m_cullingPixelSize),
-      m_sagPixelSize(parent.m_sagPixelSize), m_cullingModelSize(parent.m_cullingModelSize),
-      m_sagModelSize(parent.m_sagModelSize), m_width(parent.m_width), m_height(parent.m_height),
-      m_pixelAspect(parent.m_pixelAspect), m_pixelsPerMillimeter(parent.m_pixelsPerMillimeter),
-      m_scaleFactor(parent.m_scaleFactor), m_currentMaterial(parent.m_currentMaterial), m_viewMode(parent.m_viewMode),
-      m_savedViewMode(parent.m_savedViewMode), m_stereoMode(parent.m_stereoMode),
-      m_renderingStyle(parent.m_renderingStyle), m_elementType(parent.m_elementType), m_colorState(parent.m_colorState),
-      m_colorState2(parent.m_colorState2), m_transparencyForced(parent.m_transparencyForced),
-      m_thicknessForced(parent.m_thicknessForced), m_lineTypeForced(parent.m_lineTypeForced),
-      m_forcedThickness(parent.m_forcedThickness), m_forcedLineType(parent.m_forcedLineType),
-      m_inheritedColor(parent.m_inheritedColor), m_highlightNesting(parent.m_highlightNesting),
-      m_showFilteredNesting(parent.m_showFilteredNesting), m_showFiltered(parent.m_showFiltered),
-      m_inside(parent.m_inside), m_drawingLeft(parent.m_drawingLeft), m_spritesActivated(parent.m_spritesActivated),
-      m_lineDisplay(parent.m_lineDisplay), m_backFaceCullingMode(parent.m_backFaceCullingMode),
-      m_lightingDisabled(parent.m_lightingDisabled), m_multiThreadMode(parent.m_multiThreadMode),
-      m_sharedWalk(parent.m_sharedWalk), m_allElementsInZ(parent.m_allElementsInZ), m_twoDIn3D(parent.m_twoDIn3D),
-      m_contentLevel(parent.m_contentLevel), m_twoDModeState(parent.m_twoDModeState),
-      m_twoDModeLocks(parent.m_twoDModeLocks), m_twoDMode(parent.m_twoDMode),
-      m_clippingPlaneCount(parent.m_clippingPlaneCount), m_clippingMode(parent.m_clippingMode),
-      m_clippingPoints(parent.m_clippingPoints), m_clippingNormals(parent.m_clippingNormals),
-      m_vertexBuffer(parent.m_vertexBuffer), m_gpuStorageManager(parent.m_gpuStorageManager),
-      m_texturesStorageManager(parent.m_texturesStorageManager), m_toleranceScale(parent.m_toleranceScale),
-      m_refinement(parent.m_refinement), m_quality(parent.m_quality)
+ZelRender::ZelRender(const ZelSupport& support) : ZelRenderState(support) { BuildClippingViewport(); }
+
+ZelRender::ZelRender(const ZelRender& parent) : ZelRenderState(parent)
 {
     if (parent.m_viewpoint) {
         ZelViewpoint* copy = nullptr;
@@ -371,7 +345,6 @@ void ZelRender::ReadFrontBuffer(const int*, ZelPixelImage*) {}
 
 // --- State of the walk ---
 
-void ZelRender::SetInside(int inside) { m_inside = inside; }
 void ZelRender::SetPolygonOffset(int) {}
 void ZelRender::SetColorMask(int) {}
 void ZelRender::SetPolygonMode(int) {}

@@ -1,10 +1,7 @@
 #pragma once
 
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/core/ZelGraphicAttributeSet.h"
-#include "kernel/core/ZelVis2DModeType.h"
-#include "kernel/render/ZelSharedWalk.h"
-#include "kernel/render/ZelVizElementType.h"
+#include "kernel/render/ZelRenderState.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
@@ -37,21 +34,15 @@ class Zel3DPlanarFaceGP;
 class Zel3DViewpoint;
 class Zel3DViewport;
 class Zel3x3Matrix;
-class ZelCharacterFont;
-class ZelColorMap;
 class ZelDynamicGP;
 class ZelFont;
-class ZelGraphicMaterial;
 class ZelPixelImage;
 class ZelRep;
 class ZelRepPath;
-class ZelSupport;
 class ZelUnicodeString;
 class ZelViewpoint;
 class ZelViewport;
 class ZelVisFilter;
-class ZelVisGPUStorageManager;
-class ZelVisTexturesStorageManager;
 class ZelViz3DEdge;
 class ZelViz3DFace;
 class ZelViz3DLine;
@@ -59,7 +50,6 @@ class ZelViz3DMarker;
 class ZelVizDynamicPrimitive;
 class ZelVizIndexed3DMarker;
 class ZelVizPrimitiveSet;
-class ZelVizVertexBuffer;
 class ZelVizVoxelGP;
 enum TessFlag : int;
 enum ZelAnchorPoint : int;
@@ -71,7 +61,7 @@ enum ZelSymbolType : int;
 //
 // A render lives for one walk. It works on copies of the viewpoint and viewport, which it owns between BeginDraw and
 // EndDraw.
-class ZelRender {
+class ZelRender : protected ZelRenderState {
     ZEL_ROOT_CLASS(ZelRender)
 
     explicit ZelRender(const ZelSupport& support);
@@ -109,18 +99,18 @@ class ZelRender {
     virtual void PopReference();
     virtual int GetCurrentMatrix(Zel4x4Matrix& matrix);
 
-    // --- Culling questions. One that answers true has applied its attribute set ---
+    // --- Culling questions. One that is given an attribute set and answers true has made it the current one. `element`
+    //     is the number of a sub-element of the rep being drawn, which picks report ---
     virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep);
-    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int flag);
-    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int flag);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int element);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element);
     virtual int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep& rep,
                            ZelGraphicMaterial* material);
-    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, int flag);
-    // Sub-elements of a rep, by number or numbers; the last argument isn't used.
-    virtual int IsDrawable(const ZelGraphicAttributeSet& set, int element, int reserved);
-    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements, int reserved);
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, int element);
     virtual int IsDrawable(const ZelGraphicAttributeSet& set, int element);
     virtual int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements);
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, int element, int unused); // the same as without it
+    virtual int IsDrawable(const ZelGraphicAttributeSet& set, const list<int>& elements, int unused);
     virtual int IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial* material);
     virtual int IsDrawable(const ZelGraphicAttributeSet& set, ZelGraphicMaterial* material);
     virtual int IsDrawable(const ZelGraphicAttributeSet& set);
@@ -175,6 +165,7 @@ class ZelRender {
     virtual void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes);
     virtual void Draw3DFaces1DTexture(Zel3DFaceGP** faces, int count, int* opcodes);
     virtual void Draw3DFaces2DTexture(Zel3DFaceGP** faces, int count, int* opcodes);
+    // Faces that the driver keeps. reload: a rep found its copy out of date. Drivers may look for themselves.
     virtual void Draw3DBufferedFace(Zel3DFaceGP& face, int reload);
     virtual void Draw3DBufferedFace1DTexture(Zel3DFaceGP& face, int reload);
     virtual void Draw3DBufferedFace2DTexture(Zel3DFaceGP& face, int reload);
@@ -245,7 +236,7 @@ class ZelRender {
     virtual void ReadFrontBuffer(const int* rectangle, ZelPixelImage* image);
 
     // --- State of the walk ---
-    virtual void SetInside(int inside);
+    virtual void SetInside(int /*inside*/) {} // what is drawn from here on lies wholly in the view
     virtual void SetPolygonOffset(int units);
     virtual void SetColorMask(int mask);
     virtual void SetPolygonMode(int mode);
@@ -314,10 +305,6 @@ class ZelRender {
     void UpdateFrameCounterOnGPUStorage(unsigned int storageId, unsigned int memorySpace);
 
 protected:
-    struct InheritedColor {
-        uint32_t rgb = 0, alpha = 255; // as they stand in the colour word of a set
-        int index = 248;
-    };
     // How many brackets of each kind are open; only the outermost one applies its attribute.
     struct Nesting {
         int color = 0, transparency = 0, color2 = 0, lineType = 0, thickness = 0;
@@ -329,12 +316,6 @@ protected:
     // of spheres don't need it: such a render gives them spheres in the frame that the views have.
     virtual void UpdateViews() {}
 
-    int m_showSpace = 1;
-    int m_drawBoth = 0;
-    ZelSupport* m_support = nullptr; // not owned, as the next two
-    ZelColorMap* m_colorMap = nullptr;
-    ZelCharacterFont* m_characterFont = nullptr;
-
     // The copies that this walk works on.
     ZelRef<ZelViewpoint> m_viewpoint;
     ZelRef<ZelViewport> m_viewport;
@@ -344,66 +325,15 @@ protected:
     Zel2DViewport* m_2DViewport = nullptr;
     Zel3DViewport* m_3DViewport = nullptr;
 
-    ZelGraphicAttributeSet m_currentAttribute;
-    ZelGraphicAttributeSet m_colorAttribute;  // of the rep that opened the first colour channel
-    ZelGraphicAttributeSet m_colorAttribute2; // and the second
-    ZelGraphicAttributeSet m_defaultAttribute;
-
-    float m_cullingPixelSize = 0, m_sagPixelSize = 0; // sizes in pixels, and in model units at unit depth
-    float m_cullingModelSize = 0, m_sagModelSize = 0;
-    float m_width = 0, m_height = 0;
-    float m_pixelAspect = 1, m_pixelsPerMillimeter = 1;
-    float m_scaleFactor = 1; // model units in a pixel at unit depth
-
-    ZelGraphicMaterial* m_currentMaterial = nullptr; // not owned, as the default one
-    ZelGraphicMaterial* m_defaultMaterial = nullptr;
-
-    unsigned int m_viewMode = 0, m_savedViewMode = 0;
-    int m_stereoMode = 0;
-    int m_renderingStyle = -1;
-    ZelVizElementType m_elementType = ZelVizElementType::NoList;
-
-    // States of the colour channels: 0 none, 1 forced, 2 highlight, 3 lowlight forced with materials shown, 4 lowlight
-    // after a highlight, 8 closed from 4.
-    int m_colorState = 0, m_colorState2 = 0;
-    int m_transparencyForced = 0, m_thicknessForced = 0, m_lineTypeForced = 0;
-    int m_forcedThickness = 0, m_forcedLineType = 0;
-    InheritedColor m_inheritedColor;
+    // What was opened above a matrix closes there, so a child render begins anew.
     Nesting m_nesting;
-    int m_highlightNesting = 0, m_showFilteredNesting = 0, m_suspensionNesting = 0;
-    int m_showFiltered = 0;
-
-    int m_inside = -1;
-    int m_furtive = 0;
-    int m_drawingLeft = 0;
-    int m_picking = 0; // set by picking renders, also in the child renders that they make
-    int m_spritesActivated = 0;
-    int m_textTotal = 0;
-    int m_lineDisplay = 0; // no back-face culling
-    int m_backFaceCullingMode = 0;
-    int m_drawingRender = 0;
-    int m_lightingDisabled = 0;
-    short m_multiThreadMode = 0;
-    ZelSharedWalk m_sharedWalk;
-    int m_allElementsInZ = 0;
-    int m_twoDIn3D = 0;
-    int m_contentLevel = 6;
-    int m_twoDModeState = 0, m_twoDModeLocks = 0;
-    ZelVis2DModeType m_twoDMode = ZelVis2DModeOff;
-
-    int m_clippingPlaneCount = 0, m_clippingMode = 0; // the support's planes, three floats each, not owned
-    const float* m_clippingPoints = nullptr;
-    const float* m_clippingNormals = nullptr;
-
+    int m_suspensionNesting = 0;
+    ZelGraphicAttributeSet m_defaultAttribute;
+    ZelGraphicMaterial* m_defaultMaterial = nullptr; // not owned
     Zel4x4Matrix m_inverseMatrix;
-    ZelMathPointf m_frustumCorners[8]; // of the visible volume; kept by the culling render
-
-    ZelVizVertexBuffer* m_vertexBuffer = nullptr;
-    ZelVisGPUStorageManager* m_gpuStorageManager = nullptr;
-    ZelVisTexturesStorageManager* m_texturesStorageManager = nullptr;
-    float m_toleranceScale = 1;
-    unsigned int m_refinement = 0;
-    float m_quality = 0;
+    int m_furtive = 0;
+    int m_picking = 0; // set by picking renders, also in the child renders that they make
+    int m_drawingRender = 0;
 
 private:
     void BuildClippingViewport();

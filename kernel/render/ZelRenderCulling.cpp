@@ -76,7 +76,9 @@ int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center
 {
     UpdateViews();
     // A driver may do without our tests on planes.
-    const bool tests = GetDriverCapability(0) != 1 || (GetDriverCapability(103) == 0 && GetDriverCapability(100) != 0);
+    const bool tests =
+        GetDriverCapability(ZelDriverIsFull) != 1 ||
+        (GetDriverCapability(ZelDriverCullsFaces) == 0 && GetDriverCapability(ZelDriverWantsCulledFaces) != 0);
     if (tests && (!m_3DViewport || IsOutside(center, radius))) return 0;
     SetCurrentAttribute(set);
     return 1;

@@ -47,8 +47,8 @@ bool SurfacicDrawing::HasDetailInBox() const
 void SurfacicDrawing::ChooseAttributes()
 {
     const bool hasManager = m_render.GetGPUStorageManager() != nullptr;
-    m_buffersFaces = hasManager && GetDriverCapability(110) > 0;
-    m_buffersLines = hasManager && GetDriverCapability(120) > 0;
+    m_buffersFaces = hasManager && GetDriverCapability(ZelDriverKeepsFaces) > 0;
+    m_buffersLines = hasManager && GetDriverCapability(ZelDriverKeepsLines) > 0;
 
     if (Shows(ZelViewAnyEdge)) m_edges = GetEdgeAttributes();
     if (!IsShaded()) GiveDominantColor(m_edges);
@@ -191,7 +191,7 @@ void SurfacicDrawing::DrawSingleElements(ZelGeomGPSet& set, int first)
     for (int i = set.GetCount(); --i >= 0;) {
         ZelGraphicPrimitive* gp = set.GetGP(i);
         const ZelGraphicAttributeSet* attributes = set.HasGASPerGP() ? set.GetGAS(i) : set.GetGAS();
-        if (gp && attributes && m_render.IsDrawable(*attributes, first + i, 1)) gp->Draw(m_render);
+        if (gp && attributes && m_render.IsDrawable(*attributes, first + i)) gp->Draw(m_render);
     }
 }
 
@@ -204,7 +204,7 @@ void SurfacicDrawing::DrawIsoparametrics()
         int count = 0;
         Zel3DLineGP** lines = m_rep.GeomIso(group, &count);
         const ZelGraphicAttributeSet* attributes = m_rep.GeomIsoAttribut(group);
-        if (!lines || !attributes || !m_render.IsDrawable(*attributes, first + group, 1)) continue;
+        if (!lines || !attributes || !m_render.IsDrawable(*attributes, first + group)) continue;
         while (--count >= 0)
             if (lines[count]) lines[count]->Draw(m_render);
     }

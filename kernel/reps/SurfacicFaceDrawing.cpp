@@ -53,7 +53,7 @@ void SurfacicDrawing::DrawOwnFaces(int inside)
         const SurfacicRepFace& face = m_geometry.faces[size_t(i)];
         if (!face.face || !face.attributes) continue;
         const ZelGraphicAttributeSet attributes = GetFaceAttributes(face);
-        const bool visible = inside || m_inBox ? m_render.IsDrawable(attributes, i, inside ? 0 : 1)
+        const bool visible = inside || m_inBox ? m_render.IsDrawable(attributes, i)
                                                : m_render.IsDrawable(attributes, face.face->GetSphereCenter(),
                                                                      face.face->GetSphereRadius(), i);
         if (visible) face.face->Draw(m_render);
@@ -149,7 +149,7 @@ bool SurfacicDrawing::DrawMergedFaces()
 
 bool SurfacicDrawing::AreMergedFacesUsable() const
 {
-    const int smallFace = GetDriverCapability(112);
+    const int smallFace = GetDriverCapability(ZelDriverSmallFace);
     Zel3DFaceGP* first = m_rep.GeomFace(0);
     ZelVizVertexBuffer* original = first ? first->GetVertexBuffer() : nullptr;
     for (const SurfacicRepFace& face : m_geometry.merged->faces) {

@@ -134,10 +134,10 @@ void ZelMonoWireRep::DrawShading(ZelRender& render, int inside)
     if (shows(ZelViewContextFilter1)) return;
     if (shows(ZelViewEdges | ZelViewHiddenLineRemoval) && !shows(ZelViewNoPoints))
         for (int i = int(m_points.size()); --i >= 0;)
-            if (render.IsDrawable(GetPointLook(), i, 1)) m_points[size_t(i)].gp->Draw(render);
+            if (render.IsDrawable(GetPointLook(), i)) m_points[size_t(i)].gp->Draw(render);
     for (int i = int(m_curves.size()); --i >= 0;) {
         const Element& curve = m_curves[size_t(i)];
-        if (render.IsDrawable(*curve.attributes, int(m_points.size()) + i, 1)) curve.gp->Draw(render);
+        if (render.IsDrawable(*curve.attributes, int(m_points.size()) + i)) curve.gp->Draw(render);
     }
 }
 

@@ -95,8 +95,7 @@ void ZelSupport::SetViewMode(const int bits, const int set)
 // Faces that share a copy on the graphics card are merged anew when materials need their texture coordinates.
 void ZelSupport::TellStorages()
 {
-    constexpr int mergesFaces = 110;
-    if (m_storagesKnowMaterials || GetDriverCapability(mergesFaces) == 0) return;
+    if (m_storagesKnowMaterials || GetDriverCapability(ZelDriverKeepsFaces) == 0) return;
     ZelVisuContext* const context = GetVisuContext();
     ZelVisGPUStorageManager* const manager = context ? context->GetGPUStorageManager() : nullptr;
     if (!manager) return;

@@ -18,6 +18,7 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -89,7 +90,6 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 
     RestoreSprites();
     BeginReflection();
-    m_drawing.SetSilent(false);
     m_drawing.SetWires(false);
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
     SetViewport();
@@ -99,6 +99,8 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
         SetView2D(frame);
 
     frame.lightCount = frame.planeCount = 0;
+    m_filterPlanes.clear();
+    m_outerPlanes.clear();
     const float* const ambient = m_support->GetGlobalAmbientLight();
     for (int i = 0; i < 3; ++i) frame.globalAmbient[i] = m_support->GetAmbientActivation() ? ambient[i] : 0;
 
@@ -295,6 +297,16 @@ void ZelOpenGLDrawRender::UpdateClippingPlanes()
             for (float& value : plane) value = -value;
     }
     m_ownPlanes = frame.planeCount;
+    AddFilterPlanes();
+}
+
+void ZelOpenGLDrawRender::AddFilterPlanes()
+{
+    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    frame.planeCount = m_ownPlanes;
+    for (const auto& plane : m_filterPlanes)
+        if (frame.planeCount < ZelOpenGLFrame::MaxPlanes)
+            std::copy_n(plane.data(), 4, frame.planes[frame.planeCount++]);
 }
 
 void ZelOpenGLDrawRender::SetClippingMode(int on)
@@ -306,19 +318,21 @@ void ZelOpenGLDrawRender::SetClippingMode(int on)
 void ZelOpenGLDrawRender::DrawClippingPlanes(float* planes)
 {
     const auto& record = *reinterpret_cast<const ZelClippingPlaneRecord*>(planes);
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
-    const int count = std::clamp(int(record.count), 0, ZelClippingPlaneRecord::Capacity);
-    for (int i = 0; i < count && frame.planeCount < ZelOpenGLFrame::MaxPlanes; ++i)
-        TransformPlane(m_drawing.GetMatrix(), record.points[i], record.normals[i], frame.planes[frame.planeCount++]);
+    m_outerPlanes.push_back(m_filterPlanes.size());
+    for (int i = 0; i < std::clamp(int(record.count), 0, ZelClippingPlaneRecord::Capacity); ++i) {
+        float plane[4];
+        TransformPlane(m_drawing.GetMatrix(), record.points[i], record.normals[i], plane);
+        m_filterPlanes.push_back(std::to_array(plane));
+    }
+    AddFilterPlanes();
 }
-
-// Everything has been drawn in the first pass.
-void ZelOpenGLDrawRender::DrawClippingPlanesPass2(float*) { m_drawing.SetSilent(true); }
 
 void ZelOpenGLDrawRender::EndDrawClippingPlanes(float*)
 {
-    m_drawing.SetSilent(false);
-    m_drawing.ChangeFrame().planeCount = m_ownPlanes;
+    if (m_outerPlanes.empty()) return;
+    m_filterPlanes.resize(m_outerPlanes.back());
+    m_outerPlanes.pop_back();
+    AddFilterPlanes();
 }
 
 // View-dependent primitives make what they draw anew each time.

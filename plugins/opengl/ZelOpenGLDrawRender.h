@@ -4,6 +4,9 @@
 #include "kernel/vertexbuffers/ZelIndexList.h"
 #include "plugins/opengl/ZelOpenGLDrawing.h"
 
+#include <array>
+#include <vector>
+
 class ZelOpenGLContext;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
@@ -57,7 +60,7 @@ public:
     void SetAllElementInZMode(int on) override;
     void SetClippingMode(int on) override;
     void DrawClippingPlanes(float* planes) override;
-    void DrawClippingPlanesPass2(float* planes) override;
+    int IsClippingPlanesPass2Activated() override { return 0; }
     void EndDrawClippingPlanes(float* planes) override;
     void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void EndDrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
@@ -126,6 +129,7 @@ private:
     void SetViewport();
     void ApplyScissors();
     void UpdateClippingPlanes();
+    void AddFilterPlanes();
     uint32_t GetIndexedColor(int index) const;
 
     GLuint FindTexture(ZelTexturePixelImage& image);
@@ -153,7 +157,9 @@ private:
     unsigned m_scissorBits[MaxScissors] = {}; // of the stencil, one for each open polygon; 0: there was none left
     int m_scissorCount = 0;
     bool m_clippingOn = true;
-    int m_ownPlanes = 0; // of those in force, without what filters add
+    int m_ownPlanes = 0;                              // of those in force, without what filters add
+    std::vector<std::array<float, 4>> m_filterPlanes; // as the eye sees them
+    std::vector<size_t> m_outerPlanes;                // how many there were outside each open bracket
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_hidesOnly = false; // faces in the background colour, over which only lines are seen

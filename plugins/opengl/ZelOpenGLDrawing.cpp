@@ -738,16 +738,10 @@ void ZelOpenGLDrawing::Draw()
     glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 }
 
-void ZelOpenGLDrawing::SetSilent(bool on)
-{
-    if (on != m_silent) Flush();
-    m_silent = on;
-}
-
 void ZelOpenGLDrawing::Flush()
 {
     if (!IsOpen()) return;
-    if (!m_silent) Draw();
+    Draw();
 
     m_texels.clear();
     m_vertices.clear();

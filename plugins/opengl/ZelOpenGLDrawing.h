@@ -83,7 +83,6 @@ public:
     ZelOpenGLGlyphs& GetGlyphs();
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
     std::vector<uint8_t>& GetPixels() { return m_pixels; }
-    void SetSilent(bool on); // what is added is forgotten
     bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
 
 private:
@@ -175,7 +174,7 @@ private:
     std::vector<ZelOpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
     ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
-    bool m_ownColors = false, m_lit = false, m_mirror = false, m_wires = false, m_silent = false;
+    bool m_ownColors = false, m_lit = false, m_mirror = false, m_wires = false;
     Order m_order = Order::AsGiven;
     ZelOpenGLTextureUse m_texture;
     bool m_showTexture = true;

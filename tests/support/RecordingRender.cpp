@@ -190,7 +190,6 @@ void RecordingRender::SetPolygonMode(int mode)
 void RecordingRender::SetInside(int inside)
 {
     if (Has(Inside)) Note("inside" + std::to_string(inside));
-    ZelRender::SetInside(inside);
 }
 
 // --- Primitives ---

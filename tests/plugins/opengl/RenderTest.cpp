@@ -17,6 +17,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
+#include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -736,6 +737,43 @@ TEST_F(Rendering, PlanesCutAwayWhatLiesBehindThem)
     m_support->RemoveClippingPlane();
     Draw();
     EXPECT_NEAR(FindInk().right, Width / 2 + 40, 1);
+}
+
+// Cuts what lies below it by a plane through its origin.
+class CutBag : public Zel3DBagRep {
+public:
+    CutBag(float x, float y) : m_planes{1, {}, {{x, y, 0}}, {}, {}} {}
+    void Draw(ZelRender& render, int inside) override
+    {
+        auto& culling = static_cast<ZelRepRender&>(render);
+        culling.AddClippingPlanes(reinterpret_cast<float*>(&m_planes));
+        Zel3DBagRep::Draw(render, inside);
+        culling.RemoveClippingPlanes(reinterpret_cast<float*>(&m_planes));
+    }
+
+private:
+    ZelClippingPlaneRecord m_planes;
+};
+
+TEST_F(Rendering, PlanesOfABagHoldUntilItsEnd)
+{
+    const Cube cube;
+    Part part(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    part.SetColorRGBA(255, 0, 0, 255);
+    CutBag right(1, 0), upper(0, 1);
+    upper.AddChild(part);
+    right.AddChild(upper);
+    right.AddChild(part);
+    m_viewpoint->AddRep(&right);
+    Draw();
+    Box ink = FindInk();
+    EXPECT_NEAR(ink.left, Width / 2, 1) << "the second part isn't cut any more";
+    EXPECT_NEAR(ink.bottom, Height / 2 - 20, 1);
+    right.RemoveChild(part);
+    Draw();
+    ink = FindInk();
+    EXPECT_NEAR(ink.left, Width / 2, 1);
+    EXPECT_NEAR(ink.bottom, Height / 2, 1);
 }
 
 TEST_F(Rendering, SpotsLightWhatLiesInTheirCone)

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelVis2DModeType.h"
+#include "kernel/render/ZelSharedWalk.h"
+#include "kernel/render/ZelVizElementType.h"
+
+#include <cstdint>
+
+class ZelCharacterFont;
+class ZelColorMap;
+class ZelGraphicMaterial;
+class ZelSupport;
+class ZelVisGPUStorageManager;
+class ZelVisTexturesStorageManager;
+class ZelVizVertexBuffer;
+
+// What holds for a walk as a whole: a child render takes it over from its parent as it is.
+struct ZelRenderState {
+    explicit ZelRenderState(const ZelSupport& support);
+
+    struct InheritedColor {
+        uint32_t rgb = 0, alpha = 255; // as they stand in the colour word of a set
+        int index = 248;
+    };
+
+    int m_showSpace = 1;
+    int m_drawBoth = 0;
+    ZelSupport* m_support; // not owned, as the next two
+    ZelColorMap* m_colorMap;
+    ZelCharacterFont* m_characterFont;
+
+    ZelGraphicAttributeSet m_currentAttribute;
+    ZelGraphicAttributeSet m_colorAttribute;  // of the rep that opened the first colour channel
+    ZelGraphicAttributeSet m_colorAttribute2; // and the second
+
+    float m_cullingPixelSize, m_sagPixelSize; // sizes in pixels, and in model units at unit depth
+    float m_cullingModelSize, m_sagModelSize;
+    float m_width, m_height;
+    float m_pixelAspect, m_pixelsPerMillimeter;
+    float m_scaleFactor = 1; // model units in a pixel at unit depth
+
+    ZelGraphicMaterial* m_currentMaterial = nullptr; // not owned
+
+    unsigned int m_viewMode, m_savedViewMode = 0;
+    int m_stereoMode;
+    int m_renderingStyle = -1;
+    ZelVizElementType m_elementType = ZelVizElementType::NoList;
+
+    // States of the colour channels: 0 none, 1 forced, 2 highlight, 3 lowlight forced with materials shown, 4 lowlight
+    // after a highlight, 8 closed from 4.
+    int m_colorState = 0, m_colorState2 = 0;
+    int m_transparencyForced = 0, m_thicknessForced = 0, m_lineTypeForced = 0;
+    int m_forcedThickness = 0, m_forcedLineType = 0;
+    InheritedColor m_inheritedColor;
+    int m_highlightNesting = 0, m_showFilteredNesting = 0;
+    int m_showFiltered = 0;
+
+    int m_drawingLeft = 0;
+    int m_spritesActivated;
+    int m_lineDisplay; // no back-face culling
+    int m_backFaceCullingMode;
+    int m_lightingDisabled;
+    short m_multiThreadMode = 0;
+    ZelSharedWalk m_sharedWalk;
+    int m_allElementsInZ = 0;
+    int m_twoDIn3D = 0;
+    int m_contentLevel = 6;
+    int m_twoDModeState = 0, m_twoDModeLocks = 0;
+    ZelVis2DModeType m_twoDMode = ZelVis2DModeOff;
+
+    int m_clippingPlaneCount, m_clippingMode; // the support's planes, three floats each, not owned
+    const float* m_clippingPoints;
+    const float* m_clippingNormals;
+
+    ZelVizVertexBuffer* m_vertexBuffer = nullptr;
+    ZelVisGPUStorageManager* m_gpuStorageManager = nullptr;
+    ZelVisTexturesStorageManager* m_texturesStorageManager = nullptr;
+    float m_toleranceScale = 1;
+    unsigned int m_refinement = 0;
+    float m_quality = 0;
+};
