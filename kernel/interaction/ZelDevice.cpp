@@ -2,7 +2,8 @@
 
 #include "kernel/interaction/ZelViewerEvent.h"
 
-ZelDevice::ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event) : _currentEvent(ZelRef<ZelViewerEvent>::Share(event)), _vizViewer(viewer)
+ZelDevice::ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event)
+    : _currentEvent(ZelRef<ZelViewerEvent>::Share(event)), _vizViewer(viewer)
 {
     if (!event) return;
     event->SetVizViewer(viewer);
@@ -12,6 +13,11 @@ ZelDevice::ZelDevice(ZelVizViewer* viewer, ZelViewerEvent* event) : _currentEven
 ZelDevice::~ZelDevice()
 {
     if (_currentEvent) _currentEvent->SetDevice(nullptr);
+}
+
+void ZelDevice::ForgetEditor(const ZelViewpointEditor* editor)
+{
+    if (_viewpointEditor == editor) _viewpointEditor = nullptr;
 }
 
 void ZelDevice::ForgetManipulator(const ZelManipulator* manipulator)

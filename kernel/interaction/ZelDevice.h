@@ -19,6 +19,7 @@ class ZelDevice : public ZelCallbackManager {
     virtual int InterpretDeviceEvent(ZelNotification* /*event*/, void* /*data*/) { return 0; }
     virtual void SetViewpointEditor(ZelViewpointEditor* editor) { _viewpointEditor = editor; }
     ZelViewpointEditor* GetViewpointEditor() const { return _viewpointEditor; }
+    virtual void ForgetEditor(const ZelViewpointEditor* editor);                             // it has ended
     virtual void SetPlugedManip(ZelManipulator* manipulator) { _plugedManip = manipulator; } // being manipulated
     virtual ZelManipulator* GetPlugedManip() const { return _plugedManip; }
     virtual void SetPointedManip(ZelManipulator* manipulator) { _pointedManip = manipulator; } // under the pointer
@@ -32,7 +33,7 @@ class ZelDevice : public ZelCallbackManager {
     virtual void InitPickPathList() {}
     virtual void DoPick(int) {} // looks anew for what lies under the pointer
     virtual void OnCurrentViewerChange() {}
-    void DereferenceViewer() { _vizViewer = nullptr; } // it ends; others may still hold the device
+    void DereferenceViewer() { _vizViewer = nullptr; }                 // it ends; others may still hold the device
     virtual void ForgetManipulator(const ZelManipulator* manipulator); // it ends
     int IsControlPanelEditable() const { return 0; }
 

@@ -8,3 +8,14 @@ int ZelKeyboardEvent::IsArrow(ZelMathVectorf& direction) const
     direction = directions[_key - ZelKeyLeft];
     return 1;
 }
+
+ZelDevice* ZelGetDevice(ZelNotification& event)
+{
+    for (const ZelMetaClass* button :
+         {ZelPressEvent::MetaObject(), ZelReleaseEvent::MetaObject(), ZelDoubleClick::MetaObject()})
+        if (event.IsAKindOf(button)) return static_cast<ZelButtonEvent&>(event)._device;
+    if (event.IsAKindOf(ZelMotionEvent::MetaObject())) return static_cast<ZelMotionEvent&>(event)._device;
+    if (event.IsAKindOf(ZelWheelEvent::MetaObject())) return static_cast<ZelWheelEvent&>(event)._device;
+    if (event.IsAKindOf(ZelIncrementEvent::MetaObject())) return static_cast<ZelIncrementEvent&>(event)._device;
+    return nullptr;
+}

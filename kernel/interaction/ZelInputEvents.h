@@ -88,6 +88,9 @@ class ZelResizeEvent : public ZelTimeStampedEvent {
     ZEL_CLASS(ZelResizeEvent, ZelTimeStampedEvent)
 };
 
+// The device that shall interpret what a window has sent; null for long presses and the like, which have no listener.
+ZelDevice* ZelGetDevice(ZelNotification& event);
+
 // --- From the devices ---
 
 enum ZelDeviceModifiers : unsigned int { ZelShiftHeld = 1, ZelControlHeld = 4 };

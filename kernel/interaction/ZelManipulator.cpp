@@ -42,6 +42,12 @@ template<class Action> void ForEachViewer(Action action)
     for (int i = 0; i < viewers.Count(); ++i) action(*viewers[i]);
 }
 
+std::vector<ZelManipulator*>& GetThoseWithViewer()
+{
+    static auto* const manipulators = new std::vector<ZelManipulator*>;
+    return *manipulators;
+}
+
 ZelVizManipulatorMediatorAbstractFactory* s_mediatorFactory;
 
 } // namespace
@@ -69,6 +75,7 @@ ZelManipulator::~ZelManipulator()
 {
     Trace("Delete");
     std::erase(GetWaiting().queue, this);
+    std::erase(GetThoseWithViewer(), this);
     AssociateToRep(nullptr);
     ForEachViewer([this](ZelVizViewer& viewer) { viewer.UnreferenceManipulator(this); });
     if (ZelVizBaseAbstractManager* manager = sGetVizBaseManager()) manager->UnreferenceManipulator(this);
@@ -177,12 +184,15 @@ void ZelManipulator::InhibAutomaticActivation()
 void ZelManipulator::CaptureViewer(ZelNotification* event)
 {
     if (!event || !event->IsAKindOf(ZelViewerEvent::MetaObject())) return;
+    std::erase(GetThoseWithViewer(), this);
     m_viewer = static_cast<ZelViewerEvent*>(event)->GetVizViewer();
+    if (m_viewer) GetThoseWithViewer().push_back(this);
     if (m_mediator) m_mediator->SetViewer(m_viewer);
 }
 
 void ZelManipulator::ForgetViewer()
 {
+    std::erase(GetThoseWithViewer(), this);
     m_viewer = nullptr;
     if (m_mediator) m_mediator->SetViewer(nullptr);
 }
@@ -190,6 +200,12 @@ void ZelManipulator::ForgetViewer()
 void ZelManipulator::DereferenceViewer(ZelVizViewer* viewer)
 {
     if (viewer == m_viewer) ForgetViewer();
+}
+
+void ZelManipulator::ForgetViewer(ZelVizViewer& viewer)
+{
+    const std::vector<ZelManipulator*> manipulators = GetThoseWithViewer();
+    for (ZelManipulator* manipulator : manipulators) manipulator->DereferenceViewer(&viewer);
 }
 
 void ZelManipulator::SetCursor(int style)

@@ -61,6 +61,7 @@ class ZelManipulator : public ZelCommand {
     virtual void Send(ZelNotification* notification); // to the father; takes the notification over
     virtual void DereferenceManipulator(ZelManipulator*) {}
     virtual void DereferenceViewer(ZelVizViewer* viewer); // it is dying
+    static void ForgetViewer(ZelVizViewer& viewer);       // it is dying: tells all whose dialogue is with it
     ZelVizViewer* GetViewer() const { return m_viewer; }  // of the present dialogue
 
     // Names to filter by.

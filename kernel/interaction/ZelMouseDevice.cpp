@@ -16,7 +16,9 @@
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -42,12 +44,52 @@ template<class Event> const Event* As(ZelNotification* event)
     return event->IsAKindOf(Event::MetaObject()) ? static_cast<Event*>(event) : nullptr;
 }
 
-bool IsSame(const ZelPickPath& a, const ZelPickPath& b)
+bool HasSameReps(const ZelPickPath& a, const ZelPickPath& b)
 {
-    if (a.Size() != b.Size() || a.GetCurrentSubElement() != b.GetCurrentSubElement()) return false;
+    if (a.Size() != b.Size()) return false;
     for (int i = 0; i < a.Size(); ++i)
         if (a[i] != b[i]) return false;
     return true;
+}
+
+bool IsSame(const ZelPickPath& a, const ZelPickPath& b)
+{
+    return HasSameReps(a, b) && a.GetCurrentSubElement() == b.GetCurrentSubElement();
+}
+
+using Thing = std::vector<ZelPickPath*>; // the paths to one rep, which may have been hit in several places
+
+std::vector<Thing> GetThings(const ZelPickPathList& list) // nearest first, without the background
+{
+    std::vector<Thing> things;
+    for (int i = 0; ZelPickPath* path = list.GetPickPathList()[i]; ++i) {
+        if (path->Size() == 0) continue;
+        const auto same = std::ranges::find_if(things, [&](const Thing& t) { return HasSameReps(*t[0], *path); });
+        if (same == things.end())
+            things.push_back({path});
+        else
+            same->push_back(path);
+    }
+    return things;
+}
+
+// Makes the thing come first that many steps further on. The background stays last.
+void Turn(ZelPickPathList& list, int steps)
+{
+    std::vector<Thing> things = GetThings(list);
+    const int count = int(things.size()), first = count ? (steps % count + count) % count : 0;
+    if (first == 0) return;
+    std::ranges::rotate(things, things.begin() + first);
+
+    ZelPickPathList turned;
+    const auto take = [&](ZelPickPath* path) {
+        path->AddRef();
+        turned += *path;
+    };
+    for (const Thing& thing : things) std::ranges::for_each(thing, take);
+    for (int i = 0; ZelPickPath* path = list.GetPickPathList()[i]; ++i)
+        if (path->Size() == 0) take(path);
+    list = turned;
 }
 
 float SquareDistance(const ZelMathPoint2Df& a, float x, float y)
@@ -94,6 +136,22 @@ void ZelMouseDevice::ForgetManipulator(const ZelManipulator* manipulator)
     if (m_draggedOver == manipulator) m_draggedOver = nullptr;
 }
 
+void ZelMouseDevice::SetViewpointEditor(ZelViewpointEditor* editor)
+{
+    if (editor == _viewpointEditor) return;
+    if (m_state == DragsViewpoint) {
+        ZEL_KEEP_VIEWER
+        EndEditing();
+    }
+    _viewpointEditor = editor;
+}
+
+void ZelMouseDevice::ForgetEditor(const ZelViewpointEditor* editor)
+{
+    if (_viewpointEditor == editor && m_state == DragsViewpoint) m_state = Idle;
+    ZelDevice::ForgetEditor(editor);
+}
+
 // --- Events of the window ---
 
 int ZelMouseDevice::InterpretDeviceEvent(ZelNotification* event, void*)
@@ -130,7 +188,7 @@ void ZelMouseDevice::ManipulateAgain()
     if (m_pressed == Selection && _plugedManip && _vizViewer) {
         PickAnew();
         _vizViewer->Manipulate(_plugedManip, this);
-    } else if (m_pressed == Navigation && _viewpointEditor) {
+    } else if (m_state == DragsViewpoint && _viewpointEditor) {
         _viewpointEditor->Manipulate(m_event.Get());
     }
 }
@@ -196,40 +254,49 @@ void ZelMouseDevice::ReleaseButton(const ZelReleaseEvent& event)
         m_event->_flags &= ~chord;
         return ManipulateAgain();
     }
-    if (event._button == Selection) {
-        m_event->_flags = 0;
-        EndManipulation();
-    } else if (event._button == Navigation || event._button == Zoom) {
-        EndEditing(!event._keepPick);
-    }
+    if (event._button == Selection || event._button == Navigation || event._button == Zoom)
+        EndDrag(event._button, !event._keepPick);
     m_pressed = 0;
+}
+
+void ZelMouseDevice::EndDrag(int button, bool elect)
+{
+    if (m_state == DragsViewpoint)
+        EndEditing();
+    else if (button == Selection)
+        EndManipulation();
+    m_state = Idle;
+    SetUseState(ZelDeviceFree);
+    if (_pointedManip && button == Selection && _currentEvent) {
+        const auto pointed = ZelRef<ZelManipulator>::Share(_pointedManip);
+        pointed->Preactivate(_currentEvent.Get(), nullptr);
+        return;
+    }
+    PickAnew();
+    if (elect) ElectionManipulator(0);
 }
 
 void ZelMouseDevice::EndManipulation()
 {
-    if (_plugedManip && _vizViewer) {
-        _vizViewer->EndManipulate(_plugedManip, this);
-        m_state = Idle;
-        if (_pointedManip && _currentEvent) {
-            const auto pointed = ZelRef<ZelManipulator>::Share(_pointedManip);
-            pointed->Preactivate(_currentEvent.Get(), nullptr);
-        } else {
-            PickAnew();
-            ElectionManipulator(0);
-        }
-    }
-    SetUseState(ZelDeviceFree);
+    m_event->_flags = 0;
+    if (_plugedManip && _vizViewer) _vizViewer->EndManipulate(_plugedManip, this);
 }
 
-void ZelMouseDevice::EndEditing(bool elect)
+void ZelMouseDevice::EndEditing()
 {
     SetUseState(ZelDeviceFree);
-    if (m_state != DragsViewpoint) return; // its drag was never begun
     if (std::exchange(m_event->_flags, 0) && _viewpointEditor) _viewpointEditor->Manipulate(m_event.Get());
     if (_viewpointEditor) _viewpointEditor->EndManipulate(m_event.Get());
     m_state = Idle;
-    PickAnew();
-    if (elect) ElectionManipulator(0);
+}
+
+void ZelMouseDevice::LetGo()
+{
+    SetViewpointEditor(nullptr);
+    if (m_state == DragsManipulator) EndManipulation();
+    m_state = Idle;
+    m_pressed = 0;
+    LeavePointedManipulator();
 }
 
 // --- Motion ---
@@ -260,10 +327,10 @@ void ZelMouseDevice::Move(const ZelMotionEvent& event)
     if (!IsNoticed(event)) return;
     m_event->_position = {event._x, event._y};
     m_event->_viewportPosition = event._viewportPosition;
+    m_steps = 0;
 
     if (m_pressed && event._buttons == 0) { // its release went elsewhere
-        m_pressed = 0;
-        m_state == DragsViewpoint ? EndEditing(true) : EndManipulation();
+        EndDrag(std::exchange(m_pressed, 0), true);
     }
 
     const bool isDrawn = event._frameWord == 0; // what the last motion has led to
@@ -364,18 +431,33 @@ void ZelMouseDevice::TakeFirstPath()
     m_pathUnder = first ? *first : ZelPickPath();
 }
 
+// The list may stay as it is when nobody has asked for a pick.
+void ZelMouseDevice::PickInTurn(int increment)
+{
+    const bool anew = _vizViewer->IsThereAPickingNextTime();
+    _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, increment);
+    m_steps += increment;
+    Turn(m_list, anew ? m_steps : increment);
+}
+
 void ZelMouseDevice::DoPick(int increment)
 {
     if (!_vizViewer) return;
     PickAnew();
-    _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, increment);
+    PickInTurn(increment);
     m_listPosition = m_list.GetPathCount() > 0;
     TakeFirstPath();
 }
 
+void ZelMouseDevice::LookAgain()
+{
+    PickAnew();
+    if (!m_pressed) ElectionManipulator(0);
+}
+
 int ZelMouseDevice::StickToNextObject()
 {
-    if (!_vizViewer || m_listIndex >= m_list.GetPathCount()) return 0;
+    if (!_vizViewer || m_listIndex >= int(GetThings(m_list).size())) return 0;
     ++m_listIndex;
     if (m_increment == 0) m_increment = 1;
     DoPick(m_increment);
@@ -406,7 +488,8 @@ void ZelMouseDevice::ElectionManipulator(int increment)
     const auto before = ZelRef<ZelManipulator>::Share(_pointedManip);
     const ZelPickPath pathBefore = m_path;
     m_increment = increment;
-    _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, increment);
+    if (increment == 0) m_steps = 0;
+    PickInTurn(increment);
     SetPointedManip(_vizViewer->ChooseManipulator(m_list, m_path));
     m_listIndex = 1;
     if (m_list.GetPathCount()) TakeFirstPath();
@@ -442,23 +525,34 @@ void ZelMouseDevice::InterpretContextEvent(ZelCommand*, ZelNotification* notific
         if (_vizViewer->GetSupport()) _vizViewer->GetSupport()->GetMousePosition(&x, &y);
         SetCurrentEventMousePoint(float(x), float(y));
         _vizViewer->EndContext(_pointedManip, this);
-        SetPointedManip(nullptr);
+        LeavePointedManipulator();
     }
     m_busy = false;
     PickAnew();
     ElectionManipulator(0);
 }
 
+void ZelMouseDevice::LeavePointedManipulator()
+{
+    if (!_pointedManip || !_vizViewer) return;
+    const auto pointed = ZelRef<ZelManipulator>::Share(_pointedManip);
+    if (pointed->GetInteractiveState() == ZelManipulator::Preactivated)
+        _vizViewer->EndPreactivate(pointed.Get(), this);
+    else if (pointed->GetInteractiveState() == ZelManipulator::InContextualMenu) // nobody has closed it
+        pointed->EndContext(_currentEvent.Get(), nullptr);
+    SetPointedManip(nullptr);
+}
+
 void ZelMouseDevice::DragAndDropInformation(ZelCommand*, ZelNotification* information, void* data)
 {
     const auto kind = DragKind(reinterpret_cast<intptr_t>(data));
-    if (!information || kind < DragEnter || kind > DragDrop) return;
+    const auto* drag = information ? As<ZelDragNotification>(information) : nullptr;
+    if (!drag || kind < DragEnter || kind > DragDrop) return;
     ZEL_KEEP_VIEWER
     if (_plugedManip && _plugedManip->GetInteractiveState() != ZelManipulator::Neutral && _vizViewer)
         _vizViewer->EndManipulate(_plugedManip, this);
     m_state = Idle;
     m_pressed = 0;
-    const auto* drag = static_cast<ZelDragNotification*>(information);
     SetCurrentEventMousePoint(float(drag->x), float(drag->y));
     PickAnew();
     if (kind != DragOver) m_busy = kind == DragEnter;

@@ -15,22 +15,30 @@ class ZelPressEvent;
 class ZelReleaseEvent;
 class ZelWheelEvent;
 
-// The pointer of a viewer. It looks for what lies under it, lets the viewer choose the manipulator that is meant, and
-// leads that one through its dialogue: button 1 drags it. Button 2 drags the viewpoint, through the viewer's editor; a
-// further button pressed meanwhile is a chord, which the dragged one gets as a flag of the event.
+// The pointer of a viewer. Motions look for what lies under it, let the viewer choose the manipulator that is meant,
+// and tell that one that it is pointed at. A press looks for nothing: it activates what the last motion has found, so
+// that users get what they see highlighted, and one that comes from elsewhere than the last motion is ignored. Then
+// button 1 drags the manipulator. Button 2 drags the viewpoint, through the viewer's editor; a further button pressed
+// meanwhile is a chord, which the dragged one gets as a flag of the event. Each release looks anew.
+//
+// The viewer picks only after it was asked to (DoPickNextTime). So to look anew is always two steps: ask, then elect.
 class ZelMouseDevice : public ZelDevice {
     ZEL_CLASS(ZelMouseDevice, ZelDevice)
     ZelMouseDevice(ZelVizViewer* viewer, ZelViewerEvent* event, ZelKeyboardDevice* keyboard); // null: none
     ~ZelMouseDevice() override;
 
     int InterpretDeviceEvent(ZelNotification* event, void* data) override;
-    void ReceiveKeyEvent(ZelKeyboardEvent& event); // arrows step through what lies under the pointer
+    void ReceiveKeyEvent(ZelKeyboardEvent& event);                // arrows step through what lies under the pointer
+    void SetViewpointEditor(ZelViewpointEditor* editor) override; // ends the drag of the one before
+    void ForgetEditor(const ZelViewpointEditor* editor) override;
 
     // Lets the viewer choose anew. increment: 0 afresh, 1 and -1 the next and the previous thing under the pointer.
     void ElectionManipulator(int increment);
     void ElectionManipulator(ZelPickPathList* list, int increment); // null: the list stays
-    void DoPick(int increment) override;
-    int StickToNextObject(); // 0: there is no other
+    void LookAgain();                    // the view has changed under the pointer; while a button is held that waits
+    void LetGo();                        // of all that is dragged or pointed at; the viewer is about to end
+    void DoPick(int increment) override; // 0: goes on with the thing that the last steps have led to
+    int StickToNextObject();             // 0: there is no other
     void InitPickPathList() override { m_listPosition = 0; }
     int MoveToNextPickPath() override;
     void ForgetManipulator(const ZelManipulator* manipulator) override;
@@ -63,10 +71,13 @@ private:
     void ModifiersChanged(const char*, void*, ZelNotification* notification, void*, ZelCallback);
 
     void BeginEditing();
-    void EndEditing(bool elect);
+    void EndEditing();
+    void EndDrag(int button, bool elect);
     void EndManipulation();
+    void LeavePointedManipulator();
     void ManipulateAgain(); // what is being dragged
     void PickAnew();        // at the next election
+    void PickInTurn(int increment);
     void TakeFirstPath();
 
     ZelRef<ZelMouseEvent> m_event; // that of the viewer event
@@ -76,6 +87,7 @@ private:
     int m_listPosition = 0;
     ZelPickPath m_path, m_pathUnder; // of the chosen manipulator; the first of the list
     int m_increment = 0, m_listIndex = 1;
+    int m_steps = 0; // from the nearest thing under the pointer to the one that comes first, since the last motion
 
     MouseDeviceState m_state = Idle;
     int m_pressed = 0; // the button, or 0

@@ -17,5 +17,12 @@ ZelViewpointEditor::~ZelViewpointEditor()
 void ZelViewpointEditor::Activate(ZelNotification* event)
 {
     if (event && event->IsAKindOf(ZelViewerEvent::MetaObject()))
-        _viewer = static_cast<ZelViewerEvent*>(event)->GetVizViewer();
+        SetVizViewer(static_cast<ZelViewerEvent*>(event)->GetVizViewer());
+}
+
+void ZelViewpointEditor::SetVizViewer(ZelVizViewer* viewer)
+{
+    if (viewer == _viewer) return;
+    _viewer = viewer;
+    m_viewerEnds = viewer ? AddCallback(viewer, ZelVizViewer::VIEWER_DESTROYED(), &ZelViewpointEditor::ViewerEnds) : 0;
 }

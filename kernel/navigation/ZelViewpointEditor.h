@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/commands/ZelCommand.h"
+#include "platform/framework/ZelSubscription.h"
 
 class ZelViewpoint;
 class ZelVizViewer;
@@ -11,17 +12,23 @@ class ZelViewpointEditor : public ZelCommand {
     ZelViewpointEditor(const ZelString& name, ZelViewpoint* viewpoint);
     ~ZelViewpointEditor() override;
 
-    virtual void Activate(ZelNotification* event); // a ZelViewerEvent brings the viewer
+    virtual void Activate(ZelNotification* event);    // a ZelViewerEvent brings the viewer
     virtual void BeginManipulate(ZelNotification*) {} // device events, as the next two
     virtual void Manipulate(ZelNotification*) {}
     virtual void EndManipulate(ZelNotification*) {}
     virtual void EndActivate(ZelNotification*) {}
+    virtual void HandleKeyboardEvent(const ZelNotification* /*key*/, ZelVizViewer*) {} // struck in that viewer's window
 
     ZelViewpoint* GetViewpoint() const { return _viewpoint.Get(); }
     ZelVizViewer* GetViewer() const { return _viewer; }
-    void SetViewer(ZelVizViewer* viewer) { _viewer = viewer; }
+    void SetVizViewer(ZelVizViewer* viewer);
 
 protected:
     const ZelRef<ZelViewpoint> _viewpoint;
-    ZelVizViewer* _viewer = nullptr; // not owned; it takes itself away when it ends
+    ZelVizViewer* _viewer = nullptr; // not owned; null again once it has ended
+
+private:
+    void ViewerEnds(const char*, void*, ZelNotification*, void*, ZelCallback) { SetVizViewer(nullptr); }
+
+    ZelSubscription m_viewerEnds;
 };

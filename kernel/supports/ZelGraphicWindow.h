@@ -66,7 +66,8 @@ class ZelGraphicWindow : public ZelSupport {
     virtual void SetPolygonDrawingMode(int) {}                                    // 1 wires, 0 filled
 
     // --- Input. Each of the Send operations copies the given event into the window's own and sends that one ---
-    void AddDevice(ZelDevice* device); // a mouse, keyboard or space device; not owned, null changes nothing
+    void AddDevice(ZelDevice* device);          // a mouse, keyboard or space device; not owned, null changes nothing
+    void RemoveDevice(const ZelDevice* device); // before it ends: no event names it any more
     void SendButtonPressed(ZelPressEvent& event);
     void SendButtonReleased(ZelReleaseEvent& event);
     void SendMouseMoved(ZelMotionEvent& event);

@@ -84,6 +84,23 @@ void ZelGraphicWindow::AddDevice(ZelDevice* device)
         m_input->space = device;
 }
 
+void ZelGraphicWindow::RemoveDevice(const ZelDevice* device)
+{
+    if (m_input) m_input->Forget(device);
+}
+
+// Events that wait to be sent again name it, too.
+void ZelGraphicWindow::Input::Forget(const ZelDevice* device)
+{
+    const auto forget = [&](ZelDevice*& place) {
+        if (place == device) place = nullptr;
+    };
+    for (ZelDevice** place :
+         {&mouse, &keyboard, &space, &press->_device, &release->_device, &motion->_device, &doubleClick->_device,
+          &longPress->_device, &longRelease->_device, &longMotion->_device, &wheel->_device, &increment->_device})
+        forget(*place);
+}
+
 void ZelGraphicWindow::SendButtonPressed(ZelPressEvent& event)
 {
     if (!m_input) return;

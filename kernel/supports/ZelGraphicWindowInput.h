@@ -39,6 +39,7 @@ struct ZelGraphicWindow::Input {
         if (!event._device) event._device = mouse;
         Send(&event);
     }
+    void Forget(const ZelDevice* device);
     void StartLongPressTimer();
     void CancelTimers();
 

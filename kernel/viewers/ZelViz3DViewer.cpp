@@ -1,6 +1,7 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -35,9 +36,8 @@ ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int
 ZelViz3DViewer::~ZelViz3DViewer()
 {
     _viewpointCallbacks.clear();
-    for (ZelViewpointEditor* editor : {static_cast<ZelViewpointEditor*>(_default3DViewpointEditor),
-                                       static_cast<ZelViewpointEditor*>(_default2DViewpointEditor)})
-        if (editor) ForgetEditor(editor);
+    if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
+    if (_default2DViewpointEditor) DismissEditor(_default2DViewpointEditor);
     ZelCommandDeletion(_default3DViewpointEditor);
     ZelCommandDeletion(_default2DViewpointEditor);
 }
@@ -66,6 +66,7 @@ void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
     Zel2DViewpointEditor* before = std::exchange(_default2DViewpointEditor, editor);
     if (!before || before == editor) return;
     // The old one is in use until somebody takes it out.
+    if (GetMouseDevice()->GetViewpointEditor() == before) GetMouseDevice()->SetViewpointEditor(nullptr);
     for (int i = 0; ZelViewpointEdition* edition = (*GetViewpointEditionList())[i]; ++i)
         if (edition->editor == before) edition->editor = editor;
     if (_2DViewpointEditor == before) {
@@ -142,38 +143,45 @@ void ZelViz3DViewer::SetQuality(float sag, int cullingSize, int moving)
     if (ZelGetMinimumFPSMode()) _window->SetMotion(moving);
 }
 
+void ZelViz3DViewer::StartMotion(const ZelViewpoint& viewpoint, bool is3D)
+{
+    if (_moving.empty()) SetQuality(_dynamicLOD, _dynamicPixelCulling, 1);
+    _moving.insert(&viewpoint);
+    if (!is3D) {
+        _record2DHistory = 0;
+        _saved2DViewMode = _window->GetViewMode();
+        _window->SetViewMode(DetailedDrawing, 0);
+        return;
+    }
+    _record3DHistory = 0;
+    if (!_window->ViewMode(HiddenLinesView)) return;
+    _viewModeSwitched = 1;
+    _window->SetViewMode(ShadedView, 1);
+}
+
+void ZelViz3DViewer::StopMotion(const ZelViewpoint& viewpoint)
+{
+    if (!_moving.erase(&viewpoint) || !_moving.empty()) return;
+    SetQuality(_staticLOD, _staticPixelCulling, 0);
+    if (_saved2DViewMode) _window->SetViewMode(std::exchange(_saved2DViewMode, 0), 1);
+    if (std::exchange(_viewModeSwitched, 0)) _window->SetViewMode(HiddenLinesView, 1);
+    _record3DHistory = _record2DHistory = 1;
+}
+
 void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*, void* motion, ZelCallback)
 {
     if (!_window) return;
     auto* viewpoint = static_cast<ZelViewpoint*>(data);
-    const bool is3D =
-        viewpoint == GetMain3DViewpoint() || (viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet());
-    if (!is3D && viewpoint != GetMain2DViewpoint()) return;
-    int& recording = is3D ? _record3DHistory : _record2DHistory;
+    const auto kind = Motion(reinterpret_cast<intptr_t>(motion));
+    if (kind == Stopped) return StopMotion(*viewpoint); // whoever is the main one by now
 
-    switch (Motion(reinterpret_cast<intptr_t>(motion))) {
-    case Started:
-        SetQuality(_dynamicLOD, _dynamicPixelCulling, 1);
-        if (is3D) {
-            _viewModeSwitched = _window->ViewMode(HiddenLinesView) != 0;
-            if (_viewModeSwitched) _window->SetViewMode(ShadedView, 1);
-        } else {
-            _saved2DViewMode = _window->GetViewMode();
-            _window->SetViewMode(DetailedDrawing, 0);
-        }
-        recording = 0;
-        break;
-    case Stopped:
-        SetQuality(_staticLOD, _staticPixelCulling, 0);
-        if (!is3D)
-            _window->SetViewMode(_saved2DViewMode, 1);
-        else if (_viewModeSwitched)
-            _window->SetViewMode(HiddenLinesView, 1);
-        recording = 1;
-        break;
-    case Modified:
-        if (recording) SaveViewpoint();
-    }
+    const bool isMain3D = viewpoint == GetMain3DViewpoint(), isMain2D = viewpoint == GetMain2DViewpoint();
+    const bool is3D = isMain3D || (viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet());
+    if (!is3D && !isMain2D) return;
+    if (kind == Started)
+        StartMotion(*viewpoint, is3D);
+    else if ((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory))
+        SaveInHistory(*viewpoint);
 }
 
 void ZelViz3DViewer::ReframeOn(const Zel3DBoundingSphere& sphere)

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <map>
+#include <set>
 
 class Zel2DViewpointEditor;
 class Zel3DBoundingSphere;
@@ -57,6 +58,8 @@ class ZelViz3DViewer : public ZelVizViewer {
 
 private:
     void FollowMotion(ZelViewpoint& viewpoint);
+    void StartMotion(const ZelViewpoint& viewpoint, bool is3D);
+    void StopMotion(const ZelViewpoint& viewpoint);
     void SetQuality(float sag, int cullingSize, int moving);
     void UpdateLighting();
 
@@ -68,8 +71,12 @@ private:
     ZelMathDirectionf _north{0, 1, 0};
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // both owned
     Zel2DViewpointEditor* _default2DViewpointEditor = nullptr;
+
+    // The first viewpoint that starts to move makes the picture coarse, and the last one that stops makes it fine
+    // again.
+    std::set<const ZelViewpoint*> _moving;
     int _viewModeSwitched = 0; // hidden lines are shaded while the view moves
-    int _saved2DViewMode = 0;
+    int _saved2DViewMode = 0;  // 0: no drawing moves
 
     int _ambientOverridden = 0;
     int _savedFogMode = 0;

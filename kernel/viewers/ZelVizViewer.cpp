@@ -3,11 +3,10 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/interaction/Zel2DIndicator.h"
-#include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelKeyboardDevice.h"
+#include "kernel/interaction/ZelManipulator.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/mouse3d/ZelSpaceDevice.h"
@@ -16,6 +15,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelManipulatorElection.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -33,6 +33,14 @@ Zel2DViewpoint::Anchor GetAnchor(unsigned long style)
     const int across = style & V::AnchorLeft ? A::Left : style & V::AnchorRight ? A::Right : A::Center;
     const int upwards = style & V::AnchorTop ? A::Top : style & V::AnchorBottom ? A::Bottom : A::Middle;
     return Zel2DViewpoint::Anchor(across + upwards);
+}
+
+std::unique_ptr<ZelVizDuration> CopyTree(const ZelVizDuration& duration)
+{
+    auto copy = std::make_unique<ZelVizDuration>(duration);
+    const list<ZelVizDuration> parts = duration.GetChildList();
+    for (int i = 0; i < parts.Count(); ++i) copy->AddChild(CopyTree(*parts[i]).release());
+    return copy;
 }
 
 bool Is2D(const ZelViewpoint* viewpoint) { return viewpoint && viewpoint->IsAKindOf(Zel2DViewpoint::MetaObject()); }
@@ -72,10 +80,7 @@ ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int hei
         AddViewpoint(viewpoint, ZelForegroundPlacement);
     }
 
-    _default2DIndicator = Make<Zel2DIndicator>(this, "Indicator2D", *_2DViewpoint);
-    _default3DIndicator = Make<Zel3DIndicator>(this, "Indicator3D", *_3DViewpoint);
-    _current2DIndicator = _default2DIndicator.Get();
-    _current3DIndicator = _default3DIndicator.Get();
+    _election = std::make_unique<ZelManipulatorElection>(*this, *_2DViewpoint, *_3DViewpoint);
 
     SetLightSourceReps(new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, {-1, 1, 1}, 180), nullptr);
 
@@ -112,6 +117,9 @@ void ZelVizViewer::Create(void* widget)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     _updateCallback =
         AddCallback(_window.Get(), ZelGraphicWindow::GRAPHICWINDOW_UPDATE(), &ZelVizViewer::InterpretUpdate);
+    _deviceActionCallback =
+        AddCallback(_window.Get(), ZelGraphicWindow::DEVICE_ACTION(), &ZelVizViewer::InterpretDeviceEvent);
+    _keyboardCallback = AddCallback(_window.Get(), ZelGraphicWindow::KEYBD_EVENT(), &ZelVizViewer::InterpretKeybdEvent);
     _window->Create(widget);
     _window->InitViewpoints();
     for (ZelDevice* device : GetDevices()) _window->AddDevice(device);
@@ -120,23 +128,17 @@ void ZelVizViewer::Create(void* widget)
 
 ZelVizViewer::~ZelVizViewer()
 {
-    _updateCallback = 0; // frames that run from here on are none of ours
-    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
-        if (edition->editor) edition->editor->SetViewer(nullptr);
-    for (ZelViewpointEditor* editor : {_2DViewpointEditor, _3DViewpointEditor})
-        if (editor) editor->SetViewer(nullptr);
+    for (ZelSubscription* callback : {&_updateCallback, &_deviceActionCallback, &_keyboardCallback})
+        *callback = 0; // what comes from here on is none of ours
+    _mouseDevice->LetGo();
+    if (_window)
+        for (ZelDevice* device : GetDevices()) _window->RemoveDevice(device);
     AbortAllAnimations(1);
     Dispatch(VIEWER_DESTROYED());
-    for (ZelDevice* device :
-         {static_cast<ZelDevice*>(_mouseDevice.Get()), static_cast<ZelDevice*>(_keyboardDevice.Get()),
-          static_cast<ZelDevice*>(_spaceDevice.Get())}) {
-        for (ZelManipulator* manipulator : {device->GetPlugedManip(), device->GetPointedManip()})
-            if (manipulator) manipulator->DereferenceViewer(this);
-        device->DereferenceViewer();
-    }
+    ZelManipulator::ForgetViewer(*this);
+    for (ZelDevice* device : GetDevices()) device->DereferenceViewer();
     SetLightSourceReps(nullptr, nullptr);
-    _default2DIndicator = {};
-    _default3DIndicator = {};
+    _election->EndIndicators();
 
     // With the viewpoints that the application has left here: they may live on, but nobody answers them any more.
     while (const int count = _viewpointEditionList.Count()) {
@@ -236,12 +238,9 @@ void ZelVizViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
         if (edition->viewpoint == viewpoint) SetViewpointEditor(edition->editor);
     if (_mainViewpoint != viewpoint) return; // an editor has chosen another one
 
-    if (!(_style & KeepBackgroundIndicator)) {
-        if (viewpoint->GetIndicator() && !viewpoint->IsDefaultIndicatorAttached())
-            _backgroundIndicator = viewpoint->GetIndicator();
-        else
-            _backgroundIndicator = Is2D(viewpoint) ? _current2DIndicator : _current3DIndicator;
-    }
+    if (!(_style & KeepBackgroundIndicator)) _election->ServeBackgroundOf(*viewpoint);
+    _mouseDevice->LookAgain();
+    if (_mainViewpoint != viewpoint) return; // so has whoever is under the pointer now
     Dispatch(VIEWER_MAINVIEWPOINT_CHANGED());
 }
 
@@ -314,10 +313,10 @@ void ZelVizViewer::GenerateUpdateEvent()
     if (_window) _window->GenerateUpdateEvent(0);
 }
 
-void ZelVizViewer::SetLastUpdateDuration(ZelVizDuration* duration)
+void ZelVizViewer::SetLastUpdateDuration(const ZelVizDuration* duration)
 {
     if (!duration) return;
-    _lastUpdateDuration = duration;
+    _lastUpdateDuration = CopyTree(*duration);
     _lastUpdateDurationMs = float(duration->elapsed);
 }
 
@@ -338,22 +337,38 @@ void ZelVizViewer::AbortAllAnimations(unsigned char flag)
     if (_window) _window->AbortAllAnimations(flag);
 }
 
+// --- Input ---
+
+void ZelVizViewer::InterpretDeviceEvent(const char*, void*, ZelNotification* event, void*, ZelCallback)
+{
+    ZelDevice* device = event ? ZelGetDevice(*event) : nullptr;
+    if (!device) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (event->IsAKindOf(ZelPressEvent::MetaObject())) SetCurrentViewer(this);
+    device->InterpretDeviceEvent(event, this);
+}
+
+void ZelVizViewer::InterpretKeybdEvent(const char*, void*, ZelNotification* key, void*, ZelCallback)
+{
+    if (!key) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    SetCurrentViewer(this);
+    if (ZelViewpointEditor* editor = _keyboardDevice->GetViewpointEditor()) editor->HandleKeyboardEvent(key, this);
+}
+
 // --- Indicators and editors ---
 
 ZelIndicator* ZelVizViewer::SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement)
 {
-    if (placement == ZelForegroundPlacement) return std::exchange(_foregroundIndicator, indicator);
-    if (!indicator) return std::exchange(_backgroundIndicator, nullptr);
+    return placement == ZelForegroundPlacement ? _election->SetForegroundIndicator(indicator)
+                                               : _election->SetBackgroundIndicator(indicator);
+}
 
-    const bool for2D = indicator->IsAKindOf(Zel2DIndicator::MetaObject());
-    if (!for2D && !indicator->IsAKindOf(Zel3DIndicator::MetaObject())) return _backgroundIndicator;
-    const ZelViewpoint* own = for2D ? static_cast<ZelViewpoint*>(GetMain2DViewpoint()) : GetMain3DViewpoint();
-    bool atOnce = _mainViewpoint == own;
-    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
-        atOnce |= edition->viewpoint == _mainViewpoint && edition->viewpoint->IsDefaultIndicatorAttached() &&
-                  (for2D ? Is2D(_mainViewpoint) : Is3D(_mainViewpoint));
-    if (atOnce) _backgroundIndicator = indicator;
-    return std::exchange(for2D ? _current2DIndicator : _current3DIndicator, indicator);
+ZelIndicator* ZelVizViewer::GetBackgroundIndicator() const { return _election->GetBackgroundIndicator(); }
+ZelIndicator* ZelVizViewer::GetForegroundIndicator() const { return _election->GetForegroundIndicator(); }
+ZelIndicator* ZelVizViewer::GetDefaultBackgroundIndicator() const
+{
+    return _election->GetDefaultIndicator(GetMainViewpoint() == GetMain2DViewpoint());
 }
 
 ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
@@ -376,6 +391,8 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
 
     const auto event = Make<ZelViewerEvent>(nullptr, nullptr);
     event->SetVizViewer(this);
+    if (before && before != editor && _mouseDevice->GetViewpointEditor() == before)
+        _mouseDevice->SetViewpointEditor(nullptr); // ends its drag
     if (before) before->EndActivate(event.Get());
     if (_mainViewpoint) {
         ZelViewpointEditor* current = Is2D(_mainViewpoint) ? _2DViewpointEditor : _3DViewpointEditor;
@@ -390,17 +407,22 @@ void ZelVizViewer::SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEdito
 {
     for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
         if (edition->viewpoint == viewpoint) edition->editor = editor;
-    if (editor) editor->SetViewer(this); // it tells the viewer when it ends
+    if (editor) editor->SetVizViewer(this); // it tells the viewer when it ends
 }
 
 void ZelVizViewer::ForgetEditor(const ZelViewpointEditor* editor)
 {
     for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
         if (edition->editor == editor) edition->editor = nullptr;
-    for (ZelDevice* device : GetDevices())
-        if (device->GetViewpointEditor() == editor) device->SetViewpointEditor(nullptr);
+    for (ZelDevice* device : GetDevices()) device->ForgetEditor(editor);
     if (_2DViewpointEditor == editor) _2DViewpointEditor = nullptr;
     if (_3DViewpointEditor == editor) _3DViewpointEditor = nullptr;
+}
+
+void ZelVizViewer::DismissEditor(ZelViewpointEditor* editor)
+{
+    if (_mouseDevice->GetViewpointEditor() == editor) _mouseDevice->SetViewpointEditor(nullptr);
+    ForgetEditor(editor);
 }
 
 void ZelVizViewer::SetZelViewer(ZelViewer* viewer)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "kernel/picking/ZelPickPath.h"
 #include "kernel/viewers/ZelViewpointHistory.h"
 #include "kernel/viewers/ZelVizHandlers.h"
 #include "platform/commands/ZelCommand.h"
@@ -11,10 +10,8 @@
 #include <array>
 #include <memory>
 
-class Zel2DIndicator;
 class Zel2DRep;
 class Zel2DViewpoint;
-class Zel3DIndicator;
 class Zel3DLightSourceRep;
 class Zel3DRep;
 class Zel3DViewpoint;
@@ -26,14 +23,18 @@ class ZelIndicator;
 class ZelKeyboardDevice;
 class ZelKeyboardEvent;
 class ZelManipulator;
+class ZelManipulatorElection;
 class ZelMouseDevice;
 class ZelMouseEvent;
+class ZelPickPath;
 class ZelPickPathList;
+class ZelRepPath;
 class ZelSpaceDevice;
 class ZelViewer;
 class ZelViewerEvent;
 class ZelViewpoint;
 class ZelViewpointEditor;
+class ZelVizBasePathElementRep;
 class ZelVizDisplayContext;
 class ZelVizDuration;
 
@@ -63,8 +64,8 @@ struct ZelViewpointEdition { // a viewpoint of a viewer, and what moves it
 };
 
 // A view of the application on its scene: a window, the viewpoints drawn in it, and the devices of the user. Whatever
-// changes in a viewpoint ends in a draw request; frames run later, from the event loop. Viewers work without a window,
-// too, where no driver makes one.
+// changes in a viewpoint ends in a draw request; frames run later, from the event loop. What the user does in the
+// window goes to the viewer's devices by itself. Viewers work without a window, too, where no driver makes one.
 //
 // Viewers live on the heap, on the GUI thread, and may end inside any callback, as their viewpoints may.
 class ZelVizViewer : public ZelCommand {
@@ -145,8 +146,8 @@ class ZelVizViewer : public ZelCommand {
     {
         a = b = c = d = e = 0;
     }
-    void GetLastUpdateDuration(ZelVizDuration** duration) const { *duration = _lastUpdateDuration; }
-    void SetLastUpdateDuration(ZelVizDuration* duration); // not owned; null is ignored
+    void GetLastUpdateDuration(ZelVizDuration** duration) const { *duration = _lastUpdateDuration.get(); }
+    void SetLastUpdateDuration(const ZelVizDuration* duration); // copied; null is ignored
     void AbortAllAnimations(unsigned char flag);
 
     // --- Scene (ZelVizViewerScene.cpp). Furtive reps lie over the others. The batch forms of removal are closed by the
@@ -195,6 +196,10 @@ class ZelVizViewer : public ZelCommand {
     virtual void ReframeAllViewpoints() {}
 
     // --- Interaction ---
+    // What the window sends goes to the device that each event names, and keys also to the editor in use. A press or a
+    // key makes this viewer the current one.
+    virtual void InterpretDeviceEvent(const char*, void*, ZelNotification* event, void*, ZelCallback);
+    virtual void InterpretKeybdEvent(const char*, void*, ZelNotification* key, void*, ZelCallback);
     ZelMouseDevice* GetMouseDevice() const { return _mouseDevice.Get(); }
     ZelKeyboardDevice* GetKeyboardDevice() const { return _keyboardDevice.Get(); }
     ZelKeyboardEvent* GetKeyboardEvent() const { return _keyboardEvent.Get(); }
@@ -203,8 +208,13 @@ class ZelVizViewer : public ZelCommand {
     void SetInteractiveState(ViewerInteractiveState state) { _interactiveState = state; }
     // The indicator that gets what no manipulator takes, or, in the foreground, everything. Answers the one before.
     ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement);
-    ZelIndicator* GetBackgroundIndicator() const { return _backgroundIndicator; }
-    ZelIndicator* GetForegroundIndicator() const { return _foregroundIndicator; }
+    ZelIndicator* SetBackgroundIndicator(ZelIndicator* i) { return SetIndicator(i, ZelBackgroundPlacement); }
+    ZelIndicator* SetForegroundIndicator(ZelIndicator* i) { return SetIndicator(i, ZelForegroundPlacement); }
+    ZelIndicator* GetBackgroundIndicator() const;
+    ZelIndicator* GetForegroundIndicator() const;
+    ZelIndicator* GetDefaultBackgroundIndicator() const; // the viewer's own, for the main viewpoint
+    virtual void SetSaveIndicatorCursor(int on) { _saveIndicatorCursor = on; } // stored for indicators
+    virtual int GetSaveIndicatorCursor() const { return _saveIndicatorCursor; }
     virtual ZelViewpointEditor* SetViewpointEditor(ZelViewpointEditor* editor); // answers the one before
     void SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEditor* editor);
     void ForgetEditor(const ZelViewpointEditor* editor); // it ends
@@ -249,12 +259,15 @@ class ZelVizViewer : public ZelCommand {
     void UnreferenceManipulator(ZelManipulator* manipulator);
 
     // What lies under the pointer. A pick takes place only after somebody has asked for it.
-    void DoPickNextTime() { _pickNextTime = 1; }
-    void DontPickNextTime() { _pickNextTime = 0; }
-    int IsThereAPickingNextTime() const { return _pickNextTime; }
+    void DoPickNextTime();
+    void DontPickNextTime();
+    int IsThereAPickingNextTime() const;
     void IncrementPick(float x, float y, ZelPickPathList& list, int);            // when one was asked for
     ZelManipulator* ChooseManipulator(ZelPickPathList& list, ZelPickPath& path); // null: nobody takes it
-    ZelPickPath* GetCurrentPath() { return &_currentPath; }                      // of the last choice
+    ZelPickPath* GetCurrentPath();                                               // of the last choice
+    // Manipulators that hang on single paths go before those of the reps. The elements stay the caller's.
+    void AddManipOnRepPath(ZelVizBasePathElementRep* element);
+    void RemoveManipOnRepPath(ZelVizBasePathElementRep* element);
 
     // A manipulator that was made or attached under the held button takes the drag over.
     void SetManipulatorToActive(ZelManipulator* manipulator);
@@ -270,6 +283,8 @@ class ZelVizViewer : public ZelCommand {
 
 protected:
     void Dispatch(const char* event, ZelNotification* notification = nullptr);
+    void DismissEditor(ZelViewpointEditor* editor); // ends its drag and forgets it; the editor lives on
+    void SaveInHistory(const ZelViewpoint& viewpoint);
 
     ZelRef<ZelCallbackManager> _callbackManager;
     ZelRef<ZelGraphicWindow> _window;
@@ -286,7 +301,7 @@ protected:
     int _record3DHistory = 1, _record2DHistory = 1; // 0: changes of the main viewpoint aren't kept
 
 private:
-    template<class Run> void PickAsSet(int style, float dx, float dy, ZelPickPathList& list, Run run);
+    template<class Run> void PickAsSet(int style, bool atPixel, float dx, float dy, ZelPickPathList& list, Run run);
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void MakeDevices();
@@ -295,6 +310,7 @@ private:
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
     void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);
     bool IsMain3D() const;
+    ZelViewpoint* GetViewpointOfPaths() const;
     bool PrepareElement(ZelRepPath& path) const;
     template<class Step> void DrawNow(ZelRepPath& first, Step draw);
     template<class Step> void UndrawNow(ZelRepPath& first, Step undraw);
@@ -317,26 +333,21 @@ private:
     ZelViewer* _zelViewer = nullptr;
     int _altDrillSelector = 0;
 
-    ZelPickPath _currentPath;
-    int _pickNextTime = 0;
+    std::unique_ptr<ZelManipulatorElection> _election;
+    int _saveIndicatorCursor = 0;
     ZelManipulator *_manipulatorToActive = nullptr, *_savedPointedManipulator = nullptr;
     ZelVizCursor* _cursorHandler = nullptr;
     ZelVizContextualMenuHandler* _contextualMenuHandler = nullptr;
 
-    ZelSubscription _updateCallback;
+    ZelSubscription _updateCallback, _deviceActionCallback, _keyboardCallback;
     ZelSubscription _mainDestroyed, _lastMainDestroyed; // they may be no viewpoints of this viewer
     int _drawRequestLocked = 0;
     float _lastUpdateDurationMs = 1000;
-    ZelVizDuration* _lastUpdateDuration = nullptr;
+    std::unique_ptr<ZelVizDuration> _lastUpdateDuration;
     ZelVizDisplayContext* _displayContext = nullptr;
 
     int _inDrawElementBracket = 0;
     Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned
     ZelViewpointHistory<Zel3DViewpoint> _3DHistory;
     ZelViewpointHistory<Zel2DViewpoint> _2DHistory;
-
-    ZelRef<Zel2DIndicator> _default2DIndicator;
-    ZelRef<Zel3DIndicator> _default3DIndicator;
-    ZelIndicator *_current2DIndicator = nullptr, *_current3DIndicator = nullptr;
-    ZelIndicator *_backgroundIndicator = nullptr, *_foregroundIndicator = nullptr;
 };

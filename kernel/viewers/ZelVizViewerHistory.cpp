@@ -22,10 +22,15 @@ bool ZelVizViewer::IsMain3D() const { return _mainViewpoint == GetMain3DViewpoin
 
 void ZelVizViewer::SaveViewpoint()
 {
-    if (IsMain3D())
-        _3DHistory.Save(*GetMain3DViewpoint());
+    SaveInHistory(IsMain3D() ? static_cast<ZelViewpoint&>(*GetMain3DViewpoint()) : *GetMain2DViewpoint());
+}
+
+void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of its kind
+{
+    if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
+        _3DHistory.Save(static_cast<const Zel3DViewpoint&>(viewpoint));
     else
-        _2DHistory.Save(*GetMain2DViewpoint());
+        _2DHistory.Save(static_cast<const Zel2DViewpoint&>(viewpoint));
 }
 
 int ZelVizViewer::IsPreviousViewpoint() const

@@ -1,16 +1,16 @@
 // Between the devices and the manipulators: who is meant, and what it is told.
 #include "kernel/core/ZelPickingStyle.h"
-#include "kernel/interaction/Zel2DIndicator.h"
-#include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelKeyboardDevice.h"
+#include "kernel/interaction/ZelManipulator.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/mouse3d/ZelSpaceDevice.h"
 #include "kernel/picking/ZelPickPathList.h"
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewers/ZelManipulatorElection.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
 #include <utility>
@@ -158,48 +158,42 @@ void ZelVizViewer::UnreferenceManipulator(ZelManipulator* manipulator)
     _spaceDevice->ForgetManipulator(manipulator);
     if (_manipulatorToActive == manipulator) _manipulatorToActive = nullptr;
     if (_savedPointedManipulator == manipulator) _savedPointedManipulator = nullptr;
-
-    ZelIndicator *const default2D = _default2DIndicator.Get(), *const default3D = _default3DIndicator.Get();
-    if (_backgroundIndicator == manipulator)
-        _backgroundIndicator = _current2DIndicator == manipulator ? default2D : default3D;
-    if (_foregroundIndicator == manipulator) _foregroundIndicator = nullptr;
-    if (_current2DIndicator == manipulator) _current2DIndicator = default2D;
-    if (_current3DIndicator == manipulator) _current3DIndicator = default3D;
+    _election->Forget(manipulator);
 }
 
 // --- Who is meant ---
 
+void ZelVizViewer::DoPickNextTime() { _election->WishPick(true); }
+void ZelVizViewer::DontPickNextTime() { _election->WishPick(false); }
+int ZelVizViewer::IsThereAPickingNextTime() const { return _election->IsPickWished(); }
+
 void ZelVizViewer::IncrementPick(float x, float y, ZelPickPathList& list, int)
 {
-    if (!std::exchange(_pickNextTime, 0)) return;
+    if (!_election->IsPickWished()) return;
+    _election->WishPick(false);
     const auto size = float(GetPickWindowSize());
     Pick(ZelPickSimple, x, y, size, size, list, nullptr, nullptr, 0, 0);
 }
 
 ZelManipulator* ZelVizViewer::ChooseManipulator(ZelPickPathList& list, ZelPickPath& path)
 {
-    const auto takeAll = [&](ZelIndicator* indicator) {
-        path = ZelPickPath();
-        _currentPath = path;
-        return indicator;
-    };
-    if (_foregroundIndicator) return takeAll(_foregroundIndicator);
-    for (int i = 0; ZelPickPath* found = list.GetPickPathList()[i]; ++i) {
-        if (found->Size() == 0) { // the background
-            if (_backgroundIndicator) return takeAll(_backgroundIndicator);
-            continue;
-        }
-        found->InitToLeafRep();
-        while (ZelRep* rep = found->NextFatherRep()) {
-            ZelManipulator* manipulator = rep->GetManipulator();
-            if (!manipulator) continue;
-            found->SetManipulatedRep();
-            path = *found;
-            _currentPath = *found;
-            return manipulator;
-        }
-    }
-    return nullptr;
+    return _election->Choose(list, path);
+}
+
+ZelPickPath* ZelVizViewer::GetCurrentPath() { return &_election->GetCurrentPath(); }
+
+void ZelVizViewer::AddManipOnRepPath(ZelVizBasePathElementRep* element)
+{
+    if (!element) return;
+    _election->Add(*element);
+    if (_election->IsCurrent(*element)) _manipulatorToActive = element->GetManipulator();
+}
+
+void ZelVizViewer::RemoveManipOnRepPath(ZelVizBasePathElementRep* element)
+{
+    if (!element) return;
+    if (_election->IsCurrent(*element)) RemoveManipulatorToActive();
+    _election->Remove(*element);
 }
 
 // --- Taking over a drag ---

@@ -1,5 +1,6 @@
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -53,13 +54,15 @@ void ZelVizViewer::ModifyAccuratePickingWithStandardPicking(ZelPickPathList& acc
     accurate = both.GetPathCount() ? both : standard;
 }
 
-// Users may want simple picks to look closely first, and around only when nothing is there.
-template<class Run> void ZelVizViewer::PickAsSet(int style, float dx, float dy, ZelPickPathList& list, Run run)
+// Users may want simple picks to look closely first, and around only when nothing is there. Recorded sessions don't,
+// but for picks at a pixel of a wireframe picture.
+template<class Run>
+void ZelVizViewer::PickAsSet(int style, bool atPixel, float dx, float dy, ZelPickPathList& list, Run run)
 {
     const bool isCorrected = ViewMode(ZelViewEdges) && !ViewMode(ZelViewFaces) &&
                              ZelGetNewFacesSelectionForWireframeMode() == ZelVizFacesSelectedByNewMode;
     const ZelRecord* const record = ZelRecord::GetMain();
-    const bool isRecorded = record && (record->IsReplay() || record->IsCapture()) && !isCorrected;
+    const bool isRecorded = record && (record->IsReplay() || record->IsCapture()) && !(isCorrected && atPixel);
     if (style != ZelPickSimple || !ZelGetAccuratePickingMode() || isRecorded) return run(dx, dy, list);
 
     const auto close = float(ZelGetAccuratePickingWindowSize());
@@ -78,7 +81,7 @@ void ZelVizViewer::Pick(const int style, const ZelMathPointf& origin, const ZelM
     const Zel3DViewpoint* const viewpoint = GetMain3DViewpoint();
     if (!_window || !viewpoint) return;
     list.Reset();
-    PickAsSet(style, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
+    PickAsSet(style, false, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
         _window->Pick(*viewpoint, style, origin, direction, nearValue, farValue, halfWidth, halfHeight, found, path,
                       viewMode);
     });
@@ -89,13 +92,10 @@ void ZelVizViewer::Pick(const int style, const float x, const float y, const flo
                         const int viewMode)
 {
     list.Reset();
-    if (path && !path->GetViewpoint()) {
-        ZelViewpoint* viewpoint = GetMain3DViewpoint();
-        path->SetViewpoint(viewpoint ? viewpoint : GetMain2DViewpoint());
-    }
+    if (path && !path->GetViewpoint()) path->SetViewpoint(GetViewpointOfPaths());
     const int asked = style == ZelPickSimplePlain ? int(ZelPickSimple) : style;
     if (_window)
-        PickAsSet(asked, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
+        PickAsSet(asked, true, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
             _window->Pick(asked, x, y, halfWidth, halfHeight, found, path, polygon, pointCount, viewMode);
         });
     if (style != ZelPickSimplePlain && list.GetPathCount() < list.GetMaxPickLimit()) list += *new ZelPickPath;

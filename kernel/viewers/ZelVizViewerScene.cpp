@@ -42,12 +42,16 @@ void ZelVizViewer::EndDrawElement(unsigned int save)
     _inDrawElementBracket = 0;
 }
 
+// Where paths lie that name no viewpoint.
+ZelViewpoint* ZelVizViewer::GetViewpointOfPaths() const
+{
+    if (IsAKindOf(ZelViz3DViewer::MetaObject())) return GetMain3DViewpoint();
+    return GetMain2DViewpoint();
+}
+
 bool ZelVizViewer::PrepareElement(ZelRepPath& path) const
 {
-    if (!path.GetViewpoint()) {
-        const bool is3D = IsAKindOf(ZelViz3DViewer::MetaObject());
-        path.SetViewpoint(is3D ? static_cast<ZelViewpoint*>(GetMain3DViewpoint()) : GetMain2DViewpoint());
-    }
+    if (!path.GetViewpoint()) path.SetViewpoint(GetViewpointOfPaths());
     return bool(_window);
 }
 

@@ -233,6 +233,29 @@ TEST_F(Mouse, IgnoresPressesWhereNobodyHasPointed)
     EXPECT_EQ(Do("2-2"), "");
 }
 
+TEST_F(Mouse, IsIdleWhenItsManipulatorEndsDuringTheDrag)
+{
+    Do("m");
+    PointAtRep();
+    Do("1M");
+    viewer->UnreferenceManipulator(manipulator.Get());
+    Do("M-1");
+    EXPECT_EQ(Device().GetState(), ZelMouseDevice::Idle);
+}
+
+TEST_F(Mouse, LeavesWhatItsMenuHasClosedOver)
+{
+    Do("m");
+    PointAtRep();
+    const auto notification = ZelRef<ZelNotification>::Take(new ZelNotification);
+    Device().InterpretContextEvent(nullptr, notification.Get(), nullptr, ZelMouseDevice::ContextOpens);
+    Device().InterpretContextEvent(nullptr, notification.Get(), nullptr, 0);
+    EXPECT_EQ(father->Take(), "Preactivate EndPreactivate ");
+    viewer = {};
+    manipulator->ResetState(); // its viewer is forgotten
+    viewer = ZelRef<ZelVizViewer>::Take(new ZelVizViewer("v", 100, 100, 0));
+}
+
 TEST_F(Mouse, ViewersMayEndInsideEveryStep)
 {
     for (int steps = 1; steps <= 5; ++steps) {

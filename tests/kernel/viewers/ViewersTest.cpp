@@ -13,6 +13,7 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelCleaner.h"
 
 #include <functional>
 #include <set>
@@ -121,6 +122,7 @@ TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
         EXPECT_EQ(l_ZelSupport::IsDynamicMode(), 0u);
         ZelVizViewer::InitViewerClassList();
         EXPECT_EQ(ZelVizViewer::GetNextClassElement(), nullptr);
+        ZelCleaner::Flush(); // editors end later than their viewers
     }
 }
 
@@ -215,6 +217,40 @@ TEST_F(Viewers, GetTheirViewModeBackAndAreForgottenByCopiesOfTheirViewpoints)
     copy->StartAnimation(nullptr);
     copy->SetProjectionDirectionAs(ZelMathDirectionf(1, 0, 0));
     EXPECT_FALSE(copy->IsAnimated());
+}
+
+TEST_F(Viewers, AreCoarseUntilTheLastOfTheirViewsStops)
+{
+    const Viewer viewer = Open();
+    const ZelGraphicWindow& window = *viewer->GetSupport();
+    const float sag = window.GetModelSag();
+    viewer->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    auto* left = new Zel3DViewpoint;
+    left->SetStretchRectangle({0, 0, 60, 90});
+    viewer->AddViewpoint(left, ZelForegroundPlacement);
+    left->SetStretchRectangle({0, 0, 60, 90});
+
+    ZelViewpoint* const right = viewer->GetMain3DViewpoint();
+    right->StartAnimation(nullptr);
+    viewer->SetMainViewpoint(left);
+    left->StartAnimation(nullptr);
+    right->StopAnimation(nullptr);
+    EXPECT_GT(window.GetModelSag(), sag);
+    left->StopAnimation(nullptr);
+    EXPECT_EQ(window.GetModelSag(), sag);
+    EXPECT_TRUE(window.ViewMode(ZelViewHiddenLineRemoval));
+}
+
+TEST_F(Viewers, KeepTheHistoriesOfTheirViewsApart)
+{
+    const Viewer viewer = Open();
+    Zel2DViewpoint& drawing = *viewer->GetMain2DViewpoint();
+    viewer->SetMainViewpoint(&drawing);
+    drawing.SetZoom(2);
+    drawing.SetZoom(3);
+    for (float angle = 10; angle < 40; ++angle) viewer->GetMain3DViewpoint()->SetAngle(angle);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(drawing.GetZoom(), 2);
 }
 
 TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)

@@ -1,0 +1,163 @@
+#include "kernel/viewers/ZelManipulatorElection.h"
+
+#include "kernel/interaction/Zel2DIndicator.h"
+#include "kernel/interaction/Zel3DIndicator.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <utility>
+
+namespace {
+
+bool Is2D(const ZelViewpoint& viewpoint) { return viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject()); }
+
+class OuterSemanticLevel { // manipulators hang on the outside of what can be opened
+public:
+    OuterSemanticLevel() { ZelRep::SetSemanticLevel(-1); }
+    ~OuterSemanticLevel() { ZelRep::SetSemanticLevel(m_before); }
+
+private:
+    const ZelVizSemanticLevel m_before = ZelRep::GetSemanticLevel();
+};
+
+}
+
+ZelManipulatorElection::ZelManipulatorElection(ZelVizViewer& viewer, Zel2DViewpoint& viewpoint2D,
+                                               Zel3DViewpoint& viewpoint3D)
+    : m_viewer(viewer),
+      m_default2D(ZelRef<Zel2DIndicator>::Take(new Zel2DIndicator(&viewer, "Indicator2D", viewpoint2D))),
+      m_default3D(ZelRef<Zel3DIndicator>::Take(new Zel3DIndicator(&viewer, "Indicator3D", viewpoint3D))),
+      m_current2D(m_default2D.Get()), m_current3D(m_default3D.Get())
+{
+}
+
+ZelManipulatorElection::~ZelManipulatorElection() = default;
+
+// --- The choice ---
+
+ZelManipulator* ZelManipulatorElection::TakeAll(ZelIndicator* indicator, ZelPickPath& path)
+{
+    path = ZelPickPath();
+    m_currentPath = path;
+    return indicator;
+}
+
+ZelManipulator* ZelManipulatorElection::FindOnPath(ZelPickPath& found)
+{
+    for (size_t i = 0; i < m_elements.size();) {
+        const auto* element = static_cast<ZelVizBasePathElementRep*>(m_elements[i].GiveRep());
+        if (!element || !element->GetRepPath()->IsValid()) {
+            if (element && IsCurrent(*element)) m_viewer.RemoveManipulatorToActive();
+            m_elements.erase(m_elements.begin() + long(i));
+            continue;
+        }
+        if (found.Contains(*element->GetRepPath()))
+            if (ZelManipulator* manipulator = element->GetManipulator()) return manipulator;
+        ++i;
+    }
+
+    const OuterSemanticLevel outside;
+    found.InitToLeafRep();
+    while (const ZelRep* rep = found.NextFatherRep()) {
+        ZelManipulator* manipulator = rep->GetManipulator();
+        if (!manipulator) continue;
+        found.SetManipulatedRep();
+        return manipulator;
+    }
+    return nullptr;
+}
+
+ZelManipulator* ZelManipulatorElection::Choose(const ZelPickPathList& list, ZelPickPath& path)
+{
+    if (m_foreground) return TakeAll(m_foreground, path);
+    for (int i = 0; ZelPickPath* found = list.GetPickPathList()[i]; ++i) {
+        if (found->Size() == 0) { // the background
+            if (m_background) return TakeAll(m_background, path);
+            continue;
+        }
+        if (ZelManipulator* manipulator = FindOnPath(*found)) {
+            path = *found;
+            m_currentPath = *found;
+            return manipulator;
+        }
+    }
+    return nullptr;
+}
+
+// --- Single paths ---
+
+void ZelManipulatorElection::Add(ZelVizBasePathElementRep& element)
+{
+    Remove(element);
+    m_elements.emplace_back(&element);
+}
+
+void ZelManipulatorElection::Remove(const ZelVizBasePathElementRep& element)
+{
+    std::erase_if(m_elements, [&](const ZelRep_WR& each) { return each.GiveRep() == &element; });
+}
+
+bool ZelManipulatorElection::IsCurrent(const ZelVizBasePathElementRep& element)
+{
+    return ZelVizViewer::GetCurrentViewer() == &m_viewer && m_viewer.GetInteractiveState() == ZelViewerActivated &&
+           m_currentPath.Contains(*element.GetRepPath());
+}
+
+// --- Indicators ---
+
+ZelIndicator* ZelManipulatorElection::GetDefaultIndicator(bool for2D) const
+{
+    return for2D ? static_cast<ZelIndicator*>(m_default2D.Get()) : m_default3D.Get();
+}
+
+ZelIndicator* ZelManipulatorElection::SetForegroundIndicator(ZelIndicator* indicator)
+{
+    return std::exchange(m_foreground, indicator);
+}
+
+// Whether a new indicator for one kind of viewpoints serves the main viewpoint.
+bool ZelManipulatorElection::Follows(bool for2D) const
+{
+    const ZelViewpoint* main = m_viewer.GetMainViewpoint();
+    if (main == (for2D ? static_cast<ZelViewpoint*>(m_viewer.GetMain2DViewpoint()) : m_viewer.GetMain3DViewpoint()))
+        return true;
+    const list<ZelViewpointEdition>& editions = *m_viewer.GetViewpointEditionList();
+    for (int i = 0; const ZelViewpointEdition* edition = editions[i]; ++i)
+        if (edition->viewpoint == main && main->IsDefaultIndicatorAttached() && Is2D(*main) == for2D) return true;
+    return false;
+}
+
+ZelIndicator* ZelManipulatorElection::SetBackgroundIndicator(ZelIndicator* indicator)
+{
+    if (!indicator) return std::exchange(m_background, nullptr);
+    const bool for2D = indicator->IsAKindOf(Zel2DIndicator::MetaObject());
+    if (!for2D && !indicator->IsAKindOf(Zel3DIndicator::MetaObject())) return m_background;
+    if (Follows(for2D)) m_background = indicator;
+    return std::exchange(for2D ? m_current2D : m_current3D, indicator);
+}
+
+void ZelManipulatorElection::ServeBackgroundOf(const ZelViewpoint& viewpoint)
+{
+    if (viewpoint.GetIndicator() && !viewpoint.IsDefaultIndicatorAttached())
+        m_background = viewpoint.GetIndicator();
+    else
+        m_background = Is2D(viewpoint) ? m_current2D : m_current3D;
+}
+
+void ZelManipulatorElection::Forget(const ZelManipulator* manipulator)
+{
+    // Its class is no longer known when it is being destroyed: the main viewpoint tells which kind has served it.
+    if (m_background == manipulator) m_background = GetDefaultIndicator(Is2D(*m_viewer.GetMainViewpoint()));
+    if (m_foreground == manipulator) m_foreground = nullptr;
+    if (m_current2D == manipulator) m_current2D = m_default2D.Get();
+    if (m_current3D == manipulator) m_current3D = m_default3D.Get();
+}
+
+void ZelManipulatorElection::EndIndicators()
+{
+    m_default2D = {};
+    m_default3D = {};
+}

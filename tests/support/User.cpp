@@ -1,0 +1,56 @@
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+
+#include "tests/support/User.h"
+
+void User::Send(XEvent event, int type)
+{
+    m_desktop.Settle(); // while a frame waits, windows care for the latest motion only
+    if (ZelVizViewer::GetViewerClassList().Locate(m_viewer) < 0) return;
+    ZelGraphicWindow* window = m_viewer->GetSupport();
+    event.xbutton.type = type;
+    event.xbutton.display = m_desktop.display;
+    event.xbutton.window = window->GetWindow();
+    event.xbutton.root = DefaultRootWindow(m_desktop.display);
+    event.xbutton.same_screen = True;
+    event.xbutton.x = m_x;
+    event.xbutton.y = m_y;
+    event.xbutton.time = m_time += 1000; // neither fast motions nor double clicks
+    event.xbutton.state |= m_buttons;
+    if (type == KeyPress || type == KeyRelease)
+        ZelGraphicWindow::InterpretKeyboardEvent(window->GetWidget(), window, &event); // without the keyboard's focus
+    else
+        XtDispatchEvent(&event);
+}
+
+void User::MoveTo(int x, int y)
+{
+    m_x = x;
+    m_y = y;
+    Send({}, MotionNotify);
+}
+
+void User::Press(unsigned int button)
+{
+    XEvent event = {};
+    event.xbutton.button = button;
+    Send(event, ButtonPress);
+    m_buttons |= Button1Mask << (button - 1);
+}
+
+void User::Release(unsigned int button)
+{
+    XEvent event = {};
+    event.xbutton.button = button;
+    Send(event, ButtonRelease);
+    m_buttons &= ~(Button1Mask << (button - 1));
+}
+
+void User::Strike(KeySym key, unsigned int modifiers)
+{
+    XEvent event = {};
+    event.xkey.keycode = XKeysymToKeycode(m_desktop.display, key);
+    event.xkey.state = modifiers;
+    Send(event, KeyPress);
+    Send(event, KeyRelease);
+}

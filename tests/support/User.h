@@ -1,0 +1,26 @@
+// Somebody with a mouse and a keyboard in the window of a viewer. Every action is an X event that goes the way of real
+// ones, after all that the window still had to do.
+#pragma once
+
+#include "tests/support/Desktop.h"
+
+class ZelVizViewer;
+
+class User {
+public:
+    User(Desktop& desktop, ZelVizViewer& viewer) : m_desktop(desktop), m_viewer(&viewer) {}
+
+    void MoveTo(int x, int y); // pixels, y downwards
+    void Press(unsigned int button);
+    void Release(unsigned int button);
+    void Strike(KeySym key, unsigned int modifiers = 0); // ShiftMask and the like
+
+private:
+    void Send(XEvent event, int type);
+
+    Desktop& m_desktop;
+    ZelVizViewer* m_viewer; // may end inside any event: nothing is sent after that
+    int m_x = 0, m_y = 0;
+    unsigned int m_buttons = 0;
+    Time m_time = 1000;
+};
