@@ -1,4 +1,7 @@
-// Shows a sample assembly in a window. "q" ends the program.
+// Shows a sample assembly in a window. The middle button pans; with the left one pressed as well it turns the view, and
+// after a click of the left one it zooms. A click of the middle button looks at a point. "p" and "n" go to the previous
+// and the next view, "r" shows everything, and "q" ends the program.
+#include "examples/viewer/Hints.h"
 #include "examples/viewer/SampleAssembly.h"
 #include "examples/viewer/VirtualDisplay.h"
 #include "kernel/core/ZelViewMode.h"
@@ -16,6 +19,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <optional>
 
 namespace {
@@ -68,6 +72,7 @@ private:
     const Options m_options;
     XtAppContext m_context = nullptr;
     Widget m_shell = nullptr, m_area = nullptr;
+    std::unique_ptr<Hints> m_hints;
     ZelRef<ZelViz3DViewer> m_viewer;
     Zel3DBagRep* m_scene = nullptr;
     bool m_drawn = false, m_ended = false;
@@ -91,6 +96,10 @@ bool Application::Open()
 bool Application::Show()
 {
     m_viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", Width, Height, 0));
+    m_hints = std::make_unique<Hints>(m_shell, m_area);
+    m_viewer->SetCursorHandler(m_hints.get());
+    m_viewer->SetStatusBarHandler(m_hints.get());
+    m_viewer->SetLocalTransformation(1); // with the standard editors
     m_viewer->Create(m_area);
     const ZelGraphicWindow* window = m_viewer->GetSupport();
     if (!window || !window->GetWidget()) return false;
@@ -118,8 +127,13 @@ void Application::OnResize(Widget area, XtPointer application, XtPointer)
 
 void Application::OnKey(const char*, void*, ZelNotification* notification, void*, ZelCallback)
 {
-    static const ZelKeybdEvent quit("q", 0, ZelKeybdPress, 0);
-    m_ended |= (static_cast<ZelKeybdEvent&>(*notification) & quit) != 0;
+    const auto isStruck = [&](const char* key) {
+        return (static_cast<ZelKeybdEvent&>(*notification) & ZelKeybdEvent(key, 0, ZelKeybdPress, 0)) != 0;
+    };
+    if (isStruck("p")) m_viewer->DisplayPreviousViewpoint();
+    if (isStruck("n")) m_viewer->DisplayNextViewpoint();
+    if (isStruck("r")) m_viewer->Reframe();
+    m_ended |= isStruck("q");
 }
 
 void Application::OnFrame(const char*, void*, ZelNotification* frame, void*, ZelCallback)

@@ -1,29 +1,144 @@
 #pragma once
 
+#include "kernel/navigation/ZelHorizonLock.h"
+#include "kernel/navigation/ZelNavigationMarker.h"
+#include "kernel/navigation/ZelRotationCenter.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
-#include "platform/mathematics/ZelMathVector.h"
+#include "kernel/navigation/ZelVirtualBall.h"
+#include "platform/mathematics/ZelMathLine.h"
 
-class Zel3DViewpoint;
+#include <vector>
 
-// Moves a camera.
+class ZelGraphicWindow;
+class ZelViz3DViewer;
+
+// Moves a camera: every motion that users know from design programs is an operation here, ready to be put into the
+// slots of a gesture (ZelBasic3DViewpointEditor does that). Alone it only answers to the keyboard.
+//
+// Drags measure in pixels, from the last position of the pointer. Vectors of single steps are in eye coordinates:
+// right, up and towards the user.
 class Zel3DViewpointEditor : public ZelViewpointEditor {
     ZEL_CLASS(Zel3DViewpointEditor, ZelViewpointEditor)
-    using ZelViewpointEditor::ZelViewpointEditor;
+    Zel3DViewpointEditor(const ZelString& name, Zel3DViewpoint& viewpoint);
+    ~Zel3DViewpointEditor() override;
+    virtual void SpaceMove(ZelMathVectorf& /*translation*/, ZelMathVectorf& /*rotation*/) {} // of a 3D mouse
 
-    // The speed of flights; 0 takes one that suits the size of the scene.
+    // --- Steps of the camera (Zel3DViewpointEditorJumps.cpp) ---
+    virtual void Jump(const ZelMathVectorf& translation, const ZelMathVectorf& rotation);       // turns about the eye
+    virtual void JumpAround(const ZelMathVectorf& translation, const ZelMathVectorf& rotation); // about the target
+    void JumpBackwardOf(const float k); // that part of the way to the target, which stays
+    // Turns any viewpoint about its target. A vertical that the view respects keeps it from turning over.
+    static void RotateAround(Zel3DViewpoint& viewpoint, const ZelMathVectorf& angles,
+                             const ZelMathDirectionf& vertical);
+
+    // --- Drags: pan, zoom, tilt and roll ---
+    virtual void StartAndDisplayTarget(ZelMouseEvent& event);
+    virtual void StopAndHideTarget(ZelMouseEvent& event);
+    virtual void MouseTranslate(ZelMouseEvent& event); // the target stays under the pointer
+    virtual void DriveZoom(ZelMouseEvent& event);      // 100 pixels down double the distance
+    virtual void DriveZoomAndTurn(ZelMouseEvent& event);
+    virtual void DriveTilt(ZelMouseEvent& event);
+    virtual void DriveRoll(ZelMouseEvent& event);
+    virtual void StopRoll(ZelMouseEvent& event); // up is what it is now
+    int GetMousePosition(ZelMouseEvent& event, ZelMathPoint2Df& position);
+
+    // --- Drags: the view turns as a ball under the pointer (Zel3DViewpointEditorRotation.cpp) ---
+    virtual void StartRotate(ZelMouseEvent& event);
+    virtual void DriveRotate(ZelMouseEvent& event); // beside the ball: rolls, until the pointer comes onto it
+    virtual void DriveAxisRotate(ZelMouseEvent& event);
+    virtual void StopRotate(ZelMouseEvent& event);
+    void SetRotateAxis(ZelMathLine axis);
+    void SetRotationCenterDirection(float x, float y) { _rotationCenter = {x, y}; } // parts of the width and height
+    ZelMathPointf GetRotationCenter() const;
+    void GetRotationCenterPixelCoordinates(int& x, int& y) const;
+    // How a ray meets a ball: 1, or 0 beside it.
+    int GetSphereIntersection(ZelDeviceEvent* event, const ZelMathPointf& center, const float radius, int& side,
+                              ZelMathPointf& point) const;
+    Zel3DRep* UpdateBall(); // what is seen of the ball; the caller's
+
+    // --- Keys (Zel3DViewpointEditorKeys.cpp): with Control and Shift at any time, and those struck during drags ---
+    void HandleKeyboardEvent(const ZelNotification* key, ZelVizViewer* viewer) override;
+    virtual void KeyZoomAndTurn(ZelKeyboardEvent& key);
+    virtual void KeyboardTranslate(ZelKeyboardEvent& key);
+    virtual void KeyZoom(ZelKeyboardEvent& key);
+    virtual void KeyRoll(ZelKeyboardEvent& key);
+    virtual void KeyTilt(ZelKeyboardEvent& key);
+    virtual void KeyRotate(ZelKeyboardEvent& key);
+
+    // --- Targets (Zel3DViewpointEditorTargets.cpp): what lies in the middle, or under the pointer ---
+    virtual void StopAndPickTarget(ZelMouseEvent& event);
+    virtual void StopAndHideAndPickTarget(ZelMouseEvent& event);
+    virtual void Focus(ZelMouseEvent& event); // looks at it
+    void SetTargetOnFrontObject();
+    void SetTargetOnPickedObject(ZelMouseEvent& event, const float k); // and goes that part of the way to it
+
+    // Crosses in the scene; a given rep takes their place, and is taken over.
+    virtual void ShowFocusPoint(Zel3DRep* rep, int furtive);
+    virtual void HideFocusPoint();
+    virtual void ShowTarget(ZelMouseEvent& event);
+    virtual void HideTarget(ZelMouseEvent& event);
+
+    // --- Viewpoints defined by a drag ---
+    virtual void StartViewpointDefinition(ZelMouseEvent& event);
+    virtual void DriveViewpointDefinition(ZelMouseEvent& event);
+    virtual void StopViewpointDefinition(ZelMouseEvent& event);
+
+    // --- Flight and walk (Zel3DViewpointEditorFlight.cpp) ---
+    virtual void StartFly(ZelMouseEvent& event);
+    virtual void DriveFly(ZelMouseEvent& event);
+    virtual void StopFly(ZelMouseEvent& event);
+    virtual void KeyFly(ZelKeyboardEvent& key);
+    virtual void UpdateSpeed(const unsigned long time);
+    virtual void UpdateAnimation(const unsigned long time);
+    virtual void ComputeNextStep(const char*, void*, ZelNotification* update, void*, ZelCallback);
+    virtual void UpdateFlyRep();
+    virtual void InitializeThrust();
+    virtual void ChangeThrust(int direction, unsigned long time);
+    virtual void ComputeDirection(ZelMouseEvent& event, const int lockVertical);
     void ChangeSpeed(float speed) { _speed = speed; }
-    float GetSpeed();
+    float GetSpeed(); // 0 was set: one that suits the size of the scene
 
-    // While the horizon is locked, up is what it was at that moment.
-    void LockHorizontal();
-    void UnlockHorizontal();
-    int IsHorizontalLocked() const { return _horizonLocked; }
-    ZelMathDirectionf GetLastGravity() const { return _lastGravity; } // before the lock
+    // While the horizon is locked, the eye stays at its height, and up is what it was at that moment.
+    void LockHorizontal() { _horizon.Set(*_viewpoint3D); }
+    void UnlockHorizontal() { _horizon.Release(*_viewpoint3D); }
+    int IsHorizontalLocked() const { return _horizon.IsOn(); }
+    ZelMathDirectionf GetLastGravity() const { return _horizon.GetGravityBefore(); } // before the lock
+
+protected:
+    ZelGraphicWindow* GetWindow() const; // of the viewer; null without one
+    ZelViz3DViewer* Get3DViewer() const; // null when it is of another kind
+    ZelScreen GetScreen() const;         // as the view is drawn on it; empty without a window
+    ZelPointerRay GetRay(const ZelMathPoint2Df& pixel) const;
+    Zel3DRep* MakeCross() const;
+
+    Zel3DViewpoint* const _viewpoint3D; // the base's viewpoint
+    ZelMathPointf _target;              // chosen last
+    ZelHorizonLock _horizon;
+    ZelRotationCenter _rotationCenter;
+    float _speed = 1;
 
 private:
-    Zel3DViewpoint* Get3DViewpoint() const; // null for another kind
+    struct Rotation {
+        ZelVirtualBall ball;
+        bool isOutside = false;          // begun beside the ball
+        float gravitySide = 1;           // -1: the view was upside down
+        std::vector<ZelMathPointf> mark; // two short arcs where the ball was grabbed
+        ZelVizCursor::ZelVizStyle cursor = ZelVizCursor::Default;
+        bool hasAxis = false;
+        ZelMathLine axis;
+    };
 
-    float _speed = 1;
-    int _horizonLocked = 0;
-    ZelMathDirectionf _lastGravity{0, 0, 1};
+    ZelVirtualBall MakeBall() const;
+    void GrabBall(const ZelMathPoint2Df& pixel);
+    bool TurnBall(const ZelMathPoint2Df& pixel); // false: not far enough yet
+    void TurnLevel(const ZelMathPoint2Df& pixel);
+    void Roll(const ZelMathPoint2Df& pixel);
+    void Transform(const Zel4x4Matrix& matrix);
+    void ShowBall(bool atPress);
+    void LookAt(ZelView3D& view, const ZelMathPointf& target) const;
+    void AimAt(ZelView3D& view, const ZelMathPointf& point) const;
+
+    Rotation m_rotation;
+    ZelNavigationMarker m_focusPoint, m_targetMarker;
+    float m_radiansPerPixel;
 };

@@ -1,18 +1,61 @@
 #pragma once
 
 #include "kernel/navigation/Zel3DViewpointEditor.h"
+#include "kernel/navigation/ZelIndicationRectangle.h"
 
-// The editor of viewers: its mode says what the buttons of the mouse do.
+// The editor that viewers make: its mode says what the buttons of the mouse do.
 class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
     ZEL_CLASS(ZelBasic3DViewpointEditor, Zel3DViewpointEditor)
-    enum Mode : int { TurnAround = 10, Walk = 11, Fly = 12 };
-    ZelBasic3DViewpointEditor(const ZelString& name, ZelViewpoint* viewpoint, int mode)
-        : Zel3DViewpointEditor(name, viewpoint), _mode(mode)
-    {
-    }
-    void SetMode(int mode) { _mode = mode; }
-    int GetMode() const { return _mode; }
+    enum Mode : int {
+        // Every drag does one thing.
+        Examine = 0,
+        AxisRotation = 1,
+        Zoom = 2,
+        ZoomArea = 3,
+        ViewpointDefinition = 4,
+        Pan = 5,
+        Tilt = 6,
+        Nothing = 7,
+        // A drag pans, one with a second button turns, one after a click of that button zooms, and a click looks at
+        // what
+        // lies under the pointer.
+        FullExamine = 8,
+        PanAndZoom = 9,  // with the second button: zooms
+        TurnAround = 10, // as FullExamine
+        Walk = 11,
+        Fly = 12,
+        DirectFly = 13, // the first drag flies, the next ones as in Fly
+        DirectWalk = 14
+    };
+    ZelBasic3DViewpointEditor(const ZelString& name, Zel3DViewpoint& viewpoint, const Mode mode);
+    ~ZelBasic3DViewpointEditor() override;
+
+    virtual void SetMode(const Mode mode); // ends a drag
+    virtual Mode GetMode() const { return _mode; }
+
+    void Activate(ZelNotification* event) override;
+    void BeginManipulate(ZelNotification* event) override;
+    void EndManipulate(ZelNotification* event) override;
+
+    // --- More operations for gestures ---
+    virtual void Seek(ZelMouseEvent& event); // looks at what lies under the pointer and goes half the way
+    virtual void StepBack(ZelMouseEvent& event);
+    virtual void ToggleSpeed(ZelMouseEvent& event);
+    virtual void DoNothing(ZelMouseEvent&) {}
+    virtual void StartThisTilt(ZelMouseEvent& event);
+    virtual void StartAnimation(ZelMouseEvent& event); // a flight
+    virtual void StartZoomArea(ZelMouseEvent& event);
+    virtual void DriveZoomArea(ZelMouseEvent& event);
+    virtual void StopZoomArea(ZelMouseEvent& event);
+    virtual void StartDirectFly(ZelMouseEvent& event);
+    virtual void StopDirectFly(ZelMouseEvent& event);
 
 private:
-    int _mode;
+    void Install(Mode mode);
+    void InstallFlight(Mode mode);
+    ZelMathPoint2Df ClampToView(const ZelMathPoint2Df& pixel) const;
+
+    Mode _mode;
+    ZelIndicationRectangle m_zoomArea;
 };
+using ZelBasic3DViewpointEditorMode = ZelBasic3DViewpointEditor::Mode;

@@ -50,7 +50,7 @@ void ZelViz3DViewer::Create(void* widget)
 
     Zel3DViewpoint* viewpoint3D = GetMain3DViewpoint();
     _default3DViewpointEditor =
-        new ZelBasic3DViewpointEditor("Default3DViewpointEditor", viewpoint3D, ZelBasic3DViewpointEditor::TurnAround);
+        new ZelBasic3DViewpointEditor("Default3DViewpointEditor", *viewpoint3D, ZelBasic3DViewpointEditor::TurnAround);
     _3DViewpointEditor = _default3DViewpointEditor;
     SetViewpointEditor(_3DViewpoint.Get(), _3DViewpointEditor);
     _default2DViewpointEditor = new Zel2DViewpointEditor("Default2DViewpointEditor", GetMain2DViewpoint());

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/interaction/ZelVizHandlers.h"
 #include "kernel/viewers/ZelViewpointHistory.h"
-#include "kernel/viewers/ZelVizHandlers.h"
 #include "platform/commands/ZelCommand.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelSubscription.h"
@@ -238,6 +238,8 @@ class ZelVizViewer : public ZelCommand {
               const float farValue, const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
               const int viewMode);
     int GetPickWindowSize() const; // pixels; 0 without window
+    // The first thing of one viewpoint that lies under a pixel, and where it is hit. 0: there is none.
+    int PickPoint(const Zel3DViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point);
     // Of what a narrow pick has found only that stays which a wide one finds, too; or all of the wide one.
     void ModifyAccuratePickingWithStandardPicking(ZelPickPathList& accurate, ZelPickPathList& standard);
 
@@ -278,6 +280,8 @@ class ZelVizViewer : public ZelCommand {
     // What the application shows on its own; handlers stay the caller's, null removes them.
     void SetCursorHandler(ZelVizCursor* handler) { _cursorHandler = handler; }
     ZelVizCursor::ZelVizStyle SetCursor(ZelVizCursor::ZelVizStyle style); // answers the one that is shown
+    void SetStatusBarHandler(ZelVizStatusBarHandler* handler) { _statusBarHandler = handler; }
+    void SetStatusBarTemporaryText(const ZelUnicodeString& text); // empty: none
     void SetContextualMenuHandler(ZelVizContextualMenuHandler* handler) { _contextualMenuHandler = handler; }
     void SendZelContext(ZelManipulator* manipulator, ZelNotification* notification);
 
@@ -337,6 +341,7 @@ private:
     int _saveIndicatorCursor = 0;
     ZelManipulator *_manipulatorToActive = nullptr, *_savedPointedManipulator = nullptr;
     ZelVizCursor* _cursorHandler = nullptr;
+    ZelVizStatusBarHandler* _statusBarHandler = nullptr;
     ZelVizContextualMenuHandler* _contextualMenuHandler = nullptr;
 
     ZelSubscription _updateCallback, _deviceActionCallback, _keyboardCallback;

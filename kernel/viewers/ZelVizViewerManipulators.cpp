@@ -151,6 +151,11 @@ ZelVizCursor::ZelVizStyle ZelVizViewer::SetCursor(ZelVizCursor::ZelVizStyle styl
     return _cursorHandler ? _cursorHandler->ChangeCursor(style) : style;
 }
 
+void ZelVizViewer::SetStatusBarTemporaryText(const ZelUnicodeString& text)
+{
+    if (_statusBarHandler) _statusBarHandler->ShowTemporaryText(text);
+}
+
 void ZelVizViewer::UnreferenceManipulator(ZelManipulator* manipulator)
 {
     _mouseDevice->ForgetManipulator(manipulator);

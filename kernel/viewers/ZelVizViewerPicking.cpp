@@ -100,3 +100,16 @@ void ZelVizViewer::Pick(const int style, const float x, const float y, const flo
         });
     if (style != ZelPickSimplePlain && list.GetPathCount() < list.GetMaxPickLimit()) list += *new ZelPickPath;
 }
+
+int ZelVizViewer::PickPoint(const Zel3DViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point)
+{
+    ZelPickPathList list;
+    const auto size = float(GetPickWindowSize());
+    Pick(ZelPickSimple, x, y, size, size, list, nullptr, nullptr, 0, 0);
+    for (int i = 0; const ZelPickPath* path = list.GetPickPathList()[i]; ++i) {
+        if (path->GetViewpoint() != &viewpoint) continue;
+        point = path->GetGlobalIntersection();
+        return 1;
+    }
+    return 0;
+}

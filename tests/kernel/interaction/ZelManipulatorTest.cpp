@@ -134,7 +134,7 @@ TEST_F(Manipulators, EndAfterTheStepsThatAskForIt)
 
 class Editor : public Zel3DViewpointEditor {
 public:
-    Editor(ZelViewpoint* viewpoint, std::string& log) : Zel3DViewpointEditor("editor", viewpoint), m_log(log) {}
+    Editor(Zel3DViewpoint* viewpoint, std::string& log) : Zel3DViewpointEditor("editor", *viewpoint), m_log(log) {}
     void BeginManipulate(ZelNotification* event) override { Note("begin", event); }
     void Manipulate(ZelNotification* event) override { Note("drag", event); }
     void EndManipulate(ZelNotification* event) override { Note("end", event); }

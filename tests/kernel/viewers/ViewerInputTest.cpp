@@ -36,8 +36,9 @@ public:
 
 class ViewerInput : public testing::Test {
 protected:
-    ViewerInput()
+    explicit ViewerInput(unsigned char withEditors = 0)
     {
+        viewer->SetLocalTransformation(withEditors);
         viewer->Create(desktop.area);
         desktop.Settle();
     }
@@ -109,7 +110,7 @@ TEST_F(ViewerInput, StepsThroughStackedRepsAndDragsTheChosenOne)
 // Hears keys, and counts drags.
 class Editor : public Zel3DViewpointEditor {
 public:
-    explicit Editor(ZelViewpoint* viewpoint) : Zel3DViewpointEditor("Editor", viewpoint) {}
+    explicit Editor(Zel3DViewpoint* viewpoint) : Zel3DViewpointEditor("Editor", *viewpoint) {}
     void HandleKeyboardEvent(const ZelNotification* key, ZelVizViewer*) override
     {
         keys += static_cast<const ZelKeybdEvent*>(key)->_type == ZelKeybdPress;
@@ -168,6 +169,139 @@ TEST_F(ViewerInput, FollowsTheMainViewpoint)
     EXPECT_NE(viewer->GetMouseDevice()->GetPointedManip(), background);
     const ZelManipulator* own = viewer->GetDefaultBackgroundIndicator();
     EXPECT_EQ(viewer->GetMouseDevice()->GetPointedManip(), own);
+}
+
+// --- The camera ---
+
+class Navigation : public ViewerInput {
+protected:
+    Navigation() : ViewerInput(1) { viewer->Reframe(); }
+    Zel3DViewpoint& Camera() { return *viewer->GetMain3DViewpoint(); }
+    ZelMathPoint2Df GetPixel(const ZelMathPointf& point)
+    {
+        const ZelGraphicWindow& window = *viewer->GetSupport();
+        ZelMathPoint2Df pixel;
+        Camera().ComputePixelFromModel(point, pixel, window.GetWidth(), window.GetHeight(), window.GetPixelDensity(),
+                                       window.GetPixelAspect());
+        return pixel;
+    }
+    int CountMarkers() { return Camera().GetDialogRepList()->Count() + Camera().GetFurtiveRepList()->Count(); }
+};
+
+TEST_F(Navigation, PansTurnsAndZoomsWithTheSecondButton)
+{
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel})
+        for (const ZelViewpointGravityMode gravity : {ZelNoGravity, ZelGravityAtOnce, ZelGravityInSteps}) {
+            SCOPED_TRACE(testing::Message() << type << " " << gravity);
+            Camera().SetProjectionType(type);
+            Camera().SetGravityMode(gravity);
+            viewer->Reframe();
+            const ZelMathPointf target = Camera().GetTarget(), eye = Camera().GetOrigin();
+            const float focus = Camera().GetFocus();
+
+            user.MoveTo(100, 75);
+            user.Press(2);
+            user.MoveTo(120, 85);
+            user.MoveTo(130, 65);
+            EXPECT_NEAR(GetPixel(target).x, 130, 1); // the scene follows the pointer
+            EXPECT_NEAR(GetPixel(target).y, 65, 1);
+
+            const ZelMathPointf center = Camera().GetTarget(); // of the window
+            const ZelMathDirectionf sight = Camera().GetSightDirection();
+            user.Press(1);
+            user.MoveTo(150, 70);
+            user.MoveTo(140, 90);
+            EXPECT_GT(sight.AngleTo(Camera().GetSightDirection()), 0.1);
+            EXPECT_NEAR(GetPixel(center).x, 100, 1);
+            EXPECT_NEAR(GetPixel(center).y, 75, 1);
+
+            user.Release(1);
+            user.MoveTo(140, 190);
+            EXPECT_NEAR(Camera().GetFocus(), 2 * focus, 0.1 * focus);
+            EXPECT_NEAR(GetPixel(center).x, 100, 1);
+            EXPECT_NEAR(GetPixel(center).y, 75, 1);
+            user.Release(2);
+
+            EXPECT_EQ(CountMarkers(), 0);
+            EXPECT_FALSE(Camera().IsAnimated());
+            viewer->DisplayPreviousViewpoint();
+            EXPECT_LT(Camera().GetOrigin().DistanceTo(eye), 1e-3 * focus);
+        }
+}
+
+TEST_F(Navigation, EndsWellWhenTheViewerOrItsEditorGoesDuringADrag)
+{
+    const auto drag = [&](bool turn) {
+        user.MoveTo(100, 75);
+        user.Press(2);
+        user.MoveTo(120, 85);
+        if (turn) user.Press(1);
+        user.MoveTo(130, 65);
+        EXPECT_GT(CountMarkers(), 0);
+    };
+    for (const bool turn : {false, true}) {
+        drag(turn);
+        viewer->SetNavigationStyle(ZelViz3DViewer::TurnAround); // installs other actions
+        EXPECT_EQ(CountMarkers(), 0);
+        EXPECT_FALSE(Camera().IsAnimated());
+        user.MoveTo(140, 65);
+        if (turn) user.Release(1);
+        user.Release(2);
+
+        drag(turn);
+        viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+        EXPECT_EQ(CountMarkers(), 0);
+        EXPECT_FALSE(Camera().IsAnimated());
+        if (turn) user.Release(1);
+        user.Release(2);
+        viewer->RestoreLastMainViewpoint();
+    }
+    drag(true);
+    const auto camera = ZelRef<Zel3DViewpoint>::Share(&Camera());
+    viewer = {};
+    ZelCleaner::Flush();
+    EXPECT_TRUE(camera->IsEmpty());
+}
+
+TEST_F(Navigation, AnswersToShortcuts)
+{
+    const ZelMathPointf target = Camera().GetTarget();
+    const struct {
+        KeySym key;
+        unsigned int modifiers;
+        float x, y, distance; // where the target goes, in tenths of the picture's width, and how far away it is then
+    } cases[] = {
+        {XK_Prior, ControlMask, 0, 0, 0.9f}, {XK_Next, ControlMask, 0, 0, 1.1f},
+        {XK_Left, ControlMask, -1, 0, 1},    {XK_Down, ControlMask, 0, 1, 1},
+        {XK_Left, ShiftMask, 0, 0, 1},       {XK_Up, ControlMask | ShiftMask, 0, 0, 1},
+    };
+    for (const auto& c : cases) {
+        viewer->Reframe();
+        const float focus = Camera().GetFocus();
+        const ZelMathDirectionf sight = Camera().GetSightDirection();
+        user.Strike(c.key, c.modifiers);
+        EXPECT_NEAR(GetPixel(target).x, 100 + c.x * 20, 1) << c.key;
+        EXPECT_NEAR(GetPixel(target).y, 75 + c.y * 20, 1) << c.key;
+        EXPECT_NEAR(Camera().GetFocus() / focus, c.distance, 1e-3) << c.key;
+        EXPECT_EQ(sight.AngleTo(Camera().GetSightDirection()) > 0.1, c.modifiers == ShiftMask) << c.key;
+    }
+}
+
+TEST_F(Navigation, RollsTheSceneWithThePointer)
+{
+    Zel3DViewpointEditor& editor = static_cast<Zel3DViewpointEditor&>(*viewer->Get3DViewpointEditor());
+    ZelMouseEvent event;
+    event._position = {150, 75};
+    editor.StartAndDisplayTarget(event);
+    const ZelMathPointf eye = Camera().GetOrigin(),
+                        point = Camera().GetTarget() + Camera().GetRightDirection() * (1 / Camera().GetZoom());
+    const float distance = GetPixel(point).x - 100;
+    event._position = {100, 125};
+    editor.DriveRoll(event);
+    editor.StopRoll(event);
+    EXPECT_NEAR(GetPixel(point).x, 100, 0.1);
+    EXPECT_NEAR(GetPixel(point).y, 75 + distance, 0.1);
+    EXPECT_LT(Camera().GetOrigin().DistanceTo(eye), 1e-3 * Camera().GetFocus());
 }
 
 } // namespace

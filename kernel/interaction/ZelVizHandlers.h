@@ -9,9 +9,19 @@ class ZelNotification;
 
 class ZelVizCursor {
 public:
-    enum ZelVizStyle : int { Default = 1 };
+    enum ZelVizStyle : int {
+        Default = 1,
+        Hand = 3, // something can be taken here
+        Pan = 6,
+        Zoom = 7,
+        Target = 8, // a point or a part of the picture is chosen
+        Fly = 9,
+        FlyBackwards = 10,
+        Rotate = 11,
+        Drag = 13
+    };
     virtual ~ZelVizCursor() = default;
-    virtual ZelVizStyle ChangeCursor(ZelVizStyle style) { return style; }
+    virtual ZelVizStyle ChangeCursor(ZelVizStyle style) { return style; } // answers the one before, if it knows it
 };
 
 class ZelVizStatusBarHandler {

@@ -1,0 +1,56 @@
+// Single steps of the camera.
+#include "kernel/navigation/Zel3DViewpointEditor.h"
+
+#include <algorithm>
+
+void Zel3DViewpointEditor::Jump(const ZelMathVectorf& translation, const ZelMathVectorf& rotation)
+{
+    ZelView3D view = _viewpoint3D->GetView();
+    view.eye += view.eyeToModel * translation;
+    view.Orthogonalize();
+    if (!view.IsPerspective()) { // there a step forwards would change nothing
+        constexpr float smallest = 0.01f;
+        const float zoom = view.GetZoom() * std::max(1 - translation.z / view.focus, smallest);
+        view.SetZoom(std::clamp(zoom, _viewpoint3D->GetMinimumZoomBound(), _viewpoint3D->GetMaximumZoomBound()));
+    }
+    view.Rotate(rotation, view.eye);
+    _horizon.Level(view);
+    _viewpoint3D->SetView(view);
+}
+
+void Zel3DViewpointEditor::JumpAround(const ZelMathVectorf& translation, const ZelMathVectorf& rotation)
+{
+    ZelView3D view = _viewpoint3D->GetView();
+    view.eye += view.eyeToModel * translation;
+    view.Orthogonalize();
+    ZelSetFocus(view, view.focus + translation.z);
+    ZelTurnAroundTarget(view, rotation, view.gravity);
+    _horizon.Level(view);
+    _viewpoint3D->SetView(view);
+}
+
+void Zel3DViewpointEditor::JumpBackwardOf(const float k)
+{
+    ZelView3D view = _viewpoint3D->GetView();
+    const ZelMathPointf target = view.GetTarget();
+    view.eye = view.eye - view.sight * (view.focus * k);
+    LookAt(view, target);
+    _viewpoint3D->SetView(view);
+}
+
+// After a step along the sight. The horizon lock may have put the eye beside it.
+void Zel3DViewpointEditor::LookAt(ZelView3D& view, const ZelMathPointf& target) const
+{
+    _horizon.Level(view);
+    if (_horizon.IsOn()) view.sight = ZelMathDirectionf(target - view.eye);
+    ZelSetFocus(view, (target - view.eye) * view.sight);
+    view.Orthogonalize();
+}
+
+void Zel3DViewpointEditor::RotateAround(Zel3DViewpoint& viewpoint, const ZelMathVectorf& angles,
+                                        const ZelMathDirectionf& vertical)
+{
+    ZelView3D view = viewpoint.GetView();
+    ZelTurnAroundTarget(view, angles, vertical);
+    viewpoint.SetView(view);
+}

@@ -1,0 +1,58 @@
+#include "kernel/navigation/ZelCameraMotions.h"
+
+#include "kernel/core/ZelVectorTests.h"
+
+ZelPointerRay ZelGetPointerRay(const ZelMathPoint2Df& pixel, const ZelView3D& view, const ZelScreen& screen)
+{
+    ZelPointerRay ray;
+    view.ToModel(pixel, screen, ray.nearPoint, ray.farPoint);
+    return ray;
+}
+
+ZelMathPointf ZelPointerRay::GetPointAt(const ZelView3D& view, float distance) const
+{
+    const ZelMathVectorf along = farPoint - nearPoint;
+    const float depth = along * view.sight;
+    if (!(depth > 0)) return view.eye + view.sight * distance;
+    return nearPoint + along * ((distance - (nearPoint - view.eye) * view.sight) / depth);
+}
+
+void ZelTransform(ZelView3D& view, const Zel4x4Matrix& matrix)
+{
+    view.Transform(matrix);
+    view.Orthogonalize();
+}
+
+void ZelSetFocus(ZelView3D& view, float focus)
+{
+    if (focus > ZelGetDefaultTolerance().small) view.focus = focus;
+}
+
+// How far the view may nod so that up never gets below the horizon: users look straight up or down, not over their
+// heads. The angles go from up to the vertical.
+static double LimitNod(double now, double nod)
+{
+    double then = now + nod;
+    if (then < 0) then += Zel2PI;
+    if (then > Zel2PI) then -= Zel2PI;
+    if (then > ZelPIBY2 && then <= ZelPI) then = ZelPIBY2;
+    if (then > ZelPI && then <= 3 * ZelPIBY2) then = 3 * ZelPIBY2;
+    return then - now;
+}
+
+void ZelTurnAroundTarget(ZelView3D& view, const ZelMathVectorf& angles, const ZelMathDirectionf& vertical)
+{
+    if (double(angles.Norm()) <= ZelGetDefaultTolerance().small) return;
+    const ZelMathPointf target = view.GetTarget();
+    if (view.gravityMode == ZelNoGravity) return ZelTransform(view, Zel4x4Matrix(view.eyeToModel * angles, target));
+
+    double nod = angles.x;
+    float turn = angles.y;
+    if (view.gravityMode == ZelGravityAtOnce)
+        nod = LimitNod(Value_angle(view.up, vertical, view.right), nod);
+    else if (vertical * view.up <= 0) // upside down
+        turn = -turn;
+    const Zel4x4Matrix nods((view.sight ^ view.up) * float(nod), target), turns(vertical * turn, target);
+    ZelTransform(view, nods * turns);
+    view.SetVertical(vertical);
+}

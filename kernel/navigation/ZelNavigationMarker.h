@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/framework/ZelRef.h"
+
+class Zel3DRep;
+class Zel3DViewpoint;
+
+// Something that a navigation shows in the scene for as long as it lasts. One rep at a time; it is taken out and
+// destroyed when another one comes, or with the marker.
+class ZelNavigationMarker {
+public:
+    ZelNavigationMarker() = default;
+    ZelNavigationMarker(const ZelNavigationMarker&) = delete;
+    ZelNavigationMarker& operator=(const ZelNavigationMarker&) = delete;
+    ~ZelNavigationMarker() { Hide(); }
+
+    void Show(Zel3DRep* rep, Zel3DViewpoint& viewpoint, bool furtive); // furtive: over all others
+    void Hide();
+    Zel3DRep* GetRep() const { return m_rep; }
+
+private:
+    void Place(bool in);
+
+    Zel3DRep* m_rep = nullptr;
+    ZelRef<Zel3DViewpoint> m_viewpoint;
+    bool m_furtive = false;
+};
