@@ -8,9 +8,10 @@
 #include "kernel/navigation/ZelViewpointEditor.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelDragNotification.h"
 #include "platform/commands/ZelRecord.h"
@@ -369,11 +370,42 @@ void ZelMouseDevice::ModifiersChanged(const char*, void*, ZelNotification* notif
         _vizViewer->Move(_pointedManip, this);
 }
 
+namespace {
+
+// Users may want the wheel to move the camera: towards what lies under the pointer, and straight back. 1 keeps the
+// target, with steps that double the distance in two; 2 goes on by a tenth of it and takes the target along.
+int GetWheelMode()
+{
+    return ZelGetEnv("Zel_Phase2_Local_Transfo_2") ? 2 : ZelGetEnv("Zel_Phase2_Local_Transfo") ? 1 : 0;
+}
+
+void MoveCamera(Zel3DViewpoint& viewpoint, const ZelScreen& screen, const ZelMathPoint2Df& pixel, float delta, int mode)
+{
+    ZelView3D view = viewpoint.GetView();
+    ZelMathPointf under, unused;
+    view.ToModel(pixel, screen, under, unused);
+    const ZelMathDirectionf there(under - view.eye);
+    const bool forwards = delta > 0;
+    constexpr float halfDouble = 1.41421356f;
+    const float share = mode == 2 ? 0.1f : forwards ? 1 - 1 / halfDouble : halfDouble - 1;
+    const float step = std::abs(delta) * view.focus * share;
+    view.eye += forwards ? there * (step * (there * view.sight)) : view.sight * -step;
+    if (mode == 1) view.focus = std::max(view.focus + (forwards ? -step : step), view.focus / 100);
+    view.Orthogonalize();
+    viewpoint.SetView(view);
+}
+
+}
+
 // The wheel scrolls the drawing of the viewer, or zooms it with Control.
 void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
 {
     const ZelGraphicWindow* window = _vizViewer ? _vizViewer->GetSupport() : nullptr;
     if (!window) return;
+    if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject())) {
+        Zel3DViewpoint& camera = *_vizViewer->GetMain3DViewpoint();
+        return MoveCamera(camera, camera.GetScreen(window->GetScreen()), m_event->_position, event._delta, mode);
+    }
     Zel2DViewpoint* viewpoint = _vizViewer->GetMain2DViewpoint();
     if (m_event->_modifiers & ZelControlHeld)
         return viewpoint->SetZoom(viewpoint->GetZoom() * std::exp(0.1f * event._delta));

@@ -21,6 +21,8 @@ class ZelWheelEvent;
 // button 1 drags the manipulator. Button 2 drags the viewpoint, through the viewer's editor; a further button pressed
 // meanwhile is a chord, which the dragged one gets as a flag of the event. Each release looks anew.
 //
+// The wheel scrolls the drawing; it moves the camera only when the user wants that (Zel_Phase2_Local_Transfo).
+//
 // The viewer picks only after it was asked to (DoPickNextTime). So to look anew is always two steps: ask, then elect.
 class ZelMouseDevice : public ZelDevice {
     ZEL_CLASS(ZelMouseDevice, ZelDevice)

@@ -1,8 +1,52 @@
 #pragma once
 
+#include "kernel/navigation/ZelIndicationRectangle.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
+#include "platform/mathematics/ZelMathVector.h"
 
+class Zel2DViewpoint;
+
+// Moves the view of a drawing. In its usual mode a drag pans, one with a second button zooms, one with Shift marks a
+// part to fill the window with, and a click brings a point to the middle.
 class Zel2DViewpointEditor : public ZelViewpointEditor {
     ZEL_CLASS(Zel2DViewpointEditor, ZelViewpointEditor)
-    using ZelViewpointEditor::ZelViewpointEditor;
+    enum Mode : int { Everything = 0, Zoom = 1, Rectangle = 2, Pan = 3 }; // the others: every drag does that
+    Zel2DViewpointEditor(const ZelString& name, Zel2DViewpoint& viewpoint, const Mode mode);
+    ~Zel2DViewpointEditor() override;
+
+    void Activate(ZelNotification* event) override; // goes back to the mode that it was made with
+    void EndActivate(ZelNotification*) override {}
+    void SetMode(const Mode mode);
+
+    // Shifts the picture by pixels, right and down. 100 of the third halve the zoom.
+    void Jump(const ZelMathVectorf& motion);
+    void SpaceMove(const ZelMathVectorf& motion); // one step of a 3D mouse; a null one ends the motion
+
+    virtual void MouseTranslate(ZelMouseEvent& event);
+    virtual void DriveZoom(ZelMouseEvent& event);
+    virtual void Center(ZelMouseEvent& event);
+    virtual void StartViewpointDefinition(ZelMouseEvent& event);
+    virtual void DriveViewpointDefinition(ZelMouseEvent& event);
+    virtual void StopViewpointDefinition(ZelMouseEvent& event);
+
+    void HandleKeyboardEvent(const ZelNotification* key, ZelVizViewer* viewer) override; // with Control
+    virtual void KeyboardTranslate(ZelKeyboardEvent& key);
+    virtual void KeyZoom(ZelKeyboardEvent& key);
+
+protected:
+    Zel2DViewpoint* const _viewpoint2D; // the base's viewpoint
+
+private:
+    ZelMathPoint2Df GetModelPoint(const ZelMathPoint2Df& pixel) const;
+
+    const Mode _mode;
+    ZelIndicationRectangle m_rectangle;
+    bool m_spaceMoving = false;
+};
+
+// Clicks beside the drawing change nothing.
+class Zel2DPickViewpointEditor : public Zel2DViewpointEditor {
+public:
+    using Zel2DViewpointEditor::Zel2DViewpointEditor;
+    void Center(ZelMouseEvent& event) override;
 };

@@ -15,6 +15,7 @@ Zel3DFocusPointGP::Zel3DFocusPointGP(const ZelViz3DViewer* viewer)
 
 ZelMathPointf Zel3DFocusPointGP::GetRotationCenter(ZelRender& render, const Zel3DViewpoint* viewpoint) const
 {
+    if (m_point) return *m_point;
     if (!viewpoint) return {};
     const ZelSupport* window = render.GetSupport();
     if (!window) return viewpoint->GetTarget();

@@ -3,6 +3,8 @@
 #include "kernel/navigation/ZelRotationCenter.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 
+#include <optional>
+
 class Zel3DViewpoint;
 class ZelViz3DViewer;
 
@@ -12,6 +14,7 @@ class Zel3DFocusPointGP : public ZelDynamicGP {
 public:
     explicit Zel3DFocusPointGP(const ZelViz3DViewer* viewer); // knows up and north; null: z and y
     void SetRotationCenterDirection(float x, float y) { m_place = {x, y}; }
+    void SetPoint(const ZelMathPointf& point) { m_point = point; } // marks this one instead
     ZelMathPointf GetRotationCenter(ZelRender& render, const Zel3DViewpoint* viewpoint) const;
 
     int DetailCulling(ZelRender*) override { return 1; }
@@ -20,4 +23,5 @@ public:
 private:
     ZelMathDirectionf m_up{0, 0, 1}, m_north{0, 1, 0}; // frames may draw it after the viewer has ended
     ZelRotationCenter m_place;
+    std::optional<ZelMathPointf> m_point;
 };

@@ -1,6 +1,8 @@
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/navigation/Zel3DViewpointBuilder.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 
@@ -128,8 +130,34 @@ void Zel3DViewpointEditor::StopRoll(ZelMouseEvent& event)
     StopAndHideTarget(event);
 }
 
-// --- Viewpoints defined by a drag ---
+// --- Viewpoints defined by a drag: the builder gets it as if it were a manipulator ---
 
-void Zel3DViewpointEditor::StartViewpointDefinition(ZelMouseEvent&) {}
-void Zel3DViewpointEditor::DriveViewpointDefinition(ZelMouseEvent&) {}
-void Zel3DViewpointEditor::StopViewpointDefinition(ZelMouseEvent&) {}
+ZelRef<ZelViewerEvent> Zel3DViewpointEditor::MakeViewerEvent(ZelMouseEvent& event) const
+{
+    auto viewerEvent = ZelRef<ZelViewerEvent>::Take(new ZelViewerEvent(&event, nullptr));
+    viewerEvent->SetVizViewer(_viewer);
+    return viewerEvent;
+}
+
+void Zel3DViewpointEditor::StartViewpointDefinition(ZelMouseEvent& event)
+{
+    m_builder = ZelRef<Zel3DViewpointBuilder>::Take(new Zel3DViewpointBuilder(this, "EditorBuidler", *_viewpoint3D));
+    const auto viewerEvent = MakeViewerEvent(event);
+    m_builder->Preactivate(viewerEvent.Get(), nullptr);
+    m_builder->Activate(viewerEvent.Get(), nullptr);
+    m_builder->BeginManipulate(viewerEvent.Get(), nullptr);
+}
+
+void Zel3DViewpointEditor::DriveViewpointDefinition(ZelMouseEvent& event)
+{
+    if (m_builder) m_builder->Manipulate(MakeViewerEvent(event).Get(), nullptr);
+}
+
+void Zel3DViewpointEditor::StopViewpointDefinition(ZelMouseEvent& event)
+{
+    if (!m_builder) return;
+    const auto viewerEvent = MakeViewerEvent(event);
+    m_builder->EndManipulate(viewerEvent.Get(), nullptr);
+    m_builder->EndActivate(viewerEvent.Get(), nullptr);
+    ZelCommandDeletion(m_builder.Detach());
+}

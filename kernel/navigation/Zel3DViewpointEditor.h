@@ -9,7 +9,9 @@
 
 #include <vector>
 
+class Zel3DViewpointBuilder;
 class ZelGraphicWindow;
+class ZelViewerEvent;
 class ZelViz3DViewer;
 
 // Moves a camera: every motion that users know from design programs is an operation here, ready to be put into the
@@ -136,9 +138,11 @@ private:
     void Transform(const Zel4x4Matrix& matrix);
     void ShowBall(bool atPress);
     void LookAt(ZelView3D& view, const ZelMathPointf& target) const;
+    ZelRef<ZelViewerEvent> MakeViewerEvent(ZelMouseEvent& event) const;
     void AimAt(ZelView3D& view, const ZelMathPointf& point) const;
 
     Rotation m_rotation;
     ZelNavigationMarker m_focusPoint, m_targetMarker;
+    ZelRef<Zel3DViewpointBuilder> m_builder; // while a viewpoint is defined
     float m_radiansPerPixel;
 };

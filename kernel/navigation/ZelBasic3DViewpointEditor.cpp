@@ -94,6 +94,7 @@ void ZelBasic3DViewpointEditor::Install(Mode mode)
         _actions[Drag] = pan;
         _actions[ChordDrag] = rotation;
         _actions[ControlDrag] = zoom;
+        _actions[ShiftDrag] = definition;
         break;
     case PanAndZoom:
         _actions[Drag] = pan;

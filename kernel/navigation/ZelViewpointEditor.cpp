@@ -71,12 +71,19 @@ void ZelViewpointEditor::InitActionPointers()
 void ZelViewpointEditor::Start(ZelMouseEvent& event)
 {
     _startPosition = _lastPosition = event._position;
+    BeginAnimation();
+}
+
+void ZelViewpointEditor::Stop(ZelMouseEvent&) { EndAnimation(); }
+
+void ZelViewpointEditor::BeginAnimation()
+{
     if (!_viewpoint) return;
     ++m_animations;
     _viewpoint->StartAnimation(this);
 }
 
-void ZelViewpointEditor::Stop(ZelMouseEvent&)
+void ZelViewpointEditor::EndAnimation()
 {
     if (m_animations == 0) return; // its start was never called
     --m_animations;

@@ -90,6 +90,8 @@ protected:
     bool IsInGesture() const { return m_state != Idle; }
     void Start(ZelMouseEvent& event); // the first and the last step of actions that move the viewpoint
     void Stop(ZelMouseEvent& event);
+    void BeginAnimation(); // of the viewpoint; what is still open at the end of the editor is closed
+    void EndAnimation();
 
     static constexpr float _TurnAngle = 3.14159265f / 16; // radians, for each key
 

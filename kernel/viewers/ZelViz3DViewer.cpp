@@ -4,6 +4,7 @@
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
+#include "kernel/navigation/ZelViewpointIndicator.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -17,6 +18,14 @@ namespace {
 constexpr int ShadedView = 2, HiddenLinesView = 0x10, DetailedDrawing = 0x17; // bits of view modes
 
 enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
+
+Zel2DViewpointEditor* MakeDefault2DEditor(Zel2DViewpoint& viewpoint, bool picks)
+{
+    constexpr const char* name = "Default2DViewpointEditor";
+    constexpr auto mode = Zel2DViewpointEditor::Everything;
+    return picks ? new Zel2DPickViewpointEditor(name, viewpoint, mode)
+                 : new Zel2DViewpointEditor(name, viewpoint, mode);
+}
 
 void* AsClientData(Motion motion) { return reinterpret_cast<void*>(motion); }
 
@@ -35,6 +44,7 @@ ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int
 
 ZelViz3DViewer::~ZelViz3DViewer()
 {
+    _manipulation.Stop();
     _viewpointCallbacks.clear();
     if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
     if (_default2DViewpointEditor) DismissEditor(_default2DViewpointEditor);
@@ -53,7 +63,7 @@ void ZelViz3DViewer::Create(void* widget)
         new ZelBasic3DViewpointEditor("Default3DViewpointEditor", *viewpoint3D, ZelBasic3DViewpointEditor::TurnAround);
     _3DViewpointEditor = _default3DViewpointEditor;
     SetViewpointEditor(_3DViewpoint.Get(), _3DViewpointEditor);
-    _default2DViewpointEditor = new Zel2DViewpointEditor("Default2DViewpointEditor", GetMain2DViewpoint());
+    _default2DViewpointEditor = MakeDefault2DEditor(*GetMain2DViewpoint(), GetPickEditor());
     _2DViewpointEditor = _default2DViewpointEditor;
     SetViewpointEditor(_2DViewpoint.Get(), _2DViewpointEditor);
 
@@ -241,6 +251,48 @@ ZelMathDirectionf ZelViz3DViewer::GetVertical() const
     const auto* editor = static_cast<Zel3DViewpointEditor*>(_3DViewpointEditor);
     if (editor && editor->IsHorizontalLocked()) return editor->GetLastGravity();
     return GetMain3DViewpoint()->GetGravityDirection();
+}
+
+// --- Motions from a menu ---
+
+void ZelViz3DViewer::StartViewpointManipulation(const ViewpointManipulationType type)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    StopViewpointManipulation();
+    constexpr const char* name = "ViewpointAction";
+    ZelViewpointEditor* editor;
+    if (ZelViewpoint* main = GetMainViewpoint(); main->Is3D()) {
+        using Editor = ZelBasic3DViewpointEditor;
+        static constexpr Editor::Mode modes[] = {Editor::Examine,  Editor::AxisRotation, Editor::ViewpointDefinition,
+                                                 Editor::Pan,      Editor::Zoom,         Editor::Tilt,
+                                                 Editor::ZoomArea, Editor::DirectFly,    Editor::DirectWalk};
+        if (type < 0 || type >= int(std::size(modes))) return;
+        auto* editor3D = new Editor(name, static_cast<Zel3DViewpoint&>(*main), modes[type]);
+        if (_default3DViewpointEditor) editor3D->ChangeSpeed(_default3DViewpointEditor->GetSpeed());
+        editor = editor3D;
+    } else {
+        using Editor = Zel2DViewpointEditor;
+        if (type != ZelPanViewpoint && type != ZelZoomViewpoint && type != ZelZoomIntoArea) return;
+        const auto mode = type == ZelPanViewpoint    ? Editor::Pan
+                          : type == ZelZoomViewpoint ? Editor::Zoom
+                                                     : Editor::Rectangle;
+        editor = new Editor(name, static_cast<Zel2DViewpoint&>(*main), mode);
+    }
+    ZelViewpointIndicator* indicator = _manipulation.Start(editor);
+    AddAnalyseNotificationCB(
+        indicator, ZelManipulator::GetZelEndManipulate(),
+        static_cast<void (ZelViz3DViewer::*)(ZelCommand*, ZelNotification*, void*)>(&ZelViz3DViewer::EndManipulate));
+}
+
+void ZelViz3DViewer::StopViewpointManipulation() { _manipulation.Stop(); }
+
+void ZelViz3DViewer::EndManipulate(ZelCommand*, ZelNotification*, void*)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (_default3DViewpointEditor && _default3DViewpointEditor->GetMode() == ZelBasic3DViewpointEditor::Walk)
+        _default3DViewpointEditor->LockHorizontal();
+    StopViewpointManipulation();
+    Dispatch(NAVIGATION_VIEWPOINT_ACTION_ENDED(), _navigationNotification.Get());
 }
 
 // --- Handed on to the window ---

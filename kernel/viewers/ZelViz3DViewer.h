@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewers/ZelViewpointManipulation.h"
 
 #include <array>
 #include <map>
@@ -48,6 +48,13 @@ class ZelViz3DViewer : public ZelVizViewer {
     const ZelMathDirectionf& GetNorth() const { return _north; }
     virtual void SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor); // takes it over, and ends the one before
 
+    // --- Motions that users choose from a menu: the next drag with button 1 does it, and ends it ---
+    virtual void StartViewpointManipulation(const ViewpointManipulationType type);
+    virtual void StopViewpointManipulation();
+    ZelViewpointEditor* GetManipulatedViewpointEditor() const { return _manipulation.GetEditor(); } // or null
+    using ZelVizViewer::EndManipulate;
+    virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over
+
     // --- Handed on to the window ---
     void AddClippingPlane(const int count, const float* points, const float* normals, const int mode);
     void RemoveClippingPlane();
@@ -71,6 +78,7 @@ private:
     ZelMathDirectionf _north{0, 1, 0};
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // both owned
     Zel2DViewpointEditor* _default2DViewpointEditor = nullptr;
+    ZelViewpointManipulation _manipulation{*this};
 
     // The first viewpoint that starts to move makes the picture coarse, and the last one that stops makes it fine
     // again.

@@ -220,6 +220,8 @@ class ZelVizViewer : public ZelCommand {
     void ForgetEditor(const ZelViewpointEditor* editor); // it ends
     virtual ZelViewpointEditor* Get2DViewpointEditor() { return _2DViewpointEditor; }
     virtual ZelViewpointEditor* Get3DViewpointEditor() { return _3DViewpointEditor; }
+    void SetPickEditor() { _pickEditor = 1; } // the default 2D editor minds only clicks on the drawing
+    int GetPickEditor() const { return _pickEditor; }
     void SetLocalTransformation(unsigned char on) { _localTransformation = on; } // Create makes default editors
     ZelViewer* GetZelViewer() const { return _zelViewer; } // the application's viewer object around this one
     void SetZelViewer(ZelViewer* viewer);
@@ -239,7 +241,7 @@ class ZelVizViewer : public ZelCommand {
               const int viewMode);
     int GetPickWindowSize() const; // pixels; 0 without window
     // The first thing of one viewpoint that lies under a pixel, and where it is hit. 0: there is none.
-    int PickPoint(const Zel3DViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point);
+    int PickPoint(const ZelViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point);
     // Of what a narrow pick has found only that stays which a wide one finds, too; or all of the wide one.
     void ModifyAccuratePickingWithStandardPicking(ZelPickPathList& accurate, ZelPickPathList& standard);
 
@@ -338,7 +340,7 @@ private:
     int _altDrillSelector = 0;
 
     std::unique_ptr<ZelManipulatorElection> _election;
-    int _saveIndicatorCursor = 0;
+    int _saveIndicatorCursor = 0, _pickEditor = 0;
     ZelManipulator *_manipulatorToActive = nullptr, *_savedPointedManipulator = nullptr;
     ZelVizCursor* _cursorHandler = nullptr;
     ZelVizStatusBarHandler* _statusBarHandler = nullptr;

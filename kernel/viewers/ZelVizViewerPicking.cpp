@@ -101,7 +101,7 @@ void ZelVizViewer::Pick(const int style, const float x, const float y, const flo
     if (style != ZelPickSimplePlain && list.GetPathCount() < list.GetMaxPickLimit()) list += *new ZelPickPath;
 }
 
-int ZelVizViewer::PickPoint(const Zel3DViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point)
+int ZelVizViewer::PickPoint(const ZelViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point)
 {
     ZelPickPathList list;
     const auto size = float(GetPickWindowSize());

@@ -1,6 +1,8 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
+#include <cstdlib>
+
 #include "tests/support/User.h"
 
 void User::Send(XEvent event, int type)
@@ -16,7 +18,7 @@ void User::Send(XEvent event, int type)
     event.xbutton.x = m_x;
     event.xbutton.y = m_y;
     event.xbutton.time = m_time += 1000; // neither fast motions nor double clicks
-    event.xbutton.state |= m_buttons;
+    event.xbutton.state |= m_buttons | m_modifiers;
     if (type == KeyPress || type == KeyRelease)
         ZelGraphicWindow::InterpretKeyboardEvent(window->GetWidget(), window, &event); // without the keyboard's focus
     else
@@ -44,6 +46,13 @@ void User::Release(unsigned int button)
     event.xbutton.button = button;
     Send(event, ButtonRelease);
     m_buttons &= ~(Button1Mask << (button - 1));
+}
+
+void User::TurnWheel(int steps)
+{
+    XEvent event = {};
+    event.xbutton.button = steps > 0 ? Button4 : Button5;
+    for (int i = 0; i < std::abs(steps); ++i) Send(event, ButtonPress);
 }
 
 void User::Strike(KeySym key, unsigned int modifiers)

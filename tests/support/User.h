@@ -13,7 +13,9 @@ public:
     void MoveTo(int x, int y); // pixels, y downwards
     void Press(unsigned int button);
     void Release(unsigned int button);
-    void Strike(KeySym key, unsigned int modifiers = 0); // ShiftMask and the like
+    void TurnWheel(int steps);                                     // forwards, or back
+    void Hold(unsigned int modifiers) { m_modifiers = modifiers; } // ShiftMask and the like, from now on
+    void Strike(KeySym key, unsigned int modifiers = 0);
 
 private:
     void Send(XEvent event, int type);
@@ -21,6 +23,6 @@ private:
     Desktop& m_desktop;
     ZelVizViewer* m_viewer; // may end inside any event: nothing is sent after that
     int m_x = 0, m_y = 0;
-    unsigned int m_buttons = 0;
+    unsigned int m_buttons = 0, m_modifiers = 0;
     Time m_time = 1000;
 };

@@ -304,4 +304,127 @@ TEST_F(Navigation, RollsTheSceneWithThePointer)
     EXPECT_LT(Camera().GetOrigin().DistanceTo(eye), 1e-3 * Camera().GetFocus());
 }
 
+TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
+{
+    const ZelMathPointf target = Camera().GetTarget();
+    const auto drag = [&] {
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.MoveTo(130, 65);
+    };
+    viewer->StartViewpointManipulation(ZelZoomViewpoint);
+    viewer->StartViewpointManipulation(ZelPanViewpoint); // he has changed his mind
+    drag();
+    user.Release(1);
+    EXPECT_NEAR(GetPixel(target).x, 130, 1);
+    EXPECT_NEAR(GetPixel(target).y, 65, 1);
+    EXPECT_EQ(viewer->GetManipulatedViewpointEditor(), nullptr);
+    EXPECT_EQ(viewer->GetForegroundIndicator(), nullptr);
+    drag();
+    user.Release(1);
+    EXPECT_NEAR(GetPixel(target).x, 130, 1); // once only
+
+    viewer->StartViewpointManipulation(ZelExamineViewpoint);
+    drag();
+    viewer->StopViewpointManipulation();
+    EXPECT_EQ(CountMarkers(), 0);
+    EXPECT_FALSE(Camera().IsAnimated());
+    user.MoveTo(10, 10);
+    user.Release(1);
+
+    viewer->StartViewpointManipulation(ZelExamineViewpoint);
+    drag();
+    viewer = {};
+    ZelCleaner::Flush();
+}
+
+TEST_F(Navigation, MovesDrawings)
+{
+    Zel2DViewpoint& drawing = *viewer->GetMain2DViewpoint();
+    viewer->SetMainViewpoint(&drawing);
+    const ZelGraphicWindow& window = *viewer->GetSupport();
+    const auto getPixel = [&](float x, float y) {
+        ZelMathPoint2Df pixel;
+        drawing.ComputePixelFromModel(x, y, pixel.x, pixel.y, window.GetWidth(), window.GetHeight(),
+                                      window.GetPixelDensity(), window.GetPixelAspect());
+        return pixel;
+    };
+    const auto expectAt = [&](float x, float y) {
+        EXPECT_NEAR(getPixel(0, 0).x, x, 0.1);
+        EXPECT_NEAR(getPixel(0, 0).y, y, 0.1);
+    };
+    expectAt(100, 75);
+    user.MoveTo(50, 50);
+    user.Press(2);
+    user.MoveTo(60, 45);
+    user.MoveTo(70, 55);
+    expectAt(120, 80);
+    user.Press(1);
+    user.MoveTo(70, 65);
+    user.MoveTo(70, 155); // the first motion starts from where it is
+    EXPECT_NEAR(drawing.GetZoom(), 0.5, 0.05);
+    user.Release(1);
+    user.Release(2);
+
+    const ZelMathPoint2Df clicked = getPixel(0, 0);
+    user.MoveTo(int(clicked.x + 0.5f), int(clicked.y + 0.5f));
+    user.Press(2);
+    user.Release(2);
+    EXPECT_NEAR(getPixel(0, 0).x, 100, 1);
+    EXPECT_NEAR(getPixel(0, 0).y, 75, 1);
+
+    const float zoom = drawing.GetZoom();
+    user.Hold(ShiftMask);
+    user.MoveTo(120, 90);
+    user.Press(2);
+    user.MoveTo(80, 60); // a fifth of the window
+    user.Release(2);
+    user.Hold(0);
+    EXPECT_NEAR(drawing.GetZoom() / zoom, 5, 0.01);
+    EXPECT_EQ(drawing.GetFurtiveRepList()->Count(), 0);
+    user.Strike(XK_Prior, ControlMask);
+    EXPECT_NEAR(drawing.GetZoom() / zoom, 5.5, 0.01);
+}
+
+TEST_F(Navigation, GoesWhereTheWheelWantsToGo)
+{
+    const ZelMathPointf target = Camera().GetTarget();
+    const float focus = Camera().GetFocus();
+    user.MoveTo(100, 75);
+    user.TurnWheel(1);
+    EXPECT_EQ(Camera().GetFocus(), focus); // that scrolls the drawing
+
+    setenv("Zel_Phase2_Local_Transfo", "1", 1);
+    user.TurnWheel(1);
+    user.TurnWheel(1);
+    EXPECT_NEAR(Camera().GetFocus(), focus / 2, 1e-3 * focus);
+    EXPECT_LT(Camera().GetTarget().DistanceTo(target), 1e-3 * focus);
+    user.TurnWheel(-1);
+    user.TurnWheel(-1);
+    EXPECT_NEAR(Camera().GetFocus(), focus, 1e-3 * focus);
+    unsetenv("Zel_Phase2_Local_Transfo");
+}
+
+TEST_F(Navigation, DefinesAViewpointWithOneDrag)
+{
+    auto* part = new Zel3DCuboidRep({10, 20, 30}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    viewer->AddRep(part);
+    viewer->Reframe();
+    const ZelMathPointf eye = Camera().GetOrigin();
+    user.Hold(ShiftMask);
+    user.MoveTo(100, 75);
+    user.Press(2);
+    user.MoveTo(110, 75);
+    user.MoveTo(130, 75);
+    EXPECT_EQ(CountMarkers(), 2); // the cross, and the new camera
+    EXPECT_EQ(Camera().GetOrigin(), eye);
+    user.Release(2);
+    user.Hold(0);
+    EXPECT_EQ(CountMarkers(), 0);
+    const float before = Camera().GetTarget().DistanceTo(eye);
+    EXPECT_NEAR(Camera().GetFocus(), 0.3f * before, 0.01f * before); // three tenths of the picture fill it
+    viewer->RemoveRep(part);
+    part->Destroy();
+}
+
 } // namespace

@@ -264,7 +264,7 @@ TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
     EXPECT_TRUE(viewer->IsFogOn());
 
     // The editor in use is replaced: the devices get the new one, and its end takes it out again.
-    auto* editor = new Zel2DViewpointEditor("Own", viewer->GetMain2DViewpoint());
+    auto* editor = new Zel2DViewpointEditor("Own", *viewer->GetMain2DViewpoint(), Zel2DViewpointEditor::Everything);
     viewer->SetDefault2DViewpointEditor(editor);
     EXPECT_EQ(viewer->GetMouseDevice()->GetViewpointEditor(), editor);
     viewer->SetDefault2DViewpointEditor(nullptr);

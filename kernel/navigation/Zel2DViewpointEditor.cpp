@@ -1,0 +1,187 @@
+#include "kernel/navigation/Zel2DViewpointEditor.h"
+
+#include "kernel/interaction/ZelKeybdEvent.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using Editor = Zel2DViewpointEditor;
+using Cursor = ZelVizCursor;
+
+namespace {
+enum Message { CenterText = 1, RectangleText = 3, PanText = 4, ZoomText = 5 }; // as the catalogue numbers them
+constexpr float zoomPerPixel = std::numbers::ln2_v<float> / 100;               // as an exponent
+}
+
+Zel2DViewpointEditor::Zel2DViewpointEditor(const ZelString& name, Zel2DViewpoint& viewpoint, const Mode mode)
+    : ZelViewpointEditor(name, &viewpoint), _viewpoint2D(&viewpoint), _mode(mode)
+{
+}
+
+Zel2DViewpointEditor::~Zel2DViewpointEditor() = default;
+
+// --- Modes ---
+
+void Zel2DViewpointEditor::Activate(ZelNotification* event)
+{
+    ZelViewpointEditor::Activate(event);
+    SetMode(_mode);
+}
+
+void Zel2DViewpointEditor::SetMode(const Mode mode)
+{
+    if (IsInGesture()) EndManipulate(nullptr); // its actions are about to go
+    const Actions pan{PanText,      Cursor::Pan, &Editor::Start, &Editor::MouseTranslate, &Editor::KeyboardTranslate,
+                      &Editor::Stop};
+    const Actions zoom{ZoomText, Cursor::Zoom, &Editor::Start, &Editor::DriveZoom, &Editor::KeyZoom, &Editor::Stop};
+    const Actions rectangle{RectangleText,
+                            Cursor::Target,
+                            &Editor::StartViewpointDefinition,
+                            &Editor::DriveViewpointDefinition,
+                            nullptr,
+                            &Editor::StopViewpointDefinition};
+    InitActionPointers();
+    switch (mode) {
+    case Everything:
+        _actions[Click] = {CenterText, Cursor::Target, &Editor::Center};
+        _actions[Drag] = pan;
+        _actions[ChordDrag] = zoom;
+        _actions[ShiftDrag] = rectangle;
+        break;
+    case Zoom: _actions[Drag] = zoom; break;
+    case Rectangle: _actions[Drag] = rectangle; break;
+    case Pan: _actions[Drag] = pan; break;
+    }
+}
+
+// --- Steps ---
+
+ZelMathPoint2Df Zel2DViewpointEditor::GetModelPoint(const ZelMathPoint2Df& pixel) const
+{
+    ZelMathPoint2Df point;
+    if (const ZelGraphicWindow* window = _viewer ? _viewer->GetSupport() : nullptr)
+        _viewpoint2D->ComputeModelFromPixel(pixel.x, pixel.y, point.x, point.y, window->GetWidth(), window->GetHeight(),
+                                            window->GetPixelDensity(), window->GetPixelAspect());
+    return point;
+}
+
+void Zel2DViewpointEditor::Jump(const ZelMathVectorf& motion)
+{
+    const ZelMathVector2Df step = GetModelPoint({0, 0}) - GetModelPoint({motion.x, motion.y});
+    const ZelMathPoint2Df origin = _viewpoint2D->GetOrigin();
+    const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
+    _viewpoint2D->BeginModification();
+    _viewpoint2D->SetOrigin({origin.x + step.x, origin.y + step.y});
+    _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * motion.z));
+    _viewpoint2D->EndModification(1);
+}
+
+void Zel2DViewpointEditor::SpaceMove(const ZelMathVectorf& motion)
+{
+    constexpr float stillness = 1e-5f;
+    const bool moves = motion.Norm() >= stillness;
+    if (moves && !std::exchange(m_spaceMoving, true)) BeginAnimation();
+    if (moves) return Jump({motion.x, -motion.y, -motion.z});
+    if (std::exchange(m_spaceMoving, false)) EndAnimation();
+}
+
+// --- Drags ---
+
+void Zel2DViewpointEditor::MouseTranslate(ZelMouseEvent& event)
+{
+    if (_transformationsEventsLocks & ZelTranslationLocked) return;
+    const ZelMathVector2Df motion = event._position - _lastPosition;
+    _lastPosition = event._position;
+    Jump({motion.x, motion.y, 0});
+}
+
+void Zel2DViewpointEditor::DriveZoom(ZelMouseEvent& event)
+{
+    if (_transformationsEventsLocks & ZelZoomLocked) return;
+    const float down = event._position.y - _lastPosition.y;
+    _lastPosition = event._position;
+    Jump({0, 0, down});
+}
+
+void Zel2DViewpointEditor::Center(ZelMouseEvent& event)
+{
+    if (!_viewer) return;
+    float width = 0, height = 0;
+    _viewer->GetGraphicSize(&width, &height);
+    Jump({width / 2 - event._position.x, height / 2 - event._position.y, 0});
+}
+
+void Zel2DPickViewpointEditor::Center(ZelMouseEvent& event)
+{
+    ZelMathPointf point;
+    if (_viewer && _viewer->PickPoint(*_viewpoint2D, event._position.x, event._position.y, point))
+        Zel2DViewpointEditor::Center(event);
+}
+
+void Zel2DViewpointEditor::StartViewpointDefinition(ZelMouseEvent& event) { Start(event); }
+
+void Zel2DViewpointEditor::DriveViewpointDefinition(ZelMouseEvent& event)
+{
+    _lastPosition = event._position;
+    if (_viewer) m_rectangle.Show(*_viewpoint2D, GetModelPoint(_startPosition), GetModelPoint(_lastPosition));
+}
+
+void Zel2DViewpointEditor::StopViewpointDefinition(ZelMouseEvent& event)
+{
+    m_rectangle.Hide();
+    const ZelGraphicWindow* window = _viewer ? _viewer->GetSupport() : nullptr;
+    const ZelMathPoint2Df a = GetModelPoint(_startPosition), b = GetModelPoint(_lastPosition);
+    if (window && a.x != b.x && a.y != b.y) // else nothing was marked
+        _viewpoint2D->ReframeOn(std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y),
+                                window->GetWidth(), window->GetHeight(), window->GetPixelDensity(),
+                                window->GetPixelAspect());
+    Stop(event);
+}
+
+// --- Keys ---
+
+void Zel2DViewpointEditor::KeyboardTranslate(ZelKeyboardEvent& key)
+{
+    ZelMathVectorf arrow;
+    if (!_viewer || !key.IsArrow(arrow)) return;
+    float width = 0, height = 0;
+    _viewer->GetGraphicSize(&width, &height);
+    Jump({arrow.x * height / 4, -arrow.y * height / 4, -arrow.z * 100});
+}
+
+void Zel2DViewpointEditor::KeyZoom(ZelKeyboardEvent& key)
+{
+    ZelMathVectorf arrow;
+    if (_viewer && key.IsArrow(arrow)) Jump({0, 0, -(arrow.y + arrow.z) * 100});
+}
+
+void Zel2DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizViewer* viewer)
+{
+    if (!n || !viewer || !n->IsAKindOf(ZelKeybdEvent::MetaObject())) return;
+    static constexpr struct {
+        unsigned int key;
+        float x, y, zoom; // the view goes that far, in parts of the picture
+    } shortcuts[] = {{ZelKeybdPageUp, 0, 0, 1.1f}, {ZelKeybdPageDown, 0, 0, 0.9f}, {ZelKeybdLeft, -0.1f, 0, 1},
+                     {ZelKeybdRight, 0.1f, 0, 1},  {ZelKeybdUp, 0, 0.1f, 1},       {ZelKeybdDown, 0, -0.1f, 1}};
+    for (const auto& shortcut : shortcuts) {
+        if (!(static_cast<const ZelKeybdEvent&>(*n) &
+              ZelKeybdEvent(shortcut.key, ZelKeybdControl, ZelKeybdPress, ZelKeybdShift)))
+            continue;
+        const int lock = shortcut.zoom == 1 ? ZelTranslationLocked : ZelZoomLocked;
+        if (_transformationsEventsLocks & lock) return;
+        if (lock == ZelZoomLocked) return _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() * shortcut.zoom);
+        const ZelGraphicWindow* window = viewer->GetSupport();
+        if (!window) return;
+        const float width = window->GetWidth(), height = window->GetHeight();
+        float x0, y0, x1, y1;
+        for (auto [px, py, x, y] : {std::tuple(0.0f, height, &x0, &y0), std::tuple(width, 0.0f, &x1, &y1)})
+            _viewpoint2D->ComputeModelFromPixel(px, py, *x, *y, width, height, window->GetPixelDensity(),
+                                                window->GetPixelAspect());
+        const ZelMathPoint2Df origin = _viewpoint2D->GetOrigin();
+        return _viewpoint2D->SetOrigin({origin.x + (x1 - x0) * shortcut.x, origin.y + (y1 - y0) * shortcut.y});
+    }
+}

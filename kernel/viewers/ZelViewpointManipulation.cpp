@@ -1,0 +1,25 @@
+#include "kernel/viewers/ZelViewpointManipulation.h"
+
+#include "kernel/navigation/ZelViewpointEditor.h"
+#include "kernel/navigation/ZelViewpointIndicator.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include <utility>
+
+ZelViewpointIndicator* ZelViewpointManipulation::Start(ZelViewpointEditor* editor)
+{
+    Stop();
+    m_editor = editor;
+    m_editor->SetVizViewer(&m_viewer);
+    m_indicator = new ZelViewpointIndicator(&m_viewer, "ViewpointIndicator", *editor->GetViewpoint(), *editor);
+    m_before = m_viewer.SetForegroundIndicator(m_indicator);
+    return m_indicator;
+}
+
+void ZelViewpointManipulation::Stop()
+{
+    if (!m_indicator) return;
+    m_viewer.SetForegroundIndicator(std::exchange(m_before, nullptr));
+    std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
+    ZelCommandDeletion(std::exchange(m_editor, nullptr));
+}
