@@ -2,6 +2,7 @@
 // after a click of the left one it zooms. A click of the middle button looks at a point. "p" and "n" go to the previous
 // and the next view, "r" shows everything, and "q" ends the program.
 #include "examples/viewer/Hints.h"
+#include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
 #include "examples/viewer/VirtualDisplay.h"
 #include "kernel/core/ZelViewMode.h"
@@ -75,6 +76,7 @@ private:
     std::unique_ptr<Hints> m_hints;
     ZelRef<ZelViz3DViewer> m_viewer;
     Zel3DBagRep* m_scene = nullptr;
+    ZelRef<Parts> m_parts;
     bool m_drawn = false, m_ended = false;
 };
 
@@ -106,6 +108,7 @@ bool Application::Show()
     m_viewer->SetViewMode(ZelViewMaterials, 1);
     m_scene = MakeSampleAssembly(m_options.copies);
     m_viewer->AddRep(m_scene);
+    m_parts = ZelRef<Parts>::Take(new Parts(*m_scene, *m_viewer));
     m_viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
     m_viewer->Reframe();
 
@@ -165,6 +168,7 @@ int Application::Run()
     while (!m_ended && !(m_drawn && m_options.snapshot)) XtAppProcessEvent(m_context, XtIMAll);
     const int result = m_options.snapshot ? WriteSnapshot() : EXIT_SUCCESS;
 
+    m_parts = {};
     m_viewer = {};
     m_scene->Destroy();
     XtDestroyApplicationContext(m_context);
