@@ -19,7 +19,7 @@ const char* ZelVisLogFile = nullptr;
 
 namespace {
 constinit ZelMutex s_lazyPartsLock; // guards what culling threads may make at once: parent lists, rendering flags
-std::atomic<ZelVizSemanticLevel> s_semanticLevel = 6;
+thread_local ZelVizSemanticLevel s_semanticLevel = 6; // a reader on one thread changes nothing for frames on others
 
 void ReportLeak()
 {

@@ -124,7 +124,7 @@ class ZelRep : public ZelBaseUnknown {
     virtual int ViewMode(int /*mask*/, int* /*flag*/) const { return 0; }
     virtual void SetRepPickMode(int /*mode*/, int /*set*/) {}
     virtual int GetRepPickMode(int /*mask*/) const { return 0; }
-    static void SetSemanticLevel(ZelVizSemanticLevel level);
+    static void SetSemanticLevel(ZelVizSemanticLevel level); // for the calling thread
     static ZelVizSemanticLevel GetSemanticLevel();
 
     // --- Elements and paths ---

@@ -43,7 +43,11 @@ ZelStreamer::ZelStreamer(ZelStream* stream, const char* name, int direct) : ZelS
     m_corrupted = result < 0 || done < status.size;
 }
 
-ZelStreamer::~ZelStreamer() { CloseStream(); }
+ZelStreamer::~ZelStreamer()
+{
+    ForgetSharedObjects();
+    CloseStream();
+}
 
 HRESULT ZelStreamer::CloseStream()
 {
@@ -178,8 +182,7 @@ void ZelStreamer::ResetBuffer()
     Reset();
     m_rewind = true;
     m_vertexCount = m_indexWidth = 0;
-    m_shared.clear();
-    m_sharedIndices.clear();
+    ForgetSharedObjects();
     m_preProcessed = false;
     m_version = ZelDescribeWqs::GetCurrentVersion();
 }

@@ -185,6 +185,7 @@ public:
 
     // Objects with several owners are written once and then named by their index. The writer asks for the index and
     // registers the object when there is none; the reader, when the index is new, reads the object and adds it.
+    // Materials that were read live as long as the streamer.
     int GetMultiRefIndex(const void* object) const; // -1 when it is not registered
     int FindRegisteredObject(const void* object) const { return GetMultiRefIndex(object); }
     int RegisterObject(void* object);
@@ -204,6 +205,7 @@ public:
     // The class of the rep that follows. Reading gives a new array, or leaves the pointer when no class is named.
     bool WriteClassName(const char* name); // false, and nothing written, for a class that streams don't carry
     void ReadClassName(char*& name);
+    int ReadClassIndex(); // the same as the place in _classNames; -1 for a class that isn't there
     static const ZelStreamerClassNames _classNames;
 
     // Scratch memory that the streamer keeps for the next one who asks
@@ -241,6 +243,7 @@ private:
     void Overwrite(unsigned int at, const void* data, unsigned int size);
     bool Resize(size_t capacity);
     HRESULT CloseStream();
+    void ForgetSharedObjects();
     ZelStreamer* Adopt(ZelStreamer* child) const;
     template<class T> void GetNormal(T* normal);
     template<class T> void GetIndices(T* indices, int n, int stride, unsigned int limit);

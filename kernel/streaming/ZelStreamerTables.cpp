@@ -1,5 +1,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 
+#include "kernel/reps/ZelGraphicMaterial.h"
+
 #include <algorithm>
 #include <string_view>
 
@@ -93,6 +95,34 @@ void ZelStreamer::ReadClassName(char*& name)
         if (repClass.code == code) name = newText(repClass.name, std::strlen(repClass.name));
 }
 
+int ZelStreamer::ReadClassIndex()
+{
+    if (m_version < ZelWqsCompactIntegers) {
+        char* text = nullptr;
+        ReadClassName(text);
+        const std::unique_ptr<char[]> name(text);
+        for (int i = 0; i < ZelStreamerClassNames::Count; ++i)
+            if (std::string_view(name.get()) == repClasses[i].name) return i;
+        return -1;
+    }
+    const int code = Get<unsigned char>() - FirstTag;
+    for (int i = 0; i < ZelStreamerClassNames::Count; ++i)
+        if (repClasses[i].code == code) return i;
+    return -1;
+}
+
+void ZelStreamer::ForgetSharedObjects()
+{
+    for (const SharedObject& shared : m_shared)
+        if (shared.kind == ZelSharedKind::Material) {
+            auto* const material = static_cast<ZelGraphicMaterial*>(shared.object);
+            material->SubReference();
+            material->Destroy();
+        }
+    m_shared.clear();
+    m_sharedIndices.clear();
+}
+
 int ZelStreamer::GetMultiRefIndex(const void* object) const
 {
     const auto found = m_sharedIndices.find(object);
@@ -119,6 +149,8 @@ int ZelStreamer::IsValidIndex(int i)
 void ZelStreamer::AddMultiRefObject(void* object, int i, ZelSharedKind kind)
 {
     if (i < 0 || i >= int(m_shared.size())) return;
+    if (!object || m_shared[size_t(i)].object) return; // each is added once
+    if (kind == ZelSharedKind::Material) static_cast<ZelGraphicMaterial*>(object)->AddReference();
     m_shared[size_t(i)] = {object, kind};
     m_sharedIndices.try_emplace(object, i);
 }

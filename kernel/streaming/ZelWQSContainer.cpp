@@ -2,16 +2,59 @@
 
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWqsLayout.h"
+#include "kernel/streaming/ZelWqsNames.h"
+#include "platform/framework/ZelColl.h"
+#include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 
+#include <algorithm>
+#include <cstdio>
 #include <string_view>
 
-ZelWQSContainer::ZelWQSContainer(const char* name, ZelStorage* storage, unsigned long mode)
-    : formatVersion(unsigned(ZelDescribeWqs::GetCurrentVersion())), m_name(name ? name : ""), m_storage(storage),
-      m_mode(mode)
+namespace {
+using Units = std::unique_ptr<unsigned short[]>;
+
+enum ElementType { StorageElement = 1, StreamElement = 2 };
+
+// Calls visit(type, name, size) for each element; false when the storage is damaged.
+template<class Visit> bool ForEachElement(ZelStorage& storage, Visit visit)
 {
-    m_main = OpenStreamer(m_name.c_str(), !(mode & Read));
-    if (mode & Read)
+    tagSTATSTG record;
+    int result = storage.EnumElements(record, 1);
+    for (; result == 0; result = storage.EnumElements(record, 0)) {
+        const Units units(record.name);
+        const std::unique_ptr<char[]> name(ConvertUnicodeToCharPtr(units.get()));
+        visit(record.type, name.get(), record.size);
+    }
+    return result > 0;
+}
+}
+
+// --- Life ---
+
+ZelWQSContainer::ZelWQSContainer(const char* name)
+    : formatVersion(unsigned(ZelDescribeWqs::GetCurrentVersion())), m_name(name ? name : ""), m_mode(Write | Memory)
+{
+}
+
+ZelWQSContainer::ZelWQSContainer(const char* name, ZelStorage* storage, unsigned long mode) : ZelWQSContainer(name)
+{
+    m_storage = storage;
+    m_mode = mode;
+    Open(OpenStreamer(GetName(), !(mode & Read)));
+}
+
+ZelWQSContainer::ZelWQSContainer(const char* name, ZelStream* stream, unsigned long mode) : ZelWQSContainer(name)
+{
+    m_mode = mode;
+    Open(InitStreamer(stream, GetName()));
+}
+
+void ZelWQSContainer::Open(std::unique_ptr<ZelStreamer> main)
+{
+    m_main = std::move(main);
+    if (m_mode & Read)
         UnStreamHeader();
     else
         StreamHeader();
@@ -19,10 +62,83 @@ ZelWQSContainer::ZelWQSContainer(const char* name, ZelStorage* storage, unsigned
 
 ZelWQSContainer::~ZelWQSContainer()
 {
-    m_streamers.clear(); // streams end before the storage that they lie in
+    for (const auto& child : m_children) child->m_parent = nullptr;
+    m_children.clear(); // what lies in a storage ends before it
+    m_streamers.clear();
     m_main.reset();
-    if (m_storage) m_storage->Close();
+    CloseStorage();
+    if (m_parent) static_cast<void>(m_parent->TakeOut(this).release());
 }
+
+void ZelWQSContainer::CloseStorage()
+{
+    if (m_storage) m_storage->Close();
+    m_storage = nullptr;
+}
+
+// --- Containers below ---
+
+ZelStorage* ZelWQSContainer::OpenStorage(const char* name, int create) const
+{
+    ZelStorage* storage = nullptr;
+    if (!m_storage || !name) return nullptr;
+    return m_storage->OpenStorage(Units(ConvertCharPtrToUnicode(name)).get(), create, storage) < 0 ? nullptr : storage;
+}
+
+ZelWQSContainer* ZelWQSContainer::GetChildContainer(const char* name)
+{
+    for (const auto& child : m_children)
+        if (name && child->m_name == name) return child.get();
+    ZelStorage* storage = OpenStorage(name, 0);
+    if (!storage) return nullptr;
+    auto* child = new ZelWQSContainer(name, storage, m_mode);
+    AddChildContainer(child);
+    return child;
+}
+
+ZelWQSContainer* ZelWQSContainer::CreateChildContainer(const char* name)
+{
+    if (!(m_mode & Write)) return nullptr;
+    if (ZelWQSContainer* existing = GetChildContainer(name)) return existing;
+    ZelStorage* storage = OpenStorage(name, 1);
+    if (!storage) return nullptr;
+    auto* child = new ZelWQSContainer(name, storage, m_mode);
+    AddChildContainer(child);
+    return child;
+}
+
+HRESULT ZelWQSContainer::RegisterChildContainer(ZelWQSContainer* child)
+{
+    if (!child || child->m_name.empty() || child->m_storage || child->m_main) return E_FAIL;
+    if (!(m_mode & Write) || GetChildContainer(child->GetName())) return E_FAIL;
+    ZelStorage* storage = OpenStorage(child->GetName(), 1);
+    if (!storage) return E_FAIL;
+    child->m_storage = storage;
+    child->m_mode = m_mode;
+    child->Open(child->OpenStreamer(child->GetName(), 1));
+    return AddChildContainer(child);
+}
+
+HRESULT ZelWQSContainer::AddChildContainer(ZelWQSContainer* child)
+{
+    if (!child) return E_FAIL;
+    m_children.emplace_back(child);
+    child->m_parent = this;
+    return S_OK;
+}
+
+std::unique_ptr<ZelWQSContainer> ZelWQSContainer::TakeOut(ZelWQSContainer* child)
+{
+    const auto found =
+        std::find_if(m_children.begin(), m_children.end(), [child](const auto& held) { return held.get() == child; });
+    if (found == m_children.end()) return nullptr;
+    std::unique_ptr<ZelWQSContainer> taken = std::move(*found);
+    m_children.erase(found);
+    taken->m_parent = nullptr;
+    return taken;
+}
+
+// --- Streams ---
 
 std::unique_ptr<ZelStreamer> ZelWQSContainer::InitStreamer(ZelStream* stream, const char* name)
 {
@@ -45,10 +161,8 @@ std::unique_ptr<ZelStreamer> ZelWQSContainer::InitStreamer(ZelStream* stream, co
 std::unique_ptr<ZelStreamer> ZelWQSContainer::OpenStreamer(const char* name, int create)
 {
     ZelStream* stream = nullptr;
-    const std::string_view bytes = name;
-    std::vector<unsigned short> wide(bytes.size() + 1);
-    for (size_t i = 0; i < bytes.size(); ++i) wide[i] = static_cast<unsigned char>(bytes[i]);
-    if (!m_storage || m_storage->OpenStream(wide.data(), create, stream) < 0) return nullptr;
+    if (!m_storage || m_storage->OpenStream(Units(ConvertCharPtrToUnicode(name)).get(), create, stream) < 0)
+        return nullptr;
     return InitStreamer(stream, name);
 }
 
@@ -77,6 +191,15 @@ HRESULT ZelWQSContainer::AddChildStreamer(ZelStreamer* streamer)
     streamer->SetContainer(this);
     return S_OK;
 }
+
+ZelStreamer* ZelWQSContainer::GetDataStreamer()
+{
+    if (formatVersion < ZelWqsMainDataStream) return m_main.get(); // behind the header
+    ZelStreamer* streamer = GetStreamer(ZelWqsMainData);
+    return streamer ? streamer : CreateStreamer(ZelWqsMainData);
+}
+
+// --- Header ---
 
 HRESULT ZelWQSContainer::StreamHeader()
 {
@@ -109,4 +232,117 @@ HRESULT ZelWQSContainer::UnStreamHeader()
     }
     containerVersion = unsigned(word);
     return m_main->IsCorrupted() ? E_FAIL : S_OK;
+}
+
+// --- Filters ---
+
+HRESULT ZelWQSContainer::SetApplicativeFilters(const ZelListValZelUnicodeString& names)
+{
+    if (!m_filters) m_filters = std::make_unique<ZelListValZelUnicodeString>();
+    for (int i = 1; i <= names.Size(); ++i) m_filters->Append(names[i]);
+    return S_OK;
+}
+
+const ZelListValZelUnicodeString* ZelWQSContainer::GetApplicativeFilter() const
+{
+    const ZelWQSContainer* container = this;
+    while (container && !container->m_filters) container = container->m_parent;
+    return container ? container->m_filters.get() : nullptr;
+}
+
+// --- The whole ---
+
+HRESULT ZelWQSContainer::CommitStreams()
+{
+    if (!m_main || StreamHeader() != S_OK || m_main->Commit() < 0) return E_FAIL;
+    for (const auto& streamer : m_streamers)
+        if (streamer->Commit() < 0) return E_FAIL;
+    return S_OK;
+}
+
+HRESULT ZelWQSContainer::Commit()
+{
+    if (!(m_mode & Write)) return E_FAIL;
+    for (const auto& child : m_children)
+        if (child->Commit() < 0) return E_FAIL;
+    if (CommitStreams() < 0) return E_FAIL;
+    return m_storage && m_storage->Commit() < 0 ? E_FAIL : S_OK;
+}
+
+HRESULT ZelWQSContainer::MakeStandalone(int subTree)
+{
+    if (!(m_mode & Read) || !m_storage) return E_FAIL;
+    bool isComplete = true;
+    const bool isSound = ForEachElement(*m_storage, [&](int type, const char* name, uint64_t) {
+        if (type == StreamElement) {
+            ZelStreamer* streamer = GetStreamer(name);
+            isComplete = isComplete && streamer && streamer->MakeStandalone() >= 0;
+        } else if (type == StorageElement && subTree) {
+            ZelWQSContainer* child = GetChildContainer(name);
+            isComplete = isComplete && child && child->MakeStandalone(subTree) >= 0;
+        }
+    });
+    if (!isSound || !isComplete) return E_FAIL;
+    CloseStorage();
+    return S_OK;
+}
+
+// --- Diagnosis ---
+
+namespace {
+constexpr int RuleLength = 71;
+
+std::string Bars(int rank) { return std::string(size_t(std::min(rank + 1, RuleLength)), '|'); }
+
+void PrintRule(int rank)
+{
+    const std::string bars = Bars(rank);
+    std::printf("%s%s\n", bars.c_str(), std::string(size_t(RuleLength) - bars.size(), '-').c_str());
+}
+}
+
+void ZelWQSContainer::RankDump(int rank) const
+{
+    const std::string bars = Bars(rank);
+    PrintRule(rank);
+    std::printf("%s Container %s - V%u (%s%s)\n", bars.c_str(), GetName(), containerVersion,
+                m_mode & Read ? "Read " : "Write ", m_mode & Direct ? "Direct" : "Memory");
+    const auto print = [&](const ZelStreamer& streamer) {
+        std::printf("%s -> Streamer %s", bars.c_str(), streamer.GetName());
+        if (streamer.GetSize() == 0)
+            std::printf(" (No data)\n");
+        else
+            std::printf(" - Conversion %s (%d bytes)\n", streamer.GetByteSwap() ? "ON" : "OFF", streamer.GetSize());
+    };
+    if (m_main) print(*m_main);
+    for (const auto& streamer : m_streamers) print(*streamer);
+    PrintRule(rank);
+    for (const auto& child : m_children) child->RankDump(rank + 1);
+}
+
+void ZelWQSContainer::RankDumpStructure(ZelStorage* storage, int rank)
+{
+    if (!storage) return;
+    const std::string bars = Bars(rank);
+    tagSTATSTG own;
+    storage->Stat(own, 0);
+    const Units units(own.name);
+    const std::unique_ptr<char[]> ownName(units ? ConvertUnicodeToCharPtr(units.get()) : nullptr);
+    PrintRule(rank);
+    std::printf("%s Storage %s", bars.c_str(), ownName ? ownName.get() : "");
+    std::vector<std::string> below;
+    ForEachElement(*storage, [&](int type, const char* name, uint64_t size) {
+        if (type == StreamElement)
+            std::printf("\n%s   Stream %s (%llu bytes)", bars.c_str(), name, static_cast<unsigned long long>(size));
+        else
+            below.emplace_back(name);
+    });
+    std::printf("\n");
+    PrintRule(rank);
+    for (const std::string& name : below) {
+        ZelStorage* child = nullptr;
+        if (storage->OpenStorage(Units(ConvertCharPtrToUnicode(name.c_str())).get(), 0, child) < 0 || !child) continue;
+        RankDumpStructure(child, rank + 1);
+        child->Close();
+    }
 }

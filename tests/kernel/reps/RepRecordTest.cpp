@@ -55,18 +55,17 @@ TEST_P(RepRecordVersions, CarriesWhatItsVersionKnows)
     ASSERT_TRUE(shared);
     EXPECT_EQ(shared->GetCoefficient(ZelCoefficientTransparency), 0.5f);
     EXPECT_EQ(read[1]->GetGraphicMaterial(), shared);
-    EXPECT_EQ(shared->GetReferenceNumber(), 2);
+    EXPECT_EQ(shared->GetReferenceNumber(), 3); // the streamer holds it, too
     EXPECT_NE(read[2]->GetGraphicMaterial(), shared);
     EXPECT_EQ(read[2]->GetMaterialInheritance(), 3);
     EXPECT_EQ(read[3]->GetGraphicMaterial(), nullptr);
 
-    for (int size = 0; size < written.GetSize(); ++size) {
+    for (int size = 0; size <= written.GetSize(); ++size) {
         std::vector<char> bytes(written.GetBuffer(), written.GetBuffer() + size);
         ZelStreamer cut(bytes.data(), size);
         cut.SetVersion(version);
-        Rep reps[4];
-        for (Rep& rep : reps) rep.reset(new Zel3DRep), rep->UnStream(cut);
-        EXPECT_TRUE(cut.IsCorrupted()) << size;
+        for (int i = 0; i < 4; ++i) Rep(new Zel3DRep)->UnStream(cut); // each is gone before the next one comes
+        EXPECT_EQ(cut.IsCorrupted() != 0, size < written.GetSize()) << size;
     }
 }
 INSTANTIATE_TEST_SUITE_P(RepRecord, RepRecordVersions, testing::Values(1100800, 1101020, 1101410, 1101910));

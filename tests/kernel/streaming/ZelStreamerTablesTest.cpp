@@ -107,9 +107,9 @@ TEST(ZelStreamer, FindsSharedObjectsByTheirNumber)
     EXPECT_FALSE(reader.IsValidIndex(0));
     EXPECT_TRUE(reader.IsValidIndex(0)); // reserved while the object is being read
     EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), nullptr);
-    reader.AddMultiRefObject(&a, 0, ZelSharedKind::Material);
-    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), &a);
-    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::TextureImage), nullptr);
+    reader.AddMultiRefObject(&a, 0, ZelSharedKind::TextureImage);
+    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::TextureImage), &a);
+    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), nullptr);
     EXPECT_FALSE(reader.IsCorrupted());
 
     for (const int damaged : {-1, 2, INT32_MAX}) {
