@@ -25,7 +25,7 @@ private:
     ZelGraphicMaterial* m_material = nullptr;
 };
 
-// A polygon with holes: its filled part, its outlines, or both. Streams keep the filled part only.
+// A polygon with holes: its filled part, its outlines, or both.
 class Zel2DPerforatedPolygonRep : public Zel2DRep {
     ZEL_CLASS(Zel2DPerforatedPolygonRep, Zel2DRep)
     // The outline, then its holes; their points follow each other. mode 0: outlines, 1: filled, else both.
@@ -37,7 +37,9 @@ class Zel2DPerforatedPolygonRep : public Zel2DRep {
 
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override; // the outlines
-    virtual void StreamPerforatedPolygon(ZelStreamer& streamer);
+    const std::vector<ZelPrimitivePtr<Zel2DPolygonGP>>& GetOutlines() const { return m_outlines; }
+    void AddOutline(ZelPrimitivePtr<Zel2DPolygonGP> outline) { m_outlines.push_back(std::move(outline)); }
+    virtual void StreamPerforatedPolygon(ZelStreamer& streamer); // the filled part
     virtual void UnStreamPerforatedPolygon(ZelStreamer& streamer);
 
 private:

@@ -11,9 +11,11 @@ public:
 
     void DrawShading(ZelRender& render, int inside) override;
 
-protected:
-    void SetPrimitive(ZelGraphicPrimitive* primitive); // ends the old one
+    // Of the class that the rep shows. The former one ends, once no frame may draw it any more.
+    void SetPrimitive(ZelGraphicPrimitive* primitive);
     ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
+
+protected:
     // For a rep whose surroundings were found wholly inside the view: its own bounds don't matter.
     void DrawInside(ZelRender& render);
     int IsInBox(ZelRender& render) const; // of the render's support, if it has one

@@ -15,6 +15,11 @@ class Zel2DTo3DRep : public Zel3DBagRep {
 
     // A plane that faces the viewer is parallel to the screen, or turned towards the eye when this is on.
     void SetSpherical(int on) { m_spherical = on; }
+    int IsSpherical() const { return m_spherical; }
+    // The matrix places the plane; the origin is where one that faces the viewer stays.
+    void SetPlane(const ZelMathPointf& origin, int mode) { m_origin = origin, m_mode = mode; }
+    const ZelMathPointf& GetOrigin() const { return m_origin; }
+    int GetMode() const { return m_mode; }
     // The place of a plane around the centre that is turned towards the eye; 0 when there is none.
     int ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, ZelMathPointf& centre);
 

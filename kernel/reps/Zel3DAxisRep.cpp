@@ -49,6 +49,12 @@ void Zel3DAxisRep::SetArrows(Zel3DFixedArrowGP* x, Zel3DFixedArrowGP* y, Zel3DFi
     for (int i = 0; i < 3; ++i) m_arrows[i]->AssociateText(texts[i]);
 }
 
+void Zel3DAxisRep::Restore(const Zel4x4Matrix* frame, ZelPrimitivePtr<Zel3DFixedArrowGP> (&arrows)[3])
+{
+    m_matrix = ZelRef<Zel4x4Matrix>::Take(frame ? new Zel4x4Matrix(*frame) : nullptr);
+    std::move(std::begin(arrows), std::end(arrows), m_arrows);
+}
+
 void Zel3DAxisRep::Get(Zel3DFixedArrowGP** arrows, Zel3DAnnotationTextGP** texts)
 {
     for (int i = 0; i < 3; ++i) arrows[i] = m_arrows[i].get();

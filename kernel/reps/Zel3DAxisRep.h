@@ -8,7 +8,7 @@
 
 class Zel3DAnnotationTextGP;
 
-// Three labelled arrows of constant size on the screen, at the origin of a frame. It can't be changed.
+// Three labelled arrows of constant size on the screen, at the origin of a frame.
 class Zel3DAxisRep : public Zel3DRep {
     ZEL_CLASS(Zel3DAxisRep, Zel3DRep)
     Zel3DAxisRep() = default; // shows nothing
@@ -20,6 +20,8 @@ class Zel3DAxisRep : public Zel3DRep {
     void DrawShading(ZelRender& render, int inside) override;
     virtual Zel4x4Matrix* GetMatrix() { return m_matrix.Get(); }                 // null without a frame
     virtual void Get(Zel3DFixedArrowGP** arrows, Zel3DAnnotationTextGP** texts); // three of each; the texts are null
+
+    void Restore(const Zel4x4Matrix* frame, ZelPrimitivePtr<Zel3DFixedArrowGP> (&arrows)[3]); // takes the arrows
 
 protected:
     void DrawArrows(ZelRender& render);

@@ -41,6 +41,13 @@ Zel3DAxisSystemRep::Zel3DAxisSystemRep(const ZelMathPointf& origin, const ZelMat
     SetBoundingElement(Zel3DBoundingSphere(origin, 0, float(m_length + planeMargin)));
 }
 
+void Zel3DAxisSystemRep::FindForm(int length)
+{
+    constexpr int partCount = 7;
+    m_form = GetGPSize() == partCount ? AxisSystem : GetGPSize() == 1 ? Plane : Empty;
+    m_length = length;
+}
+
 void Zel3DAxisSystemRep::FollowLength()
 {
     const int length = ZelGetAxisSystemLength();

@@ -22,6 +22,10 @@ class Zel3DAxisSystemRep : public Zel3DCustomRep {
     ZelGraphicPrimitive* GetYZPlane() const { return GetPart(5); }
     ZelGraphicPrimitive* GetXZPlane() const { return GetPart(6); }
 
+    // For symbols that were added one by one: which form they are, and the length that they have.
+    void FindForm(int length);
+    int GetLength() const { return m_length; }
+
     void DrawShading(ZelRender& render, int inside) override;
 
 private:

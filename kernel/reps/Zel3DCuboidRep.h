@@ -18,6 +18,10 @@ public:
     void Modify(const ZelMathPointf& corner);
     void Modify(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
                 const ZelMathVectorf& vector3);
+    int GetMask() const { return m_mask; }
+    const ZelMathPointf& GetCorner() const { return m_corner; }
+    const ZelMathVectorf& GetVector(int index) const { return m_vectors[index]; }
+
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;
 

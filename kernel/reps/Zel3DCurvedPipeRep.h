@@ -8,6 +8,7 @@ class Zel3DCurvedPipeRep : public ZelTubeRep {
     ZEL_CLASS(Zel3DCurvedPipeRep, Zel3DRep)
     Zel3DCurvedPipeRep() = default; // without levels
     Zel3DCurvedPipeRep(float radius, float sag) { ComputeSag(sag, radius); }
+    ZelGraphicPrimitive* GetLOD(int level) const { return GetLevel(level); }
     void AddLOD(int level, ZelGraphicPrimitive* gp); // taken over; in the place of what was there
 
 private:

@@ -42,6 +42,15 @@ void Zel3DCylinderRep::Modify(const ZelMathPointf& base, const ZelMathPointf& to
     SetLevel(line, new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
 }
 
+void Zel3DCylinderRep::GetEnds(ZelMathPointf& base, ZelMathPointf& top) const
+{
+    base = top = {};
+    if (GetLevelCount() == 0) return;
+    const float* ends = static_cast<const Zel3DLineGP*>(GetLevel(GetLevelCount() - 1))->GetPoints();
+    base = {ends[0], ends[1], ends[2]};
+    top = {ends[3], ends[4], ends[5]};
+}
+
 std::vector<float> Zel3DCylinderRep::GetEndRings(int level) const
 {
     const float *points, *normals;

@@ -14,6 +14,7 @@ class Zel3DCylinderRep : public ZelTubeRep {
 
     void Build(const float* base, const float* top, float radius, const float* sag);
     void Modify(const ZelMathPointf& base, const ZelMathPointf& top, float radius, const float* sag);
+    void GetEnds(ZelMathPointf& base, ZelMathPointf& top) const; // two zero points when it draws nothing
 
 private:
     std::vector<float> GetEndRings(int level) const override;

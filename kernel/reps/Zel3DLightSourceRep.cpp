@@ -82,6 +82,13 @@ void Zel3DLightSourceRep::DrawShading(ZelRender& render, int) { m_primitive->Dra
 
 // --- Parameters ---
 
+void Zel3DLightSourceRep::SetLight(const Zel3DLightSourceGP::Light& light)
+{
+    m_light = light;
+    m_refreshShadowMap = 1;
+    Build();
+}
+
 void Zel3DLightSourceRep::SetType(const ZelLightSourceType type)
 {
     if (m_light.type == type) return;

@@ -28,6 +28,7 @@ class Zel3DLightSourceRep : public Zel3DRep {
     void DrawShading(ZelRender& render, int inside) override;
 
     // --- Parameters ---
+    void SetLight(const Zel3DLightSourceGP::Light& light); // all at once
     void GetType(ZelLightSourceType& type) { type = m_light.type; }
     void SetType(const ZelLightSourceType type);
     void GetMode(ZelLightSourceMode& mode) { mode = m_light.mode; }

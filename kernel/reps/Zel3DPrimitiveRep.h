@@ -8,11 +8,13 @@ class Zel3DPrimitiveRep : public Zel3DRep {
 public:
     void DrawShading(ZelRender& render, int inside) override;
 
+    // Of the class that the rep shows. The former one ends, once no frame may draw it any more.
+    void SetPrimitive(ZelGraphicPrimitive* gp);
+    ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
+
 protected:
     Zel3DPrimitiveRep() = default;
     Zel3DPrimitiveRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(id, controller) {}
-    void SetPrimitive(ZelGraphicPrimitive* gp); // ends the former one, once no frame may draw it any more
-    ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
 
 private:
     ZelPrimitivePtr<> m_primitive;

@@ -66,6 +66,8 @@ class ZelVizVertexBufferRep : public Zel3DRep {
 
     // The record of 3D reps; buffer, sets and levels of detail aren't in it.
     void Stream(ZelStreamer& streamer, int tag) override;
+    void StreamContent(ZelStreamer& streamer) const; // what isn't in it
+    void UnStreamContent(ZelStreamer& streamer);
 
 protected:
     // For classes that build their content after construction.

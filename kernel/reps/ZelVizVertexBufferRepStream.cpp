@@ -1,0 +1,90 @@
+// What vertex-buffer reps add to the record of 3D reps: buffer, sets and levels of detail.
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+std::unique_ptr<ZelVizPrimitiveSet> ReadSet(ZelStreamer& streamer)
+{
+    unsigned char tag = 0;
+    streamer.ReadUChar(tag);
+    std::unique_ptr<ZelVizPrimitiveSet> set;
+    if (tag == ZelVizTagSimpleSet) set = std::make_unique<ZelVizSimplePrimitiveSet>();
+    if (tag == ZelVizTagExtendedSet) set = std::make_unique<ZelVizExtendedPrimitiveSet>();
+    if (set)
+        set->UnStream(streamer);
+    else
+        streamer.SetCorrupted();
+    return set;
+}
+}
+
+void ZelVizVertexBufferRep::StreamContent(ZelStreamer& streamer) const
+{
+    const bool hasVertices = m_buffer && m_buffer->GetVertices() && m_buffer->GetNumberOfVertices() > 0;
+    streamer.WriteFloat(GetSag());
+    streamer.WriteBoolean(hasVertices);
+    if (!hasVertices) return; // sets only index them
+    m_buffer->Stream(streamer);
+    streamer.SetNumberOfVertices(int(m_buffer->GetNumberOfVertices()));
+
+    const auto sets = GetPrimitiveSets();
+    streamer.WriteUChar(static_cast<unsigned char>(std::count_if(sets.begin(), sets.end(), [](auto* s) { return s; })));
+    for (ZelVizPrimitiveSet* set : sets)
+        if (set) set->Stream(streamer, 1);
+
+    // Levels of detail travel as one more set, with a sag for each.
+    streamer.WriteBoolean(m_lods != nullptr);
+    if (!m_lods) return;
+    auto** faces = new ZelVizPrimitive*[m_lods->faces.size()];
+    auto* looks = new ZelGraphicAttributeSet[m_lods->faces.size()];
+    std::vector<float> sags;
+    for (size_t i = 0; i < m_lods->faces.size(); ++i) {
+        if (!m_lods->faces[i]) continue;
+        faces[sags.size()] = m_lods->faces[i];
+        looks[sags.size()] = m_lods->attributes[i];
+        sags.push_back(m_lods->sags[i + 1]);
+    }
+    ZelVizExtendedPrimitiveSet set(unsigned(sags.size()), faces, looks, ZelGeomFaces, 0);
+    set.SetOwnsPrimitives(false);
+    set.Stream(streamer, 1);
+    streamer.WriteFloat(sags.data(), int(sags.size()));
+}
+
+void ZelVizVertexBufferRep::UnStreamContent(ZelStreamer& streamer)
+{
+    float sag = 0;
+    streamer.ReadFloat(sag);
+    SetSag(sag);
+    if (!streamer.ReadBoolean()) return;
+    const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(new ZelVizOptimizedVertexBuffer);
+    buffer->UnStream(streamer);
+    const unsigned int vertexCount = buffer->GetNumberOfVertices();
+    if (vertexCount == 0 || streamer.IsCorrupted()) return streamer.SetCorrupted();
+    SetVertexBuffer(buffer.Get());
+    streamer.SetNumberOfVertices(int(vertexCount)); // indices are compared with it
+
+    unsigned char setCount = 0;
+    streamer.ReadUChar(setCount);
+    auto** sets = static_cast<ZelVizPrimitiveSet**>(std::calloc(setCount + size_t(1), sizeof(ZelVizPrimitiveSet*)));
+    for (int i = 0; i < setCount && !streamer.IsCorrupted(); ++i) sets[i] = ReadSet(streamer).release();
+    SetPrimitiveSets(setCount, sets);
+
+    if (!streamer.ReadBoolean()) return;
+    const std::unique_ptr<ZelVizPrimitiveSet> set = ReadSet(streamer);
+    if (streamer.IsCorrupted()) return;
+    std::vector<LevelOfDetail> levels;
+    for (unsigned int i = 0; i < set->GetCount(); ++i) {
+        const ZelGraphicAttributeSet* look = set->GetGraphicAttributeSet(i);
+        float levelSag = 0;
+        streamer.ReadFloat(levelSag);
+        levels.push_back({set->GetPrimitive(i), look ? *look : ZelGraphicAttributeSet(), levelSag});
+        set->SetPrimitive(i, nullptr);
+    }
+    SetLODs(levels, true);
+}

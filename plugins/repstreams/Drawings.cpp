@@ -1,0 +1,101 @@
+// 2D reps.
+#include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DMarkerGP.h"
+#include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
+#include "kernel/drawing2d/Zel2DPointRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DSymbolGP.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "plugins/repstreams/RepForms.h"
+#include "plugins/repstreams/RepReader.h"
+#include "plugins/repstreams/RepWriter.h"
+
+namespace {
+void WriteOne(RepWriter& to, ZelRep& rep)
+{
+    auto& one = static_cast<Zel2DPrimitiveRep&>(rep);
+    one.Stream(to.stream, 0);
+    to.WritePrimitive(one.GetPrimitive());
+}
+
+template<class Primitive> ZelRep* ReadOne(RepReader& from, Zel2DPrimitiveRep* rep)
+{
+    rep->UnStream(from.stream);
+    rep->SetPrimitive(from.ReadPrimitive<Primitive>().release());
+    return rep;
+}
+}
+
+void WritePoint2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadPoint2D(RepReader& from) { return ReadOne<Zel2DMarkerGP>(from, new Zel2DPointRep); }
+void WriteLine2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadLine2D(RepReader& from) { return ReadOne<Zel2DLineGP>(from, new Zel2DLineRep); }
+void WriteArcCircle2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadArcCircle2D(RepReader& from) { return ReadOne<Zel2DArcCircleGP>(from, new Zel2DArcCircleRep); }
+void WriteArcEllipse2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadArcEllipse2D(RepReader& from) { return ReadOne<Zel2DArcEllipseGP>(from, new Zel2DArcEllipseRep); }
+void WriteArrowSymbol2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadArrowSymbol2D(RepReader& from) { return ReadOne<Zel2DArrowSymbolGP>(from, new Zel2DArrowSymbolRep); }
+void WritePolygon2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadPolygon2D(RepReader& from) { return ReadOne<Zel2DPolygonGP>(from, new Zel2DPolygonRep); }
+void WriteSymbol2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadSymbol2D(RepReader& from) { return ReadOne<Zel2DSymbolGP>(from, new Zel2DSymbolRep); }
+
+void WriteText2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadText2D(RepReader& from)
+{
+    const float nowhere[] = {0, 0};
+    return ReadOne<Zel2DAnnotationTextGP>(
+        from, new Zel2DAnnotationTextRep(nowhere, ZelUnicodeString(), {}, 1, 0, nullptr, nullptr));
+}
+
+void WriteCustom2D(RepWriter& to, ZelRep& rep)
+{
+    auto& custom = static_cast<Zel2DCustomRep&>(rep);
+    custom.Stream(to.stream, 0);
+    to.stream.WriteUInt(unsigned(custom.GetGPSize()));
+    for (int i = 0; i < custom.GetGPSize(); ++i) {
+        to.stream.WriteAttribute(*custom.GetAttribut(i));
+        to.WritePrimitive(custom.GetGP(i));
+    }
+}
+
+ZelRep* ReadCustom2D(RepReader& from)
+{
+    auto* rep = new Zel2DCustomRep;
+    rep->UnStream(from.stream);
+    unsigned int stored = 0;
+    from.stream.ReadUInt(stored);
+    const int count = from.stream.CheckCount(stored, 2);
+    for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
+        ZelGraphicAttributeSet look;
+        from.stream.ReadAttribute(look);
+        rep->AddGP(from.ReadPrimitive().release(), look);
+    }
+    return rep;
+}
+
+void WritePerforatedPolygon2D(RepWriter& to, ZelRep& rep)
+{
+    auto& polygon = static_cast<Zel2DPerforatedPolygonRep&>(rep);
+    polygon.Stream(to.stream, 0);
+    polygon.StreamPerforatedPolygon(to.stream);
+    to.stream.WriteUInt(unsigned(polygon.GetOutlines().size()));
+    for (const auto& outline : polygon.GetOutlines()) to.WritePrimitive(outline.get());
+}
+
+ZelRep* ReadPerforatedPolygon2D(RepReader& from)
+{
+    auto* rep = new Zel2DPerforatedPolygonRep(0, nullptr, nullptr, 0);
+    rep->UnStream(from.stream);
+    rep->UnStreamPerforatedPolygon(from.stream);
+    unsigned int stored = 0;
+    from.stream.ReadUInt(stored);
+    const int count = from.stream.CheckCount(stored, 2);
+    for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) rep->AddOutline(from.ReadPrimitive<Zel2DPolygonGP>());
+    return rep;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+class RepReader;
+class RepWriter;
+class ZelRep;
+
+// How a class of reps is written and read. The class tag stands in front of it.
+struct RepForm {
+    const char* className;
+    const char* tagName;   // classes without a tag of their own take that of a custom rep, and say which one they are
+    unsigned char variant; // among those of the same tag
+    void (*write)(RepWriter& to, ZelRep& rep);
+    ZelRep* (*read)(RepReader& from); // never null
+};
+
+const RepForm* FindRepForm(const ZelRep& rep); // of its class or the next one above it; null when there is none
+const RepForm* FindRepForm(int classIndex, unsigned char variant);
+bool HasVariants(const RepForm& form); // the variant follows the tag
+bool HasVariants(int classIndex);
+
+// --- The forms, by file ---
+#define REP_FORM(Name)                                                                                                 \
+    void Write##Name(RepWriter& to, ZelRep& rep);                                                                      \
+    ZelRep* Read##Name(RepReader& from);
+
+REP_FORM(Bag) // Bags.cpp
+REP_FORM(SemanticBag)
+REP_FORM(FilterBag)
+REP_FORM(ScaledBag)
+REP_FORM(ScaledFilterBag)
+REP_FORM(Bag2D)
+REP_FORM(ScaledBag2D)
+REP_FORM(Drawing)
+REP_FORM(Surfacic) // Solids.cpp
+REP_FORM(MonoWire)
+REP_FORM(VertexBuffer)
+REP_FORM(Proxy)
+REP_FORM(Voxels)
+REP_FORM(Custom) // SmallReps.cpp
+REP_FORM(AxisSystem)
+REP_FORM(Axis)
+REP_FORM(Cylinder)
+REP_FORM(CurvedPipe)
+REP_FORM(Curve)
+REP_FORM(Line)
+REP_FORM(Point)
+REP_FORM(Cloud)
+REP_FORM(Plane)
+REP_FORM(ArcCircle)
+REP_FORM(ArcEllipse)
+REP_FORM(Cuboid)
+REP_FORM(Light)
+REP_FORM(Mirror)
+REP_FORM(Custom2D) // Drawings.cpp
+REP_FORM(Point2D)
+REP_FORM(Line2D)
+REP_FORM(ArcCircle2D)
+REP_FORM(ArcEllipse2D)
+REP_FORM(ArrowSymbol2D)
+REP_FORM(Symbol2D)
+REP_FORM(Polygon2D)
+REP_FORM(PerforatedPolygon2D)
+REP_FORM(Text2D)
+#undef REP_FORM

@@ -1,0 +1,91 @@
+#include "plugins/repstreams/RepReader.h"
+
+#include "kernel/reps/ZelRep.h"
+#include "plugins/repstreams/Primitives.h"
+#include "plugins/repstreams/RepForms.h"
+#include "plugins/repstreams/RepStream.h"
+
+namespace {
+// Reps that share others can say in a few bytes that they show more than anybody could ever draw.
+constexpr double MostShown = 1e8;
+}
+
+RepReader::~RepReader()
+{
+    std::vector<ZelRep*> lost;
+    for (const Shared& shared : m_shared)
+        if (shared.rep && shared.rep->GetNbParents() == 0) lost.push_back(shared.rep);
+    for (ZelRep* rep : lost) rep->Destroy();
+}
+
+ZelRep* RepReader::ReadRep() { return ReadRep(stream.ReadClassIndex()); }
+
+ZelRep* RepReader::ReadRep(int classIndex)
+{
+    unsigned char variant = 0;
+    if (HasVariants(classIndex)) stream.ReadUChar(variant);
+    const RepForm* const form = stream.IsCorrupted() ? nullptr : FindRepForm(classIndex, variant);
+    if (!form || m_depth >= MostRepsInEachOther) {
+        stream.SetCorrupted(); // nobody knows where the next one begins
+        return nullptr;
+    }
+    m_size = 0;
+    ++m_depth;
+    ZelRep* const rep = form->read(*this);
+    --m_depth;
+    m_size += 1;
+    return rep;
+}
+
+ZelRep* RepReader::ReadChild(bool& isShared)
+{
+    unsigned int number = 0;
+    stream.ReadUInt(number);
+    isShared = number > 0;
+    if (!isShared) return ReadRep();
+    if (number <= m_shared.size()) {
+        const Shared& known = m_shared[number - 1];
+        m_size = known.size;
+        if (!known.rep) stream.SetCorrupted(); // it would be below itself
+        return known.rep;
+    }
+    if (number != m_shared.size() + 1) {
+        stream.SetCorrupted();
+        return nullptr;
+    }
+    m_shared.emplace_back();
+    ZelRep* const rep = ReadRep();
+    m_shared[number - 1] = {rep, m_size};
+    return rep;
+}
+
+void RepReader::ReadChildren(ZelRep& bag)
+{
+    unsigned int stored = 0;
+    stream.ReadUInt(stored);
+    const int count = stream.CheckCount(stored, 1);
+    double size = 0;
+    for (int i = 0; i < count && !stream.IsCorrupted(); ++i) {
+        bool isShared = false;
+        ZelRep* const child = ReadChild(isShared);
+        size += m_size;
+        if (size > MostShown) stream.SetCorrupted();
+        if (!child) break;
+        if (size > MostShown || bag.AddChild(*child) != S_OK) {
+            stream.SetCorrupted();
+            if (!isShared) child->Destroy();
+        }
+    }
+    m_size = size;
+}
+
+ZelPrimitivePtr<> RepReader::ReadPrimitive()
+{
+    unsigned int vertexCount = 0;
+    unsigned char tag = 0;
+    stream.ReadUInt(vertexCount);
+    stream.SetNumberOfVertices(int(vertexCount));
+    stream.ReadUChar(tag);
+    if (stream.IsCorrupted()) return nullptr;
+    return UnStreamPrimitive(stream, tag);
+}

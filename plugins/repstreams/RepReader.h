@@ -1,0 +1,50 @@
+#pragma once
+
+#include "kernel/primitives/ZelPrimitivePtr.h"
+#include "kernel/streaming/ZelStreamer.h"
+
+#include <vector>
+
+class ZelRep;
+
+// Reads what RepWriter has written. Nothing in the data is trusted: they may end anywhere and say anything. What came
+// before the damage is kept.
+class RepReader {
+public:
+    explicit RepReader(ZelStreamer& stream) : stream(stream) {}
+    ~RepReader(); // ends the reps that found no place
+
+    ZelRep* ReadRep(); // with its class tag
+    ZelRep* ReadRep(int classIndex);
+    void ReadChildren(ZelRep& bag);
+    template<class Matrix> bool ReadMatrix(Matrix& matrix) // false: there is none
+    {
+        if (!stream.ReadBoolean()) return false;
+        matrix.UnStream(stream);
+        return !stream.IsCorrupted();
+    }
+
+    ZelPrimitivePtr<> ReadPrimitive();                   // null for none
+    template<class T> ZelPrimitivePtr<T> ReadPrimitive() // of this class; any other is damage
+    {
+        ZelPrimitivePtr<> primitive = ReadPrimitive();
+        if (primitive && !primitive->IsAKindOf(T::MetaObject())) {
+            stream.SetCorrupted();
+            primitive.reset();
+        }
+        return ZelPrimitivePtr<T>(static_cast<T*>(primitive.release()));
+    }
+
+    ZelStreamer& stream;
+
+private:
+    struct Shared {
+        ZelRep* rep = nullptr; // until it has been read
+        double size = 0;
+    };
+    ZelRep* ReadChild(bool& isShared);
+
+    std::vector<Shared> m_shared;
+    double m_size = 0; // of the rep read last: with those below it, each as often as it is shown
+    int m_depth = 0;
+};

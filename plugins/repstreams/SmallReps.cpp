@@ -1,0 +1,318 @@
+// 3D reps that show a primitive or a few.
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DFixedArrowGP.h"
+#include "kernel/primitives/Zel3DFixedPlanGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
+#include "kernel/primitives/Zel3DPolylineGP.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
+#include "kernel/reps/Zel3DAxisRep.h"
+#include "kernel/reps/Zel3DAxisSystemRep.h"
+#include "kernel/reps/Zel3DCloudOfPointsRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCurveRep.h"
+#include "kernel/reps/Zel3DCurvedPipeRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/Zel3DPlanRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
+#include "plugins/repstreams/RepForms.h"
+#include "plugins/repstreams/RepReader.h"
+#include "plugins/repstreams/RepWriter.h"
+
+#include <vector>
+
+// --- One primitive ---
+
+namespace {
+void WriteOne(RepWriter& to, ZelRep& rep)
+{
+    auto& one = static_cast<Zel3DPrimitiveRep&>(rep);
+    one.Stream(to.stream, 0);
+    to.WritePrimitive(one.GetPrimitive());
+}
+
+template<class Rep, class Primitive> ZelRep* ReadOne(RepReader& from)
+{
+    auto* rep = new Rep;
+    rep->UnStream(from.stream);
+    rep->SetPrimitive(from.ReadPrimitive<Primitive>().release());
+    return rep;
+}
+}
+
+void WriteLine(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadLine(RepReader& from) { return ReadOne<Zel3DLineRep, Zel3DLineGP>(from); }
+void WritePoint(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadPoint(RepReader& from) { return ReadOne<Zel3DPointRep, Zel3DMarkerGP>(from); }
+void WriteCloud(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadCloud(RepReader& from) { return ReadOne<Zel3DCloudOfPointsRep, Zel3DMarkerGP>(from); }
+void WritePlane(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadPlane(RepReader& from) { return ReadOne<Zel3DPlanRep, Zel3DFixedPlanGP>(from); }
+void WriteArcEllipse(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadArcEllipse(RepReader& from) { return ReadOne<Zel3DArcEllipseRep, Zel3DArcEllipseGP>(from); }
+void WriteArcCircle(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadArcCircle(RepReader& from) { return ReadOne<Zel3DArcCircleRep, Zel3DArcEllipseGP>(from); }
+
+// --- Any primitives, each with its look ---
+
+void WriteCustom(RepWriter& to, ZelRep& rep)
+{
+    auto& custom = static_cast<Zel3DCustomRep&>(rep);
+    custom.Stream(to.stream, 0);
+    to.stream.WriteUInt(unsigned(custom.GetGPSize()));
+    for (int i = 0; i < custom.GetGPSize(); ++i) {
+        to.stream.WriteAttribute(*custom.GetAttribut(i));
+        to.WritePrimitive(custom.GetGP(i));
+    }
+}
+
+namespace {
+template<class Rep> Rep* ReadAny(RepReader& from)
+{
+    auto* rep = new Rep;
+    rep->UnStream(from.stream);
+    unsigned int stored = 0;
+    from.stream.ReadUInt(stored);
+    const int count = from.stream.CheckCount(stored, 2);
+    for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
+        ZelGraphicAttributeSet look;
+        from.stream.ReadAttribute(look);
+        rep->AddGP(from.ReadPrimitive().release(), look); // what has no form is left out
+    }
+    return rep;
+}
+}
+
+ZelRep* ReadCustom(RepReader& from) { return ReadAny<Zel3DCustomRep>(from); }
+
+// The symbols have the size of the length that was set at the time.
+void WriteAxisSystem(RepWriter& to, ZelRep& rep)
+{
+    WriteCustom(to, rep);
+    to.stream.WriteInt(static_cast<const Zel3DAxisSystemRep&>(rep).GetLength(), 0);
+}
+
+ZelRep* ReadAxisSystem(RepReader& from)
+{
+    auto* rep = ReadAny<Zel3DAxisSystemRep>(from);
+    int length = 0;
+    from.stream.ReadInt(length);
+    rep->FindForm(length);
+    return rep;
+}
+
+void WriteAxis(RepWriter& to, ZelRep& rep)
+{
+    auto& axis = static_cast<Zel3DAxisRep&>(rep);
+    axis.Stream(to.stream, 0);
+    to.WriteMatrix(axis.GetMatrix());
+    Zel3DFixedArrowGP* arrows[3];
+    Zel3DAnnotationTextGP* texts[3];
+    axis.Get(arrows, texts);
+    for (Zel3DFixedArrowGP* arrow : arrows) to.WritePrimitive(arrow);
+}
+
+ZelRep* ReadAxis(RepReader& from)
+{
+    auto* rep = new Zel3DAxisRep;
+    rep->UnStream(from.stream);
+    Zel4x4Matrix matrix;
+    const bool hasMatrix = from.ReadMatrix(matrix);
+    ZelPrimitivePtr<Zel3DFixedArrowGP> arrows[3];
+    for (auto& arrow : arrows) arrow = from.ReadPrimitive<Zel3DFixedArrowGP>();
+    rep->Restore(hasMatrix ? &matrix : nullptr, arrows);
+    return rep;
+}
+
+// --- Levels of detail ---
+
+void WriteCurve(RepWriter& to, ZelRep& rep)
+{
+    auto& curve = static_cast<Zel3DCurveRep&>(rep);
+    curve.Stream(to.stream, 0);
+    to.stream.WriteUInt(unsigned(curve.GetNbWireframeLODs()));
+    for (int level = 0; level < curve.GetNbWireframeLODs(); ++level) {
+        Zel3DPolylineGP* line;
+        float sag;
+        curve.GetWireframeLOD(level, line, sag);
+        to.stream.WriteFloat(sag);
+        line->Stream(to.stream, 0);
+    }
+}
+
+ZelRep* ReadCurve(RepReader& from)
+{
+    auto* rep = new Zel3DCurveRep;
+    rep->UnStream(from.stream);
+    unsigned int stored = 0;
+    from.stream.ReadUInt(stored);
+    const int count = from.stream.CheckCount(stored, sizeof(float));
+    for (int level = 0; level < count && !from.stream.IsCorrupted(); ++level) {
+        float sag = 0;
+        from.stream.ReadFloat(sag);
+        auto* line = new Zel3DPolylineGP;
+        line->UnStream(from.stream);
+        rep->AddWireframeLOD(level, line, sag);
+    }
+    return rep;
+}
+
+// A tube's sags follow from the first and the last one, which is its radius.
+namespace {
+void WriteSags(RepWriter& to, const ZelTubeRep& tube)
+{
+    const int count = tube.GetLevelCount();
+    to.stream.WriteFloat(count ? tube.GetSags()[0] : 0);
+    to.stream.WriteFloat(count ? tube.GetSags()[count - 1] : 0);
+}
+}
+
+void WriteCylinder(RepWriter& to, ZelRep& rep)
+{
+    auto& cylinder = static_cast<Zel3DCylinderRep&>(rep);
+    cylinder.Stream(to.stream, 0);
+    WriteSags(to, cylinder);
+    ZelMathPointf base, top;
+    cylinder.GetEnds(base, top);
+    to.stream.WriteFloat(base.Data(), 3);
+    to.stream.WriteFloat(top.Data(), 3);
+}
+
+ZelRep* ReadCylinder(RepReader& from)
+{
+    auto* rep = new Zel3DCylinderRep;
+    rep->UnStream(from.stream);
+    float sag = 0, radius = 0;
+    ZelMathPointf base, top;
+    from.stream.ReadFloat(sag);
+    from.stream.ReadFloat(radius);
+    from.stream.ReadFloat(base.Data(), 3);
+    from.stream.ReadFloat(top.Data(), 3);
+    if (!from.stream.IsCorrupted()) rep->Modify(base, top, radius, &sag);
+    return rep;
+}
+
+void WriteCurvedPipe(RepWriter& to, ZelRep& rep)
+{
+    auto& pipe = static_cast<Zel3DCurvedPipeRep&>(rep);
+    pipe.Stream(to.stream, 0);
+    WriteSags(to, pipe);
+    for (int level = 0; level < pipe.GetLevelCount(); ++level) to.WritePrimitive(pipe.GetLOD(level));
+}
+
+ZelRep* ReadCurvedPipe(RepReader& from)
+{
+    auto* rep = new Zel3DCurvedPipeRep;
+    rep->UnStream(from.stream);
+    float sag = 0, radius = 0;
+    from.stream.ReadFloat(sag);
+    from.stream.ReadFloat(radius);
+    rep->ComputeSag(sag, radius);
+    for (int level = 0; level < rep->GetLevelCount() && !from.stream.IsCorrupted(); ++level)
+        rep->AddLOD(level, from.ReadPrimitive().release());
+    return rep;
+}
+
+// --- Boxes, lights and mirrors ---
+
+void WriteCuboid(RepWriter& to, ZelRep& rep)
+{
+    auto& cuboid = static_cast<Zel3DCuboidRep&>(rep);
+    to.stream.WriteInt(cuboid.GetMask(), 0);
+    cuboid.Stream(to.stream, 0);
+    to.stream.WriteFloat(cuboid.GetCorner().Data(), 3);
+    for (int i = 0; i < 3; ++i) to.stream.WriteFloat(cuboid.GetVector(i).Data(), 3);
+}
+
+ZelRep* ReadCuboid(RepReader& from)
+{
+    int mask = 0;
+    from.stream.ReadInt(mask);
+    auto* rep = new Zel3DCuboidRep(mask);
+    rep->UnStream(from.stream);
+    ZelMathPointf corner;
+    ZelMathVectorf vectors[3];
+    from.stream.ReadFloat(corner.Data(), 3);
+    for (ZelMathVectorf& vector : vectors) from.stream.ReadFloat(vector.Data(), 3);
+    rep->Modify(corner, vectors[0], vectors[1], vectors[2]);
+    return rep;
+}
+
+namespace {
+// All numbers of a light, for reading and for writing.
+template<class Light, class Visit> void ForEachArray(Light& light, Visit visit)
+{
+    visit(light.position.Data(), 3);
+    for (auto* direction : {&light.direction, &light.up, &light.right}) visit(direction->Data(), 3);
+    for (auto* color : {light.ambient, light.diffuse, light.specular}) visit(color, 4);
+    for (auto* number : {&light.cutOff, &light.exponent, &light.innerAngle}) visit(number, 1);
+    visit(light.attenuation, 3);
+    for (auto* pair : {light.falloff, light.area, light.areaArray}) visit(pair, 2);
+}
+}
+
+void WriteLight(RepWriter& to, ZelRep& rep)
+{
+    auto& light = static_cast<Zel3DLightSourceRep&>(rep);
+    light.Stream(to.stream, 0);
+    const Zel3DLightSourceGP::Light& values = light.GetLightSourceGP()->GetLight();
+    to.stream.WriteInt(values.type, 0);
+    to.stream.WriteInt(int(values.mode), 0);
+    to.stream.WriteInt(light.IsActive(), 0);
+    ForEachArray(values, [&](const float* numbers, int count) { to.stream.WriteFloat(numbers, count); });
+}
+
+ZelRep* ReadLight(RepReader& from)
+{
+    auto* rep = new Zel3DLightSourceRep;
+    rep->UnStream(from.stream);
+    int type = 0, mode = 0, isActive = 0;
+    from.stream.ReadInt(type);
+    from.stream.ReadInt(mode);
+    from.stream.ReadInt(isActive);
+    Zel3DLightSourceGP::Light values;
+    ForEachArray(values, [&](float* numbers, int count) { from.stream.ReadFloat(numbers, count); });
+    values.type = ZelLightSourceType(type);
+    values.mode = ZelLightSourceMode(mode);
+    if (from.stream.IsCorrupted()) return rep;
+    rep->SetLight(values);
+    rep->SetActive(isActive);
+    return rep;
+}
+
+void WriteMirror(RepWriter& to, ZelRep& rep)
+{
+    auto& mirror = static_cast<Zel3DMirrorRep&>(rep);
+    to.WritePrimitive(const_cast<Zel3DMirrorGP*>(mirror.GetSurface()));
+    mirror.Stream(to.stream, 0);
+    to.stream.WriteFloat(mirror.GetBlurringLevel());
+    to.stream.WriteUInt(mirror.GetBlurringNumPass());
+    if (mirror.GetMirroredReps()) to.LeaveOut(); // paths through a session's scene
+}
+
+ZelRep* ReadMirror(RepReader& from)
+{
+    const auto face = from.ReadPrimitive<Zel3DPlanarFaceGP>();
+    int allocated = 0, vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
+    float *vertices = nullptr, *normal = nullptr;
+    int *triangles = nullptr, *strips = nullptr, *stripSizes = nullptr, *fans = nullptr, *fanSizes = nullptr;
+    if (face)
+        face->Get(&allocated, &vertices, &vertexFloats, &normal, &normalFloats, &triangles, &triangleCount, &strips,
+                  &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
+    auto* rep = new Zel3DMirrorRep(vertices, vertexFloats, normal, triangles, triangleCount, strips, stripCount,
+                                   stripSizes, fans, fanCount, fanSizes);
+    rep->UnStream(from.stream);
+    float blurring = 0;
+    unsigned int passes = 0;
+    from.stream.ReadFloat(blurring);
+    from.stream.ReadUInt(passes);
+    rep->SetBlurring(blurring, passes);
+    return rep;
+}

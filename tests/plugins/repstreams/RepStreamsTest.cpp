@@ -1,0 +1,135 @@
+// Reps of all classes, written and read back.
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/streaming/ZelProtocolVmqStream.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "tests/plugins/repstreams/SampleReps.h"
+
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace {
+ZelRep* Read(std::string bytes, bool* isDamaged = nullptr)
+{
+    ZelStreamer stream(bytes.data(), int(bytes.size()));
+    ZelRep* rep = ZelUnStreamRep(stream);
+    if (isDamaged) *isDamaged = stream.IsCorrupted();
+    return rep;
+}
+
+TEST(RepStreams, AnyRepComesBackEqual)
+{
+    for (const SampleRep& sample : GetSampleReps()) {
+        SCOPED_TRACE(sample.className);
+        ZelRep* written = sample.make();
+        EXPECT_STREQ(written->IsA(), sample.className);
+        const std::string drawing = GetDrawing(*written); // bags compute their bounds
+        int result = -1;
+        const std::string bytes = GetBytes(*written, &result);
+        EXPECT_EQ(result, S_OK);
+        bool isDamaged = true;
+        ZelRep* read = Read(bytes, &isDamaged);
+        ASSERT_TRUE(read);
+        EXPECT_FALSE(isDamaged);
+        EXPECT_STREQ(read->IsA(), sample.className);
+        EXPECT_EQ(GetDrawing(*read), drawing);
+        EXPECT_TRUE(GetBytes(*read) == bytes);
+        read->Destroy();
+        written->Destroy();
+    }
+}
+
+TEST(RepStreams, ASceneKeepsWhatItsPartsShare)
+{
+    Zel3DBagRep* scene = MakeSampleScene();
+    const std::string bytes = GetBytes(*scene), drawing = GetDrawing(*scene);
+    scene->Destroy();
+    ZelRep* read = Read(bytes);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(GetDrawing(*read), drawing);
+    const list<ZelRep>& parts = *read->GetChildren();
+    const int count = parts.Count();
+    EXPECT_EQ((*parts[count - 1]->GetChildren())[0], (*parts[count - 2]->GetChildren())[0]);
+    read->Destroy();
+}
+
+TEST(RepStreams, LeavesOutWhatIsNotAskedFor)
+{
+    auto *bag = new Zel3DBagRep, *inner = new Zel3DBagRep;
+    auto* line = new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3));
+    inner->AddChild(*line);
+    bag->AddChild(*inner);
+    line->SetShowMode(1, 0);
+    const auto countRead = [&](ZelWQSSetting setting) {
+        ZelStreamer stream;
+        EXPECT_EQ(ZelStreamRep(*bag, stream, setting), S_OK);
+        stream.Reset();
+        ZelRep* read = ZelUnStreamRep(stream);
+        const int count = (*read->GetChildren())[0]->GetChildren()->Count();
+        read->Destroy();
+        return count;
+    };
+    EXPECT_EQ(countRead(ZelWQSSetting(3)), 0);
+    ZelWQSSetting all(3);
+    all.SetShowAndNoShowFlag(1);
+    EXPECT_EQ(countRead(all), 1);
+
+    class Unknown : public Zel3DRep {};
+    auto* unknown = new Unknown;
+    int result = 0;
+    bag->AddChild(*unknown);
+    GetBytes(*bag, &result);
+    EXPECT_EQ(result, S_FALSE);
+    GetBytes(*unknown, &result);
+    EXPECT_EQ(result, E_FAIL);
+    bag->Destroy();
+}
+
+// Whatever the bytes say: no crash, and never a whole scene from a part of it.
+TEST(RepStreams, DamageDoesNoHarm)
+{
+    std::mt19937 random(1);
+    for (const SampleRep& sample : GetSampleReps()) {
+        SCOPED_TRACE(sample.className);
+        ZelRep* written = sample.make();
+        const std::string bytes = GetBytes(*written);
+        written->Destroy();
+        const auto use = [](std::string data, bool& isDamaged) {
+            ZelRep* read = Read(std::move(data), &isDamaged);
+            if (!read) return;
+            GetDrawing(*read);
+            read->Destroy();
+        };
+        bool isDamaged = false;
+        for (size_t size = 0; size < bytes.size(); size += 1 + bytes.size() / 100) {
+            use(bytes.substr(0, size), isDamaged);
+            EXPECT_TRUE(isDamaged) << size;
+        }
+        for (int i = 0; i < 100; ++i) {
+            std::string damaged = bytes;
+            for (int k = 0; k < 2; ++k) damaged[random() % damaged.size()] = char(random());
+            use(damaged, isDamaged);
+        }
+    }
+}
+
+TEST(RepStreams, RepsInEachOtherHaveALimit)
+{
+    auto* root = new Zel3DBagRep;
+    Zel3DBagRep* last = root;
+    for (int i = 0; i < 1000; ++i) {
+        auto* next = new Zel3DBagRep;
+        last->AddChild(*next);
+        last = next;
+    }
+    int result = 0;
+    const std::string bytes = GetBytes(*root, &result);
+    EXPECT_EQ(result, S_FALSE);
+    bool isDamaged = true;
+    Read(bytes, &isDamaged)->Destroy();
+    EXPECT_FALSE(isDamaged);
+    root->Destroy();
+}
+}
