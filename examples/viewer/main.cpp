@@ -11,6 +11,8 @@
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/streaming/ZelWqsReader.h"
+#include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -29,6 +31,7 @@ constexpr int Width = 1024, Height = 768;
 
 struct Options {
     const char* snapshot = nullptr;
+    const char *open = nullptr, *save = nullptr; // scene files
     int copies = 1;
     bool timings = false;
 };
@@ -40,6 +43,10 @@ std::optional<Options> ReadOptions(int count, char** arguments)
         const char* value = i + 1 < count ? arguments[i + 1] : nullptr;
         if (value && std::strcmp(arguments[i], "--snapshot") == 0)
             options.snapshot = value;
+        else if (value && std::strcmp(arguments[i], "--open") == 0)
+            options.open = value;
+        else if (value && std::strcmp(arguments[i], "--save") == 0)
+            options.save = value;
         else if (value && std::strcmp(arguments[i], "--reps") == 0 && std::atoi(value) > 0)
             options.copies = std::atoi(value), options.timings = true;
         else
@@ -64,6 +71,7 @@ public:
 
 private:
     bool Open();
+    bool LoadScene(); // from the file, or built; and into the other file
     bool Show();
     void OnKey(const char*, void*, ZelNotification* key, void*, ZelCallback);
     void OnFrame(const char*, void*, ZelNotification* frame, void*, ZelCallback);
@@ -95,6 +103,22 @@ bool Application::Open()
     return true;
 }
 
+bool Application::LoadScene()
+{
+    if (m_options.open) {
+        ZelRep* rep = ZelReadWqs(m_options.open, ZelSettingWqs());
+        m_scene = dynamic_cast<Zel3DBagRep*>(rep);
+        if (rep && !m_scene) rep->Destroy();
+        if (!m_scene) std::fprintf(stderr, "%s holds no assembly that could be read whole\n", m_options.open);
+    } else {
+        m_scene = MakeSampleAssembly(m_options.copies);
+    }
+    if (!m_scene || !m_options.save || ZelWriteWqs(m_scene, m_options.save) == 0) return m_scene != nullptr;
+    std::fprintf(stderr, "The assembly couldn't be written to %s\n", m_options.save);
+    m_scene->Destroy();
+    return false;
+}
+
 bool Application::Show()
 {
     m_viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", Width, Height, 0));
@@ -106,7 +130,6 @@ bool Application::Show()
     const ZelGraphicWindow* window = m_viewer->GetSupport();
     if (!window || !window->GetWidget()) return false;
     m_viewer->SetViewMode(ZelViewMaterials, 1);
-    m_scene = MakeSampleAssembly(m_options.copies);
     m_viewer->AddRep(m_scene);
     m_parts = ZelRef<Parts>::Take(new Parts(*m_scene, *m_viewer));
     m_viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
@@ -157,6 +180,7 @@ int Application::WriteSnapshot()
 
 int Application::Run()
 {
+    if (!LoadScene()) return EXIT_FAILURE;
     if (!Open()) {
         std::fputs("There is no display: DISPLAY must name one\n", stderr);
         return EXIT_FAILURE;
@@ -181,7 +205,7 @@ int main(int count, char** arguments)
 {
     const std::optional<Options> options = ReadOptions(count, arguments);
     if (!options) {
-        std::fputs("usage: viewer [--snapshot FILE.png] [--reps COPIES]\n", stderr);
+        std::fputs("usage: viewer [--snapshot FILE.png] [--reps COPIES] [--open SCENE] [--save SCENE]\n", stderr);
         return EXIT_FAILURE;
     }
     std::optional<VirtualDisplay> display;

@@ -1,0 +1,194 @@
+// Scenes in files: whole, refused, damaged, and in the forms of older writers.
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/streaming/ZelDescribeWqs.h"
+#include "kernel/streaming/ZelIVmqStream.h"
+#include "kernel/streaming/ZelProtocolVmqStream.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWqsHeader.h"
+#include "kernel/streaming/ZelWqsReader.h"
+#include "kernel/streaming/ZelWqsWriter.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/TemporaryFolder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace {
+constexpr ZelSettingWqs AnySetting;
+
+class SceneFiles : public testing::Test {
+protected:
+    SceneFiles()
+    {
+        // Scenes of another scale are a case of their own.
+        const list<ZelRep>& parts = *scene->GetChildren();
+        for (int i = parts.Count() - 1; i >= 0; --i)
+            if (ZelRep* rep = parts[i]; rep->IsAKindOf(Zel3DBagRepWithToleranceScale::MetaObject())) {
+                scene->RemoveChild(*rep);
+                rep->Destroy();
+            }
+    }
+    ~SceneFiles() override { scene->Destroy(); }
+    std::string ReadFile() const
+    {
+        std::ifstream file(name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    TemporaryFolder folder;
+    const std::string name = folder.Path() + "/scene.wqs";
+    Zel3DBagRep* scene = MakeSampleScene();
+};
+
+TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
+{
+    const std::string drawing = GetDrawing(*scene);
+    for (const ZelVizWQSAccessMode mode : {ZelWqsMemory, ZelWqsDirect}) {
+        ZelWqsHeader header, *read = nullptr;
+        Zel3DLightSourceRep light;
+        Zel3DLightSourceRep* const lights[] = {&light};
+        const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        viewpoint->Set({1, 2, 3}, {0, 1, 0}, {0, 0, 1});
+        header.SetComment("A pump");
+        header.SetLightSources(lights, 1);
+        header.SetViewpoint(viewpoint.Get());
+        ASSERT_EQ(ZelWriteWqs(scene, name.c_str(), AnySetting, nullptr, header, mode), 0);
+
+        ZelRep* copy = ZelReadWqs(name.c_str(), AnySetting, read);
+        ASSERT_TRUE(copy && read);
+        EXPECT_EQ(GetDrawing(*copy), drawing);
+        copy->Destroy();
+        const auto owned = ZelRef<ZelWqsHeader>::Take(read);
+        const std::unique_ptr<char[]> comment(read->GetComment());
+        EXPECT_STREQ(comment.get(), "A pump");
+        EXPECT_EQ(ZelRef<Zel3DViewpoint>::Take(read->GetViewpoint())->GetOrigin(), ZelMathPointf(1, 2, 3));
+        EXPECT_EQ(CompareWqsHeaderWithSession(read), S_OK);
+        ZelMathPointf min, max, writtenMin, writtenMax;
+        read->GetBoundingBox(min, max);
+        header.GetBoundingBox(writtenMin, writtenMax);
+        EXPECT_EQ(max, writtenMax);
+        EXPECT_EQ(ZelCheckWqsType(name.c_str()), 1);
+    }
+
+    char* block = nullptr;
+    int size = 0;
+    ASSERT_EQ(ZelWriteWqs(scene, block, size), 0);
+    EXPECT_EQ(ZelCheckWqsType(block, size), 1);
+    ZelRep* copy = ZelReadWqs(block, size);
+    std::free(block);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(GetDrawing(*copy), drawing);
+    copy->Destroy();
+}
+
+TEST_F(SceneFiles, OlderVersionsCanBeWritten)
+{
+    constexpr int surfacic = 5;
+    auto* solid = new Zel3DBagRep;
+    solid->AddChild(*GetSampleReps()[surfacic].make());
+    const std::string drawing = GetDrawing(*solid);
+    for (const int version : {1101430, 1101800}) {
+        EXPECT_EQ(ZelWriteTargetWqs(solid, name.c_str(), AnySetting, ZelVizTargetWQS(version)), S_OK);
+        ZelRep* copy = ZelReadWqs(name.c_str(), AnySetting);
+        ASSERT_TRUE(copy) << version;
+        EXPECT_EQ(GetDrawing(*copy), drawing) << version;
+        copy->Destroy();
+    }
+    solid->Destroy();
+    EXPECT_EQ(ZelWriteTargetReleaseWqs(scene, name.c_str(), AnySetting, nullptr, 1101429), ZelWqsTooOld);
+    EXPECT_EQ(ZelDescribeWqs::GetCurrentVersion(), ZelWqsCurrentVersion);
+}
+
+TEST_F(SceneFiles, ARefusedSaveLeavesTheFormerFile)
+{
+    ASSERT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+    const std::string former = ReadFile();
+    class Unknown : public Zel3DRep {
+    } unknown;
+    EXPECT_EQ(ZelWriteWqs(nullptr, name.c_str()), ZelWqsNoRep);
+    EXPECT_EQ(ZelWriteWqs(&unknown, name.c_str()), ZelWqsNoRepForm);
+    EXPECT_EQ(ZelWriteTargetReleaseWqs(scene, name.c_str(), AnySetting, nullptr, 1), ZelWqsTooOld);
+    EXPECT_NE(ZelWriteWqs(scene, (folder.Path() + "/missing/scene.wqs").c_str()), 0);
+    EXPECT_TRUE(ReadFile() == former);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
+    EXPECT_EQ(ZelWriteWqs(scene, static_cast<ZelStorage*>(nullptr)), ZelWqsNoTarget);
+}
+
+TEST_F(SceneFiles, AnotherScaleIsToldAndDamageToo)
+{
+    auto* scaled = new Zel3DBagRepWithToleranceScale;
+    scaled->SetToleranceScale(1000);
+    scene->AddChild(*scaled);
+    ASSERT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+    const ZelWqsReadResult result = ZelReadWqsWithStatus(name.c_str());
+    EXPECT_EQ(result.status, ZelWqsScaleLarger);
+    ASSERT_TRUE(result.rep);
+    result.rep->Destroy();
+    EXPECT_EQ(ZelReadWqs(name.c_str(), AnySetting), nullptr);
+    EXPECT_EQ(ZelReadWqsWithStatus((name + "x").c_str()).status, ZelWqsUnreadable);
+    EXPECT_EQ(ZelCheckWqsType((name + "x").c_str()), -1);
+
+    const std::string whole = ReadFile();
+    std::mt19937 random(2);
+    for (int i = 0; i < 100; ++i) {
+        std::string damaged = whole;
+        if (i % 2)
+            damaged.resize(random() % damaged.size());
+        else
+            for (int k = 0; k < 20; ++k) damaged[random() % damaged.size()] = char(random());
+        std::ofstream(name, std::ios::binary) << damaged;
+        const ZelWqsReadResult read = ZelReadWqsWithStatus(name.c_str());
+        if (i % 2) {
+            EXPECT_NE(read.status, ZelWqsRead);
+        }
+        if (!read.rep) continue;
+        GetDrawing(*read.rep);
+        read.rep->Destroy();
+    }
+}
+
+// Before there were containers, the parts followed each other behind a byte for the byte order and 100 free ones.
+TEST_F(SceneFiles, PartsWithoutContainersAreRead)
+{
+    const std::string drawing = GetDrawing(*scene);
+    ZelStreamer stream;
+    const ZelWQSSetting setting(7);
+    const char reserved[100] = {};
+    stream.WriteUChar(ZelStreamer::NativeByteOrder);
+    stream.WriteChar(reserved, 100);
+    ZelLoadRepStreams();
+    {
+        const ZelDescribeWqs::Scope scope;
+        const auto description = ZelRef<ZelDescribeWqs>::Take(new ZelDescribeWqs(AnySetting));
+        ZelDescribeWqs::SetCurrentVersion(1100999); // without a header
+        ASSERT_EQ(ZelQuery<ZelIVmqStream>(description.Get())->Stream(stream, &setting), S_OK);
+    }
+    stream.SetVersion(1100999);
+    Zel3DLineRep line(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3));
+    ASSERT_EQ(ZelStreamRep(line, stream, setting), S_OK);
+
+    const ZelRep* none = nullptr;
+    ZelRep* read = ZelReadWqs(stream.GetBuffer(), stream.GetSize());
+    ASSERT_NE(read, none);
+    ZelMathPointf from, to;
+    static_cast<Zel3DLineRep*>(read)->Get(from, to);
+    EXPECT_EQ(to, ZelMathPointf(1, 2, 3));
+    read->Destroy();
+
+    std::ofstream(name, std::ios::binary).write(stream.GetBuffer(), stream.GetSize());
+    ZelDescribeWqs* description = nullptr;
+    int order = -1;
+    EXPECT_EQ(ZelReadWqsInfo(name.c_str(), description, order), stream.GetSize() - 1);
+    EXPECT_EQ(ZelRef<ZelDescribeWqs>::Take(description)->GetReadVersionNumber(), 1100999);
+    EXPECT_EQ(ZelCheckWqsType(name.c_str()), 1);
+    stream.GetBuffer()[0] = 11;
+    EXPECT_EQ(ZelReadWqs(stream.GetBuffer(), stream.GetSize()), nullptr);
+}
+}
