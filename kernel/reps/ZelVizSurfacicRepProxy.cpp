@@ -3,6 +3,8 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DGeomRep.h"
+#include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
@@ -20,7 +22,6 @@ public:
         : m_proxy(proxy), m_source(source), m_copies(copies)
     {
     }
-    void CopyRep(Zel3DGeomRep& source);
     void BuildLODs();
     void BuildSets();
 
@@ -67,19 +68,17 @@ ZelVizPrimitive* ZelVizSurfacicRepProxy::Builder::Take(ZelGraphicPrimitive* gp)
     return primitive;
 }
 
-void ZelVizSurfacicRepProxy::Builder::CopyRep(Zel3DGeomRep& source)
+void ZelVizSurfacicRepProxy::CopyRep(Zel3DRep& from, Zel3DRep& to)
 {
-    m_proxy.SetVertexBuffer(source.GetVertexBuffer());
-    m_proxy.SetBoundingElement(source.GetBoundingElement());
-    m_proxy.SetGraphicAttributes(source.GetGraphicAttributes());
-    m_proxy.SetGraphicMaterial(source.GetGraphicMaterial());
-    m_proxy.SetInheritanceMode(source.GetInheritanceMode());
-    m_proxy.SetLayerNumber(source.GetLayerNumber());
-    m_proxy.SetMaterialInheritance(source.GetMaterialInheritance());
-    m_proxy.SetNamingContext(source.GetNamingContext());
-    m_proxy.SetGqmId(source.GetGqmId());
-    m_proxy.SetIsValidTC(source.GetIsValidTC());
-    m_proxy.SetSag(source.GetGeomSag());
+    to.SetBoundingElement(from.GetBoundingElement());
+    to.SetGraphicAttributes(from.GetGraphicAttributes());
+    to.SetGraphicMaterial(from.GetGraphicMaterial());
+    to.SetInheritanceMode(from.GetInheritanceMode());
+    to.SetLayerNumber(from.GetLayerNumber());
+    to.SetMaterialInheritance(from.GetMaterialInheritance());
+    to.SetNamingContext(from.GetNamingContext());
+    to.SetGqmId(from.GetGqmId());
+    to.SetIsValidTC(from.GetIsValidTC());
 }
 
 void ZelVizSurfacicRepProxy::Builder::BuildLODs()
@@ -126,7 +125,19 @@ void ZelVizSurfacicRepProxy::BuildFrom(Zel3DGeomRep* source, int copies)
 {
     if (!source || !GetPrimitiveSets().empty()) return;
     Builder builder(*this, *source, copies & 1);
-    builder.CopyRep(*source);
+    SetVertexBuffer(source->GetVertexBuffer());
+    CopyRep(*source, *this);
+    SetSag(source->GetGeomSag());
     builder.BuildLODs();
     builder.BuildSets();
+}
+
+ZelRep* ZelVizSurfacicRepProxy::SwitchToFull()
+{
+    ZelRep* above = GetRepParents(0);
+    while (above && !above->IsAKindOf(ZelWQSRep::MetaObject())) above = above->GetRepParents(0);
+    if (!above) return nullptr;
+    const ZelRep_WR own(this);
+    static_cast<ZelWQSRep*>(above)->SwitchToFull();
+    return own.GiveRep();
 }

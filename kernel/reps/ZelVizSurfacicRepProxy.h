@@ -15,8 +15,19 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     // Once. Without copies it draws what the source's primitives keep, and holds these.
     void BuildFrom(Zel3DGeomRep* source, int copies);
 
+    static void CopyRep(Zel3DRep& from, Zel3DRep& to); // all but the geometry
+
+    // Where a file keeps the solid itself: the place among the file's solids, and its size. Position -1: nowhere.
+    void SetFullRep(int position, int size) { m_position = position, m_size = size; }
+    int GetFullRepPosition() const { return m_position; }
+    int GetFullRepSize() const { return m_size; }
+    // Has the file's rep above brought in full. Answers the rep that stands in this one's place from then on, or
+    // itself; null without such a rep above.
+    ZelRep* SwitchToFull();
+
 private:
     class Builder;
     std::vector<ZelVizPrimitive*> m_made; // for this proxy alone, in sets that own nothing
     std::vector<ZelRef<ZelGraphicPrimitive>> m_held;
+    int m_position = -1, m_size = 0;
 };

@@ -2,7 +2,9 @@
 
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
+#include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
@@ -78,6 +80,7 @@ private:
     std::unique_ptr<ZelWQSContainer> m_main;
     std::unique_ptr<ZelStreamer> m_plain;
     int m_version = 0;
+    const char* m_lightName = nullptr; // of a file whose solids may come later
 };
 
 // --- Sources ---
@@ -85,7 +88,10 @@ private:
 void WqsReader::OpenFile(const char* name, unsigned long mode)
 {
     HRESULT result = S_OK;
-    if (ZelStorage* storage = OpenStorage(name, result)) return SetContainer(storage, mode);
+    if (ZelStorage* storage = OpenStorage(name, result)) {
+        if (ZelGetLightSceneGraph()) m_lightName = name;
+        return SetContainer(storage, mode);
+    }
     if (ReadWhole(name, m_data) && IsPlainFile(m_data.data(), m_data.size()))
         SetPlain(m_data.data(), m_data.size());
     else
@@ -218,6 +224,8 @@ ZelWqsReadResult WqsReader::ReadScene()
     ZelStreamer* streamer = FindPart(ZelWqsSceneGraph);
     if (!streamer) return {m_main ? ZelWqsNoParts : ZelWqsNoSceneData};
     streamer->SetVersion(m_version);
+    const bool isLight = m_lightName && m_version >= ZelWqsLowestTarget;
+    if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
     const char* className = nullptr;
     ZelRep* rep = ZelUnStreamRep(*streamer, &className);
     if (!className) return {ZelWqsUnknownClass};
@@ -229,6 +237,14 @@ ZelWqsReadResult WqsReader::ReadScene()
         rep = drawing;
     }
     if (rep->IsA3DRep() && rep->IsInvalid()) static_cast<Zel3DRep*>(rep)->GetShowBoundingElement();
+    if (isLight) {
+        auto* file = new ZelWQSRep(m_lightName);
+        const ZelVizSemanticLevel former = ZelRep::GetSemanticLevel();
+        ZelRep::SetSemanticLevel(-1); // nobody needs the solids yet
+        file->AddChild(*rep);
+        ZelRep::SetSemanticLevel(former);
+        rep = file;
+    }
     return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep};
 }
 

@@ -1,11 +1,13 @@
 #include "kernel/streaming/ZelWqsWriter.h"
 
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
+#include "kernel/streaming/ZelIWQSErrorReporter.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelSceneGraphWQSContainer.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -14,12 +16,14 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelError.h"
+#include "platform/framework/ZelTie.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
 #include <new>
 
@@ -68,6 +72,25 @@ ZelWQSSetting MakeSetting(const ZelWQSSetting* given, const ZelSettingWqs* word)
     return setting;
 }
 
+// What was read as proxies has to be here in full. A file that can't be read any more is reported, and its proxies are
+// written; but never over that file, which may be the only one to have the solids.
+int BringInSolids(ZelRep* rep, const char* target)
+{
+    ZelVizPtrList<ZelWQSRep> files;
+    ZelGetListOfWQSReps(rep, files);
+    for (int i = 0; i < files.Count(); ++i) {
+        if (files[i]->SwitchToFull() >= 0) continue;
+        void* found = nullptr;
+        ZelInstantiateComponent("WQSErrorReporter", IID_ZelIWQSErrorReporter, &found);
+        const auto reporter =
+            ZelRef<ZelIWQSErrorReporter>::Take(static_cast<ZelIWQSErrorReporter*>(static_cast<ZelBaseUnknown*>(found)));
+        if (reporter) reporter->ReportError("ERR_0015", "ZelReadWriteWQSErrors", nullptr);
+        std::error_code error;
+        if (target && std::filesystem::equivalent(files[i]->GetName(), target, error)) return ZelWqsOwnSource;
+    }
+    return ZelWqsWritten;
+}
+
 // --- The parts of a file ---
 
 class WqsWriter {
@@ -95,6 +118,7 @@ int WqsWriter::Write(const ZelSettingWqs& word, ZelWqsHeader& header)
     if (!code) code = WriteHeader(header);
     if (!code) code = WriteScene();
     if (code) return code;
+    ZelFetchApplicativeContainers(&m_rep, &m_main, nullptr);
     if (ZelVisBaseEnv::IsCheckUpWQSContainer()) {
         std::puts("ZELWRITEWQS as a container WQS");
         m_main.Dump();
@@ -158,6 +182,7 @@ try {
         std::puts("WYSIWYG MODE ON. WQS SAVING NOT ALLOWED");
         return ZelWqsWysiwyg;
     }
+    if (const int refusal = BringInSolids(rep, root ? nullptr : fileName)) return refusal;
 
     ZelRef<ZelILockBytes> memory;
     ZelStorage* opened = nullptr;

@@ -30,6 +30,7 @@ enum ZelWqsWriteCode : int {
     ZelWqsNoSceneStream = 18,
     ZelWqsNoRepForm = 19, // the class of the rep has none
     ZelWqsNoMemory = 20,
+    ZelWqsOwnSource = 21, // the scene still shows proxies of the very file that would be replaced
     ZelWqsNoBlock = 22,
     ZelWqsNotCommitted = 29, // the disk is full, or the file can't be replaced
     ZelWqsWysiwyg = 30,      // refused in that mode of tessellation

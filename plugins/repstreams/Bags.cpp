@@ -5,6 +5,7 @@
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DFilterBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DSemanticBagRep.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
@@ -121,6 +122,21 @@ ZelRep* ReadScaledFilterBag(RepReader& from)
     return ReadBag<Zel3DFilterBagRepWithToleranceScale, Zel4x4Matrix>(from, [&](auto& bag) {
         readScale(from)(bag);
         ReadLayers(from, bag);
+    });
+}
+
+// The name says where a scene came from. It is kept as a text: what a file names is never opened.
+void WriteFile(RepWriter& to, ZelRep& rep)
+{
+    WriteBag<ZelWQSRep>(to, rep, [&](const auto& file) { to.stream.WriteString(file.GetName()); });
+}
+ZelRep* ReadFile(RepReader& from)
+{
+    return ReadBag<ZelWQSRep, Zel4x4Matrix>(from, [&](auto& file) {
+        std::string name;
+        from.stream.ReadString(name);
+        file.SetName(name.c_str());
+        file.SetSwitched();
     });
 }
 

@@ -36,6 +36,7 @@ constexpr RepForm forms[] = {
     OWN(Zel3DPlanRep, Plane),
     OWN(ZelMonoWireRep, MonoWire),
     OWN(Zel2DTo3DRep, Drawing),
+    OWN(ZelWQSRep, File),
     OWN(ZelVizVoxelRep, Voxels),
     OWN(Zel3DSemanticBagRep, SemanticBag),
     OWN(ZelVizVertexBufferRep, VertexBuffer),

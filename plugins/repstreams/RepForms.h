@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/framework/ZelResult.h"
+
+class ZelStreamer;
 class RepReader;
 class RepWriter;
 class ZelRep;
@@ -18,6 +21,9 @@ const RepForm* FindRepForm(int classIndex, unsigned char variant);
 bool HasVariants(const RepForm& form); // the variant follows the tag
 bool HasVariants(int classIndex);
 
+// From the solids of a file, in the place of the proxy that comes in.
+HRESULT RestoreSolid(ZelStreamer& solids, void*& object);
+
 // --- The forms, by file ---
 #define REP_FORM(Name)                                                                                                 \
     void Write##Name(RepWriter& to, ZelRep& rep);                                                                      \
@@ -31,6 +37,7 @@ REP_FORM(ScaledFilterBag)
 REP_FORM(Bag2D)
 REP_FORM(ScaledBag2D)
 REP_FORM(Drawing)
+REP_FORM(File)
 REP_FORM(Surfacic) // Solids.cpp
 REP_FORM(MonoWire)
 REP_FORM(VertexBuffer)

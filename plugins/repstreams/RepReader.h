@@ -35,6 +35,10 @@ public:
         return ZelPrimitivePtr<T>(static_cast<T*>(primitive.release()));
     }
 
+    // Solids lie in a stream of their own, so that a damaged one doesn't spoil those behind it.
+    void SetDamaged() { m_isDamaged = true; }
+    bool IsDamaged() const { return m_isDamaged; }
+
     ZelStreamer& stream;
 
 private:
@@ -47,4 +51,5 @@ private:
     std::vector<Shared> m_shared;
     double m_size = 0; // of the rep read last: with those below it, each as often as it is shown
     int m_depth = 0;
+    bool m_isDamaged = false;
 };

@@ -1,6 +1,7 @@
 #include "plugins/repstreams/RepStream.h"
 
 #include "kernel/reps/ZelRep.h"
+#include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
 
@@ -16,9 +17,11 @@ HRESULT RepStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, i
 
 HRESULT RepStream::UnStream(ZelStreamer& streamer, void*& object)
 {
+    if (object) return RestoreSolid(streamer, object);
     RepReader reader(streamer);
     ZelRep* const rep = reader.ReadRep(m_classIndex);
     object = rep;
+    if (reader.IsDamaged()) streamer.SetCorrupted();
     return rep && !streamer.IsCorrupted() ? S_OK : E_FAIL;
 }
 

@@ -7,6 +7,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
+#include "kernel/streaming/ZelWqsLayout.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "plugins/repstreams/RepForms.h"
@@ -69,7 +70,6 @@ private:
 
 void SurfacicWriter::Write()
 {
-    WriteGeomRep(m_to, m_rep);
     m_to.stream.WriteBoolean(m_shared != nullptr);
     if (m_shared) m_shared->Stream(m_to.stream);
     WriteFaces();
@@ -193,7 +193,6 @@ private:
 
 void SurfacicReader::Read()
 {
-    ReadGeomRep(m_from, m_rep);
     if (m_stream.ReadBoolean()) {
         m_shared = ZelRef<ZelVizVertexBuffer>::Take(new ZelVizOptimizedVertexBuffer);
         m_shared->UnStream(m_stream);
@@ -303,13 +302,77 @@ void SurfacicReader::ReadIso()
 }
 }
 
-void WriteSurfacic(RepWriter& to, ZelRep& rep) { SurfacicWriter(to, static_cast<ZelSurfacicRep&>(rep)).Write(); }
+namespace {
+bool ReadSolid(ZelStreamer& solids, int64_t position, int64_t size, ZelSurfacicRep& rep)
+{
+    if (position < 0 || size < 0 || position + size > solids.GetSize() || !solids.GetBuffer()) return false;
+    ZelStreamer own(solids.GetBuffer() + position, int(size));
+    own.SetVersion(solids.GetVersion());
+    own.SetByteSwap(solids.GetByteSwap());
+    RepReader reader(own);
+    SurfacicReader(reader, rep).Read();
+    return !own.IsCorrupted();
+}
+
+ZelRep* MakeProxy(ZelSurfacicRep* solid, int position, int size)
+{
+    if (!solid->GetVertexBuffer()) solid->StripGeometry();
+    auto* proxy = new ZelVizSurfacicRepProxy;
+    proxy->BuildFrom(solid, 1);
+    proxy->SetFullRep(position, size);
+    solid->Destroy();
+    return proxy;
+}
+}
+
+// In files the solids have a stream of their own, and the scene names their places: a reader may take proxies first.
+void WriteSurfacic(RepWriter& to, ZelRep& rep)
+{
+    auto& solid = static_cast<ZelSurfacicRep&>(rep);
+    WriteGeomRep(to, solid);
+    ZelStreamer* const solids = to.stream.GetContainer() ? to.stream.CreateStreamer(ZelWqsSurfacicReps) : nullptr;
+    to.stream.WriteBoolean(solids != nullptr);
+    if (!solids) return SurfacicWriter(to, solid).Write();
+    const int position = solids->GetSize();
+    RepWriter writer(*solids, &to.setting);
+    SurfacicWriter(writer, solid).Write();
+    if (writer.GetResult() != S_OK) to.LeaveOut();
+    to.stream.WriteUInt(unsigned(position));
+    to.stream.WriteUInt(unsigned(solids->GetSize() - position));
+}
 
 ZelRep* ReadSurfacic(RepReader& from)
 {
     auto* rep = new ZelSurfacicRep;
-    SurfacicReader(from, *rep).Read();
-    return rep;
+    ReadGeomRep(from, *rep);
+    if (!from.stream.ReadBoolean()) {
+        SurfacicReader(from, *rep).Read();
+        return rep;
+    }
+    unsigned int position = 0, size = 0;
+    from.stream.ReadUInt(position);
+    from.stream.ReadUInt(size);
+    if (from.stream.IsCorrupted()) return rep;
+    ZelStreamer* const solids = from.stream.GetStreamer(ZelWqsSurfacicReps);
+    const bool isWhole = solids && ReadSolid(*solids, position, size, *rep);
+    if (!isWhole) from.SetDamaged();
+    const bool wantsProxies = from.stream.GetNarrowIndices();
+    return wantsProxies && isWhole ? MakeProxy(rep, int(position), int(size)) : rep;
+}
+
+HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
+{
+    auto* proxy = dynamic_cast<ZelVizSurfacicRepProxy*>(static_cast<ZelRep*>(object));
+    if (!proxy) return E_FAIL;
+    auto* full = new ZelSurfacicRep;
+    if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) {
+        full->Destroy();
+        return E_FAIL;
+    }
+    ZelVizSurfacicRepProxy::CopyRep(*proxy, *full);
+    full->SetGeomSag(proxy->GetSag());
+    object = static_cast<ZelRep*>(full);
+    return S_OK;
 }
 
 // --- Wires ---

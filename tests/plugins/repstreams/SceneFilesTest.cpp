@@ -3,14 +3,27 @@
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizSurfacicRepProxy.h"
+#include "kernel/reps/ZelWQSRep.h"
+#include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
+#include "kernel/streaming/ZelSceneGraphBuffers.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWQSContainer.h"
+#include "kernel/streaming/ZelWQSTestContainer.h"
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelColl.h"
+#include "platform/framework/ZelTie.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "platform/storage/ZelStorage.h"
 #include "tests/plugins/repstreams/SampleReps.h"
 #include "tests/support/TemporaryFolder.h"
 
@@ -145,9 +158,7 @@ TEST_F(SceneFiles, AnotherScaleIsToldAndDamageToo)
             for (int k = 0; k < 20; ++k) damaged[random() % damaged.size()] = char(random());
         std::ofstream(name, std::ios::binary) << damaged;
         const ZelWqsReadResult read = ZelReadWqsWithStatus(name.c_str());
-        if (i % 2) {
-            EXPECT_NE(read.status, ZelWqsRead);
-        }
+        if (i % 2) { EXPECT_NE(read.status, ZelWqsRead); }
         if (!read.rep) continue;
         GetDrawing(*read.rep);
         read.rep->Destroy();
@@ -190,5 +201,103 @@ TEST_F(SceneFiles, PartsWithoutContainersAreRead)
     EXPECT_EQ(ZelCheckWqsType(name.c_str()), 1);
     stream.GetBuffer()[0] = 11;
     EXPECT_EQ(ZelReadWqs(stream.GetBuffer(), stream.GetSize()), nullptr);
+}
+
+// A light scene: proxies first, the solids when somebody needs them.
+TEST_F(SceneFiles, SolidsComeWhenTheyAreNeeded)
+{
+    ASSERT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+    const std::string drawing = GetDrawing(*scene);
+    ZelSetLightSceneGraph(1);
+    const auto readLight = [&] { return static_cast<ZelWQSRep*>(ZelReadWqs(name.c_str(), AnySetting)); };
+    ZelWQSRep* file = readLight();
+    ASSERT_TRUE(file && file->IsAKindOf(ZelWQSRep::MetaObject()));
+    const auto firstSolid = [&] {
+        ZelRep::SetSemanticLevel(-1);
+        ZelRep* found = (*(*file->SafeGetChildren())[0]->GetChildren())[4];
+        ZelRep::SetSemanticLevel(6);
+        return found;
+    };
+    ASSERT_TRUE(firstSolid()->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()));
+    const ZelRep_WR held(firstSolid());
+    auto* proxy = static_cast<ZelVizSurfacicRepProxy*>(firstSolid());
+    const ZelRep* const full = proxy->SwitchToFull();
+    EXPECT_EQ(full, firstSolid());
+    EXPECT_TRUE(held.GiveRep()->IsAKindOf(ZelSurfacicRep::MetaObject()));
+    EXPECT_EQ(GetDrawing(*(*file->GetChildren())[0]), drawing);
+
+    // Saved over its own file, in full and light: nothing is lost.
+    EXPECT_EQ(ZelWriteWqs(file, name.c_str()), 0);
+    file->Destroy();
+    file = readLight();
+    EXPECT_EQ(ZelWriteWqs((*file->SafeGetChildren())[0], (name + "2").c_str()), 0);
+    std::filesystem::resize_file(name, 1000);
+    EXPECT_LT(file->SwitchToFull(), 0);
+    EXPECT_EQ(ZelWriteWqs(file, name.c_str()), ZelWqsOwnSource);
+    file->Destroy();
+    ZelSetLightSceneGraph(0);
+}
+
+TEST_F(SceneFiles, ABufferHoldsOneRep)
+{
+    char* buffer = nullptr;
+    int size = 0;
+    constexpr ZelSettingWqs withCustomReps(7 | ZelSettingWqs::Keep3DCustomRep);
+    ASSERT_EQ(ZelWriteSceneGraph(scene, buffer, size, withCustomReps), S_OK);
+    ZelRep* read = ZelReadSceneGraph(buffer, size);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(GetDrawing(*read), GetDrawing(*scene));
+    read->Destroy();
+    for (const int cut : {0, 11, 12, 13, 20, size - 1}) EXPECT_EQ(ZelReadSceneGraph(buffer, cut), nullptr) << cut;
+    const char* const former = buffer;
+    EXPECT_EQ(ZelWriteSceneGraph(nullptr, buffer, size, AnySetting), E_FAIL);
+    EXPECT_EQ(buffer, former);
+    std::free(buffer);
+}
+
+// Stands for another module whose data travel with the scene.
+class TestAdhesion : public ZelBaseUnknown {
+    ZEL_EXTENSION(TestAdhesion, "TSTForVisuContainer")
+    static inline int read = 0;
+};
+class TIEZelIWQSContainerTestAdhesion final : public ZelTie<ZelIWQSContainer, TestAdhesion> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT Stream(ZelWQSContainer* container, ZelBaseUnknown*, ZelRep*) override
+    {
+        container->GetDataStreamer()->WriteInt(77, 0);
+        return S_OK;
+    }
+};
+class TIEZelIUVRContainerUnstreamTestAdhesion final : public ZelTie<ZelIUVRContainerUnstream, TestAdhesion> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT UnStream(ZelWQSContainer* container, ZelBaseUnknown*, ZelRep*) override
+    {
+        container->GetDataStreamer()->ReadInt(TestAdhesion::read);
+        return S_OK;
+    }
+};
+const ZelFillDictionary s_writes(TestAdhesion::MetaObject(), ZelIWQSContainer::MetaObject(),
+                                 ZelMakeTie<TIEZelIWQSContainerTestAdhesion>);
+const ZelFillDictionary s_reads(TestAdhesion::MetaObject(), ZelIUVRContainerUnstream::MetaObject(),
+                                ZelMakeTie<TIEZelIUVRContainerUnstreamTestAdhesion>);
+
+TEST_F(SceneFiles, OtherModulesAddTheirData)
+{
+    ZelSetWQS_TSTForVisuContainer(1);
+    ASSERT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+    ZelSetWQS_TSTForVisuContainer(0);
+    ZelStorage* storage = nullptr;
+    ASSERT_EQ(ZelStorage::OpenRootStg(ZelUnicodeString(name.c_str()).ConvertToUCChar(), 0, storage, 3), S_OK);
+    ZelWQSContainer main("MAIN", storage, ZelWQSContainer::Read | ZelWQSContainer::Memory);
+    ZelListValZelUnicodeString others;
+    others.Append("Voxels");
+    EXPECT_EQ(ZelLoadApplicativeContainers(scene, nullptr, &main, &others), S_OK);
+    EXPECT_EQ(TestAdhesion::read, 0);
+    ZelWQSContainer* all = main.GetChildContainer("Applicative Containers");
+    all->GetDataStreamer()->Reset();
+    EXPECT_EQ(ZelLoadApplicativeContainers(scene, nullptr, &main, nullptr), S_OK);
+    EXPECT_EQ(TestAdhesion::read, 77);
 }
 }
