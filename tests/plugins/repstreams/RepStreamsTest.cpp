@@ -87,10 +87,11 @@ TEST(RepStreams, LeavesOutWhatIsNotAskedFor)
     bag->Destroy();
 }
 
-// Whatever the bytes say: no crash, and never a whole scene from a part of it.
+// Whatever the bytes say: no crash, and never a whole scene from a part of it. By hand, for other damage each time:
+// --gtest_filter=*Damage* --gtest_shuffle --gtest_repeat=1000
 TEST(RepStreams, DamageDoesNoHarm)
 {
-    std::mt19937 random(1);
+    std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed()));
     for (const SampleRep& sample : GetSampleReps()) {
         SCOPED_TRACE(sample.className);
         ZelRep* written = sample.make();
