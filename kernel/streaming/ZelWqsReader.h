@@ -52,6 +52,12 @@ ZelRep* ZelReadWqsWithHeader(const char* buffer, int size, ZelWqsHeader*& header
 ZelWqsHeader* ZelReadWqsHeader(const char* name, ZelSettingWqs, ZelVizWQSAccessMode mode = ZelWqsMemory);
 ZelWqsHeader* ZelReadWqsHeader(const char* buffer, int size);
 
+// --- Several files: new arrays in the order of the names. The next ones are fetched while one is decoded ---
+
+ZelWqsReadResult* ZelReadWqsWithStatus(const char* const* names, int count, ZelSettingWqs);
+ZelRep** ZelReadWqs(const char* const* names, int count, ZelSettingWqs);
+ZelRep** ZelReadWqs(const char* const* names, int count, ZelSettingWqs, ZelWqsHeader**& headers);
+
 // --- Before reading ---
 
 // 1: a scene file; 0: another one; -1: nothing that could be read.

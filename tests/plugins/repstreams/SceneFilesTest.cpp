@@ -14,6 +14,7 @@
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelSceneGraphBuffers.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelVizWQSDocument.h"
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWQSTestContainer.h"
 #include "kernel/streaming/ZelWqsHeader.h"
@@ -299,5 +300,38 @@ TEST_F(SceneFiles, OtherModulesAddTheirData)
     all->GetDataStreamer()->Reset();
     EXPECT_EQ(ZelLoadApplicativeContainers(scene, nullptr, &main, nullptr), S_OK);
     EXPECT_EQ(TestAdhesion::read, 77);
+
+    ZelVizWQSDocument document(name.c_str());
+    const std::unique_ptr<ZelWQSContainer> data(document.GetWQSContainer("TSTForVisuContainer"));
+    ASSERT_TRUE(data);
+    int value = 0;
+    data->GetDataStreamer()->ReadInt(value);
+    EXPECT_EQ(value, 77);
+    EXPECT_EQ(document.GetWQSContainer("Other"), nullptr);
+    EXPECT_EQ(GetDrawing(*document.GiveRep()), GetDrawing(*scene));
+    const ZelWQSContainerPath path = ZelWQSContainerPath::ParsePath("/A//B/");
+    ASSERT_EQ(path.GetCount(), 3);
+    EXPECT_EQ(path[2], ZelUnicodeString("B"));
+}
+
+TEST_F(SceneFiles, ManyFilesComeInTheirOrder)
+{
+    std::vector<std::string> names;
+    for (int i = 0; i < 20; ++i) {
+        names.push_back(name + std::to_string(i));
+        auto* bag = new Zel3DBagRep;
+        for (int k = 0; k < i; ++k) bag->AddChild(*new Zel3DBagRep);
+        if (i != 7) { ASSERT_EQ(ZelWriteWqs(bag, names.back().c_str()), 0); }
+        bag->Destroy();
+    }
+    std::vector<const char*> texts;
+    for (const std::string& text : names) texts.push_back(text.c_str());
+    const std::unique_ptr<ZelRep*[]> reps(ZelReadWqs(texts.data(), 20, AnySetting));
+    for (int i = 0; i < 20; ++i) {
+        ASSERT_EQ(reps[size_t(i)] != nullptr, i != 7) << i;
+        if (!reps[size_t(i)]) continue;
+        EXPECT_EQ(reps[size_t(i)]->GetChildren()->Count(), i);
+        reps[size_t(i)]->Destroy();
+    }
 }
 }

@@ -1,0 +1,253 @@
+#include "kernel/streaming/WqsReader.h"
+
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/reps/ZelWQSRep.h"
+#include "kernel/settings/ZelVisBaseEnv.h"
+#include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/ZelDescribeWqs.h"
+#include "kernel/streaming/ZelIVmqStream.h"
+#include "kernel/streaming/ZelProtocolVmqStream.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWQSContainer.h"
+#include "kernel/streaming/ZelWqsHeader.h"
+#include "kernel/streaming/ZelWqsLayout.h"
+#include "platform/commands/ZelApplicationTypes.h"
+#include "platform/framework/ZelError.h"
+#include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+#include "platform/storage/ZelStorage.h"
+
+#include <climits>
+#include <cmath>
+#include <cstdio>
+#include <memory>
+#include <new>
+#include <string_view>
+#include <vector>
+
+namespace {
+bool ReadWhole(const char* name, std::vector<char>& data)
+{
+    ZelFileInfo info;
+    if (ZelGetFileInfo(name, &info) != 0 || info.isDirectory || info.size > INT_MAX) return false;
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(name, "rb"), std::fclose);
+    if (!file) return false;
+    data.resize(size_t(info.size));
+    return std::fread(data.data(), 1, data.size(), file.get()) == data.size();
+}
+}
+
+ZelStorage* OpenSceneStorage(const char* name)
+{
+    ZelStorage* storage = nullptr;
+    const HRESULT result = ZelStorage::OpenRootStg(ZelUnicodeString(name).ConvertToUCChar(), 0, storage, 3);
+    return result < 0 ? nullptr : storage;
+}
+
+WqsReader::WqsReader() = default;
+WqsReader::~WqsReader() = default;
+
+void WqsReader::SetContainer(ZelStorage* storage, unsigned long mode)
+{
+    m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain, storage, mode | ZelWQSContainer::Read);
+}
+
+void WqsReader::LetGoOfFile()
+{
+    if (m_main && m_main->MakeStandalone(1) < 0) m_status = ZelWqsOutOfMemory;
+}
+
+// --- Sources ---
+
+void WqsReader::OpenFile(const char* name, unsigned long mode)
+{
+    if (ZelStorage* storage = OpenSceneStorage(name)) {
+        if (ZelGetLightSceneGraph()) m_lightName = name;
+        return SetContainer(storage, mode);
+    }
+    if (ReadWhole(name, m_data) && IsPlainFile(m_data.data(), m_data.size()))
+        SetPlain(m_data.data(), m_data.size());
+    else
+        m_status = ZelWqsUnreadable;
+}
+
+void WqsReader::OpenMemory(const char* buffer, int size)
+{
+    if (!buffer || size <= 1) {
+        m_status = ZelWqsNothingToRead;
+        return;
+    }
+    ZelILockBytes* bytes = nullptr;
+    ZelStorage* storage = nullptr;
+    if (ZelCreateMemILockBytes(bytes, buffer, uint64_t(size)) >= 0) m_memory = ZelRef<ZelILockBytes>::Take(bytes);
+    if (bytes && ZelStorage::OpenRootStg(bytes, 0, storage, 3) >= 0 && storage)
+        SetContainer(storage, ZelWQSContainer::Memory);
+    else if (IsPlainFile(buffer, size_t(size)))
+        SetPlain(buffer, size_t(size));
+    else
+        m_status = ZelWqsForeign;
+}
+
+void WqsReader::OpenBytes(ZelILockBytes2& bytes)
+{
+    ZelStorage* storage = nullptr;
+    if (bytes.Open() < 0) {
+        m_status = ZelWqsUnreadable;
+        return;
+    }
+    if (ZelStorage::OpenRootStg(&bytes, 0, storage, 3) >= 0 && storage)
+        return SetContainer(storage, ZelWQSContainer::Memory);
+    tagSTATSTG record;
+    uint64_t done = 0;
+    if (bytes.Open() < 0 || bytes.Stat(record, 1) < 0 || record.size > INT_MAX) {
+        m_status = ZelWqsForeign;
+        return;
+    }
+    m_data.resize(size_t(record.size));
+    if (m_data.empty())
+        m_status = ZelWqsNothingToRead;
+    else if (bytes.ReadAt(0, m_data.data(), m_data.size(), done) < 0 || !IsPlainFile(m_data.data(), m_data.size()))
+        m_status = ZelWqsForeign;
+    else
+        SetPlain(m_data.data(), m_data.size());
+}
+
+void WqsReader::SetPlain(const char* data, size_t size)
+{
+    if (ZelVisBaseEnv::IsCheckUpWQSContainer()) std::puts("ZELREADWQS on a standard WQS");
+    m_plain = std::make_unique<ZelStreamer>(const_cast<char*>(data), int(size));
+    unsigned char versionByte = 0;
+    m_plain->ReadUChar(versionByte);
+    m_plain->SetByteOrder(versionByte);
+    m_plain->SetPosition(1 + ZelWqsReservedBytes);
+    if (m_plain->GetPosition() != 1 + ZelWqsReservedBytes) m_status = ZelWqsNothingToRead;
+}
+
+// --- Parts ---
+
+// In older files a part is a stream of the root, behind a container header of its own.
+ZelStreamer* WqsReader::FindPart(const char* name)
+{
+    if (!m_main) return m_plain.get(); // the parts follow each other
+    if (ZelStreamer* streamer = m_main->GetStreamer(name)) {
+        unsigned char byteOrder = 0;
+        unsigned long word = 0;
+        streamer->ReadUChar(byteOrder);
+        streamer->SetByteOrder(byteOrder);
+        streamer->ReadULong(word);
+        if (word >= ZelWqsContainerVersionRead) streamer->ReadULong(word);
+        return streamer;
+    }
+    ZelWQSContainer* container = m_main->GetChildContainer(name);
+    return container ? container->GetDataStreamer() : nullptr;
+}
+
+int WqsReader::ReadDescription()
+{
+    const bool isOld = m_main && m_main->containerVersion == 0;
+    ZelStreamer* streamer = FindPart(isOld ? ZelWqsOldDescribe : ZelWqsDescribe);
+    if (!streamer) return m_main ? ZelWqsNoParts : ZelWqsNoDescription;
+    if (isOld) streamer->SetPosition(streamer->GetPosition() + 1 + ZelWqsReservedBytes);
+
+    void* found = nullptr;
+    ZelBaseUnknown::QueryInterface("ZelDescribeWqs", ZelIVmqStream::ClassId(), &found);
+    const auto stream = ZelRef<ZelIVmqStream>::Take(static_cast<ZelIVmqStream*>(static_cast<ZelBaseUnknown*>(found)));
+    if (!stream) return ZelWqsNoLibrary;
+    ZelBaseUnknown* object = nullptr;
+    stream->UnStream(*streamer, object);
+    const auto description = ZelRef<ZelDescribeWqs>::Take(static_cast<ZelDescribeWqs*>(object));
+    if (!description || streamer->IsCorrupted()) return ZelWqsBadDescription;
+    m_version = description->GetReadVersionNumber();
+    return m_version > ZelDescribeWqs::GetCurrentVersion() ? ZelWqsTooNew : ZelWqsRead;
+}
+
+int WqsReader::ReadHeader(ZelRef<ZelWqsHeader>& header)
+{
+    if (m_version < ZelWqsHeaderPart) return ZelWqsRead;
+    ZelStreamer* streamer = FindPart(ZelWqsHeaderName);
+    if (!streamer) return ZelWqsNoHeaderData;
+    streamer->SetVersion(m_version);
+    const auto extension = ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(
+        ZelVizBaseCodeExtension::GetExt(&ZelProtocolVmqStream::_ZelProtocolVmqStreamID, "ZelWqsHeader")));
+    if (!extension) return ZelWqsNoLibrary;
+    void* object = nullptr;
+    extension->UnStream(*streamer, object);
+    header = ZelRef<ZelWqsHeader>::Take(static_cast<ZelWqsHeader*>(object));
+    if (!header) return ZelWqsBadHeader;
+    header->SetSetting(ZelDescribeWqs::GetSetting());
+    header->SetVersionNumber(m_version);
+    return ZelWqsRead;
+}
+
+int WqsReader::CheckScale(const ZelWqsHeader& header) const
+{
+    constexpr int scaledSince = 1101800, scaledBefore = 2100000;
+    if (m_version < scaledSince || m_version >= scaledBefore) return ZelWqsRead;
+    const double scale = header.GetScaleFactor(), session = ZelGqmSessionScale::GetSessionScale(),
+                 tolerance = ZelGetDefaultTolerance().small;
+    if (scale == -1) return ZelWqsScalesDiffer;
+    if (scale == 0) return ZelGqmSessionScale::IsStandardScaleSession() ? ZelWqsRead : ZelWqsScaleUnknown;
+    if (std::abs(scale - session) <= tolerance) return ZelWqsRead;
+    if (std::abs(scale - 1) < tolerance) return ZelWqsScaleUnknown;
+    return scale > 1 ? ZelWqsScaleLarger : ZelWqsScaleSmaller;
+}
+
+ZelWqsReadResult WqsReader::ReadScene()
+{
+    ZelStreamer* streamer = FindPart(ZelWqsSceneGraph);
+    if (!streamer) return {m_main ? ZelWqsNoParts : ZelWqsNoSceneData};
+    streamer->SetVersion(m_version);
+    const bool isLight = m_lightName && m_version >= ZelWqsLowestTarget;
+    if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
+    const char* className = nullptr;
+    ZelRep* rep = ZelUnStreamRep(*streamer, &className);
+    if (!className) return {ZelWqsUnknownClass};
+    if (!rep) return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsNoScene};
+
+    if (className == std::string_view("Zel2DBagRep")) { // viewpoints show 3D reps
+        auto* drawing = new Zel2DTo3DRep;
+        drawing->AddChild(*rep);
+        rep = drawing;
+    }
+    if (rep->IsA3DRep() && rep->IsInvalid()) static_cast<Zel3DRep*>(rep)->GetShowBoundingElement();
+    if (isLight) {
+        auto* file = new ZelWQSRep(m_lightName);
+        const ZelVizSemanticLevel former = ZelRep::GetSemanticLevel();
+        ZelRep::SetSemanticLevel(-1); // nobody needs the solids yet
+        file->AddChild(*rep);
+        ZelRep::SetSemanticLevel(former);
+        rep = file;
+    }
+    return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep};
+}
+
+ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
+{
+    if (header) *header = nullptr;
+    if (m_status) return {m_status};
+    const ZelDescribeWqs::Scope scope;
+    ZelRef<ZelWqsHeader> ownHeader;
+    ZelWqsReadResult result;
+    try {
+        ZelLoadRepStreams();
+        result.status = ReadDescription();
+        if (!result.status) result.status = ReadHeader(ownHeader);
+        if (!result.status && !headerOnly) {
+            const int scale = ownHeader ? CheckScale(*ownHeader) : ZelWqsRead;
+            result = ReadScene();
+            if (!result.status) result.status = scale;
+        }
+    } catch (const ZelResourceError&) {
+        result = {ZelWqsOutOfMemory};
+    } catch (const std::bad_alloc&) {
+        result = {ZelWqsOutOfMemory};
+    }
+    if (header) *header = ownHeader.Detach();
+    if (m_main && ZelVisBaseEnv::IsCheckUpWQSContainer()) {
+        std::puts("ZELREADWQS on a container WQS : ");
+        m_main->Dump();
+    }
+    return result;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "kernel/streaming/ZelWqsReader.h"
+#include "platform/framework/ZelRef.h"
+
+#include <memory>
+#include <vector>
+
+class ZelILockBytes;
+class ZelStorage;
+class ZelStreamer;
+class ZelWQSContainer;
+
+inline constexpr int LargestVersionByte = 10; // storages begin with a letter
+
+// Files without containers: a byte that tells the byte order, reserved ones, then the parts.
+inline bool IsPlainFile(const char* data, size_t size)
+{
+    return size > 0 && static_cast<unsigned char>(data[0]) <= LargestVersionByte;
+}
+
+ZelStorage* OpenSceneStorage(const char* name); // null for a file that is none
+
+// Reads one scene: opens its source, then takes the parts out of it.
+class WqsReader {
+public:
+    WqsReader();
+    ~WqsReader();
+    // What is read: one of them.
+    void OpenFile(const char* name, unsigned long mode);
+    void OpenMemory(const char* buffer, int size);
+    void OpenBytes(ZelILockBytes2& bytes);
+    void LetGoOfFile(); // all of it is in memory then, for whichever thread reads the parts
+
+    ZelWqsReadResult Read(ZelWqsHeader** header, bool headerOnly);
+
+private:
+    void SetContainer(ZelStorage* storage, unsigned long mode);
+    void SetPlain(const char* data, size_t size);
+    ZelStreamer* FindPart(const char* name);
+    int ReadDescription();
+    int ReadHeader(ZelRef<ZelWqsHeader>& header);
+    int CheckScale(const ZelWqsHeader& header) const;
+    ZelWqsReadResult ReadScene();
+
+    int m_status = ZelWqsRead;
+    std::vector<char> m_data;
+    ZelRef<ZelILockBytes> m_memory; // outlives the storage over it
+    std::unique_ptr<ZelWQSContainer> m_main;
+    std::unique_ptr<ZelStreamer> m_plain;
+    int m_version = 0;
+    const char* m_lightName = nullptr; // of a file whose solids may come later
+};
