@@ -91,6 +91,20 @@ void Build(benchmark::State& state)
 }
 BENCHMARK(Build)->Unit(benchmark::kMillisecond);
 
+void EndOneByOne(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        Zel3DBagRep bag;
+        std::vector<Zel3DBagRep*> children(boxCount);
+        for (auto*& child : children) bag.AddChild(*(child = new Zel3DBagRep));
+        state.ResumeTiming();
+        for (auto* child : children) child->Destroy();
+    }
+    state.SetItemsProcessed(state.iterations() * boxCount);
+}
+BENCHMARK(EndOneByOne)->Unit(benchmark::kMillisecond);
+
 struct View {
     ZelSupport support{1000, 1000, reinterpret_cast<void*>(-1)};
     Zel3DViewpoint* viewpoint;

@@ -22,15 +22,7 @@ Zel2DTo3DRep::Zel2DTo3DRep(Zel2DBagRep* bag, const ZelMathPointf& origin, const 
     Zel2DTo3DRep::AddChild(*bag);
 }
 
-HRESULT Zel2DTo3DRep::AddChild(ZelRep& child)
-{
-    if (child.IsA3DRep()) return Zel3DBagRep::AddChild(child);
-    if (child.GetHoldCount() < 1 || m_children.Locate(&child) >= 0) return E_FAIL;
-    child.AddParent(*this);
-    m_children.Append(&child);
-    SetInvalid();
-    return S_OK;
-}
+HRESULT Zel2DTo3DRep::AddChild(ZelRep& child) { return AddChildOfAnyDimension(child); }
 
 // --- Bounds ---
 

@@ -3,6 +3,7 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepClimb.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "platform/framework/ZelEnvironment.h"
 
@@ -17,12 +18,18 @@ bool KeepsLeavesFirst()
     return leavesFirst;
 }
 
-bool IsBelow(const ZelRep& rep, const ZelRep& ancestor)
+bool IsBelow(const ZelRep& rep, const ZelRep& ancestor, ZelRepClimb& climb)
 {
     if (&rep == &ancestor) return true;
     for (int i = 0; const ZelRep* parent = rep.GetRepParents(i); ++i)
-        if (IsBelow(*parent, ancestor)) return true;
+        if (climb.Enters(*parent, rep) && IsBelow(*parent, ancestor, climb)) return true;
     return false;
+}
+
+bool IsBelow(const ZelRep& rep, const ZelRep& ancestor)
+{
+    ZelRepClimb climb;
+    return IsBelow(rep, ancestor, climb);
 }
 
 // A hidden bag in a no-show walk: everything below it counts as hidden, whatever its own state.
@@ -77,7 +84,13 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 
 template<class Rep, class Bounds, class Matrix> HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChild(ZelRep& child)
 {
-    if (child.IsA3DRep() != this->IsA3DRep() || child.GetHoldCount() < 1) return E_FAIL;
+    return child.IsA3DRep() == this->IsA3DRep() ? AddChildOfAnyDimension(child) : E_FAIL;
+}
+
+template<class Rep, class Bounds, class Matrix>
+HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
+{
+    if (child.GetHoldCount() < 1) return E_FAIL;
     const list<ZelRep>* below = child.GetChildren();
     if (&child == this || (below && below->Count() > 0 && IsBelow(*this, child))) return E_FAIL;
 
@@ -88,7 +101,7 @@ template<class Rep, class Bounds, class Matrix> HRESULT ZelBagRepOf<Rep, Bounds,
         child.AddParent(*this);
         isNew = child.GetNbParents() > parents;
     } else {
-        isNew = m_children.Locate(&child) < 0;
+        isNew = m_children.LocateOnly(&child) < 0;
         if (isNew) child.AddParent(*this);
     }
     if (isNew) {
@@ -111,7 +124,7 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::RemoveChildren(ZelRep& child)
 {
     if (&child == this) return;
-    m_children.Remove(&child);
+    if (const int at = m_children.LocateOnly(&child); at >= 0) m_children.RemoveAt(at);
     child.RemoveParent(*this);
 }
 

@@ -47,6 +47,7 @@ public:
     int IsOkToDraw(ZelRender& render, int inside) override;
 
 protected:
+    HRESULT AddChildOfAnyDimension(ZelRep& child);
     // Around everything that is drawn below the matrix; filter bags push their filters here.
     virtual void BeginChildren(ZelRender& /*below*/) {}
     virtual void EndChildren(ZelRender& /*below*/) {}

@@ -16,7 +16,7 @@ template<class Bounds> Bounds& ZelBoundedRep<Bounds>::GetBoundingElement()
 template<class Bounds> void ZelBoundedRep<Bounds>::SetBoundingElement(const Bounds& bounds)
 {
     m_bounds = bounds;
-    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) parent->SetInvalid();
+    SetParentsInvalid();
 }
 
 template<class Bounds> void ZelBoundedRep<Bounds>::ResetBoundingElement()
@@ -43,7 +43,7 @@ template<class Bounds> void ZelBoundedRep<Bounds>::ComputeBoundingElement(int) {
 template<class Bounds> void ZelBoundedRep<Bounds>::SetInvalid()
 {
     m_bounds.SetInvalid(1);
-    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) parent->SetInvalid();
+    SetParentsInvalid();
 }
 
 template<class Bounds> int ZelBoundedRep<Bounds>::IsDrawableIn(ZelRender& render)

@@ -41,7 +41,9 @@ void ZelPrimitiveList::Replace(const ZelGraphicPrimitive* former, ZelGraphicPrim
 
 void ZelPrimitiveList::Reserve(int count)
 {
-    if (count > 0) m_entries.reserve(m_entries.size() + size_t(count));
+    const size_t wanted = m_entries.size() + size_t(std::max(count, 0));
+    // At least twice the room: callers ask for one more each time.
+    if (wanted > m_entries.capacity()) m_entries.reserve(std::max(wanted, 2 * m_entries.capacity()));
 }
 
 ZelGraphicPrimitive* ZelPrimitiveList::Get(int index) const

@@ -5,6 +5,7 @@
 #include "kernel/interaction/ZelManipulator.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/ZelMPRenderingFlags.h"
+#include "kernel/reps/ZelRepClimb.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -76,7 +77,8 @@ void ZelRep::LeaveParents()
 
 void ZelRep::ForgetChild(ZelRep& child)
 {
-    if (list<ZelRep>* children = GetChildren()) children->Remove(&child);
+    list<ZelRep>* const children = GetChildren();
+    if (const int at = children ? children->LocateOnly(&child) : -1; at >= 0) children->RemoveAt(at);
     SetInvalid();
 }
 
@@ -147,6 +149,24 @@ list<ZelRep>* ZelRep::GetParentListCopy() const
     auto* copy = new list<ZelRep>;
     copy->Append(m_parent);
     return copy;
+}
+
+void ZelRep::SetParentsInvalid()
+{
+    static constinit thread_local ZelRepClimb* s_climb = nullptr; // since the ways parted
+    if (s_climb) {
+        for (int i = 0; ZelRep* parent = GetRepParents(i); ++i)
+            if (s_climb->Enters(*parent, *this)) parent->SetInvalid();
+    } else if (GetNbParents() > 1) {
+        ZelRepClimb climb;
+        const struct Scope {
+            explicit Scope(ZelRepClimb& begun) { s_climb = &begun; }
+            ~Scope() { s_climb = nullptr; }
+        } scope(climb);
+        SetParentsInvalid();
+    } else if (ZelRep* parent = GetRepParents(0)) {
+        parent->SetInvalid();
+    }
 }
 
 // --- Drawing ---

@@ -65,7 +65,7 @@ class ZelRep : public ZelBaseUnknown {
 
     // --- Bounds ---
     virtual int IsInvalid() { return 0; }
-    virtual void SetInvalid() {}
+    virtual void SetInvalid() {} // called for a rep that has changed, and once for each rep above it
     virtual void ComputeBoundingElement(int /*shownOnly*/) {}
     virtual int IsA3DRep() { return 0; }
 
@@ -146,6 +146,7 @@ class ZelRep : public ZelBaseUnknown {
     void ReleaseMPRenderingFlags();
 
 protected:
+    void SetParentsInvalid(); // the climb of SetInvalid
     // Whether a render enters the rep: by its filtered flag and the space, show or no-show, that it lives in.
     bool IsVisitedBy(const ZelRender& render) const;
     // The record that all reps have: inheritance mode and attributes. Reading clears the identificator.

@@ -145,6 +145,39 @@ TEST_F(RepLife, SpheresFollowChangesUpToTheRoots)
     hidden->Destroy();
 }
 
+TEST_F(RepLife, AChangeReachesEachRepAboveOnceHoweverManyWaysLeadThere)
+{
+    struct CountingBag : Zel3DBagRep {
+        int changes = 0;
+        void SetInvalid() override
+        {
+            ++changes;
+            Zel3DBagRep::SetInvalid();
+        }
+    };
+    constexpr int levels = 40; // 2^40 ways from the leaf to the root
+    CountingBag root, bags[levels][2];
+    Leaf leaf;
+    for (int level = 0; level < levels; ++level)
+        for (CountingBag& bag : bags[level]) {
+            if (level == 0)
+                root.AddChild(bag);
+            else
+                for (CountingBag& above : bags[level - 1]) above.AddChild(bag);
+        }
+    bags[levels - 1][0].AddChild(leaf);
+    EXPECT_EQ(bags[levels - 1][1].AddChild(root), E_FAIL);
+
+    root.changes = bags[0][1].changes = 0;
+    root.GetBoundingElement();
+    for (int change = 1; change <= 2; ++change) {
+        leaf.SetInvalid(); // the second time everything above is invalid already
+        EXPECT_EQ(root.changes, change);
+        EXPECT_EQ(bags[0][1].changes, change);
+        EXPECT_TRUE(root.IsInvalid());
+    }
+}
+
 TEST_F(RepLife, MaterialsLiveAsLongAsTheirOwnersAndTheFrames)
 {
     static int alive;

@@ -4,6 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <vector>
+
 namespace {
 int items[8];
 
@@ -29,6 +32,35 @@ TEST(List, KeepsItsCursorOnTheNextItemWhileOthersGo)
     EXPECT_EQ(walked.Next(), nullptr);
     EXPECT_EQ(walked[0], nullptr);
     EXPECT_EQ(walked[-1], nullptr);
+}
+
+TEST(List, HoldsWhatWasPutInWhicheverSideItGrowsAndShrinksOn)
+{
+    std::mt19937 random(7);
+    for (int round = 0; round < 20; ++round) {
+        list<int> some;
+        std::vector<int*> expected;
+        for (int step = 0; step < 400; ++step) {
+            int* const item = &items[random() % 8];
+            const int at = expected.empty() ? 0 : int(random() % expected.size());
+            switch ((random() + unsigned(round)) % 6) {
+            case 0: some.Append(item), expected.push_back(item); break;
+            case 1: some.Prepend(item), expected.insert(expected.begin(), item); break;
+            case 2: some.Insert(at, item), expected.insert(expected.begin() + at, item); break;
+            case 3:
+                if (!expected.empty()) some.Replace(at, item), expected[size_t(at)] = item;
+                break;
+            default:
+                if (expected.empty()) break;
+                EXPECT_EQ(some.RemoveAt(round % 2 ? 0 : at), expected[size_t(round % 2 ? 0 : at)]);
+                expected.erase(expected.begin() + (round % 2 ? 0 : at));
+            }
+            ASSERT_EQ(std::vector<int*>(some.Items(), some.Items() + some.Count()), expected);
+            const int found = some.LocateOnly(item);
+            ASSERT_EQ(found >= 0, std::find(expected.begin(), expected.end(), item) != expected.end());
+            if (found >= 0) ASSERT_EQ(some[found], item);
+        }
+    }
 }
 
 TEST(List, FindsTheLastOfEquals)

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "kernel/reps/ZelRep.h"
+
+#include <cstddef>
+#include <memory_resource>
+#include <unordered_set>
+
+// Takes a climb from a rep to its roots past each ancestor once, however many ways lead there. It costs nothing until
+// the ways part: reps above each other that have one parent each can't be met twice.
+class ZelRepClimb {
+public:
+    bool Enters(const ZelRep& parent, const ZelRep& from)
+    {
+        return (m_met.empty() && from.GetNbParents() <= 1) || m_met.insert(&parent).second;
+    }
+
+private:
+    std::byte m_room[1024]; // enough for most climbs
+    std::pmr::monotonic_buffer_resource m_memory{m_room, sizeof m_room};
+    std::pmr::unordered_set<const ZelRep*> m_met{&m_memory};
+};
