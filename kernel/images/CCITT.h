@@ -31,18 +31,20 @@ public:
 // code that makes no sense on the line is white.
 class ZelBlackRuns {
 public:
+    ZelBlackRuns() = default; // an empty line
     ZelBlackRuns(const unsigned char* line, int size, int width)
         : m_line(line), m_bitsEnd(line && size > 0 ? size_t(size) * 8 : 0), m_width(width > 0 ? unsigned(width) : 0)
     {
     }
     bool Next(); // false: the rest is white
+    bool HasLine() const { return m_line != nullptr; }
     unsigned int Begin() const { return m_begin; }
     unsigned int End() const { return m_end; } // just behind the run
 
 private:
     template<int Bits, class States> bool ReadRun(const States& states, unsigned int& end);
 
-    const unsigned char* m_line;
-    size_t m_bit = 0, m_bitsEnd;
-    unsigned int m_width, m_begin = 0, m_end = 0;
+    const unsigned char* m_line = nullptr;
+    size_t m_bit = 0, m_bitsEnd = 0;
+    unsigned int m_width = 0, m_begin = 0, m_end = 0;
 };

@@ -223,7 +223,7 @@ constexpr ErrorKey bmpKeys[] = {{1, "FileCreate"}, {2, "FileWrite"}, {3, "FileWr
                                 {4, "FileWrite"},  {5, "FileClose"}, {ZelEmptyImage, "ImageSizeNull"}};
 constexpr ErrorKey rgbKeys[] = {{1, "FileClose"}, {2, "FileWrite"}};
 constexpr ErrorKey tiffKeys[] = {{1, "FileCreate"}, {2, "FileClose"}, {3, "FileWrite"}, {5, "Memory"}};
-constexpr ErrorKey tiffGreyKeys[] = {{2, "ImageSizeNull"}, {3, "InternalErrorFlag"}, {4, "Memory"}};
+constexpr ErrorKey tiffGreyKeys[] = {{1, "FileCreate"}, {2, "ImageSizeNull"}, {3, "InternalErrorFlag"}, {4, "Memory"}};
 
 using Writer = int (*)(const ZelPixelImage*, const char*);
 template<CodingFormat coding> int WriteTIFFAs(const ZelPixelImage* image, const char* path)
@@ -261,7 +261,7 @@ constexpr struct {
          const float dots = 25.4f / image->GetXPixelSize() + 0.5f;
          return WriteHPRTLPixelImage(image, path, 1, dots >= 1 && dots < 1e6f ? int(dots) : 0, -1);
      },
-     {}},
+     usualKeys},
     {"TIFF", WriteTIFFAs<ZelCodingPlain>, tiffKeys},
     {"TIFFPB", WriteTIFFAs<ZelCodingIndexedPackBits>, tiffKeys},
     {"TIFFTCPB", WriteTIFFAs<ZelCodingPackBits>, tiffKeys},

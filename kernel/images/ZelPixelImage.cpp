@@ -236,13 +236,12 @@ bool ZelPixelImage::CreateBitmapBuffer(const int width, const int height)
     if (!size) return false;
     SafeDoneBitmap();
     m_width = m_height = 0;
-    m_deallocation = ZelDeallocateByDelete;
-    m_pixels = static_cast<unsigned char*>(::operator new(size, std::nothrow));
+    m_deallocation = ZelDeallocateByFree;
+    m_pixels = static_cast<unsigned char*>(std::calloc(size_t(size), 1)); // large ones cost nothing until they are used
     if (!m_pixels) {
         StatClean.SetError("MemoryAllocFail");
         return false;
     }
-    std::memset(m_pixels, 0, size);
     m_width = width;
     m_height = height;
     return true;

@@ -46,6 +46,7 @@ ZelTexturePixelImage::ZelTexturePixelImage(const int width, const int height, co
 ZelTexturePixelImage::ZelTexturePixelImage(const ZelTexturePixelImage& source)
     : ZelPixelImage(source), m_pathName(source.m_pathName), m_transparent(source.m_transparent)
 {
+    if (GetFormat() == ZelPixelImageBiLevel) ChangeFormat(ZelPixelImageGrey);
     Register();
 }
 
@@ -156,6 +157,7 @@ void ZelTexturePixelImage::UnStream(ZelStreamer& streamer)
     std::string path;
     streamer.ReadString(path);
     m_pathName = path.c_str();
+    CheckTransparency();
 }
 
 int ZelTexturePixelImage::WriteToFile(const ZelString& format, const ZelString& path) const

@@ -281,6 +281,10 @@ class ZelRender : protected ZelRenderState {
     const ZelGraphicAttributeSet& GetCurrentAttribute() const { return m_currentAttribute; }
     ZelGraphicMaterial* GetCurrentMaterial() const { return m_currentMaterial; }
     ZelVisGPUStorageManager* GetGPUStorageManager() const { return m_gpuStorageManager; }
+    float GetWidth() const { return m_width; } // of what it draws into, in pixels
+    float GetHeight() const { return m_height; }
+    float GetPixelAspect() const { return m_pixelAspect; }
+    float GetPixelsPerMillimeter() const { return m_pixelsPerMillimeter; }
     float GetMillimetersOnScreen(ZelViewpoint& viewpoint, const ZelMathPointf& from, const ZelMathPointf& to) const;
     Zel3DViewport* GetCurrent3DViewport() // null in a 2D viewpoint
     {

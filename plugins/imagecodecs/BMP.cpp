@@ -114,17 +114,19 @@ ZelPixelImage* DecodeBMP(File file, int)
         const uint32_t color = GetLittle(file, header.palette + size_t(i * header.colorSize), 3);
         isGrey = (color & 255) == (color >> 8 & 255) && (color & 255) == color >> 16;
     }
-    Raster raster = MakeRaster(header.width, header.height, isGrey ? 1 : header.masks[3] ? 4 : 3);
-    if (raster.pixels.empty()) return nullptr;
+    const int channels = isGrey ? 1 : header.masks[3] ? 4 : 3;
+    if (inRuns && !CanHold(file, width * uint64_t(header.height))) return nullptr;
+    ImageRows image(header.width, header.height, channels);
+    if (!image) return nullptr;
     Bytes indices;
     if (inRuns) {
         indices.resize(width * size_t(header.height));
         ReadRuns(file, header, indices);
     }
     for (int y = 0; y < header.height; ++y) { // rows of the file
-        unsigned char* to = raster.Row(header.topDown ? y : header.height - 1 - y);
+        unsigned char* to = image.Row(header.topDown ? y : header.height - 1 - y);
         const size_t row = header.pixels + rowSize * size_t(y);
-        for (size_t x = 0; x < width; ++x, to += raster.channels) {
+        for (size_t x = 0; x < width; ++x, to += channels) {
             if (indexed) {
                 const size_t bit = x * size_t(header.bits);
                 const int index =
@@ -132,14 +134,14 @@ ZelPixelImage* DecodeBMP(File file, int)
                            : file[row + bit / 8] >> (8 - header.bits - int(bit % 8)) & ((1 << header.bits) - 1);
                 const uint32_t color =
                     index < header.colors ? GetLittle(file, header.palette + size_t(index * header.colorSize), 3) : 0;
-                for (int i = 0; i < raster.channels; ++i) to[i] = static_cast<unsigned char>(color >> (16 - 8 * i));
+                for (int i = 0; i < channels; ++i) to[i] = static_cast<unsigned char>(color >> (16 - 8 * i));
             } else {
                 const uint32_t pixel = GetLittle(file, row + x * size_t(header.bits / 8), header.bits / 8);
-                for (int i = 0; i < raster.channels; ++i) to[i] = Scale(pixel, header.masks[i]);
+                for (int i = 0; i < channels; ++i) to[i] = Scale(pixel, header.masks[i]);
             }
         }
     }
-    return ToImage(raster, header.dotsPerInch[0], header.dotsPerInch[1]);
+    return image.Finish(header.dotsPerInch[0], header.dotsPerInch[1]);
 }
 
 Bytes EncodeBMP(const ZelPixelImage& image)

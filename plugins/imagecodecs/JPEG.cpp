@@ -24,17 +24,30 @@ ZelPixelImage* DecodeJPEG(File file, int)
     if (!handle ||
         tjDecompressHeader3(handle.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0)
         return nullptr;
-    const bool isGrey = colors == TJCS_GRAY;
-    Raster raster = MakeRaster(width, height, isGrey ? 1 : 3);
+    if (!CanHold(file, uint64_t(width) * uint64_t(height))) return nullptr;
+    const bool isGrey = colors == TJCS_GRAY, isInk = colors == TJCS_CMYK || colors == TJCS_YCCK;
+    ImageRows image(width, height, isGrey ? 1 : 3);
+    if (!image) return nullptr;
     // A file with a broken end still shows what it has.
-    if (raster.pixels.empty() || (tjDecompress2(handle.get(), file.data(), file.size(), raster.pixels.data(), width, 0,
-                                                height, isGrey ? TJPF_GRAY : TJPF_RGB, 0) != 0 &&
-                                  tjGetErrorCode(handle.get()) != TJERR_WARNING))
-        return nullptr;
+    const auto decode = [&](unsigned char* pixels, TJPF layout, int flags) {
+        return tjDecompress2(handle.get(), file.data(), file.size(), pixels, width, 0, height, layout, flags) == 0 ||
+               tjGetErrorCode(handle.get()) == TJERR_WARNING;
+    };
+    if (!isInk) {
+        if (!decode(image.Row(height - 1), isGrey ? TJPF_GRAY : TJPF_RGB, TJFLAG_BOTTOMUP)) return nullptr;
+    } else {
+        // Paper that shows through the three inks and black. Nearly all programs store the paper, not the ink.
+        Bytes inks(4 * size_t(width) * size_t(height));
+        if (!decode(inks.data(), TJPF_CMYK, 0)) return nullptr;
+        const unsigned char* from = inks.data();
+        for (int y = 0; y < height; ++y)
+            for (unsigned char *to = image.Row(y), *end = to + 3 * width; to != end; to += 3, from += 4)
+                for (int i = 0; i < 3; ++i) to[i] = static_cast<unsigned char>((from[i] * from[3] + 127) / 255);
+    }
     const bool hasHeader = file[3] == 0xE0;
     const double toInch = file[resolution] == 1 ? 1 : file[resolution] == 2 ? 2.54 : 0;
-    return ToImage(raster, hasHeader ? toInch * (file[14] * 256 + file[15]) : 0,
-                   hasHeader ? toInch * (file[16] * 256 + file[17]) : 0);
+    return image.Finish(hasHeader ? toInch * (file[14] * 256 + file[15]) : 0,
+                        hasHeader ? toInch * (file[16] * 256 + file[17]) : 0);
 }
 
 Bytes EncodeJPEG(const ZelPixelImage& image, int quality)

@@ -69,7 +69,8 @@ ZelPixelImage* DecodePNG(File file, int)
     const int channels = int(PNG_IMAGE_SAMPLE_CHANNELS(png.format));
     ZelRef<ZelPixelImage> image;
     if (png.width <= INT32_MAX && png.height <= INT32_MAX &&
-        uint64_t(png.width) * png.height <= pixelBytesLimit / unsigned(channels))
+        uint64_t(png.width) * png.height <= pixelBytesLimit / unsigned(channels) &&
+        CanHold(file, uint64_t(png.width) * png.height / 2)) // eight pixels a byte, compressed a thousand times
         image = ZelRef<ZelPixelImage>::Take(
             new ZelPixelImage(int(png.width), int(png.height), ZelPixelImageFormat(channels - 1)));
     if (!image || !image->IsValid()) {

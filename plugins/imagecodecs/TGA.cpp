@@ -45,12 +45,14 @@ ZelPixelImage* DecodeTGA(File file, int)
     const size_t palette = headerSize + file[0];
     size_t at = palette + colors * colorSize;
     const int depth = kind == Indexed ? colorBits : bits;
-    Raster raster = MakeRaster(int(GetLittle(file, 12, 2)), int(GetLittle(file, 14, 2)),
-                               kind == Grey  ? 1
-                               : depth == 32 ? 4
-                                             : 3);
-    const size_t count = raster.pixels.size() / size_t(raster.channels);
-    if (at > file.size() || !count || (!inRuns && (file.size() - at) / pixelSize < count)) return nullptr;
+    const int width = int(GetLittle(file, 12, 2)), height = int(GetLittle(file, 14, 2));
+    const int channels = kind == Grey ? 1 : depth == 32 ? 4 : 3;
+    const size_t count = size_t(width) * size_t(height), longestRun = 128;
+    if (at > file.size()) return nullptr;
+    const size_t most = inRuns ? (file.size() - at) / (pixelSize + 1) * longestRun : (file.size() - at) / pixelSize;
+    if (most < count) return nullptr;
+    ImageRows image(width, height, channels);
+    if (!image) return nullptr;
 
     size_t left = 0; // pixels of the current run
     bool repeats = false;
@@ -61,20 +63,20 @@ ZelPixelImage* DecodeTGA(File file, int)
             left = size_t(head & 127) + 1;
         }
         if (at + pixelSize > file.size()) return nullptr;
-        const size_t x = i % size_t(raster.width), y = i / size_t(raster.width);
-        unsigned char* to = raster.Row(order & FromTop ? int(y) : raster.height - 1 - int(y)) +
-                            (order & FromRight ? size_t(raster.width) - 1 - x : x) * size_t(raster.channels);
+        const int x = int(i % size_t(width)), y = int(i / size_t(width));
+        unsigned char* to =
+            image.Row(order & FromTop ? y : height - 1 - y) + (order & FromRight ? width - 1 - x : x) * channels;
         if (kind == Grey) {
             *to = file[at];
         } else if (kind == Colors) {
-            ReadColor(file, at, bits, to, raster.channels);
+            ReadColor(file, at, bits, to, channels);
         } else if (file[at] >= firstColor && file[at] - firstColor < colors) {
-            ReadColor(file, palette + (file[at] - firstColor) * colorSize, colorBits, to, raster.channels);
+            ReadColor(file, palette + (file[at] - firstColor) * colorSize, colorBits, to, channels);
         }
         if (inRuns) --left;
         if (!repeats || !left) at += pixelSize;
     }
-    return ToImage(raster, 0, 0);
+    return image.Finish(0, 0);
 }
 
 Bytes EncodeTGA(const ZelPixelImage& image)

@@ -151,16 +151,29 @@ ZelPixelImage* DecodeTIFF(File file, int page)
 
     const bool isGrey = photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE;
     const int colors = isGrey ? 1 : 3;
-    Raster raster = MakeRaster(int(width), int(height), colors + (extras > 0 ? 1 : 0));
-    if (raster.pixels.empty()) return nullptr;
-    const bool isPlain = bits == 8 && channels == raster.channels && planes == PLANARCONFIG_CONTIG &&
+    const int stored = colors + (extras > 0 ? 1 : 0);
+    if (bits > 1 && !CanHold(file, uint64_t(width) * height)) return nullptr; // a white scan takes next to nothing
+    ImageRows image(int(width), int(height), stored);
+    if (!image) return nullptr;
+    const bool isPlain = bits == 8 && channels == stored && planes == PLANARCONFIG_CONTIG &&
                          orientation == ORIENTATION_TOPLEFT && !TIFFIsTiled(tiff.get()) &&
                          (photometric == PHOTOMETRIC_RGB || photometric == PHOTOMETRIC_MINISBLACK) &&
                          (!extras || kinds[0] != EXTRASAMPLE_ASSOCALPHA);
+    const bool isScan = bits == 1 && channels == 1 && isGrey && orientation == ORIENTATION_TOPLEFT &&
+                        !TIFFIsTiled(tiff.get()) && size_t(TIFFScanlineSize(tiff.get())) == (width + 7) / 8;
     if (isPlain) {
-        if (TIFFScanlineSize(tiff.get()) != tmsize_t(width) * raster.channels) return nullptr;
+        if (size_t(TIFFScanlineSize(tiff.get())) != image.GetRowSize()) return nullptr;
         for (uint32_t row = 0; row < height; ++row)
-            if (TIFFReadScanline(tiff.get(), raster.Row(int(row)), row, 0) < 0) return nullptr;
+            if (TIFFReadScanline(tiff.get(), image.Row(int(row)), row, 0) < 0) return nullptr;
+    } else if (isScan) {
+        const unsigned char set = photometric == PHOTOMETRIC_MINISBLACK ? 255 : 0;
+        Bytes row((width + 7) / 8);
+        for (uint32_t i = 0; i < height; ++i) {
+            if (TIFFReadScanline(tiff.get(), row.data(), i, 0) < 0) return nullptr;
+            unsigned char* const to = image.Row(int(i));
+            for (uint32_t column = 0; column < width; ++column)
+                to[column] = row[column / 8] << column % 8 & 128 ? set : static_cast<unsigned char>(255 - set);
+        }
     } else {
         Raster pixels = MakeRaster(int(width), int(height), 4);
         if (pixels.pixels.empty() ||
@@ -169,7 +182,7 @@ ZelPixelImage* DecodeTIFF(File file, int page)
             return nullptr;
         const size_t count = size_t(width) * height;
         for (size_t i = 0; i < count; ++i) {
-            unsigned char* to = &raster.pixels[i * size_t(raster.channels)];
+            unsigned char* to = image.Row(int(i / width)) + i % width * size_t(stored);
             const unsigned char* from = &pixels.pixels[4 * i]; // red, green, blue, alpha
             const int alpha = extras > 0 ? from[3] : 255;      // by which the colours are multiplied
             for (int c = 0; c < colors; ++c)
@@ -178,7 +191,7 @@ ZelPixelImage* DecodeTIFF(File file, int page)
         }
     }
     const double toInch = unit == RESUNIT_CENTIMETER ? 2.54 : unit == RESUNIT_INCH ? 1 : 0;
-    return ToImage(raster, toInch * double(x), toInch * double(y));
+    return image.Finish(toInch * double(x), toInch * double(y));
 }
 
 Bytes EncodeTIFF(const ZelPixelImage& image, TIFFKind kind, CodingFormat coding)

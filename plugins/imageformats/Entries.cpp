@@ -21,10 +21,11 @@ uint32_t GetBig(File file, size_t at, int bytes)
 }
 
 // One colour of one row; a sample of two bytes counts by its first one. False behind the end.
-bool ReadPlane(File file, size_t at, size_t end, int sampleSize, bool inRuns, const Raster& raster, unsigned char* to)
+bool ReadPlane(File file, size_t at, size_t end, int sampleSize, bool inRuns, int width, int channels,
+               unsigned char* to)
 {
-    const size_t step = size_t(sampleSize), pixel = size_t(raster.channels);
-    size_t left = size_t(raster.width);
+    const size_t step = size_t(sampleSize), pixel = size_t(channels);
+    size_t left = size_t(width);
     if (end > file.size() || at > end) return false;
     if (!inRuns) {
         if (left * step > end - at) return false;
@@ -53,17 +54,17 @@ ZelPixelImage* DecodeRGB(File file)
     const int width = int(GetBig(file, 6, 2)), height = dimensions > 1 ? int(GetBig(file, 8, 2)) : 1;
     const int channels = dimensions > 2 ? int(GetBig(file, 10, 2)) : 1;
     if (channels < 1 || channels > 4) return nullptr;
-    Raster raster = MakeRaster(width, height, channels);
-    if (raster.pixels.empty()) return nullptr;
+    ImageRows image(width, height, channels);
+    if (!image) return nullptr;
     const size_t rowSize = size_t(width) * size_t(sampleSize), planes = size_t(height) * size_t(channels);
     for (size_t i = 0; i < planes; ++i) { // a colour from below to the top, then the next one
         const size_t table = headerSize + 4 * i;
         const size_t at = inRuns ? GetBig(file, table, 4) : headerSize + i * rowSize;
         const size_t end = at + (inRuns ? GetBig(file, table + 4 * planes, 4) : rowSize);
-        unsigned char* row = raster.Row(height - 1 - int(i % size_t(height)));
-        if (!ReadPlane(file, at, end, sampleSize, inRuns, raster, row + i / size_t(height))) return nullptr;
+        unsigned char* row = image.Row(height - 1 - int(i % size_t(height)));
+        if (!ReadPlane(file, at, end, sampleSize, inRuns, width, channels, row + i / size_t(height))) return nullptr;
     }
-    return ToImage(raster, 0, 0);
+    return image.Finish(0, 0);
 }
 
 Bytes EncodeRGB(const ZelPixelImage& image)

@@ -386,8 +386,8 @@ void ZelOpenGLDrawRender::ApplyColor()
 {
     const float* const color = m_ownColor;
     m_drawing.ShowTexture(!IsLowlightWithoutTexture());
-    // Nothing opaque gets into the list of transparent faces.
-    const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass;
+    // What stands among the transparent faces without being so itself, or by its texture, was made so from above.
+    const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass && !m_texels;
     m_drawing.SetColor(m_hidesOnly ? GetIndexedColor(ZelColorBackground)
                                    : ToBytes(color[0], color[1], color[2], opaque ? 0.5f : color[3]));
 }

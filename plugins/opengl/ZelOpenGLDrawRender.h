@@ -162,5 +162,6 @@ private:
     std::vector<size_t> m_outerPlanes;                // how many there were outside each open bracket
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
+    bool m_texels = false;    // or its texture has
     bool m_hidesOnly = false; // faces in the background colour, over which only lines are seen
 };

@@ -8,6 +8,8 @@
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLGlyphs.h"
 
+#include <algorithm>
+
 // --- Texts ---
 
 void ZelOpenGLDrawRender::ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text,
@@ -65,22 +67,41 @@ void ZelOpenGLDrawRender::ImmediateDraw2DImagePixel(const float* xy, const ZelPi
     DrawImage(point, *image, ZelPlaceImage(*image, dx, dy, false), alphaMode);
 }
 
-// Without the alpha mode, images cover all of their rectangle.
+// Without the alpha mode, images cover all of their rectangle. Only what lies in the picture is sent, in tiles that fit
+// into a texture.
 void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& image, const ZelScreenBox& box,
                                     int alphaMode)
 {
-    const unsigned char* from = image.GetPixelsToRead();
+    ZelOpenGLDrawing::Place place;
+    const unsigned char* const from = image.GetPixelsToRead();
     const int size = image.GetbytesPerPixel();
-    if (!from || box.IsEmpty() || size < 1 || size > 4) return;
+    if (!from || box.IsEmpty() || size < 1 || size > 4 || !m_drawing.FindPlace(point, place)) return;
 
+    const float* const viewport = m_drawing.GetFrame().viewport;
+    const auto part = [](int64_t start, int length, float space) { // a pixel more on each side
+        return std::pair(int(std::clamp<int64_t>(-start - 1, 0, length)),
+                         int(std::clamp<int64_t>(int64_t(space) + 1 - start, 0, length)));
+    };
+    const auto [left, right] = part(int64_t(place.x) + box.x, box.width, viewport[0]);
+    const auto [bottom, top] = part(int64_t(place.y) + box.y, box.height, viewport[1]);
+    const int tile = m_drawing.GetLargestImage();
     std::vector<uint8_t>& pixels = m_drawing.GetPixels();
-    pixels.resize(4 * size_t(box.width) * size_t(box.height));
     const bool colored = size >= 3, transparent = size % 2 == 0 && alphaMode != 0;
-    for (size_t i = 0; i < pixels.size(); i += 4, from += size) {
-        for (size_t channel = 0; channel < 3; ++channel) pixels[i + channel] = from[colored ? channel : 0];
-        pixels[i + 3] = transparent ? from[size - 1] : uint8_t(255);
-    }
-    m_drawing.DrawImage(point, box.x, box.y, box.width, box.height, pixels.data());
+    for (int row = bottom; row < top; row += tile)
+        for (int column = left; column < right; column += tile) {
+            const int columns = std::min(tile, right - column), rows = std::min(tile, top - row);
+            pixels.resize(4 * size_t(columns) * size_t(rows));
+            uint8_t* to = pixels.data();
+            for (int i = 0; i < rows; ++i) {
+                const unsigned char* pixel =
+                    from + (size_t(row + i) * size_t(box.width) + size_t(column)) * size_t(size);
+                for (int k = 0; k < columns; ++k, pixel += size, to += 4) {
+                    for (int channel = 0; channel < 3; ++channel) to[channel] = pixel[colored ? channel : 0];
+                    to[3] = transparent ? pixel[size - 1] : uint8_t(255);
+                }
+            }
+            m_drawing.DrawImage(place, box.x + column, box.y + row, columns, rows, pixels.data());
+        }
 }
 
 void ZelOpenGLDrawRender::ReadFrontBuffer(const int* rectangle, ZelPixelImage* image)

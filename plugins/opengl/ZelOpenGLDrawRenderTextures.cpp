@@ -10,6 +10,8 @@
 void ZelOpenGLDrawRender::SetTexture(int on, ZelGraphicMaterial& material)
 {
     ZelTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
+    m_texels = image && image->IsTransparent();
+    ApplyColor();
     ZelOpenGLTextureUse use;
     if (image) use.texture = FindTexture(*image);
     if (!use.texture) return m_drawing.SetTexture({});
@@ -36,8 +38,15 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
     const auto load = [&](GLuint texture) {
         int width = 0, height = 0;
         image.GetSize(width, height);
-        const int size = image.GetbytesPerPixel();
-        const unsigned char* const pixels = image.GetPixelsToRead();
+        int size = image.GetbytesPerPixel();
+        const unsigned char* pixels = image.GetPixelsToRead();
+        ZelRef<ZelPixelImage> plain; // of compressed blocks and coded lines
+        if (size < 1 || !pixels) {
+            plain = ZelRef<ZelPixelImage>::Take(image.Duplicate(ZelPixelImageRGBA));
+            if (!plain) return false;
+            size = plain->GetbytesPerPixel();
+            pixels = plain->GetPixelsToRead();
+        }
         if (!pixels || width < 1 || height < 1 || size < 1 || size > 4) return false;
         static constexpr GLenum formats[] = {GL_LUMINANCE, GL_LUMINANCE_ALPHA, GL_RGB, GL_RGBA};
         m_drawing.Flush(); // the unit belongs to the open batch

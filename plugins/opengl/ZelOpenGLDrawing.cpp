@@ -17,6 +17,13 @@ namespace {
 
 // A batch that grows beyond this goes out early.
 constexpr size_t maxVertices = size_t(1) << 18, maxIndices = size_t(1) << 20;
+
+// One coordinate of a point that a matrix moves
+template<class Number, class Coordinate> double Transform(const Number* matrix, const Coordinate* p, int row)
+{
+    return double(matrix[row]) * p[0] + double(matrix[4 + row]) * p[1] + double(matrix[8 + row]) * p[2] +
+           double(matrix[12 + row]);
+}
 }
 
 void ZelOpenGLVertex::Set(const float* point, uint32_t itsRecord)
@@ -45,6 +52,7 @@ ZelOpenGLDrawing::ZelOpenGLDrawing()
 {
     GLint limit = 65536;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &limit);
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &m_maxImage);
     m_maxTexels = std::min(size_t(limit) / 4, size_t(1) << 20); // the stream buffer holds several batches
     glGenBuffers(1, &m_frameBuffer);
     glGenTextures(1, &m_texelTexture);
@@ -429,13 +437,9 @@ void ZelOpenGLDrawing::AddEndless(const float* from, const float* to)
     double ends[2][3], w[2], places[2][3];
     for (int end = 0; end < 2; ++end) {
         const float* const point = end ? to : from;
-        const auto transform = [](const auto* matrix, const auto* p, int row) {
-            return double(matrix[row]) * p[0] + double(matrix[4 + row]) * p[1] + double(matrix[8 + row]) * p[2] +
-                   double(matrix[12 + row]);
-        };
-        for (int i = 0; i < 3; ++i) ends[end][i] = transform(m_matrix.m, point, i);
-        for (int i = 0; i < 3; ++i) places[end][i] = transform(m_frame.projection, ends[end], i);
-        w[end] = 1.01 * transform(m_frame.projection, ends[end], 3);
+        for (int i = 0; i < 3; ++i) ends[end][i] = Transform(m_matrix.m, point, i);
+        for (int i = 0; i < 3; ++i) places[end][i] = Transform(m_frame.projection, ends[end], i);
+        w[end] = 1.01 * Transform(m_frame.projection, ends[end], 3);
     }
     double first = 0, last = 1;
     for (int side = 0; side < 6; ++side) {
@@ -494,7 +498,24 @@ void ZelOpenGLDrawing::AddSprite(const float* point, const Sprite& sprite, GLuin
     AddSprite(style, point, sprite);
 }
 
-void ZelOpenGLDrawing::DrawImage(const float* point, int x, int y, int width, int height, const uint8_t* rgba)
+// As the program of sprites does it
+bool ZelOpenGLDrawing::FindPlace(const float* point, Place& place) const
+{
+    for (int i = 0; i < 3; ++i) place.eye[i] = float(Transform(m_matrix.m, point, i));
+    place.w = float(Transform(m_frame.projection, place.eye, 3));
+    if (!(place.w > 0)) return false;
+    float pixel[2];
+    for (int i = 0; i < 2; ++i) {
+        const double x = Transform(m_frame.projection, place.eye, i) / place.w;
+        pixel[i] = std::floor(float((x * 0.5 + 0.5) * m_frame.viewport[i] + 0.01));
+        if (!(std::abs(pixel[i]) < 1e9f)) return false;
+    }
+    place.x = int(pixel[0]);
+    place.y = int(pixel[1]);
+    return true;
+}
+
+void ZelOpenGLDrawing::DrawImage(const Place& place, int x, int y, int width, int height, const uint8_t* rgba)
 {
     Flush();
     if (!m_image) glGenTextures(1, &m_image);
@@ -503,11 +524,23 @@ void ZelOpenGLDrawing::DrawImage(const float* point, int x, int y, int width, in
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
 
+    // The corner itself becomes the point, since a sprite can't lie far beside its own one.
+    const int corner[] = {place.x + x, place.y + y};
+    float point[3] = {0, 0, place.eye[2]};
+    for (int i = 0; i < 2; ++i) {
+        const float there = ((float(corner[i]) + 0.5f) / m_frame.viewport[i] * 2 - 1) * place.w;
+        const float scale = m_frame.projection[5 * i];
+        point[i] = (there - m_frame.projection[8 + i] * point[2] - m_frame.projection[12 + i]) / scale;
+    }
+    const ZelOpenGLMatrix matrix = std::exchange(m_matrix, {});
+    m_record = None;
     Style style = GetStyle(ZelOpenGLShape::Sprite);
     style.switches = ZelOpenGLPrograms::Textured;
     style.texture = m_image;
-    AddSprite(style, point, {x, y, width, height, 0, 0});
+    AddSprite(style, point, {0, 0, width, height, 0, 0});
     Flush();
+    m_matrix = matrix;
+    m_record = None;
 }
 
 ZelOpenGLGlyphs& ZelOpenGLDrawing::GetGlyphs()

@@ -55,7 +55,14 @@ public:
         bool solid = false; // all of it in the colour of that one place
     };
     void AddSprite(const float* point, const Sprite& sprite, GLuint image); // of glyphs, in the element's colour
-    void DrawImage(const float* point, int x, int y, int width, int height, const uint8_t* rgba); // at once
+    struct Place {
+        int x, y; // the pixel in the picture
+        float eye[3], w;
+    };
+    bool FindPlace(const float* point, Place& place) const; // false: behind the eye, or far outside
+    int GetLargestImage() const { return m_maxImage; }
+    // At once; its lower left corner so many pixels beside the place
+    void DrawImage(const Place& place, int x, int y, int width, int height, const uint8_t* rgba);
 
     // The same for callers that write vertices and indices themselves: room for both, valid until the next call.
     struct Room {
@@ -165,6 +172,7 @@ private:
     ZelOpenGLStreamBuffer m_coordinateBuffer{GL_ARRAY_BUFFER}; // beside the vertices
 
     size_t m_maxTexels; // of one batch
+    GLint m_maxImage = 0;
 
     ZelOpenGLFrame m_frame{};
     bool m_frameChanged = true;

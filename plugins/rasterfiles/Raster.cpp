@@ -42,20 +42,25 @@ Raster ToRaster(const ZelPixelImage& image, int channels)
     return raster;
 }
 
-ZelPixelImage* ToImage(const Raster& raster, double dotsPerInchX, double dotsPerInchY)
+ImageRows::ImageRows(int width, int height, int channels) : m_rowSize(ptrdiff_t(width) * channels)
 {
-    if (raster.pixels.empty()) return nullptr;
-    auto image = ZelRef<ZelPixelImage>::Take(
-        new ZelPixelImage(raster.width, raster.height, ZelPixelImageFormat(raster.channels - 1)));
-    if (!image->IsValid()) return nullptr;
-    const size_t size = size_t(raster.width) * size_t(raster.channels);
-    for (int y = 0; y < raster.height; ++y)
-        std::memcpy(image->GetPixelsToModify() + size * size_t(y), raster.Row(raster.height - 1 - y), size);
+    if (width < 1 || height < 1 || channels < 1 || channels > 4 ||
+        uint64_t(width) * unsigned(height) > pixelBytesLimit / unsigned(channels))
+        return;
+    m_image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageFormat(channels - 1)));
+    if (m_image->IsValid())
+        m_lastRow = m_image->GetPixelsToModify() + m_rowSize * (height - 1);
+    else
+        m_image = {};
+}
+
+ZelPixelImage* ImageRows::Finish(double dotsPerInchX, double dotsPerInchY)
+{
     if (dotsPerInchX > 0 && dotsPerInchY > 0) {
-        image->SetXPixelSize(float(25.4 / dotsPerInchX));
-        image->SetYPixelSize(float(25.4 / dotsPerInchY));
+        m_image->SetXPixelSize(float(25.4 / dotsPerInchX));
+        m_image->SetYPixelSize(float(25.4 / dotsPerInchY));
     }
-    return image.Detach();
+    return m_image.Detach();
 }
 
 Bytes ToBits(const ZelPixelImage& image)

@@ -1,6 +1,8 @@
 // What image files are made of, for the libraries that read and write them: plain pixels, numbers, whole files.
 #pragma once
 
+#include "platform/framework/ZelRef.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -26,8 +28,26 @@ struct Raster {
 };
 Raster MakeRaster(int width, int height, int channels); // without pixels when the sizes aren't sound
 Raster ToRaster(const ZelPixelImage& image, int channels);
-// With the size of a pixel in millimetres, by the resolution of the file; 0: the file has none.
-ZelPixelImage* ToImage(const Raster& raster, double dotsPerInchX, double dotsPerInchY);
+
+// An image that is being read, in plain bytes of 1 to 4 channels.
+class ImageRows {
+public:
+    ImageRows(int width, int height, int channels);
+    explicit operator bool() const { return bool(m_image); } // false when the sizes aren't sound
+    unsigned char* Row(int y) const { return m_lastRow - ptrdiff_t(y) * m_rowSize; } // the top row is 0
+    size_t GetRowSize() const { return size_t(m_rowSize); }
+    // With the size of a pixel by the resolution of the file; 0: the file has none
+    ZelPixelImage* Finish(double dotsPerInchX, double dotsPerInchY);
+
+private:
+    ZelRef<ZelPixelImage> m_image;
+    unsigned char* m_lastRow = nullptr;
+    ptrdiff_t m_rowSize = 0;
+};
+
+// Whether so many pixels can come from so many compressed bytes: a header alone promises anything.
+constexpr bool CanHold(File file, uint64_t pixels) { return pixels / 4096 <= file.size(); }
+
 // Rows of whole bytes, 1 is black; the top row first.
 Bytes ToBits(const ZelPixelImage& image);
 

@@ -1,0 +1,355 @@
+#include "kernel/drawing2d/Zel2DImagePixelGP.h"
+
+#include "kernel/core/TessFlag.h"
+#include "kernel/core/ZelSymbolType.h"
+#include "kernel/images/CCITT.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/primitives/ZelPrimitiveTags.h"
+#include "kernel/render/ZelPixelSize.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+#include "platform/mathematics/ZelMathVector2D.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+namespace {
+constexpr int markStep = 4096; // columns of a coded line
+
+bool IsPrint(const ZelRender& render) { return render.IsAKindOf("ZelPrintRender"); }
+
+// A pixel of the image's own plane, as the viewpoint sees it
+ZelMathPoint2Df GetPixel(const ZelRender& render, ZelViewpoint& viewpoint, float x, float y)
+{
+    ZelMathPoint2Df pixel;
+    viewpoint.ComputePixelFromModel(ZelMathPointf(x, y, 0), pixel, render.GetWidth(), render.GetHeight(), 1,
+                                    render.GetPixelAspect());
+    return pixel;
+}
+
+// The part of a rectangle that lies within all planes of a viewport; false: none.
+bool ClipRectangle(const Zel3DViewport& viewport, float& x1, float& x2, float& y1, float& y2)
+{
+    using Corner = std::array<float, 3>;
+    std::vector<Corner> corners{{x1, y1, 0}, {x2, y1, 0}, {x2, y2, 0}, {x1, y2, 0}}, kept;
+    for (int plane = 0; plane < viewport.GetPlaneCount() && !corners.empty(); ++plane) {
+        kept.clear();
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Corner &a = corners[i], &b = corners[(i + 1) % corners.size()];
+            const float from = viewport.DistanceTo(plane, a.data()), to = viewport.DistanceTo(plane, b.data());
+            if (from >= 0) kept.push_back(a);
+            if ((from >= 0) == (to >= 0)) continue;
+            const float part = from / (from - to);
+            kept.push_back({a[0] + part * (b[0] - a[0]), a[1] + part * (b[1] - a[1]), 0});
+        }
+        corners.swap(kept);
+    }
+    if (corners.empty()) return false;
+    const auto [left, right] = std::minmax_element(corners.begin(), corners.end());
+    const auto below = [](const Corner& a, const Corner& b) { return a[1] < b[1]; };
+    const auto [bottom, top] = std::minmax_element(corners.begin(), corners.end(), below);
+    x1 = (*left)[0], x2 = (*right)[0], y1 = (*bottom)[1], y2 = (*top)[1];
+    return true;
+}
+}
+
+Zel2DImagePixelGP::Zel2DImagePixelGP(const float* position, const ZelPixelImage* image, int zoomQuality, int offsetX,
+                                     int offsetY, int offsetUnit)
+    : m_position{position[0], position[1]}, m_zoomQuality(zoomQuality), m_offset{offsetX, offsetY},
+      m_offsetUnit(offsetUnit), m_zoomOrigin{position[0], position[1]}
+{
+    TakeImage(image);
+}
+
+Zel2DImagePixelGP::~Zel2DImagePixelGP() = default;
+
+void Zel2DImagePixelGP::TakeImage(const ZelPixelImage* image)
+{
+    if (!image || !image->IsValid()) return;
+    m_image = ZelRef<ZelPixelImage>::Take(
+        image->GetFormat() == ZelPixelImageBiLevel ? image->Duplicate() : image->Duplicate(ZelPixelImageRGBA));
+    if (!m_image) return;
+    m_image->GetSize(m_width, m_height);
+    m_pixelSize[0] = m_image->GetXPixelSize();
+    m_pixelSize[1] = m_image->GetYPixelSize();
+}
+
+bool Zel2DImagePixelGP::IsZoomed() const { return m_zoomQuality != 0 && m_pixelSize[0] > 0 && m_pixelSize[1] > 0; }
+
+// --- What is seen ---
+
+bool Zel2DImagePixelGP::FindView(ZelRender& render, const ZelViewport* viewport, View& view) const
+{
+    const auto* const inSpace = viewport && viewport->IsAKindOf(Zel3DViewport::MetaObject())
+                                    ? static_cast<const Zel3DViewport*>(viewport)
+                                    : nullptr;
+    view.ratio = inSpace ? render.GetPixelFromModelRatio(ZelMathPointf(m_position[0], m_position[1], 0))
+                         : render.GetPixelFromModelRatio();
+    view.aspect = render.GetPixelAspect();
+    const float width = view.ratio * view.aspect, height = view.ratio;
+    if (!(width > 0) || !(height > 0)) return false;
+    view.xScale = IsZoomed() ? m_pixelSize[0] / width : 1 / view.aspect;
+    view.yScale = IsZoomed() ? m_pixelSize[1] / height : 1;
+    view.xOffset = float(m_offset[0]) * (m_offsetUnit ? view.xScale : 1);
+    view.yOffset = float(m_offset[1]) * (m_offsetUnit ? view.yScale : 1);
+
+    const float columns = float(m_width) * view.xScale, rows = float(m_height) * view.yScale;
+    const float x = m_position[0] + view.xOffset * width, y = m_position[1] + view.yOffset * height;
+    float x1 = x, x2 = x + columns * width, y1 = y, y2 = y + rows * height;
+    if (inSpace) {
+        if (!ClipRectangle(*inSpace, x1, x2, y1, y2)) return false;
+    } else if (viewport) {
+        static_cast<const Zel2DViewport*>(viewport)->GetParameter(&x1, &x2, &y1, &y2);
+    }
+    view.window = {std::max(0.f, (x1 - x) / width), std::min(columns, (x2 - x) / width),
+                   std::max(0.f, (y1 - y) / height), std::min(rows, (y2 - y) / height)};
+    return view.window.left <= columns && view.window.bottom <= rows && view.window.right >= 0 && view.window.top >= 0;
+}
+
+// --- Drawing ---
+
+void Zel2DImagePixelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport)
+{
+    if (!m_image) return;
+    const bool isBilevel = m_image->GetFormat() == ZelPixelImageBiLevel, isPrint = IsPrint(render);
+    const bool isStraight =
+        isPrint && isBilevel && viewpoint && LiesAlongScreen(render, const_cast<ZelViewpoint&>(*viewpoint));
+    if (isPrint && (isStraight || !isBilevel) && ImmediateDrawPrint(render, viewpoint, viewport)) return;
+    if (isBilevel && !isStraight)
+        BILEVELImmediateDraw(render, viewpoint, viewport);
+    else if (!IsZoomed() || isPrint)
+        render.ImmediateDraw2DImagePixel(m_position, m_image.Get(), m_alphaMode, m_offset[0], m_offset[1]);
+    else
+        DrawZoomed(render, viewpoint, viewport);
+}
+
+void Zel2DImagePixelGP::DrawZoomed(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport)
+{
+    View view;
+    if (!viewport) return;
+    if (!FindView(render, viewport, view)) {
+        m_zoomed = {};
+        return;
+    }
+    const float width = float(m_width) * view.xScale, height = float(m_height) * view.yScale;
+    if (width <= render.GetWidth() && height <= render.GetHeight()) {
+        const int columns = int(width + 0.5f), rows = int(height + 0.5f);
+        int oldColumns = 0, oldRows = 0;
+        if (m_zoomed) m_zoomed->GetSize(oldColumns, oldRows);
+        if (!m_zoomed || m_zoomRatio != view.ratio || oldColumns != columns || oldRows != rows) {
+            m_zoomed = ZelRef<ZelPixelImage>::Take(m_image->CreateZoomedImage(columns, rows, m_zoomQuality));
+            m_zoomRatio = view.ratio;
+            m_sharpened = false;
+        }
+        m_zoomWindow = {};
+        m_zoomOrigin[0] = m_position[0];
+        m_zoomOrigin[1] = m_position[1];
+    } else if (!m_zoomed || m_zoomRatio != view.ratio || !(m_zoomWindow == view.window)) {
+        ZoomPart(render, view);
+    }
+    if (!m_zoomed) return;
+
+    const bool isMoving = viewpoint && viewpoint->IsAnimated();
+    if (m_zoomQuality == 3 && !isMoving && !m_sharpened && view.xScale < 1) {
+        m_zoomed->Sharpen(int(2 / view.xScale + 0.5f));
+        m_sharpened = true;
+    }
+    render.ImmediateDraw2DImagePixel(m_zoomOrigin, m_zoomed.Get(), m_alphaMode, int(view.xOffset + 0.5f),
+                                     int(view.yOffset + 0.5f));
+}
+
+// Only what is seen, and never much more than the window has pixels
+void Zel2DImagePixelGP::ZoomPart(const ZelRender& render, const View& view)
+{
+    m_zoomed = {};
+    m_zoomRatio = view.ratio;
+    m_zoomWindow = view.window;
+    m_sharpened = false;
+    const int x0 = int(std::floor(view.window.left / view.xScale)),
+              y0 = int(std::floor(view.window.bottom / view.yScale));
+    const int x1 = std::min(int(std::ceil(view.window.right / view.xScale)), m_width);
+    const int y1 = std::min(int(std::ceil(view.window.top / view.yScale)), m_height);
+    const float width = std::ceil(float(x1 - x0) * view.xScale), height = std::ceil(float(y1 - y0) * view.yScale);
+    if (width >= 3 * render.GetWidth() || height >= 3 * render.GetHeight()) return MagnifyPart(view);
+    const auto part = ZelRef<ZelPixelImage>::Take(m_image->CreateSubImage(x0, y0, x1, y1));
+    if (!part) return;
+    m_zoomed = ZelRef<ZelPixelImage>::Take(part->CreateZoomedImage(int(width), int(height), m_zoomQuality));
+    m_zoomOrigin[0] = m_position[0] + float(x0) * m_pixelSize[0];
+    m_zoomOrigin[1] = m_position[1] + float(y0) * m_pixelSize[1];
+}
+
+void Zel2DImagePixelGP::MagnifyPart(const View& view)
+{
+    const Window& window = view.window;
+    const int width = int(std::ceil(window.right - window.left)), height = int(std::ceil(window.top - window.bottom));
+    auto picture = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGBA));
+    if (!picture->IsValid()) return;
+    const unsigned char* const from = m_image->GetPixelsToRead();
+    unsigned char* to = picture->GetPixelsToModify();
+    for (int row = 0; row < height; ++row) {
+        const int y = std::min(int((window.bottom + float(row)) / view.yScale), m_height - 1);
+        for (int column = 0; column < width; ++column, to += 4) {
+            const int x = std::min(int((window.left + float(column)) / view.xScale), m_width - 1);
+            std::copy_n(from + 4 * (size_t(y) * size_t(m_width) + size_t(x)), 4, to);
+        }
+    }
+    m_zoomed = picture;
+    m_zoomOrigin[0] = m_position[0] + window.left * view.ratio * view.aspect;
+    m_zoomOrigin[1] = m_position[1] + window.bottom * view.ratio;
+}
+
+// --- On paper ---
+
+bool Zel2DImagePixelGP::LiesAlongScreen(const ZelRender& render, ZelViewpoint& viewpoint) const
+{
+    const float x = m_position[0], y = m_position[1];
+    const ZelMathPoint2Df origin = GetPixel(render, viewpoint, x, y);
+    const auto direction = [&](const ZelMathPoint2Df& pixel) { // rows of the screen count downwards
+        return ZelMathVector2Df(pixel.x - origin.x, origin.y - pixel.y);
+    };
+    const ZelMathVector2Df right = direction(GetPixel(render, viewpoint, x + float(m_width), y));
+    const ZelMathVector2Df up = direction(GetPixel(render, viewpoint, x, y + float(m_height)));
+    const double tolerance = ZelGetDefaultTolerance().small;
+    const double turn = double(ZelMathVector2Df(1, 0).AngleTo(right)) / ZelPIBY2;
+    return std::abs(turn - std::round(turn)) * ZelPIBY2 < tolerance &&
+           std::abs(double(right.AngleTo(up)) - ZelPIBY2) < tolerance;
+}
+
+// A copy that knows its size on the paper
+bool Zel2DImagePixelGP::ImmediateDrawPrint(ZelRender& render, const ZelViewpoint* viewpoint,
+                                           const ZelViewport* viewport)
+{
+    if (!viewport || (!IsZoomed() && !viewpoint)) return false;
+    float xSize = m_pixelSize[0], ySize = m_pixelSize[1];
+    if (!IsZoomed()) {
+        const ZelPixelSize size(render, const_cast<ZelViewpoint&>(*viewpoint),
+                                ZelMathPointf(m_position[0], m_position[1], 0), m_width, m_height);
+        xSize = size.x;
+        ySize = size.y;
+    }
+    const auto copy = ZelRef<ZelPixelImage>::Take(m_image->Duplicate());
+    if (!copy) return true;
+    copy->SetXPixelSize(xSize);
+    copy->SetYPixelSize(ySize);
+    render.ImmediateDraw2DImagePixel(m_position, copy.Get(), m_alphaMode, m_offset[0], m_offset[1]);
+    return true;
+}
+
+// --- Black and white ---
+
+// Long lines are read on from the last mark in front of the part that is seen.
+template<class Visit> void Zel2DImagePixelGP::ForEachRun(int row, int firstColumn, int endColumn, const Visit& visit)
+{
+    const int lineSize = m_image->GetBiLevelLineSize(row);
+    if (lineSize < 1) return;
+    const int marks = m_width / markStep;
+    ZelBlackRuns runs(m_image->GetBiLevelLine(row), lineSize, m_width);
+    ZelBlackRuns* const own = marks ? &m_marks[size_t(row) * size_t(marks)] : nullptr;
+    int known = 0;
+    for (; known < std::min(marks, firstColumn / markStep) && own[known].HasLine(); ++known) runs = own[known];
+    int next = known;
+    for (ZelBlackRuns before = runs; runs.Next() && int(runs.Begin()) < endColumn; before = runs) {
+        for (; next < marks && int(runs.End()) >= (next + 1) * markStep; ++next) own[next] = before;
+        if (int(runs.End()) >= firstColumn) visit(float(runs.Begin()), float(runs.End()));
+    }
+}
+
+void Zel2DImagePixelGP::DrawRectangles(ZelRender& render, const View& view, const int (&part)[4])
+{
+    const float width = view.xScale * view.ratio * view.aspect, height = view.yScale * view.ratio;
+    for (int row = part[2]; row < part[3]; ++row)
+        ForEachRun(row, part[0], part[1], [&](float begin, float end) {
+            const float x1 = m_position[0] + begin * width, x2 = m_position[0] + end * width;
+            const float y1 = m_position[1] + float(row) * height, y2 = y1 + height;
+            const float corners[] = {x1, y1, x2, y1, x2, y2, x1, y2};
+            render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, ZelTessPlain);
+        });
+}
+
+// A row at a time; what is narrower than half a pixel is a dot. While the view moves, one row is enough for half a
+// pixel of the screen.
+void Zel2DImagePixelGP::DrawLines(ZelRender& render, const View& view, const int (&part)[4], bool isMoving)
+{
+    const float width = view.xScale * view.ratio * view.aspect, height = view.yScale * view.ratio;
+    const float shortest = IsZoomed() ? 0.5f * view.ratio * view.aspect : 0;
+    float last = std::numeric_limits<float>::lowest();
+    std::vector<float> lines, dots;
+    for (int row = part[2]; row < part[3]; ++row) {
+        const float y = m_position[1] + float(row) * height;
+        if (isMoving && y - last < 0.5f * view.ratio) continue;
+        last = y;
+        lines.clear();
+        dots.clear();
+        ForEachRun(row, part[0], part[1], [&](float begin, float end) {
+            const float x1 = m_position[0] + begin * width, x2 = m_position[0] + end * width;
+            if (x2 - x1 < shortest)
+                dots.insert(dots.end(), {x1, y});
+            else
+                lines.insert(lines.end(), {x1, y, x2, y});
+        });
+        if (!lines.empty()) render.ImmediateDraw2DLine(lines.data(), int(lines.size() / 2), 0, ZelTessPlain);
+        if (!dots.empty()) render.ImmediateDraw2DMarker(dots.data(), int(dots.size() / 2), SMALLDOT);
+    }
+}
+
+void Zel2DImagePixelGP::BILEVELImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint,
+                                             const ZelViewport* viewport)
+{
+    View view;
+    if (!FindView(render, viewport, view)) return;
+    const bool isPrint = IsPrint(render);
+    const float x = m_position[0], y = m_position[1];
+    const float x2 = x + float(m_width) * view.xScale * view.ratio * view.aspect;
+    const float y2 = y + float(m_height) * view.yScale * view.ratio;
+    const float paper[] = {x, y, x2, y, x2, y2, x, y2};
+    constexpr int white = -1, nearlyWhite = int(0xFEFEFEFF), black = 0xFF; // printers leave white out
+    render.SetForegroundRGBA(isPrint ? nearlyWhite : white);
+    render.ImmediateDraw2DPolygon(paper, 4, 1, 0, nullptr, nullptr, nullptr, ZelTessPlain);
+    render.SetForegroundRGBA(black);
+    render.SetLineAttributes(1, 1);
+
+    const Window& window = view.window;
+    const int part[] = {std::max(0, int(std::floor(window.left / view.xScale))),
+                        std::min(m_width, int(std::ceil(window.right / view.xScale))),
+                        std::max(0, int(std::floor(window.bottom / view.yScale))),
+                        std::min(m_height, int(std::ceil(window.top / view.yScale)))};
+    m_marks.resize(size_t(m_height) * size_t(m_width / markStep));
+    if (isPrint || (IsZoomed() && view.yScale > 1))
+        DrawRectangles(render, view, part);
+    else
+        DrawLines(render, view, part, IsZoomed() && viewpoint && viewpoint->IsAnimated());
+}
+
+// --- Records ---
+
+void Zel2DImagePixelGP::Stream(ZelStreamer& streamer, int tag)
+{
+    constexpr int since = 1101810;
+    const bool isKnown = streamer.GetVersion() >= since;
+    if (tag) streamer.WriteUChar(isKnown ? ZelTag2DImagePixel : ZelTagNoForm);
+    if (tag && !isKnown) return;
+    ZelGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteFloat(m_position, 2);
+    for (const int value : {m_alphaMode, m_offset[0], m_offset[1], m_offsetUnit, m_zoomQuality})
+        streamer.WriteInt(value, 0);
+    streamer.WriteBoolean(m_image ? 1 : 0);
+    if (m_image) m_image->Stream(streamer, 0);
+}
+
+void Zel2DImagePixelGP::UnStream(ZelStreamer& streamer)
+{
+    ZelGraphicPrimitive::UnStream(streamer);
+    streamer.ReadFloat(m_position, 2);
+    for (int* value : {&m_alphaMode, &m_offset[0], &m_offset[1], &m_offsetUnit, &m_zoomQuality})
+        streamer.ReadInt(*value);
+    if (!streamer.ReadBoolean()) return;
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage);
+    image->UnStream(streamer);
+    TakeImage(image.Get());
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "platform/framework/ZelRef.h"
+
+#include <vector>
+
+class ZelBlackRuns;
+class ZelPixelImage;
+
+// An image in a drawing: pixel for pixel on the screen, or with a size in the drawing. It keeps a copy of its own,
+// black and white as coded lines, everything else as RGBA.
+class Zel2DImagePixelGP : public ZelDynamicGP {
+    ZEL_CLASS(Zel2DImagePixelGP, ZelDynamicGP)
+    // The position is that of the lower left corner, moved by the offset: in pixels of the screen when the unit is 0,
+    // else of the image. Zoom quality 0 shows the image pixel for pixel; 1 to 3 zoom it as
+    // ZelPixelImage::CreateZoomedImage, and 3 also sharpens what becomes smaller.
+    Zel2DImagePixelGP(const float* position, const ZelPixelImage* image, int zoomQuality, int offsetX, int offsetY,
+                      int offsetUnit);
+    ~Zel2DImagePixelGP() override;
+
+    ZelPixelImage* GetImage() const { return m_image.Get(); }
+    int GetAlphaMode() const { return m_alphaMode; }
+    void SetAlphaMode(int mode) { m_alphaMode = mode; } // 0: the image covers all of its rectangle
+
+    void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
+
+private:
+    // What the view shows of the image, in pixels of the screen from its lower left corner.
+    struct Window {
+        float left, right, bottom, top;
+        bool operator==(const Window&) const = default;
+    };
+    struct View {
+        float ratio = 1, aspect = 1;    // size of a pixel of the screen in the drawing; its width to its height
+        float xScale = 1, yScale = 1;   // pixels of the screen for one of the image
+        float xOffset = 0, yOffset = 0; // pixels of the screen
+        Window window{0, 0, 0, 0};
+    };
+    void TakeImage(const ZelPixelImage* image);                                      // a copy
+    bool IsZoomed() const;                                                           // else pixel for pixel
+    bool FindView(ZelRender& render, const ZelViewport* viewport, View& view) const; // false: nothing is seen
+    bool LiesAlongScreen(const ZelRender& render, ZelViewpoint& viewpoint) const;
+    bool ImmediateDrawPrint(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport);
+    void DrawZoomed(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport);
+    void ZoomPart(const ZelRender& render, const View& view);
+    void MagnifyPart(const View& view); // where a single pixel of the image may fill the window
+
+    // Black and white: what is black is drawn as lines and rectangles.
+    void BILEVELImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport);
+    template<class Visit> void ForEachRun(int row, int firstColumn, int endColumn, const Visit& visit);
+    void DrawRectangles(ZelRender& render, const View& view, const int (&part)[4]);
+    void DrawLines(ZelRender& render, const View& view, const int (&part)[4], bool isMoving);
+
+    float m_position[2];
+    ZelRef<ZelPixelImage> m_image;
+    int m_alphaMode = 0, m_zoomQuality, m_offset[2], m_offsetUnit;
+    int m_width = 0, m_height = 0;
+    float m_pixelSize[2] = {0, 0};
+
+    // The zoomed copy that the last frame has shown
+    ZelRef<ZelPixelImage> m_zoomed;
+    float m_zoomRatio = 0, m_zoomOrigin[2];
+    Window m_zoomWindow{0, 0, 0, 0};
+    bool m_sharpened = false;
+
+    std::vector<ZelBlackRuns> m_marks; // places from which the decoding of long lines can go on
+};
