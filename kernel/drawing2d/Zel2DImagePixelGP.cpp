@@ -20,7 +20,7 @@
 #include <limits>
 
 namespace {
-constexpr int markStep = 4096; // columns of a coded line
+constexpr int markStep = 1024; // columns of a coded line
 
 bool IsPrint(const ZelRender& render) { return render.IsAKindOf("ZelPrintRender"); }
 

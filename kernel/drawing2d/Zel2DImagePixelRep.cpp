@@ -5,6 +5,9 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/render/ZelRender.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 Zel2DImagePixelRep::Zel2DImagePixelRep(const float* position, const ZelPixelImage* image, int zoomQuality, int offsetX,
                                        int offsetY, int offsetUnit)
     : m_zoomQuality(zoomQuality), m_offset{offsetX, offsetY}, m_offsetUnit(offsetUnit)
@@ -23,12 +26,14 @@ void Zel2DImagePixelRep::SetImage(const float* position, const ZelPixelImage* im
 
     Zel2DBoundingBox box; // of what keeps its size on the screen: it is drawn wherever it is
     box.SetState(ZelBoundingElement::Unbounded);
-    if (m_zoomQuality != 0) {
-        int width = 0, height = 0;
-        const ZelPixelImage* const own = GetPixelImage();
-        if (own) own->GetSize(width, height);
-        box = Zel2DBoundingBox(position[0], position[0] + (own ? float(width) * own->GetXPixelSize() : 0), position[1],
-                               position[1] + (own ? float(height) * own->GetYPixelSize() : 0));
+    if (const ZelPixelImage* const own = GetPixelImage(); own && m_zoomQuality != 0) {
+        int width, height;
+        own->GetSize(width, height);
+        const float xSize = own->GetXPixelSize(), ySize = own->GetYPixelSize();
+        const float x = position[0] + (m_offsetUnit ? float(m_offset[0]) * xSize : 0);
+        const float y = position[1] + (m_offsetUnit ? float(m_offset[1]) * ySize : 0);
+        box = Zel2DBoundingBox(x, x + float(width) * xSize, y, y + float(height) * ySize);
+        if (!m_offsetUnit) box.pixelSize = float(std::max(std::abs(m_offset[0]), std::abs(m_offset[1]))); // or less
     }
     SetBoundingElement(box);
 }

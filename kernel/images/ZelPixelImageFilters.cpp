@@ -96,11 +96,17 @@ ZelPixelImage* ZelPixelImage::CreateRotatedImage(int angle) const
     ZelPixelImage* image = new ZelPixelImage(turned ? m_height : m_width, turned ? m_width : m_height, m_format);
     if (!DiscardInvalid(image)) return nullptr;
     if (m_format == ZelPixelImageBiLevel) {
-        if (turned)
-            RotateLinesByQuarter(*image, angle == 90);
-        else
-            RotateLinesByHalf(*image);
-        return image;
+        try {
+            if (turned)
+                RotateLinesByQuarter(*image, angle == 90);
+            else
+                RotateLinesByHalf(*image);
+            return image;
+        } catch (const std::bad_alloc&) { // a few bytes of a file can make a very wide image
+            image->Release();
+            StatClean.SetError("MemoryAllocFail");
+            return nullptr;
+        }
     }
 
     // From the source pixel of the first new one, a step for each new column and one for each new row

@@ -8,16 +8,27 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/threads/ZelMutex.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
+#include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
 // Textures die until the very end of the process.
 struct Shared {
     ZelMutex mutex;
-    list<ZelTexturePixelImage> images; // by path name
+    list<ZelTexturePixelImage> images;
+    std::unordered_multimap<std::string, ZelTexturePixelImage*> byPath; // the same ones
+
+    auto Find(const ZelTexturePixelImage* image) const
+    {
+        const auto [first, last] = byPath.equal_range(std::string(image->GetPathName()));
+        const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == image; });
+        return found == last ? byPath.end() : found;
+    }
     std::unordered_set<ZelTexturePixelImage*> alive;
 };
 Shared& GetShared()
@@ -64,8 +75,19 @@ ZelTexturePixelImage::~ZelTexturePixelImage()
     ZelVisTexturesStorageManager::sFreeStorageInAllManagers(m_storageId);
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    shared.images.Remove(this);
+    if (shared.images.Remove(this) >= 0) shared.byPath.erase(shared.Find(this));
     shared.alive.erase(this);
+}
+
+void ZelTexturePixelImage::SetPathName(const ZelString& path)
+{
+    Shared& shared = GetShared();
+    std::scoped_lock lock(shared.mutex);
+    const auto listed = shared.Find(this);
+    const bool isListed = listed != shared.byPath.end();
+    if (isListed) shared.byPath.erase(listed);
+    m_pathName = path;
+    if (isListed) shared.byPath.emplace(m_pathName, this);
 }
 
 int ZelTexturePixelImage::Destroy()
@@ -187,9 +209,10 @@ int ZelTexturePixelImage::AddList(ZelTexturePixelImage* image)
     if (!image) return 0;
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    if (shared.images.Locate(image) >= 0) return 1;
+    if (shared.Find(image) != shared.byPath.end()) return 1;
     image->AddReference();
     shared.images.Append(image);
+    shared.byPath.emplace(image->m_pathName, image);
     return 0;
 }
 
@@ -199,7 +222,10 @@ int ZelTexturePixelImage::RemoveList(ZelTexturePixelImage* image)
     {
         Shared& shared = GetShared();
         std::scoped_lock lock(shared.mutex);
-        if (shared.images.Remove(image) < 0) return 1;
+        const auto listed = shared.Find(image);
+        if (listed == shared.byPath.end()) return 1;
+        shared.byPath.erase(listed);
+        shared.images.Remove(image);
     }
     image->SubReference();
     image->Destroy();
@@ -216,9 +242,8 @@ ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const ZelString& pa
     if (path.IsEmpty()) return nullptr;
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    for (int i = 0; i < shared.images.Count(); ++i)
-        if (shared.images[i]->m_pathName == path) return shared.images[i];
-    return nullptr;
+    const auto found = shared.byPath.find(std::string(path));
+    return found == shared.byPath.end() ? nullptr : found->second;
 }
 
 ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const int position)

@@ -25,7 +25,7 @@ class ZelTexturePixelImage : public ZelPixelImage {
     virtual int Destroy(); // 1, and nothing happens, while somebody uses it
 
     virtual const ZelString& GetPathName() const { return m_pathName; }
-    virtual void SetPathName(const ZelString& path) { m_pathName = path; }
+    virtual void SetPathName(const ZelString& path);
     virtual int GetTextureType() { return 0; }
     bool IsTransparent() const; // some alpha is below 255, or may be
 

@@ -1,0 +1,304 @@
+// Images from rep to pixel: scans and pictures in drawings, images in space, and what textures do to a face.
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DBitmapGP.h"
+#include "kernel/drawing2d/Zel2DImagePixelGP.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/images/ZelVizAnimatedTexture.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DImagePixelGP.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <array>
+#include <memory>
+#include <utility>
+
+#include <gtest/gtest.h>
+
+namespace {
+using Image = ZelRef<ZelPixelImage>;
+using Color = std::array<int, 3>;
+constexpr int Width = 200, Height = 160;
+constexpr Color black{0, 0, 0}, white{255, 255, 255}, red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255};
+
+// A view of 100 by 80 units, two pixels each, with the origin in its middle.
+class Images : public testing::Test {
+protected:
+    Images()
+    {
+        const auto size = Image::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
+        ZelSupport reference(Width, Height, nullptr);
+        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support->SetBackgroundColor(0, 0, 1);
+        m_drawing->SetZoomType(ZelZoomHalfHeight);
+        m_drawing->SetZoom(1.0f / 40);
+        m_support->AddViewpoint(m_drawing.Get(), 1);
+    }
+    ~Images() override { m_support->RemoveViewpoint(m_shown); }
+
+    void Show(ZelViewpoint* viewpoint)
+    {
+        m_support->RemoveViewpoint(m_shown);
+        m_support->AddViewpoint(m_shown = viewpoint, 1);
+    }
+    void Draw()
+    {
+        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
+        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
+        m_support->Clear();
+        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+        m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        m_shown->ResetFilledDisplayLists();
+        m_picture = Image::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    }
+    Color At(int column, int row) const // from the middle
+    {
+        const unsigned char* p = m_picture->GetPixelsToRead() + 4 * ((row + Height / 2) * Width + column + Width / 2);
+        return {p[0], p[1], p[2]};
+    }
+
+    ZelRef<ZelSupport> m_support;
+    ZelRef<Zel2DViewpoint> m_drawing = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
+    ZelViewpoint* m_shown = m_drawing.Get();
+    Image m_picture;
+};
+
+// Each pixel has its column as red and its row as green.
+Image MakeRamp(int width, int height)
+{
+    auto image = Image::Take(new ZelPixelImage(width, height, ZelPixelImageRGB));
+    for (int i = 0; i < width * height; ++i) {
+        image->GetPixelsToModify()[3 * i] = static_cast<unsigned char>(i % width);
+        image->GetPixelsToModify()[3 * i + 1] = static_cast<unsigned char>(i / width);
+    }
+    return image;
+}
+
+TEST_F(Images, StandPixelForPixelOrWithTheirSizeInTheDrawing)
+{
+    const Image ramp = MakeRamp(20, 10);
+    ramp->SetXPixelSize(1); // two pixels of the screen
+    ramp->SetYPixelSize(1);
+    constexpr float origin[] = {0, 0};
+    Zel2DImagePixelRep plain(origin, ramp.Get(), 0, 3, 4, 0), sized(origin, ramp.Get(), 1, 3, 4, 1);
+    m_drawing->AddRep(&plain);
+    Draw();
+    EXPECT_EQ(At(3, 4), (Color{0, 0, 0}));
+    EXPECT_EQ(At(22, 13), (Color{19, 9, 0}));
+    EXPECT_EQ(At(23, 13), blue);
+    constexpr float moved[] = {-10, 0};
+    plain.Modify(moved);
+    Draw();
+    EXPECT_EQ(At(2, 13), (Color{19, 9, 0}));
+
+    m_drawing->RemoveRep(&plain);
+    m_drawing->AddRep(&sized);
+    Draw();
+    EXPECT_EQ(At(6, 8), (Color{0, 0, 0}));
+    EXPECT_EQ(At(6 + 39, 8 + 19), (Color{19, 9, 0}));
+    EXPECT_EQ(At(6 + 40, 8), blue);
+    EXPECT_FLOAT_EQ(sized.GetBoundingElement().xmax, 23);
+
+    // So large that a part, then single pixels fill the window.
+    for (const float zoom : {4.f, 100.f, 4000.f}) {
+        m_drawing->SetZoom(zoom / 40);
+        m_drawing->SetOrigin(ZelMathPoint2Df(3 + 5.5f, 4 + 7.5f));
+        Draw();
+        EXPECT_EQ(At(0, 0), (Color{5, 7, 0})) << zoom;
+        if (zoom > 4) EXPECT_EQ(At(-99, -79), (Color{5, 7, 0})) << zoom;
+    }
+    m_drawing->RemoveRep(&sized);
+}
+
+TEST_F(Images, ScansLieUnderTheLinesOfADrawing)
+{
+    // A black frame of one pixel around white paper, wider than what is decoded at once.
+    constexpr int size = 10000;
+    const auto grey = Image::Take(new ZelPixelImage(size, 30, ZelPixelImageGrey));
+    for (int i = 0; i < size * 30; ++i) {
+        const int x = i % size, y = i / size;
+        grey->GetPixelsToModify()[i] = x == 0 || x == size - 1 || y == 0 || y == 29 || x % 1000 == 500 ? 0 : 255;
+    }
+    const Image scan = Image::Take(grey->Duplicate(ZelPixelImageBiLevel));
+    scan->SetXPixelSize(1);
+    scan->SetYPixelSize(1);
+    constexpr float corner[] = {0, 0}, line[] = {9970, 5, 9990, 5};
+    Zel2DImagePixelRep rep(corner, scan.Get(), 1, 0, 0, 0);
+    Zel2DLineRep mark(line);
+    mark.SetColorRGBA(255, 0, 0, 255);
+    m_drawing->AddRep(&rep);
+    m_drawing->AddRep(&mark);
+    for (const float first : {0.f, 9900.f, 450.f, 9900.f}) { // forth and back
+        m_drawing->SetOrigin(ZelMathPoint2Df(first + 50, 20));
+        Draw();
+        const auto at = [&](float x, float y) { return At(int(2 * (x - first - 50)), int(2 * (y - 20))); };
+        if (first == 0) EXPECT_EQ(at(0.5f, 10), black);
+        if (first == 450) EXPECT_EQ(at(500.5f, 10), black);
+        if (first == 9900) EXPECT_EQ(at(9999.5f, 10), black);
+        if (first == 9900) EXPECT_EQ(at(9980, 5), red);
+        EXPECT_EQ(at(first + 60, 10), white) << first;
+        EXPECT_EQ(at(first + 60, 29.5f), black) << first;
+        EXPECT_EQ(at(first + 60, 31), blue) << first;
+    }
+    m_drawing->SetZoom(1.0f / 4000); // smaller than a pixel
+    m_drawing->SetOrigin(ZelMathPoint2Df(5000, 15));
+    Draw();
+    EXPECT_NE(At(0, 0), blue);
+    m_drawing->RemoveRep(&rep);
+    m_drawing->RemoveRep(&mark);
+}
+
+TEST_F(Images, LargerThanAnyTextureStillShowWhatIsInTheWindow)
+{
+    const auto wide = Image::Take(new ZelPixelImage(70000, 2, ZelPixelImageGrey));
+    wide->GetPixelsToModify()[60000] = 200;
+    constexpr float corner[] = {0, 0};
+    Zel2DImagePixelRep rep(corner, wide.Get(), 0, -60000, 0, 0);
+    m_drawing->AddRep(&rep);
+    Draw();
+    EXPECT_EQ(At(0, 0), (Color{200, 200, 200}));
+    EXPECT_EQ(At(1, 0), black);
+    EXPECT_EQ(At(-100, 1), black);
+    m_drawing->RemoveRep(&rep);
+}
+
+TEST_F(Images, BitmapsFillTheirCells)
+{
+    const unsigned char bits[] = {0xA8, 0x00, 0x01, 0x80}; // two rows of nine, the top one first
+    auto* const bitmap = new Zel2DBitmapGP(0, 0, bits, 9, 2, 0, 5, 5, 0);
+    class Rep : public Zel2DPrimitiveRep {
+    public:
+        explicit Rep(Zel2DBitmapGP* primitive)
+        {
+            SetPrimitive(primitive);
+            SetBoundingElement(primitive->GetBoundingBox());
+        }
+    } rep(bitmap);
+    m_drawing->AddRep(&rep);
+    Draw();
+    const char* const rows[] = {"       ##", "# # #    "}; // from below
+    for (int row = 0; row < 2; ++row)
+        for (int column = 0; column < 9; ++column)
+            EXPECT_EQ(At(10 * column + 5, 10 * row + 5), rows[row][column] == '#' ? black : white)
+                << column << " " << row;
+    m_drawing->RemoveRep(&rep);
+}
+
+TEST_F(Images, RecordsKeepEverything)
+{
+    const Image ramp = MakeRamp(8, 4);
+    ramp->SetXPixelSize(2);
+    constexpr float position[] = {1, 2};
+    for (const bool isBilevel : {false, true}) {
+        const Image source = isBilevel ? Image::Take(ramp->Duplicate(ZelPixelImageBiLevel)) : ramp;
+        Zel2DImagePixelGP written(position, source.Get(), 2, 3, 4, 1), read(position, nullptr, 0, 0, 0, 0);
+        written.SetAlphaMode(1);
+        ZelStreamer out;
+        written.Stream(out, 0);
+        out.Reset();
+        read.UnStream(out);
+        ASSERT_TRUE(read.GetImage());
+        EXPECT_EQ(read.GetImage()->GetFormat(), isBilevel ? ZelPixelImageBiLevel : ZelPixelImageRGBA);
+        EXPECT_EQ(read.GetImage()->GetXPixelSize(), 2);
+        EXPECT_EQ(read.GetAlphaMode(), 1);
+    }
+}
+
+// A face of four by four units, forty pixels each way, with a texture of its own.
+class Decals : public Images {
+protected:
+    Decals()
+    {
+        m_scene->SetAngle(4.5739213f);
+        Show(m_scene.Get());
+        m_support->SetViewMode(ZelViewMaterials, 1);
+        m_support->SetGlobalAmbientLight(1, 1, 1);
+    }
+    ~Decals() override { Show(m_drawing.Get()); }
+    Color DrawWith(ZelTexturePixelImage* image)
+    {
+        const float points[] = {-2, -2, 0, 2, -2, 0, 2, 2, 0, -2, 2, 0}, coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        auto* const face = new Zel3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, coordinates, 2, ZelCopyVertices | ZelCopyTextures, nullptr);
+        auto* const material =
+            new ZelGraphicMaterial(image, ZelTextureModulate, ZelTextureNearest, ZelTextureNearest, ZelMappingOwn,
+                                   ZelTextureClamp, ZelTextureClamp, nullptr, nullptr);
+        auto* const part = new Zel3DCustomRep;
+        ZelGraphicAttributeSet look;
+        look.SetGeometryKind(ZelKindVolume);
+        look.SetColorRGBA(255, 255, 255, 255);
+        part->AddGP(face, look);
+        part->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0));
+        part->SetGraphicMaterial(material);
+        part->SetMaterialInheritance(1);
+        m_scene->AddRep(part);
+        Draw();
+        m_scene->RemoveRep(part);
+        part->Destroy();
+        return At(-20, -20);
+    }
+    ZelRef<Zel3DViewpoint> m_scene = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
+        ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50));
+};
+
+TEST_F(Decals, OnlyTheTexelsSayHowTransparentTheyAre)
+{
+    const auto make = [](unsigned char alpha) {
+        unsigned char texels[16];
+        for (int i = 0; i < 16; ++i) texels[i] = i % 4 == 0 ? 255 : i % 4 == 3 ? alpha : 0;
+        texels[15] = 254; // one texel is enough to sort the face behind the opaque ones
+        return new ZelTexturePixelImage(2, 2, ZelPixelImageRGBA, texels);
+    };
+    EXPECT_EQ(DrawWith(make(255)), red);
+    const Color half = DrawWith(make(128));
+    EXPECT_NEAR(half[0], 128, 3);
+    EXPECT_NEAR(half[2], 127, 3);
+}
+
+TEST_F(Decals, CompressedBlocksAreShown)
+{
+    const unsigned char block[] = {0xE0, 0x07, 0xE0, 0x07, 0, 0, 0, 0}; // green
+    auto* const image = new ZelTexturePixelImage(4, 4, ZelPixelImageBlocksRGB, block);
+    EXPECT_EQ(DrawWith(image), green);
+}
+
+TEST_F(Decals, AnimatedTexturesHoldPicturesOfOneSize)
+{
+    auto* const texture = new ZelVizAnimatedTexture(64, 64, ZelPixelImageRGB);
+    for (const auto& [width, height] : {std::pair(100, 40), std::pair(32, 32), std::pair(64, 64)}) {
+        auto* const frame = new ZelTexturePixelImage(width, height, ZelPixelImageGrey);
+        std::fill_n(frame->GetPixelsToModify(), width * height, static_cast<unsigned char>(255));
+        texture->AddFrame(frame);
+    }
+    ASSERT_EQ(texture->GetFramesCount(), 3u);
+    EXPECT_EQ(texture->GetFrame(3), nullptr);
+    for (unsigned i = 0; i < 3; ++i) {
+        int width, height;
+        texture->GetFrame(i)->GetSize(width, height);
+        EXPECT_TRUE(width == 64 && height == 64 && texture->GetFrame(i)->GetFormat() == ZelPixelImageRGB);
+    }
+    const unsigned char* const first = texture->GetFrame(0)->GetPixelsToRead();
+    EXPECT_EQ(first[3 * 64 * 23], 0); // forty rows at the top
+    EXPECT_EQ(first[3 * 64 * 24], 255);
+
+    auto* const shared = new ZelVizAnimatedTexture(*texture);
+    EXPECT_EQ(shared->ChangeFormat(ZelPixelImageRGBA), 0);
+    EXPECT_EQ(texture->GetFrame(0)->GetFormat(), ZelPixelImageRGB);
+    shared->Destroy();
+    texture->GetFrame(2)->AddReference(); // whoever draws it chooses the picture
+    ZelTexturePixelImage* const last = texture->GetFrame(2);
+    texture->Destroy();
+    last->SubReference();
+    EXPECT_EQ(DrawWith(last), white);
+}
+}
