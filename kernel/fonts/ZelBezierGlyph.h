@@ -16,6 +16,7 @@ public:
     void AddCurve(Point first, Point second, Point to);
     Point GetCurrentPoint() const { return m_pen; }
     bool IsEmpty() const { return m_points.empty(); }
+    int GetContourCount() const { return int(m_starts.size()); }
     void Append(const ZelBezierGlyph& part, const float (&matrix)[4], Point offset); // a component
 
     struct Box {

@@ -11,7 +11,7 @@
 
 // --- Tables ---
 
-ZelCFFData::Index ZelCFFData::ReadIndex(size_t& offset) const
+ZelCFFData::Index ZelCFFData::ReadIndex(size_t& offset)
 {
     Index index;
     const unsigned int count = m_file.U16(offset);
@@ -21,8 +21,9 @@ ZelCFFData::Index ZelCFFData::ReadIndex(size_t& offset) const
         return index;
     }
     const size_t offsets = offset + 3, data = offsets + size_t(count + 1) * size_t(width) - 1;
-    if (width < 1 || width > 4 || !m_file.Has(offsets, size_t(count + 1) * size_t(width)))
+    if (width < 1 || width > 4 || !m_file.Has(offsets, size_t(count + 1) * size_t(width)) || count > m_entriesLeft)
         ZelThrowFontError(FoInNotReadable, "CFF");
+    m_entriesLeft -= count;
     index.reserve(count);
     size_t start = m_file.Number(offsets, width);
     for (unsigned int i = 1; i <= count; ++i) {
@@ -118,7 +119,8 @@ ZelCFFData::Private ZelCFFData::ReadPrivate(const Dictionary& font)
     return data;
 }
 
-ZelCFFData::ZelCFFData(const ZelFontFile& file, size_t start, const char* fontName) : m_file(file), m_start(start)
+ZelCFFData::ZelCFFData(const ZelFontFile& file, size_t start, const char* fontName)
+    : m_file(file), m_start(start), m_entriesLeft(file.GetSize())
 {
     size_t offset = start + file.U8(start + 2);
     ReadIndex(offset); // names
@@ -138,7 +140,10 @@ ZelCFFData::ZelCFFData(const ZelFontFile& file, size_t start, const char* fontNa
     }
     size_t dictionaries = start + font.GetOffset(FontDictionaries);
     if (dictionaries == start) ZelThrowFontError(FoInNotReadable, fontName);
-    for (const Bytes& bytes : ReadIndex(dictionaries)) m_privates.push_back(ReadPrivate(Dictionary(file, bytes)));
+    constexpr size_t mostDictionaries = 256; // characters name theirs with a byte
+    Index fontDictionaries = ReadIndex(dictionaries);
+    fontDictionaries.resize(std::min(fontDictionaries.size(), mostDictionaries));
+    for (const Bytes& bytes : fontDictionaries) m_privates.push_back(ReadPrivate(Dictionary(file, bytes)));
     m_privateOf.assign(m_characters.size(), 0);
     const size_t choice = start + font.GetOffset(DictionaryChoice);
     if (file.U8(choice) == 0) {
@@ -170,6 +175,7 @@ public:
         if (depth > deepest) return;
         const ZelFontFile& file = m_font.m_file;
         for (size_t i = code.offset, end = code.offset + code.length; i < end && !m_ended;) {
+            if (--m_steps < 0) ZelThrowFontError(FoInNotReadable, "CFF"); // subroutines call one another for ever
             const int byte = int(file.U8(i++));
             if (byte >= 32 || byte == 28) {
                 float value = 0;
@@ -341,6 +347,7 @@ private:
     ZelBezierGlyph& m_outline;
     float m_arguments[mostArguments] = {};
     int m_count = 0, m_stems = 0;
+    int m_steps = 200000; // for the whole character
     int m_width;
     bool m_widthTaken = false, m_started = false, m_ended = false;
 };

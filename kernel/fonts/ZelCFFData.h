@@ -14,7 +14,7 @@ public:
 
     int GetGlyphCount() const { return int(m_characters.size()); }
     int GetStemWidth() const { return m_stemWidth; } // of vertical stems
-    // Answers the advance width.
+    // Answers the advance width. Throws when the character asks for too much work.
     int LoadOutline(int glyph, ZelBezierGlyph& outline) const;
 
 private:
@@ -29,11 +29,12 @@ private:
     struct Dictionary;
     class Interpreter;
 
-    Index ReadIndex(size_t& offset) const; // moves the offset behind it
+    Index ReadIndex(size_t& offset); // moves the offset behind it
     Private ReadPrivate(const Dictionary& font);
 
     const ZelFontFile& m_file;
     const size_t m_start;
+    size_t m_entriesLeft; // of all indexes together: each takes a byte of the file, unless they lie on one another
     Index m_characters, m_subroutines;
     std::vector<Private> m_privates;
     std::vector<unsigned char> m_privateOf; // of each character; empty: the first one for all

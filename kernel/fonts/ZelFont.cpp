@@ -6,7 +6,9 @@
 #include "kernel/fonts/ZelOutlineFont.h"
 #include "platform/framework/ZelUnicodeString.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 namespace {
@@ -181,6 +183,12 @@ int ZelFont::IsTextFilled()
     return !registry || registry->fillsText;
 }
 
+int ZelFont::HasCharacter(unsigned short code)
+{
+    const auto lock = Lock();
+    return GetGlyph(code) != nullptr;
+}
+
 int ZelFont::ComputeMinBitmapHeight() const
 {
     const auto lock = Lock();
@@ -215,16 +223,26 @@ HRESULT ZelFont::GetFontMetrics(ZelFontMetrics& metrics)
 HRESULT ZelFont::GetPrintFontMetrics(int& ascender, int& descender, int& capHeight, int& stemWidth, int& firstCharacter,
                                      int& lastCharacter, int& count, int*& widths)
 {
+    const auto lock = Lock();
     ZelFontMetrics metrics;
     const HRESULT result = GetFontMetrics(metrics);
-    if (result != S_OK) return result;
+    std::free(metrics.widths); // by glyph
+    widths = nullptr;
+    if (result != S_OK) return E_FAIL;
+    constexpr int usualStem = 80;
     ascender = metrics.ascender;
     descender = metrics.descender;
     capHeight = metrics.capHeight;
-    stemWidth = metrics.stemWidth;
+    stemWidth = metrics.stemWidth > 0 ? metrics.stemWidth : usualStem;
     firstCharacter = metrics.firstCharacter;
-    lastCharacter = metrics.lastCharacter;
+    lastCharacter = std::clamp(metrics.lastCharacter, 0, 0xFFFF);
     count = metrics.widthCount;
-    widths = metrics.widths;
-    return result;
+    if (GetAdvance(0) < 0) return E_FAIL;
+
+    count = lastCharacter + 1;
+    widths = static_cast<int*>(std::calloc(size_t(count), sizeof(int)));
+    if (!widths) return E_OUTOFMEMORY;
+    for (int code = std::max(firstCharacter, 0); code < count; ++code)
+        widths[code] = GetAdvance(static_cast<unsigned short>(code));
+    return S_OK;
 }

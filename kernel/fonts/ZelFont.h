@@ -95,7 +95,7 @@ class ZelFont {
     short GetDescent() const { return m_descent; }
     short GetCellRight() const { return m_cellRight; }
     short GetCellLeft() const { return m_cellLeft; }
-    int HasCharacter(unsigned short code) { return GetGlyph(code) != nullptr; }
+    int HasCharacter(unsigned short code);
     int ComputeMinBitmapHeight() const; // 16 for the Asian character sets, else 12
 
     virtual ZelFont* GetFontForVersion(unsigned int /*version*/) { return this; } // that draws texts made then
@@ -104,8 +104,10 @@ class ZelFont {
     // ---
     virtual HRESULT GetFontNames(ZelFontNames&) { return E_FAIL; }
     virtual HRESULT GetFontMetrics(ZelFontMetrics& metrics);
+    // The widths of the characters up to the last one, by their codes; for free(). Only TrueType and OpenType have
+    // them.
     HRESULT GetPrintFontMetrics(int& ascender, int& descender, int& capHeight, int& stemWidth, int& firstCharacter,
-                                int& lastCharacter, int& count, int*& widths); // widths: for free()
+                                int& lastCharacter, int& count, int*& widths);
     virtual HRESULT GetFontHorHeader(ZelFontHorHeader&) { return E_FAIL; }
     virtual HRESULT GetFontVerHeader(ZelFontVerHeader&) { return E_FAIL; }
     virtual HRESULT GetGlyphHorHeader(unsigned short, ZelGlyphHorHeader&) { return E_FAIL; }
@@ -118,7 +120,8 @@ protected:
 
     // The glyph of a character, or null when the font has none. Readers load it here, on first use.
     virtual const ZelGlyph* GetGlyph(unsigned short code) = 0;
-    virtual int GetKerning(unsigned short, unsigned short) { return 0; } // between two neighbours, font units
+    virtual int GetKerning(unsigned short /*left*/, unsigned short /*right*/) { return 0; } // font units
+    virtual int GetAdvance(unsigned short /*code*/) const { return -1; }                    // -1: the font can't say
     virtual void FitToCell(unsigned short /*code*/, const ZelGlyph*, int& /*right*/, int& /*left*/) {} // fixed pitch
     virtual bool HasStretchedGaps(int /*path*/) const { return false; } // gaps grow with the width ratio
 
@@ -131,7 +134,7 @@ private:
     struct Character {
         const ZelGlyph* glyph;
         int top, bottom, right, left;
-        float gap, advance; // before it, and its own
+        float gap, advance; // before it, with the kerning; and its own
     };
     std::vector<Character> MeasureCharacters(int count, const unsigned short* codes,
                                              const Zel2DGeomTextAttributeSet& set);

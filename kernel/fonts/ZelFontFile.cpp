@@ -2,12 +2,27 @@
 
 #include "kernel/fonts/ZelFontResourceError.h"
 
+#include <filesystem>
 #include <fstream>
-#include <iterator>
+#include <map>
 
 ZelFontFile::ZelFontFile(const std::string& path)
 {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
     std::ifstream file(path, std::ios::binary);
-    if (file) m_bytes.assign(std::istreambuf_iterator<char>(file), {});
-    if (!file || m_bytes.empty()) ZelThrowFontError(FoInNotReadable, path.c_str());
+    constexpr uintmax_t largest = 1u << 30;
+    if (error || !file || size == 0 || size > largest) ZelThrowFontError(FoInNotReadable, path.c_str());
+    m_bytes.resize(size_t(size));
+    file.read(reinterpret_cast<char*>(m_bytes.data()), std::streamsize(size));
+    m_bytes.resize(size_t(file.gcount()));
+}
+
+std::shared_ptr<const ZelFontFile> ZelFontFile::Share(const std::string& path)
+{
+    static auto* const files = new std::map<std::string, std::weak_ptr<const ZelFontFile>>; // texts last until the end
+    std::weak_ptr<const ZelFontFile>& known = (*files)[path];
+    std::shared_ptr<const ZelFontFile> file = known.lock();
+    if (!file) known = file = std::make_shared<const ZelFontFile>(path);
+    return file;
 }

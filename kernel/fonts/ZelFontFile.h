@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,8 @@
 class ZelFontFile {
 public:
     explicit ZelFontFile(const std::string& path); // throws when it can't be read
+    // The same bytes for all who read the file at present. Under ZelFont::Lock
+    static std::shared_ptr<const ZelFontFile> Share(const std::string& path);
     explicit ZelFontFile(std::vector<unsigned char> bytes) : m_bytes(std::move(bytes)) {}
 
     size_t GetSize() const { return m_bytes.size(); }

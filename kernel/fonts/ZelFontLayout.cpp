@@ -44,8 +44,6 @@ void ZelFont::sComputeGeomAttributeSet(Set& set, const float* position, const Ze
     const auto lock = Lock();
     ZelFont* measured = font ? const_cast<ZelFont*>(font)->GetFontForVersion(fontVersion) : nullptr;
     if (!font) measured = sGetFont(sGetDefaultFont(), 0);
-    // Drawings of those versions were made with a cap height of 100.
-    if (font && measured == font && font->IsAKindOf("ZelTrueTypeFont")) measured = nullptr;
 
     set.position[0] = position[0];
     set.position[1] = position[1];
@@ -102,7 +100,12 @@ std::vector<ZelFont::Character> ZelFont::MeasureCharacters(int count, const unsi
         if (!glyph) glyph = GetGlyph(m_defaultCharacter);
         Character c{glyph, m_ascent, m_descent, m_cellRight, m_cellLeft, i ? gap : 0, 0};
         if (glyph) c = {glyph, glyph->top, glyph->bottom, glyph->right, glyph->left, c.gap, 0};
-        if (kerns && i + 1 < count) c.right += GetKerning(codes[i], codes[i + 1]);
+        if (kerns && proportional && !vertical && i > 0) { // belongs to the gap, not to one of its sides
+            const bool leftwards = set.path == Set::RightToLeft;
+            c.gap +=
+                float(GetKerning(codes[leftwards ? i : i - 1], codes[leftwards ? i - 1 : i])) * set.horizontalScale;
+        }
+        if (vertical && glyph && glyph->isBlank) c.top = glyph->right; // as high as it is wide
         if (!proportional) {
             c.right = m_cellRight;
             c.left = m_cellLeft;
@@ -178,11 +181,14 @@ void ZelFont::Compute2DGeomTextBoundingBox(int count, const unsigned short* code
     const Character &first = characters.front(), &last = characters.back();
     const bool vertical = IsVertical(set);
     float total = 0, top = 0, bottom = 0, halfWidth = 0;
+    bool isBlank = true; // so far: blanks have no height of their own
     for (const Character& c : characters) {
         total += c.gap + c.advance;
-        top = &c == &first ? float(c.top) * set.scale : std::max(top, float(c.top) * set.scale);
-        bottom = &c == &first ? float(c.bottom) * set.scale : std::min(bottom, float(c.bottom) * set.scale);
         halfWidth = std::max(halfWidth, float(c.right - c.left) / 2 * set.horizontalScale);
+        if (c.glyph && c.glyph->isBlank) continue;
+        top = isBlank ? float(c.top) * set.scale : std::max(top, float(c.top) * set.scale);
+        bottom = isBlank ? float(c.bottom) * set.scale : std::min(bottom, float(c.bottom) * set.scale);
+        isBlank = false;
     }
     if (vertical) {
         const Character &lowest = set.path == Set::TopToBottom ? last : first,

@@ -37,11 +37,4 @@ ZelOutlineFontHeader ZelReadFontHeader(const ZelFontRecord& record)
     ZelThrowFontError(FoInNotReadable, record.path.c_str());
 }
 
-int ZelGetCollectionFaceCount(const char* path)
-{
-    try {
-        return ZelSfntFace::GetFaceCount(ZelFontFile(path));
-    } catch (const ZelError&) { // reported when somebody asks for the font
-        return 1;
-    }
-}
+int ZelGetCollectionFaceCount(const char* path) { return ZelSfntFace::GetFaceCount(path); }

@@ -121,8 +121,9 @@ void ZelFontRegistry::Fill()
 {
     readsTrueType = !ZelGetEnv("ZEL_TTF_R17") || ZelGetEnv("ZEL_UNIX_TTF");
     std::string searchPath = GetVariable("ZelUserSettingPath") + ":" + GetVariable("ZelFontPath");
-    if (!ZelGetEnv("ZelUserSettingPath") && !ZelGetEnv("ZelFontPath"))
-        searchPath = ZelGetDataFolders("ZelFontPath").CastToCharPtr(); // the fonts installed with this library
+    // The fonts installed with this library come last: without the default stroke font there would be no texts at all.
+    searchPath += ":";
+    searchPath += ZelGetInstalledData("ZelFontPath");
 
     constexpr size_t mostRoots = 15, longestRoot = 1013;
     std::vector<std::string> roots;

@@ -19,10 +19,43 @@ void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomT
     }
 }
 
+// Filling takes time with each crossing of two sides. Letters have a handful; a damaged file may bring millions, and
+// such a character stays empty. Few sides lie above one another, so that few pairs are looked at.
+bool ZelOutlineGlyph::IsSimple() const
+{
+    struct Side {
+        float left, right, a[2], b[2];
+    };
+    std::vector<Side> sides;
+    const float* p = m_points.data();
+    for (const int size : m_sizes) {
+        for (int i = 0; i < size; ++i) {
+            const float *a = p + 2 * i, *b = p + 2 * ((i + 1) % size);
+            sides.push_back({std::min(a[0], b[0]), std::max(a[0], b[0]), {a[0], a[1]}, {b[0], b[1]}});
+        }
+        p += 2 * size;
+    }
+    std::sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) { return a.left < b.left; });
+
+    const auto getSide = [](const Side& s, const float(&point)[2]) {
+        return (s.b[0] - s.a[0]) * (point[1] - s.a[1]) - (s.b[1] - s.a[1]) * (point[0] - s.a[0]);
+    };
+    int pairs = 20000000, crossings = 2000;
+    for (size_t i = 0; i < sides.size(); ++i)
+        for (size_t k = i + 1; k < sides.size() && sides[k].left <= sides[i].right; ++k) {
+            if (--pairs < 0) return false;
+            const Side &one = sides[i], &other = sides[k];
+            const bool cross =
+                getSide(one, other.a) * getSide(one, other.b) < 0 && getSide(other, one.a) * getSide(other, one.b) < 0;
+            if (cross && --crossings < 0) return false;
+        }
+    return true;
+}
+
 void ZelOutlineGlyph::Fill() const
 {
     m_triangles = std::make_unique<Zel2DGeomTextTriPrimitiveList>();
-    if (m_sizes.empty()) return;
+    if (m_sizes.empty() || !IsSimple()) return;
     constexpr int nonZeroWinding = 2;
     auto* vertices = static_cast<float*>(std::malloc(m_points.size() * sizeof(float)));
     if (!vertices) return;

@@ -29,6 +29,7 @@ public:
 
     // What the layout reckons with. Outline fonts have their advance width on the right and 0 on the left.
     int top = 0, bottom = 0, right = 0, left = 0;
+    bool isBlank = false; // of an outline font; those of stroke fonts are as high as their letters
 };
 
 // Closed contours, and the triangles that fill them, which are made when a text is first filled.
@@ -39,6 +40,7 @@ public:
     void Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const override;
 
 private:
+    bool IsSimple() const;
     void Fill() const;
 
     std::vector<int> m_sizes;

@@ -35,6 +35,7 @@ const ZelGlyph* ZelOutlineFont::GetGlyph(unsigned short code)
     entry->second->top = extents.top;
     entry->second->bottom = extents.bottom;
     entry->second->right = extents.width;
+    entry->second->isBlank = outline.IsEmpty();
     return entry->second.get();
 }
 

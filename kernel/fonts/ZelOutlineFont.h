@@ -28,7 +28,7 @@ class ZelOutlineFont : public ZelFont {
 
     // How far flattened outlines may be off, in cap heights. A font only ever takes a finer quality than that of all
     // fonts.
-    double GetQuality() const;
+    virtual double GetQuality() const;
     void SetQuality(double quality);
     void ResetQuality();
 

@@ -6,21 +6,38 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <fstream>
 
-ZelSfntFace::ZelSfntFace(const std::string& path, int face) : m_file(path)
+namespace {
+constexpr uint32_t collectionTag = 0x74746366; // "ttcf"
+
+void Take(int& budget, int amount)
 {
-    if (face < GetFaceCount(m_file) && m_file.U32(0) == 0x74746366) m_directory = m_file.U32(12 + 4 * size_t(face));
+    if ((budget -= amount) < 0) ZelThrowFontError(FoInNotReadable, "glyf");
+}
+}
+
+ZelSfntFace::ZelSfntFace(const std::string& path, int face) : m_shared(ZelFontFile::Share(path)), m_file(*m_shared)
+{
+    if (m_file.U32(0) == collectionTag && face < GetFaceCount(path)) m_directory = m_file.U32(12 + 4 * size_t(face));
     m_glyphs = Find("glyf");
     m_locations = Find("loca");
     if (const Table cff = Find("CFF ")) m_cff = std::make_unique<ZelCFFData>(m_file, cff.offset, path.c_str());
     if (!Find("cmap")) ZelThrowFontError(FoInNotReadable, path.c_str());
 }
 
-int ZelSfntFace::GetFaceCount(const ZelFontFile& file)
+// The registry asks for every collection: the first bytes are enough.
+int ZelSfntFace::GetFaceCount(const std::string& path)
 {
-    constexpr uint32_t collectionTag = 0x74746366; // "ttcf"
-    const uint32_t count = file.U32(8);
-    return file.U32(0) == collectionTag && count > 0 && file.Has(12, size_t(count) * 4) ? int(count) : 1;
+    constexpr uint32_t mostFaces = 256;
+    std::vector<unsigned char> bytes(12 + 4 * mostFaces);
+    std::ifstream file(path, std::ios::binary);
+    file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size()));
+    bytes.resize(size_t(file.gcount()));
+    const ZelFontFile head(std::move(bytes));
+    const uint32_t count = head.U32(8);
+    const bool isSound = head.U32(0) == collectionTag && count <= mostFaces && head.Has(12, size_t(count) * 4);
+    return isSound && count > 0 ? int(count) : 1;
 }
 
 ZelSfntFace::Table ZelSfntFace::Find(const char* tag) const
@@ -86,7 +103,16 @@ ZelSfntFace::Bearings ZelSfntFace::GetBearings(int glyph, bool vertical) const
     return {int(m_file.U16(record)), m_file.S16(bearing)};
 }
 
-int ZelSfntFace::GetAdvance(int glyph) const { return GetBearings(glyph, false).advance; }
+int ZelSfntFace::GetAdvance(int glyph) const
+{
+    constexpr unsigned int useMyMetrics = 0x200;
+    const size_t offset = m_cff ? 0 : GetGlyphOffset(glyph);
+    if (offset && m_file.S16(offset) < 0)
+        ForEachComponent(offset, [&](int component, unsigned int flags, const float(&)[4], ZelBezierGlyph::Point) {
+            if (flags & useMyMetrics) glyph = component;
+        });
+    return GetBearings(glyph, false).advance;
+}
 
 // --- Outlines ---
 
@@ -119,20 +145,16 @@ ZelSfntFace::Box ZelSfntFace::GetBox(int glyph) const
 
 void ZelSfntFace::LoadOutline(int glyph, ZelBezierGlyph& outline) const
 {
+    Work work;
     if (m_cff)
         m_cff->LoadOutline(glyph, outline);
     else
-        LoadOutline(glyph, outline, 0);
+        LoadOutline(glyph, outline, 0, work);
 }
 
-void ZelSfntFace::LoadOutline(int glyph, ZelBezierGlyph& outline, int depth) const
+// Answers false to end.
+template<class Visit> void ZelSfntFace::ForEachComponent(size_t offset, const Visit& visit) const
 {
-    constexpr int deepest = 8;
-    const size_t offset = GetGlyphOffset(glyph);
-    if (!offset || depth > deepest) return;
-    const int contours = m_file.S16(offset);
-    if (contours >= 0) return LoadContours(offset + 10, contours, outline);
-
     enum Flag { Words = 1, Offsets = 2, OneScale = 8, More = 0x20, TwoScales = 0x40, Matrix = 0x80 };
     size_t at = offset + 10;
     constexpr int mostComponents = 256;
@@ -164,18 +186,44 @@ void ZelSfntFace::LoadOutline(int glyph, ZelBezierGlyph& outline, int depth) con
             matrix[1] = scale();
             matrix[3] = scale();
         }
-        ZelBezierGlyph part;
-        LoadOutline(component, part, depth + 1);
-        outline.Append(part, matrix, shift);
+        visit(component, flags, matrix, shift);
         if (!(flags & More)) break;
     }
 }
 
-void ZelSfntFace::LoadContours(size_t offset, int contourCount, ZelBezierGlyph& outline) const
+void ZelSfntFace::LoadOutline(int glyph, ZelBezierGlyph& outline, int depth, Work& work) const
+{
+    constexpr int deepest = 8;
+    const size_t offset = GetGlyphOffset(glyph);
+    if (!offset || depth > deepest) return;
+    const int contours = m_file.S16(offset);
+    if (contours >= 0) return LoadContours(offset + 10, contours, outline, work);
+    ForEachComponent(offset, [&](int component, unsigned int, const float(&matrix)[4], ZelBezierGlyph::Point shift) {
+        Take(work.components, 1);
+        ZelBezierGlyph part;
+        LoadOutline(component, part, depth + 1, work);
+        outline.Append(part, matrix, shift);
+    });
+}
+
+std::vector<int> ZelSfntFace::GetComponentContours(int glyph) const
+{
+    std::vector<int> contours;
+    const size_t offset = m_cff ? 0 : GetGlyphOffset(glyph);
+    if (!offset || m_file.S16(offset) >= 0) return contours;
+    ForEachComponent(offset, [&](int component, unsigned int, const float(&)[4], ZelBezierGlyph::Point) {
+        const size_t part = GetGlyphOffset(component);
+        contours.push_back(part ? std::max(m_file.S16(part), 0) : 0);
+    });
+    return contours;
+}
+
+void ZelSfntFace::LoadContours(size_t offset, int contourCount, ZelBezierGlyph& outline, Work& work) const
 {
     if (contourCount == 0) return;
     const size_t ends = offset;
     const size_t pointCount = m_file.U16(ends + 2 * size_t(contourCount - 1)) + 1;
+    Take(work.points, int(pointCount));
     size_t at = ends + 2 * size_t(contourCount);
     at += 2 + m_file.U16(at); // the instructions
 
@@ -260,12 +308,18 @@ int ZelSfntFace::GetKerning(int left, int right) const
 
 int ZelSfntFace::FindInCoverage(size_t coverage, int glyph) const
 {
-    const unsigned int format = m_file.U16(coverage), count = m_file.U16(coverage + 2);
-    for (unsigned int i = 0; i < count; ++i) {
-        if (format == 1 && int(m_file.U16(coverage + 4 + 2 * size_t(i))) == glyph) return int(i);
-        const size_t range = coverage + 4 + 6 * size_t(i);
-        if (format == 2 && glyph >= int(m_file.U16(range)) && glyph <= int(m_file.U16(range + 2)))
-            return int(m_file.U16(range + 4)) + glyph - int(m_file.U16(range));
+    const unsigned int format = m_file.U16(coverage);
+    if (format != 1 && format != 2) return -1;
+    const size_t size = format == 1 ? 2 : 6; // a glyph; or the first, the last and the number of the first
+    for (size_t low = 0, high = m_file.U16(coverage + 2); low < high;) {
+        const size_t middle = (low + high) / 2, record = coverage + 4 + size * middle;
+        const int first = int(m_file.U16(record)), last = format == 1 ? first : int(m_file.U16(record + 2));
+        if (glyph < first)
+            high = middle;
+        else if (glyph > last)
+            low = middle + 1;
+        else
+            return format == 1 ? int(middle) : int(m_file.U16(record + 4)) + glyph - first;
     }
     return -1;
 }
@@ -298,7 +352,7 @@ std::optional<int> ZelSfntFace::GetPairAdjustment(int left, int right, const cha
             }
         return value;
     };
-    int adjustment = 0;
+    int adjustment = 0, steps = 10000;
     bool foundPair = false;
     for (unsigned int i = 0, count = m_file.U16(language + 4); i < count; ++i) {
         const unsigned int index = m_file.U16(language + 6 + 2 * size_t(i));
@@ -309,10 +363,12 @@ std::optional<int> ZelSfntFace::GetPairAdjustment(int left, int right, const cha
         const size_t feature = features + m_file.U16(record + 4);
         for (unsigned int k = 0, uses = m_file.U16(feature + 2); k < uses; ++k) {
             const unsigned int use = m_file.U16(feature + 4 + 2 * size_t(k));
+            if (--steps < 0) return {}; // shared tables of a damaged file
             if (use >= m_file.U16(lookups)) continue;
             const size_t lookup = offsetAt(lookups, 2 + 2 * size_t(use));
             const unsigned int type = m_file.U16(lookup);
             for (unsigned int s = 0, subtables = m_file.U16(lookup + 4); s < subtables; ++s) {
+                if (--steps < 0) return {};
                 const size_t table = offsetAt(lookup, 6 + 2 * size_t(s));
                 const unsigned int format = m_file.U16(table);
                 const int covered = type > 2 ? -1 : FindInCoverage(offsetAt(table, 2), left);
@@ -326,12 +382,15 @@ std::optional<int> ZelSfntFace::GetPairAdjustment(int left, int right, const cha
                     const unsigned int seconds = m_file.U16(table + 6);
                     const size_t set = offsetAt(table, 10 + 2 * size_t(covered));
                     const size_t pairSize = 2 + size + 2 * size_t(std::popcount(seconds));
-                    for (unsigned int p = 0, pairs = m_file.U16(set); p < pairs; ++p) {
-                        const size_t pair = set + 2 + pairSize * size_t(p);
-                        if (int(m_file.U16(pair)) != right) continue;
-                        adjustment += readValue(pair + 2, values);
-                        foundPair = foundPair || is("kern");
-                        break;
+                    for (size_t low = 0, high = m_file.U16(set); low < high;) { // sorted by the second glyph
+                        const size_t middle = (low + high) / 2, pair = set + 2 + pairSize * middle;
+                        const int second = int(m_file.U16(pair));
+                        if (second == right) {
+                            adjustment += readValue(pair + 2, values);
+                            foundPair = foundPair || is("kern");
+                            break;
+                        }
+                        (second < right ? low : high) = second < right ? middle + 1 : middle;
                     }
                 }
             }

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 class ZelBezierGlyph;
 
@@ -14,7 +15,7 @@ class ZelBezierGlyph;
 class ZelSfntFace {
 public:
     ZelSfntFace(const std::string& path, int face);
-    static int GetFaceCount(const ZelFontFile& file); // 1 for anything but a sound collection
+    static int GetFaceCount(const std::string& path); // 1 for anything but a sound collection
 
     // --- Glyphs, by their numbers; 0 stands for a missing character ---
     int GetGlyphIndex(unsigned short code) const;
@@ -23,8 +24,9 @@ public:
     struct Box {
         int left = 0, bottom = 0, right = 0, top = 0;
     };
-    Box GetBox(int glyph) const; // all 0 for a blank
-    void LoadOutline(int glyph, ZelBezierGlyph& outline) const;
+    Box GetBox(int glyph) const;                                // all 0 for a blank
+    void LoadOutline(int glyph, ZelBezierGlyph& outline) const; // throws when it asks for too much work
+    std::vector<int> GetComponentContours(int glyph) const;     // empty: the glyph isn't made of others
     struct Bearings {
         int advance = 0, first = 0;
     };
@@ -53,6 +55,7 @@ public:
     HRESULT GetHeader(bool vertical, unsigned short* values) const; // four
     HRESULT GetPanose(ZelFontPanose& panose) const;
     const ZelCFFData* GetCFF() const { return m_cff.get(); }
+    bool Has(const char* table) const { return bool(Find(table)); }
 
 private:
     struct Table {
@@ -61,11 +64,17 @@ private:
     };
     Table Find(const char* tag) const;
     size_t GetGlyphOffset(int glyph) const; // 0: a blank
-    void LoadOutline(int glyph, ZelBezierGlyph& outline, int depth) const;
-    void LoadContours(size_t offset, int contourCount, ZelBezierGlyph& outline) const;
+    // Components may name each other again and again: all of a glyph share one budget.
+    struct Work {
+        int components = 1000, points = 100000;
+    };
+    void LoadOutline(int glyph, ZelBezierGlyph& outline, int depth, Work& work) const;
+    template<class Visit> void ForEachComponent(size_t offset, const Visit& visit) const;
+    void LoadContours(size_t offset, int contourCount, ZelBezierGlyph& outline, Work& work) const;
     int FindInCoverage(size_t coverage, int glyph) const; // -1: it isn't there
 
-    ZelFontFile m_file;
+    const std::shared_ptr<const ZelFontFile> m_shared;
+    const ZelFontFile& m_file;
     size_t m_directory = 0;
     Table m_glyphs, m_locations;
     std::unique_ptr<ZelCFFData> m_cff;

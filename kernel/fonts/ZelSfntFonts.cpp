@@ -37,14 +37,15 @@ bool ZelSfntFont::LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extent
 HRESULT ZelSfntFont::GetFontNames(ZelFontNames& names)
 {
     names = m_face.GetNames();
-    return S_OK;
+    return m_face.Has("name") ? S_OK : E_FAIL;
 }
 
 HRESULT ZelSfntFont::GetFontMetrics(ZelFontMetrics& metrics)
 {
+    metrics = {};
+    if (!m_face.Has("OS/2")) return E_FAIL;
     const ZelSfntFace::Metrics values = m_face.GetMetrics();
     const ZelSfntFace::Style style = m_face.GetStyle();
-    metrics = {};
     metrics.widthClass = style.widthClass;
     metrics.weight = style.weight;
     metrics.firstCharacter = values.firstCharacter;
@@ -102,8 +103,47 @@ HRESULT ZelSfntFont::GetFontPanoseInfo(ZelFontPanose& panose) { return m_face.Ge
 
 HRESULT ZelSfntFont::GetFontPostscriptInfo(ZelFontPostScriptInfo& information)
 {
+    if (!m_face.Has("post")) return E_FAIL;
     const ZelSfntFace::Style style = m_face.GetStyle();
     information = {float(style.italicAngle), style.underlinePosition, style.underlineThickness, style.isFixedPitch};
+    return S_OK;
+}
+
+double ZelSfntFont::GetQuality() const
+{
+    constexpr double coarsest = 0.001;
+    return std::min(ZelOutlineFont::GetQuality(), coarsest);
+}
+
+HRESULT ZelSfntFont::GetGlyphOutline(unsigned short code, ZelBezierGlyph& outline)
+{
+    const auto lock = Lock();
+    outline = {};
+    if (!HasCharacter(code)) return E_FAIL; // or it is damaged
+    m_face.LoadOutline(m_face.GetGlyphIndex(code), outline);
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetGlyphMetrics(unsigned short code, int* font, int* glyph)
+{
+    if (!font || !glyph || !HasCharacter(code)) return E_FAIL;
+    const int values[] = {GetAscent(), GetCapHeight(), GetDescent()};
+    std::copy_n(values, 3, font);
+    std::fill_n(glyph, 3, 0);
+    return S_OK;
+}
+
+HRESULT ZelSfntFont::GetGlyphCompositeInfo(unsigned short code, int& isComposite, int& componentCount,
+                                           std::vector<int>& contourCounts)
+{
+    isComposite = componentCount = 0;
+    contourCounts.clear();
+    ZelBezierGlyph outline;
+    if (GetGlyphOutline(code, outline) != S_OK) return E_FAIL;
+    contourCounts = m_face.GetComponentContours(m_face.GetGlyphIndex(code));
+    isComposite = !contourCounts.empty();
+    if (!isComposite) contourCounts.push_back(outline.GetContourCount());
+    componentCount = int(contourCounts.size());
     return S_OK;
 }
 
@@ -204,9 +244,31 @@ int ZelOpenTypeFont::CheckIfAllCharactersPresent(int count, const unsigned short
 
 int ZelOpenTypeFont::GetKerning(unsigned short left, unsigned short right)
 {
+    const auto [known, isNew] = m_kerning.try_emplace(uint32_t(left) << 16 | right);
+    if (!isNew) return known->second;
     const int leftGlyph = m_face.GetGlyphIndex(left), rightGlyph = m_face.GetGlyphIndex(right);
     const std::optional<int> adjustment = m_face.GetPairAdjustment(leftGlyph, rightGlyph, GetCharScript(left));
-    return adjustment ? *adjustment : m_face.GetKerning(leftGlyph, rightGlyph);
+    return known->second = adjustment ? *adjustment : m_face.GetKerning(leftGlyph, rightGlyph);
+}
+
+ZelMathVector2D ZelOpenTypeFont::GetDistanceForGlyph(const ZelUnicodeString& run, ZelOpenTypeFont* nextFont,
+                                                     const Zel2DGeomTextAttributeSet& set)
+{
+    if (!nextFont) return {0, 0};
+    const auto lock = Lock();
+    float total = 0;
+    for (int i = 0; i < run.GetLengthInChar(); ++i)
+        total += float(m_face.GetAdvance(m_face.GetGlyphIndex(run[i].ConvertToUC2Bytes()))) +
+                 float(GetCapHeight()) * set.characterSpacing;
+    const auto getScale = [&](const ZelFont& font) {
+        return set.height / float(font.GetCapHeight() ? font.GetCapHeight() : 100);
+    };
+    // In units of the next font, whose letters are as high as these
+    const float nextScale = getScale(*nextFont);
+    if (total == 0 || nextScale == 0 || set.horizontalScale == 0) return {0, 0};
+    const double units = double(int(total * getScale(*this) / nextScale));
+    const double stretch = double(set.widthRatio) * double(nextScale) / double(set.horizontalScale);
+    return {double(set.glyphMatrix[0]) * stretch * units, double(set.glyphMatrix[2]) * stretch * units};
 }
 
 const char* ZelOpenTypeFont::GetCharScript(unsigned short code) const

@@ -2,8 +2,7 @@
 
 #include "kernel/fonts/ZelOutlineFont.h"
 #include "kernel/fonts/ZelSfntFace.h"
-
-class ZelRawCollint;
+#include "platform/mathematics/ZelMathVector2D.h"
 
 // What the fonts in TrueType and OpenType files share.
 class ZelSfntFont : public ZelOutlineFont {
@@ -18,9 +17,19 @@ public:
     HRESULT GetFontPostscriptInfo(ZelFontPostScriptInfo& information) override;
     static ZelOutlineFontHeader ReadHeader(const ZelFontRecord& record);
 
+    double GetQuality() const override; // fine enough for letters as high as a window
+
+    // For applications that draw characters themselves; E_FAIL: the font has no such character.
+    HRESULT GetGlyphOutline(unsigned short code, ZelBezierGlyph& outline);
+    HRESULT GetGlyphMetrics(unsigned short code, int* font, int* glyph); // ascent, cap height, descent; three zeros
+    // The contours of the outline, or of each component that it is made of.
+    HRESULT GetGlyphCompositeInfo(unsigned short code, int& isComposite, int& componentCount,
+                                  std::vector<int>& contourCounts);
+
 protected:
     explicit ZelSfntFont(const ZelFontRecord& record);
     bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) override;
+    int GetAdvance(unsigned short code) const override { return m_face.GetAdvance(m_face.GetGlyphIndex(code)); }
 
     const ZelSfntFace m_face;
 };
@@ -47,7 +56,14 @@ class ZelOpenTypeFont final : public ZelSfntFont {
     static ZelOpenTypeFont* GetSameStyleFont(ZelOpenTypeFont* font, int bold, int italic, unsigned short code,
                                              int& glyphIndex);
 
+    // From the start of a run in this font to the start of one that follows in another; null: (0, 0).
+    ZelMathVector2D GetDistanceForGlyph(const ZelUnicodeString& run, ZelOpenTypeFont* nextFont,
+                                        const Zel2DGeomTextAttributeSet& set);
+
 protected:
     int GetKerning(unsigned short left, unsigned short right) override;
     bool HasStretchedGaps(int path) const override { return path != Zel2DGeomTextAttributeSet::RightToLeft; }
+
+private:
+    std::unordered_map<uint32_t, int> m_kerning; // of the pairs that texts have asked for
 };

@@ -18,7 +18,12 @@ int ZelGetEnvValue(const char* name, char** copy)
 
 ZelString ZelGetDataFolders(const char* variable)
 {
-    if (const char* folders = ZelGetEnv(variable)) return folders;
+    const char* const folders = ZelGetEnv(variable);
+    return folders ? ZelString(folders) : ZelGetInstalledData(variable);
+}
+
+ZelString ZelGetInstalledData(const char* variable)
+{
     static constexpr const char* installed[][2] = {{"ZelFontPath", "ZelVizBase/fonts"},
                                                    {"ZelMsgCatalogPath", "ZelVizBase/messages"},
                                                    {"ZelGraphicPath", "ZelVizBase/graphics"},

@@ -13,3 +13,4 @@ int ZelGetEnvValue(const char* name, char** copy = nullptr); // 0 when set, with
 //   ZelUserSettingPath, ZelAdminSettingPath    ZelVizBase/settings, which is never written to
 // Empty for any other variable that isn't set.
 ZelString ZelGetDataFolders(const char* variable);
+ZelString ZelGetInstalledData(const char* variable); // that folder, whatever the variable says

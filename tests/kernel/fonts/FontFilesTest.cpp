@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -127,5 +128,148 @@ TEST(FontFiles, DamagedFilesAreRefusedOrDrawn)
             }
         }
     }
+}
+
+// --- Files that ask for endless work ---
+
+void Put(std::string& bytes, std::initializer_list<int> words) // of two bytes
+{
+    for (const int word : words) bytes += {char(word >> 8), char(word)};
+}
+
+std::string MakeFont(std::vector<std::pair<const char*, std::string>> tables)
+{
+    std::string map;
+    Put(map, {0, 1, 3, 1, 0, 12, 4, 24, 0, 2, 0, 0, 0, 0xFFFF, 0, 0xFFFF, 1, 0});
+    tables.insert(tables.end(),
+                  {{"cmap", map}, {"head", std::string(54, '\0')}, {"maxp", std::string("\0\1\0\0\0\1", 6)}});
+    std::string font, data;
+    Put(font, {0, 1, int(tables.size()), 0, 0, 0});
+    for (const auto& [tag, bytes] : tables) {
+        const size_t offset = 12 + 16 * tables.size() + data.size();
+        font += tag;
+        Put(font, {0, 0, int(offset >> 16), int(offset), int(bytes.size() >> 16), int(bytes.size())});
+        data += bytes;
+    }
+    return font + data;
+}
+
+TEST(FontFiles, EndlessWorkIsRefused)
+{
+    const TemporaryFolder folder;
+    ZelBezierGlyph outline;
+
+    // A glyph of thirty components that are all itself
+    std::string glyph;
+    Put(glyph, {-1, 0, 0, 0, 0});
+    for (int i = 0; i < 30; ++i) Put(glyph, {0x20, 0, 0});
+    const std::string places{0, 0, char(glyph.size() / 2 >> 8), char(glyph.size() / 2)};
+    const ZelSfntFace itself(folder.Write("itself.ttf", MakeFont({{"glyf", glyph}, {"loca", places}})), 0);
+    EXPECT_THROW(itself.LoadOutline(0, outline), ZelError);
+
+    // A subroutine that calls itself twelve times
+    std::string calls;
+    for (int i = 0; i < 12; ++i) calls += {32, 29}; // number 0
+    const auto index = [](const std::string& entry) { return std::string{0, 1, 1, 1, char(entry.size() + 1)} + entry; };
+    const std::string names = index("x"), none(2, '\0'), subroutines = index(calls);
+    const std::string dictionary{28, 0, 60, 17}; // where the characters are
+    std::string cff = std::string{1, 0, 4, 1} + names + index(dictionary) + none + subroutines;
+    cff.resize(60);
+    cff += index(std::string{32, 29, 14});
+    const ZelSfntFace endless(folder.Write("endless.otf", MakeFont({{"CFF ", cff}})), 0);
+    EXPECT_THROW(endless.LoadOutline(0, outline), ZelError);
+
+    // Features, lookups and their tables by the ten thousands, which share their bytes
+    std::string pairs;
+    constexpr int many = 30000;
+    Put(pairs, {1, 0, 10, 30, 50});
+    Put(pairs, {1, 'l' << 8 | 'a', 't' << 8 | 'n', 8, 4, 0, 0, 0, many, 0}); // the script
+    Put(pairs, {1, 'k' << 8 | 'e', 'r' << 8 | 'n', 8, 0, many, 0, 0, 0, 0}); // the feature
+    Put(pairs, {1, 4, 2, 0, many});                                          // the lookup
+    pairs.resize(200000);
+    const ZelSfntFace kerned(folder.Write("kerned.otf", MakeFont({{"GPOS", pairs}})), 0);
+    EXPECT_FALSE(kerned.GetPairAdjustment(1, 2, "latn").has_value());
+}
+
+// --- Layout ---
+
+TEST(FontFiles, CharactersLieInsideTheBoxWhereverTheTextRuns)
+{
+    const TemporaryFolder folder;
+    folder.Write("Stroke/SSS2.font", stroke);
+    for (const auto& file : files) {
+        if (!fs::exists(file.path)) GTEST_SKIP() << file.path;
+        folder.Write(std::string(file.folder) + "/" + fs::path(file.path).filename().string(), ReadFile(file.path));
+    }
+    const EnvironmentVariable path("ZelFontPath", folder.Path().c_str()), user("ZelUserSettingPath", nullptr);
+    ZelFont::sResetEnvironment();
+    constexpr unsigned int oldVersion = 17000;
+    constexpr float position[] = {0, 0}, height = 100;
+    for (const auto& file : files)
+        for (const unsigned int version : {oldVersion, ZelFont::sGetVisuFontCurrentVersion()})
+            for (int direction = 0; direction < 4; ++direction)
+                for (int kerning = 0; kerning < 2; ++kerning) {
+                    const std::string name = fs::path(file.path).filename().string();
+                    SCOPED_TRACE(name + " " + std::to_string(version) + ", path " + std::to_string(direction) +
+                                 (kerning ? ", kerned" : ""));
+                    ZelFont* const font = ZelFont::sGetFont(name.c_str(), version);
+                    ASSERT_NE(font, nullptr);
+                    const auto measure = [&](const char* text) {
+                        Zel2DGeomTextAttributeSet set;
+                        ZelFont::sComputeGeomAttributeSet(set, position, text, height, 0, 3, 1, font, direction, 0,
+                                                          -10000, 1, 0, kerning, version);
+                        Zel2DGeomTextBoundingBox box;
+                        font->Compute2DGeomTextBoundingBox(text, set, box);
+                        const ZelUnicodeString characters(text);
+                        const auto* lines = reinterpret_cast<const Zel2DGeomTextPolylineList*>(
+                            font->Tess2DText(0, characters.GetLengthInChar(), characters.ConvertToUCChar(), set, box));
+                        // Slanted letters and those with a bearing to the left reach a little over their advance.
+                        const float slack = 0.25f * height;
+                        for (size_t i = 0; i < lines->points.size(); i += 2) {
+                            EXPECT_GT(lines->points[i], box.box.xmin - slack);
+                            EXPECT_LT(lines->points[i], box.box.xmax + slack);
+                            EXPECT_GT(lines->points[i + 1], box.box.ymin - 1);
+                            EXPECT_LT(lines->points[i + 1], box.box.ymax + 1);
+                        }
+                        return box;
+                    };
+                    const auto plain = measure("AVATO"), spaced = measure("AV ATO");
+                    const bool vertical = direction % 2 == 1;
+                    const auto getLength = [&](const auto& box) { return vertical ? box.extent : box.length; };
+                    EXPECT_GT(getLength(plain), 3 * height / 2) << "letters as high as asked";
+                    EXPECT_LT(getLength(plain), 6 * height);
+                    EXPECT_GT(getLength(spaced), getLength(plain) + height / 5) << "a blank takes room";
+                    if (!vertical) EXPECT_FLOAT_EQ(measure("--").extent, measure("- -").extent);
+                }
+}
+
+TEST(FontFiles, LargeLettersAreRound)
+{
+    const TemporaryFolder folder;
+    folder.Write("Stroke/SSS2.font", stroke);
+    if (!fs::exists(files[0].path)) GTEST_SKIP() << files[0].path;
+    folder.Write("TrueType/DejaVuSans.ttf", ReadFile(files[0].path));
+    const EnvironmentVariable path("ZelFontPath", folder.Path().c_str()), user("ZelUserSettingPath", nullptr);
+    ZelFont::sResetEnvironment();
+    auto* const font = ZelFont::sGetFont("DejaVuSans.ttf", ZelFont::sGetVisuFontCurrentVersion());
+    ASSERT_NE(font, nullptr);
+    Zel2DGeomTextAttributeSet set;
+    constexpr float position[] = {0, 0}, height = 1000; // pixels of a window
+    ZelFont::sComputeGeomAttributeSet(set, position, "O", height, 0, 3, 1, font, 0, 0, 0, 1, 0, 0,
+                                      ZelFont::sGetVisuFontCurrentVersion());
+    Zel2DGeomTextPolylineList lines;
+    ASSERT_EQ(font->GetTextPolyLine("O", set, lines), S_OK);
+    // Neighbouring sides of a round letter turn little, so that the corner between them is a pixel at most.
+    for (int i = 1; i + 1 < lines.sizes[0]; ++i) {
+        const float *a = &lines.points[size_t(2 * (i - 1))], *b = a + 2, *c = b + 2;
+        const float area = std::abs((b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]));
+        EXPECT_LT(area / std::hypot(c[0] - a[0], c[1] - a[1]), 5);
+    }
+
+    int ascender, descender, capHeight, stem, first, last, count, *widths = nullptr;
+    ASSERT_EQ(font->GetPrintFontMetrics(ascender, descender, capHeight, stem, first, last, count, widths), S_OK);
+    EXPECT_EQ(count, last + 1);
+    EXPECT_EQ(widths['A'], 1401);
+    std::free(widths);
 }
 }

@@ -54,7 +54,8 @@ TEST_F(StrokeText, TheRegistryKnowsFontsByTheirFileNames)
     EXPECT_STREQ(ZelFont::sGetDefaultFont(), "SSS2.font");
     ZelListValZelUnicodeString names;
     EXPECT_EQ(ZelFontGetFontList(names), S_OK);
-    EXPECT_EQ(names.Size(), 4) << "each with a slanted twin";
+    const char* const own[] = {"Bad.font", "Bad_Italic.font", "SSS2.font", "SSS2_Italic.font"}; // installed ones follow
+    for (int i = 0; i < 4; ++i) EXPECT_STREQ(ZelFont::sGetFontName(i + 1), own[i]);
     int bold = 1, italic = 0;
     ZelFont::sGetFontStyle(ZelFont::sGetFont("SSS2_Italic.font", 0)->GetRegistryIndex(), bold, italic);
     EXPECT_EQ(bold, 0);
@@ -63,10 +64,10 @@ TEST_F(StrokeText, TheRegistryKnowsFontsByTheirFileNames)
     testing::internal::CaptureStderr();
     EXPECT_EQ(ZelFont::sGetFont("Bad.font", 0), nullptr);
     EXPECT_EQ(ZelFont::sGetFont("None.font", 0), nullptr);
-    EXPECT_EQ(ZelFont::sGetFontName(5), nullptr);
+    EXPECT_EQ(ZelFont::sGetFontName(names.Size() + 1), nullptr);
     const std::string reported = testing::internal::GetCapturedStderr();
-    for (const char* text : {"a coordinate: 64 is out of range at line 3", "Font None.font does not exist\n",
-                             "Font index too big: 5, limited to 4"})
+    for (const char* text :
+         {"a coordinate: 64 is out of range at line 3", "Font None.font does not exist\n", "Font index too big: "})
         EXPECT_NE(reported.find(text), std::string::npos) << text << "\n" << reported;
 }
 
