@@ -510,6 +510,7 @@ bool ZelOpenGLDrawing::FindPlace(const float* point, Place& place) const
         pixel[i] = std::floor(float((x * 0.5 + 0.5) * m_frame.viewport[i] + 0.01));
         if (!(std::abs(pixel[i]) < 1e9f)) return false;
     }
+    place.point = point;
     place.x = int(pixel[0]);
     place.y = int(pixel[1]);
     return true;
@@ -524,7 +525,14 @@ void ZelOpenGLDrawing::DrawImage(const Place& place, int x, int y, int width, in
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
 
-    // The corner itself becomes the point, since a sprite can't lie far beside its own one.
+    Style style = GetStyle(ZelOpenGLShape::Sprite);
+    style.switches = ZelOpenGLPrograms::Textured;
+    style.texture = m_image;
+    constexpr int farthest = INT16_MAX; // that a sprite can lie beside its point
+    if (std::max(std::abs(x), std::abs(y)) + std::max(width, height) < farthest) {
+        AddSprite(style, place.point, {x, y, width, height, 0, 0});
+        return Flush();
+    }
     const int corner[] = {place.x + x, place.y + y};
     float point[3] = {0, 0, place.eye[2]};
     for (int i = 0; i < 2; ++i) {
@@ -534,9 +542,6 @@ void ZelOpenGLDrawing::DrawImage(const Place& place, int x, int y, int width, in
     }
     const ZelOpenGLMatrix matrix = std::exchange(m_matrix, {});
     m_record = None;
-    Style style = GetStyle(ZelOpenGLShape::Sprite);
-    style.switches = ZelOpenGLPrograms::Textured;
-    style.texture = m_image;
     AddSprite(style, point, {0, 0, width, height, 0, 0});
     Flush();
     m_matrix = matrix;

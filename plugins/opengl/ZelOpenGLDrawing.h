@@ -56,7 +56,8 @@ public:
     };
     void AddSprite(const float* point, const Sprite& sprite, GLuint image); // of glyphs, in the element's colour
     struct Place {
-        int x, y; // the pixel in the picture
+        const float* point;
+        int x, y; // its pixel in the picture
         float eye[3], w;
     };
     bool FindPlace(const float* point, Place& place) const; // false: behind the eye, or far outside

@@ -169,6 +169,7 @@ TEST_F(MaterialRecord, DamagedRecordsAreNoticedAndDoNoHarm)
     image->SetPathName("stone");
     image->AddReference();
     ZelGraphicMaterial material;
+    material.AddReference(); // ours: streamers give theirs back
     material.SetTextureImage(image);
     ZelStreamer written;
     material.Stream(written, 0);
