@@ -21,7 +21,7 @@ if(ZEL_SANITIZE)
                       -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 else()
-  list(APPEND ZEL_WARNINGS -Werror)
+  list(APPEND ZEL_WARNINGS -Werror -Wno-dangling-else) # an expectation behind an if has an else of its own inside
 endif()
 add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:${ZEL_WARNINGS}>")
 
