@@ -9,7 +9,7 @@ void Zel2DPrimitiveRep::SetPrimitive(ZelGraphicPrimitive* primitive)
 
 void Zel2DPrimitiveRep::DrawInside(ZelRender& render)
 {
-    if (m_primitive && render.IsDrawable(m_attributes, *this, nullptr)) m_primitive->Draw(render);
+    if (m_primitive && render.IsDrawable(GetGraphicAttributes(), *this, nullptr)) m_primitive->Draw(render);
 }
 
 int Zel2DPrimitiveRep::IsInBox(ZelRender& render) const

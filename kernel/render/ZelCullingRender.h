@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/render/ZelDisplayListOpcode.h"
+#include "kernel/render/ZelRepRecords.h"
 #include "kernel/render/ZelRepRender.h"
 
 class Zel3DBoundingGP;
@@ -43,8 +44,10 @@ class ZelCullingRender : public ZelRepRender {
     using ZelRepRender::IsToSmall;
     int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep& rep,
                    ZelGraphicMaterial* material) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element) override;
     int IsToSmall(const Zel3DBoundingSphere& sphere) override;
     int IsInside(const Zel3DBoundingSphere& sphere) override;
+    bool GetWalkVolume(ZelWalkVolume& volume) override;
     int ComputeOcclusion(const Zel3DBoundingSphere& sphere); // 1: hidden behind the occluders that were drawn
 
     // --- Attributes decide which list an element goes to ---
@@ -74,6 +77,10 @@ class ZelCullingRender : public ZelRepRender {
     void RemoveClippingPlanes(float* record) override;
     void AddClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
+
+    // --- What reps have recorded before ---
+    void Share(std::shared_ptr<const ZelRepRecords> records); // as long as the display list needs them
+    void Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;
@@ -112,6 +119,8 @@ private:
     enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
 
     void UseSceneViews();
+    bool MayRepeat() const;
+    void Repeat(const ZelRepRecords::Element& element);
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);
 

@@ -78,13 +78,25 @@ void ZelDisplayList::Reset()
 
     for (ZelGraphicPrimitive* primitive : m_adopted) ZelGraphicPrimitive::Destroy(primitive);
     m_adopted.clear();
+    m_shared.clear();
     m_overflow.clear();
-    if (m_overflowSize > 0) {
-        m_poolSize += m_overflowSize;
-        m_pool.reset(new char[m_poolSize]);
-        m_overflowSize = 0;
+    FitPool();
+}
+
+// Grows at once by what didn't fit; a pool that stays nearly empty is given back.
+void ZelDisplayList::FitPool()
+{
+    constexpr int patience = 8;
+    const bool isNearlyEmpty = m_overflowSize == 0 && m_poolSize > firstPoolSize && m_poolUsed < m_poolSize / 8;
+    m_nearlyEmptyUses = isNearlyEmpty ? m_nearlyEmptyUses + 1 : 0;
+    const size_t wanted =
+        m_nearlyEmptyUses == patience ? std::max(2 * m_poolUsed, firstPoolSize) : m_poolSize + m_overflowSize;
+    if (wanted != m_poolSize) {
+        m_pool.reset(); // first, so that both are never there at once
+        m_pool.reset(new char[wanted]);
+        m_poolSize = wanted;
     }
-    m_poolUsed = 0;
+    m_overflowSize = m_poolUsed = 0;
 }
 
 int ZelDisplayList::GetSizeInBytes() const
@@ -169,6 +181,11 @@ void ZelDisplayList::PushMatrix(const Zel4x4Matrix& matrix)
 void ZelDisplayList::PushMatrix(const Zel3x3Matrix& matrix)
 {
     m_levels.push_back({&matrix, Opcode::PushMatrix3x3, nullptr});
+}
+void ZelDisplayList::PushPlacement(const Placement& placement)
+{
+    if (!m_levels.empty()) GetPlacement(); // of what lies above
+    m_levels.push_back({placement.matrix, placement.opcode, const_cast<Placement*>(&placement)});
 }
 void ZelDisplayList::PopMatrix()
 {

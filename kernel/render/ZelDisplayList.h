@@ -92,6 +92,17 @@ public:
     // A bracket that may be drawn twice begins or ends: nothing written before counts behind this place.
     void ForgetWrittenState(int list);
 
+    // A pushed matrix under which something is drawn.
+    struct Placement {
+        void* matrix = nullptr;
+        ZelDisplayListOpcode opcode{};
+        ZelViewpoint* viewpoint = nullptr;
+        ZelViewport* viewport = nullptr;
+    };
+    // One that stays as it is as long as its owner, who is shared until Reset. Nothing that depends on the view is
+    // drawn there.
+    void PushPlacement(const Placement& placement);
+    void Share(std::shared_ptr<const void> owner) { m_shared.push_back(std::move(owner)); }
     // The matrix stays as it is until the pop.
     void PushMatrix(const Zel4x4Matrix& matrix);
     void PushMatrix(const Zel3x3Matrix& matrix);
@@ -122,13 +133,6 @@ public:
 
 private:
     static constexpr int ListCount = ZelVizElementTypes::NoList;
-    // A pushed matrix under which something is drawn.
-    struct Placement {
-        void* matrix = nullptr;
-        ZelDisplayListOpcode opcode{};
-        ZelViewpoint* viewpoint = nullptr;
-        ZelViewport* viewport = nullptr;
-    };
     struct Level {
         const void* matrix;
         ZelDisplayListOpcode opcode;
@@ -166,6 +170,7 @@ private:
         list.opcodes.push_back(int(opcode));
     }
     void* Allocate(size_t size);
+    void FitPool();
     Placement& GetPlacement();
     void WriteState(ElementList& list);
     void WritePlacements(ElementList& list);
@@ -194,7 +199,9 @@ private:
     size_t m_poolSize, m_poolUsed = 0;
     std::vector<std::unique_ptr<char[]>> m_overflow;
     size_t m_overflowSize = 0;
+    int m_nearlyEmptyUses = 0; // of the pool, one after the other
     std::vector<ZelGraphicPrimitive*> m_adopted;
+    std::vector<std::shared_ptr<const void>> m_shared;
 };
 
 // A display list that a pool lends out.

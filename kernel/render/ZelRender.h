@@ -51,6 +51,7 @@ class ZelVizDynamicPrimitive;
 class ZelVizIndexed3DMarker;
 class ZelVizPrimitiveSet;
 class ZelVizVoxelGP;
+struct ZelWalkVolume;
 enum TessFlag : int;
 enum ZelAnchorPoint : int;
 enum ZelSymbolType : int;
@@ -132,6 +133,8 @@ class ZelRender : protected ZelRenderState {
     float GetMMFromModelRatio(const ZelMathPointf& point);
     float GetPixelFromModelRatio(); // the same in the 2D viewpoint
     float GetMMFromModelRatio();
+    // What the walk sees in the frame of the reps that it comes to now; false when it has to visit all of them.
+    virtual bool GetWalkVolume(ZelWalkVolume&) { return false; }
     int IntersectionFrustum(ZelMathPointf p, ZelMathPointf a, ZelMathPointf b, ZelMathPointf c);
 
     // --- Attributes and materials ---
@@ -319,6 +322,8 @@ protected:
     // Called before the views are used in the frame of the current matrix, for renders that move them there late. Tests
     // of spheres don't need it: such a render gives them spheres in the frame that the views have.
     virtual void UpdateViews() {}
+    bool IsOutside(const float* center, float radius) const; // of the view's own six planes
+    static bool TestsFaces();                                // else the driver does
 
     // The copies that this walk works on.
     ZelRef<ZelViewpoint> m_viewpoint;
@@ -355,7 +360,6 @@ private:
     void BeginOwnColor(const ZelGraphicAttributeSet& set);
     void EndOwnColor(const ZelGraphicAttributeSet& set);
 
-    bool IsOutside(const float* center, float radius) const; // of the view's own six planes
     float GetPixelSizeAt(const ZelMathPointf& point) const;
     float GetScreenPart(const Zel3DBoundingSphere& sphere) const;
     float GetCullingSizeAt(const Zel3DBoundingSphere& sphere) const;

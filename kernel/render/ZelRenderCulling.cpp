@@ -58,6 +58,12 @@ bool ZelRender::IsOutside(const float* center, float radius) const
     return false;
 }
 
+bool ZelRender::TestsFaces()
+{
+    return GetDriverCapability(ZelDriverIsFull) != 1 ||
+           (GetDriverCapability(ZelDriverCullsFaces) == 0 && GetDriverCapability(ZelDriverWantsCulledFaces) != 0);
+}
+
 int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep&,
                           ZelGraphicMaterial*)
 {
@@ -75,11 +81,7 @@ int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBounding
 int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int)
 {
     UpdateViews();
-    // A driver may do without our tests on planes.
-    const bool tests =
-        GetDriverCapability(ZelDriverIsFull) != 1 ||
-        (GetDriverCapability(ZelDriverCullsFaces) == 0 && GetDriverCapability(ZelDriverWantsCulledFaces) != 0);
-    if (tests && (!m_3DViewport || IsOutside(center, radius))) return 0;
+    if (TestsFaces() && (!m_3DViewport || IsOutside(center, radius))) return 0;
     SetCurrentAttribute(set);
     return 1;
 }

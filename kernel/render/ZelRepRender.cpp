@@ -14,6 +14,7 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/threads/ZelMutex.h"
 
+#include <algorithm>
 #include <bit>
 #include <mutex>
 #include <utility>
@@ -61,13 +62,12 @@ ZelRepRender::ZelRepRender(const ZelSupport& support) : ZelRender(support) { Pre
 ZelRepRender::ZelRepRender(const ZelRepRender& parent)
     : ZelRender(parent), m_2DOrder(parent.m_2DOrder), m_materials(parent.m_materials),
       m_materialLevel(parent.m_materialLevel), m_textureNesting(parent.m_textureNesting), m_style(parent.m_style),
-      m_withoutMainHighlight(parent.m_withoutMainHighlight), m_filters(parent.m_filters),
-      m_mainViewpointFilters(parent.m_mainViewpointFilters)
+      m_withoutMainHighlight(parent.m_withoutMainHighlight), m_layerMask(parent.m_layerMask),
+      m_filters(parent.m_filters), m_mainViewpointFilters(parent.m_mainViewpointFilters)
 {
     for (ZelGraphicMaterial* material : m_materials)
         if (material) material->AddReference();
     m_style.manager = nullptr; // the parent's use covers its children
-    SetLayersFilter(parent.m_layerMask);
     PrepareBox();
 }
 
@@ -94,7 +94,7 @@ void ZelRepRender::DrawReps(list<ZelRep>* reps)
 {
     if (reps && m_multiThreadMode) {
         // Bounds were brought up to date before the threads started.
-        if (const ZelRep* bag = FindBag(*reps)) return DrawSharedChildren(*bag, *reps, *this, 0);
+        if (const ZelRep* bag = FindBag(*reps)) return DrawSharedChildren(*bag, *reps, *this, 0, nullptr);
         if (m_sharedWalk.thread != 0) return;
     }
     for (int i = 0; reps && i < reps->Count() && (*reps)[i]; ++i) {
@@ -312,11 +312,24 @@ void ZelRepRender::EndStyle()
 
 // --- Filters ---
 
+void ZelRepRender::SetLayersFilter(const unsigned char* mask)
+{
+    auto copy = std::make_shared<LayerMask>();
+    std::copy_n(mask, copy->size(), copy->begin());
+    const bool hides = std::any_of(copy->begin(), copy->end(), [](unsigned char byte) { return byte != 0; });
+    m_layerMask = hides ? std::move(copy) : nullptr;
+}
+
+bool ZelRepRender::TreatsAllAlike() const
+{
+    return !m_layerMask && !(m_filters && m_filters->HasLetters()) && m_renderingStyle < 0 && m_textureNesting == 0;
+}
+
 int ZelRepRender::FilterRepresentation(ZelRep& rep)
 {
     constexpr int filteredLayers = 1000;
     const int layer = rep.GetLayerNumber();
-    if (layer >= 0 && layer < filteredLayers && m_layerMask[layer]) return 1;
+    if (layer >= 0 && layer < filteredLayers && m_layerMask && (*m_layerMask)[size_t(layer)]) return 1;
     if (!m_filters || !m_filters->HasLetters()) return 0;
     if (m_filters->IsFiltered(rep, *this)) return 1;
     m_filters->FilterRepresentation(rep, *this);

@@ -3,7 +3,7 @@
 #include "kernel/filters/ZelVisFilter.h"
 #include "kernel/render/ZelRender.h"
 
-#include <algorithm>
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -39,7 +39,7 @@ class ZelRepRender : public ZelRender {
     int EndFilterRepresentation(ZelRep& rep) override;
     void PushFilter(ZelVisFilter* filter) override;
     void PopFilter(ZelVisFilter* filter) override;
-    void SetLayersFilter(const unsigned char* mask) { std::copy_n(mask, sizeof m_layerMask, m_layerMask); }
+    void SetLayersFilter(const unsigned char* mask);
     void AddFilterForMainViewpoints(ZelVisFilter* filter); // in force in every main 3D viewpoint
 
     // The drawing order of references inside references, for 2D.
@@ -69,6 +69,8 @@ class ZelRepRender : public ZelRender {
 
 protected:
     void DrawReps(list<ZelRep>* reps); // with their bounds brought up to date
+    // Whether nothing is in force that looks at each single rep: a filter, a rendering style, new textures.
+    bool TreatsAllAlike() const;
 
     int m_2DOrder = 4; // of the attributes in force
     std::vector<int> m_references{0};
@@ -110,8 +112,9 @@ private:
     Style m_style;
     bool m_withoutMainHighlight = false;
 
-    unsigned char m_layerMask[1024] = {};
-    ZelRef<ZelVisFiltersStack> m_filters; // shared with child renders
+    using LayerMask = std::array<unsigned char, 1024>;
+    std::shared_ptr<const LayerMask> m_layerMask; // shared with child renders; null: it hides nothing
+    ZelRef<ZelVisFiltersStack> m_filters;         // shared with child renders
     std::vector<ZelRef<ZelVisFilter>> m_mainViewpointFilters;
     std::unique_ptr<Box> m_box;
 };

@@ -2,6 +2,7 @@
 
 #include "kernel/render/ZelRender.h"
 #include "kernel/render/ZelSharedWalk.h"
+#include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelMPRenderingFlags.h"
 #include "kernel/reps/ZelRep.h"
 
@@ -66,9 +67,26 @@ int GetOccurrence(const ZelRep& child, const ZelRep& bag, int bagOccurrence)
 }
 }
 
-void DrawSharedChildren(const ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside)
+void DrawOneChild(const ZelRep& bag, ZelRep& child, ZelRender& render, int inside)
+{
+    if (!render.IsMultiThreadMode()) return child.Draw(render, inside);
+    const int occurrence = render.GetSharedWalk().occurrence;
+    render.GetSharedWalk().occurrence = child.GetChildren() ? GetOccurrence(child, bag, occurrence) : 0;
+    child.Draw(render, inside);
+    render.GetSharedWalk().occurrence = occurrence;
+}
+
+void DrawSharedChildren(const ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside,
+                        ZelChildIndex* index)
 {
     const ZelSharedWalk walk = render.GetSharedWalk();
+    if (index && index->IsOneShare()) { // what is repeated together belongs to one thread
+        if (!Place(*children[0], walk, GetOccurrence(*children[0], bag, walk.occurrence)).Take()) return;
+        if (index->Draw(render, inside)) return;
+        for (int i = 0; i < children.Count(); ++i) DrawOneChild(bag, *children[i], render, inside);
+        return;
+    }
+
     const auto draw = [&](ZelRep& child, int occurrence) {
         render.GetSharedWalk().occurrence = occurrence;
         child.Draw(render, inside);

@@ -203,7 +203,7 @@ void SurfacicDrawing::DrawIsoparametrics()
     for (int group = m_rep.GeomNumberOfIsos(); --group >= 0;) {
         int count = 0;
         Zel3DLineGP** lines = m_rep.GeomIso(group, &count);
-        const ZelGraphicAttributeSet* attributes = m_rep.GeomIsoAttribut(group);
+        const ZelGraphicAttributeSet* attributes = m_geometry.extras->isos[size_t(group)].attributes.get();
         if (!lines || !attributes || !m_render.IsDrawable(*attributes, first + group)) continue;
         while (--count >= 0)
             if (lines[count]) lines[count]->Draw(m_render);

@@ -232,7 +232,7 @@ void SurfacicPathDrawing::DrawSingleElements(ZelGeomType type)
 {
     for (int i = m_rep.GeomNumberOfElt(type); --i >= 0;) {
         ZelGraphicPrimitive* gp = m_rep.GeomElt(type, i);
-        const ZelGraphicAttributeSet* attributes = m_rep.GeomEltAttribut(type, i);
+        const ZelGraphicAttributeSet* attributes = m_rep.FindEltAttribut(type, i);
         if (gp && attributes && m_render.IsDrawable(*attributes)) gp->Draw(m_render);
     }
 }

@@ -6,13 +6,13 @@
 
 // --- Life ---
 
-Zel3DCuboidRep::Zel3DCuboidRep(const int mask) : m_mask(mask) { m_attributes.SetGeometryKind(ZelKindVolume); }
+Zel3DCuboidRep::Zel3DCuboidRep(const int mask) : m_mask(mask) { EditAttributes().SetGeometryKind(ZelKindVolume); }
 
 Zel3DCuboidRep::Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& vector1,
                                const ZelMathVectorf& vector2, const ZelMathVectorf& vector3, const int color)
     : Zel3DCuboidRep(0x3F)
 {
-    m_attributes.SetColor(unsigned(color));
+    EditAttributes().SetColor(unsigned(color));
     Modify(corner, vector1, vector2, vector3);
 }
 
@@ -85,7 +85,7 @@ void Zel3DCuboidRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 
 void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
 {
-    if (!render.IsDrawable(m_attributes, GetBoundingElement(), *this, GetGraphicMaterial())) return;
+    if (!render.IsDrawable(GetGraphicAttributes(), GetBoundingElement(), *this, GetGraphicMaterial())) return;
     float scale = 1;
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);

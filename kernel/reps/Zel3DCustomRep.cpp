@@ -127,7 +127,7 @@ void Zel3DCustomRep::Drawing::DrawWhole()
             for (int i = 0; i < count; ++i)
                 if (!IsFilteredOut(m_rep.m_list[i])) DrawIfVisible(i);
         }
-        if (!m_areSymbols && m_render.IsDrawable(m_rep.m_attributes)) m_render.AddInstance(&m_rep);
+        if (!m_areSymbols && m_render.IsDrawable(m_rep.GetGraphicAttributes())) m_render.AddInstance(&m_rep);
     } else if (!m_areSymbols && Shows(ZelViewHiddenLineRemoval) && m_render.IsDrawable(ZelGraphicAttributeSet())) {
         return DrawAroundHiddenLines();
     }
@@ -205,9 +205,10 @@ void Zel3DCustomRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
     if (!IsVisitedBy(render) || render.FilterRepresentation(*this)) return;
     if (OkToDraw(render, inside)) {
         const unsigned int brackets = GetBracketsToOpen();
-        render.InheritAttributes(&m_attributes, int(brackets));
+        ZelGraphicAttributeSet attributes = GetGraphicAttributes();
+        render.InheritAttributes(&attributes, int(brackets));
         Drawing(*this, render).DrawForPath(path);
-        if (brackets) render.InheritAttributes(&m_attributes, int(ZelInheritanceEnd(brackets)));
+        if (brackets) render.InheritAttributes(&attributes, int(ZelInheritanceEnd(brackets)));
     }
     render.EndFilterRepresentation(*this);
 }

@@ -19,7 +19,7 @@ Zel3DLightSourceGP::Light Zel3DLightSourceRep::GetDefaults()
 
 Zel3DLightSourceRep::Zel3DLightSourceRep()
 {
-    m_attributes.SetShowFreeMode(1);
+    EditAttributes().SetShowFreeMode(1);
     Build();
 }
 
@@ -32,7 +32,7 @@ Zel3DLightSourceRep::Zel3DLightSourceRep(const ZelLightSourceType type, const Ze
     m_light.position = position;
     m_light.direction = direction;
     m_light.cutOff = spotAngle;
-    m_attributes.SetShowFreeMode(1);
+    EditAttributes().SetShowFreeMode(1);
     Build();
 }
 
@@ -49,7 +49,7 @@ Zel3DLightSourceRep::Zel3DLightSourceRep(const ZelLightSourceType type, const Ze
                                  falloff2, area1, area2, areaPair)
                   .GetLight())
 {
-    m_attributes.SetShowFreeMode(1);
+    EditAttributes().SetShowFreeMode(1);
     Build();
 }
 
@@ -61,7 +61,7 @@ Zel3DLightSourceRep& Zel3DLightSourceRep::operator=(const Zel3DLightSourceRep& l
     SetShadowTexture(light.m_shadowTexture ? new ZelTexturePixelImage(*light.m_shadowTexture) : nullptr);
     m_refreshShadowMap = 1;
     m_applicativeMode = light.m_applicativeMode;
-    m_attributes.SetShowFreeMode(1);
+    EditAttributes().SetShowFreeMode(1);
     Build();
     return *this;
 }

@@ -9,7 +9,8 @@ void Zel3DPrimitiveRep::SetPrimitive(ZelGraphicPrimitive* gp)
 
 void Zel3DPrimitiveRep::DrawShading(ZelRender& render, int inside)
 {
-    if (!m_primitive || !(inside ? render.IsDrawable(m_attributes, *this, nullptr) : IsDrawableIn(render))) return;
+    if (!m_primitive || !(inside ? render.IsDrawable(GetGraphicAttributes(), *this, nullptr) : IsDrawableIn(render)))
+        return;
     const bool mayLieOutside = !inside && ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement());
     if (!mayLieOutside || m_primitive->DetailCulling(&render)) m_primitive->Draw(render);
 }

@@ -17,7 +17,14 @@ void Zel3DRep::SetGraphicMaterial(ZelGraphicMaterial* material)
         m_material->SubReference();
         ZelGraphicMaterial::Destroy(m_material);
     }
-    m_material = material;
+    Edit(m_material) = material;
+}
+
+// Walks take care of coordinates that aren't valid, and leave valid ones behind.
+void Zel3DRep::SetIsValidTC(int valid)
+{
+    if (!valid) Changed();
+    m_validTextureCoordinates = valid != 0;
 }
 
 // --- Modes ---
@@ -36,10 +43,10 @@ unsigned int AddMode(unsigned int modes, int added, int standalone)
 void Zel3DRep::SetViewMode(int mode, int set, int flag)
 {
     if (!set) {
-        m_viewMode &= ~mode;
+        Edit(m_viewMode) &= ~mode;
         return;
     }
-    m_viewMode = AddMode(m_viewMode, mode, 8);
+    Edit(m_viewMode) = AddMode(m_viewMode, mode, 8);
     m_viewModeFlag = flag & 1;
 }
 
@@ -58,7 +65,7 @@ void Zel3DRep::SetRepPickMode(int mode, int set)
 
 void Zel3DRep::DrawPrimitive(ZelRender& render, int inside, ZelGraphicPrimitive* primitive)
 {
-    const bool isShown = inside ? render.IsDrawable(m_attributes, *this, nullptr) : IsDrawableIn(render);
+    const bool isShown = inside ? render.IsDrawable(GetGraphicAttributes(), *this, nullptr) : IsDrawableIn(render);
     if (!isShown || !primitive) return;
     const bool isCut = !inside && ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement());
     if (!isCut || primitive->DetailCulling(&render)) primitive->Draw(render);
@@ -92,7 +99,7 @@ void Zel3DRep::UnStream(ZelStreamer& streamer)
         streamer.ReadULong(id);
         streamer.ReadShort(layer);
         m_gqmId = unsigned(id);
-        m_layer = uint16_t(layer);
+        Edit(m_layer) = uint16_t(layer);
     }
     if (streamer.GetVersion() >= NamingContextSince) {
         char context = 0;
@@ -139,5 +146,5 @@ void Zel3DRep::UnStreamMaterial(ZelStreamer& streamer)
 
     int inheritance = 1;
     if (streamer.GetVersion() >= MaterialInheritanceSince) streamer.ReadInt(inheritance);
-    m_materialInheritance = inheritance & 3;
+    Edit(m_materialInheritance) = inheritance & 3;
 }

@@ -25,9 +25,9 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
     // --- Material ---
     void SetGraphicMaterial(ZelGraphicMaterial* material) override; // shared
     ZelGraphicMaterial* GetGraphicMaterial() const override { return m_material; }
-    void SetMaterialInheritance(int mode) override { m_materialInheritance = mode & 3; }
+    void SetMaterialInheritance(int mode) override { Edit(m_materialInheritance) = mode & 3; }
     int GetMaterialInheritance() override { return m_materialInheritance; }
-    void SetIsValidTC(int valid) override { m_validTextureCoordinates = valid != 0; }
+    void SetIsValidTC(int valid) override;
     int GetIsValidTC() override { return m_validTextureCoordinates; }
 
     // --- Identity and modes ---
@@ -35,7 +35,7 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
     unsigned int GetGqmId() override { return m_gqmId; }
     void SetNamingContext(int context) override { m_namingContext = context & 3; }
     int GetNamingContext() override { return m_namingContext; }
-    void SetLayerNumber(int layer) override { m_layer = uint16_t(layer); }
+    void SetLayerNumber(int layer) override { Edit(m_layer) = uint16_t(layer); }
     int GetLayerNumber() override { return m_layer == NoLayer ? -1 : m_layer; }
     void SetViewMode(int mode, int set, int flag) override;
     int ViewMode(int mask, int* flag) const override;
@@ -49,6 +49,11 @@ protected:
     void DrawPrimitive(ZelRender& render, int inside, ZelGraphicPrimitive* primitive);
 
 private:
+    template<class Field> Field& Edit(Field& field) // what walks see is written through this
+    {
+        Changed();
+        return field;
+    }
     void StreamMaterial(ZelStreamer& streamer);
     void UnStreamMaterial(ZelStreamer& streamer);
 

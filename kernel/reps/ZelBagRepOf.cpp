@@ -3,6 +3,7 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelRepClimb.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -62,14 +63,22 @@ template<class Rep, class Bounds, class Matrix> ZelBagRepOf<Rep, Bounds, Matrix>
 
 // --- Children ---
 
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::ChildrenChanged()
+{
+    this->ForgetKept(nullptr);
+    this->Changed();
+}
+
 template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::Empty()
 {
+    ChildrenChanged();
     // From the end, so that a child that goes away with its last parent finds a whole list.
     while (const int count = m_children.Count()) m_children.RemoveAt(count - 1)->RemoveParent(*this);
 }
 
 template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::Destroy()
 {
+    ChildrenChanged();
     while (const int count = m_children.Count()) {
         ZelRep* child = m_children.RemoveAt(count - 1);
         if (child->GetNbParents() > 1) {
@@ -105,6 +114,7 @@ HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
         if (isNew) child.AddParent(*this);
     }
     if (isNew) {
+        ChildrenChanged();
         if (!below && KeepsLeavesFirst())
             m_children.Prepend(&child);
         else
@@ -124,6 +134,7 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::RemoveChildren(ZelRep& child)
 {
     if (&child == this) return;
+    ChildrenChanged();
     if (const int at = m_children.LocateOnly(&child); at >= 0) m_children.RemoveAt(at);
     child.RemoveParent(*this);
 }
@@ -139,6 +150,7 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 {
     if (!m_matrix) m_matrix = ZelRef<Matrix>::Take(new Matrix);
     if (m_matrix) *m_matrix = matrix;
+    this->Changed();
     this->SetInvalid();
 }
 
@@ -146,6 +158,7 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 {
     if (!m_matrix) return;
     m_matrix = {};
+    this->Changed();
     this->SetInvalid();
 }
 
@@ -178,6 +191,7 @@ template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::UpdateBoundingElement(const Bounds& sphere)
 {
     UniteChild(this->m_bounds, sphere);
+    this->Changed();
     for (int i = 0; ZelRep* parent = this->GetRepParents(i); ++i)
         if (auto* bag = dynamic_cast<ZelBagRepOf*>(parent)) bag->UpdateBoundingElement(this->GetBoundingElement());
 }
@@ -211,7 +225,7 @@ Bounds& ZelBagRepOf<Rep, Bounds, Matrix>::GetNoshowBoundingElement(int& hidden)
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::SetHighlightMode(int mode, int propagate)
 {
-    this->m_attributes.SetHighlightMode(mode);
+    this->EditAttributes().SetHighlightMode(mode);
     if (!propagate) return;
     for (int i = 0; i < m_children.Count(); ++i) m_children[i]->SetHighlightMode(mode, propagate);
 }
@@ -219,6 +233,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::SetHighlightMode(int mode, int propagate)
 template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::SortGraphicAttributeSet()
 {
     for (int i = 0; i < m_children.Count(); ++i) m_children[i]->SortGraphicAttributeSet();
+    ChildrenChanged();
     std::vector<ZelRep*> sorted(m_children.Items(), m_children.Items() + m_children.Count());
     std::stable_sort(sorted.begin(), sorted.end(), [](const ZelRep* a, const ZelRep* b) {
         return a->GetGraphicAttributes().attributes < b->GetGraphicAttributes().attributes;
@@ -240,8 +255,8 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::Draw(ZelRender& render, int inside)
     if (this->IsFiltered() && !render.DrawsFilteredReps()) return;
 
     // Unlike a leaf, a shown bag is also visited in a no-show walk: hidden reps may lie below it.
-    const bool hidden = this->m_attributes.IsHidden();
-    if (hidden && (this->m_attributes.IsShowFree() || render.IsShowSpace())) return;
+    const bool hidden = this->GetGraphicAttributes().IsHidden();
+    if (hidden && (this->GetGraphicAttributes().IsShowFree() || render.IsShowSpace())) return;
     BothSpacesScope scope(render, hidden);
 
     void* cookie = nullptr;
@@ -270,7 +285,9 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::LeavePlacement(ZelRender& render, ZelRend
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildren(const list<ZelRep>& children, ZelRender& below, int inside)
 {
-    if (below.IsMultiThreadMode()) return DrawSharedChildren(*this, children, below, inside);
+    ZelChildIndex* const index = &children == &m_children ? GetIndex() : nullptr;
+    if (below.IsMultiThreadMode()) return DrawSharedChildren(*this, children, below, inside, index);
+    if (index && index->Draw(below, inside)) return;
     // Walks wait for memory more than for anything else: children further on are fetched meanwhile.
     constexpr int ahead = 4, lines = 4, lineSize = 64;
     for (int i = 0; i < children.Count(); ++i) {
@@ -299,8 +316,8 @@ template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
     if (this->IsFiltered() && !render.DrawsFilteredReps()) return;
-    const bool hidden = this->m_attributes.IsHidden();
-    if (hidden && (this->m_attributes.IsShowFree() || render.IsShowSpace())) return;
+    const bool hidden = this->GetGraphicAttributes().IsHidden();
+    if (hidden && (this->GetGraphicAttributes().IsShowFree() || render.IsShowSpace())) return;
     BothSpacesScope scope(render, hidden);
 
     if (render.FilterRepresentation(*this)) return;
@@ -313,7 +330,8 @@ template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPathWithoutFilter(ZelRender& render, int inside, ZelRepPath& path)
 {
     const unsigned int brackets = this->GetBracketsToOpen();
-    render.InheritAttributes(&this->m_attributes, int(brackets));
+    ZelGraphicAttributeSet attributes = this->GetGraphicAttributes();
+    render.InheritAttributes(&attributes, int(brackets));
 
     // Past the path's last rep the whole subtree is meant; a rep of the path that has died means nothing.
     if (ZelRep* next = path.NextChildRep()) {
@@ -321,7 +339,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPathWithoutFilter(ZelRender& render, 
     } else if (path.IsPastEnd()) {
         for (int i = 0; i < m_children.Count(); ++i) DrawChildPath(render, inside, path, *m_children[i]);
     }
-    if (brackets) render.InheritAttributes(&this->m_attributes, int(ZelInheritanceEnd(brackets)));
+    if (brackets) render.InheritAttributes(&attributes, int(ZelInheritanceEnd(brackets)));
 }
 
 template<class Rep, class Bounds, class Matrix>

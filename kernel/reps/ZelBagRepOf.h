@@ -3,6 +3,7 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
 
+class ZelChildIndex;
 class ZelModelIdentificator;
 class ZelRender;
 class ZelRep;
@@ -40,6 +41,7 @@ public:
     void SortGraphicAttributeSet() override; // children with equal attributes side by side
 
     // --- Drawing ---
+    virtual ZelChildIndex* GetIndex() { return nullptr; } // lets walks leave out and repeat children; or null
     void Draw(ZelRender& render, int inside) override;
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
@@ -57,6 +59,7 @@ protected:
     ZelRef<Matrix> m_matrix;
 
 private:
+    void ChildrenChanged();
     ZelRender* EnterPlacement(ZelRender& render); // the render for what lies below; null when there is none
     void LeavePlacement(ZelRender& render, ZelRender* below);
     bool HasPlacement() const; // a matrix that moves something

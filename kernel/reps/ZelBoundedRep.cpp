@@ -16,11 +16,13 @@ template<class Bounds> Bounds& ZelBoundedRep<Bounds>::GetBoundingElement()
 template<class Bounds> void ZelBoundedRep<Bounds>::SetBoundingElement(const Bounds& bounds)
 {
     m_bounds = bounds;
+    Changed();
     SetParentsInvalid();
 }
 
 template<class Bounds> void ZelBoundedRep<Bounds>::ResetBoundingElement()
 {
+    Changed();
     m_bounds.SetState(ZelBoundingElement::Empty);
     m_bounds.SetInvalid(0);
 }
@@ -43,20 +45,22 @@ template<class Bounds> void ZelBoundedRep<Bounds>::ComputeBoundingElement(int) {
 template<class Bounds> void ZelBoundedRep<Bounds>::SetInvalid()
 {
     m_bounds.SetInvalid(1);
+    Changed();
     SetParentsInvalid();
 }
 
 template<class Bounds> int ZelBoundedRep<Bounds>::IsDrawableIn(ZelRender& render)
 {
     if constexpr (std::is_same_v<Bounds, Zel3DBoundingSphere>)
-        return render.IsDrawable(m_attributes, GetBoundingElement(), *this, nullptr);
+        return render.IsDrawable(GetGraphicAttributes(), GetBoundingElement(), *this, nullptr);
     else
-        return render.IsDrawable(m_attributes, GetBoundingElement(), *this);
+        return render.IsDrawable(GetGraphicAttributes(), GetBoundingElement(), *this);
 }
 
 template<class Bounds> int ZelBoundedRep<Bounds>::OkToDraw(ZelRender& render, int& inside)
 {
-    if (inside) return render.IsDrawable(m_attributes, *this, nullptr) && !render.IsToSmall(GetBoundingElement());
+    if (inside)
+        return render.IsDrawable(GetGraphicAttributes(), *this, nullptr) && !render.IsToSmall(GetBoundingElement());
     if (!IsDrawableIn(render) || render.IsToSmall(GetBoundingElement())) return 0;
     if (render.IsInside(GetBoundingElement())) inside = 1;
     return 1;

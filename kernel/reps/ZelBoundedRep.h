@@ -16,7 +16,11 @@ public:
     Bounds& GetBoundingElement(); // computed when they aren't valid
     void SetBoundingElement(const Bounds& bounds);
     void ResetBoundingElement(); // empty and valid
-    virtual void AddBoundingElement(const Bounds& bounds) { m_bounds += bounds; }
+    virtual void AddBoundingElement(const Bounds& bounds)
+    {
+        m_bounds += bounds;
+        Changed();
+    }
     // The bounds of what is shown, and of everything; hidden becomes 1 when something is hidden. Bags compute them,
     // leaf reps answer what they have.
     virtual Bounds& GetShowBoundingElement();

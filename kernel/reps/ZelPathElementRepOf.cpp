@@ -126,12 +126,13 @@ template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int i
     ZelGraphicAttributeSet defaults;
     if (resets) render.InheritAttributes(&defaults, ZelEndNothing);
     const unsigned int brackets = this->GetBracketsToOpen();
+    ZelGraphicAttributeSet attributes = this->GetGraphicAttributes();
     if (!brackets) {
         DrawShading(render, inside);
     } else if (this->IsOkToDraw(render, inside)) {
-        render.InheritAttributes(&this->m_attributes, int(brackets));
+        render.InheritAttributes(&attributes, int(brackets));
         DrawShading(render, inside);
-        render.InheritAttributes(&this->m_attributes, int(ZelInheritanceEnd(brackets)));
+        render.InheritAttributes(&attributes, int(ZelInheritanceEnd(brackets)));
     }
     if (resets) render.InheritAttributes(&defaults, ZelInheritNothing);
 }

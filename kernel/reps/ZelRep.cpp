@@ -69,6 +69,7 @@ void ZelRep::Destroy()
 
 void ZelRep::LeaveParents()
 {
+    Changed();
     while (ZelRep* parent = GetRepParents(GetNbParents() - 1)) {
         ZelRep::RemoveParent(*parent); // an override may end the rep, which ends here already
         parent->ForgetChild(*this);
@@ -77,9 +78,19 @@ void ZelRep::LeaveParents()
 
 void ZelRep::ForgetChild(ZelRep& child)
 {
+    ForgetKept(nullptr);
     list<ZelRep>* const children = GetChildren();
     if (const int at = children ? children->LocateOnly(&child) : -1; at >= 0) children->RemoveAt(at);
     SetInvalid();
+}
+
+void ZelRep::TellParents()
+{
+    m_mode.fetch_and(~unsigned(Kept), std::memory_order_relaxed);
+    for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) {
+        parent->ForgetKept(this);
+        parent->Changed();
+    }
 }
 
 void ZelRep::DetachManipulator()
@@ -98,7 +109,7 @@ void ZelRep::AddParent(ZelRep& parent)
     if (const list<ZelRep>* siblings = parent.GetChildren()) {
         const ZelGeometryKind kind = m_attributes.GetGeometryKind();
         if (siblings->Count() < 2 || kind < parent.m_attributes.GetGeometryKind())
-            parent.m_attributes.SetGeometryKind(kind);
+            parent.EditAttributes().SetGeometryKind(kind);
     }
 
     if (!m_parentList && (!m_parent || m_parent == &parent)) {
@@ -206,22 +217,22 @@ HRESULT ZelRep::BuildRepPath(const ZelPathElement&, ZelRepPath& path)
 
 // --- Attributes ---
 
-void ZelRep::SetColor(unsigned int index) { m_attributes.SetColor(index); }
+void ZelRep::SetColor(unsigned int index) { EditAttributes().SetColor(index); }
 void ZelRep::SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a)
 {
-    m_attributes.SetColorRGBA(r, g, b, a);
+    EditAttributes().SetColorRGBA(r, g, b, a);
 }
-void ZelRep::SetLineType(unsigned int type) { m_attributes.SetLineType(type); }
-void ZelRep::SetThickness(unsigned int thickness) { m_attributes.SetThickness(thickness); }
-void ZelRep::SetFixedThickness(unsigned int thickness) { m_attributes.SetFixedThickness(thickness); }
-void ZelRep::SetTransparentMode(unsigned int mode) { m_attributes.SetTransparentMode(mode); }
-void ZelRep::SetHighlightMode(int mode, int) { m_attributes.SetHighlightMode(mode); }
-void ZelRep::SetLowlightMode(unsigned int mode) { m_attributes.SetLowlightMode(mode); }
-void ZelRep::SetPickMode(unsigned int mode) { m_attributes.SetPickMode(mode); }
-void ZelRep::SetShowFreeMode(unsigned int mode) { m_attributes.SetShowFreeMode(mode); }
+void ZelRep::SetLineType(unsigned int type) { EditAttributes().SetLineType(type); }
+void ZelRep::SetThickness(unsigned int thickness) { EditAttributes().SetThickness(thickness); }
+void ZelRep::SetFixedThickness(unsigned int thickness) { EditAttributes().SetFixedThickness(thickness); }
+void ZelRep::SetTransparentMode(unsigned int mode) { EditAttributes().SetTransparentMode(mode); }
+void ZelRep::SetHighlightMode(int mode, int) { EditAttributes().SetHighlightMode(mode); }
+void ZelRep::SetLowlightMode(unsigned int mode) { EditAttributes().SetLowlightMode(mode); }
+void ZelRep::SetPickMode(unsigned int mode) { EditAttributes().SetPickMode(mode); }
+void ZelRep::SetShowFreeMode(unsigned int mode) { EditAttributes().SetShowFreeMode(mode); }
 void ZelRep::SetShowMode(int mode, int)
 {
-    m_attributes.SetShowMode(mode);
+    EditAttributes().SetShowMode(mode);
     SetInvalid();
 }
 
@@ -266,7 +277,7 @@ void ZelRep::UnStreamAttributes(ZelStreamer& streamer)
     streamer.ReadUInt(mode);
     streamer.ReadInt(words, 2);
     StoreInheritanceMode(mode);
-    m_attributes = {uint32_t(words[0]), uint32_t(words[1])};
+    EditAttributes() = {uint32_t(words[0]), uint32_t(words[1])};
     m_identificator.SetModelId(0);
 }
 

@@ -71,7 +71,7 @@ class ZelRep : public ZelBaseUnknown {
 
     // --- Graphic attributes ---
     const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
-    void SetGraphicAttributes(const ZelGraphicAttributeSet& set) { m_attributes = set; }
+    void SetGraphicAttributes(const ZelGraphicAttributeSet& set) { EditAttributes() = set; }
     virtual int IsHidden() { return m_attributes.IsHidden(); }
     virtual void SetColor(unsigned int index);
     virtual void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a);
@@ -89,15 +89,28 @@ class ZelRep : public ZelBaseUnknown {
     // A begin bit adds the bracket in which the rep forces an attribute on what lies below; 0, 1, 2, 3, 0x800 and
     // 0x2000 take brackets away.
     void SetInheritanceMode(unsigned int mode);
-    unsigned int GetInheritanceMode() const { return m_mode >> InheritanceShift; }
+    unsigned int GetInheritanceMode() const { return GetMode() >> InheritanceShift; }
     // The brackets to open for a visit: those of the mode, and one for highlight or lowlight.
     unsigned int GetBracketsToOpen() const;
     void SetFiltered(int filtered) { SetModeBit(Filtered, filtered & 1); }
-    int IsFiltered() const { return (m_mode & Filtered) != 0; }
+    int IsFiltered() const { return (GetMode() & Filtered) != 0; }
     void SetKeepAttributes(int keep) { SetModeBit(KeepAttributes, keep); }
-    int KeepsAttributes() const { return (m_mode & KeepAttributes) != 0; } // else the default set is drawn
+    int KeepsAttributes() const { return (GetMode() & KeepAttributes) != 0; } // else the default set is drawn
     void SetCollectPath(int collect) { SetModeBit(CollectPath, collect); }
-    int CollectsPath() const { return (m_mode & CollectPath) != 0; } // culling keeps the path that leads here
+    int CollectsPath() const { return (GetMode() & CollectPath) != 0; } // culling keeps the path that leads here
+
+    // --- What walks keep of the rep. A bag above may hold its bounds and what it records, as long as nothing has
+    //     changed that a walk can see. Whoever keeps something marks the rep and everything between; a change climbs as
+    //     far as the marks, and takes them away ---
+    void Changed()
+    {
+        if (GetMode() & Kept) TellParents();
+    }
+    void MarkKept()
+    {
+        if (!(GetMode() & Kept)) m_mode.fetch_or(Kept, std::memory_order_relaxed);
+    }
+    virtual void ForgetKept(const ZelRep* /*child*/) {} // that has changed; null: the list of children has
 
     // --- Materials and textures ---
     virtual void SetGraphicMaterial(ZelGraphicMaterial*) {}
@@ -154,21 +167,33 @@ protected:
     void UnStreamAttributes(ZelStreamer& streamer);
     void StoreInheritanceMode(unsigned int inheritance) // the flags stay
     {
-        m_mode = (m_mode & FlagMask) | inheritance << InheritanceShift;
+        m_mode = (GetMode() & FlagMask) | inheritance << InheritanceShift;
+        Changed();
     }
-    ZelGraphicAttributeSet m_attributes;
+    ZelGraphicAttributeSet& EditAttributes() // for one change
+    {
+        Changed();
+        return m_attributes;
+    }
 
 private:
     friend class ZelRepWeakRef; // keeps m_weakRef and its own pointer together
 
-    enum ModeBit : unsigned int { Filtered = 1, CollectPath = 4, KeepAttributes = 8, FlagMask = 0xF };
+    enum ModeBit : unsigned int { Filtered = 1, Kept = 2, CollectPath = 4, KeepAttributes = 8, FlagMask = 0xF };
     static constexpr int InheritanceShift = 4;
-    void SetModeBit(ModeBit bit, int on) { m_mode = on ? m_mode | bit : m_mode & ~bit; }
+    unsigned int GetMode() const { return m_mode.load(std::memory_order_relaxed); }
+    void SetModeBit(ModeBit bit, int on)
+    {
+        m_mode = on ? GetMode() | bit : GetMode() & ~bit;
+        Changed();
+    }
+    void TellParents();
     void LeaveParents();
     void DetachManipulator();
 
-    unsigned int m_mode = KeepAttributes;
-    int m_holdCount = 1; // Destroy deletes up to here; bags refuse a child below 1
+    ZelGraphicAttributeSet m_attributes;
+    std::atomic<unsigned int> m_mode = KeepAttributes; // several walks may mark the rep at once
+    int m_holdCount = 1;                               // Destroy deletes up to here; bags refuse a child below 1
     ZelModelIdentificator m_identificator;
     ZelManipulator* m_manipulator = nullptr;
     // Most reps have one parent and need no list. Once there is a list it holds them all; a reader on another thread

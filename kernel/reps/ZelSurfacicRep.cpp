@@ -68,6 +68,7 @@ ZelSurfacicRep::~ZelSurfacicRep() = default;
 
 void ZelSurfacicRep::EmptyInit()
 {
+    Changed();
     const auto forget = [](SurfacicRepFace& face) {
         face.face.Detach();
         face.attributes.release();
@@ -91,6 +92,13 @@ void ZelSurfacicRep::EmptyInit()
     m_geometry.faceAttributesChanged = false;
 }
 
+// Callers may write through what they are given.
+ZelGraphicAttributeSet* ZelSurfacicRep::LetEdit(ZelGraphicAttributeSet* held) const
+{
+    if (held) const_cast<ZelSurfacicRep*>(this)->Changed();
+    return held;
+}
+
 SurfacicRepExtras& ZelSurfacicRep::MakeExtras()
 {
     if (!m_geometry.extras) m_geometry.extras = std::make_unique<SurfacicRepExtras>();
@@ -101,6 +109,7 @@ SurfacicRepExtras& ZelSurfacicRep::MakeExtras()
 
 void ZelSurfacicRep::DropMergedFaces()
 {
+    Changed();
     if (!m_geometry.merged) return;
     m_geometry.merged->faces.clear();
     m_geometry.merged->facesTried = false;
@@ -108,6 +117,7 @@ void ZelSurfacicRep::DropMergedFaces()
 
 void ZelSurfacicRep::DropMergedEdge()
 {
+    Changed();
     if (!m_geometry.merged) return;
     m_geometry.merged->edge = {};
     m_geometry.merged->edgeTried = false;
@@ -132,7 +142,7 @@ Zel3DFaceGP* ZelSurfacicRep::GeomFace(const int index) const
 ZelGraphicAttributeSet* ZelSurfacicRep::GeomFaceAttribut(const int index) const
 {
     const SurfacicRepFace* face = At(m_geometry.faces, index);
-    return face ? face->attributes.get() : nullptr;
+    return LetEdit(face ? face->attributes.get() : nullptr);
 }
 
 HRESULT ZelSurfacicRep::SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set)
@@ -151,7 +161,7 @@ void ZelSurfacicRep::UpdateTransparency(bool wasTransparent, bool isTransparent)
 {
     if (isTransparent) {
         m_geometry.transparency = SurfacicTransparency::SomeFaces;
-    } else if (wasTransparent && m_attributes.GetGeometryKind() == ZelKindVolume) {
+    } else if (wasTransparent && GetGraphicAttributes().GetGeometryKind() == ZelKindVolume) {
         const bool some =
             std::any_of(m_geometry.faces.begin(), m_geometry.faces.end(), [](const SurfacicRepFace& face) {
                 return face.attributes && face.attributes->IsTransparent();
@@ -180,6 +190,7 @@ Zel3DEdgeGP* ZelSurfacicRep::GeomEdge(const int index) const
 
 HRESULT ZelSurfacicRep::SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set)
 {
+    Changed();
     m_geometry.edgesAttribute = set;
     return S_OK;
 }
@@ -209,11 +220,12 @@ Zel3DLineGP** ZelSurfacicRep::GeomIso(const int index, int* lineCount) const
 ZelGraphicAttributeSet* ZelSurfacicRep::GeomIsoAttribut(const int index) const
 {
     const SurfacicRepIsos* isos = m_geometry.extras ? At(m_geometry.extras->isos, index) : nullptr;
-    return isos ? isos->attributes.get() : nullptr;
+    return LetEdit(isos ? isos->attributes.get() : nullptr);
 }
 
 HRESULT ZelSurfacicRep::AddGeomIso(Zel3DLineGP** lines, ZelGraphicAttributeSet* set, int lineCount)
 {
+    Changed();
     SurfacicRepIsos added(lines, lineCount, set);
     if (!set || added.lineCount < lineCount) return E_FAIL;
     if (std::find(lines, lines + added.lineCount, nullptr) != lines + added.lineCount) return E_FAIL;
@@ -243,6 +255,11 @@ ZelGraphicPrimitive* ZelSurfacicRep::GeomElt(const ZelGeomType type, const int i
 
 ZelGraphicAttributeSet* ZelSurfacicRep::GeomEltAttribut(const ZelGeomType type, const int index) const
 {
+    return LetEdit(const_cast<ZelGraphicAttributeSet*>(FindEltAttribut(type, index)));
+}
+
+const ZelGraphicAttributeSet* ZelSurfacicRep::FindEltAttribut(ZelGeomType type, int index) const
+{
     const ZelGeomGPSet* set = FindGPSet(type);
     return set ? SetOf(*set, index) : nullptr;
 }
@@ -250,11 +267,12 @@ ZelGraphicAttributeSet* ZelSurfacicRep::GeomEltAttribut(const ZelGeomType type, 
 ZelGraphicAttributeSet* ZelSurfacicRep::GeomEltAttribut(const ZelGeomType type) const
 {
     const ZelGeomGPSet* set = FindGPSet(type);
-    return set ? set->GetGAS() : nullptr;
+    return LetEdit(set ? set->GetGAS() : nullptr);
 }
 
 HRESULT ZelSurfacicRep::SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set)
 {
+    Changed();
     ZelGeomGPSet* holder = FindGPSet(type);
     if (!holder || holder->HasGASPerGP()) return E_FAIL;
     return holder->SetGAS(new ZelGraphicAttributeSet(set));
@@ -262,6 +280,7 @@ HRESULT ZelSurfacicRep::SetGeomEltAttribut(const ZelGeomType type, const ZelGrap
 
 HRESULT ZelSurfacicRep::AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, ZelGraphicAttributeSet* set)
 {
+    Changed();
     if (!gp) return E_FAIL;
     ZelGeomGPSet *before = nullptr, *holder = m_geometry.gpSets.get();
     for (; holder && holder->GetType() < type; holder = holder->GetNext()) before = holder;
@@ -288,12 +307,20 @@ HRESULT ZelSurfacicRep::AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* 
 
 HRESULT ZelSurfacicRep::ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index)
 {
+    Changed();
     ZelGeomGPSet* set = FindGPSet(type);
     return gp && set ? set->SetGP(index, gp) : E_FAIL;
 }
 
+ZelGeomGPSet* ZelSurfacicRep::GetGeomGPSet()
+{
+    Changed();
+    return m_geometry.gpSets.get();
+}
+
 HRESULT ZelSurfacicRep::SetGeomGPSet(ZelGeomGPSet* head)
 {
+    Changed();
     m_geometry.gpSets.release();
     m_geometry.gpSets.reset(head);
     return S_OK;
@@ -312,7 +339,7 @@ Zel3DFaceGP* ZelSurfacicRep::LODFace(const int index) const
 ZelGraphicAttributeSet* ZelSurfacicRep::LODFaceAttribut(const int index) const
 {
     const SurfacicRepLOD* lod = m_geometry.extras ? At(m_geometry.extras->lods, index) : nullptr;
-    return lod ? lod->attributes.get() : nullptr;
+    return LetEdit(lod ? lod->attributes.get() : nullptr);
 }
 
 float ZelSurfacicRep::LODSag(const int index) const
@@ -323,6 +350,7 @@ float ZelSurfacicRep::LODSag(const int index) const
 
 HRESULT ZelSurfacicRep::AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, const float sag)
 {
+    Changed();
     SurfacicRepLOD added{TakeFace(face, set), sag};
     if (!face || !set || sag < 0) return E_FAIL;
     if (m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer) ExplodeGeometry();
@@ -331,6 +359,7 @@ HRESULT ZelSurfacicRep::AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, c
 
 void ZelSurfacicRep::CleanLODs()
 {
+    Changed();
     if (m_geometry.extras) m_geometry.extras->lods.clear();
 }
 
@@ -376,6 +405,7 @@ int ZelSurfacicRep::GetGeomIndex(const ZelGraphicPrimitive* gp)
 
 void ZelSurfacicRep::SetGeomElement(int index, ZelGraphicPrimitive* gp)
 {
+    Changed();
     const Place place = FindPlace(m_geometry, index);
     switch (place.kind) {
     case Place::Face:
@@ -394,6 +424,7 @@ void ZelSurfacicRep::SetGeomElement(int index, ZelGraphicPrimitive* gp)
 
 ZelGraphicAttributeSet* ZelSurfacicRep::GetGraphicAttribut(int index)
 {
+    Changed();
     const Place place = FindPlace(m_geometry, index);
     switch (place.kind) {
     case Place::Face: return m_geometry.faces[place.slot].attributes.get();
@@ -414,6 +445,7 @@ HRESULT ZelSurfacicRep::GetGraphicAttribut(int index, ZelGraphicAttributeSet& se
 
 HRESULT ZelSurfacicRep::SetGraphicAttribut(int index, const ZelGraphicAttributeSet& set)
 {
+    Changed();
     if (index < GeomNumberOfFaces()) return SetGeomFaceAttribut(index, set);
     ZelGraphicAttributeSet* held = GetGraphicAttribut(index);
     if (!held) return E_FAIL;
@@ -435,6 +467,7 @@ int ZelSurfacicRep::GetGPDimension(int index) const
 
 void ZelSurfacicRep::SetVertexBuffer(ZelVizVertexBuffer* buffer)
 {
+    Changed();
     if (buffer == m_geometry.vertexBuffer) return;
     if (buffer) buffer->AddRef();
     if (m_geometry.vertexBuffer) m_geometry.vertexBuffer->Release();

@@ -40,12 +40,13 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     ZelGraphicPrimitive* GeomElt(const ZelGeomType type, const int index) const override;
     ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type, const int index) const override;
     ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type) const override;
+    const ZelGraphicAttributeSet* FindEltAttribut(ZelGeomType type, int index) const; // for those who only read
     using Zel3DGeomRep::SetGeomEltAttribut;
     HRESULT SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set) override;
     HRESULT AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, ZelGraphicAttributeSet* set) override;
     HRESULT ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index) override;
     virtual HRESULT SetGeomGPSet(ZelGeomGPSet* head); // the caller owns the sets that were there
-    virtual ZelGeomGPSet* GetGeomGPSet() { return m_geometry.gpSets.get(); }
+    virtual ZelGeomGPSet* GetGeomGPSet();
 
     int NumberOfLODs() const override;
     Zel3DFaceGP* LODFace(const int index) const override;
@@ -110,6 +111,7 @@ private:
     void UpdateTransparency(bool wasTransparent, bool isTransparent);
     ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
     SurfacicRepExtras& MakeExtras();
+    ZelGraphicAttributeSet* LetEdit(ZelGraphicAttributeSet* held) const;
 
     static ZelGraphicPrimitive* _tmpArrowGP;
 

@@ -91,14 +91,14 @@ ZelGraphicAttributeSet ZelSurfacicRep::GeomDrawingEdgeAttribute(ZelRender& rende
 
     ZelGraphicAttributeSet result;
     result.SetColor(ZelColorBlack);
-    if (const ZelGraphicAttributeSet* own = GeomEltAttribut(type, 0)) {
+    if (const ZelGraphicAttributeSet* own = FindEltAttribut(type, 0)) {
         result = *own;
     } else {
         const ZelGraphicAttributeSet* line = nullptr; // whose style fits
         if (GeomNumberOfEdges() > 0)
             line = &m_geometry.edgesAttribute;
         else if (GeomNumberOfFaces() == 0)
-            line = GeomEltAttribut(ZelGeomCurves, 0);
+            line = FindEltAttribut(ZelGeomCurves, 0);
         result.SetLineType(line ? unsigned(line->GetLineType()) : 1);
         result.SetThickness(line ? unsigned(line->GetThickness()) : 2);
     }

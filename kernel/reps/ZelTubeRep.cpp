@@ -13,11 +13,11 @@
 
 // --- Levels ---
 
-ZelTubeRep::ZelTubeRep() { m_attributes.SetGeometryKind(ZelKindVolume); }
+ZelTubeRep::ZelTubeRep() { EditAttributes().SetGeometryKind(ZelKindVolume); }
 
 ZelTubeRep::ZelTubeRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(id, controller)
 {
-    m_attributes.SetGeometryKind(ZelKindVolume);
+    EditAttributes().SetGeometryKind(ZelKindVolume);
 }
 
 void ZelTubeRep::SetLevel(int level, ZelGraphicPrimitive* gp)
@@ -104,7 +104,7 @@ private:
 
 ZelGraphicAttributeSet ZelTubeRep::Drawing::OwnLook(ZelGeometryKind kind) const
 {
-    ZelGraphicAttributeSet look = m_rep.m_attributes;
+    ZelGraphicAttributeSet look = m_rep.GetGraphicAttributes();
     look.SetGeometryKind(kind);
     return look;
 }
@@ -238,7 +238,7 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
         m_look.SetColor(ZelColorBlack);
         m_look.SetThickness(2);
     }
-    if (Shows(ZelViewAnyHiddenLine) || !Shows(ZelViewFaces)) m_look = m_rep.m_attributes;
+    if (Shows(ZelViewAnyHiddenLine) || !Shows(ZelViewFaces)) m_look = m_rep.GetGraphicAttributes();
     const bool hiddenToo = Shows(ZelViewHiddenEdges) && !furtive;
     const ZelGeometryKind hiddenKind = m_rep.KeepsLookOfHiddenEdges() ? ZelKindNone : m_look.GetGeometryKind();
 
@@ -266,7 +266,7 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
         const int level = ChooseLevel();
         if (!IsLine(level)) Enter(ZelVizElementType::ClosedFaces);
         if (IsLine(level) ? m_render.IsDrawable(OwnLook(ZelKindEdge))
-                          : m_render.IsDrawable(m_rep.m_attributes, m_rep.GetGraphicMaterial()))
+                          : m_render.IsDrawable(m_rep.GetGraphicAttributes(), m_rep.GetGraphicMaterial()))
             m_rep.GetLevel(level)->Draw(m_render);
     }
     Enter(ZelVizElementType::NoList);

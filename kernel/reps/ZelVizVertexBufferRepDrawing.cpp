@@ -214,7 +214,7 @@ void ZelVizVertexBufferRep::DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& f
 {
     // One looks into a solid through a transparent face: the others then show their backs, as those of a skin do.
     bool isOpen = false;
-    if (m_attributes.GetGeometryKind() == ZelKindVolume)
+    if (GetGraphicAttributes().GetGeometryKind() == ZelKindVolume)
         for (unsigned int i = 0; i < faces.GetCount() && !isOpen; ++i) isOpen = AttributesOf(faces, i).IsTransparent();
 
     DrawSet(render, faces, first, true, [&](unsigned int i) {

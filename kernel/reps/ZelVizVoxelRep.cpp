@@ -8,7 +8,7 @@ ZelVizVoxelRep::ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vecto
 
 void ZelVizVoxelRep::SetVoxels(ZelVizVoxelGP* voxels)
 {
-    AddGP(voxels, m_attributes);
+    AddGP(voxels, GetGraphicAttributes());
     SetBoundingElement(Zel3DBoundingSphere(voxels->GetOrigin(), std::sqrt(3.0f) * voxels->GetSize(), 0));
 }
 

@@ -6,7 +6,7 @@
 // Shows a voxel tree, and takes part in tests between solids.
 class ZelVizVoxelRep : public Zel3DCustomRep {
     ZEL_CLASS(ZelVizVoxelRep, Zel3DCustomRep)
-    ZelVizVoxelRep() { m_attributes.SetGeometryKind(ZelKindVolume); } // without a tree, until it reads one
+    ZelVizVoxelRep() { EditAttributes().SetGeometryKind(ZelKindVolume); } // without a tree, until it reads one
     ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels);
     const ZelVizVoxelGP* GetVoxels() const { return static_cast<const ZelVizVoxelGP*>(GetGP(0)); }
 

@@ -25,6 +25,8 @@ constexpr ZelSettingRow ZelSettingRows[] = {
 };
 #undef INTEGERS
 
+std::atomic<unsigned int> VisuSettings::s_stamp = 0;
+
 void VisuSettings::Take(const VisuSettings& other)
 {
     for (int i = 0; i < packedIntegers + 1; ++i) Store(intValues[i], other.intValues[i]);

@@ -39,8 +39,10 @@ struct VisuSettings {
     template<class T> static void Store(T& place, T value)
     {
         std::atomic_ref<T>(place).store(value, std::memory_order_relaxed);
+        s_stamp.fetch_add(1, std::memory_order_release);
     }
     void Take(const VisuSettings& other);
+    static std::atomic<unsigned int> s_stamp; // counts what was stored
 };
 
 // What ZelInitializeVisualizationRepository writes in mode 1; a session without stored values begins slightly

@@ -123,6 +123,8 @@ int GetSwitch(ZelSetting setting, HRESULT (Controller::*get)(unsigned char&) con
 
 int ZelGetIsoparGeneration() { return GetController() ? s_isoparGenerationAtStart : 0; }
 
+unsigned int ZelGetSettingsStamp() { return VisuSettings::s_stamp.load(std::memory_order_acquire); }
+
 float ZelGetRealYx3DCurveAccuracy()
 {
     const float stretched = ((ZelGet3DCurveAccuracy() - 0.1f) * 0.7f) / 0.9f + 0.3f;

@@ -4,6 +4,8 @@
 
 class ZelSettingRepository;
 
+unsigned int ZelGetSettingsStamp(); // changes whenever one of them does
+
 // Colours
 int ZelGetColorBackgroundMode();
 void ZelGetBackgroundRGB(unsigned int* red, unsigned int* green, unsigned int* blue);

@@ -29,13 +29,13 @@ class Part : public Zel3DRep {
 public:
     explicit Part(ZelGeometryKind kind, float x = 0) : m_line(triangle, 3, 1, 1)
     {
-        m_attributes.SetGeometryKind(kind);
+        EditAttributes().SetGeometryKind(kind);
         m_bounds = Zel3DBoundingSphere(ZelMathPointf(x, 0, 0), 2, 0);
     }
     void DrawShading(ZelRender& render, int inside) override
     {
         if (!OkToDraw(render, inside)) return;
-        if (m_attributes.GetGeometryKind() >= ZelKindSkin)
+        if (GetGraphicAttributes().GetGeometryKind() >= ZelKindSkin)
             m_face.Draw(render);
         else
             m_line.Draw(render);

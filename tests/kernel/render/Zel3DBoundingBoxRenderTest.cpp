@@ -23,7 +23,7 @@ public:
     }
     void DrawShading(ZelRender& render, int) override
     {
-        if (render.IsDrawable(m_attributes, m_bounds, *this, nullptr)) m_draw(render);
+        if (render.IsDrawable(GetGraphicAttributes(), m_bounds, *this, nullptr)) m_draw(render);
     }
 
 private:

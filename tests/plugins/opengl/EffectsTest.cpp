@@ -31,7 +31,7 @@ public:
         const int triangles[] = {0, 3, 6, 0, 6, 9};
         m_face = new Zel3DFaceGP(corners[0].Data(), 12, (normal / normal.Norm()).Data(), 3, triangles, 2, nullptr, 0,
                                  nullptr, nullptr, 0, nullptr, nullptr, 0, 7, nullptr);
-        m_attributes.SetGeometryKind(ZelKindSkin);
+        EditAttributes().SetGeometryKind(ZelKindSkin);
         m_bounds = Zel3DBoundingSphere(middle, (a + b).Norm(), 0);
         SetColorRGBA(unsigned(color[0]), unsigned(color[1]), unsigned(color[2]), 255);
     }
@@ -200,7 +200,7 @@ public:
             }
         m_face = new Zel3DFaceGP(points, 72, normals, 72, triangles, 12, nullptr, 0, nullptr, nullptr, 0, nullptr,
                                  nullptr, 0, 7, nullptr);
-        m_attributes.SetGeometryKind(ZelKindVolume);
+        EditAttributes().SetGeometryKind(ZelKindVolume);
         m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0);
         SetColorRGBA(255, 255, 255, 255);
     }

@@ -45,7 +45,7 @@ class Part : public Zel3DRep {
 public:
     explicit Part(ZelGeometryKind kind, std::function<void(ZelRender&)> draw = {}) : m_draw(std::move(draw))
     {
-        m_attributes.SetGeometryKind(kind);
+        EditAttributes().SetGeometryKind(kind);
         m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 10, 0);
     }
     void DrawShading(ZelRender& render, int inside) override

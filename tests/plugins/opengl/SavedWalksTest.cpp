@@ -25,7 +25,7 @@ public:
         : m_corners{x - half, -half, z, x + half, -half, z, x + half, half, z, x - half, half, z},
           m_face(m_corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1)
     {
-        m_attributes.SetGeometryKind(ZelKindSkin);
+        EditAttributes().SetGeometryKind(ZelKindSkin);
         m_bounds = Zel3DBoundingSphere(ZelMathPointf(x, 0, z), half * 1.5f, 0);
     }
     void DrawShading(ZelRender& render, int inside) override

@@ -1,0 +1,82 @@
+#include "kernel/core/ZelBoxPyramid.h"
+
+#include <algorithm>
+
+namespace {
+constexpr float anywhere = 1e30f;
+}
+
+void ZelBoxPyramid::Box::Add(const float* point, float rim)
+{
+    for (int i = 0; i < 3; ++i) {
+        low[i] = std::min(low[i], point[i] - rim);
+        high[i] = std::max(high[i], point[i] + rim);
+    }
+}
+
+ZelBoxPyramid::Rounded ZelBoxPyramid::Everywhere()
+{
+    return {{{-anywhere, -anywhere, -anywhere}, {anywhere, anywhere, anywhere}}, 0};
+}
+
+ZelBoxPyramid::ZelBoxPyramid(std::vector<Rounded> boxes)
+{
+    for (const Rounded& box : boxes)
+        for (int k = 0; k < 3; ++k) {
+            const float reach = std::max(std::abs(box.low[k]), std::abs(box.high[k])) + box.rim;
+            if (reach < anywhere) m_reach = std::max(m_reach, reach);
+        }
+    std::size_t counts[MaxLevels], total = 0;
+    for (std::size_t count = boxes.size();; count = (count + Run - 1) / Run) {
+        total += (count + Lanes - 1) / Lanes;
+        counts[m_levelCount++] = count;
+        if (count <= Run || m_levelCount == MaxLevels) break;
+    }
+    m_blocks.resize(total);
+    for (int level = 0; level < m_levelCount; ++level) {
+        m_ends[level] = uint32_t(total);
+        total -= (counts[level] + Lanes - 1) / Lanes;
+        m_starts[level] = uint32_t(total);
+        std::vector<Rounded> runs((boxes.size() + Run - 1) / Run);
+        for (std::size_t i = 0; i < (m_ends[level] - total) * Lanes; ++i) {
+            Block& block = m_blocks[total + i / Lanes];
+            const std::size_t lane = i % Lanes;
+            if (i >= boxes.size()) {
+                block.half[0][lane] = -1;
+                continue;
+            }
+            const Rounded& box = boxes[i];
+            for (int k = 0; k < 3; ++k) {
+                block.centre[k][lane] = 0.5f * box.low[k] + 0.5f * box.high[k];
+                block.half[k][lane] = 0.5f * box.high[k] - 0.5f * box.low[k];
+            }
+            block.rim[lane] = box.rim;
+            runs[i / Run].Add(box.low, box.rim);
+            runs[i / Run].Add(box.high, box.rim);
+        }
+        boxes = std::move(runs);
+    }
+    for (const Rounded& box : boxes) m_box.Add(box);
+}
+
+std::size_t ZelBoxPyramid::GetSizeInBytes() const { return sizeof *this + m_blocks.capacity() * sizeof(Block); }
+
+void ZelBoxPyramid::Prepare(Query& query, const ZelVolume& volume) const
+{
+    query.outer = volume.outer, query.count = volume.count, query.scaling = volume.scaling;
+    query.isNarrow = volume.isNarrow;
+    for (int k = 0; k < 3 && query.isNarrow; ++k) {
+        const float along = volume.along[k];
+        query.from[k] = Four{} + volume.from[k];
+        query.inverse[k] = Four{} + (std::abs(along) > 1e-20f ? 1 / along : 1e20f);
+        query.thickness = Four{} + (volume.thickness + 1e-5f * (m_reach + std::abs(volume.from[k]) + std::abs(along)));
+    }
+    for (int p = 0; p < volume.count; ++p) {
+        const float x = volume.a[p], y = volume.b[p], z = volume.c[p], d = volume.d[p];
+        const float margin = 4e-6f * (std::abs(d) + 2 * m_reach * volume.scaling);
+        query.margin = std::max(query.margin, margin);
+        const Four zero{};
+        query.planes[p] = {zero + x,           zero + y,           zero + z,           zero + d,
+                           zero + std::abs(x), zero + std::abs(y), zero + std::abs(z), zero + margin};
+    }
+}

@@ -1,0 +1,178 @@
+#include "kernel/render/ZelRepRecorder.h"
+
+#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <typeinfo>
+#include <utility>
+
+using Opcode = ZelDisplayListOpcode;
+
+std::size_t ZelRepRecords::GetSizeInBytes() const
+{
+    return sizeof *this + reps.capacity() * sizeof(Rep) + elements.capacity() * sizeof(Element) +
+           places.capacity() * sizeof(Place);
+}
+
+bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Rep& other) const
+{
+    if (rep.count != other.count || rep.steady != other.steady || rep.core != other.core ||
+        !std::equal(rep.centre, rep.centre + 3, other.centre))
+        return false;
+    for (uint32_t i = 0; i < rep.count; ++i) {
+        const Element &a = elements[rep.first + i], &b = others.elements[other.first + i];
+        if (a.element != b.element || a.opcode != b.opcode || a.attributes != b.attributes) return false;
+        int placeA = a.place, placeB = b.place;
+        while (placeA >= 0 && placeB >= 0) {
+            const Place &inA = places[size_t(placeA)], &inB = others.places[size_t(placeB)];
+            if (!std::equal(inA.matrix.Data(), inA.matrix.Data() + 16, inB.matrix.Data())) return false;
+            placeA = inA.above, placeB = inB.above;
+        }
+        if (placeA != placeB) return false;
+    }
+    return true;
+}
+
+ZelRepRecorder::ZelRepRecorder(const ZelRepRender& walk)
+    : ZelRepRender(walk), m_records(std::make_shared<ZelRepRecords>())
+{
+    m_nesting.color = walk.IsColorForced();
+    m_multiThreadMode = 0; // this thread takes all of it
+}
+
+void ZelRepRecorder::Take(ZelRep& rep)
+{
+    m_rep = {};
+    m_rep.first = uint32_t(m_records->elements.size());
+    const size_t places = m_records->places.size();
+    m_place = -1;
+    m_hasCore = m_hasAttributes = false;
+    m_steady = true;
+
+    rep.Draw(*this, 0);
+
+    if (!m_steady) {
+        m_records->elements.resize(m_rep.first);
+        while (m_records->places.size() > places) m_records->places.pop_back();
+    }
+    m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x7FFFFFFF;
+    m_rep.steady = m_steady;
+    if (!m_hasCore) m_rep.core = FLT_MAX; // not visited: it records nothing, wherever it is
+    m_records->reps.push_back(m_rep);
+}
+
+std::shared_ptr<const ZelRepRecords> ZelRepRecorder::Finish()
+{
+    m_records->reps.shrink_to_fit();
+    m_records->elements.shrink_to_fit();
+    m_records->places.shrink_to_fit();
+    for (ZelRepRecords::Place& place : m_records->places)
+        place.placement = {&place.matrix, Opcode::PushMatrix4x4, nullptr, nullptr};
+    return std::move(m_records);
+}
+
+// --- Reps and matrices ---
+
+// Reps of other classes may draw anything.
+int ZelRepRecorder::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
+{
+    const bool isKnown = typeid(rep) == typeid(ZelSurfacicRep) || typeid(rep) == typeid(Zel3DBagRep);
+    if (isKnown && !rep.GetGraphicMaterial() && rep.ViewMode(~0, nullptr) == 0)
+        return ZelRepRender::DrawRepresentation(rep, inside, cookie);
+    Refuse();
+    cookie = nullptr;
+    return 0;
+}
+
+ZelRender* ZelRepRecorder::PushMatrix(Zel4x4Matrix& matrix)
+{
+    m_records->places.push_back({m_place, matrix, {}});
+    m_place = int(m_records->places.size()) - 1;
+    return this;
+}
+
+ZelRender* ZelRepRecorder::PushMatrix(Zel3x3Matrix&)
+{
+    Refuse();
+    return nullptr;
+}
+
+void ZelRepRecorder::PopMatrix(ZelRender*) { m_place = m_records->places[size_t(m_place)].above; }
+
+// --- Questions ---
+
+void ZelRepRecorder::NoteSphere(const float* centre, float radius)
+{
+    ZelMathPointf moved(centre[0], centre[1], centre[2]);
+    for (int i = m_place; i >= 0; i = m_records->places[size_t(i)].above) {
+        const Zel4x4Matrix& matrix = m_records->places[size_t(i)].matrix;
+        moved = matrix * moved;
+        radius *= matrix.scaling;
+    }
+    if (!std::exchange(m_hasCore, true)) { // the outermost sphere gives the middle
+        std::copy_n(moved.Data(), 3, m_rep.centre);
+        m_rep.core = radius;
+    }
+    const float distance = (moved - ZelMathPointf(m_rep.centre[0], m_rep.centre[1], m_rep.centre[2])).Norm();
+    constexpr float rounding = 1e-5f;
+    m_rep.core = std::min(m_rep.core, radius - distance - rounding * (radius + distance));
+}
+
+bool ZelRepRecorder::NoteSphere(const Zel3DBoundingSphere& sphere)
+{
+    if (sphere.GetState() != ZelBoundingElement::Finite || sphere.pixelSize != 0) {
+        Refuse();
+        return false;
+    }
+    NoteSphere(sphere.center.Data(), sphere.radius);
+    return true;
+}
+
+int ZelRepRecorder::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep&,
+                               ZelGraphicMaterial*)
+{
+    if (!NoteSphere(sphere)) return 0;
+    SetCurrentAttribute(set);
+    return 1;
+}
+
+int ZelRepRecorder::IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int)
+{
+    NoteSphere(center, radius);
+    SetCurrentAttribute(set);
+    return 1;
+}
+
+// --- Elements ---
+
+void ZelRepRecorder::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
+{
+    m_currentAttribute = set;
+    m_hasAttributes = true;
+}
+
+void ZelRepRecorder::Take(const void* element, Opcode opcode)
+{
+    if (!m_hasAttributes) return Refuse(); // it takes those of whatever was drawn before
+    m_records->elements.push_back({const_cast<void*>(element), m_currentAttribute, opcode, m_place});
+}
+
+ZelVizVertexBuffer* ZelRepRecorder::SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer)
+{
+    Refuse();
+    return ZelRepRender::SetCurrentVertexBuffer(buffer);
+}
+
+#define ELEMENT(operation, argument, ...)                                                                              \
+    void ZelRepRecorder::operation(argument element)                                                                   \
+    {                                                                                                                  \
+        Take(ZelDisplayList::FromElement<argument>(element), Opcode::operation);                                       \
+    }
+#define FACE ELEMENT
+#define VIEWED(operation, argument, ...)                                                                               \
+    void ZelRepRecorder::operation(argument) { Refuse(); }
+#define VIEWED_IN_3D VIEWED
+#include "kernel/render/ZelElementTable.inl"

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/render/ZelDisplayList.h"
+
+#include <cstdint>
+#include <vector>
+
+// What reps give to a culling walk that sees them whole. Made once, shared with display lists, and never changed.
+//
+// Elements are the calls that a rep has made, not entries of a display list: their list, material and inherited
+// attributes are chosen anew by each walk.
+struct ZelRepRecords {
+    struct Place { // below a matrix of the rep
+        int above; // the place around it; -1: where the rep itself is
+        Zel4x4Matrix matrix;
+        ZelDisplayList::Placement placement;
+    };
+    struct Element {
+        void* element;
+        ZelGraphicAttributeSet attributes;
+        ZelDisplayListOpcode opcode;
+        int place;
+    };
+    struct Rep {
+        uint32_t first = 0, count : 31 = 0;
+        uint32_t steady : 1 = 0;        // else it has to be visited by each walk
+        float centre[3] = {}, core = 0; // a ball that every sphere below the rep contains: when it is seen, all are
+    };
+    std::size_t GetSizeInBytes() const;
+    bool IsSame(const Rep& rep, const ZelRepRecords& others, const Rep& other) const;
+
+    std::vector<Rep> reps;
+    std::vector<Element> elements;
+    std::vector<Place> places;
+};

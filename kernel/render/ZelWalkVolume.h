@@ -1,0 +1,22 @@
+#pragma once
+
+#include "kernel/core/ZelBoxPyramid.h"
+
+#include <cstdint>
+
+class ZelCullingRender;
+
+// All that reps may ask a culling walk for, but where they are seen from. What a rep records under one key stays the
+// same until it changes.
+struct ZelWalkKey {
+    unsigned int viewMode = 0, switches = 0, levelOfDetail = 0, settings = 0;
+    bool operator==(const ZelWalkKey&) const = default;
+};
+
+// What a walk can see of the reps that it comes to, in their frame.
+struct ZelWalkVolume : ZelVolume {
+    float small[4] = {}; // the smallest radius worth drawing at x, y, z: small * (x, y, z, 1)
+    // Takes what reps have recorded before. Null: this walk has to visit each of them.
+    ZelCullingRender* recorder = nullptr;
+    ZelWalkKey key;
+};

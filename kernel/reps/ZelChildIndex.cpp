@@ -1,0 +1,398 @@
+#include "kernel/reps/ZelChildIndex.h"
+
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelRepRecorder.h"
+#include "kernel/reps/SharedBagWalk.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <typeinfo>
+
+using Box = ZelBoxPyramid::Box;
+
+std::atomic<bool> ZelChildIndex::s_isSwitchedOff = false;
+
+namespace {
+// Whether lengths in all directions grow alike.
+bool IsSimilarity(const Zel4x4Matrix& matrix)
+{
+    const auto& m = matrix.m;
+    const float square = matrix.scaling * matrix.scaling, slack = 1e-4f * square;
+    for (int i = 0; i < 3; ++i)
+        for (int k = i; k < 3; ++k) {
+            const float dot = m[i][0] * m[k][0] + m[i][1] * m[k][1] + m[i][2] * m[k][2];
+            if (!(std::abs(dot - (i == k ? square : 0)) <= slack)) return false;
+        }
+    return true;
+}
+
+Box Move(const Box& box, const Zel4x4Matrix& matrix)
+{
+    Box moved;
+    for (int k = 0; k < 3; ++k) {
+        float centre = matrix.m[3][k], half = 0;
+        for (int i = 0; i < 3; ++i) {
+            centre += 0.5f * (box.low[i] + box.high[i]) * matrix.m[i][k];
+            half += 0.5f * (box.high[i] - box.low[i]) * std::abs(matrix.m[i][k]);
+        }
+        half += 1e-5f * (std::abs(centre) + half);
+        moved.low[k] = centre - half, moved.high[k] = centre + half;
+    }
+    return moved;
+}
+
+ZelWalkVolume Move(const ZelWalkVolume& volume, const Zel4x4Matrix& matrix) // into the frame below the matrix
+{
+    ZelWalkVolume local = volume;
+    local.isNarrow = false;
+    const auto& m = matrix.m;
+    for (int p = 0; p < volume.count; ++p) {
+        const float a = volume.a[p], b = volume.b[p], c = volume.c[p];
+        local.a[p] = m[0][0] * a + m[0][1] * b + m[0][2] * c;
+        local.b[p] = m[1][0] * a + m[1][1] * b + m[1][2] * c;
+        local.c[p] = m[2][0] * a + m[2][1] * b + m[2][2] * c;
+        local.d[p] = m[3][0] * a + m[3][1] * b + m[3][2] * c + volume.d[p];
+    }
+    local.scaling *= matrix.scaling;
+    return local;
+}
+
+// What is kept relies also on what wasn't visited, because it is hidden or filtered.
+void MarkAll(ZelRep& rep)
+{
+    rep.MarkKept();
+    const list<ZelRep>* const below = rep.GetChildren();
+    for (int i = 0; below && i < below->Count(); ++i) MarkAll(*(*below)[i]);
+}
+
+ZelChildIndex* GetIndexOf(ZelRep& rep) // null for other reps than plain bags, and for small ones
+{
+    return typeid(rep) == typeid(Zel3DBagRep) ? static_cast<Zel3DBagRep&>(rep).GetIndex() : nullptr;
+}
+}
+
+const list<ZelRep>& ZelChildIndex::GetChildren() const { return *m_bag.GetChildren(); }
+
+// --- Changes ---
+
+void ZelChildIndex::Forget()
+{
+    const std::scoped_lock lock(m_mutex);
+    m_isOneShare = Unknown;
+    End();
+}
+
+void ZelChildIndex::Forget(const ZelRep& child)
+{
+    const std::scoped_lock lock(m_mutex);
+    ++m_change;
+    if (!m_bounds) return;
+    constexpr int maxLookups = 32; // each of them looks through the whole list
+    const list<ZelRep>& children = GetChildren();
+    const int place = m_lookups++ < maxLookups ? children.Locate(&child) : -1;
+    if (place < 0 || m_changed.size() >= size_t(children.Count()) / 64 + 4) return End();
+    const auto at = std::lower_bound(m_changed.begin(), m_changed.end(), place);
+    if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
+}
+
+void ZelChildIndex::End()
+{
+    ++m_change;
+    if (!m_bounds) return;
+    constexpr int longLife = 16, longestRest = 64; // in walks
+    m_nextRest = m_age >= longLife ? 1 : std::min(2 * m_nextRest, longestRest);
+    m_rest = m_nextRest;
+    m_bounds = nullptr;
+    m_changed.clear();
+    for (Slot& slot : m_slots) slot.records = nullptr;
+}
+
+// --- What is kept ---
+
+// What a child keeps within: its sphere, or for a bag with an index the box of that, as far as the sphere reaches.
+ZelBoxPyramid::Rounded ZelChildIndex::GetBounds(ZelRep& child)
+{
+    ZelBoxPyramid::Rounded bounds = ZelBoxPyramid::Everywhere();
+    const bool isBag = typeid(child) == typeid(Zel3DBagRep);
+    if ((!isBag && typeid(child) != typeid(ZelSurfacicRep)) || child.ViewMode(~0, nullptr) != 0) return bounds;
+    const Zel3DBoundingSphere& sphere = static_cast<Zel3DRep&>(child).GetBoundingElement();
+    const float* const centre = sphere.center.Data();
+    const bool isUsual = std::isfinite(centre[0] + centre[1] + centre[2]) && sphere.radius >= 0;
+    if (sphere.GetState() != ZelBoundingElement::Finite || sphere.pixelSize != 0 || !isUsual) return bounds;
+
+    std::copy_n(centre, 3, bounds.low);
+    std::copy_n(centre, 3, bounds.high);
+    bounds.rim = sphere.radius;
+    ZelChildIndex* const below = GetIndexOf(child);
+    const Zel4x4Matrix* const matrix = below ? static_cast<Zel3DBagRep&>(child).GetMatrix() : nullptr;
+    if (!below || (matrix && !IsSimilarity(*matrix))) return bounds;
+    const std::optional<Box> box = below->GetBox();
+    if (!box) return bounds;
+    const Box inner = matrix ? Move(*box, *matrix) : *box;
+    for (int k = 0; k < 3; ++k) {
+        bounds.low[k] = std::max(bounds.low[k] - sphere.radius, inner.low[k]);
+        bounds.high[k] = std::max(std::min(bounds.high[k] + sphere.radius, inner.high[k]), bounds.low[k]);
+    }
+    bounds.rim = 0;
+    return bounds;
+}
+
+std::optional<Box> ZelChildIndex::GetBox()
+{
+    std::unique_lock lock(m_mutex);
+    if (!m_bounds && m_nextRest == 1) MakeBounds(lock);
+    if (!m_bounds || !m_changed.empty()) return std::nullopt;
+    return m_bounds->GetBox();
+}
+
+// Made without the lock. A change that comes meanwhile is never lost: then the work was in vain.
+void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
+{
+    const unsigned change = m_change;
+    lock.unlock();
+    const list<ZelRep>& children = GetChildren();
+    for (int i = 0; i < children.Count(); ++i) children[i]->MarkKept();
+    std::vector<ZelBoxPyramid::Rounded> all;
+    all.reserve(size_t(children.Count()));
+    for (int i = 0; i < children.Count(); ++i) all.push_back(GetBounds(*children[i]));
+    auto made = std::make_shared<const ZelBoxPyramid>(std::move(all));
+    lock.lock();
+    if (m_bounds || change != m_change) return;
+    m_bounds = std::move(made);
+    m_age = 0;
+}
+
+void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
+{
+    const unsigned change = m_change;
+    lock.unlock();
+    const list<ZelRep>& children = GetChildren();
+    ZelRepRecorder recorder(*volume.recorder);
+    for (int i = 0; i < children.Count(); ++i) {
+        const list<ZelRep>* const below = children[i]->GetChildren();
+        if (below && below->Count() >= Worthwhile) {
+            recorder.LeaveOut(); // it has records of its own
+        } else {
+            MarkAll(*children[i]);
+            recorder.Take(*children[i]);
+        }
+    }
+    std::shared_ptr<const ZelRepRecords> made = recorder.Finish();
+    lock.lock();
+    if (change != m_change) return End(); // drawing itself may change reps
+    if (Slot* const slot = FindSlot(volume.key)) slot->records = std::move(made);
+}
+
+ZelChildIndex::Slot* ZelChildIndex::FindSlot(const ZelWalkKey& key)
+{
+    const auto found = std::find_if(m_slots.begin(), m_slots.end(), [&](const Slot& slot) { return slot.key == key; });
+    if (found == m_slots.end()) return nullptr;
+    std::rotate(m_slots.begin(), found, found + 1);
+    return &m_slots.front();
+}
+
+// A walk of a new kind only leaves its key: what is walked once is never taken down.
+ZelChildIndex::Kept ZelChildIndex::Find(const ZelWalkVolume& volume)
+{
+    std::unique_lock lock(m_mutex);
+    m_lookups = 0;
+    ++m_age;
+    bool isKnown = false;
+    if (volume.recorder && !(isKnown = FindSlot(volume.key) != nullptr)) {
+        constexpr size_t maxSlots = 4;
+        if (m_slots.size() == maxSlots) m_slots.pop_back();
+        m_slots.insert(m_slots.begin(), Slot{volume.key, nullptr});
+    }
+    if (!m_bounds) {
+        if (m_rest > 0) {
+            --m_rest;
+            return {};
+        }
+        MakeBounds(lock);
+        if (!m_bounds) return {};
+    }
+    if (isKnown && !m_slots.front().records) MakeRecords(volume, lock);
+    const Slot* const slot = volume.recorder ? FindSlot(volume.key) : nullptr;
+    return {m_bounds, slot ? slot->records : nullptr, m_changed};
+}
+
+bool ZelChildIndex::IsOneShare()
+{
+    const std::scoped_lock lock(m_mutex);
+    if (m_isOneShare == Unknown) {
+        constexpr int maxChildren = 1000;
+        const list<ZelRep>& children = GetChildren();
+        m_isOneShare = children.Count() <= maxChildren ? Yes : No;
+        for (int i = 0; i < children.Count() && m_isOneShare == Yes; ++i)
+            if (const list<ZelRep>* below = children[i]->GetChildren(); below && below->Count() >= Worthwhile)
+                m_isOneShare = No;
+    }
+    return m_isOneShare == Yes;
+}
+
+std::size_t ZelChildIndex::GetSizeInBytes()
+{
+    const std::scoped_lock lock(m_mutex);
+    std::size_t size = sizeof *this + (m_bounds ? m_bounds->GetSizeInBytes() : 0);
+    for (const Slot& slot : m_slots)
+        if (slot.records) size += slot.records->GetSizeInBytes();
+    return size;
+}
+
+// --- The walk ---
+
+class ZelChildIndex::Walk {
+public:
+    Walk(ZelRep& bag, Kept kept, ZelRender& below, const ZelWalkVolume& view, int inside)
+        : m_bag(bag), m_children(*bag.GetChildren()), m_kept(std::move(kept)), m_below(below), m_view(view),
+          m_inside(inside), m_nextChanged(m_kept.changed.begin())
+    {
+    }
+
+    void Draw()
+    {
+        m_kept.bounds->Visit(m_view, m_inside != 0, [&](int child, bool within, float distance) {
+            AddChangedBefore(child);
+            if (m_nextChanged != m_kept.changed.end() && *m_nextChanged == child)
+                Add({*m_nextChanged++, true, false, 0});
+            else
+                Add({child, false, within, distance});
+            return true;
+        });
+        AddChangedBefore(m_children.Count());
+        DrawFound();
+    }
+
+private:
+    // Children found, before they are drawn: what a walk waits for is memory, so it asks for the next ones early.
+    struct Found {
+        int child;
+        bool hasChanged, isInside;
+        float distance;
+    };
+    void Add(const Found& found)
+    {
+        if (m_foundCount == Room) DrawFound();
+        m_found[m_foundCount++] = found;
+    }
+    void AddChangedBefore(int child)
+    {
+        while (m_nextChanged != m_kept.changed.end() && *m_nextChanged < child) Add({*m_nextChanged++, true, false, 0});
+    }
+    void DrawFound();
+    void LeaveOutBags();
+    bool Repeat(const Found& found);
+    void Check(ZelRep& child, const ZelRepRecords::Rep& kept);
+
+    ZelRep& m_bag;
+    const list<ZelRep>& m_children;
+    const Kept m_kept;
+    ZelRender& m_below;
+    const ZelWalkVolume& m_view;
+    const int m_inside;
+    std::vector<int>::const_iterator m_nextChanged;
+    bool m_isShared = false; // the display list keeps the records
+    std::unique_ptr<ZelRepRecorder> m_checker;
+    static constexpr int Room = 128;
+    int m_foundCount = 0;
+    Found m_found[Room];
+};
+
+bool ZelChildIndex::Draw(ZelRender& below, int inside)
+{
+    ZelWalkVolume view;
+    if (s_isSwitchedOff || !below.GetWalkVolume(view)) return false;
+    Kept kept = Find(view);
+    if (!kept.bounds) return false;
+    Walk(m_bag, std::move(kept), below, view, inside).Draw();
+    return true;
+}
+
+void ZelChildIndex::Walk::DrawFound()
+{
+    if (!m_kept.records && !m_inside) LeaveOutBags();
+    for (int i = 0; i < m_foundCount; ++i)
+        if (!Repeat(m_found[i])) DrawOneChild(m_bag, *m_children[m_found[i].child], m_below, m_inside);
+    m_foundCount = 0;
+}
+
+namespace {
+void Fetch(const ZelRep* rep)
+{
+    constexpr int lineSize = 64, lines = 4;
+    for (int line = 0; line < lines; ++line) __builtin_prefetch(reinterpret_cast<const char*>(rep) + line * lineSize);
+}
+}
+
+// Bags without a child that the walk can see. Asking all of them first also fetches what will be drawn next.
+void ZelChildIndex::Walk::LeaveOutBags()
+{
+    constexpr int ahead = 8;
+    const auto fetch = [&](int i) {
+        if (i < m_foundCount) Fetch(m_children[m_found[i].child]);
+    };
+    for (int i = 0; i < ahead; ++i) fetch(i);
+    int kept = 0;
+    for (int i = 0; i < m_foundCount; ++i) {
+        fetch(i + ahead);
+        ZelRep& child = *m_children[m_found[i].child];
+        ZelChildIndex* const below = child.ViewMode(~0, nullptr) == 0 ? GetIndexOf(child) : nullptr;
+        if (below) {
+            const int first = below->FindFirst(m_view, static_cast<Zel3DBagRep&>(child).GetMatrix());
+            if (first < 0) continue;
+            Fetch((*child.GetChildren())[first]);
+        }
+        m_found[kept++] = m_found[i];
+    }
+    m_foundCount = kept;
+}
+
+// The first child that may touch the volume, which is given in the frame above the matrix; -1: there is none.
+int ZelChildIndex::FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix)
+{
+    std::shared_ptr<const ZelBoxPyramid> bounds;
+    {
+        const std::scoped_lock lock(m_mutex);
+        if (m_changed.empty()) bounds = m_bounds;
+    }
+    if (!bounds || (matrix && !IsSimilarity(*matrix))) return 0;
+    int first = -1;
+    bounds->Visit(matrix ? Move(volume, *matrix) : volume, false, [&first](int place, bool, float) {
+        first = place;
+        return false;
+    });
+    return first;
+}
+
+// The sanitizer build compares each repeat with a visit: whoever changes a rep without telling it finds out at once.
+void ZelChildIndex::Walk::Check([[maybe_unused]] ZelRep& child, [[maybe_unused]] const ZelRepRecords::Rep& kept)
+{
+#ifdef __SANITIZE_ADDRESS__
+    if (!m_checker) m_checker = std::make_unique<ZelRepRecorder>(*m_view.recorder);
+    m_checker->Take(child);
+    const ZelRepRecords& now = m_checker->GetRecords();
+    if (now.IsSame(now.reps.back(), *m_kept.records, kept)) return;
+    std::fprintf(stderr, "A %s was changed, but Changed() wasn't called: walks repeat what it recorded before.\n",
+                 child.IsA());
+    std::abort();
+#endif
+}
+
+// When the core of a child is seen and large enough, then so is everything.
+bool ZelChildIndex::Walk::Repeat(const Found& found)
+{
+    if (!m_kept.records || found.hasChanged) return false;
+    const ZelRepRecords::Rep& rep = m_kept.records->reps[size_t(found.child)];
+    const float core = rep.core * m_view.scaling, *const small = m_view.small, *const c = rep.centre;
+    if (!rep.steady || (!found.isInside && found.distance >= core) ||
+        core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
+        return false;
+    Check(*m_children[found.child], rep);
+    if (!std::exchange(m_isShared, true)) m_view.recorder->Share(m_kept.records);
+    m_view.recorder->Repeat(*m_kept.records, rep);
+    return true;
+}

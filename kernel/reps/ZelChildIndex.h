@@ -1,0 +1,77 @@
+#pragma once
+
+#include "kernel/core/ZelBoxPyramid.h"
+#include "kernel/render/ZelWalkVolume.h"
+#include "platform/framework/ZelList.h"
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+class Zel3DBagRep;
+class Zel4x4Matrix;
+class ZelRender;
+class ZelRep;
+struct ZelRepRecords;
+
+// The children of a bag, side by side in the order of the walk: what they keep within, and what they record when they
+// are seen whole. A walk leaves out and repeats only what is certain, and visits the others as ever.
+//
+// What is kept never changes; walks on several threads share it. It ends as a whole when the list of children changes
+// or too many of them do, and is made anew when a walk has found everything as it was. The more often it ends early,
+// the longer it stays away: a scene that changes all the time costs no more than without.
+class ZelChildIndex {
+public:
+    static constexpr int Worthwhile = 4;      // children, from which on a bag has an index
+    static std::atomic<bool> s_isSwitchedOff; // for comparisons: every walk visits everything
+
+    explicit ZelChildIndex(ZelRep& bag) : m_bag(bag) {}
+    ZelChildIndex(const ZelChildIndex&) = delete;
+    ZelChildIndex& operator=(const ZelChildIndex&) = delete;
+
+    bool Draw(ZelRender& below, int inside); // false: nothing was drawn, and the walk has to visit all children
+    void Forget();                           // the list of children has changed
+    void Forget(const ZelRep& child);        // a child has changed: it is visited from now on
+
+    // Whether the children are small enough to be drawn by one of several threads.
+    bool IsOneShare();
+    std::size_t GetSizeInBytes();
+
+private:
+    // What one walk uses.
+    struct Kept {
+        std::shared_ptr<const ZelBoxPyramid> bounds; // null: there is no index
+        std::shared_ptr<const ZelRepRecords> records;
+        std::vector<int> changed; // children, in order
+    };
+    // Shadows, mirrors and other windows walk with keys of their own.
+    struct Slot {
+        ZelWalkKey key;
+        std::shared_ptr<const ZelRepRecords> records; // null before the second walk with this key
+    };
+    class Walk;
+
+    const list<ZelRep>& GetChildren() const;
+    Kept Find(const ZelWalkVolume& volume);
+    Slot* FindSlot(const ZelWalkKey& key);
+    void MakeBounds(std::unique_lock<std::mutex>& lock);
+    void MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock);
+    void End();
+    std::optional<ZelBoxPyramid::Box> GetBox(); // around all children
+    int FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix);
+    static ZelBoxPyramid::Rounded GetBounds(ZelRep& child);
+
+    ZelRep& m_bag;
+    std::mutex m_mutex; // guards what follows
+    std::shared_ptr<const ZelBoxPyramid> m_bounds;
+    std::vector<Slot> m_slots; // the last one used first
+    std::vector<int> m_changed;
+    int m_lookups = 0;     // of changed children, since the last walk
+    unsigned m_change = 0; // number of the last change
+    int m_age = 0;         // walks since the index was made
+    int m_rest = 1;        // walks until it is made again
+    int m_nextRest = 1;
+    enum : char { Unknown, Yes, No } m_isOneShare = Unknown;
+};
