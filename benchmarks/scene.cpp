@@ -1,11 +1,19 @@
 // A hundred thousand boxes, each with a matrix and a colour of its own, in bags of a hundred: what they weigh, how long
-// a walk over them takes that records all, a few or none of them, and how long the replay of all of them.
+// walks over them take that record all, some or none of them, while nothing, one or a thousand of them change, how long
+// a pick, the replay, and the first and a later frame of the graphics driver.
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelPickingStyle.h"
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -105,17 +113,29 @@ void EndOneByOne(benchmark::State& state)
 }
 BENCHMARK(EndOneByOne)->Unit(benchmark::kMillisecond);
 
+Zel3DBagRep& GetBoxes()
+{
+    static Zel3DBagRep* const scene = MakeBoxes();
+    return *scene;
+}
+
+// The box with this number, as a surfacic rep.
+Zel3DRep& GetBox(int i)
+{
+    ZelRep* const place = (*(*GetBoxes().GetChildren())[i / bagSize]->GetChildren())[i % bagSize];
+    return static_cast<Zel3DRep&>(*(*place->GetChildren())[0]);
+}
+
 struct View {
     ZelSupport support{1000, 1000, reinterpret_cast<void*>(-1)};
     Zel3DViewpoint* viewpoint;
-    explicit View(float distance, float sight)
+    explicit View(float distance, float sight, float angle = 30)
         : viewpoint(new Zel3DViewpoint(ZelMathPointf(side, side, -distance), ZelMathDirectionf(0, 0, sight),
                                        ZelMathDirectionf(0, 1, 0), 0.1f, 10000, ZelPerspective, 100))
     {
-        static Zel3DBagRep* const scene = MakeBoxes();
-        viewpoint->SetAngle(30);
+        viewpoint->SetAngle(angle);
         viewpoint->SetMainViewpoint(1);
-        viewpoint->AddRep(scene);
+        viewpoint->AddRep(&GetBoxes());
         support.SetModelCullingSize(0); // small ones count, too
         support.AddViewpoint(viewpoint, 1);
     }
@@ -139,17 +159,78 @@ struct View {
     }
 };
 
-void Culling(benchmark::State& state, float distance, float sight)
+void Culling(benchmark::State& state, float distance, float sight, float angle, int changes)
 {
-    View view(distance, sight);
-    view.Record();
-    for (auto _ : state) view.Record();
+    View view(distance, sight, angle);
+    constexpr int walksToSettle = 5;
+    for (int i = 0; i < walksToSettle; ++i) view.Record();
+    unsigned int change = 0;
+    for (auto _ : state) {
+        for (int i = 0; i < changes; ++i, ++change)
+            GetBox(int(change * 7919u % unsigned(boxCount))).SetColorRGBA(change & 255, 9, 0, 255);
+        view.Record();
+    }
     state.SetItemsProcessed(state.iterations() * boxCount);
     state.counters["entries"] = view.CountEntries();
 }
-BENCHMARK_CAPTURE(Culling, all, 250, 1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Culling, inside, -47, 1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Culling, behind, 250, -1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Culling, all, 250, 1, 30, 0)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Culling, a tenth, -47, 1, 30, 0)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Culling, a hundredth, -47, 1, 9, 0)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Culling, none, 250, -1, 30, 0)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Culling, all while one changes, 250, 1, 30, 1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Culling, all while a thousand change, 250, 1, 30, 1000)->Unit(benchmark::kMillisecond);
+
+void Pick(benchmark::State& state, Zel3DRep& scene, float size)
+{
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(1000, 1000));
+    auto* const viewpoint = new Zel3DViewpoint;
+    viewpoint->AddRep(&scene);
+    window->AddViewpoint(viewpoint, 1);
+    int found = 0;
+    unsigned int ray = 0;
+    for (auto _ : state) {
+        const float x = size * float(ray * 7919u % 1000u) / 1000, y = size * float(ray * 104729u % 1000u) / 1000;
+        ++ray;
+        ZelPickPathList paths;
+        window->Pick(*viewpoint, ZelPickSimple, ZelMathPointf(x, y, -100), ZelMathDirectionf(0.05f, 0.03f, 1), 0.01f,
+                     400, 1e-4f, 1e-4f, paths, nullptr, 0);
+        found += paths.GetPathCount();
+    }
+    state.counters["found"] = double(found) / double(state.iterations());
+    window->RemoveViewpoint(viewpoint);
+    viewpoint->Release();
+}
+
+void PickBox(benchmark::State& state) { Pick(state, GetBoxes(), 2 * side); }
+BENCHMARK(PickBox)->Unit(benchmark::kMicrosecond);
+
+// A hilly sheet of a million triangles.
+void PickLargeFace(benchmark::State& state)
+{
+    static ZelSurfacicRep* const sheet = [] {
+        constexpr int rows = 708;
+        std::vector<float> points, normals;
+        std::vector<int> triangles;
+        for (int y = 0; y < rows; ++y)
+            for (int x = 0; x < rows; ++x) {
+                const float point[] = {float(x) / 7, float(y) / 7, float((x / 9 + y / 7) % 5)}, up[] = {0, 0, 1};
+                points.insert(points.end(), point, point + 3);
+                normals.insert(normals.end(), up, up + 3);
+                const int at = 3 * (y * rows + x), next = at + 3 * rows;
+                if (x + 1 < rows && y + 1 < rows)
+                    triangles.insert(triangles.end(), {at, at + 3, next, next, at + 3, next + 3});
+            }
+        auto* const rep = new ZelSurfacicRep;
+        rep->AddGeomFace(new Zel3DFaceGP(points.data(), int(points.size()), normals.data(), int(normals.size()),
+                                         triangles.data(), int(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                         nullptr, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr),
+                         new ZelGraphicAttributeSet(MakeColor(0)));
+        rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(50, 50, 2), 75, 0));
+        return rep;
+    }();
+    Pick(state, *sheet, 80);
+}
+BENCHMARK(PickLargeFace)->Unit(benchmark::kMicrosecond);
 
 void Replay(benchmark::State& state)
 {
@@ -162,4 +243,47 @@ void Replay(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * boxCount);
 }
 BENCHMARK(Replay)->Unit(benchmark::kMillisecond);
+
+// Recorded and drawn by the graphics driver; the first frame also merges faces and stores them on the graphics card.
+void Frame(benchmark::State& state, int number)
+{
+    constexpr int size = 500;
+    for (auto _ : state) {
+        state.PauseTiming();
+        Zel3DBagRep* const scene = MakeBoxes();
+        auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(side, side, -250), ZelMathDirectionf(0, 0, 1),
+                                                   ZelMathDirectionf(0, 1, 0), 0.1f, 10000, ZelPerspective, 100);
+        viewpoint->SetMainViewpoint(1);
+        viewpoint->AddRep(scene);
+        {
+            ZelSupport reference(size, size, nullptr);
+            const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(size, size, ZelPixelImageRGBA));
+            const auto support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get()));
+            if (!support) return state.SkipWithError("there is no graphics driver");
+            support->SetModelCullingSize(0);
+            support->AddViewpoint(viewpoint, 1);
+            for (int i = 1; i <= number; ++i) {
+                if (i == number) state.ResumeTiming();
+                ZelVisGPUStorageManager* const storages = support->GetVisuContext()->GetGPUStorageManager();
+                storages->IncreaseFrameCounter();
+                const std::unique_ptr<ZelCullingRender> culling(support->CreateCullingRender());
+                culling->SetGPUStorageManager(storages);
+                support->DrawWithRender(*culling, support->GetViewpoints());
+                support->Clear();
+                const std::unique_ptr<ZelDrawRender> drawing(support->CreateDrawingRender());
+                support->DrawWithRender(*drawing, support->GetViewpoints());
+                ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, 1, 1, nullptr, 0)); // waits for the end
+                viewpoint->ResetFilledDisplayLists();
+            }
+            state.PauseTiming();
+            support->RemoveViewpoint(viewpoint);
+        }
+        viewpoint->RemoveRep(scene);
+        viewpoint->Release();
+        scene->Destroy();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK_CAPTURE(Frame, first, 1)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(Frame, tenth, 10)->Unit(benchmark::kMillisecond)->Iterations(1);
 }

@@ -51,12 +51,14 @@ ZelBoxPyramid::ZelBoxPyramid(std::vector<Rounded> boxes)
                 block.half[k][lane] = 0.5f * box.high[k] - 0.5f * box.low[k];
             }
             block.rim[lane] = box.rim;
+            if (box.low[0] > box.high[0]) continue; // empty
             runs[i / Run].Add(box.low, box.rim);
             runs[i / Run].Add(box.high, box.rim);
         }
         boxes = std::move(runs);
     }
-    for (const Rounded& box : boxes) m_box.Add(box);
+    for (const Rounded& box : boxes)
+        if (box.low[0] <= box.high[0]) m_box.Add(box);
 }
 
 std::size_t ZelBoxPyramid::GetSizeInBytes() const { return sizeof *this + m_blocks.capacity() * sizeof(Block); }

@@ -41,6 +41,8 @@ uint32_t ChooseFreeMemory()
 }
 }
 
+std::atomic<unsigned int> ZelVisGPUStorageManager::s_losses = 0;
+
 ZelMutex& ZelVisGPUStorageManager::sGetMutex() { return GetShared().mutex; }
 
 ZelVisGPUStorageManager::ZelVisGPUStorageManager(ZelVisuContext* context)
@@ -90,6 +92,12 @@ ZelVisGPUStorage* ZelVisGPUStorageManager::GetStorage(unsigned int id, unsigned 
     return &m_storages[space][id - 1];
 }
 
+bool ZelVisGPUStorageManager::IsLost(unsigned int id, unsigned int space)
+{
+    const ZelVisGPUStorage* const storage = GetStorage(id, space);
+    return storage && (storage->renderData == 0 || storage->frame == 0);
+}
+
 // --- Releasing: handles are collected and deleted in one call ---
 
 void ZelVisGPUStorageManager::Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles)
@@ -107,6 +115,7 @@ void ZelVisGPUStorageManager::DeleteHandles(std::vector<unsigned int>& handles)
 void ZelVisGPUStorageManager::DestroyStorage(ZelVisGPUStorage* storage)
 {
     if (!storage) return;
+    if (storage->renderData && storage->frame) ++s_losses;
     std::vector<unsigned int> handles;
     Release(*storage, handles);
     DeleteHandles(handles);
@@ -114,6 +123,7 @@ void ZelVisGPUStorageManager::DestroyStorage(ZelVisGPUStorage* storage)
 
 void ZelVisGPUStorageManager::DestroyAllStorages()
 {
+    ++s_losses;
     std::vector<unsigned int> handles;
     for (std::vector<ZelVisGPUStorage>& storages : m_storages)
         for (ZelVisGPUStorage& storage : storages) Release(storage, handles);
@@ -134,7 +144,10 @@ void ZelVisGPUStorageManager::ResetUnusedStorages(uint16_t frames)
     std::scoped_lock lock(sGetMutex());
     for (std::vector<ZelVisGPUStorage>& storages : m_storages)
         for (ZelVisGPUStorage& storage : storages)
-            if (uint16_t(m_frame - storage.frame) > frames) storage.frame = 0; // the counter may have begun anew
+            if (storage.frame != 0 && uint16_t(m_frame - storage.frame) > frames) { // the counter may have begun anew
+                storage.frame = 0;
+                ++s_losses;
+            }
 }
 
 void ZelVisGPUStorageManager::sFreeStorageInAllManagers(unsigned int id, unsigned int space)
@@ -166,7 +179,10 @@ void ZelVisGPUStorageManager::sResetStorageInAllManagers(unsigned int id, unsign
     if (!StorageIDisValid(id)) return;
     std::scoped_lock lock(sGetMutex());
     for (ZelVisGPUStorageManager* manager : GetShared().managers)
-        if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) storage->frame = 0;
+        if (ZelVisGPUStorage* storage = manager->GetStorage(id, space); storage && storage->frame != 0) {
+            storage->frame = 0;
+            ++s_losses;
+        }
 }
 
 unsigned int ZelVisGPUStorageManager::sGetOGLID(unsigned int id, unsigned int space)

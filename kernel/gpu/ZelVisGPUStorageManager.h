@@ -39,6 +39,7 @@ public:
 
     unsigned int CreateStorage(unsigned int id, unsigned int space);   // id 0: a new one; answers 0 on failure
     ZelVisGPUStorage* GetStorage(unsigned int id, unsigned int space); // valid until the next CreateStorage; or null
+    bool IsLost(unsigned int id, unsigned int space);                  // there is one, but it must be built anew
     void DestroyStorage(ZelVisGPUStorage* storage);
     void DestroyStorage(unsigned int id, unsigned int space) { DestroyStorage(GetStorage(id, space)); }
     void DestroyAllStorages();
@@ -48,6 +49,8 @@ public:
     static void sFreeStorageInAllManagers(unsigned int id, unsigned int space);  // its element has died
     static void sFreeStorageInAllManagers();                                     // with a context current
     static void sResetStorageInAllManagers(unsigned int id, unsigned int space); // its element has changed
+    // Counts what living elements have lost in any way. As long as it stays, storages that were whole are.
+    static unsigned int sGetLossCount() { return s_losses.load(std::memory_order_acquire); }
     static unsigned int sGetOGLID(unsigned int id, unsigned int space);
 
     void IncreaseFrameCounter();
@@ -58,13 +61,15 @@ public:
     void SetFreeMemory(uint32_t bytes) { m_freeMemory = bytes; }
     // 1 when a view mode changed that decides what merged primitives hold; the driver clears it when a frame has ended.
     uint32_t GetStatus() const { return m_status; }
-    void SetStatus(uint32_t status) { m_status = status; }
+    void SetStatus(uint32_t status) { m_status = status, ++s_losses; }
     void ReplaceStatus(uint32_t old, uint32_t status) { m_status.compare_exchange_strong(old, status); }
     ZelVisuContext* GetContext() const { return m_context; }
 
 private:
     void Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles);
     static void DeleteHandles(std::vector<unsigned int>& handles);
+
+    static std::atomic<unsigned int> s_losses;
 
     uint32_t m_freeMemory;
     std::atomic<uint32_t> m_status = 0;

@@ -6,6 +6,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/render/ZelWalkVolume.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -14,7 +15,9 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
+#include <typeinfo>
 
 namespace {
 constexpr int zonePlanes = 6; // those behind them are the support's clipping planes, which cut whole reps away, too
@@ -32,10 +35,11 @@ ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, 
 ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
     : ZelRepRender(parent), m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy),
       m_seen(parent.m_seen), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list),
-      m_ray(parent.m_ray), m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
-      m_zoneForFaces(parent.m_zoneForFaces), m_givesNormals(parent.m_givesNormals),
-      m_subSubElements(parent.m_subSubElements), m_unpickable(parent.m_unpickable), m_boost(parent.m_boost),
-      m_inheritedType(parent.m_inheritedType), m_box(parent.m_box)
+      m_ray(parent.m_ray), m_thickness(parent.m_thickness), m_sceneViewpoint(parent.m_sceneViewpoint),
+      m_stopAfterFirst(parent.m_stopAfterFirst), m_zoneForFaces(parent.m_zoneForFaces),
+      m_givesNormals(parent.m_givesNormals), m_subSubElements(parent.m_subSubElements),
+      m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
+      m_box(parent.m_box)
 {
     m_picking = 1;
 }
@@ -56,6 +60,13 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
     if (view) viewpoint.SetViewport(view);
     m_sceneViewpoint = &viewpoint;
     m_ray = GetRay(m_x, m_y);
+    m_thickness = 0;
+    for (const float side : {-1.f, 1.f})
+        for (const float up : {-1.f, 1.f}) {
+            const Ray corner = GetRay(m_x + side * m_dx, m_y + up * m_dy);
+            const ZelMathVectorf atNear = corner.nearPoint - m_ray.nearPoint;
+            m_thickness = std::max({m_thickness, atNear.Norm(), (atNear + corner.direction - m_ray.direction).Norm()});
+        }
     SetAllElementInZMode(viewpoint.Is3D() && ZelGetAllZBufferElementMode());
 }
 
@@ -115,6 +126,8 @@ ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
 void ZelPickingRender::operator*=(const Zel4x4Matrix& matrix)
 {
     ZelRepRender::operator*=(matrix);
+    constexpr float rounding = 1.01f;
+    m_thickness = matrix.scaling > 0 ? rounding * m_thickness / matrix.scaling : FLT_MAX;
     const ZelMathPointf farPoint = m_inverseMatrix * (m_ray.nearPoint + m_ray.direction);
     m_ray.nearPoint = m_inverseMatrix * m_ray.nearPoint;
     m_ray.direction = farPoint - m_ray.nearPoint;
@@ -221,6 +234,25 @@ bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
         if (a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y) > x) windings += a.y < b.y ? 1 : -1;
     }
     return windings != 0;
+}
+
+// The box of the support and what planes cut away are left to the reps.
+bool ZelPickingRender::GetWalkVolume(ZelWalkVolume& volume)
+{
+    if (typeid(*this) != typeid(ZelPickingRender) || !m_3DViewport) return false;
+    volume.outer = volume.count = std::min(m_3DViewport->GetPlaneCount(), zonePlanes);
+    for (int i = 0; i < volume.count; ++i) {
+        const int plane = (i + 2) % volume.count; // the sides leave out more than the ends
+        const ZelMathVectorf normal = m_3DViewport->GetNormal(plane);
+        volume.a[i] = normal.x, volume.b[i] = normal.y, volume.c[i] = normal.z;
+        volume.d[i] = m_3DViewport->GetConstant(plane);
+    }
+    constexpr float narrow = 0.01f; // in lengths of the ray
+    volume.isNarrow = m_thickness < narrow * m_ray.direction.Norm();
+    std::copy_n(m_ray.nearPoint.Data(), 3, volume.from);
+    std::copy_n(m_ray.direction.Data(), 3, volume.along);
+    volume.thickness = m_thickness;
+    return true;
 }
 
 float ZelPickingRender::GetRadius(const Zel3DBoundingSphere& sphere)

@@ -76,6 +76,8 @@ class ZelPickingRender : public ZelRepRender {
                   float z) override; // of the support's box, in which whole reps are drawn or left out
     int Get3DLODNumber(const Zel3DBoundingSphere&, int, const float*) override { return 0; }
 
+    bool GetWalkVolume(ZelWalkVolume& volume) override;
+
     // --- Primitives ---
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
@@ -198,6 +200,7 @@ private:
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
     Ray m_ray;                                // through the middle of the zone, in the frame of what is walked
+    float m_thickness = 0;                    // the farthest that the zone reaches from the ray
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested

@@ -7,6 +7,7 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/render/ZelWalkVolume.h"
 #include "kernel/vertexbuffers/ZelLinePoints.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -330,25 +331,63 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
         if (each && std::exchange(isHit, false)) AddPickPath();
     };
 
-    for (size_t i = 0; i < parts.triangleCount; ++i) {
-        ++id;
-        if (test(parts.triangles, 3 * i, 3 * i + 1, 3 * i + 2)) return end();
-        endElement();
-    }
-    size_t first = 0;
+    // Of a large face only the runs of triangles that touch the zone. A rep that lies there whole answers at once.
+    std::vector<size_t> runs;
+    ZelWalkVolume zone;
+    const std::shared_ptr<const ZelBoxPyramid> boxes =
+        m_rep == Tested && GetWalkVolume(zone) ? face->GetRuns(*m_vertexBuffer) : nullptr;
+    if (boxes)
+        boxes->Visit(zone, false, [&](int run, bool, float) {
+            runs.push_back(size_t(run) * ZelTriangleRuns::Length);
+            return true;
+        });
+    // Calls visit(i) for the triangles from first to first + count that may be hit, until it answers true.
+    const auto find = [&](size_t first, size_t count, const auto& visit) {
+        if (!boxes) {
+            for (size_t i = 0; i < count; ++i)
+                if (visit(i)) return true;
+            return false;
+        }
+        auto run = std::upper_bound(runs.begin(), runs.end(), first);
+        if (run != runs.begin()) --run;
+        for (; run != runs.end() && *run < first + count; ++run)
+            for (size_t at = std::max(*run, first); at < std::min(*run + ZelTriangleRuns::Length, first + count); ++at)
+                if (visit(at - first)) return true;
+        return false;
+    };
+
+    if (find(0, parts.triangleCount, [&](size_t i) {
+            id = int(i) + 1;
+            if (test(parts.triangles, 3 * i, 3 * i + 1, 3 * i + 2)) return true;
+            endElement();
+            return false;
+        }))
+        return end();
+
+    const auto countTriangles = [](unsigned int size) { return size > 2 ? size_t(size - 2) : 0; };
+    size_t stripTriangles = 0;
+    for (unsigned int s = 0; s < parts.stripCount; ++s) stripTriangles += countTriangles(parts.stripSizes[s]);
+    id = int(parts.triangleCount);
+    size_t first = 0, triangle = parts.triangleCount + stripTriangles; // numbered behind the strips
     for (unsigned int f = 0; f < parts.fanCount; first += parts.fanSizes[f++]) {
         ++id;
-        for (size_t i = 2; i < parts.fanSizes[f]; ++i)
-            if (test(parts.fans, first, first + i - 1, first + i)) return end();
+        const size_t count = countTriangles(parts.fanSizes[f]);
+        if (find(triangle, count, [&](size_t i) { return test(parts.fans, first, first + i + 1, first + i + 2); }))
+            return end();
+        triangle += count;
         endElement();
     }
     first = 0;
+    triangle = parts.triangleCount;
     for (unsigned int s = 0; s < parts.stripCount; first += parts.stripSizes[s++]) {
         ++id;
-        for (size_t i = 2; i < parts.stripSizes[s]; ++i) { // every other triangle is turned round
-            const size_t last = first + i, odd = i % 2;
-            if (test(parts.strips, last - 2, last - 1 + odd, last - odd)) return end();
-        }
+        const size_t count = countTriangles(parts.stripSizes[s]);
+        if (find(triangle, count, [&](size_t i) { // every other triangle is turned round
+                const size_t last = first + i + 2, odd = i % 2;
+                return test(parts.strips, last - 2, last - 1 + odd, last - odd);
+            }))
+            return end();
+        triangle += count;
         endElement();
     }
     end();

@@ -76,6 +76,7 @@ void Zel3DFaceGP::Empty()
 
 void Zel3DFaceGP::ResetStorage()
 {
+    if (m_face) m_face->VerticesChanged();
     ZelVisGPUStorageManager::sResetStorageInAllManagers(m_storageId, ZelPrimitiveSpace);
 }
 

@@ -355,49 +355,6 @@ Opcode ZelCullingRender::WithTexture(Opcode plain, ZelViz3DFace*)
 #define VIEWED_IN_3D VIEWED
 #include "kernel/render/ZelElementTable.inl"
 
-// --- Elements as a rep gave them before: everything about them is chosen anew ---
-
-void ZelCullingRender::Share(std::shared_ptr<const ZelRepRecords> records) { m_displayList->Share(std::move(records)); }
-
-void ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep)
-{
-    int place = -1, depth = 0;
-    const auto leave = [&] {
-        for (; depth > 0; --depth) m_displayList->PopMatrix();
-    };
-    const auto enter = [&](int inner, const auto& enterAbove) -> void {
-        if (inner < 0) return;
-        enterAbove(records.places[size_t(inner)].above, enterAbove);
-        m_displayList->PushPlacement(records.places[size_t(inner)].placement);
-        ++depth;
-    };
-    const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
-    for (const ZelRepRecords::Element* element = first; element < first + rep.count; ++element) {
-        if (element->place != place) {
-            leave();
-            enter(place = element->place, enter);
-        }
-        ZelCullingRender::SetCurrentAttribute(element->attributes);
-        Repeat(*element);
-    }
-    leave();
-}
-
-void ZelCullingRender::Repeat(const ZelRepRecords::Element& element)
-{
-    switch (element.opcode) {
-#define ELEMENT(operation, argument, ...)                                                                              \
-    case Opcode::operation:                                                                                            \
-        ZelCullingRender::operation(ZelDisplayList::ToElement<argument>(element.element));                             \
-        break;
-#define FACE ELEMENT
-#define VIEWED(...)
-#define VIEWED_IN_3D VIEWED
-#include "kernel/render/ZelElementTable.inl"
-    default: break;
-    }
-}
-
 void ZelCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
 {
     if (!Records(Nothing)) return;

@@ -4,10 +4,8 @@
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/gpu/ZelDriverCapabilities.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDisplayList.h"
-#include "kernel/render/ZelWalkVolume.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
@@ -18,7 +16,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <typeinfo>
 
 using namespace ZelVizElementTypes;
 using Opcode = ZelDisplayListOpcode;
@@ -285,64 +282,6 @@ int ZelCullingRender::IsDrawable(const ZelGraphicAttributeSet& set, const float*
 }
 
 int ZelCullingRender::IsInside(const Zel3DBoundingSphere& sphere) { return ZelRender::IsInside(InScene(sphere)); }
-
-// --- What is seen of many reps at once ---
-
-bool ZelCullingRender::MayRepeat() const
-{
-    const bool seesAll = m_support->GetOcclusionMode() == 0 && !m_support->GetSeeThruMode() &&
-                         m_support->GetBoxPlaneCount() != 6 && m_showSpace && !m_drawBoth;
-    // Colours that edges take from their faces are kept by the reps.
-    return seesAll && TreatsAllAlike() && !m_viewModeRep && !(m_viewMode & ZelViewEdgesInFaceColors);
-}
-
-bool ZelCullingRender::GetWalkVolume(ZelWalkVolume& volume)
-{
-    if (typeid(*this) != typeid(ZelCullingRender) || !m_displayList || m_furtive) return false;
-    UseSceneViews();
-    if (!m_3DViewport || !m_3DViewpoint || m_3DViewport->GetPlaneCount() > ZelVolume::Capacity) return false;
-
-    static constexpr float identity[4][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
-    const float(*const m)[3] = m_levels.empty() ? identity : m_levels.back().m;
-    const auto local = [m](const ZelMathVectorf& n, float d, float& a, float& b, float& c, float& e) {
-        a = m[0][0] * n.x + m[0][1] * n.y + m[0][2] * n.z;
-        b = m[1][0] * n.x + m[1][1] * n.y + m[1][2] * n.z;
-        c = m[2][0] * n.x + m[2][1] * n.y + m[2][2] * n.z;
-        e = m[3][0] * n.x + m[3][1] * n.y + m[3][2] * n.z + d;
-    };
-    volume.scaling = m_levels.empty() ? 1 : m_levels.back().scaling;
-    volume.count = m_3DViewport->GetPlaneCount();
-    volume.outer = std::min(volume.count, 6);
-    for (int i = 0; i < volume.count; ++i) {
-        float &a = volume.a[i], &b = volume.b[i], &c = volume.c[i];
-        local(m_3DViewport->GetNormal(i), m_3DViewport->GetConstant(i), a, b, c, volume.d[i]);
-        // Radii grow by the scaling: below other matrices the spheres decide alone.
-        if (!(std::abs(std::sqrt(a * a + b * b + c * c) - volume.scaling) <= 1e-4f * volume.scaling)) return false;
-    }
-
-    // As in IsToSmall. What contains a sphere that is large enough is so, too, as long as sizes grow slowly with depth.
-    float* const small = volume.small;
-    const bool isPerspective = m_3DViewpoint->IsPerspective();
-    if (m_cullingModelSize != 0 && isPerspective && volume.count > 0) {
-        const ZelMathVectorf normal = m_3DViewport->GetNormal(0);
-        const ZelMathVectorf eye = m_3DViewpoint->GetOrigin() - ZelMathPointf(0, 0, 0);
-        local(normal * -m_cullingModelSize, m_cullingModelSize * (eye * normal), small[0], small[1], small[2],
-              small[3]);
-    } else {
-        small[3] = m_cullingModelSize * (isPerspective ? 1 : std::abs(m_3DViewpoint->GetFocus()));
-    }
-    if (m_cullingModelSize > 0.5f && isPerspective) return true;
-
-    if (MayRepeat()) {
-        volume.recorder = this;
-        volume.key = {m_viewMode,
-                      unsigned(m_showFiltered != 0) | unsigned(m_highlightNesting > 0) << 1 |
-                          unsigned(m_nesting.color > 0) << 2 | unsigned(m_gpuStorageManager != nullptr) << 3 |
-                          unsigned(GetDriverCapability(ZelDriverIsFull) == 1) << 4,
-                      m_support->GetLevelOfDetailWord(), ZelGetSettingsStamp()};
-    }
-    return true;
-}
 
 int ZelCullingRender::IsToSmall(const Zel3DBoundingSphere& sphere)
 {

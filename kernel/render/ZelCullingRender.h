@@ -79,8 +79,8 @@ class ZelCullingRender : public ZelRepRender {
     void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
 
     // --- What reps have recorded before ---
-    void Share(std::shared_ptr<const ZelRepRecords> records); // as long as the display list needs them
-    void Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
+    void Share(std::shared_ptr<const ZelRepRecords> records);                 // as long as the display list needs them
+    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep); // false: it has to be visited
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;
@@ -120,6 +120,7 @@ private:
 
     void UseSceneViews();
     bool MayRepeat() const;
+    bool IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
     void Repeat(const ZelRepRecords::Element& element);
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);
@@ -157,4 +158,5 @@ private:
     bool m_wires = false;             // that mode shows faces as wires
     bool m_atBag = false;             // the rep being visited can have children
     unsigned int m_leftOut = Nothing; // switches
+    uint16_t m_storageFrame = 0;      // of the driver's storages; 0: not asked yet
 };

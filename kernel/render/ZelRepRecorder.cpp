@@ -14,7 +14,7 @@ using Opcode = ZelDisplayListOpcode;
 std::size_t ZelRepRecords::GetSizeInBytes() const
 {
     return sizeof *this + reps.capacity() * sizeof(Rep) + elements.capacity() * sizeof(Element) +
-           places.capacity() * sizeof(Place);
+           places.capacity() * sizeof(Place) + (storages ? reps.size() * sizeof(unsigned int) : 0);
 }
 
 bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Rep& other) const
@@ -58,14 +58,29 @@ void ZelRepRecorder::Take(ZelRep& rep)
         m_records->elements.resize(m_rep.first);
         while (m_records->places.size() > places) m_records->places.pop_back();
     }
-    m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x7FFFFFFF;
+    m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x3FFFFFFF;
     m_rep.steady = m_steady;
+    m_rep.taken = 1;
+    ++m_records->takenCount;
     if (!m_hasCore) m_rep.core = FLT_MAX; // not visited: it records nothing, wherever it is
     m_records->reps.push_back(m_rep);
 }
 
+void ZelRepRecorder::LeaveOut(bool isKnown)
+{
+    m_records->reps.emplace_back();
+    m_records->reps.back().taken = isKnown;
+}
+
 std::shared_ptr<const ZelRepRecords> ZelRepRecorder::Finish()
 {
+    const auto isStored = [](const ZelRepRecords::Element& element) {
+        return element.opcode == Opcode::Draw3DBufferedFace || element.opcode == Opcode::Draw3DBufferedIndexedLine;
+    };
+    if (std::any_of(m_records->elements.begin(), m_records->elements.end(), isStored)) {
+        m_records->storages = std::make_unique<ZelRepRecords::Storages>();
+        m_records->storages->whole = std::make_unique<std::atomic<unsigned int>[]>(m_records->reps.size());
+    }
     m_records->reps.shrink_to_fit();
     m_records->elements.shrink_to_fit();
     m_records->places.shrink_to_fit();
@@ -164,6 +179,12 @@ ZelVizVertexBuffer* ZelRepRecorder::SetCurrentVertexBuffer(ZelVizVertexBuffer* b
 {
     Refuse();
     return ZelRepRender::SetCurrentVertexBuffer(buffer);
+}
+
+// Whether its storage is whole is asked anew by each walk.
+void ZelRepRecorder::Draw3DBufferedFace(Zel3DFaceGP& face, int)
+{
+    Take(ZelDisplayList::FromElement<Zel3DFaceGP&>(face), Opcode::Draw3DBufferedFace);
 }
 
 #define ELEMENT(operation, argument, ...)                                                                              \

@@ -7,9 +7,9 @@
 // rep unsteady.
 class ZelRepRecorder final : public ZelRepRender {
 public:
-    explicit ZelRepRecorder(const ZelRepRender& walk);  // in whose place it asks
-    void Take(ZelRep& rep);                             // the next one
-    void LeaveOut() { m_records->reps.emplace_back(); } // the next one has to be visited
+    explicit ZelRepRecorder(const ZelRepRender& walk); // in whose place it asks
+    void Take(ZelRep& rep);                            // the next one
+    void LeaveOut(bool isKnown);                       // the next one has to be visited; isKnown: always
     const ZelRepRecords& GetRecords() const { return *m_records; }
     std::shared_ptr<const ZelRepRecords> Finish();
 
@@ -65,7 +65,7 @@ private:
     void AddClippingPlanes(float*) override { Refuse(); }
     void AddClippingSections(l_ZelVisClippingSectionsFilter*) override { Refuse(); }
     void DrawLightSource(Zel3DLightSourceGP&) override { Refuse(); }
-    void Draw3DBufferedFace(Zel3DFaceGP&, int) override { Refuse(); }
+    void Draw3DBufferedFace(Zel3DFaceGP& face, int) override;
     void Draw3DMirror(Zel3DMirrorGP&) override { Refuse(); }
     void Draw3DCylinder(Zel3DCylinderGP&, int) override { Refuse(); }
     void Draw2DLine(Zel2DLineGP&) override { Refuse(); }

@@ -4,7 +4,9 @@
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/render/ZelDisplayList.h"
 
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 // What reps give to a culling walk that sees them whole. Made once, shared with display lists, and never changed.
@@ -24,8 +26,9 @@ struct ZelRepRecords {
         int place;
     };
     struct Rep {
-        uint32_t first = 0, count : 31 = 0;
+        uint32_t first = 0, count : 30 = 0;
         uint32_t steady : 1 = 0;        // else it has to be visited by each walk
+        uint32_t taken : 1 = 0;         // else nobody has asked yet
         float centre[3] = {}, core = 0; // a ball that every sphere below the rep contains: when it is seen, all are
     };
     std::size_t GetSizeInBytes() const;
@@ -34,4 +37,13 @@ struct ZelRepRecords {
     std::vector<Rep> reps;
     std::vector<Element> elements;
     std::vector<Place> places;
+    int takenCount = 0; // reps
+
+    // Elements in storages of the driver. Only what is known of them changes.
+    struct Storages {
+        // The number of losses when all storages of a rep were last found whole, for each rep; 0: never.
+        std::unique_ptr<std::atomic<unsigned int>[]> whole;
+        std::atomic<uint16_t> countedFrame = 0; // in which they were last noted as used
+    };
+    std::unique_ptr<Storages> storages; // null: there are none
 };

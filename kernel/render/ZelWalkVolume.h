@@ -10,6 +10,7 @@ class ZelCullingRender;
 // same until it changes.
 struct ZelWalkKey {
     unsigned int viewMode = 0, switches = 0, levelOfDetail = 0, settings = 0;
+    const void* storages = nullptr; // the driver's, for the context of the window
     bool operator==(const ZelWalkKey&) const = default;
 };
 

@@ -246,6 +246,7 @@ bool SurfacicDrawing::DrawMergedEdges()
 {
     SurfacicRepMerged& merged = GetMerged();
     if (merged.edge ? !IsUsable(merged.edge.Get()) : !merged.edgeTried) {
+        if (merged.edge) m_rep.Changed(); // walks may repeat the former copy
         merged.edge = ZelRef<Zel3DIndexedLineGPVBO>::Take(ZelVizVertexBufferObjectTools::RegroupLines(&m_geometry));
         merged.edgeTried = true;
     }
@@ -256,6 +257,7 @@ bool SurfacicDrawing::DrawMergedEdges()
 bool SurfacicDrawing::DrawMergedLines(ZelGeomGPSet& set)
 {
     if (!IsUsable(set.GetRegroupedLine())) {
+        if (set.GetRegroupedLine()) m_rep.Changed();
         const unsigned int count = ZelVizVertexBufferObjectTools::AllowEdgesToRegroup(&set, 0);
         set.SetRegroupedLine(count ? ZelVizVertexBufferObjectTools::RegroupLines(&set, count) : nullptr);
     }

@@ -63,12 +63,6 @@ void SurfacicDrawing::DrawOwnFaces(int inside)
 // --- What the GPU keeps ---
 
 namespace {
-bool IsStale(ZelVisGPUStorageManager& manager, unsigned int id, unsigned int space)
-{
-    const ZelVisGPUStorage* storage = manager.GetStorage(id, space);
-    return storage && (storage->renderData == 0 || storage->frame == 0);
-}
-
 // Its arrays were given up once the GPU had them: without the GPU's copy they have to be made again.
 bool IsDropped(ZelVizVertexBuffer& buffer) { return buffer.GetNumberOfVertices() > 0 && !buffer.GetVertices(); }
 
@@ -87,7 +81,7 @@ bool SurfacicDrawing::DoUpdateMergeFace(ZelVisGPUStorageManager& manager, const 
 {
     std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex());
     if (!StorageIDisValid(face.GetStorageId())) return mustExist;
-    return IsStale(manager, face.GetStorageId(), ZelPrimitiveSpace);
+    return manager.IsLost(face.GetStorageId(), ZelPrimitiveSpace);
 }
 
 bool SurfacicDrawing::DoUpdateMergeVertexBuffer(ZelVisGPUStorageManager& manager, const ZelVizVertexBuffer& buffer,
@@ -95,14 +89,14 @@ bool SurfacicDrawing::DoUpdateMergeVertexBuffer(ZelVisGPUStorageManager& manager
 {
     std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex());
     if (!StorageIDisValid(buffer.GetStorageId())) return mustExist;
-    return IsStale(manager, buffer.GetStorageId(), ZelVertexBufferSpace);
+    return manager.IsLost(buffer.GetStorageId(), ZelVertexBufferSpace);
 }
 
 bool SurfacicDrawing::DoUpdateMergeEdge(ZelVisGPUStorageManager& manager, const Zel3DIndexedLineGPVBO& line)
 {
     std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex());
-    return (line.HasVerticesStorage() && IsStale(manager, line.GetVerticesStorageId(), ZelVertexBufferSpace)) ||
-           (line.HasIndicesStorage() && IsStale(manager, line.GetIndicesStorageId(), ZelPrimitiveSpace));
+    return (line.HasVerticesStorage() && manager.IsLost(line.GetVerticesStorageId(), ZelVertexBufferSpace)) ||
+           (line.HasIndicesStorage() && manager.IsLost(line.GetIndicesStorageId(), ZelPrimitiveSpace));
 }
 
 bool SurfacicDrawing::NeedsUpdate(Zel3DFaceGP& face, bool mustExist) const
@@ -133,6 +127,7 @@ bool SurfacicDrawing::DrawMergedFaces()
     if (Shows(ZelViewLineDisplay)) return false;
     SurfacicRepMerged& merged = GetMerged();
     if (!merged.faces.empty() && !AreMergedFacesUsable()) {
+        m_rep.Changed();
         merged.faces.clear();
         merged.facesTried = false;
     }

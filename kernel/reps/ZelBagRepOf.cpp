@@ -33,6 +33,20 @@ bool IsBelow(const ZelRep& rep, const ZelRep& ancestor)
     return IsBelow(rep, ancestor, climb);
 }
 
+bool IsSame(const Zel3DBoundingSphere& a, const Zel3DBoundingSphere& b)
+{
+    return a.GetState() == b.GetState() && a.center.x == b.center.x && a.center.y == b.center.y &&
+           a.center.z == b.center.z && a.radius == b.radius && a.pixelSize == b.pixelSize;
+}
+bool IsSame(const Zel2DBoundingBox&, const Zel2DBoundingBox&) { return true; } // nobody keeps them
+
+// Bounds that are made while nothing has changed: they may count other children than before.
+template<class Bounds> Bounds& Replace(Bounds& bounds, const Bounds& made, ZelRep& rep)
+{
+    if (!IsSame(bounds, made)) rep.Changed();
+    return bounds = made;
+}
+
 // A hidden bag in a no-show walk: everything below it counts as hidden, whatever its own state.
 class BothSpacesScope {
 public:
@@ -205,7 +219,7 @@ template<class Rep, class Bounds, class Matrix> Bounds& ZelBagRepOf<Rep, Bounds,
         if (!child->IsHidden()) UniteChild(total, child->GetShowBoundingElement());
     }
     total.SetInvalid(0);
-    return this->m_bounds = total;
+    return Replace(this->m_bounds, total, *this);
 }
 
 template<class Rep, class Bounds, class Matrix>
@@ -217,7 +231,7 @@ Bounds& ZelBagRepOf<Rep, Bounds, Matrix>::GetNoshowBoundingElement(int& hidden)
     for (int i = 0; i < m_children.Count(); ++i)
         UniteChild(total, static_cast<Rep*>(m_children[i])->GetNoshowBoundingElement(hidden));
     total.SetInvalid(0);
-    return this->m_bounds = total;
+    return Replace(this->m_bounds, total, *this);
 }
 
 // --- Attributes ---

@@ -93,7 +93,7 @@ void ZelChildIndex::Forget(const ZelRep& child)
     if (!m_bounds) return;
     constexpr int maxLookups = 32; // each of them looks through the whole list
     const list<ZelRep>& children = GetChildren();
-    const int place = m_lookups++ < maxLookups ? children.Locate(&child) : -1;
+    const int place = m_lookups++ < maxLookups ? children.LocateOnly(&child) : -1;
     if (place < 0 || m_changed.size() >= size_t(children.Count()) / 64 + 4) return End();
     const auto at = std::lower_bound(m_changed.begin(), m_changed.end(), place);
     if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
@@ -169,13 +169,21 @@ void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
 void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
 {
     const unsigned change = m_change;
+    const std::shared_ptr<const ZelBoxPyramid> bounds = m_bounds;
+    const std::shared_ptr<const ZelRepRecords> former = m_slots.front().records;
     lock.unlock();
     const list<ZelRep>& children = GetChildren();
+    // What was never seen stays as it is: visits make copies for the graphics card.
+    std::vector<bool> isWanted(size_t(children.Count()));
+    for (size_t i = 0; former && i < isWanted.size(); ++i) isWanted[i] = former->reps[i].taken;
+    bounds->Visit(volume, false, [&](int child, bool, float) { return isWanted[size_t(child)] = true, true; });
     ZelRepRecorder recorder(*volume.recorder);
     for (int i = 0; i < children.Count(); ++i) {
         const list<ZelRep>* const below = children[i]->GetChildren();
         if (below && below->Count() >= Worthwhile) {
-            recorder.LeaveOut(); // it has records of its own
+            recorder.LeaveOut(true); // it has records of its own
+        } else if (!isWanted[size_t(i)]) {
+            recorder.LeaveOut(false);
         } else {
             MarkAll(*children[i]);
             recorder.Take(*children[i]);
@@ -184,7 +192,10 @@ void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<st
     std::shared_ptr<const ZelRepRecords> made = recorder.Finish();
     lock.lock();
     if (change != m_change) return End(); // drawing itself may change reps
-    if (Slot* const slot = FindSlot(volume.key)) slot->records = std::move(made);
+    if (Slot* const slot = FindSlot(volume.key)) {
+        slot->records = std::move(made);
+        slot->missed = 0;
+    }
 }
 
 ZelChildIndex::Slot* ZelChildIndex::FindSlot(const ZelWalkKey& key)
@@ -215,7 +226,12 @@ ZelChildIndex::Kept ZelChildIndex::Find(const ZelWalkVolume& volume)
         MakeBounds(lock);
         if (!m_bounds) return {};
     }
-    if (isKnown && !m_slots.front().records) MakeRecords(volume, lock);
+    if (isKnown) {
+        // Taken again once visits have cost as much.
+        const Slot& slot = m_slots.front();
+        if (!slot.records || slot.missed > slot.records->takenCount + Worthwhile) MakeRecords(volume, lock);
+        if (!m_bounds) return {};
+    }
     const Slot* const slot = volume.recorder ? FindSlot(volume.key) : nullptr;
     return {m_bounds, slot ? slot->records : nullptr, m_changed};
 }
@@ -253,7 +269,7 @@ public:
     {
     }
 
-    void Draw()
+    int Draw() // answers how many children nobody has taken down yet
     {
         m_kept.bounds->Visit(m_view, m_inside != 0, [&](int child, bool within, float distance) {
             AddChangedBefore(child);
@@ -265,6 +281,7 @@ public:
         });
         AddChangedBefore(m_children.Count());
         DrawFound();
+        return m_missed;
     }
 
 private:
@@ -297,6 +314,7 @@ private:
     std::vector<int>::const_iterator m_nextChanged;
     bool m_isShared = false; // the display list keeps the records
     std::unique_ptr<ZelRepRecorder> m_checker;
+    int m_missed = 0;
     static constexpr int Room = 128;
     int m_foundCount = 0;
     Found m_found[Room];
@@ -308,7 +326,10 @@ bool ZelChildIndex::Draw(ZelRender& below, int inside)
     if (s_isSwitchedOff || !below.GetWalkVolume(view)) return false;
     Kept kept = Find(view);
     if (!kept.bounds) return false;
-    Walk(m_bag, std::move(kept), below, view, inside).Draw();
+    if (const int missed = Walk(m_bag, std::move(kept), below, view, inside).Draw()) {
+        const std::scoped_lock lock(m_mutex);
+        if (Slot* const slot = FindSlot(view.key)) slot->missed += missed;
+    }
     return true;
 }
 
@@ -387,12 +408,13 @@ bool ZelChildIndex::Walk::Repeat(const Found& found)
 {
     if (!m_kept.records || found.hasChanged) return false;
     const ZelRepRecords::Rep& rep = m_kept.records->reps[size_t(found.child)];
+    m_missed += !rep.taken;
     const float core = rep.core * m_view.scaling, *const small = m_view.small, *const c = rep.centre;
     if (!rep.steady || (!found.isInside && found.distance >= core) ||
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
         return false;
-    Check(*m_children[found.child], rep);
     if (!std::exchange(m_isShared, true)) m_view.recorder->Share(m_kept.records);
-    m_view.recorder->Repeat(*m_kept.records, rep);
+    if (!m_view.recorder->Repeat(*m_kept.records, rep)) return false;
+    Check(*m_children[found.child], rep);
     return true;
 }

@@ -50,6 +50,7 @@ private:
     struct Slot {
         ZelWalkKey key;
         std::shared_ptr<const ZelRepRecords> records; // null before the second walk with this key
+        int missed = 0;                               // children that came into view since
     };
     class Walk;
 

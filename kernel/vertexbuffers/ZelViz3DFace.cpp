@@ -101,6 +101,11 @@ ZelViz3DFace::Parts ZelViz3DFace::GetPlainParts() const
     return parts;
 }
 
+std::shared_ptr<const ZelBoxPyramid> ZelViz3DFace::GetRuns(ZelVizVertexBuffer& buffer) const
+{
+    return CountTriangles() >= ZelTriangleRuns::Worthwhile ? m_runs.Get(*this, buffer) : nullptr;
+}
+
 ZelViz3DFace::Counts ZelViz3DFace::CountParts(const Parts& parts)
 {
     return {parts.triangleCount, parts.stripCount, parts.fanCount, SumSizes(parts.stripSizes, parts.stripCount),

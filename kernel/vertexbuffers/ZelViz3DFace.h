@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/vertexbuffers/ZelOffsetArray.h"
+#include "kernel/vertexbuffers/ZelTriangleRuns.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -48,6 +49,8 @@ class ZelViz3DFace : public ZelVizPrimitive {
     // orientation.
     template<class Visit> void ForEachTriangle(Visit visit) const;
     size_t CountTriangles() const;
+    // Where the triangles of a large face lie; null for a small one, whose triangles are soon tested.
+    std::shared_ptr<const ZelBoxPyramid> GetRuns(ZelVizVertexBuffer& buffer) const;
     bool IsEmpty() const { return !m_block; }
 
     // The same for callers that change indices; unpack turns vertex numbers into float offsets first.
@@ -56,7 +59,12 @@ class ZelViz3DFace : public ZelVizPrimitive {
              unsigned int& width, int unpack);
     float* GetNormal() { return const_cast<float*>(GetParts().normal); }
     void Unpack();
-    void IndicesChanged() { m_offsets.Clear(); } // for those who write into the parts
+    void IndicesChanged() // for those who write into the parts
+    {
+        m_offsets.Clear();
+        VerticesChanged();
+    }
+    void VerticesChanged() { m_runs.Clear(); }
     bool IsPacked() const { return m_block && *m_block & Packed; }
 
     // Makes room in an empty face and hands out where the caller writes; answers the block's size.
@@ -111,6 +119,7 @@ private:
 
     uint32_t* m_block = nullptr;
     mutable ZelOffsetArray m_offsets; // all indices, in the order of the block
+    mutable ZelTriangleRuns m_runs;
 };
 
 template<class Visit> void ZelViz3DFace::ForEachTriangle(Visit visit) const

@@ -64,8 +64,13 @@ public:
     unsigned int GetStorageId() const { return m_storageId; }
     void SetStorageId(unsigned int id) { m_storageId = id; }
     // After a change of its arrays: the GPU's copy is out of date.
-    void ResetStorage() { ZelVisGPUStorageManager::sResetStorageInAllManagers(m_storageId, ZelVertexBufferSpace); }
+    void ResetStorage()
+    {
+        ++m_change;
+        ZelVisGPUStorageManager::sResetStorageInAllManagers(m_storageId, ZelVertexBufferSpace);
+    }
+    unsigned int GetChange() const { return m_change; } // their number, for those who keep what they make of the arrays
 
 private:
-    unsigned int m_storageId = ZelNoStorage;
+    unsigned int m_storageId = ZelNoStorage, m_change = 0;
 };

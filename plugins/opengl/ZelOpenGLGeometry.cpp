@@ -46,7 +46,7 @@ void ZelOpenGLGeometry::Buffer::Remove(std::map<uint32_t, uint32_t>::iterator ra
     free.erase(range);
 }
 
-// The smallest place that fits, in the first buffer that has one; else a new buffer.
+// The smallest place given back that fits, or else fresh room, in the first buffer that has any; else a new buffer.
 bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
 {
     slice = {.count = count, .kind = kind};
@@ -54,27 +54,31 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
         Buffer& buffer = m_buffers[slice.buffer];
         if (buffer.kind != kind) continue;
         const auto place = buffer.freeBySize.lower_bound({count, 0});
-        if (place == buffer.freeBySize.end()) continue;
-
-        const auto [size, first] = *place;
-        slice.first = first;
-        buffer.Remove(buffer.free.find(first));
-        if (size > count) buffer.Add(first + count, size - count);
+        if (place != buffer.freeBySize.end()) {
+            const auto [size, first] = *place;
+            slice.first = first;
+            buffer.Remove(buffer.free.find(first));
+            if (size > count) buffer.Add(first + count, size - count);
+            return true;
+        }
+        if (buffer.capacity - buffer.used < count) continue;
+        slice.first = buffer.used;
+        buffer.used += count;
         return true;
     }
 
     Buffer buffer;
     buffer.kind = kind;
-    const uint32_t capacity = buffer.capacity = std::max(count, uint32_t(bufferSize / SizeOf(kind)));
+    buffer.capacity = std::max(count, uint32_t(bufferSize / SizeOf(kind)));
+    buffer.used = count;
     while (glGetError() != GL_NO_ERROR) {}
     glGenBuffers(1, &buffer.id);
     glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.id);
-    glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(capacity * SizeOf(kind)), nullptr, GL_STATIC_DRAW);
+    glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(buffer.capacity * SizeOf(kind)), nullptr, GL_STATIC_DRAW);
     if (glGetError() != GL_NO_ERROR) {
         glDeleteBuffers(1, &buffer.id);
         return false;
     }
-    if (capacity > count) buffer.Add(count, capacity - count);
     m_buffers.push_back(std::move(buffer));
     return true;
 }

@@ -45,9 +45,9 @@ public:
 private:
     struct Buffer {
         GLuint id = 0, coordinates = 0;
-        uint32_t capacity = 0;
+        uint32_t capacity = 0, used = 0; // what lies behind was never taken
         Kind kind = Vertices;
-        std::map<uint32_t, uint32_t> free;                  // first, count
+        std::map<uint32_t, uint32_t> free;                  // given back: first, count
         std::set<std::pair<uint32_t, uint32_t>> freeBySize; // count, first
 
         void Add(uint32_t first, uint32_t count);

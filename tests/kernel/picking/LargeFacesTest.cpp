@@ -1,0 +1,122 @@
+// Picks on faces of many triangles find what picks on the same triangles in small faces find.
+#include "kernel/core/ZelPickingStyle.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+constexpr int side = 40; // squares in a row, and rows
+
+// A hilly sheet: a third of its rows are triangles, a third strips, and a third fans of two triangles.
+class Sheet {
+public:
+    Sheet()
+    {
+        for (int y = 0; y <= side; ++y)
+            for (int x = 0; x <= side; ++x) {
+                const float point[] = {float(x), float(y), 2 * std::sin(float(x * y))}, up[] = {0, 0, 1};
+                m_points.insert(m_points.end(), point, point + 3);
+                m_normals.insert(m_normals.end(), up, up + 3);
+            }
+    }
+    Zel3DFaceGP* MakeFace(int firstRow, int endRow) const
+    {
+        std::vector<int> triangles, strips, stripSizes, fans, fanSizes;
+        for (int y = firstRow; y < endRow; ++y) {
+            if (y % 3 == 1) stripSizes.push_back(2 * side + 2);
+            for (int x = 0; x <= side; ++x) {
+                const int a = 3 * (y * (side + 1) + x), above = a + 3 * (side + 1);
+                if (y % 3 == 1) strips.insert(strips.end(), {above, a});
+                if (x == side) continue;
+                if (y % 3 == 0) triangles.insert(triangles.end(), {a, a + 3, above, above, a + 3, above + 3});
+                if (y % 3 == 2) fans.insert(fans.end(), {a, a + 3, above + 3, above}), fanSizes.push_back(4);
+            }
+        }
+        return new Zel3DFaceGP(m_points.data(), int(m_points.size()), m_normals.data(), int(m_normals.size()),
+                               triangles.data(), int(triangles.size() / 3), strips.data(), int(stripSizes.size()),
+                               stripSizes.data(), fans.data(), int(fanSizes.size()), fanSizes.data(), nullptr, 0,
+                               ZelCopyVertices | ZelCopyNormals, nullptr);
+    }
+
+private:
+    std::vector<float> m_points, m_normals;
+};
+
+class Picked {
+public:
+    Picked()
+    {
+        m_rep.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(side / 2, side / 2, 0), side, 0));
+        m_window->AddViewpoint(m_viewpoint, 1);
+    }
+    ~Picked()
+    {
+        m_window->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->RemoveRep(&m_rep);
+        m_viewpoint->Release();
+    }
+    void Add(Zel3DFaceGP* face) { m_rep.AddGeomFace(face, new ZelGraphicAttributeSet); }
+    void Show() { m_viewpoint->AddRep(&m_rep); }
+    std::vector<float> Pick(float x, float y, float size) // the depths of what is hit
+    {
+        ZelPickPathList found;
+        found.SetMaxPickLimit(1000);
+        m_window->Pick(*m_viewpoint, ZelPickSimple, ZelMathPointf(x, y, -50), ZelMathDirectionf(0.1f, 0.2f, 1), size,
+                       100, 1e-4f, 1e-4f, found, nullptr, 0);
+        std::vector<float> depths;
+        for (int i = 0; i < found.GetPathCount(); ++i) depths.push_back(found.GetPickPathList()[i]->GetDeep());
+        return depths;
+    }
+    ZelSurfacicRep& GetRep() { return m_rep; }
+
+private:
+    ZelSurfacicRep m_rep;
+    ZelRef<ZelGraphicWindow> m_window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(100, 100));
+    Zel3DViewpoint* m_viewpoint = new Zel3DViewpoint;
+};
+
+TEST(LargeFaces, ArePickedAsManySmallOnes)
+{
+    const Sheet sheet;
+    Picked whole, rows;
+    whole.Add(sheet.MakeFace(0, side));
+    for (int y = 0; y < side; ++y) rows.Add(sheet.MakeFace(y, y + 1));
+    whole.Show();
+    rows.Show();
+    int hits = 0;
+    for (int i = 0; i < 400; ++i) {
+        const float x = float(i * 37 % 401) / 10 - 3, y = float(i * 59 % 397) / 10 - 8;
+        const float size = i % 4 ? 0.01f : 0.3f;
+        const std::vector<float> depths = whole.Pick(x, y, size), inRows = rows.Pick(x, y, size);
+        ASSERT_EQ(depths.empty(), inRows.empty()) << "at " << x << ", " << y;
+        if (depths.empty()) continue;
+        ++hits;
+        EXPECT_EQ(*std::min_element(depths.begin(), depths.end()), *std::min_element(inRows.begin(), inRows.end()));
+    }
+    EXPECT_GT(hits, 200);
+}
+
+TEST(LargeFaces, AreFoundWhereTheirVerticesHaveMovedTo)
+{
+    const Sheet sheet;
+    Picked picked;
+    picked.Add(sheet.MakeFace(0, side));
+    picked.Show();
+    EXPECT_FALSE(picked.Pick(10, 10, 0.01f).empty());
+    ZelVizVertexBuffer& buffer = *picked.GetRep().GeomFace(0)->GetVertexBuffer();
+    for (unsigned int i = 0; i < buffer.GetNumberOfVertices(); ++i) buffer.GetVertices()[3 * i] += 30;
+    buffer.ResetStorage();
+    EXPECT_TRUE(picked.Pick(10, 10, 0.01f).empty());
+    EXPECT_FALSE(picked.Pick(35, 10, 0.01f).empty());
+}
+}

@@ -1,0 +1,110 @@
+// Walks that repeat what reps have recorded, while the driver keeps their faces and lines in its storages.
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDisplayList.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelChildIndex.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <vector>
+
+namespace {
+Zel3DFaceGP* MakeFace(float z)
+{
+    const float points[] = {0, 0, z, 1, 0, z, 0, 1, z}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    return new Zel3DFaceGP(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                           ZelCopyVertices | ZelCopyNormals, nullptr);
+}
+
+class StoredWalks : public testing::Test {
+protected:
+    StoredWalks()
+    {
+        ZelSupport reference(64, 64, nullptr);
+        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(64, 64, ZelPixelImageRGBA));
+        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support->AddViewpoint(m_viewpoint, 1);
+        m_viewpoint->SetMainViewpoint(1);
+        for (int i = 0; i < 8; ++i) { // of one face, and of several that are merged
+            auto* const rep = m_reps.emplace_back(new ZelSurfacicRep);
+            for (int face = 0; face <= i % 3; ++face)
+                rep->AddGeomFace(MakeFace(float(face)), new ZelGraphicAttributeSet);
+            const float line[] = {0, 0, 0, 1, 1, 1};
+            for (int k = 0; k < i % 2 * 3; ++k)
+                rep->AddGeomElt(ZelGeomInnerEdges, new Zel3DLineGP(line, 2, 1, 0), new ZelGraphicAttributeSet);
+            rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0));
+            m_bag->AddChild(*rep);
+        }
+        m_viewpoint->AddRep(m_bag);
+    }
+    ~StoredWalks() override
+    {
+        m_support->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->RemoveRep(m_bag);
+        m_viewpoint->Release();
+        m_bag->Destroy();
+    }
+    ZelVisGPUStorageManager& GetStorages() { return *m_support->GetVisuContext()->GetGPUStorageManager(); }
+
+    using Entries = std::vector<std::pair<int, void*>>;
+    Entries Record(bool withIndex)
+    {
+        ZelChildIndex::s_isSwitchedOff = !withIndex;
+        m_viewpoint->ResetFilledDisplayLists();
+        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
+        culling->SetGPUStorageManager(&GetStorages());
+        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
+        ZelChildIndex::s_isSwitchedOff = false;
+        const ZelDisplayList& list = *m_viewpoint->GetFilledDisplayList()[0];
+        Entries entries;
+        for (int l = 0; l < ZelVizElementTypes::NoList; ++l)
+            for (int i = 0; i < list.GetCount(l); ++i)
+                entries.emplace_back(list.GetOpcodes(l)[i], list.GetValues(l)[i]);
+        return entries;
+    }
+    void DrawFrames(const char* what)
+    {
+        for (int frame = 0; frame < 5; ++frame) {
+            GetStorages().IncreaseFrameCounter();
+            const Entries without = Record(false), with = Record(true);
+            EXPECT_FALSE(with.empty());
+            EXPECT_EQ(with, without) << what << ", frame " << frame;
+            const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+            m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        }
+    }
+
+    ZelRef<ZelSupport> m_support;
+    Zel3DViewpoint* m_viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                                     ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    Zel3DBagRep* m_bag = new Zel3DBagRep;
+    std::vector<ZelSurfacicRep*> m_reps;
+};
+
+TEST_F(StoredWalks, TellTheDriverWhatItHasLost)
+{
+    DrawFrames("at first");
+    m_reps[0]->GeomFace(0)->GetVertexBuffer()->ResetStorage();
+    DrawFrames("after a change of vertices");
+    GetStorages().DestroyAllStorages();
+    DrawFrames("after a loss of everything");
+    m_reps[2]->SetGeomFaceAttribut(0, ZelGraphicAttributeSet(0xFF014410, 255));
+    DrawFrames("after a new colour");
+    m_support->SetViewMode(ZelViewEdges, 0);
+    DrawFrames("in another mode");
+}
+}
