@@ -14,7 +14,8 @@ using Opcode = ZelDisplayListOpcode;
 std::size_t ZelRepRecords::GetSizeInBytes() const
 {
     return sizeof *this + reps.capacity() * sizeof(Rep) + elements.capacity() * sizeof(Element) +
-           places.capacity() * sizeof(Place) + (storages ? reps.size() * sizeof(unsigned int) : 0);
+           places.capacity() * sizeof(Place) + matrices.capacity() * sizeof(Zel4x4Matrix) +
+           (storages ? reps.size() * sizeof(unsigned int) : 0);
 }
 
 bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Rep& other) const
@@ -27,9 +28,10 @@ bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Re
         if (a.element != b.element || a.opcode != b.opcode || a.attributes != b.attributes) return false;
         int placeA = a.place, placeB = b.place;
         while (placeA >= 0 && placeB >= 0) {
-            const Place &inA = places[size_t(placeA)], &inB = others.places[size_t(placeB)];
-            if (!std::equal(inA.matrix.Data(), inA.matrix.Data() + 16, inB.matrix.Data())) return false;
-            placeA = inA.above, placeB = inB.above;
+            const float *const inA = matrices[size_t(placeA)].Data(), *const inB =
+                                                                          others.matrices[size_t(placeB)].Data();
+            if (!std::equal(inA, inA + 16, inB)) return false;
+            placeA = places[size_t(placeA)].above, placeB = others.places[size_t(placeB)].above;
         }
         if (placeA != placeB) return false;
     }
@@ -56,7 +58,7 @@ void ZelRepRecorder::Take(ZelRep& rep)
 
     if (!m_steady) {
         m_records->elements.resize(m_rep.first);
-        while (m_records->places.size() > places) m_records->places.pop_back();
+        while (m_records->places.size() > places) m_records->places.pop_back(), m_records->matrices.pop_back();
     }
     m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x3FFFFFFF;
     m_rep.steady = m_steady;
@@ -84,8 +86,9 @@ std::shared_ptr<const ZelRepRecords> ZelRepRecorder::Finish()
     m_records->reps.shrink_to_fit();
     m_records->elements.shrink_to_fit();
     m_records->places.shrink_to_fit();
-    for (ZelRepRecords::Place& place : m_records->places)
-        place.placement = {&place.matrix, Opcode::PushMatrix4x4, nullptr, nullptr};
+    m_records->matrices.shrink_to_fit();
+    for (size_t i = 0; i < m_records->places.size(); ++i)
+        m_records->places[i].placement = {&m_records->matrices[i], Opcode::PushMatrix4x4, nullptr, nullptr};
     return std::move(m_records);
 }
 
@@ -104,7 +107,8 @@ int ZelRepRecorder::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 
 ZelRender* ZelRepRecorder::PushMatrix(Zel4x4Matrix& matrix)
 {
-    m_records->places.push_back({m_place, matrix, {}});
+    m_records->places.push_back({m_place, {}});
+    m_records->matrices.push_back(matrix);
     m_place = int(m_records->places.size()) - 1;
     return this;
 }
@@ -123,7 +127,7 @@ void ZelRepRecorder::NoteSphere(const float* centre, float radius)
 {
     ZelMathPointf moved(centre[0], centre[1], centre[2]);
     for (int i = m_place; i >= 0; i = m_records->places[size_t(i)].above) {
-        const Zel4x4Matrix& matrix = m_records->places[size_t(i)].matrix;
+        const Zel4x4Matrix& matrix = m_records->matrices[size_t(i)];
         moved = matrix * moved;
         radius *= matrix.scaling;
     }

@@ -16,7 +16,6 @@
 struct ZelRepRecords {
     struct Place { // below a matrix of the rep
         int above; // the place around it; -1: where the rep itself is
-        Zel4x4Matrix matrix;
         ZelDisplayList::Placement placement;
     };
     struct Element {
@@ -37,7 +36,8 @@ struct ZelRepRecords {
     std::vector<Rep> reps;
     std::vector<Element> elements;
     std::vector<Place> places;
-    int takenCount = 0; // reps
+    std::vector<Zel4x4Matrix> matrices; // of the places; apart, since a walk doesn't read them
+    int takenCount = 0;                 // reps
 
     // Elements in storages of the driver. Only what is known of them changes.
     struct Storages {

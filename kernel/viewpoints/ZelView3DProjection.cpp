@@ -228,7 +228,7 @@ Zel3DViewport ZelView3D::GetRegion(const ZelMathPoint2Df& center, float halfWidt
         // Side planes run through the eye and their edge. A mirrored frame turns the cross products round.
         const float hand = indirectAxis ? -1.0f : 1.0f;
         ZelMathVectorf rays[5];
-        for (int i = 1; i < 5; ++i) rays[i] = hand * (nearPoints[i] - eye);
+        for (int i = 1; i < 5; ++i) rays[i] = hand * (farPoints[i] - eye); // near ones may lie too close to tell
         normals[2] = ZelMathDirectionf(upwards ^ rays[1]);
         normals[3] = ZelMathDirectionf(rays[2] ^ upwards);
         normals[4] = ZelMathDirectionf(rays[3] ^ across);

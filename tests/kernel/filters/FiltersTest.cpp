@@ -11,6 +11,7 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelSupport.h"
 
 #include <functional>
 #include <memory>
@@ -192,9 +193,8 @@ TEST(LayerFilter, FollowsUpdatesAsItsModeSays)
                  {ZelVisFilterUnite, {1, 2, 9}, {1, 2, 9}, {1, 2}},
                  {ZelVisFilterUniteUpdated, {3, 9}, {4, 9}, {4}},
                  {ZelVisFilterReplaceUpdated, {1, 2, 3}, {1, 2, 4}, {1, 2}}};
-    // The render takes the mask as bytes only.
-    const auto memory = std::make_unique<std::max_align_t[]>(4096);
-    ZelRepRender& render = reinterpret_cast<ZelRepRender&>(*memory.get());
+    const ZelSupport support(10, 10, reinterpret_cast<void*>(-1));
+    ZelRepRender render(support);
     for (const auto& [mode, first, second, table] : cases) {
         SCOPED_TRACE(mode);
         const auto filter = ZelRef<ZelVisLayerFilter>::Take(ZelVisLayerFilter::Create(AllBut({1, 2}).data(), mode));

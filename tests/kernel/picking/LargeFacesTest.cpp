@@ -67,11 +67,11 @@ public:
     }
     void Add(Zel3DFaceGP* face) { m_rep.AddGeomFace(face, new ZelGraphicAttributeSet); }
     void Show() { m_viewpoint->AddRep(&m_rep); }
-    std::vector<float> Pick(float x, float y, float size) // the depths of what is hit
+    std::vector<float> Pick(float x, float y, float nearest) // the depths of what is hit
     {
         ZelPickPathList found;
         found.SetMaxPickLimit(1000);
-        m_window->Pick(*m_viewpoint, ZelPickSimple, ZelMathPointf(x, y, -50), ZelMathDirectionf(0.1f, 0.2f, 1), size,
+        m_window->Pick(*m_viewpoint, ZelPickSimple, ZelMathPointf(x, y, -50), ZelMathDirectionf(0.1f, 0.2f, 1), nearest,
                        100, 1e-4f, 1e-4f, found, nullptr, 0);
         std::vector<float> depths;
         for (int i = 0; i < found.GetPathCount(); ++i) depths.push_back(found.GetPickPathList()[i]->GetDeep());
@@ -96,9 +96,13 @@ TEST(LargeFaces, ArePickedAsManySmallOnes)
     int hits = 0;
     for (int i = 0; i < 400; ++i) {
         const float x = float(i * 37 % 401) / 10 - 3, y = float(i * 59 % 397) / 10 - 8;
-        const float size = i % 4 ? 0.01f : 0.3f;
-        const std::vector<float> depths = whole.Pick(x, y, size), inRows = rows.Pick(x, y, size);
+        const float nearest = i % 4 ? 0.01f : 0.3f;
+        const std::vector<float> depths = whole.Pick(x, y, nearest), inRows = rows.Pick(x, y, nearest);
         ASSERT_EQ(depths.empty(), inRows.empty()) << "at " << x << ", " << y;
+        const float hitX = x + 10, hitY = y + 20; // where the ray meets the middle of the sheet
+        if (hitX > 1 && hitX < side - 1 && hitY > 1 && hitY < side - 1) {
+            EXPECT_FALSE(depths.empty()) << "at " << x << ", " << y;
+        }
         if (depths.empty()) continue;
         ++hits;
         EXPECT_EQ(*std::min_element(depths.begin(), depths.end()), *std::min_element(inRows.begin(), inRows.end()));
