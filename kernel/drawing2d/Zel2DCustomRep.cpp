@@ -4,8 +4,6 @@
 #include "kernel/render/ZelRepRender.h"
 #include "platform/framework/ZelList.h"
 
-#include <algorithm>
-
 Zel2DCustomRep::Zel2DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
 {
     Zel2DCustomRep::AddGP(gp, set);
@@ -13,7 +11,8 @@ Zel2DCustomRep::Zel2DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttribut
 
 Zel2DCustomRep::Zel2DCustomRep(list<ZelGraphicPrimitive>& gps, list<ZelGraphicAttributeSet>& sets)
 {
-    for (int i = 0; i < std::min(gps.Count(), sets.Count()); ++i) Zel2DCustomRep::AddGP(gps[i], *sets[i]);
+    // Those without a set of their own get the default one.
+    for (int i = 0; i < gps.Count(); ++i) Zel2DCustomRep::AddGP(gps[i], sets[i] ? *sets[i] : ZelGraphicAttributeSet());
 }
 
 void Zel2DCustomRep::DrawShading(ZelRender& render, int inside)

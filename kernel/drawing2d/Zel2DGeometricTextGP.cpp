@@ -1,6 +1,7 @@
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 
 #include "kernel/core/TessFlag.h"
+#include "kernel/drawing2d/OwnColor.h"
 
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/fonts/ZelSfntFonts.h"
@@ -317,14 +318,13 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
 
 void Zel2DGeometricTextGP::DrawBackground(ZelRender& render)
 {
-    const ZelGraphicAttributeSet saved = render.GetCurrentAttribute();
-    ZelGraphicAttributeSet set = saved;
+    ZelGraphicAttributeSet set = render.GetCurrentAttribute();
     const auto channel = [&](int i) { return unsigned(m_background->rgb[i] < 256 ? m_background->rgb[i] : 0) & 255u; };
     set.SetTrueColor(channel(0) << 24 | channel(1) << 16 | channel(2) << 8 | 255);
-    render.SetCurrentAttribute(set);
-    render.ImmediateDraw2DPolygon(m_background->points.data(), int(m_background->points.size() / 2), 1, 0, nullptr,
-                                  nullptr, nullptr, ZelTessPlain);
-    render.SetCurrentAttribute(saved);
+    DrawInOwnColor(render, set, [&] {
+        render.ImmediateDraw2DPolygon(m_background->points.data(), int(m_background->points.size() / 2), 1, 0, nullptr,
+                                      nullptr, nullptr, ZelTessPlain);
+    });
 }
 
 // --- Streaming ---

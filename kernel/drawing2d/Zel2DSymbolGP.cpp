@@ -1,6 +1,7 @@
 #include "kernel/drawing2d/Zel2DSymbolGP.h"
 
 #include "kernel/core/TessFlag.h"
+#include "kernel/drawing2d/OwnColor.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
@@ -57,28 +58,20 @@ struct Pen {
         circle.ImmediateDraw(render, viewpoint, viewport);
     }
     void SetColor(int index) const { render.SetForeground(index); }
-    void RestoreColor() const
+    template<class Fill> void Blank(const Fill& fill) const // hides what lies below
     {
-        const ZelGraphicAttributeSet& set = render.GetCurrentAttribute();
-        if (set.GetColor() == ZelColorTrueColor)
-            render.SetForegroundRGBA(int(set.rgba));
-        else
-            render.SetForeground(set.GetColor());
+        ZelGraphicAttributeSet set = render.GetCurrentAttribute();
+        set.SetColor(blanking);
+        DrawInOwnColor(render, set, fill);
     }
-
-    // Hides what lies below, then its outline.
     void Blanked(Shape corners) const
     {
-        SetColor(blanking);
-        Polygon(corners, 1);
-        RestoreColor();
+        Blank([&] { Polygon(corners, 1); });
         Polygon(corners, 0);
     }
     void BlankedCircle() const
     {
-        SetColor(blanking);
-        Circle(1);
-        RestoreColor();
+        Blank([&] { Circle(1); });
         Circle(0);
     }
     void Outlined(Shape corners) const // over a fill in the colour that is set

@@ -5,8 +5,6 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
-#include <algorithm>
-
 namespace {
 constexpr float shortest = 1e-2f; // of what directions are made from
 
@@ -36,7 +34,7 @@ Zel3DBoundingSphere& Zel2DTo3DRep::Unite(bool shownOnly, const Get2D& get2D, con
         total += child.IsA3DRep() ? get3D(static_cast<Zel3DRep&>(child))
                                   : Zel3DBoundingSphere(get2D(static_cast<Zel2DRep&>(child)));
     }
-    if (m_matrix) total *= *m_matrix;
+    PlaceBounds(total);
     total.SetInvalid(0);
     return m_bounds = total;
 }
@@ -63,9 +61,17 @@ Zel3DBoundingSphere& Zel2DTo3DRep::GetNoshowBoundingElement(int& hidden)
     return Unite(false, get, get);
 }
 
+void Zel2DTo3DRep::PlaceBounds(Zel3DBoundingSphere& bounds) const
+{
+    if (!FacesViewer()) return Zel3DBagRep::PlaceBounds(bounds);
+    bounds.radius += (bounds.center - ZelMathPointf()).Norm();
+    bounds.center = m_origin;
+}
+
 // --- Orientation ---
 
-int Zel2DTo3DRep::ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, ZelMathPointf& centre)
+int Zel2DTo3DRep::ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint,
+                                         const ZelMathPointf& centre) const
 {
     if (!matrix || !viewpoint) return 0;
     const ZelMathVectorf normal = viewpoint->GetOrigin() - centre, x = viewpoint->GetUpDirection() ^ normal,
@@ -86,16 +92,17 @@ bool Zel2DTo3DRep::FacesAway(ZelRender& render) const
     return viewpoint->GetSightDirection() * normal >= 0;
 }
 
-bool Zel2DTo3DRep::TurnToViewer(ZelRender& render)
+// Made for each walk: several windows may show the drawing at the same time.
+Zel4x4Matrix* Zel2DTo3DRep::GetPlacement(ZelRender& render, std::unique_ptr<Zel4x4Matrix>& turned) const
 {
     Zel3DViewpoint* const viewpoint = GetViewpoint(render);
-    if (m_mode == Fixed || m_mode == FixedFront || !viewpoint || !m_matrix) return false;
-    const Zel4x4Matrix former = *m_matrix;
-    if (!m_spherical || !ComputeSphericalMatrix(m_matrix.Get(), viewpoint, m_origin)) {
+    if (!FacesViewer() || !viewpoint) return Zel3DBagRep::GetPlacement(render, turned);
+    turned = std::make_unique<Zel4x4Matrix>();
+    if (!m_spherical || !ComputeSphericalMatrix(turned.get(), viewpoint, m_origin)) {
         const ZelMathDirectionf &right = viewpoint->GetRightDirection(), &up = viewpoint->GetUpDirection();
-        m_matrix->SetComponents(right, up, right ^ up, m_origin);
+        turned->SetComponents(right, up, right ^ up, m_origin);
     }
-    return !std::equal(former.Data(), former.Data() + 16, m_matrix->Data());
+    return turned.get();
 }
 
 // --- Drawing ---
@@ -106,14 +113,10 @@ void Zel2DTo3DRep::DrawShading(ZelRender& render, int inside)
     if (!(render.GetViewModeWord() & allModes) || (m_mode == FixedFront && FacesAway(render))) return;
     const ZelViewModeScope scope(render);
     render.SetViewModeWord(render.GetViewModeWord() | ZelViewMaterials);
-    const bool hasMoved = TurnToViewer(render);
     Zel3DBagRep::DrawShading(render, inside);
-    if (hasMoved) SetInvalid(); // for the culling of the next frame
 }
 
 void Zel2DTo3DRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
-    if (m_mode == FixedFront && FacesAway(render)) return;
-    TurnToViewer(render);
-    Zel3DBagRep::DrawPath(render, inside, path);
+    if (m_mode != FixedFront || !FacesAway(render)) Zel3DBagRep::DrawPath(render, inside, path);
 }

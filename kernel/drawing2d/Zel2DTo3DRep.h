@@ -21,7 +21,7 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     const ZelMathPointf& GetOrigin() const { return m_origin; }
     int GetMode() const { return m_mode; }
     // The place of a plane around the centre that is turned towards the eye; 0 when there is none.
-    int ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, ZelMathPointf& centre);
+    int ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, const ZelMathPointf& centre) const;
 
     HRESULT AddChild(ZelRep& child) override; // of both dimensions
     void SetGraphicMaterial(ZelGraphicMaterial*) override {}
@@ -30,14 +30,18 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     void ComputeBoundingElement(int shownOnly) override;
     Zel3DBoundingSphere& GetShowBoundingElement() override;
     Zel3DBoundingSphere& GetNoshowBoundingElement(int& hidden) override;
+    void PlaceBounds(Zel3DBoundingSphere& bounds) const override; // for every direction that the plane may face
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
+
+protected:
+    Zel4x4Matrix* GetPlacement(ZelRender& render, std::unique_ptr<Zel4x4Matrix>& turned) const override;
 
 private:
     template<class Get2D, class Get3D>
     Zel3DBoundingSphere& Unite(bool shownOnly, const Get2D& get2D, const Get3D& get3D);
     bool FacesAway(ZelRender& render) const;
-    bool TurnToViewer(ZelRender& render); // true: the plane has moved
+    bool FacesViewer() const { return m_mode != Fixed && m_mode != FixedFront && m_matrix; }
 
     int m_mode = Fixed;
     int m_spherical = 0;

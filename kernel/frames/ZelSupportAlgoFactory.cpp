@@ -14,6 +14,7 @@
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/reps/RepBeforeFrame.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -40,13 +41,16 @@ void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
                                                             : new ZelPassCulling(&support, "Culling"));
 }
 
-// Whether what the rep shows is still there, or there again.
+// Whether what the rep shows is still there, or there again. Its bounds follow what has moved.
 template<class PathElement> bool RepairPath(ZelRep& rep)
 {
     auto& element = static_cast<PathElement&>(rep);
-    if (element.GetRepPath()->IsValid() || element.UpdateRepPath() != E_FAIL) return true;
-    element.SetInvalidDraw();
-    return false;
+    if (!element.GetRepPath()->IsValid() && element.UpdateRepPath() == E_FAIL) {
+        element.SetInvalidDraw();
+        return false;
+    }
+    element.FollowPath();
+    return true;
 }
 
 bool RepairPaths(const list<ZelRep>* reps)
@@ -114,6 +118,7 @@ void ZelSupportAlgoFactory::InitAlgoData(ZelSupport* support, ZelFrameData* fram
     }
 
     // Before any pass starts: passes of several frames may walk the same reps at the same time.
+    RepBeforeFrame::UpdateAll();
     const list<ZelViewpoint>& viewpoints = support->GetViewpoints();
     for (int i = 0; i < viewpoints.Count(); ++i) {
         viewpoints[i]->RefreshBoundingElement();

@@ -75,9 +75,9 @@ void SurfacicDrawing::DrawEdges()
         draw();
 
     if (!Shows(ZelViewHiddenEdges)) return;
-    m_render.InheritElementType(ZelVizElementType::RepEdges, 1);
-    if (m_render.IsDrawable(GetHidden(m_edges))) draw();
-    m_render.InheritElementType(ZelVizElementType::RepEdges, 0);
+    DrawAsHidden([&] {
+        if (m_render.IsDrawable(GetHidden(m_edges))) draw();
+    });
 }
 
 void SurfacicDrawing::DrawEdgesInFaceColors()
@@ -96,8 +96,8 @@ void SurfacicDrawing::DrawEdgesInFaceColors()
 
 void SurfacicDrawing::DrawGPSets()
 {
-    if (m_geometry.faceAttributesChanged && Shows(ZelViewEdgesInFaceColors)) {
-        m_geometry.faceAttributesChanged = false;
+    if (m_geometry.edgeColorsChanged && Shows(ZelViewEdgesInFaceColors)) {
+        m_geometry.edgeColorsChanged = false;
         m_rep.DowngradeGeomGPSets();
     }
     if (Shows(ZelViewContextFilter1) && m_rep.GeomNumberOfElt(ZelGeomCurves) > 0) return;
@@ -153,9 +153,7 @@ void SurfacicDrawing::DrawLines(ZelGeomGPSet& set, int first, const ZelGraphicAt
     };
     if (!draw(attributes) || !Shows(ZelViewHiddenEdges)) return;
     if (set.GetType() == ZelGeomBorderEdges && Shows(ZelViewOutlines)) return; // the outline covers them
-    m_render.InheritElementType(ZelVizElementType::RepEdges, 1);
-    draw(GetHidden(attributes));
-    m_render.InheritElementType(ZelVizElementType::RepEdges, 0);
+    DrawAsHidden([&] { draw(GetHidden(attributes)); });
 }
 
 void SurfacicDrawing::DrawPointSet(ZelGeomGPSet& set, int first)
@@ -170,10 +168,10 @@ void SurfacicDrawing::DrawPointSet(ZelGeomGPSet& set, int first)
     const bool asHidden = picking && Shows(ZelViewHiddenEdges);
     if (asHidden) {
         if (GetReplayedLevel() >= 14) attributes.SetGeometryKind(ZelKindNone);
-        m_render.InheritElementType(ZelVizElementType::RepEdges, 1);
+        Enter(ZelVizElementType::RepEdges);
     }
     if (m_render.IsDrawable(attributes)) DrawElements(set, first, false);
-    if (asHidden) m_render.InheritElementType(ZelVizElementType::RepEdges, 0);
+    if (asHidden) Leave(ZelVizElementType::RepEdges);
 }
 
 void SurfacicDrawing::DrawElements(ZelGeomGPSet& set, int first, bool inOwnAttributes)
@@ -222,10 +220,10 @@ void SurfacicDrawing::DrawOutlines()
         m_render.AddInstance(&m_rep);
     }
     if (!Shows(ZelViewHiddenEdges)) return;
-    m_render.InheritElementType(ZelVizElementType::RepEdges, 1);
-    m_render.IsDrawable(GetHidden(attributes));
-    m_render.AddInstance(&m_rep);
-    m_render.InheritElementType(ZelVizElementType::RepEdges, 0);
+    DrawAsHidden([&] {
+        m_render.IsDrawable(GetHidden(attributes));
+        m_render.AddInstance(&m_rep);
+    });
 }
 
 // --- Edges and lines merged for the GPU ---

@@ -32,6 +32,7 @@ private:
 
     // --- Faces (SurfacicFaceDrawing.cpp) ---
     void DrawFaces(int inside);
+    void DrawSomeLevel(int inside, bool buffered);
     void DrawOwnFaces(int inside);
     void DrawSingleFace(const SurfacicRepFace& single, bool buffered);
     ZelGraphicAttributeSet GetFaceAttributes(const SurfacicRepFace& face) const;

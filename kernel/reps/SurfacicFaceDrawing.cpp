@@ -20,11 +20,14 @@ void SurfacicDrawing::DrawFaces(int inside)
 
     ZelViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
-    if (inPlaceOfLines) {
-        m_render.InheritElementType(ZelVizElementType::LineicElements, 1);
-        m_render.SetPolygonMode(1);
-    }
-    const bool buffered = m_buffersFaces && !inPlaceOfLines;
+    if (inPlaceOfLines)
+        DrawAsLines([&] { DrawSomeLevel(inside, false); });
+    else
+        DrawSomeLevel(inside, m_buffersFaces);
+}
+
+void SurfacicDrawing::DrawSomeLevel(int inside, bool buffered)
+{
     if (const int level = ChooseLevelOfDetail()) {
         DrawSingleFace(m_geometry.extras->lods[size_t(level - 1)], buffered);
     } else {
@@ -33,10 +36,6 @@ void SurfacicDrawing::DrawFaces(int inside)
             DrawSingleFace(m_geometry.faces[0], true); // there is nothing to merge
         else if (!buffered || !DrawMergedFaces())
             DrawOwnFaces(inside);
-    }
-    if (inPlaceOfLines) {
-        m_render.SetPolygonMode(0);
-        m_render.InheritElementType(ZelVizElementType::NoList, 0);
     }
 }
 

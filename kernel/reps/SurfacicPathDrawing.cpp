@@ -40,8 +40,6 @@ private:
             render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
         }
     };
-    void Enter(ZelVizElementType list) { m_render.InheritElementType(list, 1); }
-    void Leave(ZelVizElementType list) { m_render.InheritElementType(list, 0); }
     void EnterDefaultList() { Enter(ZelVizElementType::NoList); }
     SurfacicRepFace* GetLevel() const { return m_level ? &m_geometry.extras->lods[size_t(m_level - 1)] : nullptr; }
 
@@ -131,10 +129,10 @@ void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
     const ZelPrimitivePtr<> line(new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0));
     line->Draw(m_render);
     if (alsoHidden) {
-        Enter(ZelVizElementType::RepEdges);
-        m_render.SetCurrentAttribute(GetHidden(m_edges));
-        line->Draw(m_render);
-        Leave(ZelVizElementType::RepEdges);
+        DrawAsHidden([&] {
+            m_render.SetCurrentAttribute(GetHidden(m_edges));
+            line->Draw(m_render);
+        });
     }
 }
 
@@ -144,9 +142,9 @@ void SurfacicPathDrawing::DrawAll()
 {
     const bool hiddenToo = Shows(ZelViewHiddenEdges) && !m_furtive;
     if (hiddenToo) {
-        Enter(ZelVizElementType::RepEdges);
-        if (m_render.IsDrawable(GetHidden(m_edges))) DrawEdges();
-        Leave(ZelVizElementType::RepEdges);
+        DrawAsHidden([&] {
+            if (m_render.IsDrawable(GetHidden(m_edges))) DrawEdges();
+        });
     }
 
     const bool inPlaceOfLines = !HasLines() && !Shows(ZelViewOutlines);

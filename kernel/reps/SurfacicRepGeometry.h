@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/mathematics/ZelMathVector.h"
 
 #include <cstdint>
 #include <memory>
@@ -68,5 +69,8 @@ struct SurfacicRepGeometry {
     std::unique_ptr<SurfacicRepExtras> extras;
     std::unique_ptr<SurfacicRepMerged> merged;
     SurfacicTransparency transparency = SurfacicTransparency::Unknown;
-    bool faceAttributesChanged = false; // since the colours of edges were computed
+    bool edgeColorsChanged = false; // what the colours follow from that edges have of their faces
+    // The sphere that the rep took from its geometry, as long as nobody gives it another one.
+    ZelMathPointf measuredCenter;
+    float measuredRadius = -1;
 };

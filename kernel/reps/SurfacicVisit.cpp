@@ -1,12 +1,10 @@
 #include "kernel/reps/SurfacicVisit.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/render/ZelRender.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "platform/commands/ZelRecord.h"
-#include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
 #include <limits>
@@ -24,18 +22,11 @@ int GetReplayedLevel()
 }
 
 SurfacicVisit::SurfacicVisit(ZelSurfacicRep& rep, ZelRender& render)
-    : m_rep(rep), m_geometry(rep.m_geometry), m_render(render)
+    : RepDrawing(render), m_rep(rep), m_geometry(rep.m_geometry)
 {
 }
 
-bool SurfacicVisit::Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
-
-ZelMutex& SurfacicVisit::GetLock() const
-{
-    constexpr size_t count = 61; // few threads, so that two of them rarely meet
-    static constinit ZelMutex locks[count];
-    return locks[reinterpret_cast<uintptr_t>(&m_rep) / sizeof(ZelSurfacicRep) % count];
-}
+ZelMutex& SurfacicVisit::GetLock() const { return RepDrawing::GetLock(m_rep); }
 
 bool SurfacicVisit::IsShaded() const { return Shows(ZelViewFaces) && !Shows(ZelViewAnyHiddenLine); }
 
@@ -65,10 +56,7 @@ void SurfacicVisit::GiveDominantColor(ZelGraphicAttributeSet& edges)
 
 ZelGraphicAttributeSet SurfacicVisit::GetHidden(const ZelGraphicAttributeSet& set) const
 {
-    constexpr int dotted = 2;
-    ZelGraphicAttributeSet hidden = set;
-    hidden.SetLineType(dotted);
-    hidden.SetThickness(1);
+    ZelGraphicAttributeSet hidden = GetDotted(set);
     if (GetReplayedLevel() >= 14) hidden.SetGeometryKind(ZelKindNone);
     return hidden;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/SurfacicRepGeometry.h"
 
 #include <utility>
@@ -7,8 +8,6 @@
 class Zel3DBoundingGP;
 class ZelColorMap;
 class ZelGeomGPSet;
-class ZelMutex;
-class ZelRender;
 class ZelSurfacicRep;
 
 // The level of the software that made the recording being replayed: older ones are drawn as they were then. Asked once
@@ -19,8 +18,8 @@ int GetReplayedLevel();
 class SurfacicEdgeColors {
 public:
     SurfacicEdgeColors(const SurfacicRepGeometry& geometry, const ZelRender& render);
-    uint32_t Get(const Zel3DEdgeGP& edge, bool oneFaceIsEnough) const; // 0 when it lacks a face
-    void Apply(ZelGraphicAttributeSet& set, const Zel3DEdgeGP& edge, bool oneFaceIsEnough) const;
+    uint32_t Get(const Zel3DEdgeGP& edge, bool isBorder) const; // 0 without a face
+    void Apply(ZelGraphicAttributeSet& set, const Zel3DEdgeGP& edge, bool isBorder) const;
 
 private:
     int Find(const Zel3DBoundingGP* face) const;
@@ -32,13 +31,10 @@ private:
 };
 
 // A visit of a surfacic rep by a render: what drawing it whole and drawing it along a path have in common.
-class SurfacicVisit {
+class SurfacicVisit : protected RepDrawing {
 protected:
     SurfacicVisit(ZelSurfacicRep& rep, ZelRender& render);
-    bool Shows(unsigned int viewModeBits) const;
-
-    // Drawing keeps merged copies and computed colours in the rep, which several threads may draw at once.
-    ZelMutex& GetLock() const;
+    ZelMutex& GetLock() const; // of merged copies and computed colours
 
     // Faces and edges drawn without hidden lines: edges keep their own colours.
     bool IsShaded() const;
@@ -55,6 +51,5 @@ protected:
 
     ZelSurfacicRep& m_rep;
     SurfacicRepGeometry& m_geometry;
-    ZelRender& m_render;
     ZelGraphicAttributeSet* m_dominant = nullptr; // of the faces, once somebody has asked for it
 };

@@ -6,11 +6,9 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
-#include "platform/threads/ZelMutex.h"
 
 namespace {
 constexpr int planeMargin = 5;
-constinit ZelMutex s_resizing; // by the first of several threads that draw
 }
 
 Zel3DAxisSystemRep::Zel3DAxisSystemRep() : m_length(ZelGetAxisSystemLength()) {}
@@ -48,10 +46,9 @@ void Zel3DAxisSystemRep::FindForm(int length)
     m_length = length;
 }
 
-void Zel3DAxisSystemRep::FollowLength()
+void Zel3DAxisSystemRep::UpdateBeforeFrame()
 {
     const int length = ZelGetAxisSystemLength();
-    std::scoped_lock lock(s_resizing);
     if (length == m_length) return;
     for (int i = 0; i < GetGPSize(); ++i) {
         ZelGraphicPrimitive* gp = GetGP(i);
@@ -61,12 +58,12 @@ void Zel3DAxisSystemRep::FollowLength()
             static_cast<Zel3DFixedPlanGP*>(gp)->SetSize(float(length + planeMargin));
     }
     m_length = length;
-    SetBoundingElement(Zel3DBoundingSphere(GetBoundingElement().center, 0, float(length + planeMargin)));
+    if (!GetBoundingElement().IsUnbounded())
+        SetBoundingElement(Zel3DBoundingSphere(GetBoundingElement().center, 0, float(length + planeMargin)));
 }
 
 void Zel3DAxisSystemRep::DrawShading(ZelRender& render, int inside)
 {
     if (render.GetViewModeWord() & ZelViewContextFilter2) return;
-    FollowLength();
     DrawGPs(render, inside, true);
 }

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "kernel/reps/RepBeforeFrame.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "platform/mathematics/ZelMathVector.h"
 
 // Symbols of constant size on the screen for a plane, or for a whole axis system: its origin, axes and planes. They
 // follow the user's length of axis systems.
-class Zel3DAxisSystemRep : public Zel3DCustomRep {
+class Zel3DAxisSystemRep : public Zel3DCustomRep, RepBeforeFrame {
     ZEL_CLASS(Zel3DAxisSystemRep, Zel3DCustomRep)
     Zel3DAxisSystemRep();
     Zel3DAxisSystemRep(const ZelMathPointf& point, const ZelMathDirectionf& u, const ZelMathDirectionf& v); // a plane
@@ -30,7 +31,7 @@ class Zel3DAxisSystemRep : public Zel3DCustomRep {
 
 private:
     ZelGraphicPrimitive* GetPart(int index) const { return m_form == AxisSystem ? GetGP(index) : nullptr; }
-    void FollowLength();
+    void UpdateBeforeFrame() override; // the setting may have changed
 
     enum { Empty, Plane, AxisSystem } m_form = Empty;
     int m_length; // the setting that the symbols were sized with

@@ -1,6 +1,7 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 
-#include "kernel/render/ZelRender.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/reps/RepDrawing.h"
 
 #include <algorithm>
 
@@ -89,7 +90,21 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     float scale = 1;
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
-    for (const Face& face : m_faces)
-        if (face.shorterSide > flat) face.gp->Draw(render);
-    for (const auto& edge : m_edges) edge->Draw(render);
+    const auto drawFaces = [&] {
+        for (const Face& face : m_faces)
+            if (face.shorterSide > flat) face.gp->Draw(render);
+    };
+    RepDrawing drawing(render);
+    {
+        const ZelViewModeScope scope(render);
+        render.SetViewModeWord(render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
+        if (drawing.Shows(ZelViewEdges) && !drawing.Shows(ZelViewFaces))
+            drawing.DrawAsLines(drawFaces);
+        else
+            drawFaces();
+    }
+    ZelGraphicAttributeSet look = GetGraphicAttributes();
+    look.SetGeometryKind(ZelKindEdge);
+    if (!m_edges.empty() && render.IsDrawable(look))
+        for (const auto& edge : m_edges) edge->Draw(render);
 }

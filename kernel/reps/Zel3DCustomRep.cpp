@@ -9,6 +9,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 
@@ -40,13 +41,12 @@ void Zel3DCustomRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 
 // --- Drawing ---
 
-class Zel3DCustomRep::Drawing {
+class Zel3DCustomRep::Drawing : public RepDrawing {
 public:
     Drawing(Zel3DCustomRep& rep, ZelRender& render, bool areSymbols = false)
-        : m_rep(rep), m_render(render), m_areSymbols(areSymbols)
+        : RepDrawing(render), m_rep(rep), m_areSymbols(areSymbols)
     {
     }
-    bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
     bool HasDetailInBox();
     void DrawWhole();
     void DrawForPath(const ZelRepPath& path);
@@ -64,7 +64,6 @@ private:
     void DrawForPath(int index, bool isWhole, bool isFurtive);
 
     Zel3DCustomRep& m_rep;
-    ZelRender& m_render;
     const bool m_areSymbols;
 };
 
@@ -137,15 +136,10 @@ void Zel3DCustomRep::Drawing::DrawWhole()
     for (int i = 0; i < count; ++i) {
         const Entry& entry = m_rep.m_list[i];
         if (IsFilteredOut(entry)) continue;
-        if (isWire && KindOf(entry) >= ZelKindSkin) {
-            m_render.InheritElementType(ZelVizElementType::LineicElements, 1);
-            m_render.SetPolygonMode(1);
+        if (isWire && KindOf(entry) >= ZelKindSkin)
+            DrawAsLines([&] { DrawIfVisible(i); });
+        else
             DrawIfVisible(i);
-            m_render.SetPolygonMode(0);
-            m_render.InheritElementType(ZelVizElementType::NoList, 0);
-        } else {
-            DrawIfVisible(i);
-        }
     }
 }
 

@@ -225,6 +225,7 @@ void Zel3DLightSourceRep::SetShadowTexture(ZelTexturePixelImage* texture)
 
 void Zel3DSlaveLightSourceRep::RemoveParent(ZelRep& parent)
 {
+    const int parents = GetNbParents();
     Zel3DLightSourceRep::RemoveParent(parent);
-    if (GetNbParents() == 0) Destroy();
+    if (parents > 0 && GetNbParents() == 0) Destroy();
 }

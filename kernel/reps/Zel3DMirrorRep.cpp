@@ -49,6 +49,12 @@ void Zel3DMirrorRep::EmptyMirroredRep()
     m_mirroredReps = nullptr;
 }
 
+void Zel3DMirrorRep::UpdateBeforeFrame()
+{
+    const list<ZelRep>* const paths = m_mirroredReps ? m_mirroredReps->GetChildren() : nullptr;
+    for (int i = 0; paths && i < paths->Count(); ++i) static_cast<ZelVizBasePathElementRep&>(*(*paths)[i]).FollowPath();
+}
+
 void Zel3DMirrorRep::SetBlurring(float level, unsigned int passes)
 {
     m_surface->SetBlurring(level, passes);

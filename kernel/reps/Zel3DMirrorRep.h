@@ -2,13 +2,14 @@
 
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
+#include "kernel/reps/RepBeforeFrame.h"
 #include "kernel/reps/Zel3DRep.h"
 
 class Zel3DBagRep;
 class ZelRepPath;
 
 // A plane mirror. It reflects the whole scene, or only the reps that it was given.
-class Zel3DMirrorRep : public Zel3DRep {
+class Zel3DMirrorRep : public Zel3DRep, RepBeforeFrame {
     ZEL_CLASS(Zel3DMirrorRep, Zel3DRep)
     // A face in one plane, which is that of the first vertex and the normal.
     Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,
@@ -35,6 +36,8 @@ class Zel3DMirrorRep : public Zel3DRep {
     void DrawShading(ZelRender& render, int inside) override;
 
 private:
+    void UpdateBeforeFrame() override; // mirrored reps may have moved
+
     ZelMathPointf m_point;
     ZelMathVectorf m_normal{1, 0, 0};
     ZelPrimitivePtr<Zel3DMirrorGP> m_surface;

@@ -61,16 +61,6 @@ void Zel3DRep::SetRepPickMode(int mode, int set)
     m_pickMode = set ? AddMode(m_pickMode, mode, 0) : m_pickMode & ~mode;
 }
 
-// --- Drawing ---
-
-void Zel3DRep::DrawPrimitive(ZelRender& render, int inside, ZelGraphicPrimitive* primitive)
-{
-    const bool isShown = inside ? render.IsDrawable(GetGraphicAttributes(), *this, nullptr) : IsDrawableIn(render);
-    if (!isShown || !primitive) return;
-    const bool isCut = !inside && ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement());
-    if (!isCut || primitive->DetailCulling(&render)) primitive->Draw(render);
-}
-
 // --- Streams ---
 
 namespace {

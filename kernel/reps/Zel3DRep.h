@@ -44,10 +44,6 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
 
     virtual ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
 
-protected:
-    // The DrawShading of reps that show one small primitive, which is drawn at any size.
-    void DrawPrimitive(ZelRender& render, int inside, ZelGraphicPrimitive* primitive);
-
 private:
     template<class Field> Field& Edit(Field& field) // what walks see is written through this
     {

@@ -9,6 +9,7 @@
 #include "platform/framework/ZelEnvironment.h"
 
 #include <algorithm>
+#include <type_traits>
 #include <vector>
 
 namespace {
@@ -155,9 +156,10 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 
 // --- Matrix ---
 
-template<class Rep, class Bounds, class Matrix> bool ZelBagRepOf<Rep, Bounds, Matrix>::HasPlacement() const
+template<class Rep, class Bounds, class Matrix>
+Matrix* ZelBagRepOf<Rep, Bounds, Matrix>::GetPlacement(ZelRender&, std::unique_ptr<Matrix>&) const
 {
-    return m_matrix && !m_matrix->IsIdentity();
+    return m_matrix && !m_matrix->IsIdentity() ? m_matrix.Get() : nullptr;
 }
 
 template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::SetMatrix(const Matrix& matrix)
@@ -181,23 +183,33 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::ComputeBoundingElement(int shownOnly)
 {
+    // A box that is turned grows, so each child's is; spheres don't, and are carried up together.
+    constexpr bool eachAlone = std::is_same_v<Bounds, Zel2DBoundingBox>;
+
     // Built apart and stored whole: another thread must never see a valid sphere that is still growing.
     Bounds total;
     for (int i = 0; i < m_children.Count(); ++i) {
         auto* child = static_cast<Rep*>(m_children[i]);
         if (shownOnly && child->IsHidden()) continue;
         if (child->IsInvalid()) child->ComputeBoundingElement(shownOnly);
-        total += child->GetBoundingElement();
+        Bounds bounds = child->GetBoundingElement();
+        if (eachAlone) PlaceBounds(bounds);
+        total += bounds;
     }
-    if (HasPlacement()) total *= *m_matrix;
+    if (!eachAlone) PlaceBounds(total);
     total.SetInvalid(0);
     this->m_bounds = total;
+}
+
+template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Matrix>::PlaceBounds(Bounds& bounds) const
+{
+    if (m_matrix) bounds *= *m_matrix;
 }
 
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::UniteChild(Bounds& total, Bounds sphere) const
 {
-    if (m_matrix) sphere *= *m_matrix;
+    PlaceBounds(sphere);
     total += sphere;
 }
 
@@ -278,22 +290,20 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::Draw(ZelRender& render, int inside)
     render.EndDrawRepresentation(*this, cookie);
 }
 
-template<class Rep, class Bounds, class Matrix>
-ZelRender* ZelBagRepOf<Rep, Bounds, Matrix>::EnterPlacement(ZelRender& render)
+// Calls visit with the render for what lies below the matrix, if there is one.
+template<class Rep, class Bounds, class Matrix> template<class Visit>
+void ZelBagRepOf<Rep, Bounds, Matrix>::DrawBelowPlacement(ZelRender& render, const Visit& visit)
 {
-    ZelRender* below = HasPlacement() ? render.PushMatrix(*m_matrix) : &render;
-    if (!below) return nullptr;
+    std::unique_ptr<Matrix> turned;
+    Matrix* const placement = GetPlacement(render, turned);
+    ZelRender* const below = placement ? render.PushMatrix(*placement) : &render;
+    if (!below) return;
     BeginChildren(*below);
     below->PushReference();
-    return below;
-}
-
-template<class Rep, class Bounds, class Matrix>
-void ZelBagRepOf<Rep, Bounds, Matrix>::LeavePlacement(ZelRender& render, ZelRender* below)
-{
+    visit(*below);
     below->PopReference();
     EndChildren(*below);
-    if (HasPlacement()) render.PopMatrix(below);
+    if (placement) render.PopMatrix(below);
 }
 
 template<class Rep, class Bounds, class Matrix>
@@ -319,10 +329,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside
     if (!this->OkToDraw(render, childrenInside)) return;
     render.SetInside(childrenInside);
 
-    if (ZelRender* below = EnterPlacement(render)) {
-        DrawChildren(m_children, *below, childrenInside);
-        LeavePlacement(render, below);
-    }
+    DrawBelowPlacement(render, [&](ZelRender& below) { DrawChildren(m_children, below, childrenInside); });
     render.SetInside(inside);
 }
 
@@ -360,10 +367,7 @@ template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildPath(ZelRender& render, int inside, ZelRepPath& path, ZelRep& child)
 {
     if (!this->IsDrawableIn(render)) return;
-    if (ZelRender* below = EnterPlacement(render)) {
-        child.DrawPath(*below, inside, path);
-        LeavePlacement(render, below);
-    }
+    DrawBelowPlacement(render, [&](ZelRender& below) { child.DrawPath(below, inside, path); });
 }
 
 template class ZelBagRepOf<Zel3DRep, Zel3DBoundingSphere, Zel4x4Matrix>;

@@ -3,6 +3,8 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
 
+#include <memory>
+
 class ZelChildIndex;
 class ZelModelIdentificator;
 class ZelRender;
@@ -36,6 +38,7 @@ public:
     void UpdateBoundingElement(const Bounds& bounds); // only grows, up to the roots
     Bounds& GetShowBoundingElement() override;
     Bounds& GetNoshowBoundingElement(int& hidden) override;
+    virtual void PlaceBounds(Bounds& bounds) const; // from below the matrix to the bag's own frame
 
     void SetHighlightMode(int mode, int propagate) override;
     void SortGraphicAttributeSet() override; // children with equal attributes side by side
@@ -58,11 +61,12 @@ protected:
     list<ZelRep> m_children;
     ZelRef<Matrix> m_matrix;
 
+    // The matrix for one walk, null when nothing moves. Bags that turn with the view make it in turned.
+    virtual Matrix* GetPlacement(ZelRender& render, std::unique_ptr<Matrix>& turned) const;
+
 private:
     void ChildrenChanged();
-    ZelRender* EnterPlacement(ZelRender& render); // the render for what lies below; null when there is none
-    void LeavePlacement(ZelRender& render, ZelRender* below);
-    bool HasPlacement() const; // a matrix that moves something
+    template<class Visit> void DrawBelowPlacement(ZelRender& render, const Visit& visit);
     void UniteChild(Bounds& total, Bounds bounds) const;
     void DrawChildPath(ZelRender& render, int inside, ZelRepPath& path, ZelRep& child);
 };

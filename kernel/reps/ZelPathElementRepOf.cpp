@@ -11,6 +11,7 @@
 #include "platform/threads/ZelMutex.h"
 
 #include <mutex>
+#include <type_traits>
 
 namespace {
 // Drawing moves the cursor of a path, and several threads may draw the same one.
@@ -66,15 +67,25 @@ bool TakeBounds(ZelRep& leaf, Zel2DBoundingBox& bounds)
 void Place(const ZelRep& rep, Zel3DBoundingSphere& bounds)
 {
     if (rep.IsAKindOf(Zel3DBagRep::MetaObject())) {
-        if (const Zel4x4Matrix* matrix = static_cast<const Zel3DBagRep&>(rep).GetMatrix()) bounds *= *matrix;
+        static_cast<const Zel3DBagRep&>(rep).PlaceBounds(bounds);
     } else if (rep.IsAKindOf(Zel2DBagRep::MetaObject())) {
         if (const Zel3x3Matrix* matrix = static_cast<const Zel2DBagRep&>(rep).GetMatrix()) bounds *= To3D(*matrix);
     }
 }
 void Place(const ZelRep& rep, Zel2DBoundingBox& bounds)
 {
-    if (!rep.IsAKindOf(Zel2DBagRep::MetaObject())) return;
-    if (const Zel3x3Matrix* matrix = static_cast<const Zel2DBagRep&>(rep).GetMatrix()) bounds *= *matrix;
+    if (rep.IsAKindOf(Zel2DBagRep::MetaObject())) static_cast<const Zel2DBagRep&>(rep).PlaceBounds(bounds);
+}
+
+bool IsSame(const Zel3DBoundingSphere& a, const Zel3DBoundingSphere& b)
+{
+    return a.GetState() == b.GetState() && a.IsInvalid() == b.IsInvalid() && a.center == b.center &&
+           a.radius == b.radius && a.pixelSize == b.pixelSize;
+}
+bool IsSame(const Zel2DBoundingBox& a, const Zel2DBoundingBox& b)
+{
+    return a.GetState() == b.GetState() && a.IsInvalid() == b.IsInvalid() && a.xmin == b.xmin && a.xmax == b.xmax &&
+           a.ymin == b.ymin && a.ymax == b.ymax && a.pixelSize == b.pixelSize;
 }
 }
 
@@ -82,7 +93,7 @@ template<class Rep> ZelPathElementRepOf<Rep>::ZelPathElementRepOf(ZelRepPath* pa
     : m_path(ZelRef<ZelRepPath>::Share(path)), m_elementList(elementList)
 {
     if (!path) return;
-    UniteBounds();
+    FollowPath();
     this->SetPickMode(1);
 }
 
@@ -102,11 +113,12 @@ template<class Rep> ZelRepPath* ZelPathElementRepOf<Rep>::GetRepPath() const
 }
 
 // Those of the leaf, carried up through the matrices of the bags above it.
-template<class Rep> void ZelPathElementRepOf<Rep>::UniteBounds()
+template<class Rep> void ZelPathElementRepOf<Rep>::FollowPath()
 {
+    if (!m_path) return;
     int i = m_path->Size() - 1;
     ZelRep* leaf = (*m_path)[i];
-    auto bounds = this->m_bounds;
+    std::remove_reference_t<decltype(this->GetBoundingElement())> bounds;
     if (leaf && TakeBounds(*leaf, bounds)) {
         while (--i >= 0)
             if (const ZelRep* rep = (*m_path)[i]) Place(*rep, bounds);
@@ -114,7 +126,7 @@ template<class Rep> void ZelPathElementRepOf<Rep>::UniteBounds()
         bounds.SetState(ZelBoundingElement::Unbounded);
         bounds.SetInvalid(0);
     }
-    this->SetBoundingElement(bounds);
+    if (!IsSame(bounds, this->m_bounds)) this->SetBoundingElement(bounds);
 }
 
 template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int inside)

@@ -13,6 +13,7 @@ public:
     ~ZelPathElementRepOf() override;
 
     ZelRepPath* GetRepPath() const;               // an empty one when there is none
+    void FollowPath();                            // takes its bounds anew: reps of the path may have moved
     void SetInvalidDraw() { m_isInvalid = true; } // its path can't be repaired: it draws nothing any more
     // Asked when a rep of the path has died; E_FAIL when the path can't be made anew.
     virtual HRESULT UpdateRepPath() { return S_OK; }
@@ -27,8 +28,6 @@ protected:
     ZelRef<ZelRepPath> m_path;
 
 private:
-    void UniteBounds();
-
     int m_elementList;
     bool m_isInvalid = false;
 };

@@ -1,10 +1,12 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 
+#include "kernel/core/ZelBoundingSphereOfPoints.h"
 #include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
@@ -62,8 +64,11 @@ Place FindPlace(const SurfacicRepGeometry& geometry, int index)
 
 // --- Life ---
 
-ZelSurfacicRep::ZelSurfacicRep() = default;
-ZelSurfacicRep::ZelSurfacicRep(ZelModelIdentificator& id, void* controller) : Zel3DGeomRep(id, controller) {}
+ZelSurfacicRep::ZelSurfacicRep() { m_bounds.SetInvalid(1); }
+ZelSurfacicRep::ZelSurfacicRep(ZelModelIdentificator& id, void* controller) : Zel3DGeomRep(id, controller)
+{
+    m_bounds.SetInvalid(1);
+}
 ZelSurfacicRep::~ZelSurfacicRep() = default;
 
 void ZelSurfacicRep::EmptyInit()
@@ -89,7 +94,7 @@ void ZelSurfacicRep::EmptyInit()
     }
     m_geometry.merged.reset();
     m_geometry.transparency = SurfacicTransparency::Unknown;
-    m_geometry.faceAttributesChanged = false;
+    GeometryChanged();
 }
 
 // Callers may write through what they are given.
@@ -123,8 +128,15 @@ void ZelSurfacicRep::DropMergedEdge()
     m_geometry.merged->edgeTried = false;
 }
 
+void ZelSurfacicRep::GeometryChanged()
+{
+    m_geometry.edgeColorsChanged = true;
+    if (MeasuresItself()) SetInvalid();
+}
+
 void ZelSurfacicRep::FacesChanged()
 {
+    GeometryChanged();
     DropMergedFaces();
     m_geometry.transparency = SurfacicTransparency::Unknown;
     if (m_geometry.extras && m_geometry.extras->outlineBuilder)
@@ -149,25 +161,11 @@ HRESULT ZelSurfacicRep::SetGeomFaceAttribut(const int index, const ZelGraphicAtt
 {
     ZelGraphicAttributeSet* held = GeomFaceAttribut(index);
     if (!held) return E_FAIL;
-    const bool wasTransparent = held->IsTransparent();
     *held = set;
     DropMergedFaces();
-    m_geometry.faceAttributesChanged = true;
-    UpdateTransparency(wasTransparent, held->IsTransparent());
+    m_geometry.edgeColorsChanged = true;
+    m_geometry.transparency = SurfacicTransparency::Unknown;
     return S_OK;
-}
-
-void ZelSurfacicRep::UpdateTransparency(bool wasTransparent, bool isTransparent)
-{
-    if (isTransparent) {
-        m_geometry.transparency = SurfacicTransparency::SomeFaces;
-    } else if (wasTransparent && GetGraphicAttributes().GetGeometryKind() == ZelKindVolume) {
-        const bool some =
-            std::any_of(m_geometry.faces.begin(), m_geometry.faces.end(), [](const SurfacicRepFace& face) {
-                return face.attributes && face.attributes->IsTransparent();
-            });
-        m_geometry.transparency = some ? SurfacicTransparency::SomeFaces : SurfacicTransparency::NoFace;
-    }
 }
 
 HRESULT ZelSurfacicRep::AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set)
@@ -275,6 +273,7 @@ HRESULT ZelSurfacicRep::SetGeomEltAttribut(const ZelGeomType type, const ZelGrap
     Changed();
     ZelGeomGPSet* holder = FindGPSet(type);
     if (!holder || holder->HasGASPerGP()) return E_FAIL;
+    m_geometry.edgeColorsChanged = true;
     return holder->SetGAS(new ZelGraphicAttributeSet(set));
 }
 
@@ -301,6 +300,7 @@ HRESULT ZelSurfacicRep::AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* 
 
     const int slot = holder->GetCount() - 1;
     holder->SetGP(slot, gp);
+    GeometryChanged();
     if (!set) return S_OK;
     return holder->HasGASPerGP() ? holder->SetGAS(slot, set) : holder->SetGAS(set);
 }
@@ -309,7 +309,9 @@ HRESULT ZelSurfacicRep::ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimiti
 {
     Changed();
     ZelGeomGPSet* set = FindGPSet(type);
-    return gp && set ? set->SetGP(index, gp) : E_FAIL;
+    const HRESULT result = gp && set ? set->SetGP(index, gp) : E_FAIL;
+    if (result == S_OK) GeometryChanged();
+    return result;
 }
 
 ZelGeomGPSet* ZelSurfacicRep::GetGeomGPSet()
@@ -323,6 +325,7 @@ HRESULT ZelSurfacicRep::SetGeomGPSet(ZelGeomGPSet* head)
     Changed();
     m_geometry.gpSets.release();
     m_geometry.gpSets.reset(head);
+    GeometryChanged();
     return S_OK;
 }
 
@@ -417,7 +420,10 @@ void ZelSurfacicRep::SetGeomElement(int index, ZelGraphicPrimitive* gp)
             former->Release();
         DropMergedEdge();
         break;
-    case Place::Element: place.set->SetGP(place.slot, gp); break;
+    case Place::Element:
+        place.set->SetGP(place.slot, gp);
+        GeometryChanged();
+        break;
     case Place::Outside: break;
     }
 }
@@ -450,6 +456,7 @@ HRESULT ZelSurfacicRep::SetGraphicAttribut(int index, const ZelGraphicAttributeS
     ZelGraphicAttributeSet* held = GetGraphicAttribut(index);
     if (!held) return E_FAIL;
     *held = set;
+    m_geometry.edgeColorsChanged = true;
     return S_OK;
 }
 
@@ -461,6 +468,43 @@ int ZelSurfacicRep::GetGPDimension(int index) const
     const ZelGeomType type = place.set->GetType();
     if (type == ZelGeomOthers) return 2;
     return type <= ZelGeomSmoothEdges || type == ZelGeomCurves ? 1 : 0;
+}
+
+// --- Bounds ---
+
+bool ZelSurfacicRep::MeasuresItself() const
+{
+    return m_bounds.GetState() == ZelBoundingElement::Empty ||
+           (m_bounds.radius == m_geometry.measuredRadius && m_bounds.center == m_geometry.measuredCenter);
+}
+
+void ZelSurfacicRep::ComputeBoundingElement(int)
+{
+    if (!MeasuresItself()) return m_bounds.SetInvalid(0);
+    Zel3DBoundingSphere total;
+    const auto add = [&total](const float* center, float radius) {
+        total += Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), radius, 0);
+    };
+    const auto addPoints = [&add](const float* points, int count) {
+        float center[3], radius = 0;
+        if (!points || count < 1) return;
+        CreateBoundingSphere(center, &radius, points, 3 * count);
+        add(center, radius);
+    };
+    for (const SurfacicRepFace& face : m_geometry.faces)
+        if (face.face) add(face.face->GetSphereCenter(), face.face->GetSphereRadius());
+    for (const ZelGeomGPSet* set = m_geometry.gpSets.get(); set; set = set->GetNext())
+        for (int i = 0; i < set->GetCount(); ++i) {
+            const ZelGraphicPrimitive* gp = set->GetGP(i); // edges lie on faces
+            if (const auto* line = dynamic_cast<const Zel3DLineGP*>(gp))
+                addPoints(line->GetPoints(), line->GetNumberOfPoints());
+            else if (const auto* marker = dynamic_cast<const Zel3DMarkerGP*>(gp))
+                addPoints(marker->GetPoints(), marker->GetNumberOfPoints());
+        }
+    m_geometry.measuredCenter = total.center;
+    m_geometry.measuredRadius = total.radius;
+    total.SetInvalid(0);
+    m_bounds = total;
 }
 
 // --- Vertex buffer ---

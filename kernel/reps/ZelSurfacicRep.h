@@ -86,6 +86,9 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     ZelOutlineBuilder* GetOutlineBuilder() override;
 
+    // Around the geometry, unless somebody gave the rep bounds: those stay.
+    void ComputeBoundingElement(int shownOnly) override;
+
     // --- Drawing ---
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
@@ -108,7 +111,8 @@ private:
     void DropMergedFaces();
     void DropMergedEdge();
     void FacesChanged();
-    void UpdateTransparency(bool wasTransparent, bool isTransparent);
+    void GeometryChanged(); // any of it
+    bool MeasuresItself() const;
     ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
     SurfacicRepExtras& MakeExtras();
     ZelGraphicAttributeSet* LetEdit(ZelGraphicAttributeSet* held) const;

@@ -154,20 +154,20 @@ uint32_t SurfacicEdgeColors::GetFaceColor(int face) const
     return color.rgba;
 }
 
-uint32_t SurfacicEdgeColors::Get(const Zel3DEdgeGP& edge, bool oneFaceIsEnough) const
+uint32_t SurfacicEdgeColors::Get(const Zel3DEdgeGP& edge, bool isBorder) const
 {
     const Zel3DBoundingGP *first = edge.GetFirstFace(), *second = edge.GetSecondFace();
-    if (oneFaceIsEnough ? !first && !second : !first || !second) return 0;
+    if (!first && !second) return 0;
     const int firstFace = first ? Find(first) : -1, secondFace = second ? Find(second) : -1;
-    if (oneFaceIsEnough || firstFace < 0 || secondFace < 0) return GetFaceColor(std::max(firstFace, secondFace));
+    if (isBorder || firstFace < 0 || secondFace < 0) return GetFaceColor(std::max(firstFace, secondFace));
     // Between two colours the smaller face shows its own.
     return GetFaceColor(first->GetSphereRadius() < second->GetSphereRadius() ? firstFace : secondFace);
 }
 
-void SurfacicEdgeColors::Apply(ZelGraphicAttributeSet& set, const Zel3DEdgeGP& edge, bool oneFaceIsEnough) const
+void SurfacicEdgeColors::Apply(ZelGraphicAttributeSet& set, const Zel3DEdgeGP& edge, bool isBorder) const
 {
     constexpr uint32_t black = 255; // and not the transparent black of a missing colour
-    const uint32_t color = Get(edge, oneFaceIsEnough);
+    const uint32_t color = Get(edge, isBorder);
     set.SetTrueColor(color ? color : black);
 }
 

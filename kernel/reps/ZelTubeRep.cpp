@@ -5,9 +5,11 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelTubeGP.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
 
@@ -54,7 +56,9 @@ void ZelTubeRep::ComputeSag(float sag, float radius)
     // The chord of a facet is that high above the circle when the facet spans twice the angle.
     constexpr int mostTubes = 4;
     const auto angle = float(std::acos(1 - sag / radius));
-    while (sag < radius && int(m_sags.size()) < mostTubes) {
+    // A facet as wide as half the circle makes a flat sheet, not a tube; rounding may put its sag just below the
+    // radius.
+    while (sag < radius * 0.9999f && int(m_sags.size()) < mostTubes) {
         m_sags.push_back(sag);
         sag = radius * float(1 - std::cos(double(angle) * (1 << m_sags.size())));
     }
@@ -77,18 +81,15 @@ ZelOutlineBuilder* ZelTubeRep::GetOutlineBuilder()
 
 // --- Drawing ---
 
-class ZelTubeRep::Drawing {
+class ZelTubeRep::Drawing : RepDrawing {
 public:
-    Drawing(ZelTubeRep& rep, ZelRender& render) : m_rep(rep), m_render(render) {}
+    Drawing(ZelTubeRep& rep, ZelRender& render) : RepDrawing(render), m_rep(rep) {}
     void DrawWhole();
     void DrawAlong(const ZelRepPath& path);
     int ChooseLevel() const;
 
 private:
-    bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
     bool IsLine(int level) const { return level == m_rep.GetLevelCount() - 1; }
-    void Enter(ZelVizElementType list) { m_render.InheritElementType(list, 1); }
-    void Leave(ZelVizElementType list) { m_render.InheritElementType(list, 0); }
 
     ZelGraphicAttributeSet OwnLook(ZelGeometryKind kind) const;
     ZelGraphicAttributeSet HiddenLook(ZelGeometryKind kind) const; // of m_look: dotted
@@ -97,8 +98,10 @@ private:
     void DrawOutline();
     void DrawFinest(); // without faces: its triangles
 
+    // The rep's outline builder serves one visit at a time.
+    std::unique_lock<ZelMutex> LockOutlines() const { return std::unique_lock(GetLock(m_rep)); }
+
     ZelTubeRep& m_rep;
-    ZelRender& m_render;
     ZelGraphicAttributeSet m_look; // of edges
 };
 
@@ -111,10 +114,7 @@ ZelGraphicAttributeSet ZelTubeRep::Drawing::OwnLook(ZelGeometryKind kind) const
 
 ZelGraphicAttributeSet ZelTubeRep::Drawing::HiddenLook(ZelGeometryKind kind) const
 {
-    constexpr int dotted = 2;
-    ZelGraphicAttributeSet look = m_look;
-    look.SetLineType(dotted);
-    look.SetThickness(1);
+    ZelGraphicAttributeSet look = GetDotted(m_look);
     look.SetGeometryKind(kind);
     return look;
 }
@@ -142,10 +142,10 @@ void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKin
     };
     draw();
     if (!hiddenToo) return;
-    Enter(ZelVizElementType::RepEdges);
-    m_render.SetCurrentAttribute(HiddenLook(hiddenKind));
-    draw();
-    Leave(ZelVizElementType::RepEdges);
+    DrawAsHidden([&] {
+        m_render.SetCurrentAttribute(HiddenLook(hiddenKind));
+        draw();
+    });
 }
 
 void ZelTubeRep::Drawing::DrawFinest()
@@ -157,6 +157,7 @@ void ZelTubeRep::Drawing::DrawFinest()
 
 void ZelTubeRep::Drawing::DrawWhole()
 {
+    const auto lock = Shows(ZelViewOutlines) ? LockOutlines() : std::unique_lock<ZelMutex>();
     // Edges in black, or in the rep's own colour where there are no faces to tell them from.
     if (Shows(ZelViewEdges | ZelViewOutlines)) {
         m_look.SetColor(ZelColorBlack);
@@ -173,20 +174,18 @@ void ZelTubeRep::Drawing::DrawWhole()
     }
     if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) {
         DrawFinest();
-        if (hiddenToo) {
-            Enter(ZelVizElementType::RepEdges);
-            m_render.SetCurrentAttribute(HiddenLook(kind));
-            DrawFinest();
-            Leave(ZelVizElementType::RepEdges);
-        }
+        if (hiddenToo)
+            DrawAsHidden([&] {
+                m_render.SetCurrentAttribute(HiddenLook(kind));
+                DrawFinest();
+            });
     }
     if (Shows(ZelViewHiddenLineRemoval | ZelViewOutlines) && m_render.IsDrawable(m_look)) m_render.AddInstance(&m_rep);
-    if (Shows(ZelViewOutlines) && hiddenToo) {
-        Enter(ZelVizElementType::RepEdges);
-        m_render.SetCurrentAttribute(HiddenLook(kind));
-        m_render.AddInstance(&m_rep);
-        Leave(ZelVizElementType::RepEdges);
-    }
+    if (Shows(ZelViewOutlines) && hiddenToo)
+        DrawAsHidden([&] {
+            m_render.SetCurrentAttribute(HiddenLook(kind));
+            m_render.AddInstance(&m_rep);
+        });
 
     if (!Shows(ZelViewFaces)) return;
     const ZelViewModeScope scope(m_render);
@@ -231,6 +230,7 @@ void ZelTubeRep::Drawing::DrawOutline()
 
 void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
 {
+    const auto lock = LockOutlines();
     const bool furtive = path.GetFurtive() != 0, isFilled = ZelGetNoZBufferSelectionMode() != 0;
     const ZelVizElementType lines = furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::LineicElements;
     m_look = OwnLook(ZelKindEdge);

@@ -80,20 +80,38 @@ TEST_F(PlacedDrawings, LieOnTheirPlane)
     rep->Destroy();
 }
 
+TEST(DrawingBags, HaveNoLargerBoxThanTheirPartsWhenTheyTurn)
+{
+    auto* const bag = new Zel2DBagRep;
+    for (const float at : {-50.f, 50.f}) {
+        const float line[] = {at, at, at + 1, at + 1};
+        bag->AddChild(*new Zel2DLineRep(line, 2, 1, 1, ZelTessPlain));
+    }
+    const float half = std::sqrt(0.5f);
+    Zel3x3Matrix turn;
+    turn.SetComponents(ZelMathVector2Df(half, half), ZelMathVector2Df(-half, half), ZelMathPoint2Df(0, 0));
+    bag->SetMatrix(turn);
+    const Zel2DBoundingBox& box = bag->GetBoundingElement();
+    EXPECT_LT(box.xmax - box.xmin, 2) << "the diagonal stands upright";
+    EXPECT_GT(box.ymax - box.ymin, 140);
+    bag->Destroy();
+}
+
 TEST_F(PlacedDrawings, FaceTheViewer)
 {
     const ZelMathDirectionf x(0, 0, 1), y(0, 1, 0); // seen edge-on as they stand
     constexpr int facing = 1;
     auto* const rep = new Zel2DTo3DRep(m_bag, ZelMathPointf(5, 0, 0), x, y, facing);
-    rep->GetBoundingElement();
+    const Zel3DBoundingSphere bounds = rep->GetBoundingElement();
+    for (const ZelMathPointf& corner : {ZelMathPointf(7, 2, 0), ZelMathPointf(5, 2, 2), ZelMathPointf(3, -2, 0)})
+        EXPECT_LE(ZelMathVectorf(bounds.center, corner).Norm(), bounds.radius) << "wherever it turns to";
     for (const int spherical : {0, 1}) {
         rep->SetSpherical(spherical);
         const auto axes = Draw(*rep);
         ASSERT_EQ(axes.size(), 1u);
         EXPECT_NEAR(axes[0].y, -1, 1e-5) << "to the right, since the viewer's up is x";
-        const ZelMathPointf& center = rep->GetBoundingElement().center;
-        EXPECT_NEAR(center.x, 6, 0.1) << "its bounds have turned with it";
-        EXPECT_NEAR(center.y, -1, 0.1);
+        EXPECT_NEAR(rep->GetMatrix()->m[0][2], 1, 1e-5) << "a walk changes no rep";
+        EXPECT_FALSE(rep->IsInvalid());
     }
     ZelMathPointf eye(0, 0, 50);
     Zel4x4Matrix matrix;

@@ -1,3 +1,4 @@
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DFixedArrowGP.h"
@@ -211,6 +212,25 @@ TEST(Drawing, SymbolsLeaveTheColorAsItWas)
     EXPECT_EQ(draw(BLANKED_SQUARE), "color254 polygon1(0,1 0,3 2,3 2,1) color253 polygon0(0,1 0,3 2,3 2,1) ");
     EXPECT_EQ(draw(MANIPULATOR_TRIANGLE), "rgbaff0000ff polygon1(1,1 2,3 0,3) color249 polygon0(1,1 2,3 0,3) ");
     EXPECT_EQ(draw(OPEN_ARROW), "");
+}
+
+TEST(Drawing, WhatHidesTheGroundKeepsItsOwnColorUnderAForcedOne)
+{
+    const float position[] = {1, 2};
+    Zel2DSymbolGP symbol(position, 2, BLANKED_SQUARE, 1);
+    ZelGraphicAttributeSet forced;
+    forced.SetColor(7);
+    const std::pair<int, std::string> cases[] = {
+        {ZelInheritHighlight, "color251 "}, {ZelInheritColor, "color7 "}, {ZelInheritSeparateColor, "color7 "}};
+    for (const auto& [bracket, color] : cases) {
+        Picture picture;
+        picture.InheritAttributes(&forced, bracket);
+        picture.Take();
+        symbol.Draw(picture);
+        const std::string drawn = picture.Take();
+        EXPECT_EQ(drawn.find("color254 polygon1("), 0u) << drawn;
+        EXPECT_NE(drawn.find(color + "polygon0("), std::string::npos) << drawn;
+    }
 }
 
 TEST(Drawing, ArrowsPointAlongTheirDirection)

@@ -105,6 +105,9 @@ TEST(PassTrees, FramesRepairTheHighlight)
     EXPECT_EQ(factory->UpdatePathOfHighlight(nullptr), E_FAIL);
     EXPECT_EQ(factory->UpdatePathOfHighlight(viewpoint.Get()), S_OK);
     EXPECT_EQ(repaired->asked + lost->asked, 0);
+    rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(50, 0, 0), 1, 0));
+    factory->UpdatePathOfHighlight(viewpoint.Get());
+    EXPECT_EQ(repaired->GetBoundingElement().center.x, 50) << "it goes where the part went";
     rep->Destroy();
     EXPECT_EQ(factory->UpdatePathOfHighlight(viewpoint.Get()), E_FAIL);
     EXPECT_EQ(repaired->asked, 1);

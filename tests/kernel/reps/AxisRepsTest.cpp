@@ -1,6 +1,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Zel3DFixedArrowGP.h"
 #include "kernel/primitives/Zel3DFixedPlanGP.h"
+#include "kernel/reps/RepBeforeFrame.h"
 #include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DAxisSystemRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -93,8 +94,10 @@ TEST(AxisReps, AnAxisSystemFollowsTheSetting)
     EXPECT_EQ(plane.GetOrigin(), nullptr);
     EXPECT_EQ(plane.GetBoundingElement().pixelSize, 11);
 
+    Zel3DAxisSystemRep empty;
     ZelSetAxisSystemLength(20);
-    Draw(system, ZelViewDefault);
+    RepBeforeFrame::UpdateAll();
+    EXPECT_TRUE(empty.GetBoundingElement().IsUnbounded()) << "its owner may put anything in";
     EXPECT_EQ(Describe(system.GetZAxis()), "z20/0");
     EXPECT_EQ(system.GetBoundingElement().pixelSize, 25);
     EXPECT_EQ(system.GetBoundingElement().center.y, 2);

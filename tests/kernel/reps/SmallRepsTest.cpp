@@ -112,6 +112,28 @@ TEST_F(SmallReps, CuboidsShowWhatTheirMaskSays)
     EXPECT_EQ(render.lines, 12);
 }
 
+TEST_F(SmallReps, CuboidsAreLinesWhereNoFacesAreShown)
+{
+    Zel3DCuboidRep rep(0x41); // a face and the edges along one vector
+    rep.Modify({0, 0, 0}, {2, 0, 0}, {0, 3, 0}, {0, 0, 4});
+    const std::string edges = " [253 1 0 1]Zel3DLineGP Zel3DLineGP Zel3DLineGP Zel3DLineGP",
+                      face = "[253 1 0 3]Zel3DPlanarFaceGP";
+    const std::string asLines = "list6 polygons1 " + face + " polygons0 -list47";
+    const struct {
+        unsigned int viewMode;
+        std::string record;
+    } cases[] = {{ZelViewDefault, face + edges},
+                 {ZelViewEdges, asLines + edges},
+                 {ZelViewEdges | ZelViewOutlines, asLines + edges},
+                 {ZelViewEdges | ZelViewHiddenLineCulling, asLines + edges}};
+    for (const auto& test : cases) {
+        RecordingRender render(support, RecordingRender::Lists | RecordingRender::Attributes, test.viewMode);
+        rep.Draw(render, 0);
+        EXPECT_EQ(render.Take(), test.record) << std::hex << test.viewMode;
+        EXPECT_EQ(render.GetViewModeWord(), test.viewMode);
+    }
+}
+
 // --- Reps that stand for a path ---
 
 TEST_F(SmallReps, APathElementDrawsItsPathWhereTheLeafLies)
@@ -128,6 +150,9 @@ TEST_F(SmallReps, APathElementDrawsItsPathWhereTheLeafLies)
 
     ZelVizBasePathElementRep plain(path.Get(), 0), highlighted(path.Get(), 1);
     ExpectSphere(plain, {10, 0, 0}, 1);
+    top.SetMatrix(Zel4x4Matrix(ZelMathVectorf(20, 0, 0)));
+    plain.FollowPath();
+    ExpectSphere(plain, {20, 0, 0}, 1);
     EXPECT_EQ(Draw(plain, RecordingRender::Matrices), "matrix( Zel3DLineGP )");
     EXPECT_EQ(Draw(plain, RecordingRender::Lists), "Zel3DLineGP");
     highlighted.SetHighlightMode(1, 0);

@@ -311,7 +311,8 @@ TEST_F(SurfacicDrawing, EdgesShowTheColorsOfTheirFaces)
         {small, big, 0, red},
         {big, small, 0, red},
         {big, alsoBig, 0, 0x00FF00FF},
-        {big, nullptr, 0, 0},
+        {big, nullptr, 0, blue},
+        {nullptr, nullptr, 0, 0},
         {big, nullptr, 1, blue},
         {big, foreign.Get(), 0, blue},
         {foreign.Get(), nullptr, 1, red},
@@ -322,16 +323,25 @@ TEST_F(SurfacicDrawing, EdgesShowTheColorsOfTheirFaces)
         EXPECT_EQ(rep.ComputeEdgeColor(edge.Get(), &render, test.firstFaceOnly), test.color) << &test - cases;
     }
 
-    // Computed once, and again after a face has changed; a line among the edges keeps the shared colour.
+    // Computed once, and again after a change; a line among the edges keeps the shared colour.
     rep.AddGeomElt(ZelGeomInnerEdges, MakeEdge("inner", small, big), nullptr);
     rep.AddGeomElt(ZelGeomInnerEdges, MakeLine("line"), new ZelGraphicAttributeSet);
     rep.AddGeomEdge(MakeEdge("free", big, nullptr));
     constexpr unsigned int mode = ZelViewEdges | ZelViewEdgesInFaceColors;
     constexpr auto attributes = RecordingRender::Attributes;
-    EXPECT_EQ(Draw(mode, attributes), "[#000000ff 1 0 0]free [253 1 0 0]line [#ff0000ff 1 0 0]inner");
+    EXPECT_EQ(Draw(mode, attributes), "[#0000ffff 1 0 0]free [253 1 0 0]line [#ff0000ff 1 0 0]inner");
     rep.SetGeomFaceAttribut(0, Colored(0x112233FF));
-    EXPECT_EQ(Draw(mode, attributes), "[#000000ff 1 0 0]free [253 1 0 0]line [#112233ff 1 0 0]inner");
-    EXPECT_EQ(Draw(ZelViewEdges, attributes), "[253 1 0 0]free [253 1 0 1]line inner");
+    EXPECT_EQ(Draw(mode, attributes), "[#0000ffff 1 0 0]free [253 1 0 0]line [#112233ff 1 0 0]inner");
+    rep.ReplaceGeomElt(ZelGeomInnerEdges, MakeEdge("green", alsoBig, nullptr), 1);
+    rep.AddGeomElt(ZelGeomInnerEdges, MakeEdge("late", big, nullptr), nullptr);
+    EXPECT_EQ(Draw(mode, attributes), "[#0000ffff 1 0 0]free late [#00ff00ff 1 0 0]green [#112233ff 1 0 0]inner");
+    ZelGraphicAttributeSet dashed;
+    dashed.SetLineType(4);
+    rep.SetGeomEltAttribut(ZelGeomInnerEdges, dashed);
+    EXPECT_EQ(Draw(mode, attributes),
+              "[#0000ffff 1 0 0]free [#0000ffff 4 0 0]late [#00ff00ff 4 0 0]green [#112233ff 4 0 0]inner");
+    rep.SetGeomEltAttribut(ZelGeomInnerEdges, ZelGraphicAttributeSet());
+    EXPECT_EQ(Draw(ZelViewEdges, attributes), "[253 1 0 0]free [253 1 0 1]late green inner");
 }
 
 TEST_F(SurfacicDrawing, FaintEdgesSuspendTheColorForcedOnTheRep)

@@ -159,6 +159,26 @@ TEST(SurfacicRep, KeepsAttributesForEachElementOrForAllOfAType)
     EXPECT_EQ(*own, Transparent());
 }
 
+TEST(SurfacicRep, MeasuresItselfUntilItIsGivenBounds)
+{
+    const auto covers = [](ZelSurfacicRep& rep, float x) {
+        const Zel3DBoundingSphere& sphere = rep.GetBoundingElement();
+        return sphere.IsFinite() && ZelMathVectorf(sphere.center, ZelMathPointf(x, 0.5f, 0)).Norm() <= sphere.radius;
+    };
+    ZelSurfacicRep rep;
+    EXPECT_EQ(rep.GetBoundingElement().GetState(), ZelBoundingElement::Empty);
+    rep.AddGeomFace(Square(0, 0, 0).Face(), new Attributes);
+    EXPECT_TRUE(covers(rep, 0) && !covers(rep, 20));
+    const float points[] = {20, 0, 0, 20, 1, 0};
+    rep.AddGeomElt(ZelGeomCurves, new Zel3DLineGP(points, 2, 1, 0), new Attributes);
+    EXPECT_TRUE(covers(rep, 0) && covers(rep, 20));
+
+    rep.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(100, 0, 0), 2, 0));
+    rep.AddGeomFace(Square(5, 0, 0).Face(), new Attributes);
+    rep.SetShowMode(0, 0); // computes all bounds anew
+    EXPECT_EQ(rep.GetBoundingElement().center.x, 100);
+}
+
 TEST(SurfacicRep, LevelsOfDetailKeepTheirOrder)
 {
     ZelSurfacicRep rep;

@@ -22,6 +22,7 @@ TEST(TubeReps, HaveCoarserAndCoarserLevels)
                  {1, 1, {0.1f, 0.38f, 1}},
                  {1, 0.3f, {0.3f, 1}},
                  {1, 0.01f, {0.01f, 0.0398f, 0.156f, 0.575f, 1}},
+                 {842.031067f, 0, {16.179f, 64.096f, 246.63f, 842.031067f}}, // rounding must add no flat one
                  {0, 0.01f, {}}};
     Zel3DCylinderRep rep;
     for (const auto& c : cases) {

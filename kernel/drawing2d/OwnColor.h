@@ -1,0 +1,14 @@
+#pragma once
+
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/render/ZelRender.h"
+
+// Draws something in its own colours, whatever colour is forced from above, and gives the render back as it was.
+template<class Draw> void DrawInOwnColor(ZelRender& render, const ZelGraphicAttributeSet& own, const Draw& draw)
+{
+    ZelGraphicAttributeSet saved = render.GetCurrentAttribute(), set = own;
+    render.InheritAttributes(&set, ZelInheritOwnColor);
+    draw();
+    render.InheritAttributes(&saved, int(ZelEndOwnColor));
+    render.SetCurrentAttribute(saved);
+}

@@ -1,0 +1,35 @@
+#include "kernel/reps/RepBeforeFrame.h"
+
+#include "platform/framework/ZelList.h"
+#include "platform/threads/ZelMutex.h"
+
+namespace {
+struct All {
+    ZelMutex lock;
+    list<RepBeforeFrame> reps;
+};
+All& GetAll()
+{
+    static All& all = *new All; // reps may outlive static objects
+    return all;
+}
+}
+
+RepBeforeFrame::RepBeforeFrame()
+{
+    std::scoped_lock lock(GetAll().lock);
+    GetAll().reps.Append(this);
+}
+
+RepBeforeFrame::~RepBeforeFrame()
+{
+    std::scoped_lock lock(GetAll().lock);
+    list<RepBeforeFrame>& reps = GetAll().reps;
+    reps.RemoveAt(reps.LocateOnly(this));
+}
+
+void RepBeforeFrame::UpdateAll()
+{
+    std::scoped_lock lock(GetAll().lock);
+    for (int i = 0; RepBeforeFrame* rep = GetAll().reps[i]; ++i) rep->UpdateBeforeFrame();
+}

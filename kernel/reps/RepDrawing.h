@@ -1,0 +1,49 @@
+#pragma once
+
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelVizElementType.h"
+
+class ZelMutex;
+class ZelRep;
+
+// What the drawings of solids and of lists of primitives have in common.
+class RepDrawing {
+public:
+    explicit RepDrawing(ZelRender& render) : m_render(render) {}
+    bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
+
+    void Enter(ZelVizElementType list) { m_render.InheritElementType(list, 1); }
+    void Leave(ZelVizElementType list) { m_render.InheritElementType(list, 0); }
+
+    // Hidden edges are drawn a second time, dotted, into a list of their own.
+    template<class Draw> void DrawAsHidden(const Draw& draw)
+    {
+        Enter(ZelVizElementType::RepEdges);
+        draw();
+        Leave(ZelVizElementType::RepEdges);
+    }
+    static ZelGraphicAttributeSet GetDotted(ZelGraphicAttributeSet look)
+    {
+        constexpr int dotted = 2;
+        look.SetLineType(dotted);
+        look.SetThickness(1);
+        return look;
+    }
+
+    // Faces where a view shows edges only.
+    template<class Draw> void DrawAsLines(const Draw& draw)
+    {
+        Enter(ZelVizElementType::LineicElements);
+        m_render.SetPolygonMode(1);
+        draw();
+        m_render.SetPolygonMode(0);
+        Leave(ZelVizElementType::NoList);
+    }
+
+protected:
+    // For what drawing keeps in the rep: several threads may draw the same one at once.
+    static ZelMutex& GetLock(const ZelRep& rep);
+
+    ZelRender& m_render;
+};
