@@ -1,6 +1,9 @@
 #include "examples/viewer/Parts.h"
 
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/interaction/Zel3DManipulator.h"
 #include "kernel/interaction/ZelManipulatorNotifications.h"
+#include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/viewers/ZelVizViewer.h"
@@ -16,17 +19,39 @@ Parts::~Parts()
     for (ZelManipulator* part : m_parts) part->Destroy();
 }
 
+// Only bags have a place: a single solid gets one around it. All children are put back in their order.
 void Parts::AddPartsOf(Zel3DBagRep& bag, int depth)
 {
-    const list<ZelRep>& children = *bag.GetChildren();
+    const list<ZelRep> children = *bag.GetChildren();
     for (int i = 0; i < children.Count(); ++i) {
         ZelRep* child = children[i];
-        const bool isBag = child->IsAKindOf(Zel3DBagRep::MetaObject());
-        if (isBag && depth > 0)
-            AddPartsOf(static_cast<Zel3DBagRep&>(*child), depth - 1);
-        else if (isBag || child->IsAKindOf(ZelSurfacicRep::MetaObject()))
-            m_parts.push_back(new ZelManipulator(this, "Part", child));
+        auto* part = dynamic_cast<Zel3DBagRep*>(child);
+        const bool isAssembly = part && depth > 0;
+        if (isAssembly) AddPartsOf(*part, depth - 1);
+        if (!part && child->IsAKindOf(ZelSurfacicRep::MetaObject())) {
+            part = new Zel3DBagRep;
+            part->AddChild(*child);
+        }
+        bag.RemoveChild(*child);
+        bag.AddChild(part ? *part : *child);
+        constexpr auto style = Zel3DManipulator::TranslationOnFacingPlane;
+        if (part && !isAssembly) m_parts.push_back(new Zel3DManipulator(this, "Part", part, style, style));
     }
+}
+
+void Parts::Move(ZelManipulator& part, const ZelMathVectorf& way)
+{
+    auto* const bag = static_cast<Zel3DBagRep*>(part.GetRep());
+    if (!bag) return;
+    Zel4x4Matrix above; // from where the part stands to the scene
+    for (const ZelRep* rep = bag->GetRepParents(0); rep; rep = rep->GetRepParents(0))
+        if (const auto* parent = dynamic_cast<const Zel3DBagRep*>(rep); parent && parent->GetMatrix())
+            above *= *parent->GetMatrix();
+    Zel4x4Matrix back;
+    above.GetInvertedMatrix(back);
+    const Zel4x4Matrix place = bag->GetMatrix() ? *bag->GetMatrix() : Zel4x4Matrix();
+    bag->SetMatrix(place * Zel4x4Matrix(back * way));
+    m_viewer.Draw();
 }
 
 void Parts::Light(ZelManipulator& part, bool on)
@@ -46,5 +71,9 @@ void Parts::AnalyseNotification(ZelCommand* from, ZelNotification* step)
         if (m_selected && m_selected != &part) Light(*m_selected, false);
         m_selected = &part;
         Light(part, true);
+    } else if (const auto move = ZelRef<ZelBaseUnknown>::Take(
+                   part.SendCommandSpecificObject(ZelTransformationNotification::ClassName(), step))) {
+        const auto& transformation = static_cast<ZelTransformationNotification&>(*move).GetTransformation();
+        Move(part, ZelMathVectorf(ZelMathVector(transformation * ZelMathPoint())));
     }
 }

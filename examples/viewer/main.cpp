@@ -1,6 +1,6 @@
 // Shows a sample assembly in a window. The middle button pans; with the left one pressed as well it turns the view, and
-// after a click of the left one it zooms. A click of the middle button looks at a point. "p" and "n" go to the previous
-// and the next view, "r" shows everything, and "q" ends the program.
+// after a click of the left one it zooms. A click of the middle button looks at a point. The left button selects parts
+// and moves them. "p" and "n" go to the previous and the next view, "r" shows everything, and "q" ends the program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"

@@ -6,7 +6,7 @@
 class Zel3DIndicator : public ZelIndicator {
     ZEL_CLASS(Zel3DIndicator, ZelIndicator)
     Zel3DIndicator(ZelCommand* father, const ZelString& name, Zel3DViewpoint& viewpoint)
-        : ZelIndicator(father, name, viewpoint)
+        : ZelIndicator(father, name, viewpoint, "Zel3DIndicatorMediator")
     {
     }
 };

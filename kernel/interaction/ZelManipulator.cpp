@@ -66,9 +66,7 @@ ZelManipulator::ZelManipulator(ZelCommand* father, const ZelString& name, ZelRep
         rep->SetManipulator(this);
         CheckAutomaticImplementationOn(*rep);
     }
-    if (!m_mediator && s_mediatorFactory)
-        m_mediator =
-            ZelRef<ZelVizBaseManipulatorMediator>::Take(s_mediatorFactory->CreateMediator("ZelManipulatorMediator"));
+    if (!m_mediator) m_mediator = ZelRef<ZelVizBaseManipulatorMediator>::Take(CreateMediator("ZelManipulatorMediator"));
 }
 
 ZelManipulator::~ZelManipulator()
@@ -424,7 +422,7 @@ const char* ZelManipulator::GetZelDrop() { return ZelDrop::ClassName(); }
 
 // --- Mediator ---
 
-ZelVizBaseManipulatorMediator* ZelManipulator::CreateMediator(char* name)
+ZelVizBaseManipulatorMediator* ZelManipulator::CreateMediator(const char* name)
 {
     return s_mediatorFactory ? s_mediatorFactory->CreateMediator(name) : nullptr;
 }

@@ -85,7 +85,7 @@ class ZelManipulator : public ZelCommand {
 
     // --- Mediator ---
     ZelVizBaseManipulatorMediator* GetMediator() const { return m_mediator.Get(); }
-    ZelVizBaseManipulatorMediator* CreateMediator(char* name); // the caller's
+    static ZelVizBaseManipulatorMediator* CreateMediator(const char* name); // the caller's; null without a factory
     ZelBaseUnknown* SendCommandSpecificObject(const char* className, ZelNotification* n) override;
     void SetIndication2D(Zel2DIndication indication);
     Zel2DIndication* GetIndication2DPtr();

@@ -1,6 +1,7 @@
 #include "kernel/interaction/ZelViewerEvent.h"
 
 #include "kernel/interaction/ZelDevice.h"
+#include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
 void ZelViewerEvent::SetVizViewer(ZelVizViewer* viewer)
@@ -21,3 +22,10 @@ void ZelViewerEvent::InitPickPathList()
 }
 
 int ZelViewerEvent::MoveToNextPickPath() { return _device ? _device->MoveToNextPickPath() : 0; }
+
+ZelMouseEvent* ZelViewerEvent::FindMouseEvent(ZelNotification* event)
+{
+    if (!event || !event->IsAKindOf(ZelViewerEvent::MetaObject())) return nullptr;
+    ZelDeviceEvent* const device = static_cast<ZelViewerEvent*>(event)->GetDeviceEvent();
+    return device && device->IsAKindOf(ZelMouseEvent::MetaObject()) ? static_cast<ZelMouseEvent*>(device) : nullptr;
+}

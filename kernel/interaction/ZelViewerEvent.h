@@ -4,6 +4,7 @@
 
 class ZelDevice;
 class ZelDeviceEvent;
+class ZelMouseEvent;
 class ZelPickPath;
 class ZelViewer;
 class ZelVizViewer;
@@ -19,6 +20,7 @@ class ZelViewerEvent : public ZelTimeStampedEvent {
     void SetDevice(ZelDevice* device) { _device = device; }
     ZelDevice* GetDevice() const { return _device; }
     ZelDeviceEvent* GetDeviceEvent() const { return _deviceEvent; }
+    static ZelMouseEvent* FindMouseEvent(ZelNotification* event); // behind a viewer's event; null when there is none
     void SetViewer(ZelViewer* viewer) { _viewer = viewer; }
     ZelViewer* GetViewer() const { return _viewer; }
     void SetVizViewer(ZelVizViewer* viewer); // also sets the application's viewer, unless null

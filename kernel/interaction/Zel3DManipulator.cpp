@@ -1,0 +1,376 @@
+#include "kernel/interaction/Zel3DManipulator.h"
+
+#include "kernel/interaction/DragFeedback.h"
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelManipulatorNotifications.h"
+#include "kernel/interaction/ZelTransformationNotifications.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/reps/Zel3DRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelTrace.h"
+#include "platform/mathematics/ZelMathTolerance.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+struct Zel3DManipulator::Step {
+    ZelMathTransformation move;
+    ZelMathLine axis; // of a rotation
+    double angle = 0;
+};
+
+struct Zel3DManipulator::Ray { // the line of sight through the pointer
+    ZelMathPoint origin;
+    ZelMathDirection direction;
+};
+
+namespace {
+ZelTrace& GetTrace()
+{
+    static ZelTrace trace("Zel3DManip", "3D-Data Manipulation");
+    return trace;
+}
+void TraceStep(const ZelManipulator& manipulator, const char* step)
+{
+    if (GetTrace().IsActive())
+        GetTrace().Print("%s->%s  (Zel3DManip)\n", static_cast<const char*>(manipulator.GetName()), step);
+}
+template<class Place> void TracePlace(const char* name, const Place& place)
+{
+    if (GetTrace().IsActive()) GetTrace().Print("  %s=(%f,%f,%f)\n", name, place.x, place.y, place.z);
+}
+}
+
+Zel3DManipulator::Zel3DManipulator(ZelCommand* father, const ZelString& name, Zel3DRep* rep,
+                                   const ManipulationStyle style, const ManipulationStyle alternateStyle)
+    : ZelManipulator(father, name, rep, CreateMediator("Zel3DManipulatorMediator")), m_styles{style, alternateStyle},
+      m_notification(ZelRef<ZelTransformationNotification>::Take(new ZelTransformationNotification))
+{
+}
+
+Zel3DManipulator::~Zel3DManipulator() = default;
+
+void Zel3DManipulator::SetRotationPoint(const ZelMathPoint& point)
+{
+    TraceStep(*this, "SetRotationPoint");
+    m_rotationPoint = point;
+}
+
+void Zel3DManipulator::SetTranslationDirection(const ZelMathDirection& direction)
+{
+    TraceStep(*this, "SetTranslationDirection");
+    m_direction = direction;
+}
+
+void Zel3DManipulator::SetTranslationPlane(const ZelMathPlane& plane)
+{
+    TraceStep(*this, "SetTranslationPlane");
+    m_plane = plane;
+}
+
+void Zel3DManipulator::SetRotationLine(const ZelMathLine& line)
+{
+    TraceStep(*this, "SetRotationLine");
+    m_direction = ZelMathDirection(line.GetDirection());
+    m_rotationPoint = line.GetOrigin();
+}
+
+void Zel3DManipulator::SetPosition(const ZelMathAxis& position)
+{
+    TraceStep(*this, "SetPosition");
+    if (m_currentStyle == SlideAndTurnOnPlane)
+        m_rotationPoint = ZelMathTransformation(m_position, position) * m_rotationPoint;
+    m_position = position;
+}
+
+// --- The dialogue ---
+
+bool Zel3DManipulator::TakeEvent(ZelNotification* event)
+{
+    if (!ZelViewerEvent::FindMouseEvent(event)) return false;
+    auto& viewerEvent = static_cast<ZelViewerEvent&>(*event);
+    m_eventViewer = viewerEvent.GetVizViewer() ? viewerEvent.GetVizViewer()->GetLink() : nullptr;
+    const ZelPickPath* const path = viewerEvent.GetPickPath();
+    if (!path) return true;
+    ZelViewpoint* const viewpoint = path->GetViewpoint();
+    m_eventViewpoint = ZelRef<Zel3DViewpoint>::Share(
+        viewpoint && viewpoint->Is3D() ? static_cast<Zel3DViewpoint*>(viewpoint) : nullptr);
+    m_contactPoint = ZelMathPoint(path->GetMatrix() * path->GetIntersection());
+    return true;
+}
+
+void Zel3DManipulator::ChooseStyle(const ZelMouseEvent& event)
+{
+    m_lastFlags = event._flags;
+    m_currentStyle = m_styles[event._flags & ZelMouseEvent::FirstChord ? 1 : 0];
+    if (m_eventViewpoint)
+        m_grabbedBehind = ZelMathVector(m_eventViewpoint->GetSightDirection()) * (m_contactPoint - m_rotationPoint) > 0;
+}
+
+int Zel3DManipulator::Preactivate(ZelNotification* event, ZelManipulator* m)
+{
+    if (TakeEvent(event)) {
+        ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
+        ShowFeedback();
+    }
+    return ZelManipulator::Preactivate(event, m);
+}
+
+int Zel3DManipulator::MoveOver(ZelNotification* event, ZelManipulator* m)
+{
+    if (TakeEvent(event)) {
+        if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
+            ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
+        ShowFeedback();
+    }
+    return ZelManipulator::MoveOver(event, m);
+}
+
+int Zel3DManipulator::Move(ZelNotification* event, ZelManipulator* m)
+{
+    if (TakeEvent(event)) {
+        if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
+            ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
+        ShowFeedback();
+    }
+    return ZelManipulator::Move(event, m);
+}
+
+int Zel3DManipulator::EndPreactivate(ZelNotification* event, ZelManipulator* m)
+{
+    m_feedback.reset();
+    return ZelManipulator::EndPreactivate(event, m);
+}
+
+int Zel3DManipulator::Context(ZelNotification* event, ZelManipulator* m)
+{
+    m_feedback.reset();
+    return ZelManipulator::Context(event, m);
+}
+
+int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
+{
+    TraceStep(*this, "BeginManipulate");
+    if (TakeEvent(event)) {
+        TracePlace("_ContactPoint", m_contactPoint);
+        ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
+        m_previousPosition = m_position;
+    }
+    return ZelManipulator::BeginManipulate(event, m);
+}
+
+int Zel3DManipulator::Manipulate(ZelNotification* event, ZelManipulator* m)
+{
+    TraceStep(*this, "Manipulate");
+    if (!event || !event->IsAKindOf(ZelViewerEvent::MetaObject())) return ZelManipulator::Manipulate(event, m);
+    ZelMouseEvent* const mouse = ZelViewerEvent::FindMouseEvent(event);
+    if (!mouse) return 0;
+    m_notification->SetBasicNotification(event);
+    if (mouse->_flags != m_lastFlags) ChooseStyle(*mouse);
+    return MouseManipulate(mouse, m_currentStyle);
+}
+
+int Zel3DManipulator::EndManipulate(ZelNotification* event, ZelManipulator* m)
+{
+    TraceStep(*this, "EndManipulate");
+    m_feedback.reset();
+    return ZelManipulator::EndManipulate(event, m);
+}
+
+int Zel3DManipulator::MouseManipulate(ZelDeviceEvent* event, ManipulationStyle style)
+{
+    if (!event || !event->IsAKindOf(ZelMouseEvent::MetaObject()) || GetInteractiveState() != Manipulating) return 0;
+    Step step;
+    if (!ComputeStep(static_cast<ZelMouseEvent&>(*event), style, step)) return 0;
+    m_contactPoint = step.move * m_contactPoint;
+    if (style == SlideAndTurnOnPlane) m_rotationPoint = step.move * m_rotationPoint;
+    try {
+        m_position = step.move * m_previousPosition;
+    } catch (const ZelMathInputError&) { // too far away for numbers: it stays where it was
+    }
+    m_previousPosition = m_position;
+    TracePlace("O", m_position.GetOrigin());
+    if (m_feedback) ShowFeedback();
+    m_notification->SetTransformation(step.move);
+    m_notification->SetRotation(step.axis, step.angle);
+    return ZelManipulator::Manipulate(m_notification.Get(), this);
+}
+
+ZelBaseUnknown* Zel3DManipulator::SendCommandSpecificObject(const char* className, ZelNotification* n)
+{
+    if (!className || std::strcmp(className, ZelTransformationNotification::ClassName()) != 0)
+        return ZelManipulator::SendCommandSpecificObject(className, n);
+    ZelNotification* const data = n && n->IsAKindOf(ZelVueNotification::MetaObject())
+                                      ? static_cast<ZelVueNotification*>(n)->GetDataNotification()
+                                      : nullptr;
+    if (!data || !data->IsAKindOf(ZelTransformationNotification::MetaObject())) return nullptr;
+    data->AddRef();
+    return data;
+}
+
+// --- One step: from the grabbed point to the place under the pointer ---
+
+bool Zel3DManipulator::ComputeStep(const ZelMouseEvent& event, ManipulationStyle style, Step& step) const
+{
+    if (style < TranslationOnLine || style > TranslationOnFacingPlane) return true; // the part stays
+    if (!GetEventViewer() || !m_eventViewpoint) return false;
+    ZelMathPoint to;
+    switch (style) {
+    case TranslationOnLine: to = MeetLine(GetRay(event)); break;
+    case TranslationOnFacingPlane:
+        if (!MeetPlane(event, GetFacingNormal(), to)) return false;
+        break;
+    case TranslationOnPlane:
+    case SlideAndTurnOnPlane:
+        if (!MeetPlane(event, m_plane.GetNormal(), to)) return false;
+        break;
+    case RotationAroundLine: {
+        if (!MeetPlane(event, m_direction, to)) return false;
+        const ZelMathPoint foot = Projection(to, ZelMathLine(m_rotationPoint, m_direction));
+        return Turn(m_rotationPoint, m_direction, (m_contactPoint - foot).AngleTo(to - foot, m_direction), step);
+    }
+    default: {
+        const ZelMathVector from = m_contactPoint - m_rotationPoint;
+        const double radius = from.Norm();
+        if (radius == 0) return true;
+        const ZelMathVector toward = MeetSphere(GetRay(event), radius) - m_rotationPoint, axis = (from ^ toward);
+        return axis.Norm() > 0 && Turn(m_rotationPoint, axis, from.AngleTo(toward), step);
+    }
+    }
+    if (IsBehindEye(to)) return false; // beyond the horizon; the part waits for the pointer to come back
+    if (style == SlideAndTurnOnPlane) return SlideAndTurn(to, step);
+    step.move = ZelMathTransformation(to - m_contactPoint);
+    return true;
+}
+
+bool Zel3DManipulator::Turn(const ZelMathPoint& point, const ZelMathVector& axis, double angle, Step& step) const
+{
+    step.axis = ZelMathLine(point, ZelMathDirection(axis));
+    step.angle = angle;
+    step.move = ZelMathTransformation(step.axis, angle);
+    return true;
+}
+
+// The part turns with the pointer while this moves slowly; a fast one pulls it along.
+bool Zel3DManipulator::SlideAndTurn(const ZelMathPoint& to, Step& step) const
+{
+    constexpr double slow = 6; // steps of less than this part of the distance to the axis
+    const ZelMathDirection& normal = m_plane.GetNormal();
+    const ZelMathPoint foot = Projection(to, ZelMathLine(m_rotationPoint, normal));
+    const ZelMathVector from = m_contactPoint - foot, toward = to - foot;
+    const double moved = (to - m_contactPoint).Norm();
+    const double ratio = moved > 0 ? std::min(from.Norm() / moved / slow, 1.0) : 1;
+    const ZelMathTransformation turn(ZelMathLine(foot, normal), ratio * ratio * from.AngleTo(toward, normal));
+    step.move = ZelMathTransformation(to - turn * m_contactPoint) * turn;
+    return true;
+}
+
+// --- What lies under the pointer ---
+
+Zel3DManipulator::Ray Zel3DManipulator::GetRay(const ZelMouseEvent& event) const
+{
+    ZelMathPointf nearPoint, farPoint;
+    GetEventViewer()->ComputeModelFromDeviceEvent(nearPoint, farPoint, *m_eventViewpoint,
+                                                  const_cast<ZelMouseEvent&>(event));
+    return {ZelMathPoint(nearPoint), ZelMathDirection(ZelMathVector(ZelMathVectorf(nearPoint, farPoint)))};
+}
+
+// On the plane through the grabbed point. Where the plane is seen edge-on, the pointer counts at the point's depth.
+bool Zel3DManipulator::MeetPlane(const ZelMouseEvent& event, const ZelMathDirection& normal, ZelMathPoint& point) const
+{
+    const ZelMathPlane plane(m_contactPoint, normal);
+    const Ray ray = GetRay(event);
+    const double slope = ray.direction * normal;
+    const double sight = ZelMathVector(m_eventViewpoint->GetSightDirection()) * normal;
+    if (std::abs(slope) > ZelGetDefaultTolerance().small && std::abs(sight) > ZelGetDefaultTolerance().small) {
+        point = plane.Project(ray.origin + ((m_contactPoint - ray.origin) * normal / slope) * ray.direction);
+        return true;
+    }
+    const ZelGraphicWindow* const window = GetEventViewer()->GetSupport();
+    if (!window) return false;
+    const ZelMathVector eyeward(m_eventViewpoint->GetSightDirection());
+    const double depth = ray.direction * eyeward;
+    if (!(depth > 0)) return false;
+    point = plane.Project(ray.origin + ((m_contactPoint - ray.origin) * eyeward / depth) * ray.direction);
+    return true;
+}
+
+// On the line of the translation through the grabbed point, where it passes the ray.
+ZelMathPoint Zel3DManipulator::MeetLine(const Ray& ray) const
+{
+    const ZelMathLine line(m_contactPoint, m_direction);
+    double t = 0, tRay = 0;
+    int parallel = 0;
+    line.DistanceTo(ZelMathLine(ray.origin, ray.direction), tRay, t, parallel);
+    return parallel ? m_contactPoint : line.EvalPoint(t);
+}
+
+// On the sphere around the rotation point, on the side that was grabbed. Beside the sphere the pointer turns it on,
+// round its rim, as far as it is away.
+ZelMathPoint Zel3DManipulator::MeetSphere(const Ray& ray, double radius) const
+{
+    const ZelMathVector toOrigin = ray.origin - m_rotationPoint;
+    const double middle = -(ray.direction * toOrigin);
+    const double half = middle * middle - toOrigin.SquareNorm() + radius * radius;
+    const double side = m_grabbedBehind ? 1 : -1;
+    if (half >= 0) return ray.origin + (middle + side * std::sqrt(half)) * ray.direction;
+
+    const ZelMathVector beside = ray.origin + middle * ray.direction - m_rotationPoint;
+    const double distance = beside.Norm(), angle = side * (distance - radius) / radius;
+    return m_rotationPoint + radius * (std::cos(angle) * (beside / distance) - std::sin(angle) * ray.direction);
+}
+
+// Of the frame's directions the one nearest to the line of sight.
+ZelMathDirection Zel3DManipulator::GetFacingNormal() const
+{
+    const ZelMathVector sight(ZelMathDirection(m_contactPoint - ZelMathPoint(m_eventViewpoint->GetOrigin())));
+    ZelMathDirection first, second, best = m_plane.GetNormal();
+    m_plane.GetDirections(first, second);
+    for (const ZelMathDirection& direction : {first, second})
+        if (std::abs(direction * sight) > std::abs(best * sight) + ZelGetDefaultTolerance().small) best = direction;
+    return best;
+}
+
+bool Zel3DManipulator::IsBehindEye(const ZelMathPoint& point) const
+{
+    return m_eventViewpoint->IsPerspective() && !((point - ZelMathPoint(m_eventViewpoint->GetOrigin())) *
+                                                      ZelMathVector(m_eventViewpoint->GetSightDirection()) >
+                                                  0);
+}
+
+// --- Feedback ---
+
+void Zel3DManipulator::ShowFeedback()
+{
+    m_feedback.reset();
+    constexpr int onTop = 2;
+    ZelVizViewer* const viewer = GetEventViewer();
+    if (GetFeedbackMode() == 0 || !viewer || !m_eventViewpoint) return;
+    m_feedback = std::make_unique<DragFeedback>(*viewer, GetFeedbackMode() == onTop ? DragFeedback::Depth::OnTop
+                                                                                    : DragFeedback::Depth::Hidden);
+    const ZelMathDirection normal =
+        m_currentStyle == TranslationOnFacingPlane ? GetFacingNormal() : m_plane.GetNormal();
+    ZelMathDirection first, second;
+    m_plane.GetDirections(first, second);
+    switch (m_currentStyle) {
+    case TranslationOnLine: m_feedback->AddArrows(m_contactPoint, m_direction); break;
+    case TranslationOnPlane:
+    case SlideAndTurnOnPlane:
+    case TranslationOnFacingPlane:
+        for (const ZelMathDirection& direction : {first, second, m_plane.GetNormal()})
+            if (!(direction == normal)) m_feedback->AddArrows(m_contactPoint, direction);
+        break;
+    case RotationAroundLine: {
+        const ZelMathPoint foot = Projection(m_contactPoint, ZelMathLine(m_rotationPoint, m_direction));
+        m_feedback->AddArrows(m_rotationPoint, m_direction);
+        m_feedback->AddArc(foot, m_direction, m_contactPoint - foot);
+        break;
+    }
+    default: break;
+    }
+    m_feedback->Show();
+}

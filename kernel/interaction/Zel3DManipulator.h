@@ -1,0 +1,90 @@
+#pragma once
+
+#include "kernel/interaction/ZelManipulator.h"
+#include "platform/mathematics/ZelMathAxis.h"
+#include "platform/mathematics/ZelMathPlane.h"
+
+#include <memory>
+
+class DragFeedback;
+class Zel3DRep;
+class Zel3DViewpoint;
+class ZelDeviceEvent;
+class ZelMouseEvent;
+class ZelTransformationNotification;
+class ZelViewerEvent;
+
+// Makes moves in space out of drags. It moves nothing itself: each step tells the father, in a ZelManipulate with a
+// ZelTransformationNotification, what to do to the part, so that the grabbed point stays under the pointer. All places
+// are those of the scene.
+class Zel3DManipulator : public ZelManipulator {
+    ZEL_CLASS(Zel3DManipulator, ZelManipulator)
+    enum ManipulationStyle : int {
+        NoMotion = 0,
+        TranslationOnLine = 1,
+        TranslationOnPlane = 2,
+        SlideAndTurnOnPlane = 3, // the part turns about an axis as if it were dragged at one corner
+        RotationAroundLine = 4,
+        RotationAroundPoint = 5,
+        TranslationOnFacingPlane = 6 // that of the three planes of the frame which the viewer sees best
+    };
+    // The second style serves while a second button is held.
+    Zel3DManipulator(ZelCommand* father, const ZelString& name, Zel3DRep* rep, const ManipulationStyle style,
+                     const ManipulationStyle alternateStyle);
+    ~Zel3DManipulator() override;
+
+    // --- Where it may go ---
+    virtual void SetRotationPoint(const ZelMathPoint& point);
+    virtual void SetTranslationDirection(const ZelMathDirection& direction);
+    virtual void SetRotationLine(const ZelMathLine& line);
+    virtual void SetTranslationPlane(const ZelMathPlane& plane);   // its origin doesn't count
+    virtual ZelMathAxis GetPosition() const { return m_position; } // moved by each step
+    virtual void SetPosition(const ZelMathAxis& position);
+
+    // --- The dialogue ---
+    int Preactivate(ZelNotification* event, ZelManipulator*) override;
+    int MoveOver(ZelNotification* event, ZelManipulator*) override;
+    int Move(ZelNotification* event, ZelManipulator*) override;
+    int EndPreactivate(ZelNotification* event, ZelManipulator*) override;
+    int BeginManipulate(ZelNotification* event, ZelManipulator*) override;
+    int Manipulate(ZelNotification* event, ZelManipulator*) override;
+    int EndManipulate(ZelNotification* event, ZelManipulator*) override;
+    int Context(ZelNotification* event, ZelManipulator*) override;
+    virtual int MouseManipulate(ZelDeviceEvent* event, ManipulationStyle style); // one step; 0: there is none
+    // The ZelTransformationNotification of a step, with a reference.
+    ZelBaseUnknown* SendCommandSpecificObject(const char* className, ZelNotification* n) override;
+
+private:
+    struct Step;
+    struct Ray;
+    bool TakeEvent(ZelNotification* event); // false: it has no place
+    void ChooseStyle(const ZelMouseEvent& event);
+    ZelVizViewer* GetEventViewer() const { return m_eventViewer ? *m_eventViewer : nullptr; }
+    void ShowFeedback();
+
+    bool ComputeStep(const ZelMouseEvent& event, ManipulationStyle style, Step& step) const;
+    bool Turn(const ZelMathPoint& point, const ZelMathVector& axis, double angle, Step& step) const;
+    bool SlideAndTurn(const ZelMathPoint& to, Step& step) const;
+    Ray GetRay(const ZelMouseEvent& event) const;
+    bool MeetPlane(const ZelMouseEvent& event, const ZelMathDirection& normal, ZelMathPoint& point) const;
+    ZelMathPoint MeetLine(const Ray& ray) const;
+    ZelMathPoint MeetSphere(const Ray& ray, double radius) const;
+    ZelMathDirection GetFacingNormal() const;
+    bool IsBehindEye(const ZelMathPoint& point) const;
+
+    const ManipulationStyle m_styles[2];
+    ManipulationStyle m_currentStyle = NoMotion;
+    int m_lastFlags = 0; // of the mouse event that chose the style
+
+    ZelMathPlane m_plane;
+    ZelMathDirection m_direction;
+    ZelMathPoint m_rotationPoint;
+
+    std::shared_ptr<ZelVizViewer*> m_eventViewer; // null inside once it has ended
+    ZelRef<Zel3DViewpoint> m_eventViewpoint;
+    ZelMathPoint m_contactPoint;  // the grabbed point; it moves with the part
+    bool m_grabbedBehind = false; // it lies behind the rotation point, as the viewer sees it
+    ZelMathAxis m_position, m_previousPosition;
+    const ZelRef<ZelTransformationNotification> m_notification;
+    std::unique_ptr<DragFeedback> m_feedback;
+};

@@ -1,0 +1,245 @@
+// Parts and drawings that are dragged: the grabbed point stays under the pointer, whoever ends meanwhile.
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/interaction/Zel2DIndicator.h"
+#include "kernel/interaction/Zel2DManipulator.h"
+#include "kernel/interaction/Zel3DManipulator.h"
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelManipulatorNotifications.h"
+#include "kernel/interaction/ZelTransformationNotifications.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelCleaner.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+
+#include "tests/support/User.h" // X after the others: it defines common words
+
+namespace {
+// Does to a point what manipulators tell it to do to their parts.
+class Father : public ZelCommand {
+public:
+    void AnalyseNotification(ZelCommand* manipulator, ZelNotification* n) override
+    {
+        if (then) std::exchange(then, nullptr)();
+        const bool begins = n->IsAKindOf(ZelBeginManipulate::MetaObject());
+        if (const ZelPickPath* const path = begins ? static_cast<ZelVueNotification*>(n)->GetPickPath() : nullptr)
+            point = ZelMathPoint(path->GetGlobalIntersection());
+        if (!n->IsAKindOf(ZelManipulate::MetaObject())) return;
+        ++steps;
+        auto* const sender = static_cast<ZelManipulator*>(manipulator);
+        if (const auto step = ZelRef<ZelBaseUnknown>::Take(
+                sender->SendCommandSpecificObject(ZelTransformationNotification::ClassName(), n)))
+            point = static_cast<ZelTransformationNotification&>(*step).GetTransformation() * point;
+        if (const auto step = ZelRef<ZelBaseUnknown>::Take(
+                sender->SendCommandSpecificObject(ZelTransformation2DNotification::ClassName(), n)))
+            place = static_cast<ZelTransformation2DNotification&>(*step).GetTransformation() * place;
+    }
+    ZelMathPoint point;
+    ZelMathPoint2D place;
+    int steps = 0;
+    std::function<void()> then;
+};
+
+class Dragging : public testing::Test {
+protected:
+    Dragging()
+    {
+        m_viewer->Create(m_desktop.area);
+        m_desktop.Settle();
+    }
+    ~Dragging() override
+    {
+        m_viewer = {};
+        ZelCleaner::Flush();
+    }
+    int Tell(ZelManipulator& manipulator, int (ZelManipulator::*step)(ZelNotification*, ZelManipulator*),
+             const ZelMathPoint2Df& pixel, unsigned int modifiers = 0)
+    {
+        m_mouse->_position = pixel;
+        m_mouse->_modifiers = modifiers;
+        ZelViewerEvent event(m_mouse.Get(), &m_path);
+        event.SetVizViewer(m_viewer.Get());
+        return (manipulator.*step)(&event, nullptr);
+    }
+    void Grab(ZelManipulator& manipulator, const ZelMathPoint2Df& pixel)
+    {
+        Tell(manipulator, &ZelManipulator::Preactivate, pixel);
+        Tell(manipulator, &ZelManipulator::Activate, pixel);
+        EXPECT_EQ(Tell(manipulator, &ZelManipulator::BeginManipulate, pixel), 1);
+    }
+    ZelMathPoint2Df ToPixel(ZelViewpoint& viewpoint, const ZelMathPointf& point) const
+    {
+        const ZelGraphicWindow& window = *m_viewer->GetSupport();
+        ZelMathPoint2Df pixel;
+        viewpoint.ComputePixelFromModel(point, pixel, window.GetWidth(), window.GetHeight(), window.GetPixelDensity(),
+                                        window.GetPixelAspect());
+        return pixel;
+    }
+
+    static constexpr int Width = 200, Height = 150;
+    Desktop m_desktop;
+    ZelRef<ZelViz3DViewer> m_viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", Width, Height, 0));
+    const ZelRef<Father> m_father = ZelRef<Father>::Take(new Father);
+    const ZelRef<ZelMouseEvent> m_mouse = ZelRef<ZelMouseEvent>::Take(new ZelMouseEvent);
+    ZelPickPath m_path;
+    std::mt19937 m_random{5};
+};
+
+TEST_F(Dragging, KeepsTheGrabbedPointUnderThePointer)
+{
+    using Manipulator = Zel3DManipulator;
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    m_path.SetViewpoint(&viewpoint);
+    const auto any = [this](double from, double to) { return std::uniform_real_distribution(from, to)(m_random); };
+    for (const auto style : {Manipulator::TranslationOnPlane, Manipulator::SlideAndTurnOnPlane,
+                             Manipulator::TranslationOnFacingPlane, Manipulator::RotationAroundPoint})
+        for (int run = 0; run < 30; ++run) {
+            viewpoint.SetProjectionType(run % 2 ? ZelParallel : ZelPerspective);
+            viewpoint.Set(ZelMathPointf(float(any(-20, 20)), float(any(-20, 20)), 100),
+                          ZelMathDirectionf(float(any(-0.2, 0.2)), float(any(-0.2, 0.2)), -1),
+                          ZelMathDirectionf(float(any(-1, 1)), 1, 0));
+            // A point before the rotation point, on a sphere that reaches well beyond the drag.
+            const ZelMathPoint target = ZelMathPoint(viewpoint.GetOrigin()) +
+                                        100 * ZelMathVector(viewpoint.GetSightDirection()),
+                               center = target + 60 * ZelMathVector(viewpoint.GetSightDirection());
+            m_path.SetIntersection(ZelMathPointf(target));
+            m_father->point = target;
+
+            auto* const manipulator = new Manipulator(m_father.Get(), "m", nullptr, style, Manipulator::NoMotion);
+            manipulator->SetFeedbackMode(run % 3);
+            manipulator->SetRotationPoint(center);
+            const ZelMathPoint2Df start = ToPixel(viewpoint, ZelMathPointf(target));
+            Grab(*manipulator, start);
+            for (int step = 0; step < 4; ++step) {
+                const ZelMathPoint2Df pixel(start.x + float(any(-15, 15)), start.y + float(any(-15, 15)));
+                EXPECT_EQ(Tell(*manipulator, &ZelManipulator::Manipulate, pixel), 1) << style << " " << run;
+                const ZelMathPoint2Df shown = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+                EXPECT_NEAR(shown.x, pixel.x, 0.5) << style << " " << run;
+                EXPECT_NEAR(shown.y, pixel.y, 0.5) << style << " " << run;
+            }
+            Tell(*manipulator, &ZelManipulator::EndManipulate, start);
+            manipulator->Destroy();
+            ZelCleaner::Flush();
+        }
+}
+
+TEST_F(Dragging, EndsWhereTheUserLetsGo)
+{
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    auto* const part = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    auto* const manipulator = new Zel3DManipulator(
+        m_father.Get(), "m", part, Zel3DManipulator::TranslationOnFacingPlane, Zel3DManipulator::NoMotion);
+    m_viewer->AddRep(part);
+    m_viewer->Reframe();
+    User user(m_desktop, *m_viewer);
+    user.MoveTo(100, 75);
+    user.Press(1);
+    for (int step = 1; step <= 4; ++step) user.MoveTo(100 + 12 * step, 75 - 7 * step);
+    user.Release(1);
+    const ZelMathPoint2Df shown = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+    EXPECT_GT(m_father->steps, 0);
+    EXPECT_NEAR(shown.x, 148, 1);
+    EXPECT_NEAR(shown.y, 47, 1);
+    manipulator->Destroy();
+    m_viewer->RemoveRep(part);
+    part->Destroy();
+}
+
+TEST_F(Dragging, StaysWhereItMayGo)
+{
+    using Manipulator = Zel3DManipulator;
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.Set(ZelMathPointf(0, 0, 100), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+    m_path.SetViewpoint(&viewpoint);
+    m_path.SetIntersection({10, 0, 0});
+    const struct {
+        Manipulator::ManipulationStyle style;
+        std::function<bool(const ZelMathPoint&)> isRight;
+    } cases[] = {
+        {Manipulator::NoMotion, [](const ZelMathPoint& p) { return p == ZelMathPoint(10, 0, 0); }},
+        {Manipulator::TranslationOnLine,
+         [](const ZelMathPoint& p) { return p.x > 11 && std::abs(p.y) < 1e-6 && std::abs(p.z) < 1e-6; }},
+        {Manipulator::RotationAroundLine,
+         [](const ZelMathPoint& p) {
+             return p.y > 1 && std::abs(p.z) < 1e-6 && std::abs(std::hypot(p.x, p.y) - 10) < 1e-6;
+         }},
+    };
+    for (const auto& [style, isRight] : cases) {
+        auto* const manipulator = new Manipulator(m_father.Get(), "m", nullptr, style, style);
+        if (style == Manipulator::RotationAroundLine)
+            manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0, 1)));
+        m_father->point = {10, 0, 0};
+        const ZelMathPoint2Df start = ToPixel(viewpoint, {10, 0, 0});
+        Grab(*manipulator, start);
+        const ZelMathPoint2Df end = ToPixel(viewpoint, {14, 5, 0});
+        EXPECT_EQ(Tell(*manipulator, &ZelManipulator::Manipulate, end), 1);
+        EXPECT_TRUE(isRight(m_father->point))
+            << style << ": " << m_father->point.x << " " << m_father->point.y << " " << m_father->point.z;
+        manipulator->Destroy();
+    }
+}
+
+TEST_F(Dragging, WorksInDrawings)
+{
+    Zel2DViewpoint& viewpoint = *m_viewer->GetMain2DViewpoint();
+    m_path.SetViewpoint(&viewpoint);
+    auto* const manipulator = new Zel2DManipulator(m_father.Get(), "m", nullptr, Zel2DManipulator::TranslationOnPlane,
+                                                   Zel2DManipulator::NoMotion);
+    Zel2DIndicator indicator(m_father.Get(), "i", viewpoint, Zel2DIndicator::Translation,
+                             Zel2DIndicator::RotationWithScaling);
+    const auto distance = [&](const ZelMathPoint2D& from, const ZelMathPoint2Df& pixel) {
+        const ZelMathPoint2Df shown = ToPixel(viewpoint, {float(from.x), float(from.y), 0});
+        return std::hypot(shown.x - pixel.x, shown.y - pixel.y);
+    };
+    const ZelMathPoint2Df start = ToPixel(viewpoint, {0, 0, 0}), end(start.x + 20, start.y - 30);
+    m_father->place = {0, 0};
+    Grab(*manipulator, start);
+    Grab(indicator, start);
+    EXPECT_EQ(Tell(*manipulator, &ZelManipulator::Manipulate, end), 1);
+    EXPECT_LT(distance(m_father->place, end), 0.1);
+    EXPECT_EQ(Tell(indicator, &ZelManipulator::Manipulate, end), 1);
+    EXPECT_LT(distance(indicator.GetIndication() * ZelMathPoint2D(), end), 0.1);
+
+    EXPECT_EQ(Tell(indicator, &ZelManipulator::Manipulate, start, ZelShiftHeld), 1);
+    EXPECT_LT(distance(indicator.GetIndication() * ZelMathPoint2D(), end), 0.1) << "it turns about its place";
+    manipulator->Destroy();
+}
+
+TEST_F(Dragging, SurvivesTheEndOfWhateverTakesPart)
+{
+    using Manipulator = Zel3DManipulator;
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    for (const char* const ending : {"rep", "manipulator", "viewer"}) {
+        auto* rep = new Zel3DBagRep;
+        m_viewer->AddRep(rep);
+        m_path.SetViewpoint(&viewpoint);
+        auto* const manipulator =
+            new Manipulator(m_father.Get(), "m", rep, Manipulator::TranslationOnPlane, Manipulator::TranslationOnPlane);
+        manipulator->SetFeedbackMode(1);
+        const auto held = ZelRef<ZelManipulator>::Share(manipulator);
+        Grab(*manipulator, {50, 50});
+        const int furtive = viewpoint.GetFurtiveRepList()->Count();
+        EXPECT_GT(furtive, 0) << "the feedback";
+        m_father->then = [&, what = std::string(ending)] {
+            if (what == "rep") std::exchange(rep, nullptr)->Destroy();
+            if (what == "manipulator") manipulator->Destroy();
+            if (what == "viewer") m_viewer = {};
+        };
+        Tell(*manipulator, &ZelManipulator::Manipulate, {60, 60});
+        Tell(*manipulator, &ZelManipulator::Manipulate, {70, 70});
+        Tell(*manipulator, &ZelManipulator::EndManipulate, {70, 70});
+        if (m_viewer) { EXPECT_EQ(viewpoint.GetFurtiveRepList()->Count(), furtive - 1) << "no symbol stays behind"; }
+        if (std::string(ending) != "manipulator") manipulator->Destroy();
+        if (rep) rep->Destroy();
+        ZelCleaner::Flush();
+    }
+}
+}
