@@ -16,6 +16,7 @@
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelManipulatorElection.h"
+#include "kernel/viewers/ZelViewerAnimations.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -57,7 +58,8 @@ ZelVizViewer* ZelVizViewer::_SelectedViewer = nullptr;
 ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int height, const unsigned long style)
     : ZelCommand(nullptr, name), _callbackManager(Make<ZelCallbackManager>()), _3DViewpoint(Make<Zel3DViewpoint>()),
       _2DViewpoint(Make<Zel2DViewpoint>()), _staticLOD(ZelGetStaticLOD()), _dynamicLOD(ZelGetDynamicLOD()),
-      _staticPixelCulling(ZelGetStaticCull()), _dynamicPixelCulling(ZelGetDynamicCull()), _style(style)
+      _staticPixelCulling(ZelGetStaticCull()), _dynamicPixelCulling(ZelGetDynamicCull()), _style(style),
+      _animations(std::make_unique<ZelViewerAnimations>(*this))
 {
     _viewerClass.Append(this);
     MakeDevices();
@@ -330,11 +332,6 @@ void ZelVizViewer::InterpretUpdate(const char*, void*, ZelNotification* notifica
     event->_time = update._time;
     event->SetVizViewer(this);
     Dispatch(VIEWER_UPDATE(), event.Get());
-}
-
-void ZelVizViewer::AbortAllAnimations(unsigned char flag)
-{
-    if (_window) _window->AbortAllAnimations(flag);
 }
 
 // --- Input ---

@@ -31,9 +31,11 @@ class ZelPickPathList;
 class ZelRepPath;
 class ZelSpaceDevice;
 class ZelViewer;
+class ZelViewerAnimations;
 class ZelViewerEvent;
 class ZelViewpoint;
 class ZelViewpointEditor;
+class ZelVisuAnimationWeakRef;
 class ZelVizBasePathElementRep;
 class ZelVizDisplayContext;
 class ZelVizDuration;
@@ -148,7 +150,18 @@ class ZelVizViewer : public ZelCommand {
     }
     void GetLastUpdateDuration(ZelVizDuration** duration) const { *duration = _lastUpdateDuration.get(); }
     void SetLastUpdateDuration(const ZelVizDuration* duration); // copied; null is ignored
-    void AbortAllAnimations(unsigned char flag);
+
+    // --- Motion (ZelViewerAnimations) ---
+    // To another view of the main viewpoint of that kind; 1: it has arrived already. Three points are looked at from
+    // straight above, the third one upwards.
+    int AnimateViewpoint(const Zel3DViewpoint& target);
+    int AnimateViewpoint(const Zel2DViewpoint& target);
+    int AnimateViewpoint(const ZelMathPointf& p1, const ZelMathPointf& p2, const ZelMathPointf& p3);
+    void AddAnimation(ZelVisuAnimationWeakRef* animation); // any other one
+    void AbortAllAnimations(unsigned char flag);           // all jump to their end
+    float AlarmClockForAnimations(); // milliseconds until the first one wakes; 0: one runs, -1: there is none
+    static void WakeUpAnimations(void* viewer);
+    void CheckAnimationsCB(const char*, void*, ZelNotification*, void*, ZelCallback); // after each frame
 
     // --- Scene (ZelVizViewerScene.cpp). Furtive reps lie over the others. The batch forms of removal are closed by the
     //     End operations. Draw() shows the changes ---
@@ -327,6 +340,7 @@ private:
     static ZelVizViewer *_currentViewer, *_SelectedViewer;
 
     const unsigned long _style;
+    std::unique_ptr<ZelViewerAnimations> _animations;
     const std::shared_ptr<ZelVizViewer*> _link = std::make_shared<ZelVizViewer*>(this);
     ViewerInteractiveState _interactiveState = ZelViewerAtRest;
     ZelRef<ZelMouseEvent> _mouseEvent;

@@ -113,9 +113,7 @@ void Zel3DViewpoint::SetZoom(const float& zoom)
 void Zel3DViewpoint::SetProjectionType(ZelProjectionType type)
 {
     if (type == m_view.type) return;
-    m_view.type = type;
-    m_view.clippingMode = 0;
-    if (IsPerspective()) m_view.nearDistance = m_view.minimumNear = 1;
+    m_view.SetType(type);
     Modify();
 }
 

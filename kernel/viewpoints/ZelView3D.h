@@ -52,6 +52,7 @@ struct ZelView3D {
 
     // --- Motions (ZelView3DMotions.cpp) ---
     void SetAngle(float degrees);
+    void SetType(ZelProjectionType newType); // with clipping planes around what is shown
     void Reframe(const ZelScreen& screen, const Zel3DBoundingSphere& sphere);
     void Transform(const Zel4x4Matrix& matrix);
     void Rotate(const ZelMathVectorf& rotation, const ZelMathPointf& center); // in eye coordinates, by its length

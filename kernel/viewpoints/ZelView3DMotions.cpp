@@ -14,6 +14,14 @@ void ZelView3D::SetAngle(float degrees)
     tangent = float(std::tan(degrees * ZelDegreeToRadian));
 }
 
+void ZelView3D::SetType(ZelProjectionType newType)
+{
+    if (newType == type) return;
+    type = newType;
+    clippingMode = 0;
+    if (IsPerspective()) nearDistance = minimumNear = 1;
+}
+
 void ZelView3D::Reframe(const ZelScreen& screen, const Zel3DBoundingSphere& sphere)
 {
     if (std::abs(tangent) < ZelGetDefaultTolerance().small) SetAngle(15); // a degenerate angle: start anew

@@ -1,0 +1,166 @@
+#include "kernel/viewers/ZelViz2DViewer.h"
+
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
+
+#include <algorithm>
+
+namespace {
+enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
+}
+
+// --- Life ---
+
+ZelViz2DViewer::ZelViz2DViewer(const ZelString& name, const int width, const int height, const unsigned long style)
+    : ZelVizViewer(name, width, height, style)
+{
+    ZelVizViewer::SetMainViewpoint(GetMain2DViewpoint());
+    const auto follow = [&](const char* event, Motion motion) {
+        return ZelSubscription(AddCallback(GetMain2DViewpoint(), event, &ZelViz2DViewer::ViewpointChanged,
+                                           reinterpret_cast<void*>(motion)));
+    };
+    _viewpointCallbacks = {follow(ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), Started),
+                           follow(ZelViewpoint::VIEWPOINT_MODIFIED(), Modified),
+                           follow(ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), Stopped)};
+}
+
+ZelViz2DViewer::~ZelViz2DViewer()
+{
+    _viewpointCallbacks = {};
+    _planeCallback = 0;
+    if (_defaultViewpointEditor) DismissEditor(_defaultViewpointEditor);
+    ZelCommandDeletion(_defaultViewpointEditor);
+}
+
+void ZelViz2DViewer::Create(void* widget)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    ZelVizViewer::Create(widget);
+    if (!_localTransformation) return;
+    _defaultViewpointEditor = new Zel2DViewpointEditor("Default2DViewpointEditor", GetMain2DViewpoint());
+    SetViewpointEditor(GetMain2DViewpoint(), _defaultViewpointEditor);
+    SetMainViewpoint(GetMain2DViewpoint()); // which puts the editor to work
+}
+
+void ZelViz2DViewer::RestoreLastMainViewpoint()
+{
+    SetMainViewpoint(_lastMainViewpoint ? _lastMainViewpoint : GetMain2DViewpoint());
+}
+
+void ZelViz2DViewer::ViewpointChanged(const char*, void*, ZelNotification*, void* motion, ZelCallback)
+{
+    if (!_window) return;
+    const auto kind = Motion(reinterpret_cast<intptr_t>(motion));
+    if (kind == Modified) {
+        if (_record2DHistory) SaveViewpoint();
+        return;
+    }
+    const bool moves = kind == Started;
+    _window->SetModelSag(moves ? _dynamicLOD : _staticLOD);
+    _window->SetModelCullingSize(moves ? _dynamicPixelCulling : _staticPixelCulling);
+    _record2DHistory = !moves;
+}
+
+// --- What is shown ---
+
+void ZelViz2DViewer::ReframeOn(const float xmin, const float xmax, const float ymin, const float ymax)
+{
+    if (!_window) return;
+    const ZelScreen s = _window->GetScreen();
+    GetMain2DViewpoint()->ReframeOn(xmin, xmax, ymin, ymax, s.width, s.height, s.density, s.aspect);
+}
+
+void ZelViz2DViewer::ReframeAllViewpoints()
+{
+    if (!_window) return;
+    const ZelScreen s = _window->GetScreen();
+    Zel2DViewpoint& main = *GetMain2DViewpoint();
+    main.BeginModification();
+    main.Reframe(s.width, s.height, s.density, s.aspect);
+
+    const ZelMathPoint2Df a = GetModelCoordinates({0, 0}), b = GetModelCoordinates({s.width, s.height});
+    Zel2DBoundingBox shown(a.x, b.x, a.y, b.y);
+    const auto isBetween = [](float low, float value, float high) { return low < value && value < high; };
+    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
+        if (!edition->viewpoint->IsAKindOf(Zel2DViewpoint::MetaObject())) continue;
+        if (edition->viewpoint == GetOverlayViewpoint()) continue; // it counts in pixels
+        const Zel2DBoundingBox other = static_cast<Zel2DViewpoint*>(edition->viewpoint)->GetBoundingBox();
+        if (!other.IsFinite()) continue;
+        if (isBetween(shown.xmin, other.xmin, shown.xmax) || isBetween(shown.xmin, other.xmax, shown.xmax) ||
+            isBetween(shown.ymin, other.ymin, shown.ymax) || isBetween(shown.ymin, other.ymax, shown.ymax))
+            shown += other;
+    }
+    ReframeOn(shown.xmin, shown.xmax, shown.ymin, shown.ymax);
+    main.EndModification(1);
+}
+
+void ZelViz2DViewer::GetViewport(float& xmin, float& xmax, float& ymin, float& ymax) const
+{
+    if (!_window) return;
+    const ZelScreen s = _window->GetScreen();
+    GetMain2DViewpoint()->CreateViewport(s.width, s.height, s.density, s.aspect);
+    static_cast<Zel2DViewport*>(GetMain2DViewpoint()->GetViewport())->GetParameter(&xmin, &xmax, &ymin, &ymax);
+}
+
+Zel2DBoundingBox ZelViz2DViewer::GetGlobal2DBoundingBox() { return GetMain2DViewpoint()->GetBoundingBox(); }
+
+ZelMathPoint2Df ZelViz2DViewer::GetPixelCoordinates(const ZelMathPoint2Df& point) const
+{
+    ZelMathPoint2Df pixel = point;
+    if (!_window) return pixel;
+    const ZelScreen s = _window->GetScreen();
+    GetMain2DViewpoint()->ComputePixelFromModel(point.x, point.y, pixel.x, pixel.y, s.width, s.height, s.density,
+                                                s.aspect);
+    return pixel;
+}
+
+ZelMathPoint2Df ZelViz2DViewer::GetModelCoordinates(const ZelMathPoint2Df& pixel) const
+{
+    ZelMathPoint2Df point = pixel;
+    if (!_window) return point;
+    const ZelScreen s = _window->GetScreen();
+    GetMain2DViewpoint()->ComputeModelFromPixel(pixel.x, pixel.y, point.x, point.y, s.width, s.height, s.density,
+                                                s.aspect);
+    return point;
+}
+
+// --- The 3D view of the drawing's plane ---
+
+void ZelViz2DViewer::SetPlane(const ZelMathPlane& plane)
+{
+    _plane = std::make_unique<ZelMathPlane>(plane);
+    _planeCallback =
+        AddCallback(GetMain2DViewpoint(), ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelViz2DViewer::Update3DMainViewpoint);
+    LookAtPlane();
+}
+
+void ZelViz2DViewer::LookAtPlane()
+{
+    const Zel2DViewpoint& drawing = *GetMain2DViewpoint();
+    ZelMathPoint2Df middle = drawing.GetOrigin();
+    float zoom = drawing.GetZoom(); // half the window's height shows 1 / zoom
+    if (_window) {
+        const ZelScreen s = _window->GetScreen();
+        middle = GetModelCoordinates({s.width / 2, s.height / 2});
+        zoom = 2 / (s.height * GetMain2DViewpoint()->GetScaleFactor(s.width, s.height, s.density, s.aspect));
+    }
+
+    Zel3DViewpoint& view = *GetMain3DViewpoint();
+    ZelMathDirection right, up;
+    _plane->GetDirections(right, up);
+    const double distance = view.GetBoundingSphere().radius;
+    const ZelMathPoint eye =
+        _plane->GetOrigin() + distance * _plane->GetNormal() + double(middle.x) * right + double(middle.y) * up;
+    view.BeginModification();
+    view.SetProjectionType(ZelParallel);
+    view.Set(ZelMathPointf(eye), ZelMathDirectionf(-_plane->GetNormal()), ZelMathDirectionf(up));
+    view.SetFocus(float(distance));
+    view.SetZoom(zoom);
+    view.EndModification(1);
+}

@@ -1,0 +1,27 @@
+#include "kernel/viewpoints/ZelVisu2DViewpointAnimation.h"
+
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+
+ZelVisu2DViewpointAnimation::ZelVisu2DViewpointAnimation(float duration, Zel2DViewpoint* viewpoint,
+                                                         const Zel2DViewpoint* target)
+    : ZelVisuViewpointAnimation(duration, viewpoint, target != nullptr), m_start(GetView(viewpoint)),
+      m_target(GetView(target))
+{
+}
+
+ZelVisu2DViewpointAnimation::View ZelVisu2DViewpointAnimation::GetView(const Zel2DViewpoint* viewpoint)
+{
+    return viewpoint ? View{viewpoint->GetOrigin(), viewpoint->GetZoom()} : View();
+}
+
+void ZelVisu2DViewpointAnimation::MoveTo(float part)
+{
+    const auto between = [part](float from, float to) { return part == 1 ? to : from + (to - from) * part; };
+    const auto viewpoint = m_viewpoint; // its events may end the animation
+    const float zoom = between(m_start.zoom, m_target.zoom);
+    viewpoint->BeginModification();
+    static_cast<Zel2DViewpoint&>(*viewpoint)
+        .SetOrigin({between(m_start.origin.x, m_target.origin.x), between(m_start.origin.y, m_target.origin.y)});
+    viewpoint->SetZoom(zoom);
+    viewpoint->EndModification(1);
+}

@@ -1,0 +1,70 @@
+#include "kernel/viewpoints/ZelVisu3DViewpointAnimation.h"
+
+#include "kernel/core/ZelVectorTests.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelEnvironment.h"
+#include "platform/mathematics/ZelMathLine.h"
+#include "platform/mathematics/ZelMathTransformation.h"
+
+int ZelVisu3DViewpointAnimation::Vis3DViewpointAnimationMode = Linear;
+
+ZelVisu3DViewpointAnimation::ZelVisu3DViewpointAnimation(float duration, Zel3DViewpoint* viewpoint,
+                                                         const Zel3DViewpoint* target)
+    : ZelVisuViewpointAnimation(duration, viewpoint, target != nullptr),
+      m_mode(ZelGetEnv("ZelVisNonLinearAnimation") ? int(NonLinear) : Vis3DViewpointAnimationMode),
+      m_start(viewpoint ? viewpoint->GetView() : ZelView3D()), m_target(target ? target->GetView() : ZelView3D())
+{
+}
+
+ZelMathDirectionf ZelVisu3DViewpointAnimation::ComputeRotationTransformation(const ZelMathDirectionf& from,
+                                                                             const ZelMathDirectionf& to,
+                                                                             float part) const
+{
+    const ZelMathVector a(from), b(to);
+    ZelMathVector axis = a ^ b;
+    if (a.IsParallel(b)) {
+        if (a * b > 0 || m_mode == Linear) return from;
+        // Half a turn has no axis of its own: a sight turns about the up direction when that stays.
+        const auto same = [](const ZelMathDirectionf& u, const ZelMathDirectionf& v) {
+            return IsSameDirectionVector(u, v, float(ZelEpsilon)) == 1;
+        };
+        const bool isSight = same(from, m_start.sight) && same(m_start.up, m_target.up);
+        axis = ZelMathVector(isSight ? m_start.up : m_start.right);
+    }
+    const ZelMathTransformation turn(ZelMathLine(ZelMathPoint(), ZelMathDirection(axis)), a.AngleTo(b) * double(part));
+    return ZelMathDirectionf(ZelMathDirection(turn * a));
+}
+
+void ZelVisu3DViewpointAnimation::MoveTo(float part)
+{
+    auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
+    ZelView3D view = viewpoint.GetView();
+    view.SetType(m_target.type);
+
+    const ZelView3D &a = m_start, &b = m_target;
+    const auto between = [part](auto from, auto to) { return part == 1 ? to : from + (to - from) * part; };
+    const ZelMathPointf target = between(a.GetTarget(), b.GetTarget());
+    view.focus = between(a.focus, b.focus);
+    view.eye = between(a.eye, b.eye);
+    view.sight = part == 1 ? b.sight : ComputeRotationTransformation(a.sight, b.sight, part);
+    view.up = part == 1 ? b.up : ComputeRotationTransformation(a.up, b.up, part);
+    if (part < 1 && m_mode == Linear) {
+        const ZelMathVectorf sight = target - view.eye;
+        if (sight.Norm() > ZelEpsilon * view.focus) { // where eye and target meet, the turned sight leads on
+            view.sight = ZelMathDirectionf(sight);
+            view.focus = sight.Norm();
+        }
+    } else if (part < 1) {
+        view.eye = target - view.sight * view.focus;
+    }
+    view.Orthogonalize();
+    view.SetAngle(between(a.angle, b.angle));
+    if (part == 1) view.tangent = b.tangent; // to the last digit
+
+    view.oblique = part < 1 ? a.oblique || b.oblique : b.oblique;
+    view.projectionDirection = part == 1
+                                   ? b.projectionDirection
+                                   : ComputeRotationTransformation(a.oblique ? a.projectionDirection : a.sight,
+                                                                   b.oblique ? b.projectionDirection : b.sight, part);
+    viewpoint.SetView(view);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "kernel/viewpoints/ZelView3D.h"
+#include "kernel/viewpoints/ZelVisuViewpointAnimation.h"
+
+class Zel3DViewpoint;
+
+// Carries the camera of a viewpoint to that of another one.
+class ZelVisu3DViewpointAnimation : public ZelVisuViewpointAnimation {
+public:
+    enum Mode : int {
+        Linear = 0,   // eye and target move along straight lines
+        NonLinear = 1 // the sight turns, and the eye keeps its distance to the target
+    };
+    static void SetAnimationMode(int mode) { Vis3DViewpointAnimationMode = mode; } // of those made from now on
+
+    ZelVisu3DViewpointAnimation(float duration, Zel3DViewpoint* viewpoint, const Zel3DViewpoint* target); // seconds
+
+protected:
+    void MoveTo(float part) override;
+
+private:
+    // One direction turned towards another one by a part of the angle between them.
+    ZelMathDirectionf ComputeRotationTransformation(const ZelMathDirectionf& from, const ZelMathDirectionf& to,
+                                                    float part) const;
+
+    static int Vis3DViewpointAnimationMode;
+
+    const int m_mode;
+    const ZelView3D m_start, m_target;
+};

@@ -1,0 +1,276 @@
+// Viewers move their views to new ones by themselves, and offer standard ones.
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViz2DWebViewer.h"
+#include "kernel/viewers/ZelViz3DWebViewer.h"
+#include "kernel/viewers/ZelVizCameraToolkit.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/ZelVisuAnimation.h"
+#include "kernel/viewpoints/ZelViz3DCamera.h"
+#include "platform/commands/ZelApplication.h"
+#include "platform/commands/ZelRecord.h"
+#include "platform/framework/ZelColl.h"
+#include "platform/mathematics/ZelMathPlane.h"
+#include "platform/settings/ZelSettingRepository.h"
+#include "tests/support/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "tests/support/Desktop.h" // X after the others: it defines common words
+
+namespace {
+class Solid : public Zel3DRep {
+public:
+    Solid(const ZelMathPointf& center, float radius) { m_bounds = Zel3DBoundingSphere(center, radius, 0); }
+};
+
+class Drawing : public Zel2DBagRep {
+public:
+    Drawing(float x1, float x2, float y1, float y2) { m_bounds = Zel2DBoundingBox(x1, x2, y1, y2); }
+    void ComputeBoundingElement(int) override {}
+};
+
+class Listener : public ZelEventSubscriber {
+public:
+    Listener(ZelVizViewer& viewer, const char* event) { m_callback = AddCallback(&viewer, event, &Listener::Count); }
+    int count = 0;
+
+private:
+    void Count(const char*, void*, ZelNotification*, void*, ZelCallback) { ++count; }
+    ZelSubscription m_callback;
+};
+
+class ViewerMotion : public testing::Test {
+protected:
+    ViewerMotion() { ZelSetViewpointAnimationMode(1); }
+    ~ViewerMotion() override { ZelRecord::SetMain(m_record); }
+    template<class Viewer> ZelRef<Viewer> Open()
+    {
+        auto viewer = ZelRef<Viewer>::Take(new Viewer("Viewer", 200, 100, 0));
+        viewer->Create(desktop.area);
+        desktop.Settle();
+        return viewer;
+    }
+    Desktop desktop;
+    ZelApplication application{desktop.app};
+
+private:
+    ZelRecord* const m_record = ZelRecord::GetMain();
+};
+
+TEST_F(ViewerMotion, ArrivesAndLeavesOnePageInTheHistory)
+{
+    const auto viewer = Open<ZelViz3DWebViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+    const auto started =
+        ZelRef<Listener>::Take(new Listener(*viewer, ZelVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION()));
+    const auto ended = ZelRef<Listener>::Take(new Listener(*viewer, ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION()));
+
+    const auto elsewhere = ZelRef<Zel3DViewpoint>::Take(view.Clone()),
+               target = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+    elsewhere->SetOrigin({1000, 0, 50});
+    target->Set({50, 0, 0}, {-1, 0, 0}, {0, 0, 1});
+    viewer->AnimateViewpoint(*elsewhere);
+    EXPECT_EQ(viewer->AnimateViewpoint(*target), 0); // the first motion ends where it is
+    EXPECT_TRUE(view.IsAnimated());
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    EXPECT_EQ(view.GetOrigin(), target->GetOrigin());
+    EXPECT_GE(started->count, 1);
+    EXPECT_EQ(ended->count, 1);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(view.GetOrigin(), ZelMathPointf(0, 0, 50));
+
+    ZelRecord replay(2);
+    ZelRecord::SetMain(&replay);
+    EXPECT_EQ(viewer->AnimateViewpoint(*target), 1);
+    EXPECT_EQ(view.GetOrigin(), target->GetOrigin());
+    EXPECT_FALSE(view.IsAnimated());
+}
+
+TEST_F(ViewerMotion, WakesAnAnimationWhenItsDelayIsOver)
+{
+    struct Flag : ZelVisuAnimation {
+        explicit Flag(bool& ended) : ZelVisuAnimation(0, 0, 1, 30), ended(ended) {}
+        ~Flag() override { ended = true; }
+        bool& ended;
+    };
+    const auto viewer = Open<ZelViz3DViewer>();
+    bool ended = false;
+    ZelVisuAnimationWeakRef* animation = (new Flag(ended))->GetWeakRef();
+    viewer->AddAnimation(animation);
+    animation->Release();
+    EXPECT_GT(viewer->AlarmClockForAnimations(), 0);
+    EXPECT_TRUE(desktop.RunUntil([&] { return ended; }));
+    EXPECT_EQ(viewer->AlarmClockForAnimations(), -1);
+}
+
+TEST_F(ViewerMotion, LooksStraightAtATriangle)
+{
+    const auto viewer = Open<ZelViz3DViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetAngle(30);
+    ZelSetViewpointAnimationMode(0);
+    viewer->AnimateViewpoint({5, 5, 5}, {8, 5, 5}, {5, 9, 5});
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    ZelMathPoint2Df corner, top;
+    const ZelScreen s = viewer->GetSupport()->GetScreen();
+    view.ComputePixelFromModel({5, 5, 5}, corner, s.width, s.height, s.density, s.aspect);
+    view.ComputePixelFromModel({5, 9, 5}, top, s.width, s.height, s.density, s.aspect);
+    EXPECT_NEAR(corner.x, 100, 0.1);
+    EXPECT_NEAR(corner.y, 50, 0.1);
+    EXPECT_NEAR(top.y, 0, 0.1);
+}
+
+// --- Standard views ---
+
+struct Standard {
+    const char* name;
+    ZelMathVector direction, zenith;
+};
+
+void ExpectCameras(const Standard (&expected)[7])
+{
+    ZelRawCollPV list;
+    ASSERT_EQ(ZelVizCreateStandardCameraList3DViewer(list), S_OK);
+    ASSERT_EQ(list.Size(), 7);
+    EXPECT_EQ(ZelVizCreateStandardCameraList3DViewer(list), E_FAIL); // cameras only go into empty lists
+    for (int i = 0; i < 7; ++i) {
+        const auto camera = ZelRef<ZelViz3DCamera>::Take(static_cast<ZelViz3DCamera*>(list[i + 1]));
+        EXPECT_STREQ(camera->GetName().ConvertToChar(), expected[i].name);
+        EXPECT_LT((camera->GetDirection() - ZelMathDirection(expected[i].direction)).Norm(), 1e-6) << expected[i].name;
+        EXPECT_LT((camera->GetZenith() - ZelMathDirection(expected[i].zenith)).Norm(), 1e-6) << expected[i].name;
+    }
+}
+
+TEST(StandardViews, FollowTheSettings)
+{
+    const TemporaryFolder folder;
+    ZelSetSettingFolders(folder.Path().c_str(), nullptr);
+    const Standard usual[] = {{"* iso", {-1, -1, -1}, {-1, -1, 2}}, {"* front", {-1, 0, 0}, {0, 0, 1}},
+                              {"* back", {1, 0, 0}, {0, 0, 1}},     {"* left", {0, 1, 0}, {0, 0, 1}},
+                              {"* right", {0, -1, 0}, {0, 0, 1}},   {"* top", {0, 0, -1}, {-1, 0, 0}},
+                              {"* bottom", {0, 0, 1}, {1, 0, 0}}};
+    ExpectCameras(usual);
+
+    const auto set = [](const char* repository, const char* key, int value) {
+        ZelSettingRepository::GetRepository(repository)->WriteSetting(key, &value, 1);
+    };
+    set("NamedViews", "FrontView_Sight", 2);
+    set("NamedViews", "FrontView_Right", 4);
+    set("NamedViews", "FrontView_Up", 0);
+    const Standard turned[] = {{"* iso", {-1, -1, -1}, {2, -1, -1}}, {"* front", {0, -1, 0}, {1, 0, 0}},
+                               {"* back", {0, 1, 0}, {1, 0, 0}},     {"* left", {0, 0, 1}, {1, 0, 0}},
+                               {"* right", {0, 0, -1}, {1, 0, 0}},   {"* top", {-1, 0, 0}, {0, -1, 0}},
+                               {"* bottom", {1, 0, 0}, {0, 1, 0}}};
+    ExpectCameras(turned);
+
+    set("ZelStandardViewSetting", "Iso_Sight", 13);
+    set("ZelStandardViewSetting", "Front_Sight", 99); // no such direction: the usual one
+    const Standard other[] = {
+        {"* iso", {-1, 1, 1}, {1, -1, 2}}, usual[1], usual[2], usual[3], usual[4], usual[5], usual[6]};
+    ExpectCameras(other);
+
+    set("ZelStandardViewSetting", "UseLocalAxis", 0);
+    const double first[] = {0, 1, 0}, second[] = {-1, 0, 0}; // a quarter turn about z
+    ZelSettingRepository::GetRepository("ZelStandardViewSetting")->WriteSetting("FirstAxis", first, 3);
+    ZelSettingRepository::GetRepository("ZelStandardViewSetting")->WriteSetting("SecondAxis", second, 3);
+    const Standard local[] = {{"* iso", {-1, -1, 1}, {1, 1, 2}}, {"* front", {0, -1, 0}, {0, 0, 1}},
+                              {"* back", {0, 1, 0}, {0, 0, 1}},  {"* left", {-1, 0, 0}, {0, 0, 1}},
+                              {"* right", {1, 0, 0}, {0, 0, 1}}, {"* top", {0, 0, -1}, {0, -1, 0}},
+                              {"* bottom", {0, 0, 1}, {0, 1, 0}}};
+    ExpectCameras(local);
+    ZelSetSettingFolders(nullptr, nullptr);
+}
+
+TEST_F(ViewerMotion, TurnsToStandardViewsAboutTheTarget)
+{
+    const auto viewer = Open<ZelViz3DViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({11, 2, 3}, {-1, 0, 0}, {0, 0, 1});
+    view.SetFocus(10);
+    view.SetProjectionType(ZelParallel);
+    const float zoom = view.GetZoom();
+    for (const int animated : {0, 1}) {
+        ZelSetViewpointAnimationMode(animated);
+        ZelUnicodeString top("* top"), front("* front"), none("* none");
+        EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), none), S_OK);
+        EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), top), S_OK);
+        EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+        EXPECT_LT(view.GetOrigin().DistanceTo({1, 2, 13}), 1e-4);
+        EXPECT_LT((view.GetUpDirection() - ZelMathVectorf(-1, 0, 0)).Norm(), 1e-5);
+        EXPECT_FALSE(view.IsPerspective());
+        EXPECT_NEAR(view.GetZoom(), zoom, 1e-5);
+        EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), front), S_OK);
+        EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+        EXPECT_LT(view.GetOrigin().DistanceTo({11, 2, 3}), 1e-4);
+    }
+
+    // A captured view comes back; one of the other kind isn't taken.
+    ZelVizCamera* captured = nullptr;
+    ASSERT_EQ(ZelVizCreateCameraFromViewer(viewer.Get(), captured), S_OK);
+    const auto camera = ZelRef<ZelVizCamera>::Take(captured);
+    ZelSetViewpointAnimationMode(0);
+    view.Set({}, {0, 1, 0}, {0, 0, 1});
+    EXPECT_EQ(ZelVizApplyCameraToViewer(viewer.Get(), camera.Get()), S_OK);
+    EXPECT_LT(view.GetOrigin().DistanceTo({11, 2, 3}), 1e-4);
+    EXPECT_EQ(ZelVizApplyCameraToViewpoint(viewer->GetMain2DViewpoint(), camera.Get(), 0), E_FAIL);
+    static_cast<ZelViz3DCamera&>(*camera).SetType(ZelCamera2D);
+    EXPECT_EQ(ZelVizApplyCameraToViewpoint(viewer->GetMain2DViewpoint(), camera.Get(), 0), E_FAIL);
+}
+
+// --- Drawings ---
+
+TEST_F(ViewerMotion, FramesPartsOfADrawing)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    Drawing drawing(0, 40, 0, 20);
+    viewer->AddRep(&drawing);
+    for (const int animated : {0, 1}) {
+        ZelSetViewpointAnimationMode(animated);
+        viewer->ReframeAllViewpoints();
+        float left, right, bottom, top;
+        viewer->GetViewport(left, right, bottom, top);
+        EXPECT_NEAR(left, 0, 1e-3);
+        EXPECT_NEAR(top, 20, 1e-3);
+        ZelUnicodeString name("* top-right");
+        EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), name), S_OK);
+        EXPECT_TRUE(desktop.RunUntil([&] { return !viewer->GetMain2DViewpoint()->IsAnimated(); }));
+        viewer->GetViewport(left, right, bottom, top);
+        EXPECT_NEAR(left, 20, 1e-3);
+        EXPECT_NEAR(right, 40, 1e-3);
+        EXPECT_NEAR(bottom, 10, 1e-3);
+    }
+    const ZelMathPoint2Df pixel = viewer->GetPixelCoordinates({20, 20});
+    EXPECT_NEAR(pixel.x, 0, 0.1);
+    EXPECT_NEAR(pixel.y, 0, 0.1);
+    viewer->RemoveRep(&drawing);
+}
+
+TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    viewer->SetPlane(ZelMathPlane(ZelMathPoint(0, 0, 7), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
+    viewer->SetPlane(ZelMathPlane(ZelMathPoint(1, 0, 0), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
+    viewer->ReframeOn(-3, 5, 2, 6);
+    // A point of the drawing and its place on the plane stand at the same pixel.
+    const ZelScreen s = viewer->GetSupport()->GetScreen();
+    for (const ZelMathPoint2Df& point : {ZelMathPoint2Df(-3, 2), ZelMathPoint2Df(1, 4), ZelMathPoint2Df(5, 3)}) {
+        ZelMathPoint2Df pixel;
+        viewer->GetMain3DViewpoint()->ComputePixelFromModel({1, point.x, point.y}, pixel, s.width, s.height, s.density,
+                                                            s.aspect);
+        const ZelMathPoint2Df drawn = viewer->GetPixelCoordinates(point);
+        EXPECT_NEAR(pixel.x, drawn.x, 0.1);
+        EXPECT_NEAR(pixel.y, drawn.y, 0.1);
+    }
+    EXPECT_EQ(ZelGetWebViewerByName("Viewer"), viewer.Get());
+    EXPECT_EQ(ZelGetWebViewerByName("Another"), nullptr);
+}
+}
