@@ -3,6 +3,7 @@
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/navigation/Zel3DViewpointBuilder.h"
+#include "kernel/navigation/ZelFlight.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 
@@ -23,7 +24,7 @@ Zel3DViewpointEditor::Zel3DViewpointEditor(const ZelString& name, Zel3DViewpoint
 {
 }
 
-Zel3DViewpointEditor::~Zel3DViewpointEditor() = default;
+Zel3DViewpointEditor::~Zel3DViewpointEditor() { EndFly(); }
 
 ZelGraphicWindow* Zel3DViewpointEditor::GetWindow() const { return _viewer ? _viewer->GetSupport() : nullptr; }
 

@@ -7,9 +7,12 @@
 #include "kernel/navigation/ZelVirtualBall.h"
 #include "platform/mathematics/ZelMathLine.h"
 
+#include <memory>
 #include <vector>
 
 class Zel3DViewpointBuilder;
+class ZelFlight;
+class ZelFlyGlider;
 class ZelGraphicWindow;
 class ZelViewerEvent;
 class ZelViz3DViewer;
@@ -85,18 +88,23 @@ class Zel3DViewpointEditor : public ZelViewpointEditor {
     virtual void DriveViewpointDefinition(ZelMouseEvent& event);
     virtual void StopViewpointDefinition(ZelMouseEvent& event);
 
-    // --- Flight and walk (Zel3DViewpointEditorFlight.cpp) ---
+    // --- Flight and walk (Zel3DViewpointEditorFlight.cpp). The view moves on by itself, a step for each frame; the
+    //     pointer steers by its distance from the rotation centre, with Shift it banks ---
     virtual void StartFly(ZelMouseEvent& event);
     virtual void DriveFly(ZelMouseEvent& event);
     virtual void StopFly(ZelMouseEvent& event);
-    virtual void KeyFly(ZelKeyboardEvent& key);
-    virtual void UpdateSpeed(const unsigned long time);
-    virtual void UpdateAnimation(const unsigned long time);
+    virtual void KeyFly(ZelKeyboardEvent& key); // the page keys: faster and slower
     virtual void ComputeNextStep(const char*, void*, ZelNotification* update, void*, ZelCallback);
     virtual void UpdateFlyRep();
     virtual void InitializeThrust();
-    virtual void ChangeThrust(int direction, unsigned long time);
+    virtual void ChangeThrust(int direction, unsigned long time); // above 0 faster, else slower
     virtual void ComputeDirection(ZelMouseEvent& event, const int lockVertical);
+    // The same for devices that steer the glider themselves: it lives until CleanFly. Null without a viewer.
+    ZelFlyGlider* InitFly(int withDisplay);
+    void StartFly();
+    void EndFly();
+    void CleanFly();
+    bool IsFlying() const { return m_isFlying; }
     void ChangeSpeed(float speed) { _speed = speed; }
     float GetSpeed(); // 0 was set: one that suits the size of the scene
 
@@ -140,9 +148,14 @@ private:
     void LookAt(ZelView3D& view, const ZelMathPointf& target) const;
     ZelRef<ZelViewerEvent> MakeViewerEvent(ZelMouseEvent& event) const;
     void AimAt(ZelView3D& view, const ZelMathPointf& point) const;
+    float ChooseVelocity(const ZelMouseEvent& event);
 
     Rotation m_rotation;
     ZelNavigationMarker m_focusPoint, m_targetMarker;
     ZelRef<Zel3DViewpointBuilder> m_builder; // while a viewpoint is defined
     float m_radiansPerPixel;
+    std::unique_ptr<ZelFlight> m_flight;
+    ZelSubscription m_flightSteps;
+    bool m_isFlying = false;
+    float m_flightDistance = 0; // to what the last flight headed for
 };

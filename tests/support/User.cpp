@@ -7,7 +7,7 @@
 
 void User::Send(XEvent event, int type)
 {
-    m_desktop.Settle(); // while a frame waits, windows care for the latest motion only
+    if (m_waits) m_desktop.Settle(); // while a frame waits, windows care for the latest motion only
     if (ZelVizViewer::GetViewerClassList().Locate(m_viewer) < 0) return;
     ZelGraphicWindow* window = m_viewer->GetSupport();
     event.xbutton.type = type;

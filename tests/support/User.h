@@ -16,6 +16,7 @@ public:
     void TurnWheel(int steps);                                     // forwards, or back
     void Hold(unsigned int modifiers) { m_modifiers = modifiers; } // ShiftMask and the like, from now on
     void Strike(KeySym key, unsigned int modifiers = 0);
+    bool m_waits = true; // false: the window never comes to rest, as in a flight
 
 private:
     void Send(XEvent event, int type);

@@ -1,0 +1,96 @@
+#include "kernel/navigation/ZelFlight.h"
+
+#include "kernel/core/ZelMilliseconds.h"
+#include "kernel/navigation/Zel3DFlyRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelRecord.h"
+
+#include <algorithm>
+
+ZelFlight::ZelFlight(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, bool withDisplay)
+    : m_viewer(viewer), m_viewpoint(viewpoint), m_sensitivity(float(ZelGetFlySensitivity()) / 10000)
+{
+    m_glider.UpdateFromViewpoint(viewpoint);
+    const bool walks = ZelGetFollowGroundMode() != 0;
+    if (walks) Walk();
+    if (ZelGetFlyCollisionMode())
+        m_guard = std::make_unique<ZelFlightGuard>(viewer, viewpoint,
+                                                   ZelFlightGuard::Settings{walks, ZelGetFollowGroundAltitude(),
+                                                                            ZelGetFlyCollisionType() != 0,
+                                                                            ZelGetFlyCollisionShereRadius()});
+    if (withDisplay) m_display = new Zel3DFlyRep(&viewer);
+}
+
+ZelFlight::~ZelFlight()
+{
+    if (m_display) m_display->Destroy();
+}
+
+void ZelFlight::Walk()
+{
+    const ZelMathVectorf up = m_viewpoint.GetGravityDirection();
+    m_glider._gravityOn = 1;
+    m_glider._gravityStep = -up;
+    m_glider._fallVelocity = up * (m_viewpoint.GetBoundingSphere().radius / 10000); // a small hop to begin with
+}
+
+// --- Steering: gentle near the middle ---
+
+void ZelFlight::Turn(const ZelMathVector2Df& offset)
+{
+    const float x = 1.5f * offset.x, y = 1.5f * offset.y;
+    m_glider.Turn(-x * x * x * m_sensitivity);
+    m_glider.Pull(-y * y * y * m_sensitivity);
+    m_glider.Bank(0);
+}
+
+void ZelFlight::Bank(const ZelMathVector2Df& offset)
+{
+    const float x = 1.5f * offset.x;
+    m_glider.Bank(-x * x * x * m_sensitivity);
+}
+
+// --- Steps ---
+
+void ZelFlight::Step()
+{
+    // In a session that is captured or replayed, each step takes the same time.
+    const ZelRecord* const record = ZelRecord::GetMain();
+    const int now = !record || record->RecordMod() == 0 ? GetTimeInMilliseconds() : 0;
+    const auto elapsed = unsigned(m_lastStep ? now - m_lastStep : 0);
+    m_lastStep = now;
+
+    if (m_guard) m_guard->BendNextStep(m_glider, elapsed, m_display);
+    m_glider.UpdatePosition(elapsed);
+    m_glider.UpdateSpeed(elapsed);
+    if (m_viewpoint.GetGravityMode() != ZelNoGravity) KeepHorizon();
+    m_glider.UpdateViewpoint(m_viewpoint);
+}
+
+// Takes the roll away; who flies upside down goes on so.
+void ZelFlight::KeepHorizon()
+{
+    const ZelMathDirectionf &up = m_viewpoint.GetGravityDirection(), &sight = m_glider._sight;
+    const float steepness = sight * up;
+    if (steepness > 0.999f) {
+        m_glider._left = ZelMathDirectionf(m_glider._up ^ up);
+    } else if (steepness < -0.999f) {
+        m_glider._left = ZelMathDirectionf(m_glider._up ^ -up);
+    } else {
+        m_glider._left = ZelMathDirectionf(m_glider._up * up > 0 ? up ^ sight : sight ^ up);
+        m_glider._up = ZelMathDirectionf(sight ^ m_glider._left);
+    }
+}
+
+void ZelFlight::UpdateDisplay(const ZelMathPoint2Df& center)
+{
+    if (!m_display) return;
+    m_display->SetCenter(center);
+    m_display->SetVelocity(m_glider.GetVelocity());
+    m_display->SetTurnSpeed(m_glider._turnSpeed);
+    m_display->SetPullSpeed(m_glider._pullSpeed);
+    m_display->SetBankSpeed(m_glider._bankSpeed);
+    m_display->SetModified(1);
+}

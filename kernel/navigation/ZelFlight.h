@@ -1,0 +1,37 @@
+#pragma once
+
+#include "kernel/navigation/ZelFlightGuard.h"
+#include "kernel/navigation/ZelFlyGlider.h"
+#include "platform/mathematics/ZelMathVector2D.h"
+
+#include <memory>
+
+class Zel3DFlyRep;
+
+// A flight or a walk through the scene of a viewer, with its display. The settings of the user say how strongly it
+// steers, whether it stops at walls, and whether it walks. The viewer and the viewpoint must live longer.
+class ZelFlight {
+public:
+    ZelFlight(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, bool withDisplay);
+    ~ZelFlight();
+
+    ZelFlyGlider& GetGlider() { return m_glider; }
+    // By how far the pointer is from the middle of the view: 1 is the edge of the window, y runs down.
+    void Turn(const ZelMathVector2Df& offset);
+    void Bank(const ZelMathVector2Df& offset);
+    void Level() { m_glider.Pull(0); }
+    void Step(); // once for each frame
+    void UpdateDisplay(const ZelMathPoint2Df& center);
+
+private:
+    void Walk();
+    void KeepHorizon();
+
+    ZelVizViewer& m_viewer;
+    Zel3DViewpoint& m_viewpoint;
+    ZelFlyGlider m_glider;
+    std::unique_ptr<ZelFlightGuard> m_guard;
+    Zel3DFlyRep* m_display = nullptr; // owned
+    const float m_sensitivity;
+    int m_lastStep = 0; // milliseconds; 0: before the first one
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelRef.h"
+#include "platform/mathematics/ZelMathVector.h"
+
+#include <optional>
+
+class Zel3DFlyRep;
+class Zel3DViewpoint;
+class ZelFlyGlider;
+class ZelSupport;
+class ZelVizViewer;
+
+// Keeps a flight out of what is solid, and a walk at its height above the ground. Before each step it looks where the
+// glider would go, and bends that step: the glider drifts for its length only.
+class ZelFlightGuard {
+public:
+    struct Settings {
+        bool walks = false;
+        float altitude = 0;   // of a walking eye above the ground
+        bool hasBody = false; // stops at the width of a sphere, else where the eye itself would go through
+        float bodyRadius = 0;
+    };
+    ZelFlightGuard(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, const Settings& settings);
+    ~ZelFlightGuard();
+
+    void BendNextStep(ZelFlyGlider& glider, unsigned int milliseconds, Zel3DFlyRep* display);
+
+private:
+    struct Surface { // that looks at who probes it
+        float distance = 0;
+        ZelMathDirectionf normal;
+    };
+    struct Step;
+
+    std::optional<Surface> Probe(const ZelMathPointf& origin, const ZelMathVectorf& way, float length) const;
+    void KeepAltitude(Step& step, const std::optional<Surface>& ground) const;
+    void SlideAlongWalls(Step& step, Zel3DFlyRep* display) const;
+    void PushBodyOut(Step& step, const std::optional<Surface>& ground);
+    int Touch(const ZelMathPointf& center, ZelMathVectorf& push);
+
+    ZelVizViewer& m_viewer;
+    Zel3DViewpoint& m_viewpoint;
+    const Settings m_settings;
+    ZelMathVectorf m_drift; // of the last step, still in the glider
+    ZelRef<ZelSupport> m_support;
+};

@@ -1,0 +1,152 @@
+#include "kernel/picking/ZelCollisionRender.h"
+
+#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelMesh.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/mathematics/ZelMathVector2D.h"
+
+#include <cmath>
+
+ZelCollisionRender::ZelCollisionRender(const ZelCollisionRender& parent)
+    : ZelRender(parent), m_center(parent.m_center), m_range(parent.m_range), m_toWorld(parent.m_toWorld)
+{
+}
+
+void ZelCollisionRender::SetPositionDevice(const Zel4x4Matrix& position)
+{
+    m_center = ZelMathPoint(position * ZelMathPointf());
+}
+
+int ZelCollisionRender::GetResultRendering(float scale, ZelMathVectorf& repulsion) const
+{
+    repulsion = {};
+    if (m_contacts.count > 0) repulsion = ZelMathVectorf(m_contacts.push / (m_contacts.area * double(scale)));
+    return m_contacts.count;
+}
+
+// --- Matrices ---
+
+ZelRender* ZelCollisionRender::PushMatrix(Zel4x4Matrix& matrix)
+{
+    auto* const child = new ZelCollisionRender(*this);
+    *child *= matrix;
+    return child;
+}
+
+void ZelCollisionRender::operator*=(const Zel4x4Matrix& matrix)
+{
+    ZelRender::operator*=(matrix);
+    m_toWorld = matrix * m_toWorld;
+}
+
+void ZelCollisionRender::PopMatrix(ZelRender* child)
+{
+    if (!child) return;
+    const Contacts& below = static_cast<ZelCollisionRender*>(child)->m_contacts;
+    m_contacts.count += below.count;
+    m_contacts.push += below.push;
+    m_contacts.area += below.area;
+    delete child;
+}
+
+// --- Culling ---
+
+bool ZelCollisionRender::Reaches(const ZelMathPointf& center, float radius) const
+{
+    Zel3DBoundingSphere sphere(center, radius, 0);
+    sphere *= m_toWorld;
+    const double reach = m_range + double(sphere.radius);
+    return !(m_center.SquareDistanceTo(ZelMathPoint(sphere.center)) > reach * reach);
+}
+
+int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const float* center, float radius, int)
+{
+    return Reaches({center[0], center[1], center[2]}, radius);
+}
+
+int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere& sphere, const ZelRep&,
+                                   ZelGraphicMaterial*)
+{
+    return Reaches(sphere.center, sphere.radius);
+}
+
+// --- Surfaces ---
+
+void ZelCollisionRender::Draw3DFace(Zel3DFaceGP& face) { Touch(face); }
+void ZelCollisionRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Touch(face); }
+void ZelCollisionRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { Touch(cylinder); }
+void ZelCollisionRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { Touch(pipe); }
+
+void ZelCollisionRender::DrawZelViz3DFace(ZelViz3DFace* face)
+{
+    ZelVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
+    if (face && buffer) Touch(*face, buffer->GetVertices());
+}
+
+void ZelCollisionRender::Touch(Zel3DBoundingGP& surface)
+{
+    const ZelMesh mesh(surface);
+    if (mesh.GetFace()) Touch(*mesh.GetFace(), mesh.GetVertices());
+}
+
+void ZelCollisionRender::Touch(const ZelViz3DFace& face, const float* vertices)
+{
+    if (!vertices) return; // only the graphics card has them
+    face.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+        ZelMathPoint corners[3];
+        ZelMathPoint* corner = corners;
+        for (const unsigned int offset : {a, b, c}) {
+            const float* const v = vertices + offset;
+            *corner++ = ZelMathPoint(m_toWorld * ZelMathPointf(v[0], v[1], v[2]));
+        }
+        TouchTriangle(corners);
+    });
+}
+
+namespace {
+
+// The area that a disc about the origin has in common with the triangle of the origin and a side; negative when the
+// side runs clockwise. Over the sides of any polygon these add up to the area in common with it.
+double GetCommonArea(const ZelMathVector2D& from, const ZelMathVector2D& to, double radius)
+{
+    const auto cross = [](const ZelMathVector2D& a, const ZelMathVector2D& b) { return a.x * b.y - a.y * b.x; };
+    const auto sector = [&](const ZelMathVector2D& a, const ZelMathVector2D& b) {
+        return radius * radius / 2 * std::atan2(cross(a, b), a * b);
+    };
+    const ZelMathVector2D side = to - from;
+    const double square = side * side, along = from * side, outside = from * from - radius * radius;
+    const double discriminant = along * along - square * outside;
+    if (square == 0 || discriminant <= 0) return sector(from, to);
+    const double enter = (-along - std::sqrt(discriminant)) / square,
+                 leave = (-along + std::sqrt(discriminant)) / square;
+    if (enter >= 1 || leave <= 0) return sector(from, to);
+    const ZelMathVector2D first = enter > 0 ? from + side * enter : from, last = leave < 1 ? from + side * leave : to;
+    return sector(from, first) + cross(first, last) / 2 + sector(last, to);
+}
+
+} // namespace
+
+void ZelCollisionRender::TouchTriangle(const ZelMathPoint (&corners)[3])
+{
+    const ZelMathVector side = corners[1] - corners[0], cross = side ^ (corners[2] - corners[0]);
+    if (!(cross.SquareNorm() > 0)) return; // no area
+    const ZelMathDirection normal(cross);
+    const double height = normal * (m_center - corners[0]), depth = m_range - std::abs(height);
+    if (!(depth > 0)) return;
+
+    // The probe cuts a disc out of the plane.
+    const double radius = std::sqrt(m_range * m_range - height * height);
+    const ZelMathPoint middle = m_center - height * normal;
+    const ZelMathDirection x(side), y(normal ^ x);
+    const auto inPlane = [&](const ZelMathPoint& p) { return ZelMathVector2D((p - middle) * x, (p - middle) * y); };
+    double area = 0;
+    for (int i = 0; i < 3; ++i) area += GetCommonArea(inPlane(corners[i]), inPlane(corners[(i + 1) % 3]), radius);
+    if (!(area > 1e-12 * radius * radius)) return;
+    ++m_contacts.count;
+    m_contacts.push += area * depth * (height < 0 ? -normal : normal);
+    m_contacts.area += area;
+}

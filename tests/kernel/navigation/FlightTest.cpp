@@ -1,0 +1,107 @@
+// Flights and walks through a scene with a floor and a wall.
+#include "kernel/navigation/ZelFlight.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "tests/support/User.h" // X after the others: it defines common words
+
+namespace {
+
+class Flight : public testing::TestWithParam<int> {
+protected:
+    Flight()
+    {
+        ZelSetFlyCollisionMode(1);
+        ZelSetFlyCollisionType(GetParam());
+        ZelSetFlyCollisionSphereRadius(2);
+        ZelSetFollowGroundAltitude(5);
+        viewer->Create(desktop.area);
+        desktop.Settle();
+        viewer->AddRep(&floor);
+        viewer->AddRep(&wall);
+        view.SetGravityMode(ZelNoGravity);
+        view.SetGravityDirection({0, 0, 1});
+    }
+    ~Flight() override
+    {
+        viewer->RemoveRep(&floor);
+        viewer->RemoveRep(&wall);
+        ZelSetFlyCollisionMode(0);
+        ZelSetFollowGroundMode(0);
+    }
+
+    Desktop desktop;
+    const ZelRef<ZelViz3DViewer> viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", 100, 100, 0));
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    // The floor's top is z = 0, the wall stands from x = 50 on.
+    Zel3DCuboidRep floor{{-500, -500, -10}, {1000, 0, 0}, {0, 1000, 0}, {0, 0, 10}, 253};
+    Zel3DCuboidRep wall{{50, -500, 0}, {10, 0, 0}, {0, 1000, 0}, {0, 0, 100}, 253};
+};
+
+TEST_P(Flight, SlidesAlongWalls)
+{
+    view.Set({0, 0, 30}, ZelMathDirectionf(1, 1, 0), {0, 0, 1});
+    ZelFlight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(3);
+    float farthest = 0;
+    for (int step = 0; step < 60; ++step) {
+        flight.Step();
+        farthest = std::max(farthest, view.GetOrigin().x);
+    }
+    EXPECT_LT(farthest, 50);
+    EXPECT_GT(farthest, 30);
+    EXPECT_GT(view.GetOrigin().y, farthest + 20); // it went on beside the wall
+}
+
+TEST_P(Flight, WalksOnTheGround)
+{
+    ZelSetFollowGroundMode(1);
+    view.Set({0, 0, 30}, ZelMathDirectionf(-1, 0, 0.5f), {0, 0, 1}); // it looks up
+    ZelFlight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(0.5f);
+    for (int step = 0; step < 150; ++step) flight.Step();
+    EXPECT_NEAR(view.GetOrigin().z, GetParam() ? 7 : 5, 0.5); // its eye, above its body
+    EXPECT_LT(view.GetOrigin().x, -10);
+}
+
+TEST_P(Flight, BeginsAndEndsWithTheMouse)
+{
+    const auto flown = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Flown", 100, 100, 0));
+    flown->SetLocalTransformation(1);
+    flown->Create(desktop.area);
+    desktop.Settle();
+    flown->SetNavigationStyle(ZelViz3DViewer::Fly);
+    flown->AddRep(&floor);
+    Zel3DViewpoint& camera = *flown->GetMain3DViewpoint();
+    camera.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
+    camera.SetFocus(100);
+    const int views = flown->GetSupport()->GetViewpoints().Count();
+
+    User user(desktop, *flown);
+    user.MoveTo(50, 50);
+    user.Press(2);
+    user.Press(1); // a second button in passing lets it fly
+    user.m_waits = false;
+    user.Release(1);
+    user.MoveTo(65, 50); // to the right
+    EXPECT_TRUE(desktop.RunUntil([&] { return camera.GetOrigin().x > 1 && camera.GetSightDirection().y < -0.01f; }));
+    EXPECT_GT(flown->GetSupport()->GetViewpoints().Count(), views); // with its display
+    if (GetParam()) {                                               // somebody closes the viewer
+        flown->RemoveRep(&floor);
+        return;
+    }
+    user.Release(2);
+    EXPECT_FALSE(camera.IsAnimated());
+    EXPECT_EQ(flown->GetSupport()->GetViewpoints().Count(), views);
+    flown->RemoveRep(&floor);
+}
+
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutABody, Flight, testing::Values(0, 1));
+}
