@@ -1,5 +1,7 @@
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 
+#include "kernel/mouse3d/ZelSpaceExamine.h"
+#include "kernel/navigation/ZelFlyGlider.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -204,7 +206,14 @@ void ZelBasic3DViewpointEditor::StopDirectFly(ZelMouseEvent& event)
     StopAndHideTarget(event);
 }
 
-void ZelBasic3DViewpointEditor::ToggleSpeed(ZelMouseEvent&) {}
+void ZelBasic3DViewpointEditor::ToggleSpeed(ZelMouseEvent&)
+{
+    if (!IsFlying()) return;
+    InitFly(1)->RevertWay();
+    const bool backwards = _actions[ChordHook].message != BackwardsText;
+    _actions[ChordHook].message = backwards ? BackwardsText : ForwardsText;
+    _actions[ControlDrag].cursor = backwards ? Cursor::FlyBackwards : Cursor::Fly;
+}
 
 // --- Zoom into a rectangle ---
 

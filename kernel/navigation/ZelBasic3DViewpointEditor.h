@@ -3,6 +3,8 @@
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/navigation/ZelIndicationRectangle.h"
 
+class ZelSpaceExamine;
+
 // The editor that viewers make: its mode says what the buttons of the mouse do.
 class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
     ZEL_CLASS(ZelBasic3DViewpointEditor, Zel3DViewpointEditor)
@@ -36,6 +38,7 @@ class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
     void Activate(ZelNotification* event) override;
     void BeginManipulate(ZelNotification* event) override;
     void EndManipulate(ZelNotification* event) override;
+    void SpaceMove(ZelMathVectorf& translation, ZelMathVectorf& rotation) override;
 
     // --- More operations for gestures ---
     virtual void Seek(ZelMouseEvent& event); // looks at what lies under the pointer and goes half the way
@@ -54,8 +57,13 @@ private:
     void Install(Mode mode);
     void InstallFlight(Mode mode);
     ZelMathPoint2Df ClampToView(const ZelMathPoint2Df& pixel) const;
+    void SpaceFly(const ZelMathVectorf& translation, const ZelMathVectorf& rotation);
+    void EndSpaceFlight();
 
     Mode _mode;
     ZelIndicationRectangle m_zoomArea;
+    ZelRef<ZelSpaceExamine> m_spaceExamine; // while a 3D mouse is pushed
+    ZelMathVectorf m_spaceDrift;            // of the glider, by that mouse
+    bool m_spaceFlies = false;
 };
 using ZelBasic3DViewpointEditorMode = ZelBasic3DViewpointEditor::Mode;

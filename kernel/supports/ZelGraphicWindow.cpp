@@ -212,13 +212,17 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     XtAddEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
     XtAddEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtManageChild(m_widget);
+    if (m_input) m_input->FindSpaceDriver(display);
 }
 
 void ZelGraphicWindow::ForgetWidget()
 {
     if (!m_widget) return;
     LeaveWindow();
-    if (m_input) m_input->CancelTimers();
+    if (m_input) {
+        m_input->CancelTimers();
+        m_input->ForgetSpaceDriver();
+    }
     XtRemoveEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
     XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtRemoveCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);

@@ -4,11 +4,14 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/mouse3d/ZelISpaceDriver.h"
+#include "kernel/mouse3d/ZelSpaceDaemon.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelRecord.h"
+#include "platform/framework/ZelTie.h"
 
 #include <X11/keysym.h>
 #include <Xm/Xm.h>
@@ -158,6 +161,26 @@ void ZelGraphicWindow::HandleSpaceEvent(Zel4x4Matrix& matrix, int button, int pr
         event._button = button;
         Send(DEVICE_ACTION(), &event);
     }
+}
+
+void ZelGraphicWindow::Input::FindSpaceDriver(_XDisplay* display)
+{
+    if (!ZelSpaceIsDriverInstalled(display)) return;
+    for (const char* component : {"ZelSpaceDriverVR", "ZelSpaceDriverBase"}) {
+        void* driver = nullptr;
+        if (ZelInstantiateComponent(component, IID_ZelISpaceDriver, &driver) != S_OK || !driver) continue;
+        spaceDriver = static_cast<ZelISpaceDriver*>(driver);
+        spaceDriver->RegisterWindow(&window);
+        return;
+    }
+}
+
+void ZelGraphicWindow::Input::ForgetSpaceDriver()
+{
+    ZelISpaceDriver* const driver = std::exchange(spaceDriver, nullptr);
+    if (!driver) return;
+    driver->UnregisterWindow(&window);
+    driver->Release();
 }
 
 // --- Timers ---

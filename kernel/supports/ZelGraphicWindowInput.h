@@ -5,6 +5,8 @@
 #include "kernel/interaction/ZelKeyTranslator.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 
+class ZelISpaceDriver;
+
 template<class T> ZelRef<T> ZelMake() { return ZelRef<T>::Take(new T); }
 
 // Sends the gestures of a window's key translator as the window's own events.
@@ -42,6 +44,8 @@ struct ZelGraphicWindow::Input {
     void Forget(const ZelDevice* device);
     void StartLongPressTimer();
     void CancelTimers();
+    void FindSpaceDriver(_XDisplay* display); // when a 3D mouse is served there
+    void ForgetSpaceDriver();
 
     ZelGraphicWindow& window;
 
@@ -58,6 +62,8 @@ struct ZelGraphicWindow::Input {
     const ZelRef<ZelResizeEvent> resize = ZelMake<ZelResizeEvent>();
 
     ZelDevice *mouse = nullptr, *keyboard = nullptr, *space = nullptr;
+
+    ZelISpaceDriver* spaceDriver = nullptr; // with a reference
 
     ZelKeyTranslator translator;
     ZelLongListener longListener;

@@ -1,6 +1,7 @@
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include "kernel/gpu/ZelVisuContextFactory.h"
+#include "kernel/supports/ZelXRefusals.h"
 
 #include <mutex>
 #include <string>
@@ -17,41 +18,6 @@ struct Connection {
 std::mutex s_opening;
 Connection* s_connection; // stays to the end of the process
 
-// Xlib ends the process at an error unless somebody handles it. Here the server's refusal is an answer like others.
-class Refusals {
-public:
-    explicit Refusals(Display* display) : m_lock(s_mutex)
-    {
-        XSync(display, False);
-        s_display = display;
-        s_count = 0;
-        s_former = XSetErrorHandler(Handle);
-    }
-    ~Refusals()
-    {
-        XSync(s_display, False);
-        XSetErrorHandler(s_former);
-    }
-    bool Any() const
-    {
-        XSync(s_display, False);
-        return s_count != 0;
-    }
-
-private:
-    static int Handle(Display* display, XErrorEvent* error)
-    {
-        if (display != s_display) return s_former ? s_former(display, error) : 0;
-        ++s_count;
-        return 0;
-    }
-    static inline std::mutex s_mutex;
-    static inline Display* s_display;
-    static inline int s_count;
-    static inline XErrorHandler s_former;
-    std::scoped_lock<std::mutex> m_lock;
-};
-
 GLXContext NewContext(const Connection& connection)
 {
     const int attributes[] = {GLX_CONTEXT_MAJOR_VERSION_ARB,
@@ -61,7 +27,7 @@ GLXContext NewContext(const Connection& connection)
                               GLX_CONTEXT_PROFILE_MASK_ARB,
                               GLX_CONTEXT_COMPATIBILITY_PROFILE_BIT_ARB,
                               None};
-    const Refusals refusals(connection.display);
+    const ZelXRefusals refusals(connection.display);
     const GLXContext context =
         glXCreateContextAttribsARB(connection.display, connection.configuration, connection.root, True, attributes);
     return refusals.Any() ? nullptr : context;
@@ -150,7 +116,7 @@ void DestroyContext(void* context)
 unsigned long CreatePixelBuffer()
 {
     const int attributes[] = {GLX_PBUFFER_WIDTH, 1, GLX_PBUFFER_HEIGHT, 1, None};
-    const Refusals refusals(s_connection->display);
+    const ZelXRefusals refusals(s_connection->display);
     const GLXPbuffer buffer = glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
     return refusals.Any() ? 0 : buffer;
 }

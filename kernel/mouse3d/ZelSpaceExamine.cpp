@@ -1,0 +1,55 @@
+#include "kernel/mouse3d/ZelSpaceExamine.h"
+
+#include "kernel/core/ZelMilliseconds.h"
+#include "kernel/navigation/ZelCameraMotions.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+
+ZelSpaceExamine::ZelSpaceExamine(Zel3DViewpoint* viewpoint, ZelVizViewer* viewer)
+    : m_viewpoint(ZelRef<Zel3DViewpoint>::Share(viewpoint)), m_viewer(viewer)
+{
+}
+
+void ZelSpaceExamine::SetData(const ZelMathVectorf& translation, const ZelMathVectorf& rotation)
+{
+    m_translation = translation;
+    m_rotation = rotation;
+}
+
+void ZelSpaceExamine::StartSpaceExamine()
+{
+    if (m_isRunning || !m_viewpoint || !m_viewer) return;
+    m_isRunning = true;
+    m_lastStep = 0;
+    m_steps = AddCallback(m_viewer, ZelVizViewer::VIEWER_UPDATE(), &ZelSpaceExamine::ComputeNextStep);
+    m_viewpoint->StartAnimation(this);
+    m_viewer->Draw();
+}
+
+void ZelSpaceExamine::EndSpaceExamine()
+{
+    m_steps = 0;
+    if (std::exchange(m_isRunning, false)) m_viewpoint->StopAnimation(this);
+}
+
+void ZelSpaceExamine::ComputeNextStep(const char*, void*, ZelNotification*, void*, ZelCallback)
+{
+    if (!m_isRunning) return;
+    // A step is made for 40 milliseconds; slow frames don't jump.
+    const int now = GetTimeInMilliseconds();
+    const float part = m_lastStep ? std::clamp(float(now - m_lastStep) / 40, 0.375f, 1.0f) : 1;
+    m_lastStep = now;
+
+    // Pans by what is seen at the target, and goes towards it by a part of the way.
+    ZelView3D view = m_viewpoint->GetView();
+    const float across = -view.focus * view.angle / (256 * 13.5f), deep = -view.focus / 128;
+    const ZelMathVectorf motion(m_translation.x * across * part, m_translation.y * across * part,
+                                std::max(m_translation.z * deep * part, -0.9f * view.focus));
+    view.eye += view.eyeToModel * motion;
+    ZelSetFocus(view, view.focus + motion.z);
+    view.Orthogonalize();
+    ZelTurnAroundTarget(view, m_rotation * part, view.gravity);
+    m_viewpoint->SetView(view); // asks for the next frame
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "kernel/mouse3d/ZelSpaceCalibration.h"
+#include "kernel/mouse3d/ZelSpaceNotification.h"
+#include "platform/framework/ZelRef.h"
+
+class ZelGraphicWindow;
+struct _WidgetRec;
+struct _XDisplay;
+union _XEvent;
+
+// Hears what the daemon of the 3D mouse sends to the application's shell, and tells everybody: each motion ready for
+// use, as the calibration makes it. Of motions that have piled up only the last one counts.
+//
+// One for the process, on the GUI thread: it lives as long as somebody has a reference.
+class ZelSpaceListenerBase : public ZelEventSubscriber {
+    ZEL_CLASS(ZelSpaceListenerBase, ZelEventSubscriber)
+    static ZelSpaceListenerBase* GetInstance(); // with a reference for the caller
+    ~ZelSpaceListenerBase() override;
+
+    static const char* DEVICE_EVENT() { return "ZelSpaceListenerBaseDEVICE_EVENTEvt"; } // with a ZelSpaceNotification
+
+    // Listens at the shell of the first window, until that shell ends; -1 without a window.
+    int RegisterWindow(ZelGraphicWindow* window);
+    int ForceActiveWindow(int announce); // the daemon shall send to that shell; 0: to nobody. Below 0: it can't
+    int OnEvent(const ZelTypeSpaceEvent_s* event); // from other sources, ready for use; -1: null
+    int InitBase() { return m_calibration->InitBase(); }
+    ZelSpaceCalibration& GetCalibration() const { return *m_calibration; }
+
+    // For the toolkit, with the listener as data.
+    static void OnWidgetDestroy(_WidgetRec* shell, void* listener, void*);
+    static void SpaceCallback(_WidgetRec* shell, void* listener, _XEvent* event);
+
+    // --- For listeners of drivers that have functions and settings of their own ---
+    virtual void GetDriverFunction(int /*index*/) {} // answered with AddFunction of the calibration
+    virtual void SetDriverButtonText(int /*button*/, const ZelUnicodeString& /*text*/) {}
+    virtual void SetDriverInfoLineText(const ZelUnicodeString& /*text*/) {}
+    virtual void SetDriverTranslation(unsigned char /*on*/) {}
+    virtual void SetDriverRotation(unsigned char /*on*/) {}
+    virtual void SetDriverDominant(unsigned char /*on*/) {}
+    virtual void SetDriverSensitivity(float /*sensitivity*/) {}
+
+private:
+    ZelSpaceListenerBase();
+    void Listen(_WidgetRec* shell);
+    void StopListening();
+    void FindDaemon(_XDisplay* display);
+    void Interpret(_XEvent& event);
+
+    static inline ZelSpaceListenerBase* s_instance = nullptr;
+
+    const ZelRef<ZelSpaceCalibration> m_calibration;
+    const ZelRef<ZelSpaceNotification> m_notification;
+    _WidgetRec* m_shell = nullptr;
+    unsigned long m_motion = 0, m_press = 0, m_release = 0; // atoms; 0: not found yet
+};

@@ -1,0 +1,113 @@
+// A 3D mouse: its numbers, its buttons, and a viewer that it moves.
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/mouse3d/ZelSpaceCalibration.h"
+#include "kernel/mouse3d/ZelSpaceDaemon.h"
+#include "kernel/mouse3d/ZelSpaceDevice.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/viewers/ZelViz3DWebViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "tests/support/Desktop.h" // X after the others: it defines common words
+#include "tests/support/SpaceDaemon.h"
+
+namespace {
+
+TEST(SpaceMouse, RotationsAreMatricesQuaternionsAndTurns)
+{
+    std::mt19937 random(9);
+    const auto number = [&] { return float(double(random()) / 2147483648.0 - 1); };
+    for (int i = 0; i < 500; ++i) {
+        const ZelMathDirectionf axis(number(), number(), number());
+        const float angle = i % 5 ? float(ZelPI) * std::abs(number()) : float(ZelPI) * float(i % 3) / 2;
+        const Zel4x4Matrix matrix(ZelMathVectorf(1, 2, 3), -(axis * angle), ZelMathPointf()); // those turn clockwise
+        ZelMathVectorf translation, found;
+        float quaternion[4], turn = 0;
+        ZelSpaceDevice::Zel4x4MatrixToQuaternion(matrix, translation, quaternion);
+        EXPECT_GE(quaternion[3], 0);
+        EXPECT_EQ(ZelSpaceDevice::QuaternionToRotation(quaternion, found, turn), 1);
+        const Zel4x4Matrix back(-(found * turn), ZelMathPointf());
+        for (int row = 0; row < 3; ++row)
+            for (int column = 0; column < 3; ++column) EXPECT_NEAR(back.m[row][column], matrix.m[row][column], 2e-3);
+    }
+}
+
+TEST(SpaceMouse, CalibrationKeepsWhatTheUserWants)
+{
+    const auto calibration = ZelRef<ZelSpaceCalibration>::Take(ZelSpaceCalibration::GetInstance());
+    const short raw[] = {100, 0, -30, 0, 200, 0};
+    double m[16];
+    calibration->Calibrate(raw, m);
+    EXPECT_NEAR(m[12], 100 * 8.0 / 300, 1e-9);
+    EXPECT_NEAR(m[0], std::cos(0.157), 1e-6);
+    calibration->SetDominant(1);
+    calibration->Calibrate(raw, m);
+    EXPECT_EQ(m[12], 0);
+    EXPECT_LT(m[0], 1);
+    calibration->SetRotationOff(1);
+    calibration->Calibrate(raw, m);
+    EXPECT_GT(m[12], 0);
+    EXPECT_EQ(m[14], 0);
+    calibration->OnButton(2, nullptr); // no translation: the rotation comes back
+    EXPECT_TRUE(calibration->GetTranslationOff());
+    EXPECT_FALSE(calibration->GetRotationOff());
+}
+
+TEST(SpaceMouse, EachDeviceHasItsButtons)
+{
+    const auto calibration = ZelRef<ZelSpaceCalibration>::Take(ZelSpaceCalibration::GetInstance());
+    const struct {
+        int device, button, code;
+    } cases[] = {{29, 1, 101}, {29, 6, 2},      {29, 15, 4}, {29, 16, 16}, {32, 1, 0},
+                 {32, 2, 4},   {32, 17, 8},     {32, 18, 0}, {32, 26, 0},  {32, 27, 3},
+                 {32, 31, 7},  {50729, 12, 16}, {32, 99, 0}, {0, 31, 4},   {0, 19, 19}};
+    for (const auto& c : cases) {
+        calibration->SetSpaceDeviceID(c.device, 0);
+        EXPECT_EQ(calibration->RemapButton(c.button), c.code) << c.device << ' ' << c.button;
+    }
+}
+
+TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
+{
+    ZelSetViewpointAnimationMode(0);
+    Desktop desktop;
+    auto daemon = std::make_unique<SpaceDaemon>(XtWindow(desktop.shell), 32);
+    EXPECT_TRUE(ZelSpaceIsDriverInstalled(desktop.display));
+    auto viewer = ZelRef<ZelViz3DWebViewer>::Take(new ZelViz3DWebViewer("Viewer", 100, 100, 0));
+    viewer->Create(desktop.area);
+    desktop.Settle();
+    Zel3DCuboidRep cuboid({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, 253);
+    viewer->AddRep(&cuboid);
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetGravityMode(ZelNoGravity);
+    view.Set({0, 0, 10}, {0, 0, -1}, {0, 1, 0});
+    view.SetFocus(10);
+
+    EXPECT_TRUE(daemon->IsAsked());
+    daemon->Push(0, 0, 0, 0, 200, 0); // turns about the vertical, and goes on as long as it is pushed
+    EXPECT_TRUE(desktop.RunUntil([&] { return std::abs(view.GetOrigin().x) > 3; }));
+    EXPECT_NEAR(view.GetOrigin().DistanceTo({}), 10, 1e-2); // about the target
+    EXPECT_NEAR(view.GetOrigin().y, 0, 1e-2);
+    daemon->Push(0, 0, 0, 0, 0, 0);
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+
+    view.SetFocus(1000);
+    daemon->Press(2); // fits all in
+    daemon->Release(2);
+    EXPECT_TRUE(desktop.RunUntil([&] { return view.GetFocus() < 100; }));
+
+    daemon = {};
+    EXPECT_FALSE(ZelSpaceIsDriverInstalled(desktop.display));
+    auto second = ZelRef<ZelViz3DWebViewer>::Take(new ZelViz3DWebViewer("Second", 100, 100, 0));
+    second->Create(desktop.area);
+    desktop.Settle();
+    viewer->RemoveRep(&cuboid);
+    viewer = {};
+    desktop.Settle();
+}
+}
