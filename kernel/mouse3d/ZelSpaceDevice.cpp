@@ -3,7 +3,9 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/mouse3d/ZelSpaceCalibration.h"
+#include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,12 +23,6 @@ bool IsAtRest(const Zel4x4Matrix& motion)
 
 } // namespace
 
-Zel3DViewpointEditor* ZelSpaceDevice::Get3DEditor() const
-{
-    const bool is3D = _viewpointEditor && _viewpointEditor->IsAKindOf(Zel3DViewpointEditor::MetaObject());
-    return is3D ? static_cast<Zel3DViewpointEditor*>(_viewpointEditor) : nullptr;
-}
-
 int ZelSpaceDevice::InterpretDeviceEvent(ZelNotification* event, void*)
 {
     if (!_viewpointEditor || !event) return 0;
@@ -42,23 +38,28 @@ int ZelSpaceDevice::InterpretDeviceEvent(ZelNotification* event, void*)
 void ZelSpaceDevice::Move(const Zel4x4Matrix& motion)
 {
     if (IsAtRest(motion)) return Stop();
-    Zel3DViewpointEditor* const editor = Get3DEditor();
-    if (!editor) return;
     ZelMathVectorf translation, axis;
     float quaternion[4], angle = 0;
     Zel4x4MatrixToQuaternion(motion, translation, quaternion);
     QuaternionToRotation(quaternion, axis, angle);
-    ZelMathVectorf rotation = ZelMathDirectionf(axis) * angle;
     m_isMoving = true;
-    editor->SpaceMove(translation, rotation);
+    Send(translation, ZelMathDirectionf(axis) * angle);
 }
 
 // Once after a motion.
 void ZelSpaceDevice::Stop()
 {
     if (!std::exchange(m_isMoving, false)) return;
-    ZelMathVectorf translation, rotation;
-    if (Zel3DViewpointEditor* const editor = Get3DEditor()) editor->SpaceMove(translation, rotation);
+    Send({}, {});
+}
+
+void ZelSpaceDevice::Send(ZelMathVectorf translation, ZelMathVectorf rotation)
+{
+    if (!_viewpointEditor) return;
+    if (_viewpointEditor->IsAKindOf(Zel2DViewpointEditor::MetaObject()))
+        static_cast<Zel2DViewpointEditor*>(_viewpointEditor)->SpaceMove(translation * 4);
+    else if (_viewpointEditor->IsAKindOf(Zel3DViewpointEditor::MetaObject()))
+        static_cast<Zel3DViewpointEditor*>(_viewpointEditor)->SpaceMove(translation, rotation);
 }
 
 void ZelSpaceDevice::SetViewpointEditor(ZelViewpointEditor* editor)

@@ -3,7 +3,6 @@
 #include "kernel/interaction/ZelDevice.h"
 #include "platform/mathematics/ZelMathVector.h"
 
-class Zel3DViewpointEditor;
 class Zel4x4Matrix;
 
 // The 3D mouse of a viewer: its motions move the viewpoint through the editor in use, and its buttons do what the
@@ -23,9 +22,9 @@ class ZelSpaceDevice : public ZelDevice {
     static int QuaternionToRotation(float* quaternion, ZelMathVectorf& axis, float& angle);
 
 private:
-    Zel3DViewpointEditor* Get3DEditor() const; // null: one of another kind is in use
     void Move(const Zel4x4Matrix& motion);
     void Stop();
+    void Send(ZelMathVectorf translation, ZelMathVectorf rotation); // to the editor in use
 
     bool m_isMoving = false;
 };

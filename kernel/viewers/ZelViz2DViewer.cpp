@@ -43,7 +43,8 @@ void ZelViz2DViewer::Create(void* widget)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     ZelVizViewer::Create(widget);
     if (!_localTransformation) return;
-    _defaultViewpointEditor = new Zel2DViewpointEditor("Default2DViewpointEditor", GetMain2DViewpoint());
+    _defaultViewpointEditor =
+        new Zel2DViewpointEditor("Default2DViewpointEditor", *GetMain2DViewpoint(), Zel2DViewpointEditor::Everything);
     SetViewpointEditor(GetMain2DViewpoint(), _defaultViewpointEditor);
     SetMainViewpoint(GetMain2DViewpoint()); // which puts the editor to work
 }

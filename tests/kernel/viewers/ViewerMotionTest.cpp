@@ -23,7 +23,7 @@
 #include <cmath>
 #include <functional>
 
-#include "tests/support/Desktop.h" // X after the others: it defines common words
+#include "tests/support/User.h" // X after the others: it defines common words
 
 namespace {
 class Solid : public Zel3DRep {
@@ -252,6 +252,29 @@ TEST_F(ViewerMotion, FramesPartsOfADrawing)
     EXPECT_NEAR(pixel.x, 0, 0.1);
     EXPECT_NEAR(pixel.y, 0, 0.1);
     viewer->RemoveRep(&drawing);
+}
+
+TEST_F(ViewerMotion, DoesWhatWasChosenForOneDrag)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    const Zel2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    const auto ended =
+        ZelRef<Listener>::Take(new Listener(*viewer, ZelViz2DWebViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED()));
+    User user(desktop, *viewer);
+    viewer->SetViewpointManipulation(ZelViz2DWebViewer::Zoom);
+    viewer->SetViewpointManipulation(ZelViz2DWebViewer::Pan); // in its place
+    const float zoom = view.GetZoom();
+    for (const int drag : {0, 1}) {
+        const ZelMathPoint2Df before = view.GetOrigin();
+        user.MoveTo(50, 51);
+        user.Press(1);
+        user.MoveTo(70, 51);
+        user.MoveTo(90, 51);
+        user.Release(1);
+        EXPECT_EQ(view.GetOrigin() == before, drag == 1);
+        EXPECT_EQ(ended->count, 1);
+    }
+    EXPECT_EQ(view.GetZoom(), zoom);
 }
 
 TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
