@@ -201,6 +201,7 @@ public:
     void SetDefaultFxMaterial(ZelGraphicMaterial* material);
     ZelGraphicMaterial* GetDefaultFxMaterial() const { return m_defaultFxMaterial; }
     const float* GetDefaultCoefficients() const { return m_defaultCoefficients; } // three, of renders' own material
+    void SetDefaultCoefficients(float ambient, float diffuse, float specular);
     static int _MaxNbLight; // lights that the driver can show at once; 0 until a driver says it
     int GetActiveLightCount() const { return m_activeLightCount; }
     void SetActiveLightCount(int count) { m_activeLightCount = count; }

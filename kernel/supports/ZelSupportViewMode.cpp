@@ -158,6 +158,13 @@ void ZelSupport::SetGlobalAmbientLight(const float r, const float g, const float
     m_ambientLight[2] = b;
 }
 
+void ZelSupport::SetDefaultCoefficients(float ambient, float diffuse, float specular)
+{
+    m_defaultCoefficients[0] = ambient;
+    m_defaultCoefficients[1] = diffuse;
+    m_defaultCoefficients[2] = specular;
+}
+
 void ZelSupport::SetAmbientActivation(unsigned int on) { m_ambientActivation = on; }
 
 void ZelSupport::GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const

@@ -7,6 +7,9 @@
 #include "kernel/navigation/ZelViewpointIndicator.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViewerAxis.h"
+#include "kernel/viewers/ZelViewerScalePlane.h"
+#include "kernel/viewers/ZelViewerScaleText.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -45,6 +48,9 @@ ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int
 ZelViz3DViewer::~ZelViz3DViewer()
 {
     _manipulation.Stop();
+    _axis = nullptr;
+    _scaleText = nullptr;
+    _scalePlane = nullptr;
     _viewpointCallbacks.clear();
     if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
     if (_default2DViewpointEditor) DismissEditor(_default2DViewpointEditor);
@@ -69,6 +75,8 @@ void ZelViz3DViewer::Create(void* widget)
 
     SetViewpointEditor(GetMainViewpoint() == viewpoint3D ? _3DViewpointEditor : _2DViewpointEditor);
     SetNavigationStyle(GetNavigationStyle());
+    SetReferenceAxis(IsReferenceAxis());
+    SetCurrentScaleDisplay(ZelGetDisplayCurrentScale());
 }
 
 void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
@@ -106,6 +114,10 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (viewpoint && viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet()) FollowMotion(*viewpoint);
     ZelVizViewer::SetMainViewpoint(viewpoint);
+    if (viewpoint && viewpoint->Is3D()) { // they follow the new one
+        if (_axis) _axis = std::make_unique<ZelViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
+        if (_scaleText) _scaleText = std::make_unique<ZelViewerScaleText>(*this);
+    }
     UpdateLighting();
     Draw();
 }
@@ -192,6 +204,7 @@ void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*,
         StartMotion(*viewpoint, is3D);
     else if ((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory))
         SaveInHistory(*viewpoint);
+    if (kind == Modified && isMain3D && _scalePlane) _scalePlane->Update();
 }
 
 void ZelViz3DViewer::ReframeOn(const Zel3DBoundingSphere& sphere)
@@ -293,6 +306,56 @@ void ZelViz3DViewer::EndManipulate(ZelCommand*, ZelNotification*, void*)
         _default3DViewpointEditor->LockHorizontal();
     StopViewpointManipulation();
     Dispatch(NAVIGATION_VIEWPOINT_ACTION_ENDED(), _navigationNotification.Get());
+}
+
+// --- Overlays ---
+
+void ZelViz3DViewer::SetReferenceAxis(int on)
+{
+    _isAxisWanted = on;
+    if (!on) {
+        _axis = nullptr;
+    } else if (!_axis && _window) {
+        _axis = std::make_unique<ZelViewerAxis>(*this, _isAxisPickable);
+        WaitForClicksOnAxis();
+    }
+}
+
+void ZelViz3DViewer::WaitForClicksOnAxis()
+{
+    AddAnalyseNotificationCB(_axis->GetManipulator(), ZelManipulator::GetZelActivate(),
+                             &ZelViz3DViewer::MainViewpointChanged);
+}
+
+void ZelViz3DViewer::SetAxisPickable(int on)
+{
+    _isAxisPickable = on;
+    if (_axis) _axis->SetPickable(on);
+}
+
+void ZelViz3DViewer::SetCurrentScaleDisplay(int on)
+{
+    if (!on)
+        _scaleText = nullptr;
+    else if (!_scaleText)
+        _scaleText = std::make_unique<ZelViewerScaleText>(*this);
+}
+
+void ZelViz3DViewer::RefreshCurrentScaleTextRep()
+{
+    if (_scaleText) _scaleText->Update();
+}
+
+void ZelViz3DViewer::ActivateScalePlane(const int on, const float scale, const float width, const float height,
+                                        const int inScene, const float widthStep, const float heightStep)
+{
+    _scalePlane = nullptr;
+    if (on) {
+        const ZelViewerScalePlane::Size size{scale, width, height, widthStep, heightStep};
+        _scalePlane = std::make_unique<ZelViewerScalePlane>(*this, size, inScene);
+        RefreshCurrentScaleTextRep();
+    }
+    Draw();
 }
 
 // --- Handed on to the window ---

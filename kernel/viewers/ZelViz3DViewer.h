@@ -9,6 +9,9 @@
 class Zel2DViewpointEditor;
 class Zel3DBoundingSphere;
 class ZelBasic3DViewpointEditor;
+class ZelViewerAxis;
+class ZelViewerScalePlane;
+class ZelViewerScaleText;
 
 // The viewer for work in 3D. While its viewpoints move it draws faster and coarser.
 class ZelViz3DViewer : public ZelVizViewer {
@@ -55,6 +58,18 @@ class ZelViz3DViewer : public ZelVizViewer {
     using ZelVizViewer::EndManipulate;
     virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over
 
+    // --- Overlays. The axis and the scale text follow the main 3D viewpoint ---
+    virtual void SetReferenceAxis(int on); // arrows in a corner; shown once there are default editors
+    virtual int IsReferenceAxis() { return _isAxisWanted; }
+    void SetAxisPickable(int on); // then a click on them switches between 3D and 2D
+    int IsAxisPickable() const { return _isAxisPickable; }
+    void SetCurrentScaleDisplay(int on); // the scale of the picture, as a number
+    void RefreshCurrentScaleTextRep();
+    // A ruler: its scale, size and steps. In a parallel view the picture keeps the scale.
+    void ActivateScalePlane(const int on, const float scale, const float width, const float height, const int inScene,
+                            const float widthStep, const float heightStep) override;
+    int IsScalePlaneActivated() const override { return _scalePlane != nullptr; }
+
     // --- Handed on to the window ---
     void AddClippingPlane(const int count, const float* points, const float* normals, const int mode);
     void RemoveClippingPlane();
@@ -69,6 +84,7 @@ private:
     void StopMotion(const ZelViewpoint& viewpoint);
     void SetQuality(float sag, int cullingSize, int moving);
     void UpdateLighting();
+    void WaitForClicksOnAxis();
 
     // Start, modification and end of the motion of each viewpoint that the viewer follows. Those that have died stay
     // here, without effect.
@@ -79,6 +95,11 @@ private:
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // both owned
     Zel2DViewpointEditor* _default2DViewpointEditor = nullptr;
     ZelViewpointManipulation _manipulation{*this};
+
+    std::unique_ptr<ZelViewerAxis> _axis; // these three while they are shown
+    std::unique_ptr<ZelViewerScaleText> _scaleText;
+    std::unique_ptr<ZelViewerScalePlane> _scalePlane;
+    int _isAxisWanted = 1, _isAxisPickable = 0;
 
     // The first viewpoint that starts to move makes the picture coarse, and the last one that stops makes it fine
     // again.

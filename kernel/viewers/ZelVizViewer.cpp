@@ -1,5 +1,6 @@
 #include "kernel/viewers/ZelVizViewer.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/gpu/ZelDriverGateway.h"
@@ -17,8 +18,11 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelManipulatorElection.h"
 #include "kernel/viewers/ZelViewerAnimations.h"
+#include "kernel/viewers/ZelViewerBackground.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelRecord.h"
+#include "platform/framework/ZelEnvironment.h"
 
 namespace {
 
@@ -57,11 +61,11 @@ ZelVizViewer* ZelVizViewer::_SelectedViewer = nullptr;
 
 ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int height, const unsigned long style)
     : ZelCommand(nullptr, name), _callbackManager(Make<ZelCallbackManager>()), _3DViewpoint(Make<Zel3DViewpoint>()),
-      _2DViewpoint(Make<Zel2DViewpoint>()), _staticLOD(ZelGetStaticLOD()), _dynamicLOD(ZelGetDynamicLOD()),
-      _staticPixelCulling(ZelGetStaticCull()), _dynamicPixelCulling(ZelGetDynamicCull()), _style(style),
-      _animations(std::make_unique<ZelViewerAnimations>(*this))
+      _2DViewpoint(Make<Zel2DViewpoint>()), _staticLOD(ZelGetStaticLOD()), _staticPixelCulling(ZelGetStaticCull()),
+      _style(style), _animations(std::make_unique<ZelViewerAnimations>(*this))
 {
     _viewerClass.Append(this);
+    GetSessionDynamicQuality(_dynamicLOD, _dynamicPixelCulling);
     MakeDevices();
     _window = ZelRef<ZelGraphicWindow>::Take(createGraphicWindow(width, height));
 
@@ -86,13 +90,26 @@ ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int hei
 
     SetLightSourceReps(new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, {-1, 1, 1}, 180), nullptr);
 
-    if (!_window) return;
-    _window->SetModelSag(_staticLOD);
-    _window->SetModelCullingSize(_staticPixelCulling);
-    _window->SetViewMode(4, 0);
-    _window->SetViewMode(0x40, ZelGetHiddenEdgeMode());
-    _window->SetAntiAliasingMode(ZelGetAntiAliasingMode());
-    _window->SetTransparencyMode(ZelGetTransparencyMode());
+    if (_window) {
+        SetStaticQuality(_staticLOD, _staticPixelCulling);
+        _window->SetViewMode(ZelViewOutlines, 0);
+        _window->SetViewMode(0x40, ZelGetHiddenEdgeMode());
+        _window->SetAntiAliasingMode(ZelGetAntiAliasingMode());
+        _window->SetTransparencyMode(ZelGetTransparencyMode());
+    }
+    MakeBackground();
+}
+
+void ZelVizViewer::MakeBackground()
+{
+    unsigned int red, green, blue;
+    ZelGetBackgroundRGB(&red, &green, &blue);
+    SetSaveBackgroundColor(float(red) / 255, float(green) / 255, float(blue) / 255);
+    _background = std::make_unique<ZelViewerBackground>(*this);
+    const ZelRecord* record = ZelRecord::GetMain();
+    if (ZelGetEnv("ZEL_Vis_Dev_R201") && record && !record->IsCapture() && !record->IsReplay())
+        _background->SetStyle(ZelViewerBackground::LightBand);
+    SetGraduatedBackground(ZelGetColorBackgroundMode());
 }
 
 void ZelVizViewer::MakeDevices()
@@ -133,6 +150,7 @@ ZelVizViewer::~ZelVizViewer()
     for (ZelSubscription* callback : {&_updateCallback, &_deviceActionCallback, &_keyboardCallback})
         *callback = 0; // what comes from here on is none of ours
     _mouseDevice->LetGo();
+    _background = nullptr;
     if (_window)
         for (ZelDevice* device : GetDevices()) _window->RemoveDevice(device);
     AbortAllAnimations(1);
@@ -202,14 +220,6 @@ void ZelVizViewer::GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMat
                                                                _window->GetHeight(), _window->GetPixelDensity(),
                                                                _window->GetPixelAspect());
 }
-
-void ZelVizViewer::SetViewMode(const int bits, const int on)
-{
-    if (_window) _window->SetViewMode(bits, on);
-    Dispatch(VIEWER_VIEWMODE_CHANGED());
-}
-
-int ZelVizViewer::ViewMode(const int mask) const { return _window ? _window->ViewMode(mask) : 0; }
 
 // --- Viewpoints ---
 

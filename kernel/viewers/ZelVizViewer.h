@@ -10,13 +10,16 @@
 #include <array>
 #include <memory>
 
+class Zel2DBagRep;
 class Zel2DRep;
 class Zel2DViewpoint;
 class Zel3DLightSourceRep;
 class Zel3DRep;
 class Zel3DViewpoint;
+class ZelColorMap;
 class ZelDevice;
 class ZelDeviceEvent;
+class ZelGraphicMaterial;
 class ZelGraphicWindow;
 class ZelIncrementEvent;
 class ZelIndicator;
@@ -29,9 +32,11 @@ class ZelMouseEvent;
 class ZelPickPath;
 class ZelPickPathList;
 class ZelRepPath;
+class ZelPixelImage;
 class ZelSpaceDevice;
 class ZelViewer;
 class ZelViewerAnimations;
+class ZelViewerBackground;
 class ZelViewerEvent;
 class ZelViewpoint;
 class ZelViewpointEditor;
@@ -39,6 +44,7 @@ class ZelVisuAnimationWeakRef;
 class ZelVizBasePathElementRep;
 class ZelVizDisplayContext;
 class ZelVizDuration;
+class ZelVizPickOptions;
 
 enum ZelViewerPlacement : int { ZelBackgroundPlacement = 0, ZelForegroundPlacement = 1 };
 
@@ -58,6 +64,9 @@ enum ViewerInteractiveState : int { // of the manipulator under the pointer
             fct_RetrieveMetaObject(#Class #Name "Evt", ZelOrdinaryClass, ZelNotification::MetaObject());               \
         return record->GetName();                                                                                      \
     }
+
+// What an application answers for the look of its dialogues; null removes it. Answers 0.
+int ZelSetDialogLookPtrFunc(int (*getLook)(int* look));
 
 struct ZelViewpointEdition { // a viewpoint of a viewer, and what moves it
     ZelViewpoint* viewpoint;
@@ -121,10 +130,78 @@ class ZelVizViewer : public ZelCommand {
     void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& direction, const ZelViewpoint& viewpoint,
                                           const float x, const float y) const;
     unsigned long GetViewerStyle() const { return _style; }
-    void SetViewMode(const int bits, const int on);
-    int ViewMode(const int mask) const;
     ZelVizDisplayContext* GetDisplayContext() const { return _displayContext; }
     void SetDisplayContext(ZelVizDisplayContext* context) { _displayContext = context; }
+
+    // --- Background and light (ZelVizViewerBackground.cpp). Colours run from 0 to 1. Getters leave what they are given
+    //     when there is no window ---
+    virtual void SetBackgroundColor(const float r, const float g, const float b, const int save);
+    void GetBackgroundColor(float* r, float* g, float* b) const;
+    virtual void SetSaveBackgroundColor(const float r, const float g, const float b);
+    void GetSaveBackgroundColor(float* r, float* g, float* b) const;
+    virtual void SetGraduatedBackground(const int on);
+    int IsBackgroundGraduated() const;
+    Zel2DBagRep* GetbackgroundBag() const;
+    int GetDialogLook(int* look) const;  // of the application; below 2 it wants no gradient
+    ZelColorMap* GetZelColormap() const; // one for all viewers without window
+    void SetGlobalAmbientLight(const float r, const float g, const float b);
+    void GetGlobalAmbientLight(float* r, float* g, float* b) const; // black while it is off
+    void SetAmbientActivation(unsigned int on);
+    void SetDefaultMaterialProperties(float ambient, float diffuse, float specular);
+    void SetLightSourceTexture(); // faces shine as under neon lamps
+
+    // --- How the window draws (ZelVizViewerDisplay.cpp). Without a window nothing happens, and getters answer 0 ---
+    void SetViewMode(const int bits,
+                     const int on); // ZelViewMode.h; tells VIEWER_VIEWMODE_CHANGED, as the next ones don't
+    int ViewMode(const int mask) const;
+    void SetMesh(const int on);
+    void SetEdge(const int on);
+    void SetOutLine(const int on);
+    void SetMaterialRep(const int on);
+    void SetHLR(const int on);
+    void SetStereoMode(const int mode, const float value);
+    void GetStereoMode(int* mode, float* value) const;
+    void SetTransparencyMode(const int mode);
+    int GetTransparencyMode() const;
+    void SetAntiAliasingMode(const int mode);
+    int GetAntiAliasingMode() const;
+    virtual void SetOcclusionMode(const int mode);
+    int GetOcclusionMode() const;
+    void SetLogicalOperation(const int operation);
+    void SetPolygonDrawingMode(const int mode);
+    void ActivateSprites(int on);
+    int AreSpritesActivated() const;
+    void EmptySprites();
+    void SetTexture(ZelGraphicMaterial* material); // of whatever has none of its own
+    void ResetTexture();
+    ZelGraphicMaterial* GetTexture() const;
+    void GetLinetypeTable(int* counts, float (*lengths)[16]) const;
+    virtual void SetFullScreen(const int on) { _fullScreen = on; }
+    virtual int IsFullScreen() const { return _fullScreen; }
+    void SetOutlineMode(const int mode) { _outlineMode = mode; } // stored for applications
+    int GetOutlineMode() const { return _outlineMode; }
+
+    // The largest error of curved surfaces, in pixels, and the smallest size of what is drawn: while nothing moves, and
+    // while a view does. New viewers take the session's.
+    void SetStaticQuality(float sag, int cullingSize);
+    void GetStaticQuality(float* sag, int* cullingSize) const;
+    void SetDynamicQuality(float sag, int cullingSize);
+    void GetDynamicQuality(float* sag, int* cullingSize) const;
+    static void SetSessionDynamicQuality(float sag, int cullingSize);
+    static void GetSessionDynamicQuality(float& sag, int& cullingSize);
+
+    virtual void ActivateScalePlane(const int, const float, const float, const float, const int, const float,
+                                    const float)
+    {
+    }
+    virtual int IsScalePlaneActivated() const { return 0; }
+    virtual void SetPreselectModeOn() {}
+
+    // Pictures of the window, drawn before they are taken. The memory is the caller's.
+    ZelPixelImage* GrabPixelImage();
+    ZelPixelImage* GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* image); // null: a new one
+    void* ReadZBuffer(int code);
+    void* ReadFrameBuffer(int code);
 
     // --- Viewpoints ---
     ZelViewpoint* GetMainViewpoint() const; // what the user works on; an empty one before it is set, never null
@@ -137,6 +214,11 @@ class ZelVizViewer : public ZelCommand {
     // after those of equal priority.
     void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
     void RemoveViewpoint(ZelViewpoint* viewpoint);
+    void AddForeGroundViewpoint(ZelViewpoint* viewpoint) { AddViewpoint(viewpoint, ZelForegroundPlacement); }
+    void AddRepOverlay(Zel2DRep* rep); // in pixels, over the scene
+    void RemoveRepOverlay(Zel2DRep* rep);
+    void AddRepFurtiveOverlay(Zel2DRep* rep);
+    void RemoveRepFurtiveOverlay(Zel2DRep* rep);
     list<ZelViewpointEdition>* GetViewpointEditionList() { return &_viewpointEditionList; }
 
     // --- Frames ---
@@ -213,6 +295,8 @@ class ZelVizViewer : public ZelCommand {
     // key makes this viewer the current one.
     virtual void InterpretDeviceEvent(const char*, void*, ZelNotification* event, void*, ZelCallback);
     virtual void InterpretKeybdEvent(const char*, void*, ZelNotification* key, void*, ZelCallback);
+    void GetMousePosition(int* x, int* y) const; // pixels; untouched without window
+    void ReloadModifier();                       // Shift and Control are as at the last motion in any window
     ZelMouseDevice* GetMouseDevice() const { return _mouseDevice.Get(); }
     ZelKeyboardDevice* GetKeyboardDevice() const { return _keyboardDevice.Get(); }
     ZelKeyboardEvent* GetKeyboardEvent() const { return _keyboardEvent.Get(); }
@@ -253,6 +337,8 @@ class ZelVizViewer : public ZelCommand {
               const float farValue, const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
               const int viewMode);
     int GetPickWindowSize() const; // pixels; 0 without window
+    void SetPickWindowSize(int size);
+    ZelVizPickOptions* GetPickingOptions(); // one for all viewers without window
     // The first thing of one viewpoint that lies under a pixel, and where it is hit. 0: there is none.
     int PickPoint(const ZelViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point);
     // Of what a narrow pick has found only that stays which a wide one finds, too; or all of the wide one.
@@ -324,6 +410,7 @@ private:
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void MakeDevices();
+    void MakeBackground();
     std::array<ZelDevice*, 3> GetDevices() const;
     void InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback);
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
@@ -355,6 +442,9 @@ private:
 
     std::unique_ptr<ZelManipulatorElection> _election;
     int _saveIndicatorCursor = 0, _pickEditor = 0;
+    std::unique_ptr<ZelViewerBackground> _background;
+    float _savedBackgroundColor[3];
+    int _fullScreen = 0, _outlineMode = 0;
     ZelManipulator *_manipulatorToActive = nullptr, *_savedPointedManipulator = nullptr;
     ZelVizCursor* _cursorHandler = nullptr;
     ZelVizStatusBarHandler* _statusBarHandler = nullptr;

@@ -15,12 +15,13 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 
+#include <algorithm>
 #include <functional>
 #include <set>
 
 #include <gtest/gtest.h>
 
-#include "tests/support/Desktop.h" // X after the others: it defines common words
+#include "tests/support/User.h" // X after the others: it defines common words
 
 namespace {
 using Viewer = ZelRef<ZelViz3DViewer>;
@@ -273,6 +274,97 @@ TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
     viewer->RestoreLastMainViewpoint();
     EXPECT_EQ(window.GetGlobalAmbientLight()[2], 0.5f);
     EXPECT_FALSE(viewer->IsFogOn());
+}
+
+// What a viewer shows beside the scene: where the picture changes when it comes.
+class Overlays : public Viewers {
+protected:
+    using Picture = ZelRef<ZelPixelImage>;
+    struct Extent {
+        int left = Width, right = -1, bottom = Height, top = -1;
+        bool operator==(const Extent&) const = default;
+    };
+    static constexpr int Width = 400, Height = 300;
+
+    Picture Grab() { return Picture::Take(viewer->GrabPixelImage(0, 0, Width, Height, nullptr)); }
+    static Extent Compare(ZelPixelImage& a, ZelPixelImage& b)
+    {
+        Extent extent;
+        for (int y = 0; y < Height; ++y)
+            for (int x = 0; x < Width; ++x) {
+                unsigned first[4], second[4];
+                a.GetColorAtPixel(unsigned(x), unsigned(y), &first[0], &first[1], &first[2], &first[3]);
+                b.GetColorAtPixel(unsigned(x), unsigned(y), &second[0], &second[1], &second[2], &second[3]);
+                if (std::equal(first, first + 3, second)) continue;
+                extent = {std::min(extent.left, x), std::max(extent.right, x), std::min(extent.bottom, y),
+                          std::max(extent.top, y)};
+            }
+        return extent;
+    }
+
+    Viewer viewer = Open(Width, Height);
+};
+
+TEST_F(Overlays, StandInTheirCornersWhereverTheViewGoes)
+{
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    main.SetProjectionType(ZelParallel);
+    for (const float angle : {15.0f, 20.0f}) {
+        main.SetAngle(angle);
+        const Picture with = Grab();
+        viewer->SetReferenceAxis(0);
+        const Picture without = Grab();
+        viewer->SetReferenceAxis(1);
+        const Extent axis = Compare(*with, *without);
+        EXPECT_GT(axis.left, Width * 4 / 5);
+        EXPECT_GE(axis.right, axis.left + 10);
+        EXPECT_LT(axis.top, Height / 4);
+
+        viewer->SetCurrentScaleDisplay(1);
+        const Extent scale = Compare(*with, *Grab());
+        viewer->SetCurrentScaleDisplay(0);
+        EXPECT_GE(scale.right, scale.left + 5);
+        EXPECT_TRUE(scale.right < Width / 4 || scale.left > Width * 3 / 4);
+        EXPECT_EQ(Compare(*with, *Grab()), Extent());
+    }
+}
+
+TEST_F(Overlays, FillTheBackgroundWithItsColour)
+{
+    viewer->SetReferenceAxis(0);
+    viewer->SetBackgroundColor(0.2f, 0.4f, 0.6f, 0);
+    const Picture gradient = Grab();
+    viewer->SetGraduatedBackground(0);
+    const Picture plain = Grab();
+    unsigned r, g, b, a, below;
+    gradient->GetColorAtPixel(200, 0, &r, &g, &b, &a);
+    gradient->GetColorAtPixel(200, Height - 1, &below, &g, &b, &a);
+    EXPECT_GT(std::max(r, below), 150u); // light at the bottom
+    plain->GetColorAtPixel(200, 0, &r, &g, &b, &a);
+    EXPECT_NEAR(r, 51, 1);
+    EXPECT_NEAR(g, 102, 1);
+    viewer->SetGraduatedBackground(1);
+    viewer->SetGraduatedBackground(1);
+    EXPECT_EQ(Compare(*gradient, *Grab()), Extent());
+}
+
+TEST_F(Overlays, SwitchBetweenTheViewsByAClickOnTheAxis)
+{
+    User user(desktop, *viewer);
+    const ZelViewpoint* const main = viewer->GetMainViewpoint();
+    const auto click = [&] {
+        user.MoveTo(10, 10);
+        user.MoveTo(Width - 35, Height - 30);
+        user.Press(1);
+        user.Release(1);
+    };
+    click();
+    EXPECT_EQ(viewer->GetMainViewpoint(), main);
+    viewer->SetAxisPickable(1);
+    click();
+    EXPECT_EQ(viewer->GetMainViewpoint(), viewer->GetMain2DViewpoint());
+    click();
+    EXPECT_EQ(viewer->GetMainViewpoint(), main);
 }
 
 TEST_F(Viewers, ShowTheSampleScene)

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "kernel/viewers/ZelViewerLayer.h"
+
+#include <vector>
+
+class Zel2DBagRep;
+class Zel2DCustomRep;
+
+// The gradient behind the scene, made of the window's background colour. It follows the size of the window.
+class ZelViewerBackground {
+public:
+    explicit ZelViewerBackground(ZelVizViewer& viewer);
+    ~ZelViewerBackground();
+
+    void Show(bool on);
+    bool IsShown() const { return m_layer != nullptr; }
+    void Update(); // the size or the colour has changed
+    Zel2DBagRep* GetBag() const { return m_bag; }
+
+    enum Style : int { TwoBands = 0, LightBand = 2 };
+    void SetStyle(Style style) { m_style = style; }
+
+private:
+    ZelVizViewer& m_viewer;
+    Zel2DBagRep* const m_bag; // both owned
+    Zel2DCustomRep* const m_rep;
+    std::unique_ptr<ZelViewerLayer<Zel2DViewpoint>> m_layer; // while it is shown
+    ZelSubscription m_resized;
+    Style m_style = TwoBands;
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "kernel/viewers/ZelVizViewer.h"
+
+// A viewpoint that a part of a viewer shows beside the scene, for as long as it lives.
+template<class Viewpoint> class ZelViewerLayer {
+public:
+    ZelViewerLayer(ZelVizViewer& viewer, Viewpoint* viewpoint, ZelViewerPlacement placement) // takes it over
+        : m_viewer(viewer), m_viewpoint(ZelRef<Viewpoint>::Take(viewpoint)), m_inWindow(viewer.GetSupport() != nullptr)
+    {
+        if (m_inWindow) viewpoint->AddRef(); // the window's
+        viewer.AddViewpoint(viewpoint, placement);
+    }
+    ~ZelViewerLayer()
+    {
+        m_viewer.RemoveViewpoint(m_viewpoint.Get());
+        if (m_inWindow) m_viewpoint->Release();
+    }
+    ZelViewerLayer(const ZelViewerLayer&) = delete;
+    ZelViewerLayer& operator=(const ZelViewerLayer&) = delete;
+
+    Viewpoint* operator->() const { return m_viewpoint.Get(); }
+    Viewpoint& operator*() const { return *m_viewpoint; }
+
+private:
+    ZelVizViewer& m_viewer;
+    const ZelRef<Viewpoint> m_viewpoint;
+    const bool m_inWindow;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+class Zel3DScalePlaneRep;
+class ZelVizViewer;
+
+// A ruler in the scene. In a parallel view it keeps the picture at its scale.
+class ZelViewerScalePlane {
+public:
+    struct Size { // values that aren't above 0 become those of the rep
+        float scale, width, height, widthStep, heightStep;
+    };
+    ZelViewerScalePlane(ZelVizViewer& viewer, const Size& size, bool inScene);
+    ~ZelViewerScalePlane();
+    void Update(); // the main 3D viewpoint has changed
+
+private:
+    void Make(const Size& size);
+    void Remove();
+
+    ZelVizViewer& m_viewer;
+    const bool m_inScene;
+    Zel3DScalePlaneRep* m_rep = nullptr; // owned
+    bool m_isPerspective = false;        // when it was made: it looks different there
+};

@@ -1,0 +1,107 @@
+// What lies behind the scene, and the light on it.
+#include "kernel/core/ZelColorMap.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelNeonMap.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViewerBackground.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+
+#include <algorithm>
+
+namespace {
+int (*s_getDialogLook)(int*);
+}
+
+int ZelSetDialogLookPtrFunc(int (*getLook)(int*))
+{
+    s_getDialogLook = getLook;
+    return 0;
+}
+
+int ZelVizViewer::GetDialogLook(int* look) const
+{
+    if (s_getDialogLook) return s_getDialogLook(look);
+    constexpr int usual = 2;
+    if (look) *look = usual;
+    return usual;
+}
+
+// --- Background ---
+
+void ZelVizViewer::SetBackgroundColor(const float r, const float g, const float b, const int save)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (save) SetSaveBackgroundColor(r, g, b);
+    if (_window) _window->SetBackgroundColor(r, g, b);
+    _background->Update();
+    Dispatch(VIEWER_BACKGROUND_CHANGED());
+}
+
+void ZelVizViewer::GetBackgroundColor(float* r, float* g, float* b) const
+{
+    if (_window) _window->GetBackgroundColor(r, g, b);
+}
+
+void ZelVizViewer::SetSaveBackgroundColor(const float r, const float g, const float b)
+{
+    _savedBackgroundColor[0] = r;
+    _savedBackgroundColor[1] = g;
+    _savedBackgroundColor[2] = b;
+}
+
+void ZelVizViewer::GetSaveBackgroundColor(float* r, float* g, float* b) const
+{
+    *r = _savedBackgroundColor[0];
+    *g = _savedBackgroundColor[1];
+    *b = _savedBackgroundColor[2];
+}
+
+void ZelVizViewer::SetGraduatedBackground(const int on) { _background->Show(on); }
+int ZelVizViewer::IsBackgroundGraduated() const { return _background->IsShown(); }
+Zel2DBagRep* ZelVizViewer::GetbackgroundBag() const { return _background->GetBag(); }
+
+ZelColorMap* ZelVizViewer::GetZelColormap() const
+{
+    static auto* const shared = new ZelColorMap;
+    return _window && _window->GetColorMap() ? _window->GetColorMap() : shared;
+}
+
+// --- Light ---
+
+void ZelVizViewer::SetGlobalAmbientLight(const float r, const float g, const float b)
+{
+    if (_window) _window->SetGlobalAmbientLight(r, g, b);
+}
+
+void ZelVizViewer::GetGlobalAmbientLight(float* r, float* g, float* b) const
+{
+    if (!_window || !r || !g || !b) return;
+    const float* light = _window->GetGlobalAmbientLight();
+    const float share = _window->GetAmbientActivation() ? 1 : 0;
+    *r = light[0] * share;
+    *g = light[1] * share;
+    *b = light[2] * share;
+}
+
+void ZelVizViewer::SetAmbientActivation(unsigned int on)
+{
+    if (_window) _window->SetAmbientActivation(on);
+}
+
+void ZelVizViewer::SetDefaultMaterialProperties(float ambient, float diffuse, float specular)
+{
+    if (_window) _window->SetDefaultCoefficients(ambient, diffuse, specular);
+}
+
+void ZelVizViewer::SetLightSourceTexture()
+{
+    const auto lamps = ZelRef<ZelNeonMap>::Take(new ZelNeonMap);
+    if (_window) {
+        for (const int coefficient : {1, 0})
+            lamps->SetCoefficient(ZelCoefficientType(coefficient), _window->GetDefaultCoefficients()[0]);
+        _window->SetGraphicMaterial(lamps.Get());
+    }
+    SetLightSourceReps(new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, lamps->GetDirection(), 180),
+                       nullptr);
+}
