@@ -209,8 +209,9 @@ int Zel3DViewpointBuilder::EndManipulate(ZelNotification* event, ZelManipulator*
     m_symbol.Hide();
     const bool isDefined = m_state >= Pressed;
     m_state = Idle;
-    if (!FindViewer(event)) return 0;
-    if (isDefined && GetMouseEvent(event)) m_viewpoint.SetView(m_view);
+    ZelVizViewer* viewer = FindViewer(event);
+    if (!viewer) return 0;
+    if (isDefined && GetMouseEvent(event)) viewer->AnimateViewpoint(m_viewpoint, m_view);
     return 1;
 }
 

@@ -267,6 +267,6 @@ void ZelBasic3DViewpointEditor::StopZoomArea(ZelMouseEvent& event)
     ZelSetFocus(view, focus / scale);
     view.eye += view.sight * (focus - view.focus);
     view.Orthogonalize();
-    _viewpoint3D->SetView(view);
     Stop(event);
+    _viewer->AnimateViewpoint(*_viewpoint3D, view);
 }

@@ -1,5 +1,6 @@
 #include "kernel/viewers/ZelViewpointManipulation.h"
 
+#include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
 #include "kernel/navigation/ZelViewpointIndicator.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
@@ -13,6 +14,7 @@ ZelViewpointIndicator* ZelViewpointManipulation::Start(ZelViewpointEditor* edito
     m_editor->SetVizViewer(&m_viewer);
     m_indicator = new ZelViewpointIndicator(&m_viewer, "ViewpointIndicator", *editor->GetViewpoint(), *editor);
     m_before = m_viewer.SetForegroundIndicator(m_indicator);
+    m_viewer.GetMouseDevice()->LookAgain(); // users may press without another motion
     return m_indicator;
 }
 

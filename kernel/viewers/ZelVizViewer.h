@@ -68,6 +68,7 @@ enum ViewerInteractiveState : int { // of the manipulator under the pointer
 // What an application answers for the look of its dialogues; null removes it. Answers 0.
 int ZelSetDialogLookPtrFunc(int (*getLook)(int* look));
 
+struct ZelView3D;
 struct ZelViewpointEdition { // a viewpoint of a viewer, and what moves it
     ZelViewpoint* viewpoint;
     ZelViewpointEditor* editor = nullptr; // not owned
@@ -238,6 +239,7 @@ class ZelVizViewer : public ZelCommand {
     // straight above, the third one upwards.
     int AnimateViewpoint(const Zel3DViewpoint& target);
     int AnimateViewpoint(const Zel2DViewpoint& target);
+    void AnimateViewpoint(Zel3DViewpoint& viewpoint, const ZelView3D& view); // at once unless it is the main one
     int AnimateViewpoint(const ZelMathPointf& p1, const ZelMathPointf& p2, const ZelMathPointf& p3);
     void AddAnimation(ZelVisuAnimationWeakRef* animation); // any other one
     void AbortAllAnimations(unsigned char flag);           // all jump to their end

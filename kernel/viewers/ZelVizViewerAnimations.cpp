@@ -30,6 +30,14 @@ int ZelVizViewer::AnimateViewpoint(const Zel3DViewpoint& target)
     return ZelViewerAnimations::AreSkipped();
 }
 
+void ZelVizViewer::AnimateViewpoint(Zel3DViewpoint& viewpoint, const ZelView3D& view)
+{
+    if (&viewpoint != GetMain3DViewpoint() || !_window) return viewpoint.SetView(view);
+    const auto target = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
+    target->SetView(view);
+    AnimateViewpoint(*target);
+}
+
 int ZelVizViewer::AnimateViewpoint(const Zel2DViewpoint& target)
 {
     if (!GetMainViewpoint()->Is3D()) _animations->Animate(static_cast<Zel2DViewpoint&>(*GetMainViewpoint()), target);

@@ -7,6 +7,7 @@
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -312,6 +313,7 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
         user.Press(1);
         user.MoveTo(130, 65);
     };
+    user.MoveTo(100, 75);
     viewer->StartViewpointManipulation(ZelZoomViewpoint);
     viewer->StartViewpointManipulation(ZelPanViewpoint); // he has changed his mind
     drag();
@@ -418,8 +420,11 @@ TEST_F(Navigation, DefinesAViewpointWithOneDrag)
     user.MoveTo(130, 75);
     EXPECT_EQ(CountMarkers(), 2); // the cross, and the new camera
     EXPECT_EQ(Camera().GetOrigin(), eye);
+    ZelSetViewpointAnimationMode(0);
     user.Release(2);
     user.Hold(0);
+    while (Camera().GetOrigin() == eye) desktop.RunFor(10); // until the frame that brings it there
+    ZelSetViewpointAnimationMode(1);
     EXPECT_EQ(CountMarkers(), 0);
     const float before = Camera().GetTarget().DistanceTo(eye);
     EXPECT_NEAR(Camera().GetFocus(), 0.3f * before, 0.01f * before); // three tenths of the picture fill it
