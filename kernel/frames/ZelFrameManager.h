@@ -32,7 +32,7 @@ public:
     void DrawRequest(ZelGraphicWindow* window);
     void DoDrawJob(); // a turn; nothing when a pass calls it
     void EventLoopCB() { DoDrawJob(); }
-    bool IsEventPending() const { return m_eventPending; } // a message is on its way
+    bool IsEventPending() const { return m_eventPending; } // a turn was asked for and hasn't begun
 
     void SetNewAlgoOnGW(ZelGraphicWindow* window); // a new tree of passes at once
     void ReinitGWFrames(ZelGraphicWindow* window); // the frame that waits starts from the window's present tree
@@ -64,6 +64,7 @@ private:
     std::atomic<unsigned long> m_runningThread = 0;      // the one whose turn runs passes; 0: none
     std::atomic<bool> m_resetAfterRun = false;
     bool m_eventPending = false;
+    bool m_isMessageSent = false; // and hasn't arrived: one is enough, however many turns the application calls itself
 
     std::mutex m_lateRequestsLock;
     std::vector<ZelRef<ZelGraphicWindow>> m_lateRequests; // from passes on other threads

@@ -1,6 +1,8 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "platform/commands/ZelRecord.h"
 
+#include <utility>
+
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
 
@@ -45,7 +47,7 @@ void ZelFrameManager::ReleaseEventLoopCB()
     }
     m_hiddenShell = nullptr;
     m_appContext = nullptr;
-    m_eventPending = false;
+    m_eventPending = m_isMessageSent = false;
 }
 
 void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
@@ -53,6 +55,8 @@ void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
     // A replayed session calls the turns itself.
     const ZelRecord* record = ZelRecord::GetMain();
     if (!window || !m_hiddenShell || !record || record->RecordMod() == 2) return;
+    m_eventPending = true;
+    if (std::exchange(m_isMessageSent, true)) return;
 
     XEvent event{};
     event.xclient.type = ClientMessage;
@@ -62,12 +66,13 @@ void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
     event.xclient.message_type = m_wakeUpAtom;
     event.xclient.format = 32;
     XSendEvent(event.xclient.display, event.xclient.window, True, NoEventMask, &event);
-    m_eventPending = true;
 }
 
 void ZelFrameManager::InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event)
 {
     auto* frames = static_cast<ZelFrameManager*>(manager);
     if (!frames || !event || !frames->m_hiddenShell || event->type != ClientMessage) return;
-    if (event->xclient.message_type == frames->m_wakeUpAtom) frames->DoDrawJob();
+    if (event->xclient.message_type != frames->m_wakeUpAtom) return;
+    frames->m_isMessageSent = false;
+    frames->DoDrawJob();
 }

@@ -32,6 +32,16 @@ TEST_F(Frames, TheEventLoopRunsThemToTheirEnd)
     EXPECT_EQ(TakeLog(), "w1 w2 ");
     ZelRecord::SetMain(before);
 
+    // Turns that the application calls itself leave no crowd of messages, for which input would have to wait.
+    for (int i = 0; i < 20; ++i) {
+        Scheduler().DrawRequest(window.Get());
+        Manager().EventLoopCB();
+    }
+    XSync(desktop.display, False);
+    EXPECT_LE(XPending(desktop.display), 1);
+    desktop.Settle();
+    TakeLog();
+
     // The last window closes in the turn that the event loop has called.
     factory->work = [&](TestWindow&, ZelFrameData&) { window = {}; };
     window->SetUpdatePassAlgoFlag(1);
