@@ -10,8 +10,8 @@
 
 ZelPassCulling::ZelPassCulling(ZelSupport* support, const char* name) : ZelPass(support, name)
 {
-    // The occluders were drawn into the support before; it was locked for that.
-    if (support && support->GetOcclusionMode()) UnlockSupport();
+    // It was locked for what the support holds of this frame until now: the picture of the occluders, the sprites.
+    if (support && (support->GetOcclusionMode() || support->GetSpritesActivation())) UnlockSupport();
 }
 
 void ZelPassCulling::PreExecute(ZelFrameData* frame)

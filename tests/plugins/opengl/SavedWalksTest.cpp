@@ -12,7 +12,9 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <cstdlib>
 #include <cstring>
+#include <vector>
 
 namespace {
 constexpr float normal[] = {0, 0, 1};
@@ -119,5 +121,42 @@ TEST_F(SavedWalks, APictureShowsWhatStays)
     window = {};
     stays->Destroy();
     bag->Destroy();
+}
+
+class SavedWalksOnThreads : public testing::Test {
+protected:
+    SavedWalksOnThreads() // read with the first frame
+    {
+        setenv("ZelVisuNoThread", "0", 1);
+        setenv("ZelVisuNbThread", "4", 1);
+        setenv("MulProcModOn", "", 1);
+    }
+    ~SavedWalksOnThreads() override
+    {
+        for (const char* name : {"ZelVisuNoThread", "ZelVisuNbThread", "MulProcModOn"}) unsetenv(name);
+    }
+};
+
+TEST_F(SavedWalksOnThreads, FramesInFlightKeepTheirPaths)
+{
+    struct Scene : SavedWalks {
+        void TestBody() override {}
+        using SavedWalks::viewpoint, SavedWalks::window, SavedWalks::desktop;
+    } scene;
+    std::vector<Square*> squares;
+    for (int i = 0; i < 200; ++i) {
+        squares.push_back(new Square(float(i % 20) * 3 - 30, float(i / 20), 1));
+        squares.back()->SetCollectPath(1);
+        scene.viewpoint->AddRep(squares.back());
+    }
+    scene.window->ActivateSprites(1);
+    for (int i = 0; i < 200; ++i) { // no events in between: several frames are on their way
+        scene.window->SetUpdateSpritesMapsFlag(1);
+        ZelVisualizationScheduler::GetInstance()->DrawRequest(scene.window.Get());
+        ZelVisualizationScheduler::GetInstance()->DoDrawJob();
+    }
+    scene.desktop.Settle();
+    scene.window = {};
+    for (Square* square : squares) square->Destroy();
 }
 }
