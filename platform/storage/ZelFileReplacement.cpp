@@ -2,11 +2,15 @@
 
 #include "platform/storage/ZelStorage.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <string_view>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -28,17 +32,49 @@ int Synchronize(const char* path, int flags)
     return error;
 }
 
+constexpr std::string_view s_prefix = ".new-";
+
+bool IsNewFile(std::string_view name)
+{
+    return name.starts_with(s_prefix) && std::count(name.begin(), name.end(), '-') == 3 &&
+           name.find_first_not_of("0123456789-", s_prefix.size()) == std::string_view::npos;
+}
+
+// Each writer locks its new file. One that nobody locks is left from a writer that was killed.
+void RemoveLeftOvers(const std::filesystem::path& folder)
+{
+    DIR* const entries = opendir(folder.empty() ? "." : folder.c_str());
+    while (const dirent* entry = entries ? readdir(entries) : nullptr) {
+        if (!IsNewFile(entry->d_name)) continue;
+        const int file = openat(dirfd(entries), entry->d_name, O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+        if (file < 0) continue;
+        if (flock(file, LOCK_EX | LOCK_NB) == 0) unlinkat(dirfd(entries), entry->d_name, 0);
+        close(file);
+    }
+    if (entries) closedir(entries);
+}
+
+// False: somebody took it for a left-over before it was locked. Where nothing can be locked, nobody removes left-overs.
+bool Lock(int file)
+{
+    struct stat status;
+    if (flock(file, LOCK_EX | LOCK_NB) != 0) return errno != EWOULDBLOCK;
+    return fstat(file, &status) != 0 || status.st_nlink > 0;
+}
+
 // mkstemp would hide what the umask allows, and asking for the umask changes it for all threads.
 int CreateBeside(const std::filesystem::path& folder, std::string& path)
 {
     static std::atomic<unsigned> s_count;
     for (int attempt = 0; attempt < 100; ++attempt) {
         const auto now = std::chrono::steady_clock::now().time_since_epoch().count();
-        const std::string name = ".new-" + std::to_string(getpid()) + "-" + std::to_string(++s_count) + "-" +
-                                 std::to_string(now % 1000000007);
+        const std::string name = std::string(s_prefix) + std::to_string(getpid()) + "-" + std::to_string(++s_count) +
+                                 "-" + std::to_string(now % 1000000007);
         path = (folder / name).string();
         const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (file >= 0 || errno != EEXIST) return file;
+        if (file >= 0 && Lock(file)) return file;
+        if (file < 0 && errno != EEXIST) return file;
+        if (file >= 0) close(file);
     }
     return -1;
 }
@@ -61,13 +97,13 @@ HRESULT ZelFileReplacement::Begin(const char* target)
     const bool exists = stat(resolved.c_str(), &old) == 0;
     if (exists && (!S_ISREG(old.st_mode) || access(resolved.c_str(), W_OK) != 0)) return STG_E_ACCESSDENIED;
 
-    const int file = CreateBeside(resolved.parent_path(), m_path);
-    if (file < 0) {
+    RemoveLeftOvers(resolved.parent_path());
+    m_lock = CreateBeside(resolved.parent_path(), m_path);
+    if (m_lock < 0) {
         m_path.clear();
         return ZelResultOfErrno(errno);
     }
-    const bool isAsOpen = !exists || fchmod(file, old.st_mode & 0777) == 0; // a private file stays private
-    close(file);
+    const bool isAsOpen = !exists || fchmod(m_lock, old.st_mode & 0777) == 0; // a private file stays private
     if (!isAsOpen) return Abandon(), E_FAIL;
     m_target = resolved.string();
     return S_OK;
@@ -76,11 +112,12 @@ HRESULT ZelFileReplacement::Begin(const char* target)
 HRESULT ZelFileReplacement::Finish()
 {
     if (m_path.empty()) return E_UNEXPECTED;
+    const std::string folder = std::filesystem::path(m_target).parent_path().string();
     if (const int error = Synchronize(m_path.c_str(), O_RDONLY)) return ZelResultOfErrno(error);
     if (rename(m_path.c_str(), m_target.c_str()) != 0) return ZelResultOfErrno(errno);
     m_path.clear();
+    Abandon(); // the lock
 
-    const std::string folder = std::filesystem::path(m_target).parent_path().string();
     const int error = Synchronize(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
     return error == 0 || error == EINVAL || error == EACCES ? S_OK : E_FAIL; // some folders can't be synchronized
 }
@@ -89,4 +126,6 @@ void ZelFileReplacement::Abandon()
 {
     if (!m_path.empty()) unlink(m_path.c_str());
     m_path.clear();
+    if (m_lock >= 0) close(m_lock);
+    m_lock = -1;
 }

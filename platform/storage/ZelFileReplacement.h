@@ -5,7 +5,7 @@
 #include <string>
 
 // A new file beside a target, which takes the target's place in one step. Until then, and whatever fails, the target
-// stays as it is. Ended without Finish, the new file disappears.
+// stays as it is. Ended without Finish, the new file disappears; after a crash, with the next one in that folder.
 class ZelFileReplacement {
 public:
     ZelFileReplacement() = default;
@@ -20,6 +20,7 @@ public:
 
 private:
     std::string m_target, m_path;
+    int m_lock = -1; // on the new file, by which others see that it isn't left over from a writer that was killed
 };
 
 HRESULT ZelResultOfErrno(int error); // access denied, missing, or a plain failure

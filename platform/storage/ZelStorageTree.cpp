@@ -52,7 +52,7 @@ bool IsWholeDatabase(const unsigned char* header, uint64_t size)
     return hasNoOtherJournal && countIsValid && size == uint64_t(pageSize) * BigEndian(header + 28, 4);
 }
 
-std::string UriOf(const std::string& path) // immutable: no locks, and no left-over journal is played back
+std::string UriOf(const std::string& path, const char* option)
 {
     std::string uri = path.starts_with('/') ? "file://" : "file:";
     for (const char c : path) {
@@ -65,7 +65,7 @@ std::string UriOf(const std::string& path) // immutable: no locks, and no left-o
         else
             uri += c;
     }
-    return uri + "?immutable=1";
+    return uri + "?" + option;
 }
 
 int64_t FirstChunk(int64_t stream) { return stream << s_numberBits; }
@@ -113,7 +113,8 @@ HRESULT ZelStorageTree::ReadFile(const std::string& path)
             !IsWholeDatabase(header, uint64_t(seen.st_size)))
             return ZelStorageForeign;
 
-        const int code = m_database.Open(UriOf(path).c_str(), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+        // Immutable: no locks, and no left-over journal is played back.
+        const int code = m_database.Open(UriOf(path, "immutable=1").c_str(), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
         if (stat(path.c_str(), &now) != 0) return ZelResultOfErrno(errno);
         if (now.st_ino != seen.st_ino || now.st_dev != seen.st_dev) continue;
         if (code != SQLITE_OK) return ResultOf(code);
@@ -146,7 +147,8 @@ HRESULT ZelStorageTree::StartReading(uint64_t size)
 HRESULT ZelStorageTree::WriteFile(const std::string& path)
 {
     const HRESULT begun = m_file.Begin(path.c_str());
-    return begun == S_OK ? StartWriting(m_file.Path().c_str()) : begun;
+    // The new file is ours, and locked: on some network drives that would keep SQLite out, too.
+    return begun == S_OK ? StartWriting(UriOf(m_file.Path(), "nolock=1").c_str()) : begun;
 }
 
 HRESULT ZelStorageTree::WriteMemory(ZelRef<ZelMemoryLockBytes> target)
@@ -157,7 +159,7 @@ HRESULT ZelStorageTree::WriteMemory(ZelRef<ZelMemoryLockBytes> target)
 
 HRESULT ZelStorageTree::StartWriting(const char* name)
 {
-    int code = m_database.Open(name, SQLITE_OPEN_READWRITE);
+    int code = m_database.Open(name, SQLITE_OPEN_READWRITE | SQLITE_OPEN_URI);
     if (code != SQLITE_OK) return ResultOf(code);
 
     // Nobody else sees the new file and a failure throws it away, so it needs no journal; the defensive mode insists

@@ -434,5 +434,16 @@ TEST_F(ZelStorageTest, AKilledWriterLeavesTheLastCommittedState)
         }
         root->Close();
     }
+
+    // Nor do their unfinished files stay; those of living writers do.
+    ZelStorage *unfinished = nullptr, *another = nullptr;
+    ASSERT_EQ(ZelStorage::OpenRootStg(Name(path), 1, unfinished, 0), S_OK);
+    ASSERT_EQ(ZelStorage::OpenRootStg(Name(path), 1, another, 0), S_OK);
+    EXPECT_EQ(FilesInFolder(), 3u);
+    for (ZelStorage* root : {unfinished, another}) {
+        EXPECT_EQ(root->Commit(), S_OK);
+        root->Close();
+    }
+    EXPECT_EQ(FilesInFolder(), 1u);
 }
 }
