@@ -6,6 +6,7 @@
 #include "platform/framework/ZelString.h"
 
 #include <algorithm>
+#include <new>
 #include <span>
 
 namespace {
@@ -290,7 +291,12 @@ int ZelPixelImage::WriteToFile(const ZelString& format, const ZelString& path) c
                                      [&](const auto& candidate) { return format == candidate.format; });
     if (writer == std::end(writers) || ZelPixelFormat::GetInstance().GetService(format, "W") != ZelPixelFormat::BuiltIn)
         return Refuse("Format", ZelNoSuchFormat);
-    const int code = writer->write(this, path);
+    int code = 0;
+    try {
+        code = writer->write(this, path);
+    } catch (const std::bad_alloc&) {
+        return Refuse("MemoryAllocFail", ZelNothingToWrite);
+    }
     if (code == ZelNoCodec) StatClean.SetError("NoLib");
     for (const ErrorKey& error : writer->keys)
         if (error.code == code) StatClean.SetError(error.key);

@@ -1,6 +1,7 @@
 #include "kernel/images/ZelPixelImage.h"
 
 #include "kernel/images/CCITT.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <climits>
 #include <cstdlib>
@@ -309,8 +310,10 @@ bool ZelPixelImage::CreateBiLevelBuffers(const int width, const int height, cons
     m_width = width;
     const size_t rowBytes = fromGrey ? size_t(width) : (size_t(width) + 7) / 8;
     for (int row = 0; row < height; ++row, data += rowBytes) {
-        m_lineSizes[row] = fromGrey ? CCITT::encode_from_grey(m_lines[row], data, unsigned(width))
-                                    : CCITT::encode(m_lines[row], data, unsigned(width));
+        m_lineSizes[row] = ZelFailWhenMemoryIsShort(0, [&] {
+            return fromGrey ? CCITT::encode_from_grey(m_lines[row], data, unsigned(width))
+                            : CCITT::encode(m_lines[row], data, unsigned(width));
+        });
         if (!m_lines[row]) {
             StatClean.SetError("MemoryAllocFail");
             SafeDoneBiLevel();

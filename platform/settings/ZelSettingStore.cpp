@@ -2,6 +2,7 @@
 
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <cstdio>
 #include <mutex>
@@ -49,6 +50,9 @@ ZelSettingFile AdministratorFile()
     const ZelString folders = ZelGetDataFolders("ZelAdminSettingPath");
     return ZelSettingFile(std::string(ZelFindPath("settings.sqlite", folders)));
 }
+
+// Whole, or not at all when memory is short.
+void Copy(const ZelSettingEntries& source, ZelSettingEntries& target) { target = ZelSettingEntries(source); }
 }
 
 ZelSettingStore& ZelSettingStore::Get(const char* name)
@@ -85,8 +89,8 @@ bool ZelSettingStore::Load()
 
     // A damaged file that can't be moved leaves the administrator's values; saving then fails.
     const bool failed = result == ZelSettingFile::Result::Failed || administrators == ZelSettingFile::Result::Failed;
-    m_state = failed ? State::Failed : State::Ready;
     m_present = m_committed = m_saved;
+    m_state = failed ? State::Failed : State::Ready;
     return !failed;
 }
 
@@ -106,15 +110,17 @@ char ZelSettingStore::LockOf(std::string_view key) const
 ZelSettingStore::Found ZelSettingStore::Find(std::string_view key, ZelSettingEntry& entry)
 {
     Guard guard(s_mutex);
-    if (!Load()) return Found::Unreadable;
+    return ZelFailWhenMemoryIsShort(Found::Unreadable, [&] {
+        if (!Load()) return Found::Unreadable;
 
-    const auto own = m_present.find(key), given = m_administrator.find(key);
-    const bool hasOwn = own != m_present.end() && !own->second.type.empty();
-    const bool hasGiven = given != m_administrator.end() && !given->second.type.empty();
-    const bool mustTakeGiven = given != m_administrator.end() && given->second.locked;
-    if (hasOwn && !mustTakeGiven) return entry = own->second, Found::Value;
-    if (hasGiven) return entry = given->second, Found::Value;
-    return Found::Nothing;
+        const auto own = m_present.find(key), given = m_administrator.find(key);
+        const bool hasOwn = own != m_present.end() && !own->second.type.empty();
+        const bool hasGiven = given != m_administrator.end() && !given->second.type.empty();
+        const bool mustTakeGiven = given != m_administrator.end() && given->second.locked;
+        if (hasOwn && !mustTakeGiven) return entry = own->second, Found::Value;
+        if (hasGiven) return entry = given->second, Found::Value;
+        return Found::Nothing;
+    });
 }
 
 bool ZelSettingStore::HasValues()
@@ -126,9 +132,11 @@ bool ZelSettingStore::HasValues()
 bool ZelSettingStore::Write(std::string_view key, std::string_view type, std::string_view data)
 {
     Guard guard(s_mutex);
-    if (!Load() || LockOf(key)) return false;
-    m_present.insert_or_assign(std::string(key), ZelSettingEntry{std::string(type), std::string(data), false});
-    return true;
+    return ZelFailWhenMemoryIsShort(false, [&] {
+        if (!Load() || LockOf(key)) return false;
+        m_present.insert_or_assign(std::string(key), ZelSettingEntry{std::string(type), std::string(data), false});
+        return true;
+    });
 }
 
 void ZelSettingStore::Remove(std::string_view key, bool withAllBelow)
@@ -167,7 +175,8 @@ HRESULT ZelSettingStore::SetLock(std::string_view key, bool on)
     Guard guard(s_mutex);
     if (!Load()) return E_FAIL;
     if (LockOf(key) == 'A') return on ? S_OK : E_FAIL;
-    if (on) return m_present[std::string(key)].locked = true, S_OK;
+    if (on)
+        return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return m_present[std::string(key)].locked = true, S_OK; });
 
     const auto at = m_present.find(key);
     if (at == m_present.end()) return S_OK;
@@ -179,29 +188,31 @@ HRESULT ZelSettingStore::SetLock(std::string_view key, bool on)
 void ZelSettingStore::Commit()
 {
     Guard guard(s_mutex);
-    if (Load()) m_committed = m_present;
+    if (Load()) Copy(m_present, m_committed);
 }
 
 void ZelSettingStore::Rollback()
 {
     Guard guard(s_mutex);
-    if (Load()) m_present = m_committed;
+    if (Load()) Copy(m_committed, m_present);
 }
 
 bool ZelSettingStore::Save()
 {
     Guard guard(s_mutex);
-    if (!Load()) return false;
-    m_committed = m_present;
-    if (m_present == m_saved) return true;
+    return ZelFailWhenMemoryIsShort(false, [&] {
+        if (!Load()) return false;
+        Copy(m_present, m_committed);
+        if (m_present == m_saved) return true;
 
-    const ZelSettingFile file = UserFile();
-    auto result = file.Write(m_name, m_saved, m_present);
-    if (result == ZelSettingFile::Result::Damaged) {
-        MoveDamagedFileAside(file);
-        result = file.Write(m_name, m_saved, m_present);
-    }
-    if (result != ZelSettingFile::Result::Done) return false;
-    m_saved = m_present;
-    return true;
+        const ZelSettingFile file = UserFile();
+        auto result = file.Write(m_name, m_saved, m_present);
+        if (result == ZelSettingFile::Result::Damaged) {
+            MoveDamagedFileAside(file);
+            result = file.Write(m_name, m_saved, m_present);
+        }
+        if (result != ZelSettingFile::Result::Done) return false;
+        Copy(m_present, m_saved);
+        return true;
+    });
 }

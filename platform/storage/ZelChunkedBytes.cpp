@@ -22,6 +22,8 @@ HRESULT ZelChunkedBytes::Remember(HRESULT result)
     return result;
 }
 
+HRESULT ZelChunkedBytes::Spoil(HRESULT failure) { return Remember(m_tree->Remember(failure)); }
+
 HRESULT ZelChunkedBytes::Store(Chunk& chunk)
 {
     if (!chunk.isChanged) return S_OK;
@@ -70,12 +72,12 @@ HRESULT ZelChunkedBytes::WriteAt(uint64_t offset, const char* buffer, uint64_t c
     done = 0;
     if (!m_tree->IsWriting()) return Remember(m_tree->CanWrite());
     const uint64_t most = s_mostChunks << m_bits;
-    if (offset > most || count > most - offset) return Remember(m_tree->Remember(E_INVALIDARG));
+    if (offset > most || count > most - offset) return Spoil(E_INVALIDARG);
     if (count > 0 && offset > m_size) {
         if (const HRESULT result = Resize(offset); result != S_OK) return result;
     }
     while (done < count) {
-        if (const HRESULT result = Reach(offset + done); result != S_OK) return Remember(m_tree->Remember(result));
+        if (const HRESULT result = Reach(offset + done); result != S_OK) return Spoil(result);
         const uint64_t within = (offset + done) & (FullSize() - 1), part = std::min(count - done, FullSize() - within);
         std::vector<char>& bytes = m_inHand->bytes;
         const uint64_t there = std::min(part, bytes.size() - within); // never a gap: the size was raised to the offset
@@ -92,14 +94,14 @@ HRESULT ZelChunkedBytes::WriteAt(uint64_t offset, const char* buffer, uint64_t c
 HRESULT ZelChunkedBytes::Resize(uint64_t size)
 {
     if (const HRESULT result = m_tree->CanWrite(); result != S_OK) return Remember(result);
-    if (size > s_mostChunks << m_bits) return Remember(m_tree->Remember(E_INVALIDARG));
+    if (size > s_mostChunks << m_bits) return Spoil(E_INVALIDARG);
     if (size == m_size) return S_OK;
 
     // The chunk at the nearer end gets its new length; those behind it are dropped, or made when the stream is flushed.
     const uint64_t end = std::min(size, m_size);
     const uint64_t last = end >> m_bits;
     if (end & (FullSize() - 1)) {
-        if (const HRESULT result = Reach(end); result != S_OK) return Remember(m_tree->Remember(result));
+        if (const HRESULT result = Reach(end); result != S_OK) return Spoil(result);
         m_inHand->bytes.resize(std::min(size - (last << m_bits), FullSize()));
         m_inHand->isChanged = true;
     }

@@ -18,7 +18,8 @@ public:
     HRESULT ReadAt(uint64_t offset, char* buffer, uint64_t count, uint64_t& done); // a short count is no failure
     HRESULT WriteAt(uint64_t offset, const char* buffer, uint64_t count, uint64_t& done);
     HRESULT Resize(uint64_t size);
-    HRESULT Flush(); // the first failure of any write, or S_OK
+    HRESULT Spoil(HRESULT failure); // a change has ended halfway: nothing of the tree will be saved
+    HRESULT Flush();                // the first failure of any write, or S_OK
 
 private:
     struct Chunk {

@@ -1,5 +1,6 @@
 #include "platform/storage/ZelStorage.h"
 
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/storage/ZelFileLockBytes.h"
 #include "platform/storage/ZelNames.h"
 #include "platform/storage/ZelStoredStorage.h"
@@ -16,17 +17,9 @@ HRESULT OpenFile(const std::string& path, unsigned int mode, ZelStorage*& out)
                                std::string(units, size_t(name.GetLengthInChar()) * sizeof(unsigned short)));
     return S_OK;
 }
-}
 
-HRESULT ZelStorage::OpenRootStg(const unsigned short* fileName, unsigned int mode, ZelStorage*& out, unsigned int)
+HRESULT OpenBytes(ZelILockBytes* bytes, unsigned int mode, ZelStorage*& out)
 {
-    out = nullptr;
-    return fileName && *fileName ? OpenFile(ZelBytesOfName(fileName), mode, out) : E_INVALIDARG;
-}
-
-HRESULT ZelStorage::OpenRootStg(ZelILockBytes* bytes, unsigned int mode, ZelStorage*& out, unsigned int)
-{
-    out = nullptr;
     if (const auto* file = dynamic_cast<ZelFileLockBytes*>(bytes)) return OpenFile(file->Path(), mode, out);
 
     auto* memory = dynamic_cast<ZelMemoryLockBytes*>(bytes);
@@ -39,4 +32,18 @@ HRESULT ZelStorage::OpenRootStg(ZelILockBytes* bytes, unsigned int mode, ZelStor
     if (result != S_OK) return result;
     out = new ZelStoredStorage(tree, ZelStorageTree::rootElement, 0, std::string());
     return S_OK;
+}
+}
+
+HRESULT ZelStorage::OpenRootStg(const unsigned short* fileName, unsigned int mode, ZelStorage*& out, unsigned int)
+{
+    out = nullptr;
+    if (!fileName || !*fileName) return E_INVALIDARG;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return OpenFile(ZelBytesOfName(fileName), mode, out); });
+}
+
+HRESULT ZelStorage::OpenRootStg(ZelILockBytes* bytes, unsigned int mode, ZelStorage*& out, unsigned int)
+{
+    out = nullptr;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return OpenBytes(bytes, mode, out); });
 }

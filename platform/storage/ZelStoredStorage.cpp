@@ -1,5 +1,6 @@
 #include "platform/storage/ZelStoredStorage.h"
 
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/storage/ZelChunkedBytes.h"
 #include "platform/storage/ZelNames.h"
 #include "platform/storage/ZelStoredStream.h"
@@ -35,65 +36,81 @@ HRESULT ZelStoredStorage::FindOrCreate(const unsigned short* name, int mode, Zel
     return mode == 0 ? E_FAIL : m_tree->Create(m_element, UnitsOf(name), type, element);
 }
 
+template<class Operation> HRESULT ZelStoredStorage::Try(Operation&& operation)
+{
+    const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, operation);
+    return result == E_OUTOFMEMORY ? m_tree->Remember(result) : result;
+}
+
 HRESULT ZelStoredStorage::OpenStorage(const unsigned short* name, int mode, ZelStorage*& out)
 {
     out = nullptr;
-    int64_t element = 0;
-    if (m_depth >= s_mostDepth) return E_FAIL;
-    if (const HRESULT result = FindOrCreate(name, mode, ZelStorageTree::Storage, element); result != S_OK)
-        return result;
-    out = new ZelStoredStorage(m_tree, element, m_depth + 1, std::string(UnitsOf(name)));
-    return S_OK;
+    return Try([&]() -> HRESULT {
+        int64_t element = 0;
+        if (m_depth >= s_mostDepth) return E_FAIL;
+        if (const HRESULT result = FindOrCreate(name, mode, ZelStorageTree::Storage, element); result != S_OK)
+            return result;
+        out = new ZelStoredStorage(m_tree, element, m_depth + 1, std::string(UnitsOf(name)));
+        return S_OK;
+    });
 }
 
 HRESULT ZelStoredStorage::OpenStream(const unsigned short* name, int mode, ZelStream*& out)
 {
     out = nullptr;
-    int64_t element = 0;
-    if (const HRESULT result = FindOrCreate(name, mode, ZelStorageTree::Stream, element); result != S_OK) return result;
-    const std::shared_ptr<ZelChunkedBytes> bytes = m_tree->OpenBytes(element);
-    if (!bytes) return ZelStorageForeign;
-    if (mode != 0) {
-        if (const HRESULT result = bytes->Resize(0); result != S_OK) return result;
-    }
-    out = new ZelStoredStream(bytes);
-    return S_OK;
+    return Try([&]() -> HRESULT {
+        int64_t element = 0;
+        if (const HRESULT result = FindOrCreate(name, mode, ZelStorageTree::Stream, element); result != S_OK)
+            return result;
+        const std::shared_ptr<ZelChunkedBytes> bytes = m_tree->OpenBytes(element);
+        if (!bytes) return ZelStorageForeign;
+        if (mode != 0) {
+            if (const HRESULT result = bytes->Resize(0); result != S_OK) return result;
+        }
+        out = new ZelStoredStream(bytes);
+        return S_OK;
+    });
 }
 
 int ZelStoredStorage::EnumElements(tagSTATSTG& record, int first)
 {
     record = {};
-    if (first) {
-        m_next = 0;
-        if (const HRESULT result = m_tree->List(m_element, m_listed); result != S_OK) {
+    return Try([&]() -> HRESULT {
+        if (first) {
+            m_next = 0;
+            std::vector<ZelStorageTree::Element> listed;
+            const HRESULT result = m_tree->List(m_element, listed);
             m_listed.clear();
-            return result;
+            if (result != S_OK) return result;
+            m_listed.swap(listed);
         }
-    }
-    if (m_next >= m_listed.size()) return 1;
+        if (m_next >= m_listed.size()) return 1;
 
-    const ZelStorageTree::Element& element = m_listed[m_next++];
-    if (element.type == ZelStorageTree::Stream) {
-        const auto bytes = m_tree->OpenBytes(element.id);
-        if (!bytes) return ZelStorageForeign;
-        record.size = bytes->Size();
-    }
-    record.name = CopyOf(element.name);
-    record.type = element.type;
-    return 0;
+        const ZelStorageTree::Element& element = m_listed[m_next++];
+        if (element.type == ZelStorageTree::Stream) {
+            const auto bytes = m_tree->OpenBytes(element.id);
+            if (!bytes) return ZelStorageForeign;
+            record.size = bytes->Size();
+        }
+        record.name = CopyOf(element.name);
+        record.type = element.type;
+        return 0;
+    });
 }
 
 HRESULT ZelStoredStorage::Stat(tagSTATSTG& record, int flag)
 {
     record = {};
     record.type = ZelStorageTree::Storage;
-    if (flag == 0) record.name = CopyOf(m_name);
-    return S_OK;
+    return Try([&] {
+        if (flag == 0) record.name = CopyOf(m_name);
+        return S_OK;
+    });
 }
 
 HRESULT ZelStoredStorage::Commit()
 {
-    if (m_depth == 0) return m_tree->Commit();
+    if (m_depth == 0) return Try([&] { return m_tree->Commit(); });
     return m_tree->Failure(); // the root's commit decides for all
 }
 

@@ -19,6 +19,7 @@ public:
     HRESULT Close(int = 0) override;
 
 private:
+    template<class Operation> HRESULT Try(Operation&& operation); // spoils the tree when memory is short
     HRESULT FindOrCreate(const unsigned short* name, int mode, ZelStorageTree::Type type, int64_t& element);
 
     const std::shared_ptr<ZelStorageTree> m_tree;

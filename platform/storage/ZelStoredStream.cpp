@@ -1,12 +1,14 @@
 #include "platform/storage/ZelStoredStream.h"
 
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/storage/ZelChunkedBytes.h"
 
 HRESULT ZelStoredStream::Read(void* buffer, uint64_t count, uint64_t& done)
 {
     done = 0;
     if (!buffer && count > 0) return E_INVALIDARG;
-    const HRESULT result = m_bytes->ReadAt(m_position, static_cast<char*>(buffer), count, done);
+    const HRESULT result = ZelFailWhenMemoryIsShort(
+        E_OUTOFMEMORY, [&] { return m_bytes->ReadAt(m_position, static_cast<char*>(buffer), count, done); });
     m_position += done;
     return result;
 }
@@ -15,9 +17,10 @@ HRESULT ZelStoredStream::Write(const void* buffer, uint64_t count, uint64_t& don
 {
     done = 0;
     if (!buffer && count > 0) return E_INVALIDARG;
-    const HRESULT result = m_bytes->WriteAt(m_position, static_cast<const char*>(buffer), count, done);
+    const HRESULT result = ZelFailWhenMemoryIsShort(
+        E_OUTOFMEMORY, [&] { return m_bytes->WriteAt(m_position, static_cast<const char*>(buffer), count, done); });
     m_position += done;
-    return result;
+    return result == E_OUTOFMEMORY ? m_bytes->Spoil(result) : result;
 }
 
 HRESULT ZelStoredStream::Seek(int64_t offset, int origin, uint64_t* newPosition)
@@ -31,7 +34,11 @@ HRESULT ZelStoredStream::Seek(int64_t offset, int origin, uint64_t* newPosition)
     return isPlace ? S_OK : E_INVALIDARG;
 }
 
-HRESULT ZelStoredStream::SetSize(uint64_t size) { return m_bytes->Resize(size); }
+HRESULT ZelStoredStream::SetSize(uint64_t size)
+{
+    const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return m_bytes->Resize(size); });
+    return result == E_OUTOFMEMORY ? m_bytes->Spoil(result) : result;
+}
 
 HRESULT ZelStoredStream::Stat(tagSTATSTG& record, int)
 {
@@ -43,7 +50,8 @@ HRESULT ZelStoredStream::Stat(tagSTATSTG& record, int)
 
 HRESULT ZelStoredStream::Close()
 {
-    const HRESULT result = m_bytes->Flush();
+    const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return m_bytes->Flush(); });
+    if (result == E_OUTOFMEMORY) m_bytes->Spoil(result);
     delete this;
     return result;
 }

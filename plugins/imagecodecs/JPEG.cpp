@@ -61,9 +61,9 @@ Bytes EncodeJPEG(const ZelPixelImage& image, int quality)
     const int code =
         tjCompress2(handle.get(), raster.pixels.data(), raster.width, 0, raster.height, isGrey ? TJPF_GRAY : TJPF_RGB,
                     &data, &size, isGrey ? TJSAMP_GRAY : TJSAMP_444, std::clamp(quality, 1, 100), 0);
+    const std::unique_ptr<unsigned char, decltype(&tjFree)> owner(data, tjFree);
     Bytes file;
     if (code == 0) file.assign(data, data + size);
-    tjFree(data);
     if (file.size() > 20 && file[3] == 0xE0 && image.GetXPixelSize() > 0 && image.GetYPixelSize() > 0) {
         file[resolution] = 1; // dots per inch
         const float sizes[] = {image.GetXPixelSize(), image.GetYPixelSize()};

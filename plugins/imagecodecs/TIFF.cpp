@@ -5,6 +5,7 @@
 #include <cstring>
 #include <map>
 #include <memory>
+#include <new>
 
 #include <tiffio.h>
 
@@ -14,6 +15,7 @@ struct Memory {
     File source;             // read from here,
     Bytes* target = nullptr; // or written to here
     toff_t position = 0;
+    bool isIncomplete = false; // the library doesn't tell everything that fails when it closes
 
     size_t Size() const { return target ? target->size() : source.size(); }
     const unsigned char* Data() const { return target ? target->data() : source.data(); }
@@ -32,7 +34,12 @@ struct Memory {
         auto& memory = *static_cast<Memory*>(handle);
         if (!memory.target || size < 0) return -1;
         const size_t end = size_t(memory.position) + size_t(size);
-        if (end > memory.target->size()) memory.target->resize(end);
+        try { // the library's own code lets no exception through
+            if (end > memory.target->size()) memory.target->resize(end);
+        } catch (const std::bad_alloc&) {
+            memory.isIncomplete = true;
+            return -1;
+        }
         std::memcpy(memory.target->data() + memory.position, data, size_t(size));
         memory.position = end;
         return size;
@@ -242,7 +249,7 @@ Bytes EncodeTIFF(const ZelPixelImage& image, TIFFKind kind, CodingFormat coding)
     }
     written = written && TIFFWriteDirectory(tiff.get());
     tiff.reset();
-    return written ? file : Bytes();
+    return written && !memory.isIncomplete ? file : Bytes();
 }
 
 Bytes EncodeGroup4(const ZelPixelImage& image)

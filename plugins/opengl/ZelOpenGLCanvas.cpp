@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "platform/framework/ZelRef.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
@@ -188,8 +189,10 @@ ZelPixelImage* ZelOpenGLCanvas::ReadImage(int x, int y, int width, int height, Z
     const int64_t top = std::min<int64_t>(int64_t(y) + height, m_target->GetHeight());
     const int left = std::max(x, 0), bottom = std::max(y, 0);
     if (left >= right || bottom >= top) return nullptr;
-    ZelPixelImage* const image =
-        target ? target : new ZelPixelImage(int(right) - left, int(top) - bottom, ZelPixelImageRGBA);
+    const auto image =
+        target
+            ? ZelRef<ZelPixelImage>::Share(target)
+            : ZelRef<ZelPixelImage>::Take(new ZelPixelImage(int(right) - left, int(top) - bottom, ZelPixelImageRGBA));
     const int column0 = target ? left - x : 0, row0 = target ? bottom - y : 0;
 
     int imageWidth = 0, imageHeight = 0;
@@ -198,10 +201,7 @@ ZelPixelImage* ZelOpenGLCanvas::ReadImage(int x, int y, int width, int height, Z
     height = int(std::min<int64_t>(top - bottom, imageHeight - row0));
     const int format = image->GetFormat(), pixelSize = image->GetbytesPerPixel();
     unsigned char* const pixels = image->GetPixelsToModify();
-    if (!pixels || width <= 0 || height <= 0 || format > ZelPixelImageRGBA) {
-        if (!target) image->Release();
-        return nullptr;
-    }
+    if (!pixels || width <= 0 || height <= 0 || format > ZelPixelImageRGBA) return nullptr;
 
     const size_t count = size_t(width) * size_t(height);
     std::vector<uint8_t> colors;
@@ -232,5 +232,5 @@ ZelPixelImage* ZelOpenGLCanvas::ReadImage(int x, int y, int width, int height, Z
         }
     }
     image->SetImagePixelsModification();
-    return image;
+    return target ? target : ZelRef<ZelPixelImage>(image).Detach();
 }

@@ -6,6 +6,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/gpu/ZelVisuTexture.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
@@ -247,13 +248,19 @@ template<class Base> void ZelOpenGLTarget<Base>::EndShadowMapRendering()
 template<class Base>
 ZelPixelImage* ZelOpenGLTarget<Base>::GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* target, int)
 {
-    return InContext([&](ZelOpenGLCanvas& canvas) { return canvas.ReadImage(x, y, width, height, target, false); });
+    return InContext([&](ZelOpenGLCanvas& canvas) {
+        return ZelFailWhenMemoryIsShort<ZelPixelImage*>(
+            nullptr, [&] { return canvas.ReadImage(x, y, width, height, target, false); });
+    });
 }
 
 template<class Base>
 ZelPixelImage* ZelOpenGLTarget<Base>::ReadPixelImage(int x, int y, int width, int height, ZelPixelImage* target, int)
 {
-    return InContext([&](ZelOpenGLCanvas& canvas) { return canvas.ReadImage(x, y, width, height, target, true); });
+    return InContext([&](ZelOpenGLCanvas& canvas) {
+        return ZelFailWhenMemoryIsShort<ZelPixelImage*>(
+            nullptr, [&] { return canvas.ReadImage(x, y, width, height, target, true); });
+    });
 }
 
 template<class Base> void* ZelOpenGLTarget<Base>::ReadZBuffer(int code)

@@ -70,12 +70,12 @@ Bytes ToBits(const ZelPixelImage& image)
         copy = ZelRef<ZelPixelImage>::Take(image.Duplicate(ZelPixelImageBiLevel));
     const ZelPixelImage* const source = copy ? copy.Get() : &image;
     if (source->GetFormat() != ZelPixelImageBiLevel) return {};
-    unsigned char* const stored = source->CreateUncompressedBitmap(0, ZelBlackIsOne);
-    if (!stored) return {};
     int width, height;
     source->GetSize(width, height);
     const size_t size = size_t(width + 7) / 8;
     Bytes bits(size * size_t(height));
+    unsigned char* const stored = source->CreateUncompressedBitmap(0, ZelBlackIsOne);
+    if (!stored) return {};
     for (int y = 0; y < height; ++y) std::memcpy(&bits[size * size_t(height - 1 - y)], stored + size * size_t(y), size);
     ::operator delete(stored);
     return bits;

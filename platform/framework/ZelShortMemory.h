@@ -1,0 +1,15 @@
+#pragma once
+
+#include <new>
+#include <utility>
+
+// When memory is short, an operation answers with a failure: nothing is thrown across an interface, and the application
+// can still save what it has, or go on with less.
+template<class Answer, class Operation> Answer ZelFailWhenMemoryIsShort(Answer failure, Operation&& operation)
+{
+    try {
+        return std::forward<Operation>(operation)();
+    } catch (const std::bad_alloc&) {
+        return failure;
+    }
+}
