@@ -7,7 +7,11 @@ function(zel_library name folder)
   target_include_directories(${name} PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}>
                                             $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/ZelVizBase>)
   target_compile_features(${name} PUBLIC cxx_std_20)
-  target_link_options(${name} PRIVATE -Wl,--no-allow-shlib-undefined)
+  # A library calls its own functions, whatever the application has of the same name.
+  target_link_options(${name} PRIVATE -Wl,--no-allow-shlib-undefined -Wl,-Bsymbolic-functions)
+  # Another minor version is another interface: programs keep theirs.
+  set_target_properties(${name} PROPERTIES VERSION ${PROJECT_VERSION}
+                                           SOVERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
 endfunction()
 
 # The libraries find their data in a folder beside them, here as after an installation.

@@ -81,7 +81,7 @@ HRESULT ZelVisConvexPartition::Cut(const ZelVisClippingGeom& geometry, int geome
     // One answer for each corner, so that all cells around it agree.
     for (auto& corner : m_corners) {
         corner.distance = plane.GetNormal() * (corner.vertex->point - plane.GetOrigin());
-        corner.side = corner.distance > m_band ? Above : corner.distance < -m_band ? Below : On;
+        corner.side = corner.distance > m_band ? Over : corner.distance < -m_band ? Under : On;
         if (std::abs(corner.distance) <= m_band) corner.vertex->AddGeomAndSectionNum(geometryNumber, section);
     }
     for (auto& face : m_faces) {
@@ -169,9 +169,9 @@ void ZelVisConvexPartition::splitFace(int f)
     const auto hasSide = [&](Sides side) {
         return [this, side](int corner) { return m_corners[corner].side == side; };
     };
-    std::rotate(corners.begin(), std::find_if(corners.begin(), corners.end(), hasSide(Above)), corners.end());
-    const auto before = std::find_if(corners.begin(), corners.end(), hasSide(Below)) - 1,
-               after = std::find_if(corners.rbegin(), corners.rend(), hasSide(Below)).base();
+    std::rotate(corners.begin(), std::find_if(corners.begin(), corners.end(), hasSide(Over)), corners.end());
+    const auto before = std::find_if(corners.begin(), corners.end(), hasSide(Under)) - 1,
+               after = std::find_if(corners.rbegin(), corners.rend(), hasSide(Under)).base();
 
     // Where the plane grazes an edge, more than two corners lie on it. The cut is between the nearest.
     auto from = before, to = after;
@@ -179,10 +179,10 @@ void ZelVisConvexPartition::splitFace(int f)
         for (auto j = after; j != corners.end() && hasSide(On)(*j); ++j)
             if (at(*i).SquareDistanceTo(at(*j)) < at(*from).SquareDistanceTo(at(*to))) from = i, to = j;
 
-    Face above{{to, corners.end()}, {m_faces[f].cells[0], m_faces[f].cells[1]}, Above};
+    Face above{{to, corners.end()}, {m_faces[f].cells[0], m_faces[f].cells[1]}, Over};
     above.corners.insert(above.corners.end(), corners.begin(), from + 1);
     corners = {from, to + 1};
-    m_faces[f].sides = Below;
+    m_faces[f].sides = Under;
     for (int cell : above.cells)
         if (cell >= 0) m_cells[cell].push_back(int(m_faces.size()));
     m_faces.push_back(std::move(above));
@@ -197,7 +197,7 @@ bool ZelVisConvexPartition::splitCell(int c)
         if (!border.insert({a, b}).second) border.erase({a, b});
     };
     for (int f : m_cells[c]) {
-        const bool isBelow = (m_faces[f].sides & Below) != 0;
+        const bool isBelow = (m_faces[f].sides & Under) != 0;
         (isBelow ? below : above).push_back(f);
         if (!isBelow) continue;
         forEdges(m_faces[f].corners, [&](int a, int b) {

@@ -25,7 +25,7 @@ public:
     void GetTetrahedra(list<ZelVisTetrahedron>& tetrahedra);
 
 private:
-    enum Sides : char { On = 0, Above = 1, Below = 2, Across = Above | Below };
+    enum Sides : char { On = 0, Over = 1, Under = 2, Across = Over | Under };
     struct Corner {
         ZelRef<ZelVisPolyhedronVertex> vertex;
         double distance = 0; // from the plane that cuts

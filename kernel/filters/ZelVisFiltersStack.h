@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/filters/ZelVisFilterMergeMode.h"
+#include "kernel/filters/l_ZelVisFilter.h"
 #include "platform/framework/ZelRef.h"
 
 #include <array>
@@ -9,7 +10,6 @@
 
 class ZelRender;
 class ZelRep;
-class l_ZelVisFilter;
 
 // The filters of a walk: letters, which are asked about every rep, and layer masks. A render shares it with the child
 // renders copied from it.

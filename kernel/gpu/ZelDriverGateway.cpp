@@ -6,6 +6,7 @@
 #include "platform/framework/ZelTrace.h"
 
 #include <atomic>
+#include <cstdio>
 #include <cstring>
 
 #include <strings.h>
@@ -155,6 +156,12 @@ int UncompressDXTNPixelImage(const ZelPixelImage* in, ZelPixelImage*& out)
 
 ZelGraphicWindow* createGraphicWindow(const int width, const int height)
 {
+    if (!s_CreateGraphicWindow.Find()) {
+        char library[fileNameSize];
+        [[maybe_unused]] static const int told = // once
+            std::fprintf(stderr, "Nothing can be drawn: %s isn't there, or it can't be loaded\n",
+                         ChooseDriverLibrary(library));
+    }
     return s_CreateGraphicWindow(width, height);
 }
 

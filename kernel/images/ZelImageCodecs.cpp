@@ -205,7 +205,7 @@ ZelPixelImage* ZelPixelImage::CreateFromFile(const ZelString& format, const ZelS
         if (format == "PNG") image = ReadPNGPixelImage(path, state);
         if (status == tiffWithLZW) StatClean.SetError("CompNotSupport");
     }
-    if (!image && (service == ZelPixelFormat::None || !(format == "TIFF"))) StatClean.SetError("ReadError");
+    if (!image && (service == ZelPixelFormat::Nobody || !(format == "TIFF"))) StatClean.SetError("ReadError");
     return image;
 }
 

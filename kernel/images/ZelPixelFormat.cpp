@@ -116,7 +116,7 @@ ZelPixelFormat::Service ZelPixelFormat::GetService(const ZelString& key, const Z
 {
     const std::lock_guard lock(m_mutex);
     const int position = Find(key, readWrite);
-    if (!position) return None;
+    if (!position) return Nobody;
     return *m_lists[Filters][position] == builtIn ? BuiltIn : Foreign;
 }
 

@@ -9,7 +9,7 @@
 class ZelPixelFormat {
 public:
     enum List { Keys, ReadWrite, Extensions, Filters, Options, Comments, ListCount }; // "R" can be read, "W" written
-    enum Service { None, Foreign, BuiltIn };
+    enum Service { Nobody, Foreign, BuiltIn };
 
     static ZelPixelFormat& GetInstance();
     explicit ZelPixelFormat(const char* folder) { CreateFormatList(folder); }

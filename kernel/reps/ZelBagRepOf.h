@@ -2,6 +2,7 @@
 
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelResult.h"
 
 #include <memory>
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "kernel/core/ZelBoundingElement.h"
 #include "kernel/reps/ZelPrimitiveList.h"
+
+class ZelModelIdentificator;
 
 // What 2D and 3D custom reps share: an ordered list of graphic primitives of any class, each with attributes of its
 // own. The rep owns the primitives that it holds. Its bounds are unlimited until somebody sets them, so that it is

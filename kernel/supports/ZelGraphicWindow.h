@@ -18,7 +18,8 @@ struct _WidgetRec; // behind the Widget, XtAppContext and XEvent of the X header
 struct _XDisplay;
 struct _XtAppStruct;
 union _XEvent;
-#undef Expose // an event's number in the X headers
+#pragma push_macro("Expose") // an event's number in the X headers
+#undef Expose
 
 // The support of a viewer: it has a drawing area in the application's window, and sends what the user does there as
 // events of its own. A graphics driver derives the windows that draw from it; this one shows nothing, but works as a
@@ -174,3 +175,4 @@ private:
 };
 
 int GetSlaveOGLBehaviour(ZelGraphicWindow* window); // 0 for the master of a wall, which draws through its slaves
+#pragma pop_macro("Expose")

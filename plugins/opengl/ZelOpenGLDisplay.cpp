@@ -3,8 +3,10 @@
 #include "kernel/gpu/ZelVisuContextFactory.h"
 #include "kernel/supports/ZelXRefusals.h"
 
+#include <cstdio>
 #include <mutex>
 #include <string>
+#include <utility>
 
 #include <epoxy/glx.h>
 
@@ -71,9 +73,18 @@ Connection* Open(const char* name)
     connection.display = XOpenDisplay(name);
     if (!connection.display) return nullptr;
     int errorBase, eventBase;
-    if (glXQueryExtension(connection.display, &errorBase, &eventBase) && ChooseConfiguration(connection))
-        connection.root = NewContext(connection);
-    if (connection.root) return new Connection(connection);
+    const char* cause = nullptr;
+    if (!glXQueryExtension(connection.display, &errorBase, &eventBase))
+        cause = "the X server has no GLX";
+    else if (!ChooseConfiguration(connection))
+        cause = "GLX offers no visual of 24 bits a pixel with two buffers";
+    else if (!(connection.root = NewContext(connection)))
+        cause = "the X server refuses a context of OpenGL 3.3 with the older functions";
+    if (!cause) return new Connection(connection);
+
+    static bool s_hasTold = false; // each window tries again
+    if (!std::exchange(s_hasTold, true))
+        std::fprintf(stderr, "Nothing can be drawn on %s: %s\n", DisplayString(connection.display), cause);
     XCloseDisplay(connection.display);
     return nullptr;
 }

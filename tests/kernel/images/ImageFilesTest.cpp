@@ -230,7 +230,7 @@ TEST(ImageFiles, TheUsersFormatsComeFirst)
         EXPECT_EQ(formats.GetList(ZelPixelFormat::List(list))->Size(), 32);
     EXPECT_EQ(formats.GetService("PNG", "W"), ZelPixelFormat::Foreign);
     EXPECT_EQ(formats.GetService("PNG", "R"), ZelPixelFormat::BuiltIn);
-    EXPECT_EQ(formats.GetService("CALS", "R"), ZelPixelFormat::None);
+    EXPECT_EQ(formats.GetService("CALS", "R"), ZelPixelFormat::Nobody);
     EXPECT_STREQ(*(*formats.GetList(ZelPixelFormat::Options))[1], " ");
     std::filesystem::remove_all(path);
 }

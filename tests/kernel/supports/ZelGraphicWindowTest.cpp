@@ -18,6 +18,7 @@
 #include <functional>
 #include <string>
 #include <vector>
+#undef Expose // an event of X, and an operation of windows
 
 namespace {
 
