@@ -1,10 +1,10 @@
 #pragma once
 
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
 class Zel2DCustomRep;
-class Zel2DViewpoint;
 
 // The rectangle that follows the pointer while users mark a part of the picture. It goes with its holder.
 class ZelIndicationRectangle {

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 
 class Zel3DRep;
-class Zel3DViewpoint;
 
 // Something that a navigation shows in the scene for as long as it lasts. One rep at a time; it is taken out and
 // destroyed when another one comes, or with the marker.
