@@ -72,7 +72,7 @@ void ZelBasic3DViewpointEditor::Install(Mode mode)
                              &Editor::StopViewpointDefinition};
     const Actions cross{0, Cursor::Default, &Editor::ShowTarget, nullptr, nullptr, &Editor::HideTarget};
 
-    _actions[Always] = {};
+    _actions[EveryGesture] = {};
     switch (mode) {
     case Examine: _actions[Drag] = rotation; break;
     case AxisRotation:
@@ -109,7 +109,7 @@ void ZelBasic3DViewpointEditor::Install(Mode mode)
     case DirectWalk: return InstallFlight(mode);
     case Nothing: return;
     }
-    _actions[Always] = cross;
+    _actions[EveryGesture] = cross;
 }
 
 void ZelBasic3DViewpointEditor::InstallFlight(Mode mode)

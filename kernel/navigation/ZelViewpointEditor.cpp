@@ -121,7 +121,7 @@ void ZelViewpointEditor::BeginManipulate(ZelNotification* n)
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     m_last = *event;
     OpenManipulation();
-    _actions[Always].start(*this, *event);
+    _actions[EveryGesture].start(*this, *event);
     if (m_state == Idle) BeginGesture(*event);
     m_lastFlags = event->_flags;
 }
@@ -276,7 +276,7 @@ void ZelViewpointEditor::EndManipulate(ZelNotification* n)
     if (!event && m_state == Idle && !m_manipulating) return;
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     if (event) m_last = *event;
-    _actions[Always].stop(*this, m_last);
+    _actions[EveryGesture].stop(*this, m_last);
     EndGesture(m_last);
     SetMessage(0, 0, 0, 0);
     SetCursor(m_savedCursor);

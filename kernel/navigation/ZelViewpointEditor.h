@@ -76,7 +76,7 @@ protected:
         Unused,
         ControlClick,
         ShiftDrag,
-        Always, // around every gesture
+        EveryGesture, // around every gesture
         SlotCount
     };
     struct Actions {

@@ -20,21 +20,21 @@ public:
     Editor(ZelViewpoint& viewpoint, const std::string& slots) : ZelViewpointEditor("Editor", &viewpoint)
     {
         Fill<Click>(slots), Fill<Drag>(slots), Fill<ChordHook>(slots), Fill<ChordDrag>(slots), Fill<ControlDrag>(slots);
-        Fill<ControlClick>(slots), Fill<ShiftDrag>(slots), Fill<Always>(slots);
+        Fill<ControlClick>(slots), Fill<ShiftDrag>(slots), Fill<EveryGesture>(slots);
     }
     std::string log;
 
 private:
     template<int slot> void Begin(ZelMouseEvent& event)
     {
-        if (slot != Always) Start(event);
+        if (slot != EveryGesture) Start(event);
         Note(slot, '<');
     }
     template<int slot> void Go(ZelMouseEvent&) { Note(slot, '='); }
     template<int slot> void Type(ZelKeyboardEvent&) { Note(slot, '#'); }
     template<int slot> void End(ZelMouseEvent& event)
     {
-        if (slot != Always) Stop(event);
+        if (slot != EveryGesture) Stop(event);
         Note(slot, '>');
     }
     void Note(int slot, char what) { log += std::string{slotNames[slot], what, ' '}; }
