@@ -152,10 +152,15 @@ template<class T> T* Hand(const std::vector<T>& values)
 HRESULT ZelVisProfileSectionManager::ComputeFullZoneSurfaces(float*& positions, float*& normals, int& floatCount,
                                                              int*& indices, int*& trianglesPerZone, int& zoneCount)
 {
-    if (m_sectionTriangles.Count() == 0) {
+    ZelRawCollint fullZones;
+    if (const HRESULT result = GetFullZones(fullZones); result < 0) return result;
+    bool isAnyKept = false;
+    for (int i = 1; i <= fullZones.Size(); ++i) isAnyKept |= fullZones[i] != 0;
+    if (isAnyKept && m_sectionTriangles.Count() == 0) {
         if (const HRESULT result = ComputeTriangle3DListForFullZones(); result < 0) return result;
         if (m_sectionTriangles.Count() == 0) return E_FAIL;
     }
+    // Where no zone is kept, nothing is left: no surface, and no failure.
     std::vector<float> points, directions;
     std::vector<int> corners, counts;
     std::unordered_map<const ZelVisPolyhedronVertex*, int> offsets; // a shared corner has its first triangle's normal

@@ -56,5 +56,9 @@ void Zel3DMirroringRender::DrawLightSource(Zel3DLightSourceGP&)
 {
     if (m_path->Size() == 0) return;
     const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath(*m_path));
-    m_lights.AddChild(*new ZelVizBasePathElementRep(path.Get(), 0));
+    auto* const light = new ZelVizBasePathElementRep(path.Get(), 0);
+    Zel3DBoundingSphere everywhere; // it has no extent of its own, and would be culled
+    everywhere.SetState(ZelBoundingElement::Unbounded);
+    light->SetBoundingElement(everywhere);
+    m_lights.AddChild(*light);
 }

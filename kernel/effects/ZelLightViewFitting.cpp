@@ -5,6 +5,7 @@
 #include "kernel/core/ZelVectorTests.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
+#include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
@@ -13,6 +14,7 @@
 #include <memory>
 #include <numbers>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -255,4 +257,32 @@ int IsPointInsideFrustum(float width, float height, float aspect, Zel3DViewpoint
     const float top = (p.y - f[1].y) * (f[5].z - f[1].z) - (p.z - f[1].z) * (f[5].y - f[1].y);
     const float bottom = (p.y - f[0].y) * (f[4].z - f[0].z) - (p.z - f[0].z) * (f[4].y - f[0].y);
     return !(left < 0 || right > 0 || top < 0 || bottom > 0);
+}
+
+// --- What the fit looks like ---
+
+void CreateBox(ZelMathPointf* corners, Zel3DBagRep** bag, int color, Zel3DBagRep* parent)
+{
+    if (!corners) return;
+    auto* const box = new Zel3DBagRep;
+    if (bag && !*bag) *bag = box;
+    if (parent) parent->AddChild(*box);
+    Zel3DBoundingSphere everywhere;
+    everywhere.SetState(ZelBoundingElement::Unbounded);
+    constexpr int edges[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
+                                  {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+    constexpr int defaultColor = 253;
+    for (const auto& edge : edges) {
+        auto* const line = new Zel3DLineRep(corners[edge[0]], corners[edge[1]]);
+        line->SetBoundingElement(everywhere);
+        if (color) line->SetColor(color > 0 && color < 256 ? unsigned(color) : defaultColor);
+        box->AddChild(*line);
+    }
+}
+
+void DestroyBox(Zel3DBagRep** bag, Zel3DBagRep* parent)
+{
+    if (!bag || !*bag) return;
+    if (parent) parent->RemoveChild(**bag);
+    std::exchange(*bag, nullptr)->Destroy();
 }

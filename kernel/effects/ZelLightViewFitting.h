@@ -7,6 +7,7 @@
 #include "kernel/viewpoints/ZelViewpointTypes.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+class Zel3DBagRep;
 class Zel3DBagRepWithBox;
 class Zel3DLightSourceRep;
 class Zel3DViewpoint;
@@ -43,3 +44,8 @@ void ComputeIntersectedVolume(float width, float height, float aspect, Zel3DView
 int IsPointInsideFrustum(float width, float height, float aspect, Zel3DViewpoint* view, ZelMathPointf point);
 int IsPointInsideBoundingBox(ZelMathPointf point, ZelMathPointf* box);
 void ComputeRelativeFrustumBox(float width, float height, float aspect, Zel3DViewpoint* view, ZelMathPointf* out);
+
+// The edges of a box or frustum as lines that are never culled, in a bag of their own below the parent; a bag pointer
+// that holds null gets it. Colour 0: that of the lines themselves.
+void CreateBox(ZelMathPointf* corners, Zel3DBagRep** bag, int color, Zel3DBagRep* parent);
+void DestroyBox(Zel3DBagRep** bag, Zel3DBagRep* parent);

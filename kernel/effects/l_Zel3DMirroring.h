@@ -43,7 +43,10 @@ public:
     void SetAdvancedMaterial(ZelGraphicMaterial* material);
     void SetCurrentBlurPass(unsigned int pass) { m_blurPass = pass; }
     int UpdateAdvancedMaterial(Zel3DMirrorGP& surface) const; // whether the surface takes part in the pass
-    void CleanAfterDraw() { m_texture = {}; }
+    void CleanAfterDraw(bool keepsPicture)                    // for frames that don't draw it anew
+    {
+        if (!keepsPicture) m_texture = {};
+    }
 
 private:
     const Zel3DMirrorData* GetCurrent() const

@@ -60,6 +60,7 @@ class ZelFrameData : public ZelVizBaseIUnknown {
     void SetDynamicMode(int on, const ZelVisDynamicRenderingQualityData& quality); // the view is moving
     int IsDynamicMode() const { return m_dynamicMode; }
     const ZelVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return m_dynamicQuality; }
+    bool KeepsReflections() const { return m_dynamicMode && m_dynamicQuality._mirror._noRedraw; } // while it moves
     void SetDoNotSwapFlag(short on) { m_doNotSwap = on; }
     short GetDoNotSwapFlag() const { return m_doNotSwap; }
     void SetGPUStorageManager(ZelVisGPUStorageManager* manager) { m_gpuStorage = manager; } // of the frame's context

@@ -144,6 +144,7 @@ void ZelFrameManager::DoDrawJob()
     for (size_t i = 0; i < turn.GetCount(); ++i) {
         ZelGraphicWindow* window = turn[i];
         if (!GetGWIteratorList(window)) continue; // an animation has ended its frames
+        window->UpdateMirroring();                // a new main viewpoint may bring or take away a pass
         if (window->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(window);
         window->UncachePassContainer();
         window->StepAnimations();

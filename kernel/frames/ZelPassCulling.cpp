@@ -1,12 +1,38 @@
 #include "kernel/frames/ZelPassCulling.h"
 
+#include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelShadowMappingTrace.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/render/ZelCullingRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+
+namespace {
+// The boxes that show how the views of lights were fitted, part of the main viewpoint while it is recorded.
+class ShadowFits {
+public:
+    explicit ShadowFits(ZelFrameData& frame) : m_viewpoint(frame.Get3DViewpointWithEffectList()[0])
+    {
+        const list<ZelDataShadowMapping>& data = frame.GetShadowDataList();
+        if (ShowsShadowFits() && data.Count()) m_boxes = data[0]->GetShadowMappingDebugRep();
+        if (m_viewpoint && m_boxes) m_viewpoint->AddRep(m_boxes);
+    }
+    ~ShadowFits()
+    {
+        if (m_viewpoint && m_boxes) m_viewpoint->RemoveRep(m_boxes);
+    }
+    ShadowFits(const ShadowFits&) = delete;
+    ShadowFits& operator=(const ShadowFits&) = delete;
+
+private:
+    Zel3DViewpoint* const m_viewpoint;
+    Zel3DBagRep* m_boxes = nullptr;
+};
+}
 
 ZelPassCulling::ZelPassCulling(ZelSupport* support, const char* name) : ZelPass(support, name)
 {
@@ -38,6 +64,7 @@ void ZelPassCulling::Execute(ZelFrameData* frame)
     const l_ZelVisAdvancedHighlight* highlight = frame->GetAdvancedHighlight();
     if (highlight && !highlight->KeepsMainHighlight()) render->DisableMain3DHighlight();
 
+    const ShadowFits fits(*frame);
     void *colors = nullptr, *depths = nullptr;
     if (m_support->GetSpritesActivation()) m_support->GetSprites(&colors, &depths);
     if (colors || depths)

@@ -42,6 +42,7 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
 {
     l_Zel3DMirroring* const mirroring = m_support && frame ? frame->GetMirroring() : nullptr;
     if (!mirroring || !ZelVisuTextureManager::Get()) return;
+    if (frame->KeepsReflections() && mirroring->GetVisuTexture()) return ShowBlurred(*frame);
     const list<Zel3DViewpoint>& viewpoints = frame->Get3DViewpointWithEffectList();
     int count = viewpoints.Count() ? mirroring->Update(viewpoints[0], frame->GetInfiniteEnvironment()) : 0;
     if (count == 0 || !m_support->GetVisuContext() || !m_support->SetContext()) return;
@@ -57,8 +58,7 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
         count = std::min(count, (1 << std::popcount(bits)) - 1);
     }
 
-    const bool keepsPicture = frame->IsDynamicMode() && frame->GetDynamicRenderingQuality()._mirror._noRedraw;
-    for (int i = 1; i <= count && !keepsPicture; ++i) {
+    for (int i = 1; i <= count; ++i) {
         mirroring->SetCurrentID(unsigned(i));
         Draw(*frame, Content::Reflection);
     }
@@ -135,6 +135,14 @@ void ZelPassMirroring::MakeTexture(ZelFrameData& frame)
     texture->Bind(context);
     texture->CopyColorFromFrameBuffer(0, 0, int(width), int(height));
     texture->UnBind(context);
+    ShowBlurred(frame);
+}
+
+// Blurred mirrors have a later pass, which finds the picture by its name.
+void ZelPassMirroring::ShowBlurred(ZelFrameData& frame)
+{
+    l_Zel3DMirroring& mirroring = *frame.GetMirroring();
     const bool withoutBlur = frame.IsDynamicMode() && frame.GetDynamicRenderingQuality()._mirror._noBlur;
-    if (mirroring.HasBlurredMirror() && !withoutBlur) frame.AddVisuTexture("AdvancedMirroring", texture.Get());
+    if (mirroring.HasBlurredMirror() && !withoutBlur)
+        frame.AddVisuTexture("AdvancedMirroring", mirroring.GetVisuTexture());
 }

@@ -16,4 +16,5 @@ private:
     void Draw(ZelFrameData& frame, Content content);
     unsigned int TakeStencilBits(int mirrorCount);
     void MakeTexture(ZelFrameData& frame);
+    static void ShowBlurred(ZelFrameData& frame);
 };

@@ -3,6 +3,7 @@
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/effects/ZelLightViewFitting.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelShadowMappingTrace.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/render/Zel3DBoundingBoxRender.h"
@@ -159,6 +160,7 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
     Zel3DBagRepWithBox* const casters = m_support ? m_support->GetShadowingRep() : nullptr;
     if (!camera || !source || !casters || !m_support->SetContext()) return;
 
+    if (ShowsShadowFits()) data->CreateShadowMappingDebugRep();
     const float width = m_support->GetWidth(), height = m_support->GetHeight();
     const float aspect = m_support->GetPixelAspect(), density = m_support->GetPixelDensity();
     int size = 0;
@@ -183,6 +185,11 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
         if (FitLightView(float(size), width, height, aspect, density, light.Get(), camera, data, casters,
                          m_support->GetLightViewFitting())) {
             data->SetNothingInLightFlag(0);
+            if (ShowsShadowFits()) {
+                ZelMathPointf corners[8];
+                light->GetAbsoluteFrustum(corners, float(size), float(size), 0, aspect);
+                CreateBox(corners, nullptr, 0, data->GetShadowMappingDebugRep());
+            }
             UpdateTexture(size, data);
             if (ownBuffer) m_support->RendertoPixelBuffer(1);
             DrawMap(*light, *data, *frame, size);

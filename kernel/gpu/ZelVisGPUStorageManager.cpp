@@ -1,6 +1,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelGPUStorageTrace.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <algorithm>
@@ -46,14 +47,17 @@ std::atomic<unsigned int> ZelVisGPUStorageManager::s_losses = 0;
 ZelMutex& ZelVisGPUStorageManager::sGetMutex() { return GetShared().mutex; }
 
 ZelVisGPUStorageManager::ZelVisGPUStorageManager(ZelVisuContext* context)
-    : m_freeMemory(ChooseFreeMemory()), m_context(context)
+    : m_freeMemory(ChooseFreeMemory()), m_memory(m_freeMemory), m_context(context)
 {
+    ZelGPUStorageTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p",
+                               static_cast<void*>(this), static_cast<void*>(context));
     std::scoped_lock lock(sGetMutex());
     GetShared().managers.push_back(this);
 }
 
 ZelVisGPUStorageManager::~ZelVisGPUStorageManager()
 {
+    ZelGPUStorageTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", static_cast<void*>(this));
     std::scoped_lock lock(sGetMutex());
     std::erase(GetShared().managers, this);
 }
@@ -75,8 +79,13 @@ unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned in
     if (id == 0 && !ids.reusable.empty()) {
         id = ids.reusable.back();
         ids.reusable.pop_back();
+        ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
+                                   static_cast<void*>(this), ids.reusable.size());
     }
-    if (id == 0) id = ids.highestId + 1;
+    if (id == 0) {
+        id = ids.highestId + 1;
+        ZelGPUStorageTrace().Print("\n\n\tCreating new Storage ID=%u", id);
+    }
     if (!StorageIDisValid(id)) return 0;
     ids.highestId = std::max(ids.highestId, id);
 
@@ -153,6 +162,8 @@ void ZelVisGPUStorageManager::ResetUnusedStorages(uint16_t frames)
 void ZelVisGPUStorageManager::sFreeStorageInAllManagers(unsigned int id, unsigned int space)
 {
     if (!StorageIDisValid(id)) return;
+    ZelGPUStorageTrace().Print(
+        "\nStorage ID=%u from memory space %u has asked to be destroyed in all the GPU Storage Manager", id, space);
     std::scoped_lock lock(sGetMutex());
     Shared& shared = GetShared();
     if (space < shared.spaces.size()) shared.spaces[space].toFree.push_back(id);
@@ -198,6 +209,16 @@ void ZelVisGPUStorageManager::IncreaseFrameCounter()
 {
     std::scoped_lock lock(sGetMutex());
     if (++m_frame == 0) m_frame = 1;
+    constexpr uint32_t enough = 16; // a part of the memory
+    if (m_memoryAtRefusal && m_freeMemory > *m_memoryAtRefusal + m_memory / enough) RetryRefused();
+}
+
+void ZelVisGPUStorageManager::RetryRefused()
+{
+    m_memoryAtRefusal.reset();
+    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
+        for (ZelVisGPUStorage& storage : storages)
+            if (storage.renderData && !storage.size) storage.frame = 0;
 }
 
 uint16_t ZelVisGPUStorageManager::GetFrame() const

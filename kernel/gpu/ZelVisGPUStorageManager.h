@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class ZelVisuContext;
@@ -59,6 +60,8 @@ public:
 
     uint32_t GetFreeMemory() const { return m_freeMemory; }
     void SetFreeMemory(uint32_t bytes) { m_freeMemory = bytes; }
+    // An element found no memory and is sent anew with each frame. It gets another chance once enough was given back.
+    void NoteRefusal() { m_memoryAtRefusal = m_freeMemory; }
     // 1 when a view mode changed that decides what merged primitives hold; the driver clears it when a frame has ended.
     uint32_t GetStatus() const { return m_status; }
     void SetStatus(uint32_t status) { m_status = status, ++s_losses; }
@@ -66,12 +69,15 @@ public:
     ZelVisuContext* GetContext() const { return m_context; }
 
 private:
+    void RetryRefused();
     void Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles);
     static void DeleteHandles(std::vector<unsigned int>& handles);
 
     static std::atomic<unsigned int> s_losses;
 
     uint32_t m_freeMemory;
+    const uint32_t m_memory;
+    std::optional<uint32_t> m_memoryAtRefusal;
     std::atomic<uint32_t> m_status = 0;
     uint16_t m_frame = 1; // never 0
     ZelVisuContext* m_context;

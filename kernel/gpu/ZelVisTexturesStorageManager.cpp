@@ -1,6 +1,7 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelGPUStorageTrace.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 
 #include <algorithm>
@@ -24,6 +25,8 @@ Shared& GetShared()
 
 ZelVisTexturesStorageManager::ZelVisTexturesStorageManager(ZelVisuContext* context) : m_context(context)
 {
+    ZelGPUStorageTrace().Print("\n\nCreating a Textures Storage Manager (%p) associated to the VisuContext %p",
+                               static_cast<void*>(this), static_cast<void*>(context));
     std::scoped_lock lock(GetShared().mutex);
     GetShared().managers.push_back(this);
 }
@@ -41,8 +44,13 @@ unsigned int ZelVisTexturesStorageManager::CreateStorage(unsigned int id)
     if (id == 0 && !shared.reusable.empty()) {
         id = shared.reusable.back();
         shared.reusable.pop_back();
+        ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
+                                   static_cast<void*>(this), shared.reusable.size());
     }
-    if (id == 0) id = shared.highestId + 1;
+    if (id == 0) {
+        id = shared.highestId + 1;
+        ZelGPUStorageTrace().Print("\n\n\tCreating new Storage ID=%u", id);
+    }
     if (!StorageIDisValid(id)) return 0;
     shared.highestId = std::max(shared.highestId, id);
     if (m_storages.size() < id) m_storages.resize(id);
@@ -58,6 +66,8 @@ void ZelVisTexturesStorageManager::DestroyStorage(unsigned int id)
 {
     ZelVisTexturesStorage* const storage = GetStorage(id);
     if (!storage) return;
+    ZelGPUStorageTrace().Print("\nDestroying the Storage ID=%u stored in the GPU Manager %p", id,
+                               static_cast<void*>(this));
     const uint32_t texture = std::exchange(*storage, {}).texture;
     if (texture) DeleteDLTexture(int(texture)); // waits in the driver when no context is current
 }

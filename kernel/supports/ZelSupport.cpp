@@ -3,9 +3,11 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/frames/ZelPassContainer.h"
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/gpu/ZelVisuTextureManager.h"
 #include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 #include "kernel/interaction/ZelFrameEvents.h"
@@ -15,6 +17,7 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelFPSThread.h"
+#include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -33,7 +36,7 @@ ZelCharacterFont* s_characterFont;
 // --- Construction ---
 
 ZelSupport::ZelSupport(const int width, const int height, const void* display)
-    : m_letter(new l_ZelSupport(*this)), m_colorMap(new ZelColorMap),
+    : m_letter(new l_ZelSupport(*this)), m_effects(new ZelSupportEffects(*this)), m_colorMap(new ZelColorMap),
       m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
       m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
 {
@@ -46,15 +49,14 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
 
 ZelSupport::ZelSupport(const ZelSupport& source)
     : ZelCallbackManager(), ZelSupportSettings(source), m_viewpoints(source.m_viewpoints),
-      m_letter(new l_ZelSupport(*this, *source.m_letter)), m_colorMap(new ZelColorMap(*source.m_colorMap)),
-      m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
+      m_letter(new l_ZelSupport(*this, *source.m_letter)), m_effects(new ZelSupportEffects(*this)),
+      m_colorMap(new ZelColorMap(*source.m_colorMap)), m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
       m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
 {
     for (int i = 0; i < m_viewpoints.Count(); ++i) m_viewpoints[i]->AddRef();
     if (source.m_2DModePlane) m_2DModePlane = std::make_unique<ZelMathPlane>(*source.m_2DModePlane);
     SetGraphicMaterial(source.m_material);
-    SetShadowOnFlag(source.m_shadowOn);
-    for (int i = 0; i < source.m_shadowData.Count(); ++i) AddShadowingLight(source.m_shadowData[i]->GetLightSource());
+    m_effects->TakeOver(*source.m_effects);
     ZelVisuTextureManager::Instanciate();
 }
 
@@ -64,17 +66,11 @@ ZelSupport::~ZelSupport()
         m_timerThread->Stop();
         m_timerThread->Join();
     }
-    m_letter.reset(); // its watcher hangs on the viewpoints' bags, as the shadowing rep does
-    if (m_shadowingRep) {
-        m_shadowingRep->Empty();
-        m_shadowingRep->Destroy();
-    }
+    m_letter.reset(); // its watcher hangs on the viewpoints' bags, as effects do
+    m_effects.reset();
     while (const int count = m_viewpoints.Count()) m_viewpoints.RemoveAt(count - 1)->Release();
-    ResetSpritesList();
     SetDefaultFxMaterial(nullptr);
     ResetGraphicMaterial();
-    if (m_mirroring) m_mirroring->Destroy();
-    while (const int count = m_shadowData.Count()) m_shadowData.RemoveAt(count - 1)->Release();
     delete[] m_occlusionMaps.load();
     ZelVisuTextureManager::Release();
 }
@@ -204,23 +200,139 @@ ZelCharacterFont* ZelSupport::GetCharacterFont() const { return s_characterFont;
 
 void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = font; }
 
-// --- Sprites ---
+// --- Materials ---
+
+namespace {
+void Hold(ZelGraphicMaterial*& held, ZelGraphicMaterial* material)
+{
+    if (held == material) return;
+    if (material) material->AddReference();
+    if (held) {
+        held->SubReference();
+        held->Destroy();
+    }
+    held = material;
+}
+}
+
+void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material) { Hold(m_material, material); }
+
+void ZelSupport::ResetGraphicMaterial() { Hold(m_material, nullptr); }
+
+void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material) { Hold(m_defaultFxMaterial, material); }
+
+void ZelSupport::SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality)
+{
+    m_letter->SetDynamicRenderingQuality(quality);
+}
+
+// --- In the GL context ---
+
+void ZelSupport::EnableStencil()
+{
+    ZelVisuContext* const context = GetVisuContext();
+    if (context && context->GetVisuStateMachine()) context->GetVisuStateMachine()->SetStencilTest(1);
+}
+
+void ZelSupport::DisableStencil()
+{
+    ZelVisuContext* const context = GetVisuContext();
+    if (context && context->GetVisuStateMachine()) context->GetVisuStateMachine()->SetStencilTest(0);
+}
+
+void ZelSupport::GrabZToTexture(int x, int y, int width, int height, ZelVisuTexture* texture)
+{
+    if (!texture || !SetContext()) return;
+    texture->Bind(GetVisuContext());
+    texture->CopyDepthFromFrameBuffer(x, y, width, height);
+    texture->UnBind(GetVisuContext());
+    UnsetContext();
+}
+
+// --- Effects ---
 
 void ZelSupport::ActivateSprites(int on)
 {
-    if (on == m_spritesActivation) return;
-    m_spritesActivation = on;
+    if (!m_effects->ActivateSprites(on)) return;
     SetUpdatePassAlgoFlag(1);
-    m_updateSpritesMaps = 1;
     EmptySprites();
 }
+int ZelSupport::GetSpritesActivation() const { return m_effects->AreSpritesActivated(); }
+void ZelSupport::SetSpritesList(const list<ZelRepPath>& paths) { m_effects->GetSprites() = paths; }
+list<ZelRepPath>* ZelSupport::GetSpritesList() { return &m_effects->GetSprites(); }
+void ZelSupport::ResetSpritesList() { m_effects->ResetSprites(); }
+void ZelSupport::SetUpdateSpritesMapsFlag(short on) { m_effects->SetSpritesOutdated(on); }
+short ZelSupport::GetUpdateSpritesMapsFlag() const { return m_effects->AreSpritesOutdated(); }
 
-void ZelSupport::SetSpritesList(const list<ZelRepPath>& paths) { m_sprites = paths; }
+int ZelSupport::IsShadowMappingPossible() { return IsShadowMappingPossible(ZelVisShadowVersion{3}); }
+int ZelSupport::IsShadowMappingPossible(ZelVisShadowVersion version) { return GetShadowMappingAbilityFlag(version); }
 
-void ZelSupport::ResetSpritesList()
+void ZelSupport::SetShadowMode(const ZelVisShadowMode mode)
 {
-    for (int i = 0; i < m_sprites.Count(); ++i) m_sprites[i]->Release();
-    m_sprites.Empty();
+    SetShadowOnFlag(mode != 0);
+    SetShadowVersion(ZelVisShadowVersion(mode >= 1 && mode <= 4 ? mode - 1 : 3));
 }
+
+ZelVisShadowMode ZelSupport::GetShadowMode() const
+{
+    const ZelVisShadowVersion version = GetShadowVersion();
+    return ZelVisShadowMode(GetShadowOnFlag() && version >= 0 && version <= 3 ? version + 1 : 0);
+}
+
+void ZelSupport::SetShadowVersion(const ZelVisShadowVersion version)
+{
+    if (version == GetShadowVersion() || !IsShadowMappingPossible(version)) return;
+    const unsigned char on = GetShadowOnFlag();
+    SetShadowOnFlag(0);
+    m_effects->ChangeShadows().version = version;
+    SetShadowOnFlag(on);
+}
+
+void ZelSupport::SetShadowOnFlag(unsigned char on)
+{
+    if (on == GetShadowOnFlag() || !IsShadowMappingPossible(GetShadowVersion())) return;
+    SetUpdatePassAlgoFlag(1);
+    m_effects->SwitchShadows(on);
+    if (!on) SetDefaultFxMaterial(nullptr);
+}
+
+ZelVisShadowVersion ZelSupport::GetShadowVersion() const { return m_effects->GetShadows().version; }
+unsigned char ZelSupport::GetShadowOnFlag() const { return m_effects->AreShadowsOn(); }
+Zel3DBagRepWithBox* ZelSupport::GetShadowingRep() const { return m_effects->GetCasters(); }
+void ZelSupport::AddShadowingLight(Zel3DLightSourceRep* light) { m_effects->AddLight(light); }
+void ZelSupport::RemoveShadowingLight(Zel3DLightSourceRep* light) { m_effects->RemoveLight(light); }
+void ZelSupport::SetShadowingLight(Zel3DLightSourceRep* light) { m_effects->SetOnlyLight(light); }
+ZelDataShadowMapping* ZelSupport::GetShadowMappingData(int index) { return m_effects->GetShadowData(index); }
+void ZelSupport::UpdateLightShadowData(ZelDataShadowMapping* data) { m_effects->ReplaceShadowData(data); }
+void ZelSupport::SetShadowMapSize(const int pixels) { m_effects->ChangeShadows().mapSize = pixels; }
+int ZelSupport::GetShadowMapSize() const { return m_effects->GetShadows().mapSize; }
+ZelVisLightViewFittingMode ZelSupport::GetLightViewFitting() const { return m_effects->GetShadows().lightViewFitting; }
+
+Zel3DLightSourceRep* ZelSupport::GetShadowingLight(int index)
+{
+    ZelDataShadowMapping* const data = GetShadowMappingData(index);
+    return data ? data->GetLightSource() : nullptr;
+}
+
+void ZelSupport::SetLightViewFitting(const ZelVisLightViewFittingMode mode)
+{
+    m_effects->ChangeShadows().lightViewFitting = mode;
+}
+
+void ZelSupport::SetShadowPolygonOffset(int factor, int units)
+{
+    m_effects->ChangeShadows().offsetFactor = factor;
+    m_effects->ChangeShadows().offsetUnits = units;
+}
+
+void ZelSupport::GetShadowPolygonOffset(int& factor, int& units) const
+{
+    factor = m_effects->GetShadows().offsetFactor;
+    units = m_effects->GetShadows().offsetUnits;
+}
+
+void ZelSupport::ActivateMirroring(int on) { m_effects->SwitchMirrors(on != 0); }
+void ZelSupport::UpdateMirroring() { m_effects->FollowMainViewpoint(); }
+Zel3DMirroring* ZelSupport::GetMirroring() const { return m_effects->GetMirrors(); }
 
 void ZelSupport::PrepareSpotShadowMap(float, float, Zel4x4Matrix) {}

@@ -27,6 +27,7 @@ class ZelPixelImage;
 class ZelRender;
 class ZelRepPath;
 class ZelSupportAlgoFactory;
+class ZelSupportEffects;
 class ZelSwapEvent;
 class ZelUpdateEvent;
 class ZelViewpoint;
@@ -79,12 +80,6 @@ struct ZelSupportSettings {
     int m_drawingRepPath = 0;
     unsigned int m_drawingMask = ~0u;
     int m_multiThreadCullingMode = 0;
-    int m_spritesActivation = 0;
-
-    ZelVisShadowVersion m_shadowVersion{3};
-    int m_shadowOffsetFactor = 7, m_shadowOffsetUnits = 1;
-    ZelVisLightViewFittingMode m_lightViewFitting = ZelFitLightViewToBox;
-    int m_shadowMapSize = 512;
 
     float m_modelSag = 0.5f;
     int m_modelCullingSize = 2;
@@ -255,43 +250,43 @@ public:
     unsigned int GetLevelOfDetailWord() const { return m_levelOfDetail; }
     void SetLevelOfDetailWord(unsigned int word) { m_levelOfDetail = word; }
 
-    // --- Sprites: pictures of what doesn't change, kept between frames ---
+    // --- Sprites: pictures of what doesn't change, kept between frames. All up to the mirrors: ZelSupportEffects ---
     void ActivateSprites(int on);
-    int GetSpritesActivation() const { return m_spritesActivation; }
+    int GetSpritesActivation() const;
     void SetSpritesList(const list<ZelRepPath>& paths); // takes the paths over
-    list<ZelRepPath>* GetSpritesList() { return &m_sprites; }
+    list<ZelRepPath>* GetSpritesList();
     void ResetSpritesList();
-    void SetUpdateSpritesMapsFlag(short on) { m_updateSpritesMaps = on; }
-    short GetUpdateSpritesMapsFlag() const { return m_updateSpritesMaps; }
+    void SetUpdateSpritesMapsFlag(short on);
+    short GetUpdateSpritesMapsFlag() const;
 
     // --- Shadows ---
     virtual void SetShadowMode(const ZelVisShadowMode mode);
     ZelVisShadowMode GetShadowMode() const;
     void SetShadowVersion(const ZelVisShadowVersion version);
-    ZelVisShadowVersion GetShadowVersion() const { return m_shadowVersion; }
+    ZelVisShadowVersion GetShadowVersion() const;
     virtual void SetShadowOnFlag(unsigned char on);
-    unsigned char GetShadowOnFlag() const { return m_shadowOn; }
+    unsigned char GetShadowOnFlag() const;
     virtual int IsShadowMappingPossible();
     virtual int IsShadowMappingPossible(ZelVisShadowVersion version);
-    Zel3DBagRepWithBox* GetShadowingRep() const { return m_shadowingRep; } // the scene that casts them
+    Zel3DBagRepWithBox* GetShadowingRep() const;        // the scene that casts them
     void AddShadowingLight(Zel3DLightSourceRep* light); // each light has one record; null changes nothing
     void RemoveShadowingLight(Zel3DLightSourceRep* light);
     void SetShadowingLight(Zel3DLightSourceRep* light); // the only one, unless it is there already
     Zel3DLightSourceRep* GetShadowingLight(int index);  // null behind the last one, as the next
     ZelDataShadowMapping* GetShadowMappingData(int index);
     void UpdateLightShadowData(ZelDataShadowMapping* data); // takes the place of its light's record
-    virtual void SetShadowMapSize(const int pixels) { m_shadowMapSize = pixels; }
-    int GetShadowMapSize() const { return m_shadowMapSize; }
+    virtual void SetShadowMapSize(const int pixels);
+    int GetShadowMapSize() const;
     void SetShadowPolygonOffset(int factor, int units);
     void GetShadowPolygonOffset(int& factor, int& units) const;
-    void SetLightViewFitting(const ZelVisLightViewFittingMode mode) { m_lightViewFitting = mode; }
-    void SetLightViewFitting(const ZelVisLightViewFittingMode mode, Zel3DViewpoint*) { m_lightViewFitting = mode; }
-    ZelVisLightViewFittingMode GetLightViewFitting() const { return m_lightViewFitting; }
+    void SetLightViewFitting(const ZelVisLightViewFittingMode mode);
+    void SetLightViewFitting(const ZelVisLightViewFittingMode mode, Zel3DViewpoint*) { SetLightViewFitting(mode); }
+    ZelVisLightViewFittingMode GetLightViewFitting() const;
 
     // --- Mirrors of the main 3D viewpoint, found and drawn while this is on ---
     void ActivateMirroring(int on);
-    void UpdateMirroring(); // after a change of viewpoints
-    Zel3DMirroring* GetMirroring() const { return m_mirroring; }
+    void UpdateMirroring(); // after a change of viewpoints; each frame does it, too
+    Zel3DMirroring* GetMirroring() const;
 
     // --- Quality: the sag of tessellations and the size under which reps are left out, in pixels ---
     float GetModelSag() const { return m_modelSag; }
@@ -360,6 +355,7 @@ private:
 
     list<ZelViewpoint> m_viewpoints;
     std::unique_ptr<l_ZelSupport> m_letter;
+    std::unique_ptr<ZelSupportEffects> m_effects;
     std::unique_ptr<ZelColorMap> m_colorMap;
     ZelRef<ZelUpdateEvent> m_updateEvent;
     ZelRef<ZelSwapEvent> m_swapEvent;
@@ -383,15 +379,6 @@ private:
     std::atomic<short> m_updatePassAlgo{1}, m_updatePassAlgoLocks{0}; // passes lock on their own threads
     short m_occlusionMode = 0;
     std::atomic<float*> m_occlusionMaps{nullptr}; // all levels, the largest first
-
-    short m_updateSpritesMaps = 0;
-    list<ZelRepPath> m_sprites; // each with a reference
-
-    unsigned char m_shadowOn = 0;
-    Zel3DBagRepWithBox* m_shadowingRep = nullptr; // owned
-    int m_mirroringOn = 0;
-    Zel3DMirroring* m_mirroring = nullptr;   // owned
-    list<ZelDataShadowMapping> m_shadowData; // each with a reference
 
     int m_motion = 0;
     std::atomic<int> m_interrupted{0}; // by the timer's thread

@@ -1,172 +1,107 @@
-// Materials and shadows of a support.
+#include "kernel/supports/ZelSupportEffects.h"
+
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelVisuContext.h"
-#include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
-#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
-// --- Materials ---
+#include <utility>
 
 namespace {
-void Hold(ZelGraphicMaterial*& held, ZelGraphicMaterial* material)
+// A rep above a scene lets it go before it ends itself.
+template<class Rep> void End(Rep*& rep)
 {
-    if (held == material) return;
-    if (material) material->AddReference();
-    if (held) {
-        held->SubReference();
-        held->Destroy();
+    if (!rep) return;
+    rep->Empty();
+    std::exchange(rep, nullptr)->Destroy();
+}
+
+bool LiesAbove(Zel3DBagRep* rep, const ZelRep* scene)
+{
+    return rep ? (*rep->GetChildren())[0] == scene : scene == nullptr;
+}
+}
+
+ZelSupportEffects::~ZelSupportEffects()
+{
+    End(m_casters);
+    End(m_mirrors);
+    ResetSprites();
+    while (const int count = m_shadowData.Count()) m_shadowData.RemoveAt(count - 1)->Release();
+}
+
+void ZelSupportEffects::TakeOver(const ZelSupportEffects& source)
+{
+    m_shadows = source.m_shadows;
+    m_spritesOn = source.m_spritesOn;
+    m_support.SetShadowOnFlag(source.m_shadowsOn);
+    for (int i = 0; i < source.m_shadowData.Count(); ++i) AddLight(source.m_shadowData[i]->GetLightSource());
+}
+
+void ZelSupportEffects::FollowMainViewpoint()
+{
+    Zel3DViewpoint* const viewpoint = m_support.GetMain3DViewpoint();
+    Zel3DBagRep* const scene = viewpoint ? viewpoint->GetMainBag() : nullptr;
+    if (!LiesAbove(m_casters, m_shadowsOn ? scene : nullptr)) {
+        End(m_casters);
+        if (m_shadowsOn && scene) (m_casters = new Zel3DBagRepWithBox)->AddChild(*scene);
     }
-    held = material;
-}
-}
-
-void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material) { Hold(m_material, material); }
-
-void ZelSupport::ResetGraphicMaterial() { Hold(m_material, nullptr); }
-
-void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material) { Hold(m_defaultFxMaterial, material); }
-
-void ZelSupport::SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality)
-{
-    m_letter->SetDynamicRenderingQuality(quality);
-}
-
-// --- In the GL context ---
-
-void ZelSupport::EnableStencil()
-{
-    ZelVisuContext* const context = GetVisuContext();
-    if (context && context->GetVisuStateMachine()) context->GetVisuStateMachine()->SetStencilTest(1);
-}
-
-void ZelSupport::DisableStencil()
-{
-    ZelVisuContext* const context = GetVisuContext();
-    if (context && context->GetVisuStateMachine()) context->GetVisuStateMachine()->SetStencilTest(0);
-}
-
-void ZelSupport::GrabZToTexture(int x, int y, int width, int height, ZelVisuTexture* texture)
-{
-    if (!texture || !SetContext()) return;
-    texture->Bind(GetVisuContext());
-    texture->CopyDepthFromFrameBuffer(x, y, width, height);
-    texture->UnBind(GetVisuContext());
-    UnsetContext();
+    if (!LiesAbove(m_mirrors, m_mirrorsOn ? scene : nullptr)) {
+        const bool hadMirrors = m_mirrors != nullptr;
+        End(m_mirrors);
+        if (m_mirrorsOn) m_mirrors = Zel3DMirroring::Create(viewpoint);
+        if (hadMirrors != (m_mirrors != nullptr)) m_support.SetUpdatePassAlgoFlag(1); // they have a pass
+    }
 }
 
 // --- Shadows ---
 
-int ZelSupport::IsShadowMappingPossible() { return IsShadowMappingPossible(ZelVisShadowVersion{3}); }
-
-int ZelSupport::IsShadowMappingPossible(ZelVisShadowVersion version) { return GetShadowMappingAbilityFlag(version); }
-
-void ZelSupport::SetShadowMode(const ZelVisShadowMode mode)
+void ZelSupportEffects::SwitchShadows(unsigned char on)
 {
-    SetShadowOnFlag(mode != 0);
-    SetShadowVersion(ZelVisShadowVersion(mode >= 1 && mode <= 4 ? mode - 1 : 3));
-}
-
-ZelVisShadowMode ZelSupport::GetShadowMode() const
-{
-    return ZelVisShadowMode(m_shadowOn && m_shadowVersion >= 0 && m_shadowVersion <= 3 ? m_shadowVersion + 1 : 0);
-}
-
-void ZelSupport::SetShadowVersion(const ZelVisShadowVersion version)
-{
-    if (version == m_shadowVersion || !IsShadowMappingPossible(version)) return;
-    const unsigned char on = m_shadowOn;
-    SetShadowOnFlag(0);
-    m_shadowVersion = version;
-    SetShadowOnFlag(on);
-}
-
-void ZelSupport::SetShadowOnFlag(unsigned char on)
-{
-    if (on == m_shadowOn || !IsShadowMappingPossible(m_shadowVersion)) return;
-    SetUpdatePassAlgoFlag(1);
-    m_shadowOn = on;
-
-    if (!on) {
+    m_shadowsOn = on;
+    if (!on)
         for (int i = 0; i < m_shadowData.Count(); ++i) m_shadowData[i]->SetShadowTexture(nullptr);
-        if (m_shadowingRep) {
-            m_shadowingRep->Empty(); // the scene itself stays
-            m_shadowingRep->Destroy();
-            m_shadowingRep = nullptr;
-        }
-        SetDefaultFxMaterial(nullptr);
-    } else if (Zel3DViewpoint* viewpoint = m_shadowingRep ? nullptr : GetMain3DViewpoint()) {
-        m_shadowingRep = new Zel3DBagRepWithBox;
-        if (m_shadowingRep) m_shadowingRep->AddChild(*viewpoint->GetMainBag());
-    }
+    FollowMainViewpoint();
 }
 
-// --- Mirrors ---
-
-void ZelSupport::ActivateMirroring(int on)
+bool ZelSupportEffects::HasLight(const Zel3DLightSourceRep* light) const
 {
-    if (on == m_mirroringOn) return;
-    m_mirroringOn = on;
-    UpdateMirroring();
-}
-
-void ZelSupport::UpdateMirroring()
-{
-    if ((m_mirroringOn != 0) == (m_mirroring != nullptr)) return;
-    if (m_mirroring) {
-        std::exchange(m_mirroring, nullptr)->Destroy();
-    } else {
-        m_mirroring = Zel3DMirroring::Create(GetMain3DViewpoint());
-        if (!m_mirroring) return;
-    }
-    SetUpdatePassAlgoFlag(1);
-}
-
-// --- Lights that cast shadows ---
-
-void ZelSupport::AddShadowingLight(Zel3DLightSourceRep* light)
-{
-    if (!light) return;
     for (int i = 0; i < m_shadowData.Count(); ++i)
-        if (m_shadowData[i]->GetLightSource() == light) return;
-    if (m_shadowOn) SetUpdatePassAlgoFlag(1); // each has a pass
+        if (m_shadowData[i]->GetLightSource() == light) return true;
+    return false;
+}
+
+void ZelSupportEffects::AddLight(Zel3DLightSourceRep* light)
+{
+    if (!light || HasLight(light)) return;
+    if (m_shadowsOn) m_support.SetUpdatePassAlgoFlag(1); // each has a pass
     m_shadowData.Append(new ZelDataShadowMapping(light));
 }
 
-void ZelSupport::RemoveShadowingLight(Zel3DLightSourceRep* light)
+void ZelSupportEffects::RemoveLight(Zel3DLightSourceRep* light)
 {
     for (int i = m_shadowData.Count() - 1; i >= 0; --i) {
         if (m_shadowData[i]->GetLightSource() != light) continue;
         m_shadowData.RemoveAt(i)->Release();
-        if (m_shadowOn) SetUpdatePassAlgoFlag(1);
+        if (m_shadowsOn) m_support.SetUpdatePassAlgoFlag(1);
     }
 }
 
-void ZelSupport::SetShadowingLight(Zel3DLightSourceRep* light)
+void ZelSupportEffects::SetOnlyLight(Zel3DLightSourceRep* light)
 {
-    if (!light) return;
-    for (int i = 0; i < m_shadowData.Count(); ++i)
-        if (m_shadowData[i]->GetLightSource() == light) return;
+    if (!light || HasLight(light)) return;
     while (const int count = m_shadowData.Count()) m_shadowData.RemoveAt(count - 1)->Release();
-    AddShadowingLight(light);
+    AddLight(light);
 }
 
-Zel3DLightSourceRep* ZelSupport::GetShadowingLight(int index)
-{
-    ZelDataShadowMapping* const data = GetShadowMappingData(index);
-    return data ? data->GetLightSource() : nullptr;
-}
-
-ZelDataShadowMapping* ZelSupport::GetShadowMappingData(int index)
+ZelDataShadowMapping* ZelSupportEffects::GetShadowData(int index) const
 {
     return index >= 0 && index < m_shadowData.Count() ? m_shadowData[index] : nullptr;
 }
 
-void ZelSupport::UpdateLightShadowData(ZelDataShadowMapping* data)
+void ZelSupportEffects::ReplaceShadowData(ZelDataShadowMapping* data)
 {
     if (!data) return;
     for (int i = 0; i < m_shadowData.Count(); ++i) {
@@ -181,14 +116,26 @@ void ZelSupport::UpdateLightShadowData(ZelDataShadowMapping* data)
     }
 }
 
-void ZelSupport::SetShadowPolygonOffset(int factor, int units)
+// --- Mirrors ---
+
+void ZelSupportEffects::SwitchMirrors(bool on)
 {
-    m_shadowOffsetFactor = factor;
-    m_shadowOffsetUnits = units;
+    m_mirrorsOn = on;
+    FollowMainViewpoint();
 }
 
-void ZelSupport::GetShadowPolygonOffset(int& factor, int& units) const
+// --- Sprites ---
+
+bool ZelSupportEffects::ActivateSprites(int on)
 {
-    factor = m_shadowOffsetFactor;
-    units = m_shadowOffsetUnits;
+    if (on == m_spritesOn) return false;
+    m_spritesOn = on;
+    m_spritesOutdated = 1;
+    return true;
+}
+
+void ZelSupportEffects::ResetSprites()
+{
+    for (int i = 0; i < m_sprites.Count(); ++i) m_sprites[i]->Release();
+    m_sprites.Empty();
 }

@@ -8,6 +8,7 @@
 #include "kernel/frames/ZelSupportAlgoFactory.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
 
 namespace {
@@ -61,7 +62,8 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
 {
     if (!frame) return;
     frame->SetDynamicMode(int(l_ZelSupport::IsDynamicMode()), m_letter->GetDynamicRenderingQuality());
-    if (m_mirroring) frame->SetMirroring(m_mirroring->GenerateLetter());
+    m_effects->FollowMainViewpoint();
+    if (Zel3DMirroring* const mirrors = GetMirroring()) frame->SetMirroring(mirrors->GenerateLetter());
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);
 }

@@ -28,6 +28,7 @@ template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsig
         } else {
             // An empty record would make reps build the element anew at every frame.
             storage->renderData = ZelOpenGLGeometry::Streamed;
+            m_gpuStorageManager->NoteRefusal();
         }
     }
     storage->frame = m_frame;

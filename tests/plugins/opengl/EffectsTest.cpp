@@ -10,6 +10,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <array>
@@ -73,6 +74,19 @@ protected:
         m_support->UncachePassContainer();
         m_support->Draw();
     }
+    void ShowInAnotherViewpoint()
+    {
+        auto* const other = new Zel3DViewpoint(*m_viewpoint);
+        other->SetMainViewpoint(1);
+        const list<ZelRep> reps = *m_viewpoint->GetMainBag()->GetChildren();
+        for (int i = 0; i < reps.Count(); ++i) {
+            m_viewpoint->RemoveRep(static_cast<Zel3DRep*>(reps[i]));
+            other->AddRep(static_cast<Zel3DRep*>(reps[i]));
+        }
+        m_support->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->Release();
+        m_support->AddViewpoint(m_viewpoint = other, 1);
+    }
     Color At(float x, float y)
     {
         const auto image = ZelRef<ZelPixelImage>::Take(
@@ -131,6 +145,11 @@ TEST_F(Shadows, FallOnTheSideAwayFromTheLight)
     Draw();
     EXPECT_EQ(At(1.8f, 0), dark);
     EXPECT_EQ(At(-1.8f, 0), lit);
+
+    // And the main viewpoint, when another one takes its place.
+    ShowInAnotherViewpoint();
+    Draw();
+    EXPECT_EQ(At(1.8f, 0), dark);
 }
 
 // --- Mirrors ---
@@ -171,6 +190,20 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
     expect(-1.5f, 0.5f, {0, 1, 0});
     expect(-1.5f, -0.5f, {0, 0, 0}); // the right way up: below the plate there is nothing
     expect(0, 0, {0, 0, 0});
+
+    // In frames that only keep the reflections, and in another viewpoint.
+    ZelVisDynamicRenderingQualityData quality;
+    quality._mirror._noRedraw = true;
+    m_support->SetDynamicRenderingQuality(quality);
+    m_support->GetLetter()->StartManipulation();
+    for (int frame = 0; frame < 3; ++frame) {
+        Draw();
+        expect(1.5f, 0, {1, 0, 0});
+    }
+    m_support->GetLetter()->StopManipulation();
+    ShowInAnotherViewpoint();
+    Draw();
+    expect(1.5f, 0, {1, 0, 0});
 
     for (Zel3DMirrorRep* const mirror : {left, right}) {
         m_viewpoint->RemoveRep(mirror);
@@ -257,6 +290,16 @@ TEST_F(Effects, ACutSolidLooksSolid)
     EXPECT_GT(At(-1, 0)[0], 50);
     EXPECT_LT(At(-1, 0)[0], front[0] - 50);
     EXPECT_EQ(At(-0.5f, 1), At(-1, 0));
+
+    // Two cuts that each leave the other's half leave nothing.
+    cut(0, -10, 0, 10);
+    auto* const opposite = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+    const float back[] = {0, 0, 10, 0, 0, -10};
+    opposite->SetPolygon(2, back);
+    EXPECT_EQ(filter->AddClippingGeom(opposite), S_OK);
+    opposite->Release();
+    Draw();
+    for (const float x : {-1.f, 1.f}) EXPECT_EQ(At(x, 0), (Color{0, 0, 0})) << x;
 
     bag->RemoveChild(box);
     m_viewpoint->RemoveRep(bag);

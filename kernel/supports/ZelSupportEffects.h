@@ -1,0 +1,68 @@
+#pragma once
+
+#include "kernel/core/ZelVisShadowVersion.h"
+#include "platform/framework/ZelList.h"
+
+class Zel3DBagRepWithBox;
+class Zel3DLightSourceRep;
+class Zel3DMirroring;
+class ZelDataShadowMapping;
+class ZelRepPath;
+class ZelSupport;
+
+// The shadows, mirrors and sprites of a support. Its reps lie above the scene of the main 3D viewpoint, so that they
+// hear of every change there, and follow it to another scene.
+class ZelSupportEffects {
+public:
+    struct Shadows {
+        ZelVisShadowVersion version{3};
+        int offsetFactor = 7, offsetUnits = 1;
+        ZelVisLightViewFittingMode lightViewFitting = ZelFitLightViewToBox;
+        int mapSize = 512;
+    };
+
+    explicit ZelSupportEffects(ZelSupport& support) : m_support(support) {}
+    ZelSupportEffects(const ZelSupportEffects&) = delete;
+    ZelSupportEffects& operator=(const ZelSupportEffects&) = delete;
+    ~ZelSupportEffects();
+    void TakeOver(const ZelSupportEffects& source); // what a copy of a support shows as well: no mirrors
+    void FollowMainViewpoint();                     // before each frame
+
+    // --- Shadows ---
+    const Shadows& GetShadows() const { return m_shadows; }
+    Shadows& ChangeShadows() { return m_shadows; }
+    unsigned char AreShadowsOn() const { return m_shadowsOn; }
+    void SwitchShadows(unsigned char on);
+    Zel3DBagRepWithBox* GetCasters() const { return m_casters; }
+    void AddLight(Zel3DLightSourceRep* light);
+    void RemoveLight(Zel3DLightSourceRep* light);
+    void SetOnlyLight(Zel3DLightSourceRep* light);
+    ZelDataShadowMapping* GetShadowData(int index) const;
+    void ReplaceShadowData(ZelDataShadowMapping* data);
+
+    // --- Mirrors ---
+    void SwitchMirrors(bool on);
+    Zel3DMirroring* GetMirrors() const { return m_mirrors; }
+
+    // --- Sprites ---
+    bool ActivateSprites(int on); // false: nothing has changed
+    int AreSpritesActivated() const { return m_spritesOn; }
+    list<ZelRepPath>& GetSprites() { return m_sprites; } // each with a reference
+    void ResetSprites();
+    void SetSpritesOutdated(short on) { m_spritesOutdated = on; }
+    short AreSpritesOutdated() const { return m_spritesOutdated; }
+
+private:
+    bool HasLight(const Zel3DLightSourceRep* light) const;
+
+    ZelSupport& m_support;
+    Shadows m_shadows;
+    unsigned char m_shadowsOn = 0;
+    Zel3DBagRepWithBox* m_casters = nullptr; // owned, as the mirrors
+    list<ZelDataShadowMapping> m_shadowData; // each with a reference
+    bool m_mirrorsOn = false;
+    Zel3DMirroring* m_mirrors = nullptr;
+    int m_spritesOn = 0;
+    short m_spritesOutdated = 0;
+    list<ZelRepPath> m_sprites;
+};
