@@ -133,6 +133,13 @@ bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, ZelOutlin
     return true;
 }
 
+void ZelPostScriptFont::Get(int& underlinePosition, int& underlineThickness) const
+{
+    const std::optional<ZelFontText> file = ZelFontText::ReadCompanion(GetPath(), "afm");
+    underlinePosition = file ? file->GetInteger("UnderlinePosition", 0) : 0;
+    underlineThickness = file ? file->GetInteger("UnderlineThickness", 0) : 0;
+}
+
 HRESULT ZelPostScriptFont::GetFontMetrics(ZelFontMetrics& metrics)
 {
     metrics = {};

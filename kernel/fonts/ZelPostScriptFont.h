@@ -12,6 +12,7 @@ struct ZelPostScriptGlyph {
 class ZelPostScriptFont : public ZelOutlineFont {
 public:
     HRESULT GetFontMetrics(ZelFontMetrics& metrics) override;
+    void Get(int& underlinePosition, int& underlineThickness) const; // 0 without a metrics file
 
 protected:
     explicit ZelPostScriptFont(const ZelFontRecord& record) : ZelOutlineFont(record) {}

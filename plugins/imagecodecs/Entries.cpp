@@ -42,6 +42,14 @@ int WriteTIFF(const ZelString& path, const ZelPixelImage* image, TIFFKind kind, 
     return WriteImage(path, image, [=](const ZelPixelImage& source) { return EncodeTIFF(source, kind, coding); }) != 0;
 }
 
+// A file is known by its first bytes, but for the coding of a TIFF file, which may stand anywhere.
+const ImageReader* FindReaderOf(const char* path)
+{
+    constexpr size_t head = 4096;
+    const Bytes bytes = ReadFile(path, head);
+    return FindReader(IsTIFF(bytes) ? ReadFile(path) : bytes);
+}
+
 ZelPixelImage* ReadFromMemory(const void* data, int size, ZelPixelImage* (*decode)(File, int))
 {
     if (!data || size < 1) return nullptr;
@@ -53,7 +61,7 @@ extern "C" {
 const char* ReadBitmapBaseType(const ZelString& path)
 {
     const auto read = [&]() -> const char* {
-        const ImageReader* reader = FindReader(ReadFile(path));
+        const ImageReader* reader = FindReaderOf(path);
         return reader ? reader->type : "INVALID";
     };
     return Guarded(read, "INVALID");
@@ -61,7 +69,7 @@ const char* ReadBitmapBaseType(const ZelString& path)
 
 int ReadBitmapFileType(const ZelString& path)
 {
-    return Guarded([&] { return FindReader(ReadFile(path)) ? 1 : -1; }, -1); // never 0: that means "no library"
+    return Guarded([&] { return FindReaderOf(path) ? 1 : -1; }, -1); // never 0: that means "no library"
 }
 
 int ReadNumberOfPages(const ZelString& path)

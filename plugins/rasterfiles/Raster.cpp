@@ -4,6 +4,7 @@
 #include "platform/framework/ZelRef.h"
 #include "platform/storage/ZelFileReplacement.h"
 
+#include <algorithm>
 #include <climits>
 #include <cstdio>
 #include <cstring>
@@ -120,14 +121,14 @@ void PackBits(Bytes& file, const unsigned char* row, size_t size)
 
 // --- Files ---
 
-Bytes ReadFile(const char* path)
+Bytes ReadFile(const char* path, size_t most)
 {
     const OpenFile file(std::fopen(path, "rb"));
     if (!file || std::fseek(file.get(), 0, SEEK_END) != 0) return {};
     const long size = std::ftell(file.get());
     if (size < 1 || size > INT_MAX) return {};
     std::rewind(file.get());
-    Bytes bytes(static_cast<size_t>(size));
+    Bytes bytes(std::min(static_cast<size_t>(size), most));
     bytes.resize(std::fread(bytes.data(), 1, bytes.size(), file.get()));
     return bytes;
 }

@@ -15,7 +15,7 @@ using File = std::span<const unsigned char>; // in memory
 
 inline constexpr size_t pixelBytesLimit = size_t(1) << 30;
 
-Bytes ReadFile(const char* path);
+Bytes ReadFile(const char* path, size_t most = SIZE_MAX); // bytes from its beginning
 int WriteFile(const char* path, const Bytes& file);    // 0, 1 not created, 5 any later failure; then the old file stays
 int HandOver(const Bytes& file, unsigned char** data); // the size of a new buffer for the caller; 0 on failure
 
