@@ -2,6 +2,8 @@
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
@@ -9,6 +11,7 @@
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -306,5 +309,61 @@ TEST_F(Effects, ACutSolidLooksSolid)
     m_viewpoint->RemoveRep(&light);
     bag->Destroy();
     filter->Release();
+}
+
+// --- Planes and outlines ---
+
+TEST_F(Effects, FiltersCutWhatLiesBelowThem)
+{
+    Plate red(ZelMathPointf(0, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0});
+    Plate green(ZelMathPointf(0, 0, -1), ZelMathVectorf(4, 0, 0), ZelMathVectorf(0, 4, 0), {0, 255, 0}); // behind it
+    Zel3DFilterBagRep bag;
+    bag.AddChild(red);
+    m_viewpoint->AddRep(&bag);
+    m_viewpoint->AddRep(&green);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    const auto shows = [this](float x, float y) { return Effects::At(x, y)[0] > 100 ? 'r' : 'g'; };
+    const auto getPicture = [&] {
+        Draw();
+        return std::string{shows(-2, 1.5f),  shows(0, 1.5f),  shows(2, 1.5f),
+                           shows(-2, -1.5f), shows(0, -1.5f), shows(2, -1.5f)};
+    };
+    EXPECT_EQ(getPicture(), "rrrrrr");
+
+    // The right half, then its upper part: each plane keeps the side of its normal.
+    const float points[] = {-1, 0, 0, 0, 0, 0}, normals[] = {1, 0, 0, 0, 1, 0};
+    const int modes[] = {0, 0};
+    auto* const planes = ZelVisClippingFilter::Create(1, points, normals, modes, nullptr);
+    bag.AddFilter(planes);
+    EXPECT_EQ(getPicture(), "grrgrr");
+    planes->SetClippingPlane(2, points, normals, modes, nullptr);
+    EXPECT_EQ(getPicture(), "grrggg");
+
+    // A circle around the right end, within the planes
+    const float centre[] = {2, 0};
+    ZelGraphicAttributeSet outline;
+    auto* const circle = ZelVisCircularScissorFilter::Create(
+        centre, 1.8f, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), outline);
+    bag.AddFilter(circle);
+    EXPECT_EQ(getPicture(), "ggrggg");
+    planes->SetClippingPlane(0, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(getPicture(), "ggrggr");
+
+    // A polygon says the same in a file.
+    const float square[] = {-3, -3, 1, -3, 1, 3, -3, 3};
+    auto* const polygon = ZelVisPolygonalScissorFilter::Create(
+        4, square, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), outline);
+    ZelStreamer file;
+    EXPECT_EQ(polygon->Stream(file, 0), S_OK);
+    file.Reset();
+    circle->UnStream(file);
+    EXPECT_EQ(getPicture(), "rrgrrg");
+
+    m_viewpoint->RemoveRep(&bag);
+    for (ZelVisFilter* filter : std::initializer_list<ZelVisFilter*>{planes, circle}) {
+        bag.RemoveFilter(filter);
+        filter->Release();
+    }
+    polygon->Release();
 }
 }

@@ -1,0 +1,35 @@
+#include "kernel/filters/ZelVisClippingFilter.h"
+
+#include "kernel/filters/l_ZelVisClippingFilter.h"
+
+const unsigned int ZelVisClippingFilter::_sZelVisClippingFilterType = NewType();
+
+ZelVisClippingFilter* ZelVisClippingFilter::Create(const int count, const float* points, const float* normals,
+                                                   const int* modes, const int* values)
+{
+    auto* const filter = new ZelVisClippingFilter;
+    filter->SetLetter(ZelRef<l_ZelVisClippingFilter>::Take(new l_ZelVisClippingFilter).Get());
+    filter->SetClippingPlane(count, points, normals, modes, values);
+    return filter;
+}
+
+bool ZelVisClippingFilter::IsATypeOfFilter(unsigned int type)
+{
+    return type == _sZelVisClippingFilterType || ZelVisFilter::IsATypeOfFilter(type);
+}
+
+l_ZelVisClippingFilter* ZelVisClippingFilter::Letter() const
+{
+    return static_cast<l_ZelVisClippingFilter*>(GetLetter());
+}
+
+void ZelVisClippingFilter::SetClippingPlane(const int count, const float* points, const float* normals,
+                                            const int* modes, const int* values)
+{
+    Letter()->SetClippingPlane(count, points, normals, modes, values);
+}
+
+void ZelVisClippingFilter::GetClippingPlane(int** count, float** points, float** normals, int** modes, int** values)
+{
+    Letter()->GetClippingPlane(count, points, normals, modes, values);
+}

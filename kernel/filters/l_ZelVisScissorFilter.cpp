@@ -1,0 +1,125 @@
+#include "kernel/filters/l_ZelVisScissorFilter.h"
+
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/filters/ZelVisPublisher.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/render/ZelRepRender.h"
+#include "kernel/streaming/ZelStreamer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <utility>
+
+namespace {
+constexpr int since = 1101820; // the first version of files with such filters
+constexpr unsigned char streamTag = 178;
+
+float* Allocate(int count) { return static_cast<float*>(std::calloc(2 * size_t(count) + 1, sizeof(float))); }
+}
+
+l_ZelVisScissorFilter::l_ZelVisScissorFilter() = default;
+l_ZelVisScissorFilter::~l_ZelVisScissorFilter() { SetPolygon(nullptr); }
+
+void l_ZelVisScissorFilter::SetPolygon(float* polygon)
+{
+    // Frames in flight may still read the old points.
+    float* const old = std::exchange(m_polygon, polygon);
+    if (old && !ZelVisualizationScheduler::DestroyMallocedFloat(old)) std::free(old);
+}
+
+int l_ZelVisScissorFilter::GetCount() const { return m_polygon ? int(std::abs(m_polygon[0])) : 0; }
+
+void l_ZelVisScissorFilter::SetData(const int count, const float* points, const ZelMathPointf& origin,
+                                    const ZelMathDirectionf& first, const ZelMathDirectionf& second,
+                                    const ZelGraphicAttributeSet& attributes)
+{
+    constexpr int most = 1 << 24; // that the first float can count
+    if (count < 1 || count > most || !points) return;
+    float* const polygon = Allocate(count);
+    if (!polygon) return;
+    polygon[0] = -float(count);
+    std::copy_n(points, 2 * size_t(count), polygon + 1);
+    SetPolygon(polygon);
+    m_placement = ZelRef<Zel4x4Matrix>::Take(
+        new Zel4x4Matrix(first, second, first ^ second, ZelMathVectorf(origin.x, origin.y, origin.z)));
+    m_attributes = std::make_unique<ZelGraphicAttributeSet>(attributes);
+}
+
+void l_ZelVisScissorFilter::GetData(int* count, float** points, ZelMathPointf& origin, ZelMathDirectionf& first,
+                                    ZelMathDirectionf& second, ZelGraphicAttributeSet* attributes)
+{
+    *count = GetCount();
+    *points = m_polygon ? m_polygon + 1 : nullptr;
+    if (m_placement) {
+        ZelMathVectorf x, y, z;
+        m_placement->GetComponents(x, y, z, origin);
+        first = ZelMathDirectionf(x);
+        second = ZelMathDirectionf(y);
+    }
+    if (attributes && m_attributes) *attributes = *m_attributes;
+}
+
+void l_ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible)
+{
+    if (m_polygon) m_polygon[0] = visible ? std::abs(m_polygon[0]) : -std::abs(m_polygon[0]);
+}
+
+void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
+{
+    if (!m_polygon || !m_placement) return;
+    ZelRender* const inPlane = render.PushMatrix(*m_placement);
+    if (inPlane && m_attributes) inPlane->DrawScissor(m_polygon, *m_attributes);
+    render.PopMatrix(inPlane);
+}
+
+void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
+{
+    if (m_polygon && m_placement) render.EndDrawScissor();
+}
+
+HRESULT l_ZelVisScissorFilter::Publish(ZelVisPublisher& publisher)
+{
+    if (publisher.BeginElement("ZelVisScissorFilter") < 0) return E_FAIL;
+    publisher.EndElement("ZelVisScissorFilter");
+    return S_OK;
+}
+
+HRESULT l_ZelVisScissorFilter::InternalStream(ZelStreamer& streamer, int withTag)
+{
+    if (streamer.GetVersion() < since) return E_FAIL;
+    if (withTag) streamer.WriteUChar(streamTag);
+    streamer.WriteBoolean(m_attributes ? 1 : 0);
+    if (m_attributes) streamer.WriteAttribute(*m_attributes);
+    streamer.WriteBoolean(m_placement ? 1 : 0);
+    if (m_placement) m_placement->Stream(streamer, 0);
+    const int count = GetCount();
+    streamer.WriteInt(count, 0);
+    if (count > 0) streamer.WriteFloat(m_polygon, 2 * count + 1);
+    return S_OK;
+}
+
+void l_ZelVisScissorFilter::InternalUnStream(ZelStreamer& streamer)
+{
+    if (streamer.ReadBoolean()) {
+        m_attributes = std::make_unique<ZelGraphicAttributeSet>();
+        streamer.ReadAttribute(*m_attributes);
+    }
+    if (streamer.ReadBoolean()) {
+        m_placement = ZelRef<Zel4x4Matrix>::Take(new Zel4x4Matrix);
+        m_placement->UnStream(streamer);
+    }
+    int count = 0;
+    streamer.ReadInt(count);
+    count = streamer.CheckCount(count, 2 * sizeof(float));
+    if (count < 1) return;
+    float* const polygon = Allocate(count);
+    if (!polygon) return streamer.SetCorrupted();
+    streamer.ReadFloat(polygon, 2 * count + 1);
+    if (int(std::abs(polygon[0])) != count) { // renders go by that number
+        streamer.SetCorrupted();
+        polygon[0] = -float(count);
+    }
+    SetPolygon(polygon);
+}
