@@ -1,11 +1,11 @@
 #pragma once
 
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEventSubscriber.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelSubscription.h"
 #include "platform/mathematics/ZelMathVector.h"
 
-class Zel3DViewpoint;
 class ZelVizViewer;
 
 // Moves and turns a view about its target for as long as a 3D mouse is pushed: a step after each frame of the viewer,

@@ -4,8 +4,8 @@
 
 // What a 3D mouse has done.
 struct ZelTypeSpaceEvent_s {
-    enum Type : int { None = 0, Motion = 1, Button = 2 };
-    int type = None;
+    enum Type : int { Nothing = 0, Motion = 1, Button = 2 };
+    int type = Nothing;
     double matrix[16] = {}; // of a motion, row by row: the axes, then the translation
     int button = 0;
     int pressed = 0; // else released
