@@ -98,11 +98,11 @@ class ZelManipulator : public ZelCommand {
 
 protected:
     void SetCursor(int style);
+    void CaptureViewer(ZelNotification* event); // of a dialogue that begins
 
     int m_cursorStyle = 3; // while the pointer is over one of its reps
 
 private:
-    void CaptureViewer(ZelNotification* event);
     void ForgetViewer();
     void Trace(const char* step) const;
     bool IsUnderPointer(ZelNotification* event);

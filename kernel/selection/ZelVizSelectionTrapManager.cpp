@@ -1,0 +1,221 @@
+#include "kernel/selection/ZelVizSelectionTrapManager.h"
+
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/interaction/ZelInputEvents.h"
+#include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/navigation/ZelViewpointEditor.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/selection/ZelVizFreeHandSelectionTrap.h"
+#include "kernel/selection/ZelVizPolygonalSelectionTrap.h"
+#include "kernel/selection/ZelVizRectangularSelectionTrap.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+
+#include <algorithm>
+
+ZelVizSelectionTrapDefinitionEvent::ZelVizSelectionTrapDefinitionEvent(int count, const float* points)
+{
+    if (points && count > 0) m_points.assign(points, points + 2 * count);
+}
+
+// --- Life ---
+
+ZelVizSelectionTrapManager* ZelVizSelectionTrapManager::CreateSelectionTrapManager(unsigned int style)
+{
+    switch (style) {
+    case Rectangular: return new ZelVizRectangularSelectionTrap;
+    case Polygonal: return new ZelVizPolygonalSelectionTrap;
+    case FreeHand: return new ZelVizFreeHandSelectionTrap;
+    default: return nullptr;
+    }
+}
+
+ZelVizSelectionTrapManager::~ZelVizSelectionTrapManager()
+{
+    EraseTrap();
+    ZelVizSelectionTrapManager::Reset();
+}
+
+const char* ZelVizSelectionTrapManager::TRAP_COMPLETED()
+{
+    static ZelMetaClass* const record = fct_RetrieveMetaObject("ZelVizSelectionTrapManagerTRAP_COMPLETEDEvt",
+                                                               ZelOrdinaryClass, ZelNotification::MetaObject());
+    return record->GetName();
+}
+
+HRESULT ZelVizSelectionTrapManager::Activate(ZelVizViewer* viewer, ZelViewerEvent*)
+{
+    if (viewer && m_points.empty()) InitializeTrap(*viewer);
+    return S_OK;
+}
+
+void ZelVizSelectionTrapManager::InitializeTrap(ZelVizViewer& viewer)
+{
+    if (m_viewer == &viewer) return;
+    Reset();
+    m_viewer = &viewer;
+    if (ZelGraphicWindow* const window = viewer.GetSupport())
+        m_swap = AddCallback(window, ZelGraphicWindow::GRAPHICWINDOW_SWAP(), &ZelVizSelectionTrapManager::SwapCB);
+    m_viewerDestroyed =
+        AddCallback(&viewer, ZelVizViewer::VIEWER_DESTROYED(), &ZelVizSelectionTrapManager::ViewerDestroyedCB);
+}
+
+void ZelVizSelectionTrapManager::TerminateTrap(bool isCompleted)
+{
+    const auto alive = ZelRef<ZelVizSelectionTrapManager>::Share(this);
+    EraseTrap();
+    ZelVizSelectionTrapDefinitionEvent event(int(m_points.size()), reinterpret_cast<const float*>(m_points.data()));
+    Reset(); // first: the event may lead to the next trap
+    if (isCompleted) DispatchCallbacks(TRAP_COMPLETED(), &event, nullptr);
+}
+
+void ZelVizSelectionTrapManager::Reset()
+{
+    UnlockEditors();
+    DestroyTrap();
+    m_swap = {};
+    m_viewerDestroyed = {};
+    m_points.clear();
+    m_viewer = nullptr;
+}
+
+void ZelVizSelectionTrapManager::ViewerDestroyedCB(const char*, void*, ZelNotification*, void*, ZelCallback)
+{
+    Reset(); // the feedback goes with its window
+}
+
+// --- Feedback: between the frames, so each frame wipes it away ---
+
+void ZelVizSelectionTrapManager::SwapCB(const char*, void*, ZelNotification*, void*, ZelCallback)
+{
+    if (m_feedback) DrawSelectionTrap();
+}
+
+void ZelVizSelectionTrapManager::DrawSelectionTrap()
+{
+    DestroyTrap();
+    if (!m_viewer || m_points.empty()) return;
+    m_feedback = MakeFeedback();
+    m_feedback->SetHighlightMode(1, 0);
+    Show(true);
+}
+
+HRESULT ZelVizSelectionTrapManager::EraseTrap()
+{
+    if (!m_viewer || !m_feedback) return E_FAIL;
+    Show(false);
+    DestroyTrap();
+    return S_OK;
+}
+
+void ZelVizSelectionTrapManager::Show(bool isShown)
+{
+    ZelRepPath path(m_viewer->GetOverlayViewpoint());
+    path.AddRep(m_feedback, 0);
+    path.SetFurtive(1);
+    if (isShown)
+        m_viewer->DrawElement(path);
+    else
+        m_viewer->UndrawElement(path);
+}
+
+void ZelVizSelectionTrapManager::DestroyTrap()
+{
+    if (Zel2DRep* const feedback = std::exchange(m_feedback, nullptr)) feedback->Destroy();
+}
+
+ZelGraphicAttributeSet ZelVizSelectionTrapManager::GetLook()
+{
+    ZelGraphicAttributeSet look;
+    look.SetColor(ZelColorBackground); // highlighted, so that it stands out from any background
+    return look;
+}
+
+void ZelVizSelectionTrapManager::AddLine(Zel2DCustomRep& rep, const Points& points, const ZelGraphicAttributeSet& look)
+{
+    constexpr int copied = 1, joined = 1;
+    if (points.size() > 1) rep.AddGP(new Zel2DLineGP(points.data(), int(points.size()), copied, joined), look);
+}
+
+// --- Places ---
+
+bool ZelVizSelectionTrapManager::GetPosition(ZelViewerEvent* event, ZelMathPoint2Df& position)
+{
+    ZelDeviceEvent* const input = event ? event->GetDeviceEvent() : nullptr;
+    if (!input || !input->IsAKindOf(ZelMouseEvent::MetaObject())) return false;
+    position = static_cast<ZelMouseEvent*>(input)->_position;
+    return true;
+}
+
+ZelMathPoint2Df ZelVizSelectionTrapManager::ToOverlay(const ZelMathPoint2Df& pixel) const
+{
+    ZelMathPointf point, behind;
+    m_viewer->GetViewpointCoordinatesFromPixel(point, behind, *m_viewer->GetOverlayViewpoint(), pixel.x, pixel.y);
+    return {point.x, point.y};
+}
+
+ZelVizSelectionTrapManager::Points ZelVizSelectionTrapManager::ToOverlay(const Points& pixels) const
+{
+    Points points;
+    for (const ZelMathPoint2Df& pixel : pixels) points.push_back(ToOverlay(pixel));
+    return points;
+}
+
+float ZelVizSelectionTrapManager::GetWindowHeight() const
+{
+    float width = 0, height = 0;
+    if (m_viewer) m_viewer->GetGraphicSize(&width, &height);
+    return height;
+}
+
+ZelViewpoint* ZelVizSelectionTrapManager::FindViewpoint(const ZelMathPoint2Df& pixel) const
+{
+    const ZelGraphicWindow* const window = m_viewer ? m_viewer->GetSupport() : nullptr;
+    for (int i = 0; window && i < window->GetViewpoints().Count(); ++i) {
+        ZelViewpoint* const viewpoint = window->GetViewpoints()[i];
+        const auto& area = viewpoint->GetStretchRectangle();
+        const float top = window->GetHeight() - float(area.y + area.height);
+        if (area.width > 0 && area.height > 0 && pixel.x > area.x && pixel.x < area.x + area.width && pixel.y > top &&
+            pixel.y < top + area.height)
+            return viewpoint;
+    }
+    return nullptr;
+}
+
+void ZelVizSelectionTrapManager::Clamp(ZelMathPoint2Df& pixel, const ZelViewpoint& viewpoint, float windowHeight)
+{
+    const auto& area = viewpoint.GetStretchRectangle();
+    if (!(area.width > 0 && area.height > 0)) return;
+    const float left = float(area.x), top = windowHeight - float(area.y + area.height);
+    pixel.x = std::clamp(pixel.x, left, left + float(area.width));
+    pixel.y = std::clamp(pixel.y, top, top + float(area.height));
+}
+
+// --- Editors. One that has been replaced meanwhile isn't ours any more ---
+
+void ZelVizSelectionTrapManager::LockEditors(int locks2D, int locks3D)
+{
+    if (!m_viewer) return;
+    const std::pair<ZelViewpointEditor*, int> wanted[] = {{m_viewer->Get2DViewpointEditor(), locks2D},
+                                                          {m_viewer->Get3DViewpointEditor(), locks3D}};
+    for (int i = 0; i < 2; ++i) {
+        const auto& [editor, locks] = wanted[i];
+        if (!editor || m_locked[i].editor) continue;
+        m_locked[i] = {editor, editor->GetTransformationsEventsLocks()};
+        editor->SetTransformationsEventsLocks(locks);
+    }
+}
+
+void ZelVizSelectionTrapManager::UnlockEditors()
+{
+    ZelViewpointEditor* const editors[] = {m_viewer ? m_viewer->Get2DViewpointEditor() : nullptr,
+                                           m_viewer ? m_viewer->Get3DViewpointEditor() : nullptr};
+    for (int i = 0; i < 2; ++i) {
+        const Locked former = std::exchange(m_locked[i], {});
+        if (former.editor && former.editor == editors[i]) former.editor->SetTransformationsEventsLocks(former.locks);
+    }
+}
