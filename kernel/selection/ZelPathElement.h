@@ -10,6 +10,12 @@
 #include <memory>
 #include <vector>
 
+class ZelPathElement;
+class ZelListPtrZelPathElement : public ZelColl<ZelPathElement*> { // holds no references
+public:
+    using ZelColl::ZelColl;
+};
+
 // Each level has a main object and may have brothers, so that one path can stand for several leaves. Objects are kept
 // and compared by what stands behind their interfaces. No call takes an object in twice, as main objects or as brothers
 // of one level; a call that can't apply changes nothing.

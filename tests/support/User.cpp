@@ -1,9 +1,10 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
-#include <cstdlib>
-
 #include "tests/support/User.h"
+
+#include <cstdlib>
+#include <utility>
 
 void User::Send(XEvent event, int type)
 {
@@ -17,7 +18,7 @@ void User::Send(XEvent event, int type)
     event.xbutton.same_screen = True;
     event.xbutton.x = m_x;
     event.xbutton.y = m_y;
-    event.xbutton.time = m_time += 1000; // neither fast motions nor double clicks
+    event.xbutton.time = m_time += m_pause;
     event.xbutton.state |= m_buttons | m_modifiers;
     if (type == KeyPress || type == KeyRelease)
         ZelGraphicWindow::InterpretKeyboardEvent(window->GetWidget(), window, &event); // without the keyboard's focus
@@ -53,6 +54,16 @@ void User::TurnWheel(int steps)
     XEvent event = {};
     event.xbutton.button = steps > 0 ? Button4 : Button5;
     for (int i = 0; i < std::abs(steps); ++i) Send(event, ButtonPress);
+}
+
+void User::DoubleClick(unsigned int button)
+{
+    Press(button);
+    const Time pause = std::exchange(m_pause, 10);
+    Release(button);
+    Press(button);
+    Release(button);
+    m_pause = pause;
 }
 
 void User::Strike(KeySym key, unsigned int modifiers)

@@ -13,6 +13,7 @@ public:
     void MoveTo(int x, int y); // pixels, y downwards
     void Press(unsigned int button);
     void Release(unsigned int button);
+    void DoubleClick(unsigned int button);
     void TurnWheel(int steps);                                     // forwards, or back
     void Hold(unsigned int modifiers) { m_modifiers = modifiers; } // ShiftMask and the like, from now on
     void Strike(KeySym key, unsigned int modifiers = 0);
@@ -25,5 +26,5 @@ private:
     ZelVizViewer* m_viewer; // may end inside any event: nothing is sent after that
     int m_x = 0, m_y = 0;
     unsigned int m_buttons = 0, m_modifiers = 0;
-    Time m_time = 1000;
+    Time m_time = 1000, m_pause = 1000; // neither fast motions nor double clicks by chance
 };

@@ -15,7 +15,7 @@
 
 #include <string>
 
-#include "tests/support/Desktop.h" // X after the others: it defines common words
+#include "tests/support/User.h" // X after the others: it defines common words
 
 namespace {
 
@@ -240,6 +240,50 @@ TEST_F(SelectionTraps, IndicatorsSelectWhatTheUserSeesInThem)
         viewer->RemoveRep(rep);
         rep->Destroy();
     }
+}
+
+// With the events of a window, where clicks come as presses, motions and releases.
+TEST_F(SelectionTraps, AUserDrawsThemWithTheMouse)
+{
+    Zel3DViewpoint& viewpoint = *viewer->GetMain3DViewpoint();
+    auto* const box = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    viewer->AddRep(box);
+    viewpoint.Set({0, 0, 100}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const indicator = new Zel3DIndicator(father.Get(), "Indicator", viewpoint);
+    ZelIndicator* const former = viewer->SetIndicator(indicator, ZelBackgroundPlacement);
+    indicator->SetMultiSelBehavior(1);
+
+    User user(desktop, *viewer);
+    const auto drag = [&](int x1, int y1, int x2, int y2) {
+        user.MoveTo(x1, y1);
+        user.Press(1);
+        user.MoveTo((x1 + x2) / 2, (y1 + y2) / 2);
+        user.MoveTo(x2, y2);
+        user.Release(1);
+    };
+    drag(20, 5, 190, 95);
+    EXPECT_EQ(father->selections, 1);
+    EXPECT_EQ(father->chosen, std::vector<ZelRep*>{box});
+    drag(5, 5, 15, 95);
+    EXPECT_EQ(father->selections, 2);
+    EXPECT_TRUE(father->chosen.empty());
+
+    indicator->SetTrapStyle(Trap::Polygonal);
+    const int corners[][2] = {{10, 5}, {190, 5}, {190, 95}, {10, 95}};
+    for (const auto& [x, y] : corners) {
+        user.MoveTo(x, y);
+        user.Press(1);
+        user.Release(1);
+    }
+    user.DoubleClick(1);
+    EXPECT_EQ(father->selections, 3);
+    EXPECT_EQ(father->chosen, std::vector<ZelRep*>{box});
+
+    viewer->SetIndicator(former, ZelBackgroundPlacement);
+    indicator->Destroy();
+    viewer->RemoveRep(box);
+    box->Destroy();
 }
 
 } // namespace
