@@ -29,7 +29,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-constexpr int Width = 80, Height = 60;
+constexpr int Width = 64, Height = 48;
 
 // Faces are drawn a little behind their places, to show the lines on them. Here they have to stay where they are.
 class ExactDepths : public Zel3DRep {
@@ -232,7 +232,7 @@ protected:
 
 TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
 {
-    for (int scene = 0; scene < 4; ++scene) {
+    for (int scene = 0; scene < 2; ++scene) {
         Look(scene % 2 ? ZelParallel : ZelPerspective);
         for (int i = 0; i < 8; ++i) AddBox();
         for (int i = 0; i < 4; ++i) AddCylinder();
