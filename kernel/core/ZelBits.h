@@ -1,0 +1,11 @@
+#pragma once
+
+// An unsigned number of a few bits: what doesn't fit is cut off.
+template<int width> class ZelBits {
+public:
+    constexpr ZelBits(unsigned int value = 0) : m_value(value & ((1u << width) - 1)) {}
+    constexpr operator unsigned int() const { return m_value; }
+
+private:
+    unsigned int m_value;
+};

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "kernel/core/ZelVizBaseIUnknown.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
+
+class ZelSupport;
+class ZelUnicodeString;
+class ZelVisInfiniteEnvironmentOverload;
+class ZelVisInfiniteEnvironmentStack;
+class l_ZelVisInfiniteEnvironment;
+
+// What surrounds a scene: backgrounds, lights, the ground and global illumination. Supports that show it follow every
+// change. Items have the index that adding them answered; a getter answers E_FAIL for a wrong index or kind.
+class ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
+    ZEL_CLASS(ZelVisInfiniteEnvironment, ZelVizBaseIUnknown)
+    // What a view is held to: nothing, a parallel projection, or a perspective one with gravity.
+    enum ZelVisInfiniteEnvType : int { ZelVisFreeEnv = 0, ZelVisParallelEnv = 1, ZelVisGravityEnv = 2 };
+
+    static ZelVisInfiniteEnvironment* Create() { return new ZelVisInfiniteEnvironment("Custom"); }
+    // Predefined, or kept in the settings, or else new with that name; null for "None" or an empty name.
+    static ZelVisInfiniteEnvironment* Create(const ZelString& name);
+    explicit ZelVisInfiniteEnvironment(const ZelString& name);
+    explicit ZelVisInfiniteEnvironment(const ZelVisInfiniteEnvironmentExtendedData& data);
+    ~ZelVisInfiniteEnvironment() override;
+    ZelVisInfiniteEnvironment* Clone() const; // shown by nobody
+
+    const ZelString& GetID() const { return m_data._name; }
+    const ZelString& GetName() const { return m_data._name; }
+    const ZelString& GetInfoName() const { return m_data._infoName; } // to show to users
+    void SetInfoName(const ZelString& name) { m_data._infoName = name; }
+    int GetVersion() const { return m_data._version; }
+    void SetVersion(const int& version) { m_data._version = version; }
+    ZelVisInfiniteEnvType GetType() const { return m_type; }
+    void SetType(ZelVisInfiniteEnvType type);
+
+    // --- What it leaves to the support, and what it shows ---
+    int IsDefaultProjectionActivated() const { return m_data._overloadProjection; } // 1: it imposes its own
+    int IsDefaultGravityActivated() const { return m_data._overloadGravity; }       // the same
+    int IsDefaultBackgroundActivated() const { return !m_data._overloadBackground; }
+    int IsDefaultLightsActivated() const { return !m_data._overloadLights; }
+    int IsMirroringActivated() const { return m_data._plane._mirrorCoef > 0; }
+    int IsGlowingActivated() const { return m_data._glow._activationOnBackground || m_data._glow._activationOnScene; }
+    int IsGlobalIlluminationActivated() const { return int(m_data._globalIllumination._activation); }
+    void SetOverloadBg(int on);
+    void SetOverloadLights(int on);
+
+    // --- Backgrounds; the adding operations answer the index ---
+    int AddBasicBackground(const ZelVisBackgroundEnvData& data);
+    int AddTexturedBackground(const ZelVisBackgroundEnvData& data, ZelTexturePixelImage** images); // six
+    int AddTexturedBackground(const ZelVisBackgroundEnvData& data, const ZelVisTexturedBackgroundEnvData& files);
+    int AddSky(const ZelVisBackgroundEnvData& data, const ZelVisSkyEnvData& sky);
+    int AddShaderBackground(const ZelVisBackgroundEnvData& data, const ZelVisShaderBackgroundEnvData& shader);
+    ZelVisBackgroundEnvData::ZelVisBackgroundType GetBackgroundType(unsigned int index) const;
+    HRESULT GetBackgroundData(unsigned int index, ZelVisBackgroundEnvData& data) const;
+    HRESULT GetBackgroundData(unsigned int index, ZelVisBackgroundEnvData& data,
+                              ZelVisBackgroundEnvData::ZelVisBackgroundType& type) const;
+    HRESULT GetTexturedBackgroundData(unsigned int index, ZelVisTexturedBackgroundEnvData& files) const;
+    HRESULT GetSkyData(unsigned int index, ZelVisSkyEnvData& sky) const;
+    HRESULT GetShaderBackgroundData(unsigned int index, ZelVisShaderBackgroundEnvData& shader) const;
+    HRESULT ModifyBackground(unsigned int index, const ZelVisBackgroundEnvData& data);
+    HRESULT ModifyTexturedBackground(unsigned int index, const ZelVisTexturedBackgroundEnvData& files);
+    HRESULT ModifySky(unsigned int index, const ZelVisSkyEnvData& sky);
+    void RemoveAllBackgrounds();
+
+    // --- Lights ---
+    int AddLight(const ZelVisLightEnvData& data);
+    int AddMinerLamp(const ZelVisLightEnvData& data);
+    int AddSun(const ZelVisLightEnvData& data, const ZelVisSunEnvData& sun);
+    ZelVisLightEnvData::ZelVisLightType GetLightType(unsigned int index) const;
+    HRESULT GetLightData(unsigned int index, ZelVisLightEnvData& data) const;
+    HRESULT GetLightData(unsigned int index, ZelVisLightEnvData& data, ZelVisLightEnvData::ZelVisLightType& type) const;
+    HRESULT GetSunData(unsigned int index, ZelVisSunEnvData& sun) const;
+    HRESULT ModifyLight(unsigned int index, const ZelVisLightEnvData& data);
+    HRESULT ModifySun(unsigned int index, const ZelVisSunEnvData& sun); // makes it a sun
+    void RemoveAllLights();
+
+    // --- Global illumination and glow ---
+    ZelVisGlobalIlluminationEnvData::ZelVisGIType GetGlobalIlluminationType() const;
+    void ActivateGlobalIllumination(int on);
+    void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data);
+    void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisUniformGIEnvData& kind);
+    void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisFacticeLightsGIEnvData& kind);
+    void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisSSAOGIEnvData& kind);
+    HRESULT GetGlobalIllumination(ZelVisGlobalIlluminationEnvData& data) const;
+    HRESULT GetGlobalIllumination(ZelVisGlobalIlluminationEnvData& data,
+                                  ZelVisGlobalIlluminationEnvData::ZelVisGIType& type) const;
+    HRESULT GetUniformGIData(ZelVisUniformGIEnvData& kind) const;
+    HRESULT GetFacticeLightsGIData(ZelVisFacticeLightsGIEnvData& kind) const;
+    HRESULT GetSSAOGIData(ZelVisSSAOGIEnvData& kind) const;
+    void SetGlow(const ZelVisGlowingData& glow);
+    HRESULT GetGlow(ZelVisGlowingData& glow) const;
+
+    // --- The ground ---
+    void SetPlane(const ZelVisPlaneEnvData& data);
+    void SetPlaneTexture(const ZelVisPlaneBasicTextureEnvData& texture);
+    void SetPlaneTexture(const ZelVisPlaneMultiTextureEnvData& texture);
+    HRESULT GetPlaneData(ZelVisPlaneEnvData& data) const;
+    HRESULT GetPlaneTextureData(ZelVisPlaneBasicTextureEnvData& texture) const;
+    HRESULT GetPlaneTextureData(ZelVisPlaneMultiTextureEnvData& texture) const;
+    int GetPlaneTextureType() const { return m_data._plane.GetTextureType(); }
+    void RemovePlane(); // its other values stay
+    void RemovePlaneTexture();
+
+    // --- For the stacks that show it ---
+    void Attach(ZelVisInfiniteEnvironmentStack* stack);
+    void Detach(ZelVisInfiniteEnvironmentStack* stack);
+    void SetModify(); // tells them
+    void ApplicateOverload(const ZelVisInfiniteEnvironmentOverload& overload);
+    // What frames draw, for the caller. It takes over what it can of the previous one; flags: 1 when mirrors changed.
+    l_ZelVisInfiniteEnvironment* Generate(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous,
+                                          unsigned int& flags);
+
+private:
+    ZelVisInfiniteEnvironmentExtendedData m_data;
+    ZelVisInfiniteEnvType m_type = ZelVisFreeEnv;
+    std::vector<ZelVisInfiniteEnvironmentStack*> m_stacks;
+};
