@@ -1,6 +1,7 @@
 // Shows a sample assembly in a window. The middle button pans; with the left one pressed as well it turns the view, and
 // after a click of the left one it zooms. A click of the middle button looks at a point. The left button selects parts
-// and moves them. "p" and "n" go to the previous and the next view, "r" shows everything, and "q" ends the program.
+// and moves them. "p" and "n" go to the previous and the next view, "r" shows everything, "h" hides the faces and what
+// lies behind them, and "q" ends the program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
@@ -32,6 +33,7 @@ constexpr int Width = 1024, Height = 768;
 struct Options {
     const char* snapshot = nullptr;
     const char *open = nullptr, *save = nullptr; // scene files
+    bool withoutHiddenLines = false, dashesHiddenLines = false;
     int copies = 1;
     bool timings = false;
 };
@@ -47,6 +49,9 @@ std::optional<Options> ReadOptions(int count, char** arguments)
             options.open = value;
         else if (value && std::strcmp(arguments[i], "--save") == 0)
             options.save = value;
+        else if (value && std::strcmp(arguments[i], "--hidden-lines") == 0 &&
+                 (std::strcmp(value, "gone") == 0 || std::strcmp(value, "dashed") == 0))
+            options.withoutHiddenLines = true, options.dashesHiddenLines = *value == 'd';
         else if (value && std::strcmp(arguments[i], "--reps") == 0 && std::atoi(value) > 0)
             options.copies = std::atoi(value), options.timings = true;
         else
@@ -130,6 +135,8 @@ bool Application::Show()
     const ZelGraphicWindow* window = m_viewer->GetSupport();
     if (!window || !window->GetWidget()) return false;
     m_viewer->SetViewMode(ZelViewMaterials, 1);
+    if (m_options.withoutHiddenLines) m_viewer->SetHLR(1);
+    if (m_options.dashesHiddenLines) m_viewer->SetViewMode(ZelViewHiddenEdges, 1);
     m_viewer->AddRep(m_scene);
     m_parts = ZelRef<Parts>::Take(new Parts(*m_scene, *m_viewer));
     m_viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
@@ -159,6 +166,11 @@ void Application::OnKey(const char*, void*, ZelNotification* notification, void*
     if (isStruck("p")) m_viewer->DisplayPreviousViewpoint();
     if (isStruck("n")) m_viewer->DisplayNextViewpoint();
     if (isStruck("r")) m_viewer->Reframe();
+    if (isStruck("h")) {
+        const bool hides = !m_viewer->ViewMode(ZelViewHiddenLineRemoval);
+        m_viewer->SetViewMode(hides ? ZelViewHiddenLineRemoval : ZelViewMaterials, 1);
+        m_viewer->Draw();
+    }
     m_ended |= isStruck("q");
 }
 
@@ -205,7 +217,9 @@ int main(int count, char** arguments)
 {
     const std::optional<Options> options = ReadOptions(count, arguments);
     if (!options) {
-        std::fputs("usage: viewer [--snapshot FILE.png] [--reps COPIES] [--open SCENE] [--save SCENE]\n", stderr);
+        std::fputs("usage: viewer [--snapshot FILE.png] [--reps COPIES] [--open SCENE] [--save SCENE]\n"
+                   "              [--hidden-lines gone|dashed]\n",
+                   stderr);
         return EXIT_FAILURE;
     }
     std::optional<VirtualDisplay> display;

@@ -1,5 +1,6 @@
 #include "kernel/frames/ZelSupportAlgoFactory.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/filters/ZelVisBeforeDrawDataManager.h"
 #include "kernel/frames/ZelFrameData.h"
@@ -9,8 +10,10 @@
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelPassDrawMap.h"
 #include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassHLR.h"
 #include "kernel/frames/ZelPassMirroring.h"
 #include "kernel/frames/ZelPassOcclusion.h"
+#include "kernel/frames/ZelPassResetDL.h"
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -24,6 +27,11 @@
 ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv("ZelMPCulling") != nullptr) {}
 
 namespace {
+bool ShowsShadowMaps(const ZelSupport& support)
+{
+    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 0;
+}
+
 void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     const short occlusion = support.GetOcclusionMode();
@@ -39,6 +47,38 @@ void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
     if (occlusion) group->AddChildPass(new ZelPassOcclusionDrawing(&support, "Occlusion Drawing"));
     group->AddChildPass(support.GetMultiThreadCullingMode() ? new ZelPassCullingMT(&support, "Multi-Threaded Culling")
                                                             : new ZelPassCulling(&support, "Culling"));
+}
+
+void AddDrawing(ZelSupport& support, ZelPassContainerGeneral& root, bool ownsBuffers)
+{
+    const bool showsShadowMaps = ShowsShadowMaps(support);
+    auto* drawing = new ZelPassContainerAtomic(&support, "Drawing Serial container");
+    for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
+        drawing->AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
+    if (support.GetMirroring()) drawing->AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
+    if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(&support, "Clear"));
+    const char* name = support.GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
+    if (showsShadowMaps)
+        drawing->AddChildPass(new ZelPassDrawMap(&support, "Draw Shadow Map"));
+    else
+        drawing->AddChildPass(new ZelPassDrawing(&support, name));
+    if (ownsBuffers) drawing->AddChildPass(new ZelPassSwap(&support, "Swap"));
+    root.AddChildPass(drawing);
+}
+
+void AddHiddenLines(ZelSupport& support, ZelPassContainerGeneral& root, bool ownsBuffers)
+{
+    auto* hiddenLines = new ZelPassHLR(&support, nullptr);
+    if (!ownsBuffers) {
+        root.AddChildPass(hiddenLines);
+        return;
+    }
+    auto* drawing = new ZelPassContainerAtomic(&support, hiddenLines->GetName());
+    drawing->AddChildPass(hiddenLines);
+    if (support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5)
+        drawing->AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
+    drawing->AddChildPass(new ZelPassSwap(&support, "Swap"));
+    root.AddChildPass(drawing);
 }
 
 // Whether what the rep shows is still there, or there again. Its bounds follow what has moved.
@@ -85,22 +125,13 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
 
     // A slave draws into its part of the wall, which the master clears and swaps.
     const bool ownsBuffers = !window || !window->GetVirtualWindow();
-    const bool showsShadowMaps = support->GetShadowOnFlag() == 1 && support->GetShadowVersion() == 0;
     auto* root = new ZelPassContainerGeneral(support, "Main Container");
-    if (!showsShadowMaps) AddCulling(*support, *root);
-
-    auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
-    for (int i = 0; support->GetShadowOnFlag() == 1 && support->GetShadowingLight(i); ++i)
-        drawing->AddChildPass(new ZelPassShadowMap(support, "Shadow Map", i));
-    if (support->GetMirroring()) drawing->AddChildPass(new ZelPassMirroring(support, "Create Mirroring Texture"));
-    if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(support, "Clear"));
-    const char* name = support->GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
-    if (showsShadowMaps)
-        drawing->AddChildPass(new ZelPassDrawMap(support, "Draw Shadow Map"));
-    else
-        drawing->AddChildPass(new ZelPassDrawing(support, name));
-    if (ownsBuffers) drawing->AddChildPass(new ZelPassSwap(support, "Swap"));
-    root->AddChildPass(drawing);
+    if (support->ViewMode(ZelViewHiddenLineRemoval)) {
+        AddHiddenLines(*support, *root, ownsBuffers);
+    } else {
+        if (!ShowsShadowMaps(*support)) AddCulling(*support, *root);
+        AddDrawing(*support, *root, ownsBuffers);
+    }
 
     root->ComputeIDs();
     support->SetNewPassContainer(root);

@@ -172,7 +172,9 @@ void ZelSupport::SetOcclusionMode(const short mode)
 
 short ZelSupport::GetOcclusionMode() const
 {
-    return m_drawingRepPath || m_stereoMode || m_width < 128 || m_height < 128 ? 0 : m_occlusionMode;
+    const bool impossible =
+        m_drawingRepPath || m_stereoMode || ViewMode(ZelViewHiddenLineRemoval) || m_width < 128 || m_height < 128;
+    return impossible ? 0 : m_occlusionMode;
 }
 
 float* ZelSupport::GetOcclusionMap(int level)

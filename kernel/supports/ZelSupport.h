@@ -145,7 +145,7 @@ public:
     virtual void SetMultiThreadCullingMode(int mode); // above 0 on, below 0 off; only while "ZelSortRep" is set
     int GetMultiThreadCullingMode() const { return m_multiThreadCullingMode; }
     virtual void SetOcclusionMode(const short mode);
-    virtual short GetOcclusionMode() const; // 0 in stereo, on small supports and for single paths
+    virtual short GetOcclusionMode() const; // 0 in stereo, without hidden lines, on small supports and for single paths
     // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the bottom up.
     // Made on first use, with 1 (nothing drawn) everywhere.
     static constexpr int OcclusionLevelCount = 5;

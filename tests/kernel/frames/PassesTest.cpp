@@ -1,6 +1,7 @@
 // Trees of passes: which ones a support gets, how they are timed, and what each asks of its support.
 #include "TestWindows.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/frames/ZelPassCulling.h"
 #include "kernel/frames/ZelPassDrawMap.h"
@@ -63,6 +64,10 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
         EXPECT_EQ(tree(*master), "Drawing Serial container 2: (Clear 3, Draw Shadow Map 4, Swap 5)");
         master->SetShadowOnFlag(0);
     }
+
+    master->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    master->UpdateAlgo();
+    EXPECT_EQ(tree(*master), "HLR 2: (HLR 3, Swap 4)");
 
     // A slave shows what its master shows, in buffers that the master clears and swaps.
     slave->SetViewMode(0xFFFF, 0);
