@@ -43,26 +43,31 @@ ZelPassCulling::ZelPassCulling(ZelSupport* support, const char* name) : ZelPass(
 void ZelPassCulling::PreExecute(ZelFrameData* frame)
 {
     ZelPass::PreExecute(frame);
-    ZelVisuContext* context = m_support ? m_support->GetVisuContext() : nullptr;
-    ZelVisGPUStorageManager* storage = context ? context->GetGPUStorageManager() : nullptr;
+    ZelVisuContext* const context = m_support ? m_support->GetVisuContext() : nullptr;
+    if (!context) return;
+    ZelVisGPUStorageManager* const storage = context->GetGPUStorageManager();
     if (storage) storage->IncreaseFrameCounter();
+    if (!frame) return;
+    frame->SetGPUStorageManager(storage); // for the drawing too
+    frame->SetTexturesStorageManager(context->GetTexturesStorageManager());
+}
+
+std::unique_ptr<ZelCullingRender> ZelPassCulling::CreateRender(const ZelFrameData& frame) const
+{
+    std::unique_ptr<ZelCullingRender> render(m_support->CreateCullingRender());
+    if (!render) return nullptr;
+    render->SetGPUStorageManager(frame.GetGPUStorageManager());
+    render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
+    const l_ZelVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
+    if (highlight && !highlight->KeepsMainHighlight()) render->DisableMain3DHighlight();
+    return render;
 }
 
 void ZelPassCulling::Execute(ZelFrameData* frame)
 {
     if (!m_support || !frame) return;
-    ZelVisuContext* context = m_support->GetVisuContext();
-    if (context) { // for the drawing too
-        frame->SetGPUStorageManager(context->GetGPUStorageManager());
-        frame->SetTexturesStorageManager(context->GetTexturesStorageManager());
-    }
-
-    const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()};
+    const std::unique_ptr<ZelCullingRender> render = CreateRender(*frame);
     if (!render) return;
-    render->SetGPUStorageManager(context ? context->GetGPUStorageManager() : nullptr);
-    render->SetTexturesStorageManager(context ? context->GetTexturesStorageManager() : nullptr);
-    const l_ZelVisAdvancedHighlight* highlight = frame->GetAdvancedHighlight();
-    if (highlight && !highlight->KeepsMainHighlight()) render->DisableMain3DHighlight();
 
     const ShadowFits fits(*frame);
     void *colors = nullptr, *depths = nullptr;

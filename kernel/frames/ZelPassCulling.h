@@ -2,6 +2,8 @@
 
 #include "kernel/frames/ZelPass.h"
 
+#include <memory>
+
 class ZelCullingRender;
 
 // Records what the frame's viewpoints show into their display lists, which the drawing pass replays. It needs no
@@ -13,6 +15,7 @@ class ZelPassCulling : public ZelPass {
 protected:
     void PreExecute(ZelFrameData* frame) override;
     void Execute(ZelFrameData* frame) override;
+    std::unique_ptr<ZelCullingRender> CreateRender(const ZelFrameData& frame) const;
 
 private:
     void DrawOverSprites(ZelCullingRender& render, ZelFrameData& frame);

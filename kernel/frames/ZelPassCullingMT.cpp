@@ -67,7 +67,7 @@ void ZelPassCullingMT::Execute(ZelFrameData* frame)
         static_cast<Zel3DViewpoint*>(shared[i])->SetNearFar(m_support->GetWidth(), m_support->GetHeight(),
                                                             m_support->GetPixelDensity());
     const auto makeRender = [&](int thread) {
-        std::unique_ptr<ZelCullingRender> render(m_support->CreateCullingRender());
+        std::unique_ptr<ZelCullingRender> render = CreateRender(*frame);
         if (render) {
             render->SetMultiThreadMode(m_threadCount);
             render->GetSharedWalk() = {int(id), ZelRepRenderDrawMgt::IsUsedOddTimes(id), thread};
@@ -89,7 +89,7 @@ void ZelPassCullingMT::Execute(ZelFrameData* frame)
             thread->Start();
         }
     if (const auto render = makeRender(0)) m_support->DrawWithRender(*render, shared);
-    if (const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()})
+    if (const std::unique_ptr<ZelCullingRender> render = CreateRender(*frame))
         m_support->DrawWithRender(*render, others);
 
     for (ZelPooledThread* thread : threads) {

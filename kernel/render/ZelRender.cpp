@@ -28,6 +28,8 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
+#include <mutex>
+
 // --- Life ---
 
 ZelRenderState::ZelRenderState(const ZelSupport& support)
@@ -380,6 +382,7 @@ void ZelRender::SetClippingPlanes(int count, float* points, float* normals, int 
 void ZelRender::UpdateFrameCounterOnGPUStorage(unsigned int storageId, unsigned int memorySpace)
 {
     if (!m_gpuStorageManager) return;
+    const std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex()); // other frames are being drawn meanwhile
     ZelVisGPUStorage* storage = m_gpuStorageManager->GetStorage(storageId, memorySpace);
     if (storage && storage->frame != 0) storage->frame = m_gpuStorageManager->GetFrame();
 }

@@ -1,5 +1,7 @@
 // Walks that repeat what reps have recorded, while the driver keeps their faces and lines in its storages.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
@@ -15,9 +17,12 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
 
+#include <deque>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -106,5 +111,46 @@ TEST_F(StoredWalks, TellTheDriverWhatItHasLost)
     DrawFrames("after a new colour");
     m_support->SetViewMode(ZelViewEdges, 0);
     DrawFrames("in another mode");
+}
+
+TEST_F(StoredWalks, OfSeveralThreadsGiveTheDriverWhatOneThreadGives)
+{
+    const EnvironmentVariable sorted("ZelSortRep", "1");
+    std::deque<Zel3DBagRep> places(20);
+    for (size_t i = 0; i < places.size(); ++i) {
+        places[i].SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(i) / 10, 0, 0)));
+        places[i].AddChild(*m_bag);
+        m_viewpoint->AddRep(&places[i]);
+    }
+    const auto draw = [&](int threads) { // answers how often each element of the storages was recorded
+        m_support->SetMultiThreadCullingMode(-1);
+        m_support->SetMultiThreadCullingMode(threads);
+        const auto pass = ZelRef<ZelPassCullingMT>::Take(new ZelPassCullingMT(m_support.Get(), "Culling"));
+        const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+        frame->SetMainViewpointList(m_support->GetViewpoints());
+        pass->Run(frame.Get());
+        EXPECT_EQ(frame->GetGPUStorageManager(), &GetStorages());
+
+        list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
+        std::map<void*, int> stored;
+        const list<ZelPooledDisplayList>& lists = viewpoints[0]->GetFilledDisplayList();
+        for (int i = 0; i < lists.Count(); ++i)
+            for (int l = 0; l < ZelVizElementTypes::NoList; ++l)
+                for (int k = 0; k < lists[i]->GetCount(l); ++k) {
+                    const auto opcode = ZelDisplayListOpcode(lists[i]->GetOpcodes(l)[k]);
+                    if (opcode == ZelDisplayListOpcode::Draw3DBufferedFace ||
+                        opcode == ZelDisplayListOpcode::Draw3DBufferedIndexedLine)
+                        ++stored[lists[i]->GetValues(l)[k]];
+                }
+        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+        m_support->DrawWithRender(*drawing, viewpoints);
+        return stored;
+    };
+    draw(0);
+    const auto expected = draw(0);
+    EXPECT_GE(expected.size(), m_reps.size());
+    for (int repetition = 0; repetition < 5; ++repetition)
+        for (const int threads : {2, 8}) EXPECT_EQ(draw(threads), expected) << threads << " threads";
+    for (Zel3DBagRep& place : places) m_viewpoint->RemoveRep(&place);
 }
 }
