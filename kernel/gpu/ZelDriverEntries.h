@@ -32,6 +32,7 @@ void Driver_GetSoftMaxViewportSize(unsigned* width, unsigned* height);
 void Driver_GetMaxTextureSize(unsigned* size);
 int Driver_GetPBufferSupport();
 int Driver_IsClippingSectionsSupported();
+int Driver_HasShaderEffect(const char* name); // 1: a program of that name can be drawn with
 int Driver_GetOGLVendor();
 
 void Driver_DeleteRenderData(void* handle);                         // a table number in a pointer

@@ -59,6 +59,7 @@ DRIVER_ENTRY(GetMaxPBufferSize);
 DRIVER_ENTRY(GetOGLVendor);
 DRIVER_ENTRY(GetPBufferSupport);
 DRIVER_ENTRY(IsClippingSectionsSupported);
+DRIVER_ENTRY(HasShaderEffect);
 DRIVER_ENTRY(DeleteRenderData);
 DRIVER_ENTRY(DeleteRenderAllData);
 DRIVER_ENTRY(DeleteDLTexture);
@@ -143,6 +144,7 @@ void GetMaxPBufferSize(int& width, int& height)
 int GetVendor() { return s_GetOGLVendor(); }
 int GetPBufferSupport() { return s_GetPBufferSupport(); }
 int IsClippingSectionsSupported() { return s_IsClippingSectionsSupported(); }
+int HasShaderEffect(const char* name) { return s_HasShaderEffect(name); }
 
 void DeleteRenderData(void* handle) { s_DeleteRenderData(handle); }
 void DeleteRenderAllData(unsigned int* handles, unsigned int count) { s_DeleteRenderAllData(handles, count); }

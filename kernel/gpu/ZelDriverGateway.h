@@ -26,6 +26,7 @@ void GetMaxPBufferSize(int& width, int& height);
 int GetVendor();
 int GetPBufferSupport();
 int IsClippingSectionsSupported();
+int HasShaderEffect(const char* name); // see ZelShaderEffect
 
 void DeleteRenderData(void* handle);
 void DeleteRenderAllData(unsigned int* handles, unsigned int count);

@@ -21,6 +21,7 @@ void Driver_GetSoftMaxViewportSize(unsigned*, unsigned*) {}
 void Driver_GetMaxTextureSize(unsigned*) {}
 int Driver_GetPBufferSupport() { return 0; }
 int Driver_IsClippingSectionsSupported() { return 0; }
+int Driver_HasShaderEffect(const char*) { return 0; }
 int Driver_GetOGLVendor() { return 0; }
 
 void Driver_DeleteRenderData(void*) {}

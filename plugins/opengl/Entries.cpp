@@ -5,6 +5,7 @@
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
+#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLSupport.h"
 #include "plugins/opengl/ZelOpenGLWindow.h"
@@ -67,6 +68,7 @@ int Driver_GetShadowMappingAbilityFlag(int version) { return version >= 0 && ver
 int Driver_IsOpenGLExtensionPresent(const char*) { return 0; }
 int Driver_GetPBufferSupport() { return 1; }
 int Driver_IsClippingSectionsSupported() { return 1; }
+int Driver_HasShaderEffect(const char* name) { return !ZelOpenGLEffects::FindSource(name).empty(); }
 int Driver_GetOGLVendor() { return 0; }
 
 void Driver_GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha)

@@ -1,5 +1,6 @@
 #include "plugins/opengl/ZelOpenGLDrawing.h"
 
+#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLGlyphs.h"
 #include "plugins/opengl/ZelOpenGLSymbols.h"
@@ -554,6 +555,12 @@ ZelOpenGLGlyphs& ZelOpenGLDrawing::GetGlyphs()
     return *m_glyphs;
 }
 
+ZelOpenGLEffects& ZelOpenGLDrawing::GetEffects()
+{
+    if (!m_effects) m_effects = std::make_unique<ZelOpenGLEffects>();
+    return *m_effects;
+}
+
 const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
 {
     unsigned switches = style.switches;
@@ -620,9 +627,12 @@ void ZelOpenGLDrawing::BindTexture(const Style& style)
 {
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
     glBindTexture(GL_TEXTURE_2D, style.texture);
-    if (style.shape != ZelOpenGLShape::Mesh) return glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
+    glBindSampler(ZelOpenGLPrograms::ImageUnit, style.shape == ZelOpenGLShape::Mesh ? GetSampler(style.sampler) : 0);
+}
 
-    GLuint& sampler = m_samplers[style.sampler];
+GLuint ZelOpenGLDrawing::GetSampler(uint8_t filtersAndWrappings)
+{
+    GLuint& sampler = m_samplers[filtersAndWrappings];
     if (!sampler) {
         static constexpr GLint filters[] = {GL_NEAREST,
                                             GL_LINEAR,
@@ -632,15 +642,15 @@ void ZelOpenGLDrawing::BindTexture(const Style& style)
                                             GL_LINEAR_MIPMAP_LINEAR},
                                wraps[] = {GL_CLAMP_TO_EDGE, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_BORDER};
         static constexpr GLfloat border[] = {1, 1, 1, 1};
-        const int filter = style.sampler / 16;
+        const int filter = filtersAndWrappings / 16;
         glGenSamplers(1, &sampler);
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filters[filter / 6]);
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, filters[filter % 6]);
-        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, wraps[style.sampler / 4 % 4]);
-        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, wraps[style.sampler % 4]);
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, wraps[filtersAndWrappings / 4 % 4]);
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, wraps[filtersAndWrappings % 4]);
         glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, border);
     }
-    glBindSampler(ZelOpenGLPrograms::ImageUnit, sampler);
+    return sampler;
 }
 
 void ZelOpenGLDrawing::SendFrame()

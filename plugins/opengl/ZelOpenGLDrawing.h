@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class ZelOpenGLEffects;
 class ZelOpenGLGlyphs;
 
 // What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
@@ -89,6 +90,8 @@ public:
 
     void Flush();
     ZelOpenGLGlyphs& GetGlyphs();
+    ZelOpenGLEffects& GetEffects();
+    GLuint GetSampler(uint8_t filtersAndWrappings); // see ZelOpenGLTextureUse::GetSampler
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
     std::vector<uint8_t>& GetPixels() { return m_pixels; }
     bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
@@ -165,6 +168,7 @@ private:
     GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sections = 0, m_sectionTexture = 0,
            m_symbols = 0, m_image = 0;
     std::unique_ptr<ZelOpenGLGlyphs> m_glyphs;
+    std::unique_ptr<ZelOpenGLEffects> m_effects;
     struct VertexArray {
         GLuint id = 0, coordinates = 0; // the buffer that it has them from
     };

@@ -50,7 +50,8 @@ public:
         SymbolUnit = 3,
         ShadowUnit = 4, // and the next three
         MirrorUnit = 8,
-        SectionUnit = 9
+        SectionUnit = 9,
+        EffectUnit = 10 // and the next five
     };
     static constexpr GLuint FrameBlock = 0;
     // Of the bound vertex array, from the bound buffer

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/framework/ZelString.h"
+
+// A program of the graphics driver that draws in place of a material's own colours and texture. Effects are known by
+// their names and live as long as the process, so nobody counts references.
+class ZelShaderEffect {
+public:
+    static const ZelShaderEffect* Find(const ZelString& name); // null: neither the driver's nor declared
+    // Made from the source of a fragment shader (see ZelOpenGLEffects); the first one of a name stays.
+    static const ZelShaderEffect* Declare(const ZelString& name, const ZelString& source);
+
+    const ZelString& GetName() const { return m_name; }
+    const ZelString& GetSource() const { return m_source; } // empty: the driver's own
+
+private:
+    ZelShaderEffect(const ZelString& name, const ZelString& source) : m_name(name), m_source(source) {}
+
+    ZelString m_name, m_source;
+};
