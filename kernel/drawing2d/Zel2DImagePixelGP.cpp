@@ -67,6 +67,7 @@ Zel2DImagePixelGP::Zel2DImagePixelGP(const float* position, const ZelPixelImage*
     TakeImage(image);
 }
 
+Zel2DImagePixelGP::Zel2DImagePixelGP() = default;
 Zel2DImagePixelGP::~Zel2DImagePixelGP() = default;
 
 void Zel2DImagePixelGP::TakeImage(const ZelPixelImage* image)

@@ -12,6 +12,7 @@ class ZelPixelImage;
 // black and white as coded lines, everything else as RGBA.
 class Zel2DImagePixelGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DImagePixelGP, ZelDynamicGP)
+    Zel2DImagePixelGP(); // without an image, until it reads one
     // The position is that of the lower left corner, moved by the offset: in pixels of the screen when the unit is 0,
     // else of the image. Zoom quality 0 shows the image pixel for pixel; 1 to 3 zoom it as
     // ZelPixelImage::CreateZoomedImage, and 3 also sharpens what becomes smaller.
@@ -20,6 +21,10 @@ class Zel2DImagePixelGP : public ZelDynamicGP {
     ~Zel2DImagePixelGP() override;
 
     ZelPixelImage* GetImage() const { return m_image.Get(); }
+    const float* GetPosition() const { return m_position; }
+    int GetZoomQuality() const { return m_zoomQuality; }
+    const int* GetOffset() const { return m_offset; }
+    int GetOffsetUnit() const { return m_offsetUnit; }
     int GetAlphaMode() const { return m_alphaMode; }
     void SetAlphaMode(int mode) { m_alphaMode = mode; } // 0: the image covers all of its rectangle
 
@@ -54,15 +59,15 @@ private:
     void DrawRectangles(ZelRender& render, const View& view, const int (&part)[4]);
     void DrawLines(ZelRender& render, const View& view, const int (&part)[4], bool isMoving);
 
-    float m_position[2];
+    float m_position[2] = {0, 0};
     ZelRef<ZelPixelImage> m_image;
-    int m_alphaMode = 0, m_zoomQuality, m_offset[2], m_offsetUnit;
+    int m_alphaMode = 0, m_zoomQuality = 0, m_offset[2] = {0, 0}, m_offsetUnit = 0;
     int m_width = 0, m_height = 0;
     float m_pixelSize[2] = {0, 0};
 
     // The zoomed copy that the last frame has shown
     ZelRef<ZelPixelImage> m_zoomed;
-    float m_zoomRatio = 0, m_zoomOrigin[2];
+    float m_zoomRatio = 0, m_zoomOrigin[2] = {0, 0};
     Window m_zoomWindow{0, 0, 0, 0};
     bool m_sharpened = false;
 

@@ -20,8 +20,5 @@ class Zel2DImagePixelRep : public Zel2DPrimitiveRep {
 
 private:
     Zel2DImagePixelGP* GetImage() const;
-    void SetImage(const float* position, const ZelPixelImage* image);
-
-    int m_zoomQuality = 0, m_offset[2] = {0, 0}, m_offsetUnit = 0;
-    float m_position[2] = {0, 0};
+    void SetImage(Zel2DImagePixelGP* image);
 };

@@ -1,5 +1,6 @@
 #include "kernel/filters/l_ZelVisClippingFilter.h"
 
+#include "kernel/filters/ZelVisFilterTags.h"
 #include "kernel/filters/ZelVisPublisher.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelRepRender.h"
@@ -9,7 +10,6 @@
 
 namespace {
 constexpr int since = 1101820; // the first version of files with such filters
-constexpr unsigned char streamTag = 177;
 
 float* ToFloats(ZelClippingPlaneRecord& planes) { return reinterpret_cast<float*>(&planes); }
 }
@@ -59,7 +59,7 @@ HRESULT l_ZelVisClippingFilter::Publish(ZelVisPublisher& publisher)
 HRESULT l_ZelVisClippingFilter::InternalStream(ZelStreamer& streamer, int withTag)
 {
     if (streamer.GetVersion() < since) return E_FAIL;
-    if (withTag) streamer.WriteUChar(streamTag);
+    if (withTag) streamer.WriteUChar(ZelVisClippingFilterTag);
     const int count = m_planes->count;
     streamer.WriteInt(count, 0);
     if (count == 0) return S_OK;

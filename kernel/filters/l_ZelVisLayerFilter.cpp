@@ -1,5 +1,6 @@
 #include "kernel/filters/l_ZelVisLayerFilter.h"
 
+#include "kernel/filters/ZelVisFilterTags.h"
 #include "kernel/filters/ZelVisPublisher.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -7,7 +8,6 @@
 #include <algorithm>
 
 namespace {
-constexpr unsigned char Tag = 155;
 constexpr unsigned int ModeMask = 7;
 constexpr int LayerCount = ZelVisFiltersStack::LayerCount;
 }
@@ -84,7 +84,7 @@ HRESULT l_ZelVisLayerFilter::Publish(ZelVisPublisher& publisher)
 
 HRESULT l_ZelVisLayerFilter::InternalStream(ZelStreamer& streamer, int withTag)
 {
-    if (withTag) streamer.WriteUChar(Tag);
+    if (withTag) streamer.WriteUChar(ZelVisLayerFilterTag);
     const auto& table = m_mode == ZelVisFilterReplaceUpdated ? *m_first : m_hidden;
     streamer.WriteUChar(table.data(), LayerCount);
     streamer.WriteUInt(unsigned(m_mode));

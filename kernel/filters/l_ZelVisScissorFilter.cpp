@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/filters/ZelVisFilterTags.h"
 #include "kernel/filters/ZelVisPublisher.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/render/ZelRepRender.h"
@@ -14,7 +15,6 @@
 
 namespace {
 constexpr int since = 1101820; // the first version of files with such filters
-constexpr unsigned char streamTag = 178;
 
 float* Allocate(int count) { return static_cast<float*>(std::calloc(2 * size_t(count) + 1, sizeof(float))); }
 }
@@ -89,7 +89,7 @@ HRESULT l_ZelVisScissorFilter::Publish(ZelVisPublisher& publisher)
 HRESULT l_ZelVisScissorFilter::InternalStream(ZelStreamer& streamer, int withTag)
 {
     if (streamer.GetVersion() < since) return E_FAIL;
-    if (withTag) streamer.WriteUChar(streamTag);
+    if (withTag) streamer.WriteUChar(ZelVisScissorFilterTag);
     streamer.WriteBoolean(m_attributes ? 1 : 0);
     if (m_attributes) streamer.WriteAttribute(*m_attributes);
     streamer.WriteBoolean(m_placement ? 1 : 0);

@@ -3,9 +3,11 @@
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/supports/ZelSupport.h"
 
 #include <bit>
+#include <string>
 
 namespace {
 constexpr size_t BlockSize = 64; // cells
@@ -86,42 +88,90 @@ void ZelVizVoxelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const 
 
 // --- Streaming ---
 
-void ZelVizVoxelGP::StreamProxy(ZelStreamer& streamer) const
+namespace {
+void WriteLevel(ZelStreamer& streamer, const ZelVizVoxelLevel& level)
 {
-    const auto count = unsigned(m_levels.size());
+    const auto cells = int(level.masks.size());
+    streamer.WriteUInt(unsigned(cells));
+    streamer.WriteUChar(level.masks.data(), cells);
+    std::vector<uint16_t> values = level.values;
+    values.resize(level.masks.size());
+    streamer.WriteUShort(values.data(), cells);
+}
+
+ZelVizVoxelLevel ReadLevel(ZelStreamer& streamer, bool hasValues)
+{
+    unsigned int stored = 0;
+    streamer.ReadUInt(stored);
+    const int cells = streamer.CheckCount(stored, 1);
+    ZelVizVoxelLevel level;
+    level.masks.resize(size_t(cells));
+    streamer.ReadChar(reinterpret_cast<char*>(level.masks.data()), cells);
+    if (!hasValues) return level;
+    level.values.resize(size_t(streamer.CheckCount(cells, sizeof(uint16_t))));
+    streamer.ReadUShort(level.values.data(), int(level.values.size()));
+    return level;
+}
+
+std::string GetLevelName(unsigned int level) { return "Level" + std::to_string(level); }
+}
+
+void ZelVizVoxelGP::StreamHead(ZelStreamer& streamer) const
+{
     streamer.WriteFloat(m_origin.Data(), 3);
     streamer.WriteFloat(m_size);
-    streamer.WriteUInt(count); // levels with values, then all levels
-    streamer.WriteUInt(count);
-    for (const ZelVizVoxelLevel& level : m_levels) {
-        const auto cells = int(level.masks.size());
-        streamer.WriteUInt(unsigned(cells));
-        streamer.WriteUChar(level.masks.data(), cells);
-        std::vector<uint16_t> values = level.values;
-        values.resize(level.masks.size());
-        streamer.WriteUShort(values.data(), cells);
-    }
+    streamer.WriteUInt(unsigned(m_levels.size()));
+}
+
+unsigned int ZelVizVoxelGP::UnStreamHead(ZelStreamer& streamer)
+{
+    unsigned int count = 0;
+    streamer.ReadFloat(m_origin.Data(), 3);
+    streamer.ReadFloat(m_size);
+    streamer.ReadUInt(count);
+    return count;
+}
+
+void ZelVizVoxelGP::StreamProxy(ZelStreamer& streamer) const
+{
+    StreamHead(streamer); // the levels that have values, which all have
+    streamer.WriteUInt(unsigned(m_levels.size()));
+    for (const ZelVizVoxelLevel& level : m_levels) WriteLevel(streamer, level);
 }
 
 void ZelVizVoxelGP::UnStreamProxy(ZelStreamer& streamer)
 {
-    unsigned int valuedLevels = 0, levelCount = 0;
-    streamer.ReadFloat(m_origin.Data(), 3);
-    streamer.ReadFloat(m_size);
-    streamer.ReadUInt(valuedLevels);
+    const unsigned int valuedLevels = UnStreamHead(streamer);
+    unsigned int levelCount = 0;
     streamer.ReadUInt(levelCount);
     std::vector<ZelVizVoxelLevel> levels;
-    for (unsigned int i = 0; i < levelCount && !streamer.IsCorrupted(); ++i) {
-        unsigned int stored = 0;
-        streamer.ReadUInt(stored);
-        const int cells = streamer.CheckCount(stored, 1);
-        ZelVizVoxelLevel& level = levels.emplace_back();
-        level.masks.resize(size_t(cells));
-        streamer.ReadChar(reinterpret_cast<char*>(level.masks.data()), cells);
-        if (i > 0 && i >= valuedLevels) continue;
-        level.values.resize(size_t(streamer.CheckCount(cells, sizeof(uint16_t))));
-        streamer.ReadUShort(level.values.data(), int(level.values.size()));
-    }
+    for (unsigned int i = 0; i < levelCount && !streamer.IsCorrupted(); ++i)
+        levels.push_back(ReadLevel(streamer, i == 0 || i < valuedLevels));
     if (levels.size() > valuedLevels) levels.resize(valuedLevels); // deeper ones take no part in the tree
+    SetLevels(std::move(levels));
+}
+
+void ZelVizVoxelGP::Stream(ZelStreamer& streamer) const
+{
+    StreamHead(streamer);
+    ZelWQSContainer* const container = streamer.GetContainer();
+    for (unsigned int i = 0; container && i < m_levels.size(); ++i) {
+        ZelWQSContainer* const below = container->CreateChildContainer(GetLevelName(i).c_str());
+        if (ZelStreamer* const data = below ? below->GetDataStreamer() : nullptr) WriteLevel(*data, m_levels[i]);
+    }
+}
+
+void ZelVizVoxelGP::UnStream(ZelStreamer& streamer)
+{
+    const unsigned int count = UnStreamHead(streamer);
+    ZelWQSContainer* const container = streamer.GetContainer();
+    std::vector<ZelVizVoxelLevel> levels;
+    for (unsigned int i = 0; container && i < count && !streamer.IsCorrupted(); ++i) {
+        ZelWQSContainer* const below = container->GetChildContainer(GetLevelName(i).c_str());
+        ZelStreamer* const data = below ? below->GetDataStreamer() : nullptr;
+        if (!data) break; // no deeper one would fit
+        levels.push_back(ReadLevel(*data, true));
+        if (data->IsCorrupted()) streamer.SetCorrupted();
+    }
     SetLevels(std::move(levels));
 }

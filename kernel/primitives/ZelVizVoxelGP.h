@@ -41,8 +41,15 @@ class ZelVizVoxelGP : public ZelDynamicGP {
     // All of the tree in one stream.
     void StreamProxy(ZelStreamer& streamer) const;
     void UnStreamProxy(ZelStreamer& streamer);
+    // Each level in a container of its own, below the one that the stream belongs to. The levels of further trees
+    // follow in the same containers, so trees are read in the order in which they were written.
+    using ZelDynamicGP::Stream;
+    void Stream(ZelStreamer& streamer) const;
+    void UnStream(ZelStreamer& streamer) override;
 
 private:
+    void StreamHead(ZelStreamer& streamer) const;
+    unsigned int UnStreamHead(ZelStreamer& streamer); // the number of levels
     void SetLevels(std::vector<ZelVizVoxelLevel> levels);
 
     ZelMathPointf m_origin;

@@ -16,6 +16,7 @@ class Zel3DFilterBagRep : public Zel3DBagRep {
     HRESULT AddFilter(ZelVisFilter* filter); // E_FAIL for one that is there
     HRESULT RemoveFilter(ZelVisFilter* filter);
     void EmptyFilters();
+    const std::vector<ZelRef<ZelVisFilter>>& GetFilters() const { return m_filters; }
     int GetFilterNumber(unsigned int type) const; // filters of that type
 
     // Tables of 1024 layers: the hidden ones of the first layer filter, the visible ones for all of them.

@@ -2,17 +2,12 @@
 
 #include "kernel/render/ZelVisPLMRenderingStyleManager.h"
 
-#include <iterator>
-
 Zel3DPLMBagRep::Zel3DPLMBagRep() { ZelVisPLMRenderingStyleManager::GetManager(); }
 Zel3DPLMBagRep::~Zel3DPLMBagRep() { ZelVisPLMRenderingStyleManager::Destroy(); }
 
 void Zel3DPLMBagRep::SetPLMRenderingStyle(unsigned int set, unsigned int style)
 {
-    if (set < std::size(m_styles)) m_styles[set] = style;
+    if (set < SetCount) m_styles[set] = style;
 }
 
-unsigned int Zel3DPLMBagRep::GetPLMRenderingStyle(unsigned int set)
-{
-    return set < std::size(m_styles) ? m_styles[set] : 0;
-}
+unsigned int Zel3DPLMBagRep::GetPLMRenderingStyle(unsigned int set) { return set < SetCount ? m_styles[set] : 0; }

@@ -24,6 +24,20 @@ int ZelVizVoxelRep::Intersection(const ZelVizVoxelRep* a, const float* plane, fl
     return a ? ZelVizVoxelGP::Intersection(a->GetVoxels(), plane, tolerance, place) : -1;
 }
 
+void ZelVizVoxelRep::Stream(ZelStreamer& streamer, int)
+{
+    Zel3DRep::Stream(streamer, 0);
+    if (GetVoxels()) GetVoxels()->Stream(streamer);
+}
+
+void ZelVizVoxelRep::UnStream(ZelStreamer& streamer)
+{
+    Zel3DRep::UnStream(streamer);
+    auto* voxels = new ZelVizVoxelGP;
+    voxels->UnStream(streamer);
+    SetVoxels(voxels);
+}
+
 void ZelVizVoxelRep::StreamProxy(ZelStreamer& streamer)
 {
     Zel3DRep::Stream(streamer, 0);

@@ -15,9 +15,11 @@ class ZelVizVoxelRep : public Zel3DCustomRep {
                             const Zel4x4Matrix* placeA, const Zel4x4Matrix* placeB);
     static int Intersection(const ZelVizVoxelRep* a, const float* plane, float tolerance, const Zel4x4Matrix* place);
 
-    // The record of 3D reps and the tree.
+    // The record of 3D reps and the tree, in the two forms of ZelVizVoxelGP. They are read into a rep without a tree.
+    void Stream(ZelStreamer& streamer, int tag) override;
+    void UnStream(ZelStreamer& streamer) override;
     void StreamProxy(ZelStreamer& streamer);
-    void UnStreamProxy(ZelStreamer& streamer); // into a rep without a tree
+    void UnStreamProxy(ZelStreamer& streamer);
 
 private:
     void SetVoxels(ZelVizVoxelGP* voxels);

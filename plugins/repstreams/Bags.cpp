@@ -1,18 +1,25 @@
 // Reps that hold others: what the bag itself has comes first, its children last.
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
+#include "kernel/filters/ZelVisFilterTags.h"
+#include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
+#include "kernel/reps/Zel3DBoundingBoxRep.h"
 #include "kernel/reps/Zel3DFilterBagRepWithToleranceScale.h"
+#include "kernel/reps/Zel3DPLMBagRep.h"
+#include "kernel/reps/Zel3DScalePlaneRep.h"
 #include "kernel/reps/Zel3DSemanticBagRep.h"
+#include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/reps/ZelWQSRep.h"
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
 
 namespace {
-constexpr int LayerCount = 1024;
-
 // Calls own() for what a class has beyond a bag. The matrix may be missing.
 template<class Bag, class Own> void WriteBag(RepWriter& to, ZelRep& rep, Own own)
 {
@@ -50,23 +57,34 @@ auto readScale(RepReader& from)
     };
 }
 
-// Of the filters, those of layers belong to the scene; others are the session's.
-void WriteLayers(RepWriter& to, const Zel3DFilterBagRep& bag)
+// A filter that doesn't want to be in files, or whose class belongs to the session, is left out.
+void WriteFilters(RepWriter& to, const Zel3DFilterBagRep& bag)
 {
-    unsigned char hidden[LayerCount];
-    const bool hasLayers = bag.GetLayerFilter(hidden) == S_OK;
-    to.stream.WriteBoolean(hasLayers);
-    if (hasLayers) to.stream.WriteUChar(hidden, LayerCount);
+    for (const auto& filter : bag.GetFilters()) filter->Stream(to.stream, 1);
+    to.stream.WriteUChar(ZelVisNoFilterTag);
 }
 
-void ReadLayers(RepReader& from, Zel3DFilterBagRep& bag)
+ZelVisFilter* MakeFilter(unsigned char tag)
 {
-    if (!from.stream.ReadBoolean()) return;
-    unsigned char layers[LayerCount];
-    from.stream.ReadUChar(layers, LayerCount);
-    for (unsigned char& layer : layers) layer = !layer; // a filter is made from what is visible
-    const auto filter = ZelRef<ZelVisLayerFilter>::Take(ZelVisLayerFilter::Create(layers, ZelVisFilterReplace));
-    bag.AddFilter(filter.Get());
+    constexpr unsigned char none[ZelVisFiltersStack::LayerCount] = {};
+    switch (tag) {
+    case ZelVisLayerFilterTag: return ZelVisLayerFilter::Create(none, ZelVisFilterReplace);
+    case ZelVisClippingFilterTag: return ZelVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr);
+    case ZelVisScissorFilterTag: // circles, too, are kept as their outlines
+        return ZelVisPolygonalScissorFilter::Create(0, nullptr, {}, {}, {}, {});
+    default: return nullptr;
+    }
+}
+
+void ReadFilters(RepReader& from, Zel3DFilterBagRep& bag)
+{
+    unsigned char tag = 0;
+    while (from.stream.ReadUChar(tag), tag != ZelVisNoFilterTag) {
+        const auto filter = ZelRef<ZelVisFilter>::Take(from.stream.IsCorrupted() ? nullptr : MakeFilter(tag));
+        if (!filter) return from.stream.SetCorrupted();
+        filter->UnStream(from.stream);
+        bag.AddFilter(filter.Get());
+    }
 }
 }
 
@@ -103,26 +121,86 @@ ZelRep* ReadScaledBag2D(RepReader& from)
 
 void WriteFilterBag(RepWriter& to, ZelRep& rep)
 {
-    WriteBag<Zel3DFilterBagRep>(to, rep, [&](const auto& bag) { WriteLayers(to, bag); });
+    WriteBag<Zel3DFilterBagRep>(to, rep, [&](const auto& bag) { WriteFilters(to, bag); });
 }
 ZelRep* ReadFilterBag(RepReader& from)
 {
-    return ReadBag<Zel3DFilterBagRep, Zel4x4Matrix>(from, [&](auto& bag) { ReadLayers(from, bag); });
+    return ReadBag<Zel3DFilterBagRep, Zel4x4Matrix>(from, [&](auto& bag) { ReadFilters(from, bag); });
 }
 
 void WriteScaledFilterBag(RepWriter& to, ZelRep& rep)
 {
     WriteBag<Zel3DFilterBagRepWithToleranceScale>(to, rep, [&](auto& bag) {
         writeScale(to)(bag);
-        WriteLayers(to, bag);
+        WriteFilters(to, bag);
     });
 }
 ZelRep* ReadScaledFilterBag(RepReader& from)
 {
     return ReadBag<Zel3DFilterBagRepWithToleranceScale, Zel4x4Matrix>(from, [&](auto& bag) {
         readScale(from)(bag);
-        ReadLayers(from, bag);
+        ReadFilters(from, bag);
     });
+}
+
+void WriteSortedBag(RepWriter& to, ZelRep& rep) { WriteBag<ZelSorted3DBagRep>(to, rep, nothing); }
+ZelRep* ReadSortedBag(RepReader& from) { return ReadBag<ZelSorted3DBagRep, Zel4x4Matrix>(from, nothing); }
+
+void WriteBox(RepWriter& to, ZelRep& rep) { WriteBag<Zel3DBoundingBoxRep>(to, rep, nothing); }
+ZelRep* ReadBox(RepReader& from) { return ReadBag<Zel3DBoundingBoxRep, Zel4x4Matrix>(from, nothing); }
+
+void WriteStyledBag(RepWriter& to, ZelRep& rep)
+{
+    WriteBag<Zel3DPLMBagRep>(to, rep, [&](auto& bag) {
+        for (unsigned int set = 0; set < Zel3DPLMBagRep::SetCount; ++set)
+            to.stream.WriteUInt(bag.GetPLMRenderingStyle(set));
+    });
+}
+ZelRep* ReadStyledBag(RepReader& from)
+{
+    return ReadBag<Zel3DPLMBagRep, Zel4x4Matrix>(from, [&](auto& bag) {
+        for (unsigned int set = 0; set < Zel3DPLMBagRep::SetCount; ++set) {
+            unsigned int style = 0;
+            from.stream.ReadUInt(style);
+            bag.SetPLMRenderingStyle(set, style);
+        }
+    });
+}
+
+// The box comes last: it is forgotten with each child that is added.
+void WriteBoxedBag(RepWriter& to, ZelRep& rep)
+{
+    WriteBag<Zel3DBagRepWithBox>(to, rep, nothing);
+    const float* const box = static_cast<Zel3DBagRepWithBox&>(rep).GetBoundingBox();
+    to.stream.WriteBoolean(box != nullptr);
+    if (box) to.stream.WriteFloat(box, 6);
+}
+ZelRep* ReadBoxedBag(RepReader& from)
+{
+    auto* bag = static_cast<Zel3DBagRepWithBox*>(ReadBag<Zel3DBagRepWithBox, Zel4x4Matrix>(from, nothing));
+    if (!from.stream.ReadBoolean()) return bag;
+    float box[6];
+    from.stream.ReadFloat(box, 6);
+    bag->SetBoundingBox(box);
+    return bag;
+}
+
+// Its lines follow from its measures.
+void WriteScalePlane(RepWriter& to, ZelRep& rep)
+{
+    auto& plane = static_cast<Zel3DScalePlaneRep&>(rep);
+    const float measures[] = {1 / plane.GetInverseScale(), plane.GetWidth(), plane.GetHeight(), plane.GetWidthStep(),
+                              plane.GetHeightStep()};
+    to.stream.WriteFloat(measures, 5);
+    plane.Stream(to.stream, 0);
+}
+ZelRep* ReadScalePlane(RepReader& from)
+{
+    float measures[5] = {};
+    from.stream.ReadFloat(measures, 5);
+    auto* plane = new Zel3DScalePlaneRep(measures[0], measures[1], measures[2], measures[3], measures[4]);
+    plane->UnStream(from.stream);
+    return plane;
 }
 
 // The name says where a scene came from. It is kept as a text: what a file names is never opened.

@@ -2,6 +2,8 @@
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DImagePixelGP.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
@@ -44,6 +46,9 @@ void WritePolygon2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadPolygon2D(RepReader& from) { return ReadOne<Zel2DPolygonGP>(from, new Zel2DPolygonRep); }
 void WriteSymbol2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadSymbol2D(RepReader& from) { return ReadOne<Zel2DSymbolGP>(from, new Zel2DSymbolRep); }
+
+void WriteImage2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
+ZelRep* ReadImage2D(RepReader& from) { return ReadOne<Zel2DImagePixelGP>(from, new Zel2DImagePixelRep); }
 
 void WriteText2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadText2D(RepReader& from)

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DFixedArrowGP.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DImagePixelGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
 #include "kernel/drawing2d/Zel2DNurbsGP.h"
@@ -19,6 +20,7 @@
 #include "kernel/primitives/Zel3DEdgeGPWithCrvParams.h"
 #include "kernel/primitives/Zel3DFixedArrowGP.h"
 #include "kernel/primitives/Zel3DFixedPlanGP.h"
+#include "kernel/primitives/Zel3DImagePixelGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DInternalSmoothEdgeGP.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -75,6 +77,8 @@ constexpr PrimitiveForm forms[] = {
     Of<Zel2DPolyBezierGP>(ZelTag2DPolyBezierCurve),
     Of<Zel2DPolyPolygonGP>(ZelTag2DPolyPolygon),
     Of<Zel2DPerforatedPolygonGP>(ZelTag2DPerforatedPolygon),
+    Of<Zel3DImagePixelGP>(ZelTag3DImagePixel),
+    Of<Zel2DImagePixelGP>(ZelTag2DImagePixel),
 };
 }
 

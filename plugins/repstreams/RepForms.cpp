@@ -1,7 +1,9 @@
 #include "plugins/repstreams/RepForms.h"
 
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <string_view>
@@ -23,6 +25,12 @@ constexpr RepForm forms[] = {
     ROW(Zel3DCloudOfPointsRep, Zel3DCustomRep, 2, Cloud),
     ROW(Zel3DCuboidRep, Zel3DCustomRep, 3, Cuboid),
     ROW(Zel3DMirrorRep, Zel3DCustomRep, 4, Mirror),
+    ROW(Zel3DAxisRepWithOutFilter, Zel3DCustomRep, 5, FreeAxis),
+    ROW(ZelSorted3DBagRep, Zel3DCustomRep, 6, SortedBag),
+    ROW(Zel3DPLMBagRep, Zel3DCustomRep, 7, StyledBag),
+    ROW(Zel3DBagRepWithBox, Zel3DCustomRep, 8, BoxedBag),
+    ROW(Zel3DBoundingBoxRep, Zel3DCustomRep, 9, Box),
+    ROW(Zel3DScalePlaneRep, Zel3DCustomRep, 10, ScalePlane),
     OWN(Zel3DCylinderRep, Cylinder),
     OWN(ZelSurfacicRep, Surfacic),
     OWN(Zel3DLineRep, Line),
@@ -53,6 +61,7 @@ constexpr RepForm forms[] = {
     OWN(Zel2DArrowSymbolRep, ArrowSymbol2D),
     OWN(Zel2DPolygonRep, Polygon2D),
     OWN(Zel2DPerforatedPolygonRep, PerforatedPolygon2D),
+    OWN(Zel2DImagePixelRep, Image2D),
     OWN(Zel3DFilterBagRepWithToleranceScale, ScaledFilterBag),
 };
 #undef OWN
@@ -64,20 +73,32 @@ const RepForm* FindByClass(std::string_view name)
         if (name == form.className) return &form;
     return nullptr;
 }
+
+template<class Rep> bool IsOf(const ZelRep& rep) { return dynamic_cast<const Rep*>(&rep); }
+
+// Classes that go by the names of their bases.
+constexpr struct {
+    const char* className;
+    bool (*holds)(const ZelRep& rep);
+} unnamed[] = {
+    {"Zel3DCuboidRep", IsOf<Zel3DCuboidRep>},
+    {"Zel2DSymbolRep", IsOf<Zel2DSymbolRep>},
+    {"Zel3DPLMBagRep", IsOf<Zel3DPLMBagRep>},
+    {"Zel3DAxisRepWithOutFilter", IsOf<Zel3DAxisRepWithOutFilter>},
+};
 }
 
 const RepForm* FindRepForm(const ZelRep& rep)
 {
-    // These two go by the class names of their bases.
-    if (dynamic_cast<const Zel3DCuboidRep*>(&rep)) return FindByClass("Zel3DCuboidRep");
-    if (dynamic_cast<const Zel2DSymbolRep*>(&rep)) return FindByClass("Zel2DSymbolRep");
+    for (const auto& [name, holds] : unnamed)
+        if (holds(rep)) return FindByClass(name);
     for (const ZelMetaClass* kind = rep.GetMetaObject(); kind; kind = kind->GetBase())
         if (const RepForm* form = FindByClass(kind->GetName())) return form;
     return nullptr;
 }
 
 namespace {
-constexpr int MostVariants = 8;
+constexpr int MostVariants = 16;
 
 struct TagTable { // by the place of the tag's class in the streamer's list
     TagTable()

@@ -16,19 +16,17 @@
 
 RepWriter::Known RepWriter::Find(const ZelRep& rep)
 {
-    const ZelMetaClass* const kind = rep.GetMetaObject();
-    const bool isNamedAsItsBase = kind == Zel3DRep::MetaObject() || kind == QueryMetaObject("Zel2DRep");
-    if (const auto known = m_known.find(kind); known != m_known.end() && !isNamedAsItsBase) return known->second;
+    const std::type_index kind = typeid(rep);
+    if (const auto known = m_known.find(kind); known != m_known.end()) return known->second;
 
     // Classes of applications may have a writer of their own; else they are written as the class above.
     Known found{FindRepForm(rep), false};
-    if (!found.form || found.form->className != std::string_view(kind->GetName())) {
+    if (!found.form || found.form->className != std::string_view(rep.IsA())) {
         const auto extension = ZelRef<ZelVizBaseCodeExtension>::Take(ZelVizBaseCodeExtension::GetExt(
             &ZelProtocolVmqStream::_ZelProtocolVmqStreamID, static_cast<ZelBaseUnknown*>(&const_cast<ZelRep&>(rep))));
         found.isForeign = extension && !dynamic_cast<RepStream*>(extension.Get());
     }
-    m_known[kind] = found;
-    return found;
+    return m_known.emplace(kind, found).first->second;
 }
 
 bool RepWriter::WriteRep(ZelRep& rep)

@@ -3,11 +3,11 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWqsFormat.h"
 
+#include <typeindex>
 #include <unordered_map>
 
 class ZelGraphicPrimitive;
 class ZelAffineMatrix;
-class ZelMetaClass;
 class ZelRep;
 struct RepForm;
 template<class T> class list;
@@ -35,7 +35,7 @@ private:
     Known Find(const ZelRep& rep);
     bool IsWanted(ZelRep& rep);
 
-    std::unordered_map<const ZelMetaClass*, Known> m_known;
+    std::unordered_map<std::type_index, Known> m_known;
     std::unordered_map<const ZelRep*, unsigned int> m_shared;
     int m_depth = 0;
     bool m_isComplete = true, m_hasFailed = false;

@@ -119,9 +119,9 @@ void WriteAxis(RepWriter& to, ZelRep& rep)
     for (Zel3DFixedArrowGP* arrow : arrows) to.WritePrimitive(arrow);
 }
 
-ZelRep* ReadAxis(RepReader& from)
+namespace {
+ZelRep* ReadAxisInto(RepReader& from, Zel3DAxisRep* rep)
 {
-    auto* rep = new Zel3DAxisRep;
     rep->UnStream(from.stream);
     Zel4x4Matrix matrix;
     const bool hasMatrix = from.ReadMatrix(matrix);
@@ -130,6 +130,11 @@ ZelRep* ReadAxis(RepReader& from)
     rep->Restore(hasMatrix ? &matrix : nullptr, arrows);
     return rep;
 }
+}
+
+ZelRep* ReadAxis(RepReader& from) { return ReadAxisInto(from, new Zel3DAxisRep); }
+void WriteFreeAxis(RepWriter& to, ZelRep& rep) { WriteAxis(to, rep); }
+ZelRep* ReadFreeAxis(RepReader& from) { return ReadAxisInto(from, new Zel3DAxisRepWithOutFilter); }
 
 // --- Levels of detail ---
 

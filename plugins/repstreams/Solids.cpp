@@ -442,7 +442,7 @@ void WriteVoxels(RepWriter& to, ZelRep& rep)
     if (voxels.GetVoxels())
         voxels.StreamProxy(to.stream);
     else
-        voxels.Stream(to.stream, 0);
+        voxels.Zel3DRep::Stream(to.stream, 0);
 }
 
 ZelRep* ReadVoxels(RepReader& from)
@@ -451,6 +451,6 @@ ZelRep* ReadVoxels(RepReader& from)
     if (from.stream.ReadBoolean())
         rep->UnStreamProxy(from.stream);
     else
-        rep->UnStream(from.stream);
+        rep->Zel3DRep::UnStream(from.stream);
     return rep;
 }

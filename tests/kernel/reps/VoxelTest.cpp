@@ -1,11 +1,20 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
+#include "kernel/reps/ZelVoxelServices.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWQSContainer.h"
+#include "kernel/streaming/ZelWqsLayout.h"
 #include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "platform/storage/ZelStorage.h"
+#include "tests/support/TemporaryFolder.h"
 
 #include <bit>
+#include <fstream>
 #include <random>
 
 #include <gtest/gtest.h>
@@ -115,6 +124,85 @@ TEST(Voxels, ReadBackAndSurviveDamage)
         damaged[random() % damaged.size()] = char(random());
         read(damaged);
     }
+}
+
+// Beside a scene there may be the voxels of all its solids, level by level.
+TEST(Voxels, ComeFromFilesOfAnyKind)
+{
+    const TemporaryFolder folder;
+    const std::string name = folder / "voxels";
+    const int depths[] = {3, 1, 4};
+    const auto write = [&](bool hasCount) {
+        ZelStorage* storage = nullptr;
+        ASSERT_EQ(ZelStorage::OpenRootStg(ZelUnicodeString(name.c_str()).ConvertToUCChar(), 1, storage, 3), S_OK);
+        ZelWQSContainer main(ZelWqsMain, storage, ZelWQSContainer::Write | ZelWQSContainer::Memory);
+        ZelWQSContainer* voxels = main.CreateChildContainer(ZelWqsApplicative)->CreateChildContainer("Voxels");
+        voxels->containerVersion = hasCount;
+        if (hasCount) voxels->GetDataStreamer()->WriteInt(3, 0);
+        for (const int depth : depths)
+            ZelVizVoxelRep({1, 2, 3}, 2, MakeLevels(depth, unsigned(depth))).Stream(*voxels->GetDataStreamer(), 0);
+        ASSERT_EQ(main.Commit(), S_OK);
+    };
+    const auto release = [](ZelVizPtrList<ZelVizVoxelRep> reps) {
+        for (int i = 0; i < reps.Count(); ++i) reps[i]->Destroy();
+        return reps.Count();
+    };
+
+    write(true);
+    const ZelVizPtrList<ZelVizVoxelRep> reps = ZelReadVoxels(name.c_str());
+    ASSERT_EQ(reps.Count(), 3);
+    for (int i = 0; i < 3; ++i) {
+        const Levels expected = MakeLevels(depths[i], unsigned(depths[i])), &read = reps[i]->GetVoxels()->GetLevels();
+        ASSERT_EQ(read.size(), expected.size());
+        EXPECT_EQ(read.back().masks, expected.back().masks);
+        EXPECT_EQ(read.back().values, expected.back().values);
+        EXPECT_EQ(reps[i]->GetVoxels()->GetOrigin(), ZelMathPointf(1, 2, 3));
+    }
+    release(reps);
+
+    std::ifstream file(name, std::ios::binary);
+    const std::string whole{std::istreambuf_iterator<char>(file), {}};
+    std::mt19937 random(3);
+    for (int i = 0; i < 200; ++i) {
+        std::string damaged = whole;
+        for (int k = 0; k < 10; ++k) damaged[random() % damaged.size()] = char(random());
+        std::ofstream(name, std::ios::binary) << damaged;
+        EXPECT_LE(release(ZelReadVoxels(name.c_str())), 3);
+    }
+    write(false);
+    EXPECT_EQ(release(ZelReadVoxels(name.c_str())), 1);
+    EXPECT_EQ(ZelReadVoxels((name + "x").c_str()).Count(), 0);
+    EXPECT_EQ(ZelReadVoxel(nullptr), nullptr);
+}
+
+TEST(Voxels, AreFoundAndPlacedAlongAPath)
+{
+    struct File : ZelWQSRep {
+        ZelRep* GetCullingRep() override { return &voxels; }
+        ZelVizVoxelRep voxels{{0, 0, 0}, 1, {{{0xFF}, {}}}};
+    };
+    auto *root = new Zel3DBagRep, *turned = new Zel3DBagRep;
+    auto *file = new File, *other = new File;
+    root->AddChild(*turned);
+    root->AddChild(*other);
+    turned->AddChild(*file);
+    const ZelMathVectorf aside(10, 0, 0), quarterTurn(0, 0, 1.5707963f);
+    turned->SetMatrix(Zel4x4Matrix(aside));
+    root->SetMatrix(Zel4x4Matrix(quarterTurn, ZelMathPointf(0, 0, 0)));
+
+    ZelRepPath top;
+    top.AddRep(root, 0);
+    const ZelVizPtrList<ZelRepPath> paths = GetWQSReps(top);
+    ASSERT_EQ(paths.Count(), 2);
+    EXPECT_EQ((*paths[0])[2], file);
+    EXPECT_EQ((*paths[1])[1], other);
+    float through[] = {0, 1, 0, 10}, beside[] = {1, 0, 0, -10}; // turns are clockwise
+    EXPECT_EQ(Intersect(*paths[0], through, 0), 1);
+    EXPECT_EQ(Intersect(*paths[0], beside, 0), 0);
+    EXPECT_EQ(Intersect(*paths[1], through, 0), 0);
+    EXPECT_EQ(Intersect(top, through, 0), -1);
+    for (int i = 0; i < 2; ++i) paths[i]->Release();
+    root->Destroy();
 }
 
 TEST(Voxels, AreDrawnAtTheLevelThatTheSupportAsksFor)

@@ -5,8 +5,13 @@
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/LibraryClasses.h"
 
+#include <algorithm>
 #include <random>
+#include <set>
+#include <string_view>
+#include <typeindex>
 
 #include <gtest/gtest.h>
 
@@ -33,11 +38,40 @@ TEST(RepStreams, AnyRepComesBackEqual)
         ZelRep* read = Read(bytes, &isDamaged);
         ASSERT_TRUE(read);
         EXPECT_FALSE(isDamaged);
-        EXPECT_STREQ(read->IsA(), sample.className);
+        EXPECT_TRUE(typeid(*read) == typeid(*written));
         EXPECT_EQ(GetDrawing(*read), drawing);
         EXPECT_TRUE(GetBytes(*read) == bytes);
         read->Destroy();
         written->Destroy();
+    }
+}
+
+// A class that is missing here would be left out of files without anybody noticing: give it a form in
+// plugins/repstreams and a sample.
+TEST(RepStreams, EveryClassHasAForm)
+{
+    constexpr std::string_view without[] = {
+        // What others derive from
+        "Zel2DPrimitiveRep", "Zel2DRep", "Zel3DGeomRep", "Zel3DPrimitiveRep", "Zel3DRep", "ZelTubeRep",
+        // Parts of another rep, and a line that files keep as any other
+        "Zel2DPerforatedFillPolygonRep", "Zel2DLineGeometryRep",
+        // What a session puts into its views
+        "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelSightsRep",
+        "ZelUpdateWatcherRep", "ZelVizBasePathElement2DRep", "ZelVizBasePathElementRep"};
+    std::set<std::type_index> samples;
+    for (const SampleRep& sample : GetSampleReps()) {
+        ZelRep* rep = sample.make();
+        samples.insert(typeid(*rep));
+        rep->Destroy();
+    }
+    const auto classes = GetClassesBelow(typeid(ZelRep), "libZelVizBase.so");
+    EXPECT_GT(classes.size(), samples.size());
+    for (const std::type_info* type : classes) {
+        const std::string name = GetClassName(*type);
+        const bool isTemplate = name.find('<') != name.npos;
+        if (!isTemplate && std::find(std::begin(without), std::end(without), name) == std::end(without)) {
+            EXPECT_TRUE(samples.contains(*type)) << name;
+        }
     }
 }
 

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
@@ -11,11 +12,15 @@
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DEdgeGPWithCrvParams.h"
+#include "kernel/primitives/Zel3DImagePixelGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
@@ -23,7 +28,9 @@
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DAxisSystemRep.h"
+#include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
+#include "kernel/reps/Zel3DBoundingBoxRep.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCurveRep.h"
@@ -34,22 +41,30 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/Zel3DScalePlaneRep.h"
 #include "kernel/reps/Zel3DSemanticBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelMonoWireRep.h"
+#include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
+#include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/support/RecordingRender.h"
 
 #include <cstdlib>
+#include <regex>
 
 namespace {
 const float square[] = {0, 0, 0, 2, 0, 0, 2, 4, 0, 0, 4, 0}, up[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
@@ -94,6 +109,13 @@ ZelSurfacicRep* Surfacic(bool isStripped)
     return rep;
 }
 
+ZelRef<ZelPixelImage> Image()
+{
+    auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(3, 2, ZelPixelImageRGBA));
+    for (unsigned char i = 0; i < 24; ++i) image->GetPixelsToModify()[i] = i;
+    return image;
+}
+
 template<class Bag> Bag* WithContent(Bag* bag)
 {
     const ZelMathVectorf move(1, 2, 3);
@@ -102,11 +124,19 @@ template<class Bag> Bag* WithContent(Bag* bag)
     return bag;
 }
 
-template<class Bag> Bag* WithLayers(Bag* bag)
+template<class Bag> Bag* WithFilters(Bag* bag)
 {
     unsigned char visible[1024] = {1, 1, 0, 1};
-    const auto filter = ZelRef<ZelVisLayerFilter>::Take(ZelVisLayerFilter::Create(visible, ZelVisFilterReplace));
-    bag->AddFilter(filter.Get());
+    const int mode = 1;
+    ZelVisFilter* const filters[] = {
+        ZelVisLayerFilter::Create(visible, ZelVisFilterReplace),
+        ZelVisClippingFilter::Create(1, square, up, &mode, nullptr),
+        ZelVisPolygonalScissorFilter::Create(3, square, {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, {}),
+        ZelVisCircularScissorFilter::Create(square, 5, {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, {})};
+    for (ZelVisFilter* filter : filters) {
+        bag->AddFilter(filter);
+        filter->Release();
+    }
     return WithContent(bag);
 }
 
@@ -137,6 +167,7 @@ ZelRep* Custom()
     auto* arrow = new Zel3DArrowGP;
     arrow->AssociateText("x");
     rep->AddGP(arrow, {});
+    rep->AddGP(new Zel3DImagePixelGP({1, 2, 3}, Image().Get(), 4, 5), {});
     return rep;
 }
 
@@ -164,6 +195,18 @@ ZelRep* Proxy()
     rep->BuildFrom(source, 1);
     source->Destroy();
     return rep;
+}
+
+ZelRep* Buffered()
+{
+    const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(
+        new ZelVizOptimizedVertexBuffer(4, 4, square, up, nullptr, 0, nullptr, nullptr));
+    auto** primitives = new ZelVizPrimitive*[1];
+    primitives[0] = new ZelViz3DMarker(square, 4, STAR, 1);
+    auto** sets = static_cast<ZelVizPrimitiveSet**>(std::malloc(sizeof(ZelVizPrimitiveSet*)));
+    const std::unique_ptr<ZelGraphicAttributeSet> look(Color(3));
+    sets[0] = new ZelVizSimplePrimitiveSet(1, primitives, look.get(), ZelGeomMarkers, 0);
+    return new ZelVizVertexBufferRep(buffer.Get(), 1, sets);
 }
 
 ZelRep* Curve()
@@ -195,7 +238,7 @@ const std::vector<SampleRep>& GetSampleReps()
     static const std::vector<SampleRep> samples = {
         {"Zel3DBagRep", [] { return WithContent(new Zel3DBagRep); }},
         {"Zel3DSemanticBagRep", [] { return WithContent(new Zel3DSemanticBagRep(2)); }},
-        {"Zel3DFilterBagRep", [] { return WithLayers(new Zel3DFilterBagRep); }},
+        {"Zel3DFilterBagRep", [] { return WithFilters(new Zel3DFilterBagRep); }},
         {"Zel3DBagRepWithToleranceScale",
          [] {
              auto* bag = WithContent(new Zel3DBagRepWithToleranceScale);
@@ -204,13 +247,14 @@ const std::vector<SampleRep>& GetSampleReps()
          }},
         {"Zel3DFilterBagRepWithToleranceScale",
          [] {
-             auto* bag = WithLayers(new Zel3DFilterBagRepWithToleranceScale);
+             auto* bag = WithFilters(new Zel3DFilterBagRepWithToleranceScale);
              bag->SetToleranceScale(3);
              return bag;
          }},
         {"ZelSurfacicRep", [] { return Surfacic(false); }},
         {"ZelSurfacicRep", [] { return Surfacic(true); }},
         {"ZelSurfacicRep", [] { return new ZelSurfacicRep; }},
+        {"ZelVizVertexBufferRep", Buffered},
         {"ZelVizSurfacicRepProxy", Proxy},
         {"ZelMonoWireRep", Wire},
         {"ZelVizVoxelRep",
@@ -254,6 +298,11 @@ const std::vector<SampleRep>& GetSampleReps()
              Zel4x4Matrix frame(ZelMathVectorf(1, 2, 3));
              return new Zel3DAxisRep(frame, 20, 5);
          }},
+        {"Zel3DAxisRep",
+         [] {
+             Zel4x4Matrix frame(ZelMathVectorf(1, 2, 3));
+             return new Zel3DAxisRepWithOutFilter(frame, 20, 5);
+         }},
         {"Zel3DAxisSystemRep",
          [] {
              return new Zel3DAxisSystemRep({1, 2, 3}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
@@ -271,6 +320,7 @@ const std::vector<SampleRep>& GetSampleReps()
              return new Zel2DCustomRep(new Zel2DRectangleGP(point, direction, 1),
                                        *std::unique_ptr<ZelGraphicAttributeSet>(Color(2)));
          }},
+        {"Zel2DImagePixelRep", [] { return new Zel2DImagePixelRep(point, Image().Get(), 1, 2, 3, 1); }},
         {"Zel2DPointRep",
          [] {
              return new Zel2DPointRep({1, 2}, STAR);
@@ -288,6 +338,26 @@ const std::vector<SampleRep>& GetSampleReps()
         {"Zel2DPerforatedPolygonRep", [] { return Polygon(2); }},
         {"Zel2DAnnotationTextRep",
          [] { return new Zel2DAnnotationTextRep(point, "Text", ZelAnchorTopCenter, 3, 0, nullptr, nullptr); }},
+        {"ZelSorted3DBagRep", [] { return WithContent(new ZelSorted3DBagRep); }},
+        {"Zel3DBagRepWithBox",
+         [] {
+             auto* bag = WithContent(new Zel3DBagRepWithBox);
+             bag->SetBoundingBox(square);
+             return bag;
+         }},
+        {"Zel3DBagRep",
+         [] {
+             auto* bag = WithContent(new Zel3DPLMBagRep);
+             bag->SetPLMRenderingStyle(2, 7);
+             return bag;
+         }},
+        {"Zel3DBoundingBoxRep",
+         [] {
+             const Zel3DBoundingSphere sphere({1, 2, 3}, 4, 0);
+             return new Zel3DBoundingBoxRep(&sphere);
+         }},
+        {"Zel3DScalePlaneRep", [] { return new Zel3DScalePlaneRep(0.5f, 100, 50, 10, 5); }},
+        {"ZelWQSRep", [] { return WithContent(new ZelWQSRep); }},
     };
     return samples;
 }
@@ -323,7 +393,8 @@ std::string GetDrawing(ZelRep& rep)
         rep.Draw(render, 0);
         drawing += render.Take() + '\n';
     }
-    return drawing;
+    // Files keep polylines as lines.
+    return std::regex_replace(drawing, std::regex("Zel3DPolylineGP"), "Zel3DLineGP");
 }
 
 std::string GetBytes(ZelRep& rep, int* result)
