@@ -1,166 +1,171 @@
 #include "kernel/hiddenlines/ZelOutlineBuilder.h"
 
-#include "kernel/core/ZelFloatOrder.h"
+#include "kernel/core/ZelPointNumbers.h"
 #include "kernel/primitives/ZelMesh.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdint>
+#include <unordered_map>
 #include <utility>
 
 namespace {
 constexpr auto Tolerance = float(ZelEpsilon);
 
-bool Close(const float* a, const float* b, float tolerance)
-{
-    for (int i = 0; i < 6; ++i)
-        if (!(std::abs(a[i] - b[i]) <= tolerance)) return false;
-    return true;
-}
-
-// Such neighbours never show an edge. Nor does a flat triangle: it only fills a gap between others.
+// Such neighbours never show an edge.
 bool SameDirection(const ZelMathVectorf& a, const ZelMathVectorf& b)
 {
-    if (a.SquareNorm() == 0 || b.SquareNorm() == 0) return true;
     return a * b > 0 && (a ^ b).SquareNorm() < Tolerance * Tolerance;
 }
 }
 
-void ZelOutlineBuilder::SetEye(const ZelMathPointf& position, const ZelMathVectorf& sight, bool perspective)
+ZelOutlineBuilder::Eye::Eye(const Zel3DViewpoint& viewpoint)
+    : position(viewpoint.GetOrigin()), sight(viewpoint.GetSightDirection()), perspective(viewpoint.IsPerspective())
 {
-    m_eye = position;
-    m_sight = sight;
-    m_perspective = perspective;
 }
 
-ZelMathVectorf ZelOutlineBuilder::SightVector(const ZelMathPointf& point) const
+// --- The edges of the mesh ---
+
+ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces)
 {
-    return m_perspective ? ZelMathVectorf(m_eye, point) : m_sight;
+    // Where faces were tessellated apart, their common border may differ by a few steps of rounding.
+    float largest = 0;
+    size_t count = 0;
+    for (Zel3DBoundingGP* surface : surfaces) {
+        const ZelMesh mesh(*surface);
+        count += mesh.CountTriangles();
+        mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+            for (const unsigned int offset : {a, b, c})
+                for (int i = 0; i < 3; ++i)
+                    if (const float x = std::abs(mesh.GetVertices()[offset + i]); std::isfinite(x))
+                        largest = std::max(largest, x);
+        });
+    }
+    const double tolerance = ZelEpsilon * largest;
+    if (!(tolerance > 0)) return;
+
+    ZelPointNumbers points(tolerance, count);
+    m_triangles.reserve(count);
+    m_edges.reserve(3 * count);
+    for (Zel3DBoundingGP* surface : surfaces) {
+        const ZelMesh mesh(*surface);
+        const auto find = [&](unsigned int offset) { return points.Find(mesh.Point(offset)); };
+        m_surfaces.push_back({int(m_triangles.size()), surface});
+        mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+            AddTriangle({find(a), find(b), find(c)}, points.GetPoints(), tolerance);
+        });
+    }
+    for (const ZelMathPoint& point : points.GetPoints()) m_points.push_back(ZelMathPointf(point));
+    PairTriangles();
 }
 
-// What is seen edge-on faces away.
-bool ZelOutlineBuilder::IsFacing(const ZelMathVectorf& normal, const ZelMathPointf& point) const
+void ZelOutlineBuilder::AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points,
+                                    double tolerance)
 {
-    const ZelMathVectorf sight = SightVector(point);
-    return sight * normal < -Tolerance * sight.Norm() * normal.Norm();
-}
-
-// --- Collecting ---
-
-void ZelOutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
-                                       const int* strips, const int* stripSizes, int stripCount, const int* fans,
-                                       const int* fanSizes, int fanCount, const void* owner)
-{
-    const auto indices = [](const int* array) { return reinterpret_cast<const unsigned int*>(array); };
-    const auto count = [](int given) { return unsigned(std::max(given, 0)); };
-    AddTesselation(vertices,
-                   ZelViz3DFace(indices(triangles), count(triangleCount), indices(strips), count(stripCount),
-                                indices(stripSizes), indices(fans), count(fanCount), indices(fanSizes), nullptr),
-                   owner);
-}
-
-void ZelOutlineBuilder::AddTesselation(Zel3DBoundingGP& gp)
-{
-    const ZelMesh mesh(gp);
-    if (mesh.GetFace()) AddTesselation(mesh.GetVertices(), *mesh.GetFace(), &gp);
-}
-
-void ZelOutlineBuilder::AddTesselation(const float* vertices, const ZelViz3DFace& face, const void* owner)
-{
-    m_handedOver += face.CountTriangles();
-    if (m_paired || !vertices) return;
-    face.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
-        AddTriangle(vertices + a, vertices + b, vertices + c, owner);
-    });
-}
-
-void ZelOutlineBuilder::AddTriangle(const float* a, const float* b, const float* c, const void* owner)
-{
-    const ZelMathPointf p(a[0], a[1], a[2]), q(b[0], b[1], b[2]), r(c[0], c[1], c[2]);
-    ZelMathVectorf normal = ZelMathVectorf(p, q) ^ ZelMathVectorf(p, r);
-    if (const float length = normal.Norm(); length > 0) normal = normal / length;
-    const int triangle = int(m_triangles.size());
-    m_triangles.push_back({p, normal});
-
     // One with two equal corners joins parts of a strip; its neighbours meet without it.
-    if (!ZelCompareFloats(a, b, 3) || !ZelCompareFloats(b, c, 3) || !ZelCompareFloats(c, a, 3)) return;
-    AddEdge(a, b, triangle, owner);
-    AddEdge(b, c, triangle, owner);
-    AddEdge(c, a, triangle, owner);
-}
-
-void ZelOutlineBuilder::AddEdge(const float* a, const float* b, int triangle, const void* owner)
-{
-    Edge edge{{}, {triangle, -1}, {owner, nullptr}};
-    if (ZelCompareFloats(a, b, 3) > 0) std::swap(a, b);
-    std::copy_n(a, 3, edge.points);
-    std::copy_n(b, 3, edge.points + 3);
-    m_edges.push_back(edge);
+    if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0]) return;
+    const ZelMathPoint &a = points[corners[0]], &b = points[corners[1]], &c = points[corners[2]];
+    const ZelMathVector normal = (b - a) ^ (c - a);
+    const double length = normal.Norm(), longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
+    const int triangle = int(m_triangles.size());
+    m_triangles.push_back(
+        {length > tolerance * longest ? ZelMathVectorf(normal / length) : ZelMathVectorf(), corners[0]});
+    for (int i = 0; i < 3; ++i) {
+        const auto [first, second] = std::minmax(corners[i], corners[(i + 1) % 3]);
+        m_edges.push_back({{first, second}, {triangle, -1}});
+    }
 }
 
 void ZelOutlineBuilder::PairTriangles()
 {
-    std::sort(m_edges.begin(), m_edges.end(), [](const Edge& a, const Edge& b) {
-        const int order = ZelCompareFloats(a.points, b.points, 6);
-        return order < 0 || (order == 0 && a.triangles[0] < b.triangles[0]);
+    const auto key = [](const Edge& edge) { return uint64_t(edge.points[0]) << 32 | unsigned(edge.points[1]); };
+    std::sort(m_edges.begin(), m_edges.end(), [&](const Edge& a, const Edge& b) {
+        return key(a) != key(b) ? key(a) < key(b) : a.triangles[0] < b.triangles[0];
     });
-
-    const float tolerance = Tolerance * m_toleranceScale;
     size_t kept = 0;
     for (size_t first = 0, end; first < m_edges.size(); first = end) {
         end = first + 1;
-        while (end < m_edges.size() && Close(m_edges[end - 1].points, m_edges[end].points, tolerance)) ++end;
-        Edge edge = m_edges[first];
-        if (end - first > 1) { // of three triangles or more, the last two count
-            edge.triangles[0] = m_edges[end - 1].triangles[0];
-            edge.owners[0] = m_edges[end - 1].owners[0];
-            edge.triangles[1] = m_edges[end - 2].triangles[0];
-            edge.owners[1] = m_edges[end - 2].owners[0];
-            if (SameDirection(m_triangles[edge.triangles[0]].normal, m_triangles[edge.triangles[1]].normal)) continue;
-        }
+        while (end < m_edges.size() && key(m_edges[end]) == key(m_edges[first])) ++end;
+        Edge edge = m_edges[end - 1]; // of three triangles or more, the last two count
+        if (end - first > 1) edge.triangles[1] = m_edges[end - 2].triangles[0];
         m_edges[kept++] = edge;
     }
     m_edges.resize(kept);
+
+    JoinFlatTriangles();
+    std::erase_if(m_edges, [this](const Edge& edge) {
+        const auto [a, b] = edge.triangles;
+        return b >= 0 && (a == b || SameDirection(m_triangles[a].normal, m_triangles[b].normal));
+    });
     m_edges.shrink_to_fit();
-    m_paired = true;
+}
+
+// A triangle without height only fills the gap between others: it counts as a part of the one along its longest side.
+void ZelOutlineBuilder::JoinFlatTriangles()
+{
+    struct Neighbour {
+        int triangle = -1;
+        float length = 0;
+    };
+    std::unordered_map<int, std::array<Neighbour, 2>> flat; // with their neighbours along the two longest sides
+    const auto isFlat = [this](int triangle) {
+        return triangle >= 0 && m_triangles[triangle].normal == ZelMathVectorf();
+    };
+    for (const Edge& edge : m_edges)
+        for (const int side : {0, 1}) {
+            const int triangle = edge.triangles[side], other = edge.triangles[1 - side];
+            if (!isFlat(triangle) || other < 0) continue;
+            Neighbour neighbour{other, m_points[edge.points[0]].DistanceTo(m_points[edge.points[1]])};
+            for (Neighbour& known : flat[triangle])
+                if (neighbour.length > known.length) std::swap(neighbour, known);
+        }
+    if (flat.empty()) return;
+
+    const auto getPartner = [&](int triangle) {
+        const auto& neighbours = flat[triangle];
+        const int partner = neighbours[0].triangle;
+        const bool isMutual = isFlat(partner) && flat[partner][0].triangle == triangle;
+        return neighbours[isMutual && triangle < partner].triangle;
+    };
+    constexpr int mostInARow = 100;
+    for (Edge& edge : m_edges)
+        for (int& triangle : edge.triangles)
+            for (int i = 0; isFlat(triangle) && i < mostInARow; ++i) {
+                const int partner = getPartner(triangle);
+                if (partner < 0) break;
+                triangle = partner;
+            }
 }
 
 // --- The outline ---
 
-void ZelOutlineBuilder::ComputeOutlines()
+ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye) const
 {
-    ClearOutlines();
-    const size_t handedOver = std::exchange(m_handedOver, 0);
-    if (handedOver == 0) return;
-    if (!m_paired) {
-        PairTriangles();
-    } else if (handedOver != m_triangles.size()) { // another tessellation: the next cycle collects it
-        ClearOutlinesTables();
-        return;
-    }
-
+    // What is seen edge-on faces away.
+    const auto isFacing = [&](const Triangle& triangle) {
+        const ZelMathVectorf sight = eye.perspective ? m_points[triangle.point] - eye.position : eye.sight;
+        return sight * triangle.normal < -Tolerance * sight.Norm();
+    };
     std::vector<char> facing(m_triangles.size());
-    std::transform(m_triangles.begin(), m_triangles.end(), facing.begin(),
-                   [this](const Triangle& triangle) { return IsFacing(triangle.normal, triangle.point); });
-    for (const Edge& edge : m_edges)
-        if (edge.triangles[1] < 0 || facing[edge.triangles[0]] != facing[edge.triangles[1]])
-            AddOutline(edge.points, edge.owners[0], edge.owners[1]);
+    std::transform(m_triangles.begin(), m_triangles.end(), facing.begin(), isFacing);
+
+    Outline outline;
+    for (const Edge& edge : m_edges) {
+        const auto [a, b] = edge.triangles;
+        if (b >= 0 && facing[a] == facing[b]) continue;
+        for (const int point : edge.points) {
+            const float* const xyz = m_points[point].Data();
+            outline.points.insert(outline.points.end(), xyz, xyz + 3);
+        }
+        outline.owners.insert(outline.owners.end(), {GetOwner(a), GetOwner(b)});
+    }
+    return outline;
 }
 
-void ZelOutlineBuilder::AddOutline(const float* points, const void* firstOwner, const void* secondOwner)
+const void* ZelOutlineBuilder::GetOwner(int triangle) const
 {
-    m_outlines.insert(m_outlines.end(), points, points + 6);
-    m_outlineOwners.insert(m_outlineOwners.end(), {firstOwner, secondOwner});
-}
-
-void ZelOutlineBuilder::ClearOutlines()
-{
-    std::vector<float>().swap(m_outlines);
-    std::vector<const void*>().swap(m_outlineOwners);
-}
-
-void ZelOutlineBuilder::ClearOutlinesTables()
-{
-    std::vector<Triangle>().swap(m_triangles);
-    std::vector<Edge>().swap(m_edges);
-    m_paired = false;
-    m_handedOver = 0;
+    if (triangle < 0) return nullptr;
+    const auto isBehind = [](int number, const Surface& surface) { return number < surface.firstTriangle; };
+    return std::prev(std::upper_bound(m_surfaces.begin(), m_surfaces.end(), triangle, isBehind))->owner;
 }

@@ -11,71 +11,37 @@
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
-int ZelOutlineCullingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
-{
-    m_rep = &rep;
-    m_eyeGiven = m_repeats = false;
-    return ZelCullingRender::DrawRepresentation(rep, inside, cookie);
-}
-
-int ZelOutlineCullingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
-{
-    const int result = ZelCullingRender::EndDrawRepresentation(rep, cookie);
-    m_rep = nullptr;
-    return result;
-}
-
-ZelOutlineBuilder* ZelOutlineCullingRender::GetBuilder()
-{
-    ZelOutlineBuilder* builder =
-        m_rep && m_rep->IsA3DRep() ? static_cast<Zel3DRep*>(m_rep)->GetOutlineBuilder() : nullptr;
-    if (builder) builder->SetToleranceScale(m_toleranceScale);
-    return builder;
-}
-
-bool ZelOutlineCullingRender::AddMesh(Zel3DBoundingGP& gp)
-{
-    ZelOutlineBuilder* builder = ViewMode(ZelViewOutlines) ? GetBuilder() : nullptr;
-    if (builder) {
-        const auto* viewpoint = m_eyeGiven ? nullptr : static_cast<Zel3DViewpoint*>(Get3DViewpoint());
-        if (viewpoint) {
-            builder->SetEye(viewpoint->GetOrigin(), viewpoint->GetSightDirection(), viewpoint->IsPerspective());
-            m_eyeGiven = true;
-        }
-        builder->AddTesselation(gp);
-    }
-    return ViewMode(ZelViewFaces) != 0;
-}
+// --- Faces are given without the view of faces, too, for renders that make something else of them ---
 
 void ZelOutlineCullingRender::Draw3DFace(Zel3DFaceGP& face)
 {
-    if (AddMesh(face)) ZelCullingRender::Draw3DFace(face);
+    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DFace(face);
 }
 void ZelOutlineCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
 {
-    if (AddMesh(face)) ZelCullingRender::Draw3DPlanarFace(face);
+    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DPlanarFace(face);
 }
 void ZelOutlineCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
 {
-    if (AddMesh(cylinder)) ZelCullingRender::Draw3DCylinder(cylinder, 0);
+    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DCylinder(cylinder, 0);
 }
 void ZelOutlineCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
 {
-    if (AddMesh(pipe)) ZelCullingRender::Draw3DCurvedPipe(pipe);
+    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DCurvedPipe(pipe);
 }
 
+// A rep reports itself once more for its hidden edges.
 void ZelOutlineCullingRender::AddInstance(ZelRep* rep)
 {
-    ZelOutlineBuilder* builder = rep == m_rep ? GetBuilder() : nullptr;
-    if (!builder || !m_displayList) return;
-    if (!m_repeats) builder->ComputeOutlines();
-    if (ViewMode(ZelViewHiddenEdges)) m_repeats = !m_repeats;
-    if (const int count = builder->GetOutlineCount()) {
-        auto* line = new Zel3DLineGP(builder->GetOutlines(), 2 * count, 1, 0);
-        m_displayList->Adopt(line);
-        Draw3DLine(*line);
-    }
-    if (!m_repeats) builder->ClearOutlines();
+    const auto* viewpoint = static_cast<Zel3DViewpoint*>(Get3DViewpoint());
+    if (!rep || !rep->IsA3DRep() || !viewpoint || !m_displayList || !ViewMode(ZelViewOutlines)) return;
+    const ZelOutlineBuilder* const builder = static_cast<Zel3DRep*>(rep)->GetOutlineBuilder();
+    if (!builder) return;
+    const ZelOutlineBuilder::Outline outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint));
+    if (outline.GetCount() == 0) return;
+    auto* const line = new Zel3DLineGP(outline.points.data(), 2 * outline.GetCount(), 1, ZelLineSegments);
+    m_displayList->Adopt(line);
+    Draw3DLine(*line);
 }
 
 int ZelHRDCullingRender::IsDrawable(const ZelGraphicAttributeSet& set)

@@ -1,5 +1,6 @@
 #include "kernel/refinement/Mesh.h"
 
+#include "kernel/core/ZelPointNumbers.h"
 #include "kernel/refinement/lodData.h"
 
 #include <algorithm>
@@ -31,50 +32,6 @@ template<class Use> void forEachTriangle(const lodData& data, Use use)
     for (int i = 0; v && data.fanLengths && i < data.fanCount; v += std::max(0, data.fanLengths[i++]))
         for (int k = 1; k + 1 < data.fanLengths[i]; ++k) use(v[0], v[k], v[k + 1]);
 }
-
-// Finds the point that lies within the tolerance of a position, along each axis. Points are kept by the cell that they
-// lie in; a position looks into every cell that its tolerance reaches.
-class Welder {
-public:
-    Welder(MESH& mesh, size_t expected) : m_mesh(mesh), m_buckets(std::bit_ceil(2 * expected + 1), -1) {}
-
-    int Find(const ZelMathPoint& p)
-    {
-        const double cell = 4 * m_mesh.tolerance, t = m_mesh.tolerance;
-        const auto range = [&](double x) { return std::array{std::floor((x - t) / cell), std::floor((x + t) / cell)}; };
-        const auto x = range(p.x), y = range(p.y), z = range(p.z);
-        for (int i = 0; i <= (x[0] != x[1]); ++i)
-            for (int j = 0; j <= (y[0] != y[1]); ++j)
-                for (int k = 0; k <= (z[0] != z[1]); ++k)
-                    for (int q = m_buckets[bucket(x[i], y[j], z[k])]; q >= 0; q = m_next[q])
-                        if (PEqual(m_mesh.points[q].position, p)) return q;
-
-        const int made = int(m_mesh.points.size());
-        m_mesh.points.push_back({p});
-        int& head = m_buckets[bucket(std::floor(p.x / cell), std::floor(p.y / cell), std::floor(p.z / cell))];
-        m_next.push_back(head);
-        return head = made;
-    }
-
-private:
-    bool PEqual(const ZelMathPoint& a, const ZelMathPoint& b) const
-    {
-        const double t = m_mesh.tolerance;
-        return std::abs(a.x - b.x) < t && std::abs(a.y - b.y) < t && std::abs(a.z - b.z) < t;
-    }
-    size_t bucket(double x, double y, double z) const
-    {
-        uint64_t hash = 0;
-        for (double v : {x, y, z}) { // + 0.0 makes one zero of the two
-            hash = (hash ^ std::bit_cast<uint64_t>(v + 0.0)) * 0x9e3779b97f4a7c15;
-            hash ^= hash >> 32;
-        }
-        return hash & (m_buckets.size() - 1);
-    }
-
-    MESH& m_mesh;
-    std::vector<int> m_buckets, m_next;
-};
 
 bool PointAddNormalShade(MESH& mesh, POINT& point, const ZelMathVectorf& normal)
 {
@@ -208,7 +165,7 @@ void BuildMesh(MESH& mesh, const lodData& data)
     mesh.tolerance = std::min(kTolerance, kTolerancePerSize * low.DistanceTo(high));
     if (!(mesh.tolerance > 0)) return; // all in one place
 
-    Welder welder(mesh, std::min(size_t(vertexCount), 3 * count));
+    ZelPointNumbers numbers(mesh.tolerance, std::min(size_t(vertexCount), 3 * count));
     std::vector<int> pointOf(vertexCount, -1);
     mesh.facets.reserve(count);
     forEachTriangle(data, [&](int a, int b, int c) {
@@ -218,7 +175,8 @@ void BuildMesh(MESH& mesh, const lodData& data)
             const int offset = k == 0 ? a : k == 1 ? b : c;
             int& point = pointOf[offset / 3];
             if (point < 0) {
-                point = welder.Find(position(offset));
+                point = numbers.Find(position(offset));
+                if (size_t(point) == mesh.points.size()) mesh.points.push_back({position(offset)});
                 const ZelMathVectorf n = normal(offset);
                 if (n != ZelMathVectorf()) PointAddNormalShade(mesh, mesh.points[point], n);
             }

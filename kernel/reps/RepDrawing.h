@@ -41,9 +41,9 @@ public:
         Leave(ZelVizElementType::NoList);
     }
 
-protected:
     // For what drawing keeps in the rep: several threads may draw the same one at once.
     static ZelMutex& GetLock(const ZelRep& rep);
 
+protected:
     ZelRender& m_render;
 };

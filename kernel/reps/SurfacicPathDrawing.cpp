@@ -13,6 +13,7 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/threads/ZelMutex.h"
 
 ZelGraphicPrimitive* ZelSurfacicRep::_tmpArrowGP = nullptr;
@@ -65,7 +66,7 @@ private:
     const int m_level;
     bool m_faceMet = false; // edges beside a selected face aren't emphasised
     ZelGraphicAttributeSet m_edges, m_outlines;
-    ZelOutlineBuilder* m_outlineBuilder = nullptr;
+    ZelOutlineBuilder::Outline m_outline;
 };
 
 SurfacicPathDrawing::SurfacicPathDrawing(ZelSurfacicRep& rep, ZelRender& render, const ZelRepPath& path)
@@ -90,36 +91,26 @@ void SurfacicPathDrawing::Draw(ZelGraphicPrimitive* arrow)
         else
             DrawElement(element);
     }
-    if (m_outlineBuilder) m_outlineBuilder->ClearOutlines();
 }
 
 // --- Silhouette ---
 
 void SurfacicPathDrawing::ComputeOutlines()
 {
-    {
-        // Renders that make silhouettes hand the faces to the rep's builder, and the eye.
-        ZelViewModeScope scope(m_render);
-        m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
-        for (int i = m_rep.GeomNumberOfFaces(); --i >= 0;)
-            if (Zel3DFaceGP* face = m_rep.GeomFace(i)) face->Draw(m_render);
-        m_outlineBuilder = m_rep.GetOutlineBuilder();
-        if (!m_outlineBuilder) return;
-        float scale = 1;
-        m_render.GetToleranceScale(scale);
-        m_outlineBuilder->SetToleranceScale(scale);
-        m_outlineBuilder->ComputeOutlines();
-    }
-    if (m_outlineBuilder->GetOutlineCount() > 0) m_outlines = GetOutlineAttributes(m_edges);
+    const auto* viewpoint = static_cast<Zel3DViewpoint*>(m_render.Get3DViewpoint());
+    const ZelOutlineBuilder* const builder = m_rep.GetOutlineBuilder();
+    if (!viewpoint || !builder) return;
+    m_outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint));
+    if (m_outline.GetCount() > 0) m_outlines = GetOutlineAttributes(m_edges);
 }
 
 void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
 {
-    const int count = m_outlineBuilder ? m_outlineBuilder->GetOutlineCount() : 0;
+    const int count = m_outline.GetCount();
     if (count == 0 || !m_render.IsDrawable(m_outlines)) return;
 
-    const float* points = m_outlineBuilder->GetOutlines();
-    const void* const* owners = m_outlineBuilder->GetOutlineOwners();
+    const float* points = m_outline.points.data();
+    const void* const* owners = m_outline.owners.data();
     std::vector<float> segments;
     for (int i = 0; i < count; ++i)
         if (!face || owners[2 * i] == face || owners[2 * i + 1] == face)

@@ -42,7 +42,7 @@ class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
     void SetRepPickMode(int mode, int set) override;
     int GetRepPickMode(int mask) const override { return m_pickMode & mask; }
 
-    virtual ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
+    virtual const ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
 
 private:
     template<class Field> Field& Edit(Field& field) // what walks see is written through this

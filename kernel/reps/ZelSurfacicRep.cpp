@@ -7,8 +7,10 @@
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
 #include <new>
@@ -139,8 +141,7 @@ void ZelSurfacicRep::FacesChanged()
     GeometryChanged();
     DropMergedFaces();
     m_geometry.transparency = SurfacicTransparency::Unknown;
-    if (m_geometry.extras && m_geometry.extras->outlineBuilder)
-        m_geometry.extras->outlineBuilder->ClearOutlinesTables(); // it counts on the same triangles every time
+    if (m_geometry.extras) m_geometry.extras->outlineBuilder.reset();
 }
 
 // --- Faces ---
@@ -566,9 +567,15 @@ void ZelSurfacicRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
     if (stripped && !m_geometry.vertexBuffer) StripGeometry();
 }
 
-ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
+const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
 {
+    const std::scoped_lock lock(RepDrawing::GetLock(*this));
     SurfacicRepExtras& extras = MakeExtras();
-    if (!extras.outlineBuilder) extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>();
+    if (!extras.outlineBuilder) {
+        std::vector<Zel3DBoundingGP*> faces;
+        for (const SurfacicRepFace& face : m_geometry.faces)
+            if (face.face) faces.push_back(face.face.Get());
+        extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces);
+    }
     return extras.outlineBuilder.get();
 }

@@ -84,7 +84,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
 
     int IsUVMeshToCompute() const override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
-    ZelOutlineBuilder* GetOutlineBuilder() override;
+    const ZelOutlineBuilder* GetOutlineBuilder() override;
 
     // Around the geometry, unless somebody gave the rep bounds: those stay.
     void ComputeBoundingElement(int shownOnly) override;

@@ -1,6 +1,7 @@
 #include "kernel/reps/ZelTubeRep.h"
 
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/hiddenlines/ZelVolatileGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelTubeGP.h"
@@ -73,9 +74,15 @@ void ZelTubeRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
         if (ZelTubeGP* tube = GetTube(level)) tube->ComputeTextureCoordinates(*mapping);
 }
 
-ZelOutlineBuilder* ZelTubeRep::GetOutlineBuilder()
+const ZelOutlineBuilder* ZelTubeRep::GetOutlineBuilder()
 {
-    if (!m_outlineBuilder) m_outlineBuilder = std::make_unique<ZelOutlineBuilder>();
+    const std::scoped_lock lock(RepDrawing::GetLock(*this));
+    if (!m_outlineBuilder) {
+        std::vector<Zel3DBoundingGP*> surfaces;
+        if (auto* finest = m_levels.empty() ? nullptr : dynamic_cast<Zel3DBoundingGP*>(GetLevel(0)))
+            surfaces.push_back(finest);
+        m_outlineBuilder = std::make_unique<ZelOutlineBuilder>(surfaces);
+    }
     return m_outlineBuilder.get();
 }
 
@@ -97,9 +104,6 @@ private:
     void DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKind);
     void DrawOutline();
     void DrawFinest(); // without faces: its triangles
-
-    // The rep's outline builder serves one visit at a time.
-    std::unique_lock<ZelMutex> LockOutlines() const { return std::unique_lock(GetLock(m_rep)); }
 
     ZelTubeRep& m_rep;
     ZelGraphicAttributeSet m_look; // of edges
@@ -157,7 +161,6 @@ void ZelTubeRep::Drawing::DrawFinest()
 
 void ZelTubeRep::Drawing::DrawWhole()
 {
-    const auto lock = Shows(ZelViewOutlines) ? LockOutlines() : std::unique_lock<ZelMutex>();
     // Edges in black, or in the rep's own colour where there are no faces to tell them from.
     if (Shows(ZelViewEdges | ZelViewOutlines)) {
         m_look.SetColor(ZelColorBlack);
@@ -172,14 +175,7 @@ void ZelTubeRep::Drawing::DrawWhole()
         DrawEndRings(hiddenToo, kind);
         if (hiddenToo && m_rep.KeepsLookOfHiddenEdges()) m_look = HiddenLook(kind);
     }
-    if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) {
-        DrawFinest();
-        if (hiddenToo)
-            DrawAsHidden([&] {
-                m_render.SetCurrentAttribute(HiddenLook(kind));
-                DrawFinest();
-            });
-    }
+    if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) DrawFinest();
     if (Shows(ZelViewHiddenLineRemoval | ZelViewOutlines) && m_render.IsDrawable(m_look)) m_render.AddInstance(&m_rep);
     if (Shows(ZelViewOutlines) && hiddenToo)
         DrawAsHidden([&] {
@@ -214,23 +210,13 @@ void ZelTubeRep::Drawing::DrawOutline()
 {
     auto* viewpoint = static_cast<Zel3DViewpoint*>(m_render.Get3DViewpoint());
     if (!viewpoint) return;
-    ZelOutlineBuilder& builder = *m_rep.GetOutlineBuilder();
-    float scale = 1;
-    m_render.GetToleranceScale(scale);
-    builder.SetToleranceScale(scale);
-    builder.SetEye(viewpoint->GetOrigin(), viewpoint->GetSightDirection(),
-                   viewpoint->GetProjectionType() == ZelPerspective);
-    if (ZelTubeGP* tube = m_rep.GetTube(0)) builder.AddTesselation(*tube);
-    builder.ComputeOutlines();
-    const int count = builder.GetOutlineCount();
-    if (count > 0 && m_render.IsDrawable(m_look))
-        DrawLines({builder.GetOutlines(), builder.GetOutlines() + 6 * count}, 0, 2 * count, ZelLineSegments);
-    builder.ClearOutlines();
+    const auto outline = m_rep.GetOutlineBuilder()->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint));
+    if (outline.GetCount() > 0 && m_render.IsDrawable(m_look))
+        DrawLines(outline.points, 0, 2 * outline.GetCount(), ZelLineSegments);
 }
 
 void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
 {
-    const auto lock = LockOutlines();
     const bool furtive = path.GetFurtive() != 0, isFilled = ZelGetNoZBufferSelectionMode() != 0;
     const ZelVizElementType lines = furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::LineicElements;
     m_look = OwnLook(ZelKindEdge);
@@ -255,7 +241,6 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
     if (Shows(ZelViewOutlines) && hiddenToo) {
         Enter(ZelVizElementType::RepEdges);
         const bool isDrawable = m_render.IsDrawable(HiddenLook(hiddenKind));
-        if (isDrawable) DrawFinest();
         Leave(ZelVizElementType::RepEdges);
         if (isDrawable) m_render.AddInstance(&m_rep);
     }

@@ -21,7 +21,7 @@ public:
     void ComputeSag(float radius);
     void ComputeSag(float sag, float radius);
 
-    ZelOutlineBuilder* GetOutlineBuilder() override;
+    const ZelOutlineBuilder* GetOutlineBuilder() override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;

@@ -1,10 +1,12 @@
 // Silhouettes in the frames of supports whose view mode asks for them.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
@@ -56,11 +58,13 @@ protected:
     {
         support.SetViewMode(0xFFFF, 0);
         support.SetViewMode(int(viewMode), 1);
+        ZelVisualizationScheduler::LockCachedDestructions(); // the lists name lines that reps have made for them
         const std::unique_ptr<ZelCullingRender> culling(support.CreateCullingRender());
         support.DrawWithRender(*culling, support.GetViewpoints());
         Driver driver(support);
         support.DrawWithRender(driver, support.GetViewpoints());
         support.ResetDL(support.GetViewpoints());
+        ZelVisualizationScheduler::UnlockCachedDestructions();
         return driver.log;
     }
 
@@ -93,5 +97,24 @@ TEST_F(Outlines, TheEyeIsSeenFromTheRepsOwnPlace)
     viewpoint->AddRep(&turned);
     viewpoint->Set(ZelMathPointf(2, 2, 50), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
     EXPECT_EQ(Draw(ZelViewOutlines), "6segments ");
+}
+
+TEST_F(Outlines, TubesKeepTheirSilhouetteWhenHiddenEdgesAreSwitched)
+{
+    Zel3DCylinderRep tube({-2, 0, 0}, {2, 0, 0}, 1, nullptr);
+    viewpoint->RemoveRep(box);
+    viewpoint->AddRep(&tube);
+    const struct {
+        ZelMathDirectionf sight;
+        const char* outline;
+    } cases[] = {{{0, 1, -1}, "18segments "}, {{0, 0, -1}, "18segments "}, {{1, 0, 0}, "16segments "}};
+    for (const auto& [sight, outline] : cases) {
+        viewpoint->Set(ZelMathPointf(0, 0, 0) - 50 * sight, sight, ZelMathDirectionf(0, 1, 1));
+        EXPECT_EQ(Draw(ZelViewOutlines), outline);
+        const std::string both = Draw(ZelViewOutlines | ZelViewHiddenEdges);
+        EXPECT_NE(both.find(outline), both.rfind(outline)) << both << ": solid, and dotted where it is hidden";
+    }
+    viewpoint->RemoveRep(&tube);
+    viewpoint->AddRep(box);
 }
 }

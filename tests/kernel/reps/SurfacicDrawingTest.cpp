@@ -1,6 +1,5 @@
 // What surfacic reps hand to renders in each view mode, whole and along paths, and the colours that they choose.
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -10,6 +9,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/support/RecordingRender.h"
 
 #include <gtest/gtest.h>
@@ -435,21 +435,15 @@ TEST_F(SurfacicDrawing, APathInOutlineModeDrawsTheSilhouette)
 {
     AddFace("f0", 1, red);
     AddFace("f1", 2, blue);
-    // Such renders feed the builder with the faces that they are given.
     class OutlineRender : public RecordingRender {
     public:
-        OutlineRender(const RecordingRender& render, ZelSurfacicRep& rep) : RecordingRender(render), rep(rep) {}
-        void Draw3DFace(Zel3DFaceGP& face) override
-        {
-            rep.GetOutlineBuilder()->SetEye(ZelMathPointf(0, 0, 9), ZelMathVectorf(0, 0, -1), false);
-            rep.GetOutlineBuilder()->AddTesselation(face);
-        }
+        explicit OutlineRender(const RecordingRender& render) : RecordingRender(render) {}
+        ZelViewpoint* Get3DViewpoint() override { return eye.Get(); }
         void Draw3DLine(Zel3DLineGP& line) override { Note(std::to_string(line.GetNumberOfPoints()) + "points"); }
-        ZelSurfacicRep& rep;
+        const ZelRef<Zel3DViewpoint> eye = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
     };
-    OutlineRender render(MakeRender(ZelViewOutlines), rep);
+    OutlineRender render(MakeRender(ZelViewOutlines));
     EXPECT_EQ(DrawPath(render, {}), "list42 12points list47 list47"); // three free borders a face
     EXPECT_EQ(DrawPath(render, {1}), "list47 6points list47");
-    EXPECT_EQ(rep.GetOutlineBuilder()->GetOutlineCount(), 0);
 }
 }
