@@ -1,17 +1,16 @@
 #pragma once
 
-#include "kernel/core/ZelVizBaseIUnknown.h"
+#include "kernel/environment/ZelVisEnvironmentSource.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 
 class ZelSupport;
 class ZelUnicodeString;
 class ZelVisInfiniteEnvironmentOverload;
-class ZelVisInfiniteEnvironmentStack;
 class l_ZelVisInfiniteEnvironment;
 
 // What surrounds a scene: backgrounds, lights, the ground and global illumination. Supports that show it follow every
 // change. Items have the index that adding them answered; a getter answers E_FAIL for a wrong index or kind.
-class ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
+class ZelVisInfiniteEnvironment : public ZelVisEnvironmentSource {
     ZEL_CLASS(ZelVisInfiniteEnvironment, ZelVizBaseIUnknown)
     // What a view is held to: nothing, a parallel projection, or a perspective one with gravity.
     enum ZelVisInfiniteEnvType : int { ZelVisFreeEnv = 0, ZelVisParallelEnv = 1, ZelVisGravityEnv = 2 };
@@ -19,9 +18,8 @@ class ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     static ZelVisInfiniteEnvironment* Create() { return new ZelVisInfiniteEnvironment("Custom"); }
     // Predefined, or kept in the settings, or else new with that name; null for "None" or an empty name.
     static ZelVisInfiniteEnvironment* Create(const ZelString& name);
-    explicit ZelVisInfiniteEnvironment(const ZelString& name);
-    explicit ZelVisInfiniteEnvironment(const ZelVisInfiniteEnvironmentExtendedData& data);
-    ~ZelVisInfiniteEnvironment() override;
+    explicit ZelVisInfiniteEnvironment(const ZelString& name) { m_data._name = name; }
+    explicit ZelVisInfiniteEnvironment(const ZelVisInfiniteEnvironmentExtendedData& data) : m_data(data) {}
     ZelVisInfiniteEnvironment* Clone() const; // shown by nobody
 
     const ZelString& GetID() const { return m_data._name; }
@@ -75,7 +73,10 @@ class ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     void RemoveAllLights();
 
     // --- Global illumination and glow ---
-    ZelVisGlobalIlluminationEnvData::ZelVisGIType GetGlobalIlluminationType() const;
+    ZelVisGlobalIlluminationEnvData::ZelVisGIType GetGlobalIlluminationType() const
+    {
+        return m_data._globalIllumination.GetType();
+    }
     void ActivateGlobalIllumination(int on);
     void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data);
     void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisUniformGIEnvData& kind);
@@ -101,17 +102,33 @@ class ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     void RemovePlane(); // its other values stay
     void RemovePlaneTexture();
 
+    // --- The user's own environments, in settings that a name can choose. Answers: 1, or 0 on failure ---
+    int ReadFromSettings(const ZelString& name, const ZelString& repository); // adds to the lights and backgrounds
+    int WriteToSettings(const ZelString& name, const ZelString& repository);  // in place of the one with that name
+    int SaveToSettings(const ZelString& name) { return WriteToSettings(name, {}); }
+    static ZelVisInfiniteEnvironment* CreateFromSettings(const ZelString& name); // null when there is none
+    static int IsPresentInSettings(const ZelString& name);
+    static HRESULT GetCustomEnvNameFromSettings(unsigned int i, ZelString& name, ZelString& infoName);
+    static void DeleteEnvInSettings(const ZelString& name);
+    static void DeleteAllEnvInSettings();
+    static void SetDefaultEnv(const ZelString& name);
+    static void GetDefaultEnv(ZelString& name);
+    // The statements that build it, for whoever adds it to those that come with the system.
+    void DumpCCode(ZelUnicodeString& out) const;
+
     // --- For the stacks that show it ---
-    void Attach(ZelVisInfiniteEnvironmentStack* stack);
-    void Detach(ZelVisInfiniteEnvironmentStack* stack);
-    void SetModify(); // tells them
     void ApplicateOverload(const ZelVisInfiniteEnvironmentOverload& overload);
     // What frames draw, for the caller. It takes over what it can of the previous one; flags: 1 when mirrors changed.
     l_ZelVisInfiniteEnvironment* Generate(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous,
                                           unsigned int& flags);
 
 private:
+    // All changes go through these.
+    template<class Item> int Add(std::vector<Item>& items, const Item& item);
+    template<class Part, class Record> void Change(Part& part, const Record& record);
+    template<class Item, class Record>
+    HRESULT Change(std::vector<Item>& items, unsigned int index, const Record& record);
+
     ZelVisInfiniteEnvironmentExtendedData m_data;
     ZelVisInfiniteEnvType m_type = ZelVisFreeEnv;
-    std::vector<ZelVisInfiniteEnvironmentStack*> m_stacks;
 };

@@ -43,6 +43,10 @@ class ZelVisBackgroundEnvExtendedData : public ZelVisBackgroundEnvData {
 
 public:
     explicit ZelVisBackgroundEnvExtendedData(const ZelVisBackgroundEnvData& data) : ZelVisBackgroundEnvData(data) {}
+    template<class Kind> ZelVisBackgroundEnvExtendedData(const ZelVisBackgroundEnvData& data, const Kind& kind)
+        : ZelVisBackgroundEnvData(data), m_data(kind)
+    {
+    }
 
     ZelVisBackgroundType GetType() const { return ZelVisBackgroundType(m_data.index()); }
     // Null for other kinds.

@@ -1,11 +1,15 @@
 #pragma once
 
-#include "kernel/core/ZelVisColor.h"
 #include "kernel/environment/ZelVisInfiniteBackground.h"
 #include "kernel/environment/ZelVisInfiniteLight.h"
 #include "kernel/environment/ZelVisInfinitePlane.h"
+#include "kernel/viewpoints/ZelViewpointTypes.h"
+
+#include <optional>
 
 class Zel3DLightSourceGP;
+class Zel3DViewpoint;
+class ZelVisInfiniteEnvironmentExtendedData;
 
 // What the passes of one frame compute for the environment.
 class ZelVisInfiniteEnvUpdateData {
@@ -13,29 +17,77 @@ public:
     ZelVisInfinitePlaneUpdateData _plane;
 };
 
-// The environment of a support as frames draw it. While it is attached, the support has its colours and lights, and
-// what the support is given meanwhile waits here.
+// The environment of a support as frames draw it. While it is attached, it imposes its colours, lights and kind of view
+// on the support; what the support is given meanwhile waits here until it is detached.
 class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     ZEL_CLASS(l_ZelVisInfiniteEnvironment, ZelVizBaseIUnknown)
+    // The ground takes over what it can of the previous one; flags: 1 when its mirror is another.
+    static l_ZelVisInfiniteEnvironment* Create(const ZelVisInfiniteEnvironmentExtendedData& data, ZelSupport& support,
+                                               l_ZelVisInfiniteEnvironment* previous, unsigned int& flags);
+    l_ZelVisInfiniteEnvironment(const l_ZelVisInfiniteEnvironment&) = delete;
+    ~l_ZelVisInfiniteEnvironment() override;
 
-    // --- For the passes ---
+    // --- The support. It gives nothing to this object while one of the first two runs ---
+    void Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* copied); // copied: the support shows it already
+    void Detach(ZelSupport& support);
+    // 1: the value waits here.
+    int SetBackgroundColor(float red, float green, float blue);
+    int SetGlobalAmbientLight(float red, float green, float blue);
+    int SetAmbientActivation(unsigned int on);
+    int SetSupportMaterial(ZelGraphicMaterial* material);
+
+    // --- Frames ---
     void InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data);
-    void UpdateFrameData(ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data);   // before culling
-    void UpdateFromFrameData(const ZelVisInfiniteEnvUpdateData& data, int dynamic); // after it
-    void CleanAfterDraw();
+    void UpdateFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data); // before culling
+    void UpdateFromFrameData(const ZelVisInfiniteEnvUpdateData& data);                  // after it
+    void InvalidPosition(); // of the ground, with its shadows
+    void InvalidShadows();
+    void LockAutoGroundUpdate(int lock);
 
-    // --- For the drawing ---
+    // --- Drawing ---
     const list<ZelVisInfiniteBackground>& GetBackgrounds() const { return m_backgrounds; } // in drawing order
-    ZelVisInfinitePlane* GetPlane() const { return m_plane; }
-    ZelVisInfinitePlane* GetGridPlane() const { return m_gridPlane; }
+    ZelVisInfinitePlane* GetPlane() const { return m_plane; }                              // null without ground
+    ZelVisInfinitePlane* GetGridPlane() const { return m_gridPlane; } // of a grid with a place of its own, or null
     Zel3DMirrorData* GetMirrorData() const { return m_plane ? m_plane->GetMirrorData() : nullptr; }
     void SetBeingDrawn(bool on) { m_beingDrawn = on; }
-    // Whether the viewer's light leaves the drawing to the lights of the environment.
+    // Whether the viewer's light leaves the scene to the lights of the environment.
     int IsOverloadedLight(const Zel3DLightSourceGP& light) const;
 
 private:
-    list<ZelVisInfiniteBackground> m_backgrounds;
+    struct Gravity {
+        ZelViewpointGravityMode mode;
+        ZelMathDirectionf direction;
+    };
+    // What the support had before.
+    struct Saved {
+        ZelVisColorf background{1, 1, 1, 1}, ambient{1, 1, 1, 1};
+        unsigned int ambientActivation = 0;
+        ZelUseRef<ZelGraphicMaterial> material;
+        const Zel3DViewpoint* viewpoint = nullptr; // that had these two
+        ZelProjectionType projection{};
+        Gravity gravity{};
+    };
+
+    l_ZelVisInfiniteEnvironment() = default;
+    void MakeLights(const ZelVisInfiniteEnvironmentExtendedData& data, bool atEye);
+    ZelVisColorf MakeAmbient(const ZelVisInfiniteEnvironmentExtendedData& data, const ZelSupport& support);
+    void MakePlanes(const ZelVisInfiniteEnvironmentExtendedData& data, const ZelVisColorf& ambient,
+                    l_ZelVisInfiniteEnvironment* previous, unsigned int& flags);
+    void MakeFacticeLights(const ZelVisInfiniteEnvironmentExtendedData& data, const ZelVisColorf& ambient);
+    void MakeBackgrounds(const ZelVisInfiniteEnvironmentExtendedData& data);
+    void AddLight(const ZelVisLightEnvExtendedData& light, const ZelVisPlaneEnvData& plane, int inScene);
+    void AddBackground(ZelVisInfiniteBackground* background, unsigned int priority);
+
+    list<ZelVisInfiniteBackground> m_backgrounds; // each with a reference, as the lights
     list<ZelVisInfiniteLight> m_lights;
-    ZelVisInfinitePlane *m_plane = nullptr, *m_gridPlane = nullptr;
+    ZelVisInfinitePlane *m_plane = nullptr, *m_gridPlane = nullptr; // owned
+    Zel3DBagRep m_lightBag, m_planeBag;                             // shown by frames, and by the main viewpoint
     bool m_beingDrawn = false;
+
+    // --- Imposed on the support; what is empty stays its own ---
+    std::optional<ZelVisColorf> m_background, m_ambient;
+    bool m_overloadLights = true;
+    std::optional<ZelProjectionType> m_projection;
+    std::optional<Gravity> m_gravity;
+    Saved m_saved;
 };

@@ -1,0 +1,56 @@
+#include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
+
+ZelVisCubeMapEnvData::ZelVisCubeMapEnvData(ZelTexturePixelImage* const* images)
+{
+    for (int i = 0; i < 6; ++i) _images[i] = ZelUseRef<ZelTexturePixelImage>::Share(images[i]);
+}
+
+ZelVisShaderBackgroundFullEnvData::ZelVisShaderBackgroundFullEnvData(const ZelString& shaderFile)
+{
+    _shaderFile = shaderFile;
+}
+
+ZelVisLightEnvExtendedData::ZelVisLightEnvExtendedData(const ZelVisLightEnvData& data, ZelVisLightType type)
+    : ZelVisLightEnvData(data), m_type(type)
+{
+    if (type != ZelVisMinerLamp) return;
+    _geometryActivation = 1;
+    _influencedByPlane = _shadowActivation = 0;
+}
+
+void ZelVisLightEnvExtendedData::Modify(const ZelVisSunEnvData& data)
+{
+    m_type = ZelVisSun;
+    m_sun = data;
+}
+
+void ZelVisPlaneEnvExtendedData::ModifyTexture(const ZelVisPlaneBasicTextureEnvData& texture) { m_texture = texture; }
+
+void ZelVisPlaneEnvExtendedData::ModifyTexture(const ZelVisPlaneMultiTextureEnvData& texture) { m_texture = texture; }
+
+ZelVisPlaneEnvExtendedData* ZelVisPlaneEnvExtendedData::GridOverload(unsigned int create)
+{
+    if (m_gridPlane.empty() && create) {
+        ZelVisPlaneEnvExtendedData grid = *this;
+        grid._activation = 1;
+        grid._radiusRatio = 1;
+        grid._shadowsAllowed = false;
+        grid._mirrorCoef = grid._mirrorBlur = 0;
+        grid._groundActivation = 0;
+        grid.RemoveTexture();
+        m_gridPlane.push_back(grid);
+    }
+    return m_gridPlane.empty() ? nullptr : &m_gridPlane[0];
+}
+
+void ZelVisInfiniteEnvironmentExtendedData::SetOverloadProjection(int on, ZelProjectionType type)
+{
+    _overloadProjection = on != 0;
+    _projection = type;
+}
+
+void ZelVisInfiniteEnvironmentExtendedData::SetOverloadGravity(int on, int gravity)
+{
+    _overloadGravity = on != 0;
+    _gravity = gravity != 0;
+}
