@@ -25,17 +25,23 @@ void ZelVizVoxelGP::SetLevels(std::vector<ZelVizVoxelLevel> levels)
 {
     m_levels.clear();
     m_childCounts.clear();
-    size_t expected = 1;
-    for (ZelVizVoxelLevel& level : levels) {
-        if (level.masks.size() != expected) break;
-        std::vector<uint32_t>& counts = m_childCounts.emplace_back();
-        expected = 0;
-        for (size_t cell = 0; cell < level.masks.size(); ++cell) {
-            if (cell % BlockSize == 0) counts.push_back(uint32_t(expected));
-            expected += size_t(std::popcount(level.masks[cell]));
-        }
-        m_levels.push_back(std::move(level));
+    for (ZelVizVoxelLevel& level : levels)
+        if (!AddLevel(std::move(level))) break;
+}
+
+bool ZelVizVoxelGP::AddLevel(ZelVizVoxelLevel level)
+{
+    const size_t cells = m_levels.empty() ? 1 : GetFirstChild(m_levels.size() - 1, m_levels.back().masks.size());
+    if (level.masks.size() != cells) return false;
+    std::vector<uint32_t>& counts = m_childCounts.emplace_back();
+    uint32_t children = 0;
+    for (size_t cell = 0; cell < cells; ++cell) {
+        if (cell % BlockSize == 0) counts.push_back(children);
+        children += uint32_t(std::popcount(level.masks[cell]));
     }
+    if (cells % BlockSize == 0) counts.push_back(children);
+    m_levels.push_back(std::move(level));
+    return true;
 }
 
 size_t ZelVizVoxelGP::GetFirstChild(size_t level, size_t cell) const
@@ -123,13 +129,11 @@ void ZelVizVoxelGP::StreamHead(ZelStreamer& streamer) const
     streamer.WriteUInt(unsigned(m_levels.size()));
 }
 
-unsigned int ZelVizVoxelGP::UnStreamHead(ZelStreamer& streamer)
+void ZelVizVoxelGP::UnStreamHead(ZelStreamer& streamer)
 {
-    unsigned int count = 0;
     streamer.ReadFloat(m_origin.Data(), 3);
     streamer.ReadFloat(m_size);
-    streamer.ReadUInt(count);
-    return count;
+    streamer.ReadUInt(m_storedCount);
 }
 
 void ZelVizVoxelGP::StreamProxy(ZelStreamer& streamer) const
@@ -141,13 +145,13 @@ void ZelVizVoxelGP::StreamProxy(ZelStreamer& streamer) const
 
 void ZelVizVoxelGP::UnStreamProxy(ZelStreamer& streamer)
 {
-    const unsigned int valuedLevels = UnStreamHead(streamer);
+    UnStreamHead(streamer);
     unsigned int levelCount = 0;
     streamer.ReadUInt(levelCount);
     std::vector<ZelVizVoxelLevel> levels;
     for (unsigned int i = 0; i < levelCount && !streamer.IsCorrupted(); ++i)
-        levels.push_back(ReadLevel(streamer, i == 0 || i < valuedLevels));
-    if (levels.size() > valuedLevels) levels.resize(valuedLevels); // deeper ones take no part in the tree
+        levels.push_back(ReadLevel(streamer, i == 0 || i < m_storedCount));
+    if (levels.size() > m_storedCount) levels.resize(m_storedCount); // deeper ones take no part in the tree
     SetLevels(std::move(levels));
 }
 
@@ -163,10 +167,10 @@ void ZelVizVoxelGP::Stream(ZelStreamer& streamer) const
 
 void ZelVizVoxelGP::UnStream(ZelStreamer& streamer)
 {
-    const unsigned int count = UnStreamHead(streamer);
+    UnStreamHead(streamer);
     ZelWQSContainer* const container = streamer.GetContainer();
     std::vector<ZelVizVoxelLevel> levels;
-    for (unsigned int i = 0; container && i < count && !streamer.IsCorrupted(); ++i) {
+    for (unsigned int i = 0; container && i < m_storedCount && !streamer.IsCorrupted(); ++i) {
         ZelWQSContainer* const below = container->GetChildContainer(GetLevelName(i).c_str());
         ZelStreamer* const data = below ? below->GetDataStreamer() : nullptr;
         if (!data) break; // no deeper one would fit
@@ -174,4 +178,10 @@ void ZelVizVoxelGP::UnStream(ZelStreamer& streamer)
         if (data->IsCorrupted()) streamer.SetCorrupted();
     }
     SetLevels(std::move(levels));
+}
+
+std::unique_ptr<ZelVizVoxelLevel> ZelVizVoxelGP::UnstreamLevel(ZelStreamer* streamer, unsigned int index) const
+{
+    if (!streamer) return nullptr;
+    return std::make_unique<ZelVizVoxelLevel>(ReadLevel(*streamer, index == 0 || index < m_storedCount));
 }

@@ -3,6 +3,7 @@
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+#include <memory>
 #include <vector>
 
 class Zel4x4Matrix;
@@ -46,14 +47,19 @@ class ZelVizVoxelGP : public ZelDynamicGP {
     using ZelDynamicGP::Stream;
     void Stream(ZelStreamer& streamer) const;
     void UnStream(ZelStreamer& streamer) override;
+    // Level by level, for callers that bring in the deep ones later: the level of that number from a stream of its own,
+    // and one more below the others. A level that doesn't fit the one above is left out.
+    std::unique_ptr<ZelVizVoxelLevel> UnstreamLevel(ZelStreamer* streamer, unsigned int index) const;
+    bool AddLevel(ZelVizVoxelLevel level);
 
 private:
     void StreamHead(ZelStreamer& streamer) const;
-    unsigned int UnStreamHead(ZelStreamer& streamer); // the number of levels
+    void UnStreamHead(ZelStreamer& streamer);
     void SetLevels(std::vector<ZelVizVoxelLevel> levels);
 
     ZelMathPointf m_origin;
     float m_size = 0;
     std::vector<ZelVizVoxelLevel> m_levels;
+    unsigned int m_storedCount = 0;                   // levels that the stream has with their values
     std::vector<std::vector<uint32_t>> m_childCounts; // by level: children of all cells before each block of cells
 };

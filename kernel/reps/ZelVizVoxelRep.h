@@ -8,7 +8,7 @@ class ZelVizVoxelRep : public Zel3DCustomRep {
     ZEL_CLASS(ZelVizVoxelRep, Zel3DCustomRep)
     ZelVizVoxelRep() { EditAttributes().SetGeometryKind(ZelKindVolume); } // without a tree, until it reads one
     ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels);
-    const ZelVizVoxelGP* GetVoxels() const { return static_cast<const ZelVizVoxelGP*>(GetGP(0)); }
+    ZelVizVoxelGP* GetVoxels() const { return static_cast<ZelVizVoxelGP*>(GetGP(0)); }
 
     // As ZelVizVoxelGP; -1 without a rep.
     static int Intersection(const ZelVizVoxelRep* a, const ZelVizVoxelRep* b, float tolerance,

@@ -14,26 +14,12 @@
 #include <cstdio>
 #include <string_view>
 
-// The components are empty classes that other modules extend with the two interfaces. A factory makes them by name.
+// The components are empty classes that other modules extend with the two interfaces.
 #define COMPONENT(Name)                                                                                                \
     class Name : public ZelBaseUnknown {                                                                               \
         ZEL_CLASS(Name, ZelBaseUnknown)                                                                                \
     };                                                                                                                 \
-    class Name##Factory : public ZelBaseUnknown {                                                                      \
-        ZEL_EXTENSION(Name##Factory, #Name)                                                                            \
-    };                                                                                                                 \
-    class TIEZelICreateInstance##Name final : public ZelTie<ZelICreateInstance, Name##Factory> {                       \
-    public:                                                                                                            \
-        using ZelTie::ZelTie;                                                                                          \
-        HRESULT CreateInstance(void** out) override                                                                    \
-        {                                                                                                              \
-            if (!out) return E_FAIL;                                                                                   \
-            *out = static_cast<ZelBaseUnknown*>(new Name);                                                             \
-            return S_OK;                                                                                               \
-        }                                                                                                              \
-    };                                                                                                                 \
-    static const ZelFillDictionary s_##Name(Name##Factory::MetaObject(), ZelICreateInstance::MetaObject(),             \
-                                            ZelMakeTie<TIEZelICreateInstance##Name>);
+    ZEL_COMPONENT(Name, Name)
 COMPONENT(Yx_Model_CommentPage)
 COMPONENT(Yx_Model_Qzv)
 COMPONENT(Kq_MBQ)

@@ -75,3 +75,21 @@ class ZelICreateInstance : public ZelBaseUnknown {
 
 // An unknown component, or one without the interface: failure and null, silently.
 HRESULT ZelInstantiateComponent(const char* component, const IID& id, void** out);
+
+// Has ZelInstantiateComponent make objects of a class under that name. In a source file, outside any namespace.
+#define ZEL_COMPONENT(Name, Class)                                                                                     \
+    class Name##Factory : public ZelBaseUnknown {                                                                      \
+        ZEL_EXTENSION(Name##Factory, #Name)                                                                            \
+    };                                                                                                                 \
+    class TIEZelICreateInstance##Name final : public ZelTie<ZelICreateInstance, Name##Factory> {                       \
+    public:                                                                                                            \
+        using ZelTie::ZelTie;                                                                                          \
+        HRESULT CreateInstance(void** out) override                                                                    \
+        {                                                                                                              \
+            if (!out) return E_FAIL;                                                                                   \
+            *out = static_cast<ZelBaseUnknown*>(new Class);                                                            \
+            return S_OK;                                                                                               \
+        }                                                                                                              \
+    };                                                                                                                 \
+    static const ZelFillDictionary s_##Name(Name##Factory::MetaObject(), ZelICreateInstance::MetaObject(),             \
+                                            ZelMakeTie<TIEZelICreateInstance##Name>);

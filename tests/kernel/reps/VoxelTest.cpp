@@ -64,6 +64,9 @@ TEST(Voxels, ChildrenFollowTheirParentsFromLevelToLevel)
     size_t full = 0;
     for (const uint8_t mask : levels[3].masks) full += size_t(std::popcount(mask));
     EXPECT_EQ(finest.size(), full);
+    ZelVizVoxelGP grown({1, 2, 3}, 8, {levels[0]});
+    EXPECT_FALSE(grown.AddLevel(levels[2]));
+    for (size_t i = 1; i < 4; ++i) EXPECT_TRUE(grown.AddLevel(levels[i]));
     EXPECT_EQ(finest[0], ZelMathPointf(1 - 7.5f, 2 - 7.5f, 3 - 7.5f)); // the first bit is always set
 }
 

@@ -1,0 +1,186 @@
+// Scenes as XML documents.
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/streaming/ZelXMLScenes.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/xml/ZelLightXml.h"
+#include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/TemporaryFolder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <regex>
+
+#include <gtest/gtest.h>
+
+namespace {
+// Edges keep their faces.
+ZelVizXMLStreamOptions ExactOptions()
+{
+    ZelVizXMLStreamOptions options(ZelXMLQubex);
+    _ZelVizXMLSetOfOptions exact{};
+    options.SetStreamingOptions(exact, options.FacesGroup | options.EdgesToLines);
+    return options;
+}
+
+class XmlScenes : public testing::Test {
+protected:
+    ZelRep* Read(HRESULT* result = nullptr)
+    {
+        ZelRep* rep = nullptr;
+        const HRESULT answer = ZelReadXML(name.c_str(), options, rep);
+        if (result) *result = answer;
+        return rep;
+    }
+    std::string ReadFile() const
+    {
+        std::ifstream file(name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    // A solid, moved, and a light.
+    static Zel3DBagRep* MakeScene(ZelRep* solid)
+    {
+        auto *scene = new Zel3DBagRep, *place = new Zel3DBagRep;
+        const ZelMathVectorf aside(10, 0, 0);
+        place->SetMatrix(Zel4x4Matrix(aside));
+        place->AddChild(*solid);
+        scene->AddChild(*place);
+        scene->AddChild(*new Zel3DLightSourceRep(ZelSpotLight, {}, {1, 2, 3}, {0, 0, -1}, 30));
+        return scene;
+    }
+
+    const TemporaryFolder folder;
+    const std::string name = folder / "scene.xml";
+    ZelVizXMLStreamOptions options = ExactOptions();
+};
+
+TEST_F(XmlScenes, EveryClassThatXmlKnowsComesBackEqual)
+{
+    int known = 0;
+    for (const SampleRep& sample : GetSampleReps()) {
+        SCOPED_TRACE(sample.className);
+        ZelRep* written = sample.make();
+        const std::string_view kind = written->IsA();
+        const bool isKnown = kind == "ZelSurfacicRep" || kind == "Zel3DLightSourceRep";
+        const HRESULT result = isKnown ? ZelWriteXML(*written, name.c_str(), options) : E_FAIL;
+        EXPECT_EQ(result >= 0, isKnown);
+        if (result >= 0) {
+            ++known;
+            ZelRep* read = Read();
+            ASSERT_TRUE(read);
+            // Edges go without their curves' parameters.
+            EXPECT_EQ(GetDrawing(*read), std::regex_replace(GetDrawing(*written), std::regex("WithCrvParams"), ""));
+            read->Destroy();
+        }
+        written->Destroy();
+    }
+    EXPECT_EQ(known, 4);
+}
+
+TEST_F(XmlScenes, GeometryLiesWhereTheSceneShowsIt)
+{
+    constexpr int surfacic = 5;
+    Zel3DBagRep* scene = MakeScene(GetSampleReps()[surfacic].make());
+    ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+    ZelRep* read = Read();
+    ASSERT_TRUE(read);
+    auto* place = (*read->GetChildren())[0];
+    auto* solid = static_cast<ZelSurfacicRep*>((*place->GetChildren())[0]);
+    EXPECT_EQ(solid->GeomFace(0)->GetVertexBuffer()->GetVertices()[3], 12); // 2 in the solid
+    ASSERT_TRUE(solid->GetGraphicMaterial());
+    float red = 0, green = 0, blue = 1;
+    solid->GetGraphicMaterial()->GetColor(ZelColorDiffuse, red, green, blue);
+    EXPECT_EQ(green, 0.5f);
+    ZelMathPointf position;
+    ZelMathDirectionf direction;
+    static_cast<Zel3DLightSourceRep*>((*read->GetChildren())[1])->GetLocationParameters(position, direction);
+    EXPECT_EQ(position, ZelMathPointf(1, 2, 3));
+    read->Destroy();
+
+    // What XML has no form for is told, and a refused save leaves the file.
+    scene->AddChild(*new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)));
+    EXPECT_EQ(ZelWriteXML(*scene, name.c_str(), options), S_FALSE);
+    const std::string former = ReadFile();
+    Zel3DLineRep line;
+    EXPECT_LT(ZelWriteXML(line, name.c_str(), options), 0);
+    EXPECT_EQ(ReadFile(), former);
+    EXPECT_LT(ZelWriteXML(*scene, (folder / "missing/scene.xml").c_str(), options), 0);
+
+    // The same for readers of pictures.
+    ZelVizXMLStreamOptions xaml(ZelXMLXAML);
+    EXPECT_GE(ZelWriteXML(*scene, name.c_str(), xaml), 0);
+    const std::string picture = ReadFile();
+    for (const char* part : {"<XAMLRepresentation>", "FieldOfView=\"45\"", "Positions=\"10 0 0,12 0 0,12 4 0,"})
+        EXPECT_NE(picture.find(part), picture.npos) << part;
+    scene->Destroy();
+}
+
+TEST_F(XmlScenes, ADocumentHoldsManyRepresentations)
+{
+    Zel3DLightSourceRep light;
+    ZelLightXmlElement product, part, representation;
+    representation.SetName("Representation");
+    ASSERT_EQ(ZelWriteXML(light, representation, options), S_OK); // which names it
+    EXPECT_TRUE(representation.GetName() == "XMLRepresentation");
+    ZelLightXmlElement root = static_cast<const ZelLightXmlElement&>(representation), own;
+    own.SetName("Representation");
+    ZelLightXmlElement associated;
+    associated = root.GetChild(0);
+    associated.SetName("AssociatedXML");
+    own.AddChild(associated);
+    part.SetName("Part");
+    part.AddChild(own);
+    product.SetName("Product");
+    for (int i = 0; i < 3; ++i) product.AddChild(part);
+    auto* bag = new Zel3DBagRep;
+    EXPECT_EQ(LoadQubex(*bag, options, product), S_OK);
+    EXPECT_EQ(bag->GetChildren()->Count(), 3);
+    bag->Destroy();
+    Zel3DLightSourceRep* read = nullptr;
+    EXPECT_EQ(ZelReadXMLLight(associated, options, read), S_OK);
+    ASSERT_TRUE(read);
+    read->Destroy();
+}
+
+// No document does harm, whatever it says; a whole one comes back whole.
+TEST_F(XmlScenes, DamageDoesNoHarm)
+{
+    constexpr int stripped = 6;
+    Zel3DBagRep* scene = MakeScene(GetSampleReps()[stripped].make());
+    ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+    scene->Destroy();
+    const std::string whole = ReadFile();
+    std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed()));
+    const auto use = [&](const std::string& text) {
+        std::ofstream(name) << text;
+        HRESULT result = S_OK;
+        ZelRep* read = Read(&result);
+        EXPECT_EQ(result == S_OK, read != nullptr);
+        if (!read) return;
+        GetBytes(*read); // looks at all that it has
+        read->Destroy();
+    };
+    for (int i = 0; i < 500; ++i) {
+        std::string damaged = whole;
+        for (int k = 0; k < 3; ++k) { // digits become others, so that the document stays one
+            const size_t at = damaged.find_first_of("0123456789", random() % damaged.size());
+            if (at != damaged.npos) damaged[at] = "0123456789- ,"[random() % 13];
+        }
+        use(damaged);
+    }
+    for (int i = 0; i < 100; ++i) use(whole.substr(0, random() % whole.size()));
+
+    std::string deep = "<XMLRepresentation><Root xsi:type=\"BagRepType\" xmlns:xsi=\"x\">";
+    for (int i = 0; i < 900; ++i) deep += "<Rep xsi:type=\"BagRepType\">";
+    for (int i = 0; i < 900; ++i) deep += "</Rep>";
+    use(deep + "</Root></XMLRepresentation>");
+    use("<!DOCTYPE x [<!ENTITY a \"b\"><!ENTITY f SYSTEM \"/etc/passwd\">]><XMLRepresentation>&a;&f;"
+        "</XMLRepresentation>");
+    use("<XMLRepresentation><Root xsi:type=\"OtherType\" xmlns:xsi=\"x\"/></XMLRepresentation>");
+}
+}
