@@ -15,6 +15,8 @@
 #include "platform/commands/ZelApplicationTypes.h"
 #include "platform/framework/ZelError.h"
 #include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelHttpClient.h"
+#include "platform/framework/ZelProcess.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 #include "platform/storage/ZelStorage.h"
@@ -46,6 +48,8 @@ ZelStorage* OpenSceneStorage(const char* name)
     return result < 0 ? nullptr : storage;
 }
 
+bool IsWebAddress(std::string_view name) { return name.starts_with("http://") || name.starts_with("https://"); }
+
 WqsReader::WqsReader() = default;
 WqsReader::~WqsReader() = default;
 
@@ -63,6 +67,7 @@ void WqsReader::LetGoOfFile()
 
 void WqsReader::OpenFile(const char* name, unsigned long mode)
 {
+    if (IsWebAddress(name)) return Fetch(name);
     if (ZelStorage* storage = OpenSceneStorage(name)) {
         if (ZelGetLightSceneGraph()) m_lightName = name;
         return SetContainer(storage, mode);
@@ -70,7 +75,17 @@ void WqsReader::OpenFile(const char* name, unsigned long mode)
     if (ReadWhole(name, m_data) && IsPlainFile(m_data.data(), m_data.size()))
         SetPlain(m_data.data(), m_data.size());
     else
-        m_status = ZelWqsUnreadable;
+        m_oldName = name;
+}
+
+void WqsReader::Fetch(const char* address)
+{
+    char* data = nullptr;
+    int size = 0;
+    if (ZelHttpClient().Get(address, 0, &data, &size) == 0) m_data.assign(data, data + size);
+    delete[] data;
+    OpenMemory(m_data.data(), int(m_data.size()));
+    if (m_status) m_status = ZelWqsUnreadable;
 }
 
 void WqsReader::OpenMemory(const char* buffer, int size)
@@ -227,6 +242,11 @@ ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
 {
     if (header) *header = nullptr;
     if (m_status) return {m_status};
+    if (m_oldName) {
+        ZelRep* const rep = headerOnly ? nullptr : ReadOldWqs(m_oldName, ZelSettingWqs());
+        return {rep ? ZelWqsRead : ZelWqsUnreadable, rep};
+    }
+    const int timer = ZelResetTimes(0);
     const ZelDescribeWqs::Scope scope;
     ZelRef<ZelWqsHeader> ownHeader;
     ZelWqsReadResult result;
@@ -245,9 +265,14 @@ ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
         result = {ZelWqsOutOfMemory};
     }
     if (header) *header = ownHeader.Detach();
-    if (m_main && ZelVisBaseEnv::IsCheckUpWQSContainer()) {
-        std::puts("ZELREADWQS on a container WQS : ");
-        m_main->Dump();
+    if (ZelVisBaseEnv::IsCheckUpWQSContainer()) {
+        if (m_main) {
+            std::puts("ZELREADWQS on a container WQS : ");
+            m_main->Dump();
+        }
+        unsigned long cpu = 0, elapsed = 0;
+        ZelGetTimes(timer, cpu, elapsed);
+        std::printf("Read Time : CPU = %lu ELAPSED = %lu\n", cpu, elapsed);
     }
     return result;
 }

@@ -4,6 +4,7 @@
 #include "platform/framework/ZelRef.h"
 
 #include <memory>
+#include <string_view>
 #include <vector>
 
 class ZelILockBytes;
@@ -20,6 +21,7 @@ inline bool IsPlainFile(const char* data, size_t size)
 }
 
 ZelStorage* OpenSceneStorage(const char* name); // null for a file that is none
+bool IsWebAddress(std::string_view name);
 
 // Reads one scene: opens its source, then takes the parts out of it.
 class WqsReader {
@@ -37,6 +39,7 @@ public:
 private:
     void SetContainer(ZelStorage* storage, unsigned long mode);
     void SetPlain(const char* data, size_t size);
+    void Fetch(const char* address);
     ZelStreamer* FindPart(const char* name);
     int ReadDescription();
     int ReadHeader(ZelRef<ZelWqsHeader>& header);
@@ -50,4 +53,5 @@ private:
     std::unique_ptr<ZelStreamer> m_plain;
     int m_version = 0;
     const char* m_lightName = nullptr; // of a file whose solids may come later
+    const char* m_oldName = nullptr;   // of one that isn't ours
 };

@@ -1,6 +1,6 @@
 #include "kernel/streaming/WqsReader.h"
 
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
@@ -10,15 +10,20 @@
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelLibraries.h"
+#include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 #include "platform/threads/ZelThreads.h"
 
 #include <algorithm>
 #include <atomic>
 #include <climits>
+#include <cmath>
 #include <cstdio>
 
 namespace {
+constexpr const char* oldFileLibrary = "libZelVisMarshalling";
+
 ZelRep* OnlyWhole(const ZelWqsReadResult& result)
 {
     if (result.status == ZelWqsRead) return result.rep;
@@ -173,6 +178,41 @@ ZelRep** ZelReadWqs(const char* const* names, int count, ZelSettingWqs setting)
         if (headers[i]) headers[i]->Release();
     delete[] headers;
     return reps;
+}
+
+// --- Old files ---
+
+namespace {
+// Old files have no unit of their own: the variable says how large theirs was.
+ZelRep* ScaleOldScene(ZelRep* rep)
+{
+    double scale = 1;
+    if (const char* const text = ZelGetEnv("WQSYX_SCALE")) ZelUnicodeString(text).ConvertToNum(&scale);
+    if (!rep || !rep->IsA3DRep() || scale == 1 || !(scale > 0) || !std::isfinite(scale)) return rep;
+    auto* bag = rep->IsAKindOf(Zel3DBagRep::MetaObject()) ? static_cast<Zel3DBagRep*>(rep) : new Zel3DBagRep;
+    if (bag != rep) bag->AddChild(*rep);
+    const auto size = float(scale);
+    const ZelMathVectorf x(size, 0, 0), y(0, size, 0), z(0, 0, size), origin(0, 0, 0);
+    const Zel4x4Matrix scaling(x, y, z, origin);
+    bag->SetMatrix(bag->GetMatrix() ? *bag->GetMatrix() * scaling : scaling);
+    return bag;
+}
+}
+
+ZelRep* ReadOldWqs(const char* name, ZelSettingWqs)
+{
+    using Entry = ZelRep* (*)(const char*);
+    if (!name || IsWebAddress(name)) return nullptr;
+    const auto entry = reinterpret_cast<Entry>(ZelGetEntryPoint(oldFileLibrary, "ReadOldWqs"));
+    return entry ? ScaleOldScene(entry(name)) : nullptr;
+}
+
+void ZelForceWqsLibraryLoading(int kind)
+{
+    if (kind != 0)
+        ZelLoadRepStreams();
+    else
+        ZelGetEntryPoint(oldFileLibrary);
 }
 
 // --- Before reading ---

@@ -40,6 +40,7 @@ struct ZelWqsReadResult {
     ZelRep* rep = nullptr; // the caller's
 };
 
+// A name that begins with "http://" or "https://" is fetched.
 ZelWqsReadResult ZelReadWqsWithStatus(const char* name, ZelSettingWqs = ZelSettingWqs(),
                                       ZelVizWQSAccessMode mode = ZelWqsMemory);
 ZelRep* ZelReadWqs(const char* name, ZelSettingWqs, ZelVizWQSAccessMode mode = ZelWqsMemory);
@@ -58,7 +59,12 @@ ZelWqsReadResult* ZelReadWqsWithStatus(const char* const* names, int count, ZelS
 ZelRep** ZelReadWqs(const char* const* names, int count, ZelSettingWqs);
 ZelRep** ZelReadWqs(const char* const* names, int count, ZelSettingWqs, ZelWqsHeader**& headers);
 
+// Files of the generation before these: by a library of its own. Null without it, and for what it can't read.
+ZelRep* ReadOldWqs(const char* name, ZelSettingWqs);
+
 // --- Before reading ---
+
+void ZelForceWqsLibraryLoading(int kind); // 0: the library for old files, else that of rep streams
 
 // 1: a scene file; 0: another one; -1: nothing that could be read.
 int ZelCheckWqsType(const char* name);

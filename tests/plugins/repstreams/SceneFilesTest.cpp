@@ -26,7 +26,9 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 #include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
+#include "tests/support/WebServer.h"
 
 #include <filesystem>
 #include <fstream>
@@ -312,6 +314,38 @@ TEST_F(SceneFiles, OtherModulesAddTheirData)
     const ZelWQSContainerPath path = ZelWQSContainerPath::ParsePath("/A//B/");
     ASSERT_EQ(path.GetCount(), 3);
     EXPECT_EQ(path[2], ZelUnicodeString("B"));
+}
+
+TEST_F(SceneFiles, OldFilesAreReadByTheirOwnLibrary)
+{
+    std::ofstream(name) << "OLD scene";
+    EXPECT_EQ(ZelCheckWqsType(name.c_str()), 0);
+    ZelRep* read = ZelReadWqs(name.c_str(), AnySetting);
+    ASSERT_TRUE(read);
+    EXPECT_STREQ(read->IsA(), "Zel3DLineRep");
+    read->Destroy();
+    const EnvironmentVariable scale("WQSYX_SCALE", "2");
+    read = ZelReadWqs(name.c_str(), AnySetting);
+    ASSERT_TRUE(read && read->IsAKindOf(Zel3DBagRep::MetaObject()));
+    EXPECT_EQ(*static_cast<Zel3DBagRep*>(read)->GetMatrix() * ZelMathPointf(1, 2, 3), ZelMathPointf(2, 4, 6));
+    read->Destroy();
+}
+
+TEST_F(SceneFiles, ScenesComeFromTheWeb)
+{
+    char* block = nullptr;
+    int size = 0;
+    ASSERT_EQ(ZelWriteWqs(scene, block, size), 0);
+    const std::string start = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
+    const WebServer server({{"scene", start + std::string(block, size_t(size))}, {"page", start + "<html/>"}});
+    const EnvironmentVariable direct("no_proxy", "*");
+    std::free(block);
+    ZelRep* read = ZelReadWqs((server / "scene").c_str(), AnySetting);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(GetDrawing(*read), GetDrawing(*scene));
+    read->Destroy();
+    for (const char* path : {"page", "missing"})
+        EXPECT_EQ(ZelReadWqsWithStatus((server / path).c_str()).status, ZelWqsUnreadable) << path;
 }
 
 TEST_F(SceneFiles, ManyFilesComeInTheirOrder)
