@@ -13,6 +13,7 @@
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/commands/ZelApplicationTypes.h"
+#include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelError.h"
 #include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelHttpClient.h"
@@ -68,10 +69,14 @@ void WqsReader::LetGoOfFile()
 void WqsReader::OpenFile(const char* name, unsigned long mode)
 {
     if (IsWebAddress(name)) return Fetch(name);
-    if (ZelStorage* storage = OpenSceneStorage(name)) {
-        if (ZelGetLightSceneGraph()) m_lightName = name;
-        return SetContainer(storage, mode);
+    if (ZelGetLightSceneGraph()) m_lightName = name;
+    static const bool readsAtOnce = ZelGetEnv("VELK_WQS_OPTIM") != nullptr; // for slow file servers
+    if (readsAtOnce && ReadWhole(name, m_data)) {
+        OpenMemory(m_data.data(), int(m_data.size()));
+        if (!m_status) return;
+        m_status = ZelWqsRead;
     }
+    if (ZelStorage* storage = OpenSceneStorage(name)) return SetContainer(storage, mode);
     if (ReadWhole(name, m_data) && IsPlainFile(m_data.data(), m_data.size()))
         SetPlain(m_data.data(), m_data.size());
     else
@@ -214,7 +219,7 @@ ZelWqsReadResult WqsReader::ReadScene()
     ZelStreamer* streamer = FindPart(ZelWqsSceneGraph);
     if (!streamer) return {m_main ? ZelWqsNoParts : ZelWqsNoSceneData};
     streamer->SetVersion(m_version);
-    const bool isLight = m_lightName && m_version >= ZelWqsLowestTarget;
+    const bool isLight = m_lightName && m_main && m_version >= ZelWqsLowestTarget;
     if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
     const char* className = nullptr;
     ZelRep* rep = ZelUnStreamRep(*streamer, &className);

@@ -18,7 +18,7 @@
 #include <unordered_map>
 
 namespace {
-constexpr const char* typeAttribute = "xsi:type";
+constexpr const char *typeAttribute = "xsi:type", *hiddenAttribute = "hidden";
 constexpr int mostRepsInEachOther = 500; // deeper scenes would need more stack than a thread may have
 
 using Element = ZelLightXmlElementItf;
@@ -330,51 +330,49 @@ bool IsWanted(const ZelVizXMLStreamOptions& options, ZelRep& rep)
 
 using Extension = ZelRef<ZelProtocolXMLStream>;
 
-thread_local int t_depth = 0;
-struct DepthScope {
-    DepthScope() { ++t_depth; }
-    ~DepthScope() { --t_depth; }
-};
-
 HRESULT Write(const XmlContext& to, Zel3DBagRep& bag, Element& element)
 {
-    const DepthScope scope;
     const list<ZelRep>* const children = bag.GetChildren();
     HRESULT result = S_OK;
     if (bag.GetMatrix()) to.streamer.PushMatrix(*bag.GetMatrix());
+    ++to.streamer.depth;
     for (int i = 0; children && i < children->Count(); ++i) {
         ZelRep* const rep = (*children)[i];
         if (!rep || !IsWanted(to.options, *rep)) continue;
-        const Extension extension = t_depth < mostRepsInEachOther ? ZelProtocolXMLStream::Find(*rep) : Extension();
+        const Extension extension =
+            to.streamer.depth < mostRepsInEachOther ? ZelProtocolXMLStream::Find(*rep) : Extension();
         if (!extension) {
             result = S_FALSE;
             continue;
         }
         // XAML has models only, one beside the other.
         ZelLightXmlElement child = Make("Rep");
-        result = Merge(result, extension->Stream(to.IsQubex() ? child : element, &to.streamer, to.options));
-        if (to.IsQubex()) element.AddChild(child);
+        const HRESULT written = extension->Stream(to.IsQubex() ? child : element, &to.streamer, to.options);
+        if (to.IsQubex() && written >= 0) element.AddChild(child);
+        result = Merge(result, written);
     }
+    --to.streamer.depth;
     if (bag.GetMatrix()) to.streamer.PopMatrix();
     return result;
 }
 
 HRESULT Read(const XmlContext& from, const Element& element, Zel3DBagRep& bag)
 {
-    const DepthScope scope;
-    if (t_depth > mostRepsInEachOther) return E_FAIL;
-    for (size_t i = 0; i < element.GetChildCount(); ++i) {
+    if (from.streamer.depth >= mostRepsInEachOther) return E_FAIL;
+    ++from.streamer.depth;
+    HRESULT result = S_OK;
+    for (size_t i = 0; i < element.GetChildCount() && result >= 0; ++i) {
         const Element& child = element.GetChild(i);
         if (!(child.GetName() == "Rep")) continue;
         const Extension extension =
             ZelProtocolXMLStream::Find(ZelVizXMLConvertFromXSIType(child.GetAttributeValue(typeAttribute)));
         if (!extension) continue;
         ZelRep* rep = nullptr;
-        const HRESULT result = extension->UnStream(child, &from.streamer, from.options, rep);
+        result = extension->UnStream(child, &from.streamer, from.options, rep);
         if (rep && bag.AddChild(*rep) != S_OK) rep->Destroy();
-        if (result < 0) return result;
     }
-    return S_OK;
+    --from.streamer.depth;
+    return result;
 }
 
 // --- The extensions ---
@@ -391,6 +389,7 @@ public:
         own->Use(options);
         const XmlContext to{*own, options};
         if (to.IsQubex()) element.SetAttributeValue(typeAttribute, ZelVizXMLConvertToXSIType(Rep::ClassName()));
+        if (to.IsQubex() && rep->IsHidden()) element.SetAttributeValue(hiddenAttribute, "1");
 
         // What the rep brings along holds for all that it shows.
         ZelGraphicMaterial* const material = rep->GetGraphicMaterial();
@@ -415,6 +414,7 @@ public:
             Zel3DLightSourceRep* light = nullptr;
             const HRESULT result = own->UnStreamLightSource(element, light);
             out = light;
+            Show(out, element);
             return result;
         } else {
             auto* const rep = new Rep;
@@ -423,8 +423,15 @@ public:
                 out = rep;
             else
                 rep->Destroy();
+            Show(out, element);
             return result;
         }
+    }
+
+private:
+    static void Show(ZelRep* rep, const Element& element)
+    {
+        if (rep && ReadNumber(element, hiddenAttribute)) rep->SetShowMode(1, 0);
     }
 };
 

@@ -36,6 +36,7 @@ public:
     // As XAML: a mesh of plain triangles in one colour.
     HRESULT StreamMesh(Zel3DFaceGP& face, ZelGraphicAttributeSet& look, ZelLightXmlElementItf& element);
 
+    int depth = 0; // of bags in each other
     using ZelVizXMLStreamer::GetMaterial;
     using ZelVizXMLStreamer::GetVertexBuffer;
 

@@ -102,6 +102,21 @@ TEST_F(XmlScenes, GeometryLiesWhereTheSceneShowsIt)
     EXPECT_EQ(position, ZelMathPointf(1, 2, 3));
     read->Destroy();
 
+    // What is hidden goes along on demand.
+    (*scene->GetChildren())[0]->SetShowMode(1, 0);
+    for (const unsigned char wantsHidden : {0, 1}) {
+        _ZelVizXMLSetOfOptions space{};
+        space.saveNoShowSpace = wantsHidden;
+        options.SetStreamingOptions(space, options.NoShowSpace);
+        ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+        read = Read();
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->GetChildren()->Count(), 1 + wantsHidden);
+        EXPECT_EQ((*read->GetChildren())[0]->IsHidden(), wantsHidden);
+        read->Destroy();
+    }
+    (*scene->GetChildren())[0]->SetShowMode(0, 0);
+
     // What XML has no form for is told, and a refused save leaves the file.
     scene->AddChild(*new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)));
     EXPECT_EQ(ZelWriteXML(*scene, name.c_str(), options), S_FALSE);
