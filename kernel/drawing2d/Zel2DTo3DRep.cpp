@@ -113,7 +113,13 @@ void Zel2DTo3DRep::DrawShading(ZelRender& render, int inside)
     if (!(render.GetViewModeWord() & allModes) || (m_mode == FixedFront && FacesAway(render))) return;
     const ZelViewModeScope scope(render);
     render.SetViewModeWord(render.GetViewModeWord() | ZelViewMaterials);
+    if (!m_ordered || FacesViewer()) return Zel3DBagRep::DrawShading(render, inside);
+    constexpr int anyList = ZelVizElementType::RepEdges, byOrder = 2;
+    render.Set2DIn3D(m_inFront != 0);
+    render.InheritElementType(anyList, byOrder);
     Zel3DBagRep::DrawShading(render, inside);
+    render.InheritElementType(anyList, 0);
+    render.Set2DIn3D(0);
 }
 
 void Zel2DTo3DRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)

@@ -20,6 +20,9 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     void SetPlane(const ZelMathPointf& origin, int mode) { m_origin = origin, m_mode = mode; }
     const ZelMathPointf& GetOrigin() const { return m_origin; }
     int GetMode() const { return m_mode; }
+    // In a fixed plane: elements cover each other by their drawing order, whatever their depth, among all such
+    // drawings. In front: those of this one also cover elements of the same order in drawings that aren't.
+    void SetOrdered(int on, int inFront) { m_ordered = on, m_inFront = inFront; }
     // The place of a plane around the centre that is turned towards the eye; 0 when there is none.
     int ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, const ZelMathPointf& centre) const;
 
@@ -45,5 +48,6 @@ private:
 
     int m_mode = Fixed;
     int m_spherical = 0;
+    int m_ordered = 0, m_inFront = 0;
     ZelMathPointf m_origin{0, 0, 0};
 };

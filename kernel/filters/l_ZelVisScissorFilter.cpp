@@ -4,44 +4,24 @@
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/filters/ZelVisFilterTags.h"
 #include "kernel/filters/ZelVisPublisher.h"
-#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstdlib>
-#include <utility>
+#include <vector>
 
 namespace {
 constexpr int since = 1101820; // the first version of files with such filters
-
-float* Allocate(int count) { return static_cast<float*>(std::calloc(2 * size_t(count) + 1, sizeof(float))); }
 }
 
 l_ZelVisScissorFilter::l_ZelVisScissorFilter() = default;
-l_ZelVisScissorFilter::~l_ZelVisScissorFilter() { SetPolygon(nullptr); }
-
-void l_ZelVisScissorFilter::SetPolygon(float* polygon)
-{
-    // Frames in flight may still read the old points.
-    float* const old = std::exchange(m_polygon, polygon);
-    if (old && !ZelVisualizationScheduler::DestroyMallocedFloat(old)) std::free(old);
-}
-
-int l_ZelVisScissorFilter::GetCount() const { return m_polygon ? int(std::abs(m_polygon[0])) : 0; }
+l_ZelVisScissorFilter::~l_ZelVisScissorFilter() = default;
 
 void l_ZelVisScissorFilter::SetData(const int count, const float* points, const ZelMathPointf& origin,
                                     const ZelMathDirectionf& first, const ZelMathDirectionf& second,
                                     const ZelGraphicAttributeSet& attributes)
 {
-    constexpr int most = 1 << 24; // that the first float can count
-    if (count < 1 || count > most || !points) return;
-    float* const polygon = Allocate(count);
-    if (!polygon) return;
-    polygon[0] = -float(count);
-    std::copy_n(points, 2 * size_t(count), polygon + 1);
-    SetPolygon(polygon);
+    if (count < 1 || !points || !m_polygon.Set(count, points, false)) return;
     m_placement = ZelRef<Zel4x4Matrix>::Take(
         new Zel4x4Matrix(first, second, first ^ second, ZelMathVectorf(origin.x, origin.y, origin.z)));
     m_attributes = std::make_unique<ZelGraphicAttributeSet>(attributes);
@@ -50,8 +30,8 @@ void l_ZelVisScissorFilter::SetData(const int count, const float* points, const 
 void l_ZelVisScissorFilter::GetData(int* count, float** points, ZelMathPointf& origin, ZelMathDirectionf& first,
                                     ZelMathDirectionf& second, ZelGraphicAttributeSet* attributes)
 {
-    *count = GetCount();
-    *points = m_polygon ? m_polygon + 1 : nullptr;
+    *count = m_polygon.GetCount();
+    *points = m_polygon.GetPoints();
     if (m_placement) {
         ZelMathVectorf x, y, z;
         m_placement->GetComponents(x, y, z, origin);
@@ -61,22 +41,19 @@ void l_ZelVisScissorFilter::GetData(int* count, float** points, ZelMathPointf& o
     if (attributes && m_attributes) *attributes = *m_attributes;
 }
 
-void l_ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible)
-{
-    if (m_polygon) m_polygon[0] = visible ? std::abs(m_polygon[0]) : -std::abs(m_polygon[0]);
-}
+void l_ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible) { m_polygon.SetOutlined(visible != 0); }
 
 void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
 {
-    if (!m_polygon || !m_placement) return;
+    if (!m_polygon.Get() || !m_placement) return;
     ZelRender* const inPlane = render.PushMatrix(*m_placement);
-    if (inPlane && m_attributes) inPlane->DrawScissor(m_polygon, *m_attributes);
+    if (inPlane && m_attributes) inPlane->DrawScissor(m_polygon.Get(), *m_attributes);
     render.PopMatrix(inPlane);
 }
 
 void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
 {
-    if (m_polygon && m_placement) render.EndDrawScissor();
+    if (m_polygon.Get() && m_placement) render.EndDrawScissor();
 }
 
 HRESULT l_ZelVisScissorFilter::Publish(ZelVisPublisher& publisher)
@@ -94,9 +71,9 @@ HRESULT l_ZelVisScissorFilter::InternalStream(ZelStreamer& streamer, int withTag
     if (m_attributes) streamer.WriteAttribute(*m_attributes);
     streamer.WriteBoolean(m_placement ? 1 : 0);
     if (m_placement) m_placement->Stream(streamer, 0);
-    const int count = GetCount();
+    const int count = m_polygon.GetCount();
     streamer.WriteInt(count, 0);
-    if (count > 0) streamer.WriteFloat(m_polygon, 2 * count + 1);
+    if (count > 0) streamer.WriteFloat(m_polygon.Get(), 2 * count + 1);
     return S_OK;
 }
 
@@ -114,12 +91,8 @@ void l_ZelVisScissorFilter::InternalUnStream(ZelStreamer& streamer)
     streamer.ReadInt(count);
     count = streamer.CheckCount(count, 2 * sizeof(float));
     if (count < 1) return;
-    float* const polygon = Allocate(count);
-    if (!polygon) return streamer.SetCorrupted();
-    streamer.ReadFloat(polygon, 2 * count + 1);
-    if (int(std::abs(polygon[0])) != count) { // renders go by that number
-        streamer.SetCorrupted();
-        polygon[0] = -float(count);
-    }
-    SetPolygon(polygon);
+    std::vector<float> polygon(2 * size_t(count) + 1);
+    streamer.ReadFloat(polygon.data(), int(polygon.size()));
+    if (int(std::abs(polygon[0])) != count) streamer.SetCorrupted();
+    m_polygon.Set(count, polygon.data() + 1, polygon[0] > 0);
 }

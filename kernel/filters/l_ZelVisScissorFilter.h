@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/filters/ZelScissorPolygon.h"
 #include "kernel/filters/l_ZelVisFilter.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
@@ -26,10 +27,8 @@ private:
     ~l_ZelVisScissorFilter() override;
     HRESULT InternalStream(ZelStreamer& streamer, int withTag) override;
     void InternalUnStream(ZelStreamer& streamer) override;
-    void SetPolygon(float* polygon);
-    int GetCount() const;
 
     std::unique_ptr<ZelGraphicAttributeSet> m_attributes;
     ZelRef<Zel4x4Matrix> m_placement;
-    float* m_polygon = nullptr; // the count, negative while the outline isn't drawn, then the points; from malloc
+    ZelScissorPolygon m_polygon;
 };
