@@ -35,10 +35,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
 
 void ZelOpenGLDrawRender::BeginReflection()
 {
-    if (GetRenderMode() != ZelRenderReflection || !GetMirroring() || !GetMirroring()->GetStencilMask()) return;
-    m_states.StencilFunc(GL_EQUAL, GetMirroring()->GetCurrentStencilID(), GetMirroring()->GetStencilMask());
-    m_states.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-    m_states.SetStencilTest(1);
+    if (GetRenderMode() == ZelRenderReflection) ApplyScissors();
 }
 
 void ZelOpenGLDrawRender::EndReflection()

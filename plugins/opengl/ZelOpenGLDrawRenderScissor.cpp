@@ -1,4 +1,5 @@
 // Polygons that cut what lies below a rep: inside them one bit of the stencil is set. Nested ones test all open bits.
+#include "kernel/effects/l_Zel3DMirroring.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -44,12 +45,18 @@ void ZelOpenGLDrawRender::EndDrawScissor()
     ApplyScissors();
 }
 
+// In a reflection only what stands in the mirror is drawn, too.
 void ZelOpenGLDrawRender::ApplyScissors()
 {
-    unsigned open = 0;
-    for (int i = 0; i < std::min(m_scissorCount, MaxScissors); ++i) open |= m_scissorBits[i];
-    m_states.SetStencilTest(open != 0);
-    if (!open) return;
-    m_states.StencilFunc(GL_EQUAL, open, open);
+    unsigned value = 0;
+    for (int i = 0; i < std::min(m_scissorCount, MaxScissors); ++i) value |= m_scissorBits[i];
+    unsigned mask = value;
+    if (GetRenderMode() == ZelRenderReflection && GetMirroring()) {
+        value |= GetMirroring()->GetCurrentStencilID();
+        mask |= GetMirroring()->GetStencilMask();
+    }
+    m_states.SetStencilTest(mask != 0);
+    if (!mask) return;
+    m_states.StencilFunc(GL_EQUAL, value, mask);
     m_states.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
 }
