@@ -8,16 +8,15 @@
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
+#include "kernel/render/DynamicPrimitives.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
-#include "platform/threads/ZelMutex.h"
 
 #include <cmath>
-#include <mutex>
 #include <utility>
 
 using namespace ZelVizElementTypes;
@@ -218,15 +217,12 @@ void ZelDrawRender::Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes)
 
 // --- View-dependent primitives ---
 
-namespace {
-// They work on themselves while they are drawn.
 std::unique_lock<ZelMutex> LockDynamicPrimitives()
 {
     static constinit ZelMutex mutex;
     std::unique_lock lock(mutex, std::defer_lock);
     if (ZelVisualizationScheduler::GetInstance()->multiProcessingMode) lock.lock();
     return lock;
-}
 }
 
 void ZelDrawRender::DrawDynamicGP(ZelDynamicGP& primitive)

@@ -57,7 +57,11 @@ bool IsMain3D(ZelViewpoint& viewpoint)
 
 // --- Life ---
 
-ZelRepRender::ZelRepRender(const ZelSupport& support) : ZelRender(support) { PrepareBox(); }
+ZelRepRender::ZelRepRender(const ZelSupport& support) : ZelRender(support)
+{
+    PrepareBox();
+    support.FillRenderWithFilter(*this);
+}
 
 ZelRepRender::ZelRepRender(const ZelRepRender& parent)
     : ZelRender(parent), m_2DOrder(parent.m_2DOrder), m_materials(parent.m_materials),

@@ -4,6 +4,8 @@
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/filters/ZelVis2DModeFilter.h"
+#include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisuContext.h"
@@ -55,6 +57,8 @@ ZelSupport::ZelSupport(const ZelSupport& source)
 {
     for (int i = 0; i < m_viewpoints.Count(); ++i) m_viewpoints[i]->AddRef();
     if (source.m_2DModePlane) m_2DModePlane = std::make_unique<ZelMathPlane>(*source.m_2DModePlane);
+    m_2DModeFilter = source.m_2DModeFilter;
+    m_contextualFilter = source.m_contextualFilter;
     SetGraphicMaterial(source.m_material);
     m_effects->TakeOver(*source.m_effects);
     ZelVisuTextureManager::Instanciate();

@@ -26,12 +26,15 @@ class ZelPassContainerGeneral;
 class ZelPixelImage;
 class ZelRender;
 class ZelRepPath;
+class ZelRepRender;
 class ZelSupportAlgoFactory;
 class ZelSupportEffects;
 class ZelSwapEvent;
 class ZelUpdateEvent;
 class ZelViewpoint;
+class ZelVis2DModeFilter;
 class ZelVisColorf;
+class ZelVisContextFilter;
 class ZelVisDynamicRenderingQualityData;
 class ZelVisuContext;
 class ZelVisuTexture;
@@ -165,10 +168,15 @@ public:
     unsigned int GetSeeThruMode() const { return m_seeThru; }
     void SetSeeThruPlane(ZelMathPlane* plane); // copied, as the next one
     ZelMathPlane* GetSeeThruPlane() const { return m_seeThruPlane.get(); }
-    void Set2DMode(ZelVis2DModeType type);
+    // A 2D mode, with a plane of the model, changes how renders that are made from then on show main 3D viewpoints.
+    void Set2DMode(ZelVis2DModeType type); // off forgets the plane
     ZelVis2DModeType Get2DMode() const { return m_2DMode; }
     void Set2DModePlane(ZelMathPlane& plane);
     ZelMathPlane* Get2DModePlane() const { return m_2DModePlane.get(); }
+    // In force while the view mode has one of its bits for context filters.
+    void SetViewModeContextualFilter(ZelVisContextFilter* filter);
+    ZelVisContextFilter* GetViewModeContextualFilter() const { return m_contextualFilter.Get(); }
+    void FillRenderWithFilter(ZelRepRender& render) const; // each render calls it when it is made
 
     // --- Planes: three floats a point or normal; what lies on a normal's side is kept ---
     void AddClippingPlane(const int count, const float* points, const float* normals, const int mode); // up to 6
@@ -352,6 +360,7 @@ protected:
 private:
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
     void TellStorages();
+    void Update2DModeFilter();
 
     list<ZelViewpoint> m_viewpoints;
     std::unique_ptr<l_ZelSupport> m_letter;
@@ -367,6 +376,8 @@ private:
     unsigned int m_seeThru = 0;
     bool m_storagesKnowMaterials = false;
     std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;
+    ZelRef<ZelVis2DModeFilter> m_2DModeFilter; // walks keep the one that they have started with
+    ZelRef<ZelVisContextFilter> m_contextualFilter;
 
     int m_stereoMode = 0;
     float m_stereoValue = 0.5f;

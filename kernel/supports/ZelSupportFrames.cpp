@@ -1,5 +1,6 @@
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassIterator.h"
@@ -63,6 +64,12 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
     if (!frame) return;
     frame->SetDynamicMode(int(l_ZelSupport::IsDynamicMode()), m_letter->GetDynamicRenderingQuality());
     m_effects->FollowMainViewpoint();
+    m_letter->FollowMainViewpoint();
+    constexpr unsigned int contextAlgorithm = 1;
+    if (m_contextualFilter && !m_letter->GetUpToDateFlag(contextAlgorithm)) {
+        m_contextualFilter->Update();
+        m_letter->SetUpToDateFlag(contextAlgorithm);
+    }
     if (Zel3DMirroring* const mirrors = GetMirroring()) frame->SetMirroring(mirrors->GenerateLetter());
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);

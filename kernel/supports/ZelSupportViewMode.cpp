@@ -2,10 +2,14 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/filters/ZelVis2DModeFilter.h"
+#include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/gpu/ZelDriverCapabilities.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/l_ZelSupport.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <cstring>
@@ -112,9 +116,35 @@ void ZelSupport::Set2DMode(ZelVis2DModeType type)
 {
     m_2DMode = type;
     if (!type) m_2DModePlane.reset();
+    Update2DModeFilter();
 }
 
-void ZelSupport::Set2DModePlane(ZelMathPlane& plane) { m_2DModePlane = std::make_unique<ZelMathPlane>(plane); }
+void ZelSupport::Set2DModePlane(ZelMathPlane& plane)
+{
+    m_2DModePlane = std::make_unique<ZelMathPlane>(plane);
+    Update2DModeFilter();
+}
+
+void ZelSupport::Update2DModeFilter()
+{
+    const bool isOn = m_2DMode && m_2DModePlane;
+    m_2DModeFilter = ZelRef<ZelVis2DModeFilter>::Take(isOn ? ZelVis2DModeFilter::Create(*m_2DModePlane, m_2DMode)
+                                                           : nullptr);
+}
+
+void ZelSupport::SetViewModeContextualFilter(ZelVisContextFilter* filter)
+{
+    if (filter == m_contextualFilter.Get()) return;
+    if (m_contextualFilter) m_letter->UseUpdateWatcher(0);
+    m_contextualFilter = ZelRef<ZelVisContextFilter>::Share(filter);
+    if (filter) m_letter->UseUpdateWatcher(1);
+}
+
+void ZelSupport::FillRenderWithFilter(ZelRepRender& render) const
+{
+    if (ViewMode(ZelViewAnyFilter)) render.AddFilterForMainViewpoints(m_contextualFilter.Get());
+    render.AddFilterForMainViewpoints(m_2DModeFilter.Get());
+}
 
 // --- Planes ---
 

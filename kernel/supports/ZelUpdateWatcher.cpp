@@ -57,6 +57,11 @@ ZelUpdateWatcher::~ZelUpdateWatcher()
     if (m_highlight) m_highlight->Destroy();
 }
 
+bool ZelUpdateWatcher::Watches(Zel3DViewpoint& viewpoint) const
+{
+    return m_scene && m_scene->GetChildren()->LocateOnly(viewpoint.GetMainBag()) >= 0;
+}
+
 void ZelUpdateWatcher::SetUpToDateFlag(unsigned int algorithm)
 {
     if (m_scene) m_scene->SetUpToDateFlag(algorithm);

@@ -4,6 +4,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "platform/framework/ZelColl.h"
 
+class Zel3DViewpoint;
 class ZelViewpoint;
 
 // Stands in the scene as a parent of watched bags: any change below reaches it and marks what was computed from the
@@ -28,6 +29,7 @@ public:
     ZelUpdateWatcher(const ZelUpdateWatcher&) = delete;
     ZelUpdateWatcher& operator=(const ZelUpdateWatcher&) = delete;
     ~ZelUpdateWatcher() override;
+    bool Watches(Zel3DViewpoint& viewpoint) const;
     void SetUpToDateFlag(unsigned int algorithm);
     unsigned int GetUpToDateFlag(unsigned int algorithm) const;
 

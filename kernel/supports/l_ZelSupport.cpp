@@ -62,6 +62,13 @@ void l_ZelSupport::UseUpdateWatcher(unsigned char use)
     }
 }
 
+void l_ZelSupport::FollowMainViewpoint()
+{
+    Zel3DViewpoint* const viewpoint = m_support.GetMain3DViewpoint();
+    if (m_watcher && viewpoint && !m_watcher->Watches(*viewpoint))
+        m_watcher = ZelRef<ZelUpdateWatcher>::Take(new ZelUpdateWatcher(m_support.GetViewpoints()));
+}
+
 void l_ZelSupport::SetUpToDateFlag(unsigned int algorithm)
 {
     if (m_watcher) m_watcher->SetUpToDateFlag(algorithm);

@@ -32,6 +32,7 @@ public:
 
     // --- Watching the scene of the main 3D viewpoint, while somebody uses the watcher ---
     void UseUpdateWatcher(unsigned char use); // 1 or 0, in pairs
+    void FollowMainViewpoint();               // when it has changed, everything is out of date
     void SetUpToDateFlag(unsigned int algorithm);
     unsigned int GetUpToDateFlag(unsigned int algorithm) const; // 0 without watcher
 

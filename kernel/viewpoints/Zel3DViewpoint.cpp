@@ -4,12 +4,15 @@
 #include "kernel/interaction/ZelTimeStampedEvent.h"
 #include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/viewpoints/ViewpointBag.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/framework/ZelEnvironment.h"
 
 struct Zel3DViewpoint::Bags {
-    Zel3DBagRep main, dialog, furtive;
-    ZelSorted3DBagRep highlight;
+    struct Bag : Zel3DBagRep, ViewpointBag {};
+    struct SortedBag : ZelSorted3DBagRep, ViewpointBag {};
+    Bag main, dialog, furtive;
+    SortedBag highlight;
 };
 
 namespace {

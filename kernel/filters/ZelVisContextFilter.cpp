@@ -1,0 +1,46 @@
+#include "kernel/filters/ZelVisContextFilter.h"
+
+#include "kernel/filters/ZelVisBeforeDrawDataManager.h"
+#include "kernel/filters/ZelVisFilterBeforeDrawData.h"
+#include "kernel/filters/l_ZelVisContextFilter.h"
+
+const unsigned int ZelVisContextFilter::_sZelVisContextFilterType = NewType();
+
+ZelVisContextFilter::ZelVisContextFilter()
+{
+    ActivateAutomaticUpdate();
+    ZelVisBeforeDrawDataManager::AddRef();
+}
+
+ZelVisContextFilter::~ZelVisContextFilter() { ZelVisBeforeDrawDataManager::Release(); }
+
+ZelVisContextFilter* ZelVisContextFilter::Create(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode)
+{
+    if (!strategy) return nullptr;
+    auto* const filter = new ZelVisContextFilter;
+    filter->SetLetter(ZelRef<l_ZelVisContextFilter>::Take(new l_ZelVisContextFilter(*strategy, negativeMode)).Get());
+    return filter;
+}
+
+bool ZelVisContextFilter::IsATypeOfFilter(unsigned int type)
+{
+    return type == _sZelVisContextFilterType || ZelVisFilter::IsATypeOfFilter(type);
+}
+
+l_ZelVisContextFilter* ZelVisContextFilter::Letter() const { return static_cast<l_ZelVisContextFilter*>(GetLetter()); }
+
+HRESULT ZelVisContextFilter::AddPath(ZelPathElement* path, const ZelVisContextFilterValue& value)
+{
+    if (!path) return E_FAIL;
+    Letter()->AddPath(*path, value);
+    const auto job = ZelRef<ZelVisFilterBeforeDrawData>::Take(GiveUpdateData());
+    ZelVisBeforeDrawDataManager::GetManager()->AddData(job.Get());
+    return S_OK;
+}
+
+HRESULT ZelVisContextFilter::RemovePath(ZelPathElement* path) { return path ? Letter()->RemovePath(*path) : E_FAIL; }
+void ZelVisContextFilter::Empty() { Letter()->Empty(); }
+HRESULT ZelVisContextFilter::IsPathVisible(ZelPathElement* path) const
+{
+    return !path || Letter()->IsPathVisible(*path) ? S_OK : E_FAIL;
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+// Marks the bags in which a viewpoint holds its reps. Frames walk these bags, too; other walks begin below them.
+class ViewpointBag {
+protected:
+    virtual ~ViewpointBag() = default;
+};

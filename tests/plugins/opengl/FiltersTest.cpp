@@ -1,0 +1,412 @@
+// Filters in pictures: what they cut away, hide and dim.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelColorMap.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVis2DModeFilter.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
+#include "kernel/filters/ZelVisContextFilter.h"
+#include "kernel/filters/ZelVisContextFilterStrategy.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelPickingRender.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/selection/ZelPathElement.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "platform/mathematics/ZelMathPlane.h"
+#include "tests/plugins/opengl/FramesOfAScene.h"
+
+#include <map>
+#include <string>
+
+namespace {
+using Filters = FramesOfAScene;
+
+// --- Sections ---
+
+// A closed box from -2 to 2.
+class Box : public Zel3DRep {
+public:
+    Box()
+    {
+        float points[72], normals[72];
+        int triangles[36], *index = triangles;
+        for (int side = 0; side < 6; ++side)
+            for (int corner = 0; corner < 4; ++corner) {
+                const int axis = side / 2, sign = side % 2 ? 1 : -1, at = 12 * side + 3 * corner;
+                const int u = corner == 1 || corner == 2 ? 1 : -1, v = corner >= 2 ? 1 : -1;
+                points[at + axis] = 2.f * float(sign);
+                points[at + (axis + 1) % 3] = 2.f * float(u * sign);
+                points[at + (axis + 2) % 3] = 2.f * float(v);
+                for (int i = 0; i < 3; ++i) normals[at + i] = i == axis ? float(sign) : 0;
+                if (corner == 3)
+                    for (const int offset : {0, 3, 6, 0, 6, 9}) *index++ = 12 * side + offset;
+            }
+        m_face = new Zel3DFaceGP(points, 72, normals, 72, triangles, 12, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                 nullptr, 0, 7, nullptr);
+        EditAttributes().SetGeometryKind(ZelKindVolume);
+        m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0);
+        SetColorRGBA(255, 255, 255, 255);
+    }
+    ~Box() override { ZelGraphicPrimitive::Destroy(m_face); }
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        if (OkToDraw(render, inside)) m_face->Draw(render);
+    }
+
+private:
+    Zel3DFaceGP* m_face;
+};
+
+TEST_F(Filters, ACutSolidLooksSolid)
+{
+    Box box;
+    Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                              ZelMathDirectionf(0, 0, 1), 0};
+    auto* const filter = ZelVisClippingSectionsFilter::Create();
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddFilter(filter);
+    bag->AddChild(box);
+    m_viewpoint->AddRep(bag);
+    m_viewpoint->AddRep(&light);
+    m_support->SetGlobalAmbientLight(0, 0, 0);
+    Draw();
+    const Color front = At(0, 0);
+    EXPECT_GT(front[0], 100);
+    EXPECT_EQ(At(-1, 1), front);
+
+    // Along a line through the middle, upright and slanted: what lies on one side goes.
+    const auto cut = [&](float fromX, float fromZ, float toX, float toZ) {
+        auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+        const float line[] = {fromX, 0, fromZ, toX, 0, toZ};
+        profile->SetPolygon(2, line);
+        filter->RemoveAllClippingGeom();
+        EXPECT_EQ(filter->AddClippingGeom(profile), S_OK);
+        profile->Release();
+        Draw();
+    };
+    cut(0, -10, 0, 10);
+    const Color left = At(-1, 0), right = At(1, 0);
+    EXPECT_NE(left[0] > 100, right[0] > 100) << "one half is there";
+
+    // Now the front half goes: the cut faces the eye and is as bright as the front was.
+    cut(-10, 0, 10, 0);
+    if (At(0, 0) != front) cut(10, 0, -10, 0);
+    EXPECT_EQ(At(0, 0), front);
+    EXPECT_EQ(At(-1.5f, 1.5f), front);
+
+    // Turned by 45 degrees, the cut reflects less of the light.
+    cut(-10, -10, 10, 10);
+    if (At(-1, 0) == front) cut(10, 10, -10, -10);
+    EXPECT_GT(At(-1, 0)[0], 50);
+    EXPECT_LT(At(-1, 0)[0], front[0] - 50);
+    EXPECT_EQ(At(-0.5f, 1), At(-1, 0));
+
+    // Two cuts that each leave the other's half leave nothing.
+    cut(0, -10, 0, 10);
+    auto* const opposite = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+    const float back[] = {0, 0, 10, 0, 0, -10};
+    opposite->SetPolygon(2, back);
+    EXPECT_EQ(filter->AddClippingGeom(opposite), S_OK);
+    opposite->Release();
+    Draw();
+    for (const float x : {-1.f, 1.f}) EXPECT_EQ(At(x, 0), (Color{0, 0, 0})) << x;
+
+    bag->RemoveChild(box);
+    m_viewpoint->RemoveRep(bag);
+    m_viewpoint->RemoveRep(&light);
+    bag->Destroy();
+    filter->Release();
+}
+
+// --- Planes and outlines ---
+
+TEST_F(Filters, FiltersCutWhatLiesBelowThem)
+{
+    Plate red(ZelMathPointf(0, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0});
+    Plate green(ZelMathPointf(0, 0, -1), ZelMathVectorf(4, 0, 0), ZelMathVectorf(0, 4, 0), {0, 255, 0}); // behind it
+    Zel3DFilterBagRep bag;
+    bag.AddChild(red);
+    m_viewpoint->AddRep(&bag);
+    m_viewpoint->AddRep(&green);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    const auto shows = [this](float x, float y) { return FramesOfAScene::At(x, y)[0] > 100 ? 'r' : 'g'; };
+    const auto getPicture = [&] {
+        Draw();
+        return std::string{shows(-2, 1.5f),  shows(0, 1.5f),  shows(2, 1.5f),
+                           shows(-2, -1.5f), shows(0, -1.5f), shows(2, -1.5f)};
+    };
+    EXPECT_EQ(getPicture(), "rrrrrr");
+
+    // The right half, then its upper part: each plane keeps the side of its normal.
+    const float points[] = {-1, 0, 0, 0, 0, 0}, normals[] = {1, 0, 0, 0, 1, 0};
+    const int modes[] = {0, 0};
+    auto* const planes = ZelVisClippingFilter::Create(1, points, normals, modes, nullptr);
+    bag.AddFilter(planes);
+    EXPECT_EQ(getPicture(), "grrgrr");
+    planes->SetClippingPlane(2, points, normals, modes, nullptr);
+    EXPECT_EQ(getPicture(), "grrggg");
+
+    // A circle around the right end, within the planes
+    const float centre[] = {2, 0};
+    ZelGraphicAttributeSet outline;
+    auto* const circle = ZelVisCircularScissorFilter::Create(
+        centre, 1.8f, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), outline);
+    bag.AddFilter(circle);
+    EXPECT_EQ(getPicture(), "ggrggg");
+    planes->SetClippingPlane(0, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(getPicture(), "ggrggr");
+
+    // A polygon says the same in a file.
+    const float square[] = {-3, -3, 1, -3, 1, 3, -3, 3};
+    auto* const polygon = ZelVisPolygonalScissorFilter::Create(
+        4, square, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), outline);
+    ZelStreamer file;
+    EXPECT_EQ(polygon->Stream(file, 0), S_OK);
+    file.Reset();
+    circle->UnStream(file);
+    EXPECT_EQ(getPicture(), "rrgrrg");
+
+    m_viewpoint->RemoveRep(&bag);
+    for (ZelVisFilter* filter : std::initializer_list<ZelVisFilter*>{planes, circle}) {
+        bag.RemoveFilter(filter);
+        filter->Release();
+    }
+    polygon->Release();
+}
+
+// --- Drawings on a plane of the scene ---
+
+class Drawings : public FramesOfAScene {
+protected:
+    // A filled square around the origin of its drawing.
+    static Zel2DPolygonRep* MakeSquare(float half, const Color& color, unsigned int order)
+    {
+        const float corners[] = {-half, -half, half, -half, half, half, -half, half};
+        auto* const square = new Zel2DPolygonRep(corners, 4, 1);
+        ZelGraphicAttributeSet look;
+        look.SetColorRGBA(unsigned(color[0]), unsigned(color[1]), unsigned(color[2]), 255);
+        look.SetPriority(order);
+        square->SetGraphicAttributes(look);
+        return square;
+    }
+    static Zel2DTo3DRep* Place(Zel2DBagRep* bag, float z)
+    {
+        return new Zel2DTo3DRep(bag, ZelMathPointf(0, 0, z), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0),
+                                Zel2DTo3DRep::Fixed);
+    }
+    static constexpr Color black{0, 0, 0}, red{255, 0, 0}, green{0, 255, 0};
+};
+
+TEST_F(Drawings, ADetailEndsAtItsOutline)
+{
+    const float triangle[] = {0, 0, 3, 0, 0, 3}, square[] = {-1, -1, 1, -1, 1, 1, -1, 1};
+    auto* const detail = new Zel2DScissorBagRep(3, triangle, 0);
+    detail->SetMatrix(Zel3x3Matrix(ZelMathVector2Df(-1, -1))); // moves what it holds, not the outline
+    detail->AddChild(*MakeSquare(2, red, 8));
+    Zel2DTo3DRep* const drawing = Place(detail, 0);
+    m_viewpoint->AddRep(drawing);
+    const auto expect = [this](const char* step, const Color& within, const Color& right, const Color& left) {
+        Draw();
+        EXPECT_EQ(At(0.5f, 0.5f), within) << step;
+        EXPECT_EQ(At(0.8f, -0.5f), right) << step;
+        EXPECT_EQ(At(-2.5f, -0.5f), left) << step;
+    };
+    expect("first it isn't active", red, red, red);
+    detail->ActivateScissor(1);
+    expect("a triangle", red, black, black);
+    detail->SetPolygon(4, square, 0);
+    expect("a square", red, red, black);
+    detail->SetPolygon(0, nullptr, 0);
+    expect("no outline", red, red, red);
+    m_viewpoint->RemoveRep(drawing);
+    drawing->Destroy();
+}
+
+TEST_F(Drawings, CoverEachOtherByTheirOrder)
+{
+    Zel2DTo3DRep* drawings[2];
+    for (const bool near : {false, true}) { // the nearer one has the lower order
+        auto* const bag = new Zel2DBagRep;
+        bag->AddChild(*MakeSquare(near ? 2 : 1, near ? red : green, near ? 3 : 5));
+        drawings[near] = Place(bag, near);
+        drawings[near]->SetOrdered(1, 0);
+        m_viewpoint->AddRep(drawings[near]);
+    }
+    Draw();
+    EXPECT_EQ(At(0, 0), green);
+    for (Zel2DTo3DRep* const drawing : drawings) {
+        m_viewpoint->RemoveRep(drawing);
+        drawing->Destroy();
+    }
+}
+
+// --- The 2D mode of a support ---
+
+class TwoDMode : public FramesOfAScene {
+protected:
+    // Upright lines beside each other, in the plane z = 1 or not, and a plate and a drawing that lies in it.
+    TwoDMode()
+    {
+        m_support->SetGlobalAmbientLight(1, 1, 1);
+        m_support->GetColorMap()->SetColor(ZelColorLowlight, 0.2f, 0.4f, 0.6f);
+        // What the bag turns into the plane lies outside of it in the bag.
+        m_bag.SetMatrix(Zel4x4Matrix({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 1}));
+        Add('i', new Zel3DLineRep(ZelMathPointf(-3, -2, 1), ZelMathPointf(-3, 2, 1)));
+        Add('o', new Zel3DLineRep(ZelMathPointf(-2, -2, 1), ZelMathPointf(-2, 2, 1.5f)));
+        Add('b', new Zel3DLineRep(ZelMathPointf(-1, 0, -2), ZelMathPointf(-1, 0, 2)), &m_bag);
+        Add('c', new Zel3DLineRep(ZelMathPointf(0, 1, -2), ZelMathPointf(0, 1, 2)), &m_bag);
+        Add('p', new Plate(ZelMathPointf(1, 0, 1), ZelMathVectorf(0.3f, 0, 0), ZelMathVectorf(0, 2, 0), {0, 0, 0}));
+        Add('t', new Zel3DPointRep(ZelMathPointf(2, 0, 1), FULLSQUARE));
+        m_viewpoint->AddRep(&m_bag);
+    }
+    ~TwoDMode() override
+    {
+        for (const auto& [name, rep] : m_reps) rep->Destroy();
+        m_viewpoint->RemoveRep(&m_bag);
+    }
+    void Add(char name, Zel3DRep* rep, Zel3DBagRep* bag = nullptr)
+    {
+        rep->SetColorRGBA(255, 250, unsigned(name), 255);
+        m_reps[name] = rep;
+        bag ? void(bag->AddChild(*rep)) : m_viewpoint->AddRep(rep);
+    }
+    // The reps that are seen in their own colour; those in the weak one as capital letters.
+    std::string GetPicture()
+    {
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        std::string seen;
+        for (const auto& [name, rep] : m_reps) {
+            const int column = GetColumn(name);
+            bool own = false, weak = false;
+            for (int x = column - 4; x <= column + 4; ++x) {
+                const unsigned char* const pixel = image->GetPixelsToRead() + 4 * (Height / 2 * Width + x);
+                own |= pixel[0] == 255 && pixel[2] == name;
+                weak |= pixel[0] == 51 && pixel[1] == 102 && pixel[2] == 153;
+            }
+            if (own || weak) seen += char(own ? name : name - 32);
+        }
+        return seen;
+    }
+    std::string GetPicks()
+    {
+        std::string picked;
+        for (const auto& [name, rep] : m_reps) {
+            ZelPickPathList found;
+            ZelPickingRender render(*m_support, float(GetColumn(name)), Height / 2.f, 4, 4, found);
+            m_support->DrawWithRender(render, m_support->GetViewpoints());
+            const ZelPickPath* const first = found.GetPickPathList()[0];
+            if (first && (*first)[first->Size() - 1] == rep) picked += name;
+        }
+        return picked;
+    }
+    static int GetColumn(char name) { return Width / 2 - 60 + 20 * int(std::string("iobcpt").find(name)); }
+
+    Zel3DBagRep m_bag;
+    std::map<char, Zel3DRep*> m_reps;
+};
+
+TEST_F(TwoDMode, ShowsAndPicksWhatLiesInThePlane)
+{
+    const struct {
+        ZelVis2DModeType type;
+        const char *seen, *picked;
+    } cases[] = {{ZelVis2DModeHide, "bit", "bit"},
+                 {ZelVis2DModeDim, "bCiOPt", "bciopt"},
+                 {ZelVis2DModeDontPick, "bciopt", "bit"},
+                 {ZelVis2DModeDimDontPick, "bCiOPt", "bit"},
+                 {ZelVis2DModeOff, "bciopt", "bciopt"}};
+    for (const auto& [type, seen, picked] : cases) {
+        ZelMathPlane plane(ZelMathPoint(7, 8, 1), ZelMathVector(0, 0, 1));
+        m_support->Set2DModePlane(plane);
+        m_support->Set2DMode(type);
+        EXPECT_EQ(GetPicture(), seen) << type;
+        EXPECT_EQ(GetPicks(), picked) << type;
+    }
+}
+
+// --- The context of a support ---
+
+// Each object of the model is shown by one rep, wherever that stands below the scene.
+class WhereverTheyAre : public ZelVisContextFilterStrategy {
+public:
+    void ComputeRepPath(ZelRepPath& reps, ZelPathElement* path) override
+    {
+        path->InitToLeafElement();
+        std::vector<ZelRep*> chain;
+        for (ZelRep* rep = shown[path->NextFatherElement()]; rep && rep->GetNbParents() > 0;
+             rep = rep->GetRepParents(0))
+            chain.push_back(rep);
+        while (!chain.empty()) {
+            reps.AddRep(chain.back(), 0);
+            chain.pop_back();
+        }
+    }
+    std::map<const ZelBaseUnknown*, ZelRep*> shown;
+};
+
+TEST_F(Filters, TheNeighboursOfAContextAreDimmed)
+{
+    Plate plates[] = {{ZelMathPointf(-3, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 0, 0}},
+                      {ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {0, 255, 0}},
+                      {ZelMathPointf(3, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {0, 0, 255}}};
+    ZelBaseUnknown objects[3];
+    Zel3DBagRep assembly, other;
+    const auto strategy = ZelRef<WhereverTheyAre>::Take(new WhereverTheyAre);
+    for (int i = 0; i < 3; ++i) {
+        assembly.AddChild(plates[i]);
+        strategy->shown[&objects[i]] = &plates[i];
+    }
+    m_viewpoint->AddRep(&assembly);
+    m_viewpoint->AddRep(&other);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+
+    const auto filter = ZelRef<ZelVisContextFilter>::Take(ZelVisContextFilter::Create(strategy.Get(), 0));
+    for (const int neighbour : {0, 2}) {
+        const auto path = ZelRef<ZelPathElement>::Take(new ZelPathElement(&objects[neighbour]));
+        filter->AddPath(path.Get(), {0, 0, 1});
+    }
+    m_support->SetViewModeContextualFilter(filter.Get());
+    const auto getPicture = [this] {
+        Draw();
+        std::string seen;
+        for (const float x : {-3.f, 0.f, 3.f}) {
+            const Color pixel = At(x, 0);
+            const int strongest = *std::max_element(pixel.begin(), pixel.end());
+            seen += strongest - *std::min_element(pixel.begin(), pixel.end()) < 200 ? '-'
+                    : pixel[0] == strongest                                         ? 'r'
+                    : pixel[1] == strongest                                         ? 'g'
+                                                                                    : 'b';
+        }
+        return seen;
+    };
+    EXPECT_EQ(getPicture(), "rgb"); // the view mode has to ask for it
+    m_support->SetViewMode(ZelViewContextFilter1, 1);
+    EXPECT_EQ(getPicture(), "-g-");
+
+    // Frames follow reps that go elsewhere, also in another viewpoint.
+    assembly.RemoveChild(plates[2]);
+    other.AddChild(plates[2]);
+    EXPECT_EQ(getPicture(), "-g-");
+    ShowInAnotherViewpoint();
+    EXPECT_EQ(getPicture(), "-g-");
+    other.RemoveChild(plates[2]);
+    assembly.AddChild(plates[2]);
+    EXPECT_EQ(getPicture(), "-g-");
+    m_support->SetViewModeContextualFilter(nullptr);
+    EXPECT_EQ(getPicture(), "rgb");
+
+    m_viewpoint->RemoveRep(&assembly);
+    m_viewpoint->RemoveRep(&other);
+}
+}
