@@ -7,6 +7,7 @@
 // itself does, so the bag's matrix doesn't move it. It cuts while it is active; first it isn't.
 class Zel2DScissorBagRep : public Zel2DBagRep {
     ZEL_CLASS(Zel2DScissorBagRep, Zel2DBagRep)
+    Zel2DScissorBagRep() = default;
     Zel2DScissorBagRep(const int count, const float* points, const int borderVisible); // x and y of each point
     Zel2DScissorBagRep(const Zel2DScissorBagRep& other);                               // without its children
 
@@ -15,6 +16,7 @@ class Zel2DScissorBagRep : public Zel2DBagRep {
     virtual void ActivateScissor(const int on) { m_active = on; }
     int IsAScissorRep() const override { return m_active; }
     float* GetScissorPolygon() const override { return m_polygon.Get(); }
+    const ZelScissorPolygon& GetPolygon() const { return m_polygon; }
 
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
 

@@ -1,5 +1,5 @@
 // Reps that hold others: what the bag itself has comes first, its children last.
-#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisFilterTags.h"
@@ -18,6 +18,9 @@
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
+
+#include <algorithm>
+#include <vector>
 
 namespace {
 // Calls own() for what a class has beyond a bag. The matrix may be missing.
@@ -117,6 +120,30 @@ void WriteScaledBag2D(RepWriter& to, ZelRep& rep) { WriteBag<Zel2DBagRepWithTole
 ZelRep* ReadScaledBag2D(RepReader& from)
 {
     return ReadBag<Zel2DBagRepWithToleranceScale, Zel3x3Matrix>(from, readScale(from));
+}
+
+void WriteScissorBag2D(RepWriter& to, ZelRep& rep)
+{
+    WriteBag<Zel2DScissorBagRep>(to, rep, [&](const auto& bag) {
+        const ZelScissorPolygon& polygon = bag.GetPolygon();
+        to.stream.WriteBoolean(bag.IsAScissorRep() != 0);
+        to.stream.WriteBoolean(polygon.IsOutlined());
+        to.stream.WriteInt(polygon.GetCount(), 0);
+        if (polygon.GetCount() > 0) to.stream.WriteFloat(polygon.GetPoints(), 2 * polygon.GetCount());
+    });
+}
+ZelRep* ReadScissorBag2D(RepReader& from)
+{
+    return ReadBag<Zel2DScissorBagRep, Zel3x3Matrix>(from, [&](auto& bag) {
+        bag.ActivateScissor(from.stream.ReadBoolean());
+        const int isOutlined = from.stream.ReadBoolean();
+        int count = 0;
+        from.stream.ReadInt(count);
+        count = from.stream.CheckCount(count, 2 * sizeof(float));
+        std::vector<float> points(2 * size_t(std::max(count, 0)));
+        if (!points.empty()) from.stream.ReadFloat(points.data(), int(points.size()));
+        bag.SetPolygon(count, points.data(), isOutlined);
+    });
 }
 
 void WriteFilterBag(RepWriter& to, ZelRep& rep)

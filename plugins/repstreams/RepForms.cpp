@@ -35,6 +35,7 @@ constexpr RepForm forms[] = {
     OWN(ZelSurfacicRep, Surfacic),
     OWN(Zel3DLineRep, Line),
     OWN(Zel2DBagRep, Bag2D),
+    OWN(Zel2DScissorBagRep, ScissorBag2D),
     OWN(Zel2DCustomRep, Custom2D),
     ROW(Zel2DSymbolRep, Zel2DCustomRep, 1, Symbol2D),
     ROW(Zel2DAnnotationTextRep, Zel2DCustomRep, 2, Text2D),

@@ -59,7 +59,8 @@ TEST(RepStreams, EveryClassHasAForm)
         "Zel2DScissorBagRep", "ZelGroundRep", "ZelVizMonoWireRep", "ZelVizUV3DRep",
         // What a session puts into its views
         "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelSightsRep",
-        "ZelUpdateWatcherRep", "ZelVizBasePathElement2DRep", "ZelVizBasePathElementRep"};
+        "Zel3DViewpoint::Bags::Bag", "Zel3DViewpoint::Bags::SortedBag", "ZelUpdateWatcherRep",
+        "ZelVizBasePathElement2DRep", "ZelVizBasePathElementRep"};
     std::set<std::type_index> samples;
     for (const SampleRep& sample : GetSampleReps()) {
         ZelRep* rep = sample.make();

@@ -2,7 +2,6 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
-#include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
@@ -10,6 +9,7 @@
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 #include "kernel/drawing2d/Zel2DPointRep.h"
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
@@ -309,6 +309,13 @@ const std::vector<SampleRep>& GetSampleReps()
          }},
         {"Zel2DTo3DRep", Drawing},
         {"Zel2DBagRep", [] { return WithDrawing(new Zel2DBagRep); }},
+        {"Zel2DScissorBagRep",
+         [] {
+             const float outline[] = {0, 0, 9, 0, 9, 9};
+             auto* bag = WithDrawing(new Zel2DScissorBagRep(3, outline, 1));
+             bag->ActivateScissor(1);
+             return bag;
+         }},
         {"Zel2DBagRepWithToleranceScale",
          [] {
              auto* bag = WithDrawing(new Zel2DBagRepWithToleranceScale);
