@@ -226,7 +226,8 @@ ZelWqsReadResult WqsReader::ReadScene()
     if (!className) return {ZelWqsUnknownClass};
     if (!rep) return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsNoScene};
 
-    if (className == std::string_view("Zel2DBagRep")) { // viewpoints show 3D reps
+    const std::string_view rootClass = className;
+    if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") { // viewpoints show 3D reps
         auto* drawing = new Zel2DTo3DRep;
         drawing->AddChild(*rep);
         rep = drawing;

@@ -419,6 +419,7 @@ void WriteVertexBuffer(RepWriter& to, ZelRep& rep)
     auto& buffered = static_cast<ZelVizVertexBufferRep&>(rep);
     buffered.Stream(to.stream, 0);
     buffered.StreamContent(to.stream);
+    if (buffered.IsAKindOf("ZelVizUV3DRep")) to.LeaveOut(); // its exact surfaces: the mesh alone goes along
 }
 
 namespace {
