@@ -2,11 +2,10 @@
 
 #include "kernel/core/TessFlag.h"
 #include "kernel/drawing2d/OwnColor.h"
-
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/fonts/ZelSfntFonts.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -276,27 +275,45 @@ void Zel2DGeometricTextGP::Draw(ZelRender& render)
     if (m_font) render.Draw2DGeometricText(*this);
 }
 
+namespace {
+// The characters to be drawn in this frame, while the view moves and frames have to be quick.
+int GetMovingTexts(ZelRender& render, const ZelViewpoint& viewpoint)
+{
+    return viewpoint.IsAnimated() && render.IsDrawingRender() ? static_cast<ZelDrawRender&>(render).GetTextTotal() : 0;
+}
+}
+
+bool Zel2DGeometricTextGP::IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const
+{
+    constexpr float smallest = 1.5f; // millimetres, for outlines to be seen as such
+    return render.GetMillimetersOnScreen(viewpoint, {0, 0, 0}, {0, m_layout.attributes.height, 0}) < smallest;
+}
+
 bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const
 {
     static const bool always = ZelGetEnv("ZelForceStrokeFont"), never = ZelGetEnv("ZelForceNoStrokeFont");
     if (!m_stroke || never || m_font->GetKind() == ZelCIDKind) return false;
-    constexpr float smallest = 1.5f; // millimetres, for outlines to be seen as such
-    return always || render.GetMillimetersOnScreen(viewpoint, {0, 0, 0}, {0, m_layout.attributes.height, 0}) < smallest;
+    constexpr int many = 1000;
+    return always || GetMovingTexts(render, viewpoint) > many || IsTiny(render, viewpoint);
 }
 
-void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport*)
+void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* view, const ZelViewport*)
 {
-    if (!viewpoint || !m_font) return;
+    if (!view || !m_font) return;
+    auto& viewpoint = const_cast<ZelViewpoint&>(*view);
     if (render.IsAKindOf("ZelPrintRender")) {
         Set set = m_layout.attributes;
         return render.ImmediateDraw2DGeomText(m_font, GetText(), set, set.height, 0);
     }
     if (m_background) DrawBackground(render);
 
-    const bool inStrokes = IsDrawnInStrokes(render, const_cast<ZelViewpoint&>(*viewpoint));
+    const bool inStrokes = IsDrawnInStrokes(render, viewpoint);
     ZelFont* const font = inStrokes ? ZelFont::sGetDefaultStrokeFont() : m_font;
     const Layout& layout = inStrokes ? *m_stroke : m_layout;
     if (!font) return;
+    constexpr int tooMany = 4000;
+    if (GetMovingTexts(render, viewpoint) > tooMany && IsTiny(render, viewpoint))
+        return render.ImmediateDraw2DPolyline(layout.box.frame, 5, ZelTessPlain);
     const bool isFilled = font->GetKind() != ZelStrokeKind && ZelFont::IsTextFilled();
     const intptr_t drawing = font->Show2DText(isFilled ? ZelFont::Filled : ZelFont::Outlined, nullptr, GetLength(),
                                               GetCharacters(), layout.attributes, layout.box);

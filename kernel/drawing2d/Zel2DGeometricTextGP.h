@@ -59,6 +59,7 @@ private:
     };
     void MakeStrokeCopy();
     void DrawBackground(ZelRender& render);
+    bool IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const; // on the screen
     bool IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const;
 
     Layout m_layout;

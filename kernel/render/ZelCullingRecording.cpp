@@ -383,5 +383,7 @@ void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 }
 void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)
 {
-    if (Records(Dynamics)) RecordViewed(ZelDisplayList::FromElement<ZelDynamicGP&>(text), Opcode::Draw2DGeometricText);
+    if (!Records(Dynamics)) return;
+    m_displayList->CountText(text.GetLength());
+    RecordViewed(ZelDisplayList::FromElement<ZelDynamicGP&>(text), Opcode::Draw2DGeometricText);
 }

@@ -75,6 +75,7 @@ void ZelDisplayList::Reset()
     m_vertexBuffer = nullptr;
     m_toleranceCode = 1;
     m_reference = 0;
+    m_textTotal = 0;
 
     for (ZelGraphicPrimitive* primitive : m_adopted) ZelGraphicPrimitive::Destroy(primitive);
     m_adopted.clear();

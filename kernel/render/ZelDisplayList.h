@@ -54,6 +54,7 @@ public:
     };
     ClippingPlanes& GetClippingPlanes() { return m_clippingPlanes; }
     int GetSpritesMode() const { return m_spritesMode; }
+    int GetTextTotal() const { return m_textTotal; } // characters of all geometric texts
     int GetSizeInBytes() const;
 
     // --- Recording ---
@@ -125,6 +126,7 @@ public:
 
     void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
     void SetSpritesMode(int mode) { m_spritesMode = mode; }
+    void CountText(int characters) { m_textTotal += characters; }
 
     // Copies that live until Reset.
     void* DuplicateElem(const void* data, int size);
@@ -193,6 +195,7 @@ private:
 
     ClippingPlanes m_clippingPlanes;
     int m_spritesMode = 0;
+    int m_textTotal = 0;
 
     // Copies lie one behind the other; what doesn't fit any more gets a block of its own until Reset makes room.
     std::unique_ptr<char[]> m_pool;

@@ -64,6 +64,7 @@ class ZelDrawRender : public ZelRender {
     double GetPixelOffsetY() const { return m_pixelOffset[1]; }
     const float* GetColor() const { return m_color; } // red, green, blue, alpha as set last
     int IsLowlightWithoutTexture() const { return m_lowlightWithoutTexture; }
+    int GetTextTotal() const { return m_textTotal; } // characters of geometric texts in the display list
 
     void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes) override; // a run of recorded faces, some planar
     void SetForeground(const int& colorIndex) override;
@@ -138,6 +139,7 @@ private:
     l_ZelVisClippingSectionsFilter* m_sections = nullptr;
     list<ZelDataShadowMapping> m_shadowData;
     int m_shadowStage = 0;
+    int m_textTotal = 0;
     int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];
 

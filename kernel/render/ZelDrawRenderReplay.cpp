@@ -41,6 +41,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     if (!m_support) return;
     m_elementType = type;
     if (displayList.GetStamp(type) == 0) return;
+    m_textTotal = displayList.GetTextTotal();
 
     const bool interruptible = m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_support->IsInMotion();
     if (interruptible && type == LineicElements && m_support->ViewMode(ZelViewFaces) &&

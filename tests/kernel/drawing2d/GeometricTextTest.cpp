@@ -3,9 +3,11 @@
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -18,6 +20,8 @@
 #include <cmath>
 #include <fstream>
 #include <iterator>
+#include <memory>
+#include <set>
 
 namespace {
 constexpr char outlines[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
@@ -99,6 +103,66 @@ TEST_F(GeometricText, SmallTextsInOutlinesAreDrawnInStrokesOfTheSameLength)
     EXPECT_EQ(Draw(*text, 100), "background filled ");
     text->UnsetTextBackground();
     EXPECT_EQ(Draw(*text, 100), "filled ");
+}
+
+// Notes the forms of texts in a recorded drawing: filled, in strokes, or only their frames.
+class Replay : public ZelDrawRender {
+public:
+    using ZelDrawRender::ZelDrawRender;
+    void ImmediateDraw2DPolygon(const float*, int, int, int, const int*, const int*, const int*, TessFlag) override
+    {
+        forms.insert("filled");
+    }
+    void ImmediateDraw2DPolyline(const float* xy, int count, TessFlag) override
+    {
+        const bool isFrame = count == 5 && xy[0] == xy[8] && xy[1] == xy[9];
+        forms.insert(isFrame ? "frame" : "strokes");
+    }
+    std::set<std::string> forms;
+};
+
+TEST_F(GeometricText, ManyTextsAreDrawnInSimplerFormsWhileTheViewMoves)
+{
+    if (!std::ifstream(outlines)) GTEST_SKIP() << outlines;
+    const EnvironmentVariable path("ZelFontPath", m_both.Path().c_str()), tessellation("ZelVisTesselation", "1");
+    ZelFont::sResetEnvironment();
+    const ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", 100, 100, 0));
+    Zel2DViewpoint& viewpoint = *viewer->GetMain2DViewpoint();
+    viewpoint.SetZoomType(ZelZoomHalfHeight);
+
+    const std::string line(100, 'V');
+    std::vector<std::unique_ptr<Zel2DCustomRep>> reps;
+    const auto draw = [&](size_t count, float pixelsPerUnit) {
+        while (reps.size() < count) {
+            reps.push_back(
+                std::make_unique<Zel2DCustomRep>(Make(line.c_str(), "Body.ttf").Detach(), ZelGraphicAttributeSet()));
+            viewpoint.AddRep(reps.back().get());
+        }
+        viewpoint.SetZoom(2 * pixelsPerUnit / 100);
+        viewpoint.CreateViewportFrom(50, 50, 50, 50, 100, 100, support.GetPixelDensity(), 1);
+        list<ZelViewpoint> viewpoints;
+        viewpoints.Append(&viewpoint);
+        ZelCullingRender(support).Draw(viewpoints, 0, 0);
+        Replay replay(support);
+        replay.Draw(viewpoints, 0, 0);
+        viewpoint.ResetFilledDisplayLists();
+        return replay.forms;
+    };
+    using Forms = std::set<std::string>;
+    constexpr float large = 10, tiny = 0.5f;
+    EXPECT_EQ(draw(41, large), Forms{"filled"});
+    EXPECT_EQ(draw(41, tiny), Forms{"strokes"});
+    viewpoint.StartAnimation(nullptr);
+    EXPECT_EQ(draw(41, large), Forms{"strokes"});
+    EXPECT_EQ(draw(41, tiny), Forms{"frame"});
+    while (reps.size() > 10) {
+        viewpoint.RemoveRep(reps.back().get());
+        reps.pop_back();
+    }
+    EXPECT_EQ(draw(10, large), Forms{"filled"});
+    viewpoint.StopAnimation(nullptr);
+    for (const auto& rep : reps) viewpoint.RemoveRep(rep.get());
 }
 
 TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
