@@ -41,12 +41,12 @@ void l_ZelVisClippingFilter::GetClippingPlane(int** count, float** points, float
 
 void l_ZelVisClippingFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
 {
-    if (m_planes->count) render.AddClippingPlanes(ToFloats(*m_planes));
+    render.AddClippingPlanes(ToFloats(*m_planes)); // also without planes: there may be some when the bracket ends
 }
 
 void l_ZelVisClippingFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
 {
-    if (m_planes->count) render.RemoveClippingPlanes(ToFloats(*m_planes));
+    render.RemoveClippingPlanes(ToFloats(*m_planes));
 }
 
 HRESULT l_ZelVisClippingFilter::Publish(ZelVisPublisher& publisher)

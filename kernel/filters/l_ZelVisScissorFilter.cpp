@@ -45,15 +45,15 @@ void l_ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible) { m
 
 void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
 {
-    if (!m_polygon.Get() || !m_placement) return;
+    if (!Cuts()) return;
     ZelRender* const inPlane = render.PushMatrix(*m_placement);
-    if (inPlane && m_attributes) inPlane->DrawScissor(m_polygon.Get(), *m_attributes);
+    if (inPlane) inPlane->DrawScissor(m_polygon.Get(), *m_attributes);
     render.PopMatrix(inPlane);
 }
 
 void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
 {
-    if (m_polygon.Get() && m_placement) render.EndDrawScissor();
+    if (Cuts()) render.EndDrawScissor();
 }
 
 HRESULT l_ZelVisScissorFilter::Publish(ZelVisPublisher& publisher)

@@ -27,6 +27,7 @@ private:
     ~l_ZelVisScissorFilter() override;
     HRESULT InternalStream(ZelStreamer& streamer, int withTag) override;
     void InternalUnStream(ZelStreamer& streamer) override;
+    bool Cuts() const { return m_polygon.Get() && m_placement && m_attributes; } // files may leave some of it out
 
     std::unique_ptr<ZelGraphicAttributeSet> m_attributes;
     ZelRef<Zel4x4Matrix> m_placement;

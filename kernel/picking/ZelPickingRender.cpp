@@ -123,6 +123,12 @@ ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
     return child;
 }
 
+void ZelPickingRender::PopMatrix(ZelRender* child)
+{
+    if (child) m_seen = static_cast<ZelPickingRender*>(child)->m_seen;
+    ZelRepRender::PopMatrix(child);
+}
+
 void ZelPickingRender::operator*=(const Zel4x4Matrix& matrix)
 {
     ZelRepRender::operator*=(matrix);

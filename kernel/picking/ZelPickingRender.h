@@ -33,6 +33,7 @@ class ZelPickingRender : public ZelRepRender {
     int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
     ZelRender* PushMatrix(Zel4x4Matrix& matrix) override; // null when there is nothing below to pick
     ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
+    void PopMatrix(ZelRender* child) override; // a cut that was opened below goes on
     void operator*=(const Zel4x4Matrix& matrix) override;
     void operator*=(const Zel3x3Matrix& matrix) override;
     void PushReference() override;

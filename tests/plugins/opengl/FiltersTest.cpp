@@ -139,7 +139,16 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
     m_viewpoint->AddRep(&bag);
     m_viewpoint->AddRep(&green);
     m_support->SetGlobalAmbientLight(1, 1, 1);
-    const auto shows = [this](float x, float y) { return FramesOfAScene::At(x, y)[0] > 100 ? 'r' : 'g'; };
+    const auto shows = [&](float x, float y) {
+        const bool isRed = At(x, y)[0] > 100;
+        ZelPickPathList found;
+        ZelPickingRender render(*m_support, Width / 2 + 20 * x, Height / 2 - 20 * y, 1, 1, found);
+        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        found.SortGraphicAttributeSet(ZelPickByDepth);
+        const ZelPickPath* const first = found.GetPickPathList()[0];
+        EXPECT_EQ(first && (*first)[first->Size() - 1] == &red, isRed) << "picked at " << x << ", " << y;
+        return isRed ? 'r' : 'g';
+    };
     const auto getPicture = [&] {
         Draw();
         return std::string{shows(-2, 1.5f),  shows(0, 1.5f),  shows(2, 1.5f),
