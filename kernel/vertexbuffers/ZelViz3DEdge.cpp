@@ -5,69 +5,36 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
-#include <algorithm>
-#include <cstring>
 #include <new>
-
-// --- Storage ---
-
-void* ZelViz3DEdge::MakeRoom(unsigned int count, unsigned int width)
-{
-    if (!FitsInline(count, width)) {
-        m_array = count ? ::operator new(size_t(count) * ZelIndexSize(width), std::nothrow) : nullptr;
-        if (!m_array) count = 0;
-    }
-    m_count = count;
-    m_width = static_cast<unsigned char>(width);
-    return count ? const_cast<void*>(GetData()) : nullptr;
-}
-
-void ZelViz3DEdge::FreeIndices()
-{
-    if (!IsInline()) ::operator delete(m_array);
-    m_array = nullptr;
-    m_count = 0;
-}
 
 ZelViz3DEdge::ZelViz3DEdge(const unsigned int* indices, unsigned int count, unsigned int width,
                            unsigned int allocationMode)
 {
     if (allocationMode == 0 && width == ZelIntIndices) {
-        m_array = const_cast<unsigned int*>(indices);
-        m_count = indices ? count : 0;
+        m_indices = ZelIndexArray::Adopt(const_cast<unsigned int*>(indices), count);
         return;
     }
-    void* room = MakeRoom(indices ? count : 0, width);
-    for (unsigned int i = 0; i < m_count; ++i) ZelStoreIndex(room, i, width, indices[i]);
+    void* room = m_indices.Allocate(indices ? count : 0, width, false);
+    for (unsigned int i = 0; i < m_indices.GetCount(); ++i) ZelStoreIndex(room, i, width, indices[i]);
 }
 
 ZelViz3DEdge::ZelViz3DEdge(const void* indices, unsigned int count, unsigned int width, unsigned char packed,
                            unsigned int allocationMode, unsigned char, unsigned char)
+    : m_indices(indices, count, width, packed & 1)
 {
-    ZelViz3DEdge::ChangeIndices(indices, count, width);
-    m_packed = packed & 1;
     if (allocationMode == 0) ::operator delete(const_cast<void*>(indices));
 }
 
-ZelViz3DEdge::ZelViz3DEdge(const ZelViz3DEdge& other) : ZelVizPrimitive(other), m_packed(other.m_packed)
-{
-    ZelViz3DEdge::ChangeIndices(other.GetData(), other.m_count, other.m_width);
-}
-
-ZelViz3DEdge::~ZelViz3DEdge() { FreeIndices(); }
-
 void ZelViz3DEdge::Empty()
 {
-    FreeIndices();
+    m_indices.Clear();
     ResetDLs();
 }
 
 unsigned int ZelViz3DEdge::Allocate(unsigned int count, void*& indices, unsigned int width, unsigned char packed)
 {
-    FreeIndices();
-    indices = MakeRoom(count, width);
-    m_packed = packed & 1;
-    return IsInline() ? 0 : m_count * ZelIndexSize(width);
+    indices = m_indices.Allocate(count, width, packed & 1);
+    return m_indices.GetAllocatedSize();
 }
 
 unsigned int ZelViz3DEdge::Allocate(unsigned int count, void*& indices, void*& indicesInFace2, unsigned int width,
@@ -79,54 +46,27 @@ unsigned int ZelViz3DEdge::Allocate(unsigned int count, void*& indices, void*& i
 
 HRESULT ZelViz3DEdge::ChangeIndices(const void* indices, unsigned int count, unsigned int width)
 {
-    FreeIndices();
-    if (!indices || count == 0) return E_FAIL;
-    void* room = MakeRoom(count, width);
-    if (!room) return E_FAIL;
-    std::memcpy(room, indices, size_t(count) * ZelIndexSize(width));
-    return S_OK;
+    m_indices = ZelIndexArray(indices, count, width, IsPacked());
+    return m_indices.GetCount() ? S_OK : E_FAIL;
 }
 
 // --- Width and form ---
 
-unsigned int ZelViz3DEdge::GetMaxIndex() const
-{
-    unsigned int largest = 0;
-    for (unsigned int i = 0; i < m_count; ++i) largest = std::max(largest, ZelLoadIndex(GetData(), i, m_width));
-    return largest;
-}
+unsigned int ZelViz3DEdge::GetMaxIndex() const { return m_indices.GetMax(); }
 
 HRESULT ZelViz3DEdge::ConvertIndicesTo(unsigned int width, int check)
 {
-    if (width == m_width) return S_OK;
-    if (check && width < m_width && ZelIndexWidthFor(GetMaxIndex()) > width) return E_FAIL;
-
-    ZelViz3DEdge converted;
-    void* room = converted.MakeRoom(m_count, width);
-    if (m_count > 0 && !room) return E_FAIL;
-    for (unsigned int i = 0; i < m_count; ++i) ZelStoreIndex(room, i, width, ZelLoadIndex(GetData(), i, m_width));
-    std::swap(m_array, converted.m_array); // and with it the indices that lie inside
-    std::swap(m_width, converted.m_width);
-    std::swap(m_count, converted.m_count);
-    return S_OK;
+    if (check && width < m_indices.GetWidth() && ZelIndexWidthFor(GetMaxIndex()) > width) return E_FAIL;
+    return m_indices.ConvertTo(width) ? S_OK : E_FAIL;
 }
 
 unsigned int ZelViz3DEdge::CompressIndices()
 {
     ConvertIndicesTo(ZelIndexWidthFor(GetMaxIndex()), 0);
-    return m_width;
+    return m_indices.GetWidth();
 }
 
-void ZelViz3DEdge::Unpack()
-{
-    if (!m_packed) return;
-    const unsigned int width = ZelIndexWidthFor(3 * GetMaxIndex());
-    if (width > m_width && ConvertIndicesTo(width, 0) != S_OK) return;
-    const ZelIndexList list = GetIndices();
-    for (unsigned int i = 0; i < m_count; ++i)
-        ZelStoreIndex(const_cast<void*>(list.indices), i, m_width, list.Offset(i));
-    m_packed = false;
-}
+void ZelViz3DEdge::Unpack() { m_indices.Unpack(); }
 
 HRESULT ZelViz3DEdge::ComputeTangents(float*& tangents, unsigned int& count, unsigned int& allocated,
                                       ZelVizVertexBuffer*, int)
@@ -169,16 +109,15 @@ void ZelViz3DEdge::Stream(ZelStreamer& streamer, int tag)
 
 void ZelViz3DEdge::UnStream(ZelStreamer& streamer)
 {
-    FreeIndices();
     unsigned int stored = 0;
     streamer.ReadUInt(stored);
     const int count = streamer.CheckIndexCount(stored);
-    m_packed = streamer.GetNarrowIndices();
-    const unsigned int width = m_packed ? ComputePackedUnStreamIndexType(streamer) : unsigned(ZelIntIndices);
-    void* room = MakeRoom(unsigned(count), width);
+    const bool packed = streamer.GetNarrowIndices();
+    const unsigned int width = packed ? ComputePackedUnStreamIndexType(streamer) : unsigned(ZelIntIndices);
+    void* room = m_indices.Allocate(unsigned(count), width, packed);
     if (room)
-        ReadIndices(streamer, room, count, width, m_packed ? 1 : 3);
+        ReadIndices(streamer, room, count, width, packed ? 1 : 3);
     else if (count > 0)
-        streamer.SetCorrupted();     // what follows can't be found any more
-    if (m_count == 1) FreeIndices(); // one point makes no edge
+        streamer.SetCorrupted();       // what follows can't be found any more
+    if (count == 1) m_indices.Clear(); // one point makes no edge
 }

@@ -1,13 +1,13 @@
 #pragma once
 
+#include "kernel/vertexbuffers/ZelIndexArray.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
 class ZelViz3DFace;
 class ZelVizVertexBuffer;
 
-// The vertices of an edge in their order, as indices into a buffer that others own. A few small indices lie in the
-// object itself, others in an array from operator new.
+// The vertices of an edge in their order, as indices into a buffer that others own.
 class ZelViz3DEdge : public ZelVizPrimitive {
     ZEL_VIZ_KIND(ZelViz3DEdge, ZelVizMetaEdge)
     using ZelVizPrimitive::Draw;
@@ -17,14 +17,12 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     // From indices that have this width. Mode 0 takes over the array.
     ZelViz3DEdge(const void* indices, unsigned int count, unsigned int width, unsigned char packed,
                  unsigned int allocationMode, unsigned char inlineAllowed, unsigned char usePool);
-    ZelViz3DEdge(const ZelViz3DEdge& other);
-    ~ZelViz3DEdge() override;
+    ZelViz3DEdge(const ZelViz3DEdge& other) = default;
     ZelVizPrimitive* Duplicate() override { return new ZelViz3DEdge(*this); }
 
     // Frames read an edge through this: several threads may, and nothing is unpacked.
-    ZelIndexList GetIndices() const { return {GetData(), m_count, m_width, m_packed ? 3u : 1u}; }
-    bool IsPacked() const { return m_packed; } // vertex numbers instead of float offsets
-    bool IsInline() const { return FitsInline(m_count, m_width); }
+    ZelIndexList GetIndices() const { return m_indices.Get(); }
+    bool IsPacked() const { return m_indices.IsPacked(); } // vertex numbers instead of float offsets
 
     // Makes room for indices that the caller fills in. Answers the bytes allocated: 0 for indices in the object. Edges
     // that know both faces have a second list, for the second one.
@@ -48,20 +46,5 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     void Empty() override;
 
 private:
-    static constexpr unsigned int InlineSize = 4;
-    static constexpr bool FitsInline(unsigned int count, unsigned int width)
-    {
-        return width != ZelIntIndices && count <= InlineSize / ZelIndexSize(width);
-    }
-    const void* GetData() const { return IsInline() ? m_inline : m_array; }
-    void* MakeRoom(unsigned int count, unsigned int width); // for an edge that holds nothing
-    void FreeIndices();
-
-    union {
-        void* m_array = nullptr;
-        unsigned char m_inline[InlineSize];
-    };
-    unsigned int m_count = 0;
-    unsigned char m_width = ZelIntIndices;
-    bool m_packed = false;
+    ZelIndexArray m_indices;
 };
