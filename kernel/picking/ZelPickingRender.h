@@ -2,6 +2,7 @@
 
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelVisibleSpace.h"
+#include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelRepRender.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -92,6 +93,13 @@ class ZelPickingRender : public ZelRepRender {
     void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
     void DrawZelViz3DLine(ZelViz3DLine* line) override;
     void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    // As finely as they are drawn.
+    using ZelRepRender::DrawZelVizUV3DFace, ZelRepRender::DrawZelVizUV3DEdge, ZelRepRender::DrawZelVizUV3DLine;
+    void DrawZelVizUV3DFace(ZelVizUV3DFace* face) override;
+    void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge) override;
+    void DrawZelVizUV3DLine(ZelVizUV3DLine* line) override;
+    static void UVFacePickingCB(void* render, ZelRefinementEngine::MeshCBData& mesh);
+    static void UVEdgePickingCB(void* render, ZelRefinementEngine::BarsCBData& bars);
     void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag) override;
     void ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text, ZelAnchorPoint anchor,
@@ -195,6 +203,7 @@ private:
     };
     void PickTube(const Tube& tube);
     void PickBox(const float* anchor, const ZelScreenBox& box);
+    template<class Refine> bool PickRefined(Refine refine);
     // Of a curved surface at a point of the triangle that is tested; false: it has none.
     bool FindNormal(const float* const (&corners)[3], const ZelMathPointf& point, ZelMathVectorf& normal) const;
 
@@ -205,6 +214,9 @@ private:
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested
+    struct {
+        bool isHit, isDone;
+    } m_refined = {}; // of the primitive that is refined
     unsigned int m_subSubElements = 0;
     int m_unpickable = 0;                  // brackets in which nothing is noted
     int m_boost = 0;                       // reps above that want to come first

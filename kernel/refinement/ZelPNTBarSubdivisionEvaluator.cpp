@@ -1,11 +1,14 @@
 #include "kernel/refinement/ZelPNTBarSubdivisionEvaluator.h"
 
+#include "kernel/refinement/ZelCurveHandle.h"
+
 void ZelPNTBarSubdivisionEvaluator::SetParams(float* P1, float* P2, float* T1, float* T2)
 {
     const ZelMathVectorf t1(T1[0], T1[1], T1[2]), t2(T2[0], T2[1], T2[2]);
     m_p1 = {P1[0], P1[1], P1[2]}, m_p2 = {P2[0], P2[1], P2[2]};
-    m_b1 = 3.f * m_p1 + ((m_p2 - m_p1) * t1) * t1;
-    m_b2 = 3.f * m_p2 + ((m_p1 - m_p2) * t2) * t2;
+    const ZelMathVectorf side = m_p2 - m_p1;
+    m_b1 = 3.f * m_p1 + ZelCurveHandle(side, (side * t1) * t1);
+    m_b2 = 3.f * m_p2 + ZelCurveHandle(side, (-side * t2) * t2);
 }
 
 void ZelPNTBarSubdivisionEvaluator::Evaluate(unsigned int n, const float* pairs, float* out)

@@ -1,5 +1,6 @@
 #include "kernel/refinement/ZelPNTTriangleSubdivisionEvaluator.h"
 
+#include "kernel/refinement/ZelCurveHandle.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <cmath>
@@ -32,13 +33,13 @@ void buildEdge(const Vector& a, const Vector& b, const float* normalA, const flo
     const Vector ab = b - a;
     if (tangentA && tangentB) {
         const Vector ta = vector(tangentA), tb = vector(tangentB);
-        nextToA = 3.f * a + (ab * ta) * ta;
-        nextToB = 3.f * b + (-ab * tb) * tb;
+        nextToA = 3.f * a + ZelCurveHandle(ab, (ab * ta) * ta);
+        nextToB = 3.f * b + ZelCurveHandle(ab, (-ab * tb) * tb);
         return;
     }
     const Vector na = vector(normalA), nb = vector(normalB);
-    nextToA = 2.f * a + b - (ab * na) * na;
-    nextToB = 2.f * b + a - (-ab * nb) * nb;
+    nextToA = 3.f * a + ZelCurveHandle(ab, ab - (ab * na) * na);
+    nextToB = 3.f * b + ZelCurveHandle(ab, -ab - (-ab * nb) * nb);
 }
 
 Vector middleNormal(const float* a, const float* b, const float* normalA, const float* normalB)

@@ -212,23 +212,16 @@ void ZelCullingRender::PushToleranceScale(float scale)
 }
 void ZelCullingRender::PopToleranceScale(float scale) { ZelCullingRender::PushToleranceScale(scale); }
 
-namespace {
-constexpr int refinedLists[] = {OpenFaces,     LineicElements,   ClosedFaces, HighlightPath,
-                                FurtiveLineic, TransparentFaces, Default,     Highlight};
-}
-
 void ZelCullingRender::ActivateRefinement(unsigned int on)
 {
-    if (!m_displayList || on == m_refinement) return;
-    m_refinement = on;
-    for (int list : refinedLists)
-        m_displayList->Append(list, ZelDisplayList::FromInt(int(on)), Opcode::ActivateRefinement);
+    ZelRepRender::ActivateRefinement(on);
+    if (m_displayList) m_displayList->SetRefinement(m_refinement, m_quality);
 }
 
 void ZelCullingRender::SetQuality(float quality)
 {
-    if (!m_displayList) return;
-    for (int list : refinedLists) m_displayList->Append(list, ZelDisplayList::FromFloat(quality), Opcode::SetQuality);
+    ZelRepRender::SetQuality(quality);
+    if (m_displayList) m_displayList->SetRefinement(m_refinement, m_quality);
 }
 
 void ZelCullingRender::SetMultiThreadMode(int count) { m_multiThreadMode = short(count < 1 ? 0 : count); }

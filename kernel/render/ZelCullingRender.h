@@ -88,7 +88,8 @@ class ZelCullingRender : public ZelRepRender {
 #define VIEWED ELEMENT
 #define VIEWED_IN_3D ELEMENT
 #include "kernel/render/ZelElementTable.inl"
-    using ZelRepRender::DrawPrimitiveSet;
+    using ZelRepRender::DrawPrimitiveSet, ZelRepRender::DrawZelVizUV3DLine, ZelRepRender::DrawZelVizUV3DEdge,
+        ZelRepRender::DrawZelVizUV3DFace;
     void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void DrawLightSource(Zel3DLightSourceGP& light) override;
     void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;

@@ -63,6 +63,7 @@ void ZelDisplayList::Reset()
         list.bracketChange = 0;
         list.toleranceCode = 1;
         list.reference = 0;
+        list.refinement = {};
         ResetState(list);
     }
     m_currentStamp = 1;
@@ -76,6 +77,7 @@ void ZelDisplayList::Reset()
     m_toleranceCode = 1;
     m_reference = 0;
     m_textTotal = 0;
+    m_refinement = {};
 
     for (ZelGraphicPrimitive* primitive : m_adopted) ZelGraphicPrimitive::Destroy(primitive);
     m_adopted.clear();
@@ -251,6 +253,11 @@ void ZelDisplayList::WriteState(ElementList& list)
     if (list.toleranceCode != m_toleranceCode) {
         list.toleranceCode = m_toleranceCode;
         Write(list, FromInt(m_toleranceCode), Opcode::ToleranceScale);
+    }
+    if (list.refinement != m_refinement) {
+        list.refinement = m_refinement;
+        Write(list, FromInt(int(m_refinement.mode)), Opcode::ActivateRefinement);
+        Write(list, FromFloat(m_refinement.quality), Opcode::SetQuality);
     }
     if (list.bracketChange != m_bracketChange) WriteBrackets(list);
     if (list.material != list.writtenMaterial) {

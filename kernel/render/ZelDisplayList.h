@@ -119,6 +119,7 @@ public:
     void InitDLForMaterial(ZelGraphicMaterial* material); // of faces; lines have none
     void SetVertexBuffer(ZelVizVertexBuffer* buffer) { m_vertexBuffer = buffer; }
     void SetToleranceScale(float scale);
+    void SetRefinement(unsigned int mode, float quality) { m_refinement = {mode, quality}; }
     void SetReference(int reference) { m_reference = reference; } // 2D only
     // The outermost brackets of inherited attributes that open and close.
     void AddStateInheritAttribute(const ZelGraphicAttributeSet& set, unsigned int bits);
@@ -147,6 +148,12 @@ private:
         unsigned int serial;
     };
 
+    struct Refinement {
+        unsigned int mode = 0;
+        float quality = 0;
+        bool operator==(const Refinement&) const = default;
+    };
+
     struct ElementList {
         std::vector<void*> values;
         std::vector<int> opcodes;
@@ -164,6 +171,7 @@ private:
         unsigned int bracketChange = 0;
         ZelVizVertexBuffer* vertexBuffer = nullptr;
         int toleranceCode = 1, reference = 0;
+        Refinement refinement; // replays start without
     };
 
     void Write(ElementList& list, const void* value, ZelDisplayListOpcode opcode)
@@ -192,6 +200,7 @@ private:
     unsigned int m_bracketChange = 0;
     ZelVizVertexBuffer* m_vertexBuffer = nullptr;
     int m_toleranceCode = 1, m_reference = 0;
+    Refinement m_refinement;
 
     ClippingPlanes m_clippingPlanes;
     int m_spritesMode = 0;

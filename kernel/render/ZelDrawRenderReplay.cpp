@@ -42,6 +42,8 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     m_elementType = type;
     if (displayList.GetStamp(type) == 0) return;
     m_textTotal = displayList.GetTextTotal();
+    ActivateRefinement(0);
+    SetQuality(0);
 
     const bool interruptible = m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_support->IsInMotion();
     if (interruptible && type == LineicElements && m_support->ViewMode(ZelViewFaces) &&

@@ -17,11 +17,15 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
+#include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/uv/ZelVizUV3DEdge.h"
+#include "kernel/uv/ZelVizUV3DFace.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
@@ -269,6 +273,12 @@ void ZelRender::DrawZelViz3DEdge(ZelViz3DEdge*) {}
 void ZelRender::DrawZelViz3DLine(ZelViz3DLine*) {}
 void ZelRender::DrawZelViz3DMarker(ZelViz3DMarker*) {}
 void ZelRender::DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker*) {}
+void ZelRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face) { DrawZelViz3DFace(face); }
+void ZelRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face, Zel3DViewpoint*, Zel3DViewport*) { DrawZelVizUV3DFace(face); }
+void ZelRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge) { DrawZelViz3DEdge(edge); }
+void ZelRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoint*, Zel3DViewport*) { DrawZelVizUV3DEdge(edge); }
+void ZelRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line) { DrawZelViz3DLine(line); }
+void ZelRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoint*, Zel3DViewport*) { DrawZelVizUV3DLine(line); }
 void ZelRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive&) {}
 
 void ZelRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set)
@@ -369,6 +379,16 @@ void ZelRender::PopToleranceScale(float scale) { m_toleranceScale = scale; }
 void ZelRender::GetToleranceScale(float& scale) { scale = m_toleranceScale; }
 void ZelRender::ActivateRefinement(unsigned int on) { m_refinement = on; }
 void ZelRender::SetQuality(float quality) { m_quality = quality; }
+
+bool ZelRender::PrepareRefinement(ZelRefinementEngine& engine, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport) const
+{
+    if (!m_refinement || !viewpoint || !viewport) return false;
+    engine.SetQuality(m_quality);
+    engine.SetScale(m_scaleFactor / 2);
+    engine.SetViewpoint(viewpoint);
+    engine.SetViewport(viewport);
+    return true;
+}
 
 void ZelRender::SetClippingPlanes(int count, float* points, float* normals, int mode)
 {

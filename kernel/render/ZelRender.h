@@ -37,6 +37,7 @@ class Zel3x3Matrix;
 class ZelDynamicGP;
 class ZelFont;
 class ZelPixelImage;
+class ZelRefinementEngine;
 class ZelRep;
 class ZelRepPath;
 class ZelUnicodeString;
@@ -50,6 +51,9 @@ class ZelViz3DMarker;
 class ZelVizDynamicPrimitive;
 class ZelVizIndexed3DMarker;
 class ZelVizPrimitiveSet;
+class ZelVizUV3DEdge;
+class ZelVizUV3DFace;
+class ZelVizUV3DLine;
 class ZelVizVoxelGP;
 struct ZelWalkVolume;
 enum TessFlag : int;
@@ -197,6 +201,13 @@ class ZelRender : protected ZelRenderState {
     virtual void DrawZelViz3DLine(ZelViz3DLine* line);
     virtual void DrawZelViz3DMarker(ZelViz3DMarker* marker);
     virtual void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker);
+    // What a render may refine for its view; it is drawn as it stands here.
+    virtual void DrawZelVizUV3DFace(ZelVizUV3DFace* face);
+    virtual void DrawZelVizUV3DFace(ZelVizUV3DFace* face, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
+    virtual void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge);
+    virtual void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
+    virtual void DrawZelVizUV3DLine(ZelVizUV3DLine* line);
+    virtual void DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
     virtual void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive);
     virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set);
     virtual void DrawPrimitiveSet(ZelVizPrimitiveSet* set, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport);
@@ -259,6 +270,8 @@ class ZelRender : protected ZelRenderState {
     virtual void GetToleranceScale(float& scale);
     virtual void ActivateRefinement(unsigned int on);
     virtual void SetQuality(float quality);
+    // Tells an engine what this view needs, so that nothing is off by more than half a pixel. False: it is good enough.
+    bool PrepareRefinement(ZelRefinementEngine& engine, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport) const;
 
     int IsShowSpace() const { return m_showSpace; } // else the render draws the no-show space
     void SetShowSpace(int on) { m_showSpace = on; }

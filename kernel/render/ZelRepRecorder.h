@@ -45,7 +45,8 @@ private:
 #include "kernel/render/ZelElementTable.inl"
 
     // --- What changes the state of a walk, or draws in other ways ---
-    using ZelRepRender::DrawPrimitiveSet;
+    using ZelRepRender::DrawPrimitiveSet, ZelRepRender::DrawZelVizUV3DLine, ZelRepRender::DrawZelVizUV3DEdge,
+        ZelRepRender::DrawZelVizUV3DFace;
     void InheritAttributes(ZelGraphicAttributeSet*, int) override { Refuse(); }
     void InheritElementType(int, int) override { Refuse(); }
     void SetCurrentMaterial(ZelGraphicMaterial*) override { Refuse(); }

@@ -3,6 +3,9 @@
 #include "kernel/core/ZelVizBaseCodeExtensionID.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DGeomRep.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
 
 #include <cmath>
 
@@ -53,4 +56,42 @@ ZelVizSceneGraphIterator* CreateSceneGraphIterator(ZelRep& rep)
 ZelVizMeasurableIterator* CreateMeasurableIterator(ZelVizPrimitive& primitive, ZelVizVertexBuffer* buffer)
 {
     return new ZelVizMeasurableIterator(primitive, buffer);
+}
+
+// --- Sub-elements ---
+
+ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizVertexBufferRep* rep, unsigned int index)
+{
+    ZelVizGeomType kind;
+    return rep ? rep->GetSubElement(index, kind) : nullptr;
+}
+
+ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizMonoWireRep& rep, unsigned int index)
+{
+    switch (index) {
+    case 0: return rep.GetFirstPoint();
+    case 1: return rep.GetLastPoint();
+    case 2: return rep.GetWireEdge();
+    default: return nullptr;
+    }
+}
+
+HRESULT GetCanonicalInformation(ZelRep& rep, list<int>& indices, list<ZelVizMeasurableIterator>& iterators)
+{
+    const auto append = [&](auto find, ZelVizVertexBuffer* buffer) {
+        for (int i = 0; i < indices.Count(); ++i) {
+            ZelVizPrimitive* const primitive = indices[i] ? find(unsigned(*indices[i])) : nullptr;
+            iterators.Append(primitive ? CreateMeasurableIterator(*primitive, buffer) : nullptr);
+        }
+        return S_OK;
+    };
+    if (rep.IsAKindOf(ZelVizVertexBufferRep::MetaObject())) {
+        auto& solid = static_cast<ZelVizVertexBufferRep&>(rep);
+        return append([&](unsigned int i) { return GetVizPrimitiveFromIndex(&solid, i); }, solid.GetVertexBuffer());
+    }
+    if (rep.IsAKindOf(ZelVizMonoWireRep::MetaObject())) {
+        auto& wire = static_cast<ZelVizMonoWireRep&>(rep);
+        return append([&](unsigned int i) { return GetVizPrimitiveFromIndex(wire, i); }, nullptr);
+    }
+    return rep.IsAKindOf(Zel3DGeomRep::MetaObject()) ? E_NOTIMPL : E_FAIL;
 }

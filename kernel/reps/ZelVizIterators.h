@@ -3,13 +3,16 @@
 
 #include "kernel/core/ZelVizBaseCodeExtension.h"
 #include "kernel/core/ZelVizMetaClass.h"
+#include "platform/framework/ZelList.h"
 #include "platform/mathematics/ZelMathVector.h"
 
 class Zel4x4Matrix;
 class ZelDynamicGP;
 class ZelRep;
+class ZelVizMonoWireRep;
 class ZelVizPrimitive;
 class ZelVizVertexBuffer;
+class ZelVizVertexBufferRep;
 
 extern const ZelVizMetaClass ZelVizMetaIteratorPrimitive, ZelVizMetaIteratorBounding, ZelVizMetaIteratorFace,
     ZelVizMetaIteratorCurve, ZelVizMetaIteratorEdge, ZelVizMetaIteratorPoint;
@@ -65,3 +68,9 @@ private:
     ZelVizVertexBuffer* m_buffer;
 };
 ZelVizMeasurableIterator* CreateMeasurableIterator(ZelVizPrimitive& primitive, ZelVizVertexBuffer* buffer);
+
+// --- Sub-elements by the numbers that picks give them; null outside ---
+ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizVertexBufferRep* rep, unsigned int index);
+ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizMonoWireRep& rep, unsigned int index);
+// An iterator for each number, the caller's; null for a number that names nothing. Reps of other kinds refuse.
+HRESULT GetCanonicalInformation(ZelRep& rep, list<int>& indices, list<ZelVizMeasurableIterator>& iterators);

@@ -39,6 +39,7 @@ class ZelVizIndexed3DMarker : public ZelVizPrimitive {
     ZelVizPrimitive* Duplicate() override { return new ZelVizIndexed3DMarker(*this); }
 
     unsigned int GetVertex() const { return m_vertex; }
+    void SetVertex(unsigned int vertex) { m_vertex = vertex; }
     ZelSymbolType GetSymbolType() const { return m_symbol; }
     void Draw(ZelRender& render) override;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/vertexbuffers/ZelIndexList.h"
 #include "plugins/opengl/ZelOpenGLDrawing.h"
@@ -81,6 +82,12 @@ public:
     void DrawZelViz3DFace1DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
     void DrawZelViz3DFace2DTexture(ZelViz3DFace* face) override { DrawZelViz3DFace(face); }
 
+    // --- What is refined for the view ---
+    using ZelDrawRender::DrawZelVizUV3DFace, ZelDrawRender::DrawZelVizUV3DEdge, ZelDrawRender::DrawZelVizUV3DLine;
+    void DrawZelVizUV3DFace(ZelVizUV3DFace* face, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport) override;
+    void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport) override;
+    void DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport) override;
+
     // --- Lines and markers ---
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
     void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
@@ -138,6 +145,13 @@ private:
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
     void DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type);
     void DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type);
+    template<class Refine> bool DrawRefined(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, Refine refine);
+    template<class Data> static void TakeRefined(void* render, Data& data)
+    {
+        static_cast<ZelOpenGLDrawRender*>(render)->AddRefined(data);
+    }
+    void AddRefined(const ZelRefinementEngine::MeshCBData& mesh);
+    void AddRefined(const ZelRefinementEngine::BarsCBData& bars);
     void DrawTube(ZelTubeGP& tube);
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
@@ -148,6 +162,7 @@ private:
     ZelOpenGLContext& m_context;
     ZelOpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
+    ZelRef<ZelRefinementEngine> m_engine;
     bool m_drawsScene = false; // not what is drawn over it
     int m_shadowCount = -1;    // in use; -1: drawn without
     ZelOpenGLMatrix m_view;    // the scene to the eye

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "kernel/refinement/ZelRefinementEngine.h"
+
+#include <memory>
+
+// The built-in engine: triangles become curved patches and segments curves, cut as finely at each end of each side as
+// the side is bent and near there.
+//
+// How a side is cut depends on its two ends only, never on the rest of the triangle: so neighbours agree, and no cracks
+// open.
+class ZelKVRefinementEngine final : public ZelRefinementEngine {
+public:
+    ZelKVRefinementEngine();
+    ~ZelKVRefinementEngine() override;
+    HRESULT Refine(ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer) override;
+    HRESULT Refine(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer) override;
+    HRESULT Refine(ZelVizUV3DLine& line) override;
+
+private:
+    class View;
+    class Borders;
+    class Triangles;
+    class Segments;
+    struct Room;
+    template<class Pieces> HRESULT Refine(Pieces& pieces);
+
+    std::unique_ptr<Room> m_room; // for arrays, used again by the next call
+};

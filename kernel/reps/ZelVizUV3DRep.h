@@ -1,0 +1,33 @@
+#pragma once
+
+#include "kernel/reps/ZelVizVertexBufferRep.h"
+
+#include <limits>
+
+// A solid whose faces and edges know their exact geometry. Its buffer holds a coarse mesh, which renders refine where
+// the view needs it.
+class ZelVizUV3DRep : public ZelVizVertexBufferRep {
+    ZEL_CLASS(ZelVizUV3DRep, ZelVizVertexBufferRep)
+    using ZelVizVertexBufferRep::ZelVizVertexBufferRep;
+
+    // How far the coarse mesh may be off, in model units. Unless somebody says so, it is always refined.
+    void SetMesh0Quality(float quality) { m_mesh0Quality = quality; }
+    float GetMesh0Quality() const { return m_mesh0Quality; }
+    void SetQualities(unsigned int count, const float* qualities) // the first one counts
+    {
+        if (count > 0) m_mesh0Quality = qualities[0];
+    }
+    HRESULT ActivateRefinement(ZelRender& render, int inside) override;
+
+    // Gives each face vertices of its own, one run for each face, in a new buffer. Edges learn the numbers that each of
+    // their faces has for them. Runs once. S_FALSE: there is nothing to do it with; after a failure nothing has
+    // changed.
+    HRESULT Explode() override;
+    void UpdateTextureCoordinates(ZelMappingOperator* mapping) override; // face by face
+
+    // The number of the first sub-element with this identifier.
+    virtual HRESULT GetIndex(unsigned long id, unsigned int& index);
+
+private:
+    float m_mesh0Quality = std::numeric_limits<float>::max();
+};
