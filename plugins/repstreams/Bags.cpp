@@ -10,6 +10,7 @@
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DBoundingBoxRep.h"
 #include "kernel/reps/Zel3DFilterBagRepWithToleranceScale.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/reps/Zel3DScalePlaneRep.h"
 #include "kernel/reps/Zel3DSemanticBagRep.h"
@@ -263,4 +264,40 @@ ZelRep* ReadDrawing(RepReader& from)
         from.stream.ReadFloat(origin.Data(), 3);
         drawing.SetPlane(origin, mode);
     });
+}
+
+// --- Versions of one thing, each as the only child of nobody ---
+
+void WriteLod(RepWriter& to, ZelRep& rep)
+{
+    auto& lods = static_cast<Zel3DLodRep&>(rep);
+    lods.Stream(to.stream, 0);
+    to.stream.WriteUInt(unsigned(lods.GetNumberOfLods()));
+    for (int i = 0; i < lods.GetNumberOfLods(); ++i) {
+        to.stream.WriteFloat(lods.GetSag(i));
+        list<ZelRep> version;
+        version.Append(lods.GetLod(i));
+        to.WriteChildren(&version);
+    }
+}
+
+ZelRep* ReadLod(RepReader& from)
+{
+    auto* lods = new Zel3DLodRep;
+    lods->UnStream(from.stream);
+    unsigned int stored = 0;
+    from.stream.ReadUInt(stored);
+    const int count = from.stream.CheckCount(stored, 1);
+    for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
+        float sag = 0;
+        from.stream.ReadFloat(sag);
+        auto* const holder = new Zel3DBagRep;
+        from.ReadChildren(*holder);
+        while (ZelRep* version = (*holder->GetChildren())[0]) {
+            lods->AddLod(static_cast<Zel3DRep*>(version), sag);
+            holder->RemoveChild(*version);
+        }
+        holder->Destroy();
+    }
+    return lods;
 }

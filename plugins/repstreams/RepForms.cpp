@@ -32,6 +32,7 @@ constexpr RepForm forms[] = {
     ROW(Zel3DBoundingBoxRep, Zel3DCustomRep, 9, Box),
     ROW(Zel3DScalePlaneRep, Zel3DCustomRep, 10, ScalePlane),
     OWN(Zel3DCylinderRep, Cylinder),
+    OWN(Zel3DLodRep, Lod),
     OWN(ZelSurfacicRep, Surfacic),
     OWN(Zel3DLineRep, Line),
     OWN(Zel2DBagRep, Bag2D),

@@ -44,6 +44,7 @@ REP_FORM(StyledBag)
 REP_FORM(BoxedBag)
 REP_FORM(Box)
 REP_FORM(ScalePlane)
+REP_FORM(Lod)
 REP_FORM(Surfacic) // Solids.cpp
 REP_FORM(MonoWire)
 REP_FORM(VertexBuffer)

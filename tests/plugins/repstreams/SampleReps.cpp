@@ -40,6 +40,7 @@
 #include "kernel/reps/Zel3DFilterBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
@@ -260,6 +261,13 @@ const std::vector<SampleRep>& GetSampleReps()
         {"ZelVizVoxelRep",
          [] {
              return new ZelVizVoxelRep({1, 2, 3}, 4, {{{0x81}, {}}, {{0x03, 0x30}, {}}});
+         }},
+        {"Zel3DLodRep",
+         [] {
+             auto* rep = new Zel3DLodRep;
+             rep->AddLod(new Zel3DPointRep({1, 2, 3}, STAR), 1);
+             rep->AddLod(new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)), 2);
+             return rep;
          }},
         {"Zel3DCustomRep", Custom},
         {"Zel3DLightSourceRep", Light},

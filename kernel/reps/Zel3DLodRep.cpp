@@ -1,0 +1,65 @@
+#include "kernel/reps/Zel3DLodRep.h"
+
+#include "kernel/render/ZelRender.h"
+
+#include <algorithm>
+
+Zel3DLodRep::~Zel3DLodRep()
+{
+    while (!m_reps.empty()) End(*m_reps.back());
+}
+
+// As children of bags, those that others show go on.
+void Zel3DLodRep::End(Zel3DRep& rep)
+{
+    rep.RemoveParent(*this);
+    Zel3DLodRep::ForgetChild(rep);
+    if (rep.GetNbParents() == 0) rep.Destroy();
+}
+
+int Zel3DLodRep::AddLod(Zel3DRep* rep, float sag)
+{
+    if (!rep) return -1;
+    m_reps.push_back(rep);
+    m_sags.push_back(sag);
+    rep->AddParent(*this);
+    SetBoundingElement(m_reps.front()->GetBoundingElement());
+    return GetNumberOfLods() - 1;
+}
+
+void Zel3DLodRep::SuppressLod(int index)
+{
+    if (GetNumberOfLods() == 1) index = 0;
+    if (index >= 0 && index < GetNumberOfLods()) End(*m_reps[size_t(index)]);
+}
+
+void Zel3DLodRep::ForgetChild(ZelRep& child)
+{
+    for (size_t i = m_reps.size(); i-- > 0;)
+        if (m_reps[i] == &child) {
+            m_reps.erase(m_reps.begin() + ptrdiff_t(i));
+            m_sags.erase(m_sags.begin() + ptrdiff_t(i));
+        }
+    if (m_reps.empty()) ResetBoundingElement();
+    Changed();
+}
+
+template<class Visit> void Zel3DLodRep::DrawLevel(ZelRender& render, Visit visit)
+{
+    const int level = render.Get3DLODNumber(GetBoundingElement(), GetNumberOfLods(), m_sags.data());
+    render.PushReference();
+    visit(*m_reps[size_t(std::clamp(level, 0, GetNumberOfLods() - 1))]);
+    render.PopReference();
+}
+
+void Zel3DLodRep::DrawShading(ZelRender& render, int inside)
+{
+    if (m_reps.empty() || !OkToDraw(render, inside)) return;
+    DrawLevel(render, [&](Zel3DRep& rep) { rep.Draw(render, inside); });
+}
+
+void Zel3DLodRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
+{
+    if (m_reps.empty() || (IsFiltered() && !render.DrawsFilteredReps())) return;
+    DrawLevel(render, [&](Zel3DRep& rep) { rep.DrawPath(render, inside, path); });
+}
