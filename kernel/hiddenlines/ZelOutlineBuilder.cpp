@@ -1,6 +1,7 @@
 #include "kernel/hiddenlines/ZelOutlineBuilder.h"
 
 #include "kernel/core/ZelPointNumbers.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/ZelMesh.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -18,16 +19,20 @@ bool SameDirection(const ZelMathVectorf& a, const ZelMathVectorf& b)
 {
     return a * b > 0 && (a ^ b).SquareNorm() < Tolerance * Tolerance;
 }
+
+uint64_t GetKey(int first, int second) { return uint64_t(first) << 32 | unsigned(second); }
 }
 
-ZelOutlineBuilder::Eye::Eye(const Zel3DViewpoint& viewpoint)
-    : position(viewpoint.GetOrigin()), sight(viewpoint.GetSightDirection()), perspective(viewpoint.IsPerspective())
+ZelOutlineBuilder::Eye::Eye(const Zel3DViewpoint& viewpoint, float pixelSize)
+    : position(viewpoint.GetOrigin()), sight(viewpoint.GetSightDirection()), perspective(viewpoint.IsPerspective()),
+      pixelSize(pixelSize)
 {
 }
 
 // --- The edges of the mesh ---
 
-ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces)
+ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
+                                     const std::vector<Zel3DEdgeGP*>& drawnEdges)
 {
     // Where faces were tessellated apart, their common border may differ by a few steps of rounding.
     float largest = 0;
@@ -56,8 +61,25 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
             AddTriangle({find(a), find(b), find(c)}, points.GetPoints(), tolerance);
         });
     }
+    std::vector<uint64_t> drawn;
+    for (Zel3DEdgeGP* edge : drawnEdges) {
+        if (!edge) continue;
+        Zel3DBoundingGP *first = nullptr, *second = nullptr;
+        float* vertices = nullptr;
+        int *offsets = nullptr, size = 0, last = -1;
+        edge->Get(&first, &second, &vertices, &offsets, &size);
+        for (int i = 0; vertices && offsets && i < size; ++i) {
+            const float* const p = vertices + offsets[i];
+            const int point = points.Find({p[0], p[1], p[2]});
+            if (i > 0) drawn.push_back(GetKey(std::min(point, last), std::max(point, last)));
+            last = point;
+        }
+    }
     for (const ZelMathPoint& point : points.GetPoints()) m_points.push_back(ZelMathPointf(point));
     PairTriangles();
+    std::sort(drawn.begin(), drawn.end());
+    for (Edge& edge : m_edges)
+        edge.isDrawn = std::binary_search(drawn.begin(), drawn.end(), GetKey(edge.points[0], edge.points[1]));
 }
 
 void ZelOutlineBuilder::AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points,
@@ -69,8 +91,8 @@ void ZelOutlineBuilder::AddTriangle(const std::array<int, 3>& corners, const std
     const ZelMathVector normal = (b - a) ^ (c - a);
     const double length = normal.Norm(), longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
     const int triangle = int(m_triangles.size());
-    m_triangles.push_back(
-        {length > tolerance * longest ? ZelMathVectorf(normal / length) : ZelMathVectorf(), corners[0]});
+    const bool isFlat = length <= tolerance * longest;
+    m_triangles.push_back({isFlat ? ZelMathVectorf() : ZelMathVectorf(normal / length), corners});
     for (int i = 0; i < 3; ++i) {
         const auto [first, second] = std::minmax(corners[i], corners[(i + 1) % 3]);
         m_edges.push_back({{first, second}, {triangle, -1}});
@@ -79,7 +101,7 @@ void ZelOutlineBuilder::AddTriangle(const std::array<int, 3>& corners, const std
 
 void ZelOutlineBuilder::PairTriangles()
 {
-    const auto key = [](const Edge& edge) { return uint64_t(edge.points[0]) << 32 | unsigned(edge.points[1]); };
+    const auto key = [](const Edge& edge) { return GetKey(edge.points[0], edge.points[1]); };
     std::sort(m_edges.begin(), m_edges.end(), [&](const Edge& a, const Edge& b) {
         return key(a) != key(b) ? key(a) < key(b) : a.triangles[0] < b.triangles[0];
     });
@@ -140,25 +162,80 @@ void ZelOutlineBuilder::JoinFlatTriangles()
 
 // --- The outline ---
 
-ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye) const
+ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye, bool alsoDrawnEdges) const
 {
     // What is seen edge-on faces away.
     const auto isFacing = [&](const Triangle& triangle) {
-        const ZelMathVectorf sight = eye.perspective ? m_points[triangle.point] - eye.position : eye.sight;
+        const ZelMathVectorf sight = eye.perspective ? m_points[triangle.points[0]] - eye.position : eye.sight;
         return sight * triangle.normal < -Tolerance * sight.Norm();
     };
     std::vector<char> facing(m_triangles.size());
     std::transform(m_triangles.begin(), m_triangles.end(), facing.begin(), isFacing);
 
-    Outline outline;
+    std::vector<const Edge*> seen;
     for (const Edge& edge : m_edges) {
         const auto [a, b] = edge.triangles;
-        if (b >= 0 && facing[a] == facing[b]) continue;
-        for (const int point : edge.points) {
-            const float* const xyz = m_points[point].Data();
-            outline.points.insert(outline.points.end(), xyz, xyz + 3);
+        if ((b < 0 || facing[a] != facing[b]) && (alsoDrawnEdges || !edge.isDrawn)) seen.push_back(&edge);
+    }
+    return Chain(seen, eye);
+}
+
+// As far as a triangle at the edge comes nearer, if it is seen hardly a pixel wide.
+float ZelOutlineBuilder::GetShift(const Edge& edge, const Eye& eye) const
+{
+    const ZelMathPointf &from = m_points[edge.points[0]], &to = m_points[edge.points[1]];
+    ZelMathVectorf sight = eye.perspective ? from - eye.position : eye.sight;
+    sight = sight / sight.Norm();
+    const ZelMathVectorf along = (to - from) / from.DistanceTo(to), side = along ^ sight;
+    float shift = 0;
+    for (const int i : edge.triangles)
+        for (int corner = 0; i >= 0 && corner < 3; ++corner) {
+            ZelMathVectorf way = m_points[m_triangles[i].points[size_t(corner)]] - from;
+            way = way - along * (way * along);      // across the edge
+            const float hardly = 2 * eye.pixelSize; // pixels of the line may lie one further in
+            if (std::abs(way * side) < hardly * side.Norm()) shift = std::max(shift, -(way * sight));
         }
-        outline.owners.insert(outline.owners.end(), {GetOwner(a), GetOwner(b)});
+    return shift;
+}
+
+// The segments follow each other along the silhouette: the dashes of a pattern are longer than many of them.
+ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge*>& edges, const Eye& eye) const
+{
+    std::vector<std::pair<int, size_t>> ends; // a point and an edge that ends there
+    for (size_t i = 0; i < edges.size(); ++i)
+        for (const int point : edges[i]->points) ends.emplace_back(point, i);
+    std::sort(ends.begin(), ends.end());
+
+    Outline outline;
+    std::vector<bool> isDone(edges.size());
+    const auto findEnds = [&](int point) {
+        return std::lower_bound(ends.begin(), ends.end(), std::pair(point, size_t(0)));
+    };
+    const auto add = [&](int index) {
+        ZelMathPointf point = m_points[index];
+        float shift = 0;
+        for (auto end = findEnds(index); eye.pixelSize > 0 && end != ends.end() && end->first == index; ++end)
+            shift = std::max(shift, GetShift(*edges[end->second], eye));
+        if (shift > 0) {
+            const ZelMathVectorf sight = eye.perspective ? point - eye.position : eye.sight;
+            point = point - sight * (shift / sight.Norm());
+        }
+        outline.points.insert(outline.points.end(), {point.x, point.y, point.z});
+    };
+    const auto findAt = [&](int point) {
+        auto end = findEnds(point);
+        while (end != ends.end() && end->first == point && isDone[end->second]) ++end;
+        return end != ends.end() && end->first == point ? end->second : edges.size();
+    };
+    for (size_t first = 0; first < edges.size(); ++first) {
+        int point = edges[first]->points[0];
+        for (size_t i = isDone[first] ? edges.size() : first; i < edges.size(); i = findAt(point)) {
+            const Edge& edge = *edges[i];
+            isDone[i] = true;
+            add(point);
+            add(point = edge.points[edge.points[0] == point]);
+            outline.owners.insert(outline.owners.end(), {GetOwner(edge.triangles[0]), GetOwner(edge.triangles[1])});
+        }
     }
     return outline;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 class Zel3DBoundingGP;
+class Zel3DEdgeGP;
 class Zel3DViewpoint;
 
 // The silhouette of a solid for any eye: where a triangle that faces the eye meets one that doesn't, and the free
@@ -14,7 +15,7 @@ class ZelOutlineBuilder {
 public:
     // In the solid's own space. In a perspective the position counts, else the direction.
     struct Eye {
-        explicit Eye(const Zel3DViewpoint& viewpoint);
+        explicit Eye(const Zel3DViewpoint& viewpoint, float pixelSize = 0);
         Eye(const ZelMathPointf& position, const ZelMathVectorf& sight, bool perspective)
             : position(position), sight(sight), perspective(perspective)
         {
@@ -22,6 +23,9 @@ public:
         ZelMathPointf position;
         ZelMathVectorf sight;
         bool perspective;
+        // At the solid. A surface that bends away within a pixel would hide its own silhouette, which then comes
+        // nearer, in the same place of the picture. 0: it stays.
+        float pixelSize = 0;
     };
     struct Outline {
         int GetCount() const { return int(owners.size() / 2); }
@@ -29,16 +33,19 @@ public:
         std::vector<const void*> owners; // the surfaces on both sides of each segment; null: none
     };
 
-    explicit ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces);
-    Outline ComputeOutlines(const Eye& eye) const;
+    // Edges that are drawn anyway, with points of the surfaces.
+    explicit ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
+                               const std::vector<Zel3DEdgeGP*>& drawnEdges = {});
+    Outline ComputeOutlines(const Eye& eye, bool alsoDrawnEdges = true) const;
 
 private:
     struct Triangle {
         ZelMathVectorf normal; // unit, or null for one without height
-        int point;
+        std::array<int, 3> points;
     };
     struct Edge {
         int points[2], triangles[2]; // -1: no second triangle
+        bool isDrawn = false;
     };
     struct Surface {
         int firstTriangle;
@@ -47,6 +54,8 @@ private:
     void AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points, double tolerance);
     void PairTriangles();
     void JoinFlatTriangles();
+    float GetShift(const Edge& edge, const Eye& eye) const;
+    Outline Chain(const std::vector<const Edge*>& edges, const Eye& eye) const;
     const void* GetOwner(int triangle) const;
 
     std::vector<ZelMathPointf> m_points;

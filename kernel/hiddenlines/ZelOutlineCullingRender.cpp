@@ -30,18 +30,26 @@ void ZelOutlineCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
     if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DCurvedPipe(pipe);
 }
 
-// A rep reports itself once more for its hidden edges.
+Zel3DLineGP* ZelOutlineCullingRender::MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges)
+{
+    const auto* const viewpoint = static_cast<Zel3DViewpoint*>(render.Get3DViewpoint());
+    const ZelOutlineBuilder* const builder =
+        viewpoint && rep.IsA3DRep() ? static_cast<Zel3DRep&>(rep).GetOutlineBuilder() : nullptr;
+    if (!builder) return nullptr;
+    const float pixelSize = render.GetPixelFromModelRatio(static_cast<Zel3DRep&>(rep).GetBoundingElement().center);
+    const auto outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint, pixelSize), alsoEdges);
+    const int count = outline.GetCount();
+    return count ? new Zel3DLineGP(outline.points.data(), 2 * count, 1, ZelLineSegments) : nullptr;
+}
+
+// A rep reports itself once more for its hidden edges. Dashes of two lines in one place would fill each other's gaps.
 void ZelOutlineCullingRender::AddInstance(ZelRep* rep)
 {
-    const auto* viewpoint = static_cast<Zel3DViewpoint*>(Get3DViewpoint());
-    if (!rep || !rep->IsA3DRep() || !viewpoint || !m_displayList || !ViewMode(ZelViewOutlines)) return;
-    const ZelOutlineBuilder* const builder = static_cast<Zel3DRep*>(rep)->GetOutlineBuilder();
-    if (!builder) return;
-    const ZelOutlineBuilder::Outline outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint));
-    if (outline.GetCount() == 0) return;
-    auto* const line = new Zel3DLineGP(outline.points.data(), 2 * outline.GetCount(), 1, ZelLineSegments);
-    m_displayList->Adopt(line);
-    Draw3DLine(*line);
+    if (!rep || !m_displayList || !ViewMode(ZelViewOutlines)) return;
+    if (Zel3DLineGP* const outline = MakeOutline(*rep, *this, !ViewMode(ZelViewEdges))) {
+        m_displayList->Adopt(outline);
+        Draw3DLine(*outline);
+    }
 }
 
 int ZelHRDCullingRender::IsDrawable(const ZelGraphicAttributeSet& set)

@@ -16,6 +16,7 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     int GetLineType() const { return int(m_points.GetJoin()); } // ZelLineJoin
     // What a render should know about the points, at a tolerance scale.
     TessFlag GetTessStatus(float scale) const;
+    void SetTessStatus(TessFlag status) { m_status = status; }
 
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;

@@ -125,6 +125,7 @@ void ZelSurfacicRep::DropMergedFaces()
 void ZelSurfacicRep::DropMergedEdge()
 {
     Changed();
+    if (m_geometry.extras) m_geometry.extras->outlineBuilder.reset(); // it knows which edges are drawn
     if (!m_geometry.merged) return;
     m_geometry.merged->edge = {};
     m_geometry.merged->edgeTried = false;
@@ -575,7 +576,7 @@ const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
         std::vector<Zel3DBoundingGP*> faces;
         for (const SurfacicRepFace& face : m_geometry.faces)
             if (face.face) faces.push_back(face.face.Get());
-        extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces);
+        extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces, m_geometry.edges);
     }
     return extras.outlineBuilder.get();
 }

@@ -42,14 +42,20 @@ public:
         ZelVizVertexBuffer* buffer = GetVertexBuffer(edge);
         if (!buffer) return;
         const ZelIndexList list = edge.GetVizEdge()->GetIndices();
-        const float* vertices = buffer->GetVertices();
+        const auto add = [&](unsigned int vertex) {
+            const float* const point = buffer->GetVertices() + 3 * size_t(vertex);
+            m_points.insert(m_points.end(), point, point + 3);
+        };
+        bool goesOn = false; // from the last point: dashes do, too
         for (unsigned int i = 0; i + 1 < list.count; ++i) {
-            const unsigned int ends[] = {list.Vertex(i), list.Vertex(i + 1)};
-            if (std::max(ends[0], ends[1]) >= buffer->GetNumberOfVertices()) continue;
-            for (const unsigned int end : ends) {
-                m_indices.push_back(unsigned(m_points.size()));
-                m_points.insert(m_points.end(), vertices + 3 * size_t(end), vertices + 3 * size_t(end) + 3);
-            }
+            const unsigned int from = list.Vertex(i), to = list.Vertex(i + 1);
+            const bool isThere = std::max(from, to) < buffer->GetNumberOfVertices();
+            if (isThere && !goesOn) add(from);
+            goesOn = isThere;
+            if (!isThere) continue;
+            add(to);
+            const auto end = unsigned(m_points.size());
+            m_indices.insert(m_indices.end(), {end - 6, end - 3});
         }
     }
 

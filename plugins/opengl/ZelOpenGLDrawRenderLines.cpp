@@ -84,8 +84,10 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* 
     const ZelOpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
     for (unsigned i = 0; i < indices.count; ++i)
         room.vertices[i].Set(points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)), room.record);
-    WriteLine(
-        strips, indices.count, type, [&](unsigned i) { return room.first + i; }, room.indices);
+    const auto vertex = [&](unsigned i) { // a pair that starts where the last one ends has the same vertex there
+        return room.first + i - (i > 0 && indices.Vertex(i) == indices.Vertex(i - 1));
+    };
+    WriteLine(strips, indices.count, type, vertex, room.indices);
 }
 
 void ZelOpenGLDrawRender::Draw3DEdge(Zel3DEdgeGP& edge)

@@ -421,15 +421,22 @@ void ZelOpenGLDrawing::AddSegments(const float* points, unsigned count)
     count -= count % 2;
     if (!count) return;
     const bool strips = DrawsStrips();
-    const Room room = AddLines(count, strips ? count / 2 * 3 : count);
+    const unsigned indexCount = strips ? count / 2 * 3 : count;
+    const Room room = AddLines(count, indexCount);
     for (unsigned i = 0; i < count; ++i) room.vertices[i].Set(points + 3 * size_t(i), room.record);
 
     uint32_t* index = room.indices;
     for (unsigned i = 0; i < count; i += 2) {
-        *index++ = room.first + i;
+        // Segments that continue each other become one strip, else dashes would never come on finely cut curves.
+        const float* const start = points + 3 * size_t(i);
+        if (strips && i > 0 && std::equal(start, start + 3, start - 3))
+            --index;
+        else
+            *index++ = room.first + i;
         *index++ = room.first + i + 1;
         if (strips) *index++ = Restart;
     }
+    std::fill(index, room.indices + indexCount, Restart);
 }
 
 void ZelOpenGLDrawing::AddEndless(const float* from, const float* to)

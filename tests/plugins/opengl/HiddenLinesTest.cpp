@@ -2,12 +2,29 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/hiddenlines/ZelComputeHRV.h"
+#include "kernel/hiddenlines/ZelHLRDisplayList.h"
+#include "kernel/hiddenlines/ZelHLROutputMaker.h"
+#include "kernel/hiddenlines/ZelHLRPlaneView.h"
+#include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCurvedPipeRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <cmath>
+#include <cstring>
+#include <unordered_map>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -15,7 +32,7 @@ namespace {
 constexpr int Size = 160;
 
 // A square across the line of sight, with its border as edges.
-ZelSurfacicRep* MakeSquare(float x, float y, float z, float half)
+ZelSurfacicRep* MakeSquare(float x, float y, float z, float half, unsigned int color = 0x808080FF)
 {
     const float corners[] = {x - half, y - half, z, x + half, y - half, z,
                              x + half, y + half, z, x - half, y + half, z};
@@ -24,6 +41,7 @@ ZelSurfacicRep* MakeSquare(float x, float y, float z, float half)
     auto* const face = new Zel3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
                                        nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
     ZelGraphicAttributeSet surface, edge;
+    surface.SetTrueColor(color);
     surface.SetGeometryKind(ZelKindSkin);
     edge.SetColorRGBA(255, 255, 255, 255);
     edge.SetGeometryKind(ZelKindEdge);
@@ -98,5 +116,234 @@ TEST_F(HiddenLines, FacesHideTheEdgesBehindThem)
     const int dotted = CountLit(1.8f, -0.5f, 2.2f, 0.5f);
     EXPECT_GT(dotted, 3);
     EXPECT_LT(dotted, 15);
+}
+
+// A quarter of a ring.
+Zel3DCurvedPipeRep* MakeBend(float radius)
+{
+    constexpr int bends = 9, facets = 16;
+    std::vector<float> centers, rings;
+    for (int i = 0; i < bends; ++i) {
+        const float t = float(i) / (bends - 1) * float(ZelPI / 2);
+        const ZelMathVectorf out(std::cos(t), std::sin(t), 0), up(0, 0, 1);
+        const ZelMathPointf center = ZelMathPointf(-1, -1, 0) + 3.0f * out;
+        centers.insert(centers.end(), center.Data(), center.Data() + 3);
+        for (int k = 0; k < facets; ++k) {
+            const float angle = 2 * float(ZelPI) * float(k) / facets;
+            const ZelMathPointf point = center + radius * (std::cos(angle) * out + std::sin(angle) * up);
+            rings.insert(rings.end(), point.Data(), point.Data() + 3);
+        }
+    }
+    const float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
+    auto* const rep = new Zel3DCurvedPipeRep(radius, 0.3f * radius); // one tube, and a line for the distance
+    rep->AddLOD(0, new Zel3DCurvedPipeGP(ZelCopyArray(centers.data(), centers.size()), bends,
+                                         ZelCopyArray(rings.data(), rings.size()), facets, start, end, radius));
+    rep->AddLOD(1, new Zel3DLineGP(centers.data(), bends, 1, ZelLineOpen));
+    rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0.5f, 0.5f, 0), 3.5f, 0));
+    return rep;
+}
+
+TEST_F(HiddenLines, SilhouettesOfTubesSurroundWhatTheirFacesCover)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    support->DisableLighting(1);
+    const auto draw = [this](int viewMode) { // the lit pixels
+        support->SetViewMode(0xFFFF, 0);
+        support->SetViewMode(viewMode, 1);
+        Draw();
+        const auto picture = ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+        std::vector<bool> lit;
+        for (int i = 0; i < Size * Size; ++i)
+            lit.push_back(picture->GetPixelsToRead()[i * picture->GetbytesPerPixel()] > 100);
+        return lit;
+    };
+    // Whether any, or each, pixel up to a distance is lit.
+    const auto count = [](const std::vector<bool>& lit, int x, int y, int reach) {
+        int found = 0;
+        for (int j = std::max(y - reach, 0); j <= std::min(y + reach, Size - 1); ++j)
+            for (int i = std::max(x - reach, 0); i <= std::min(x + reach, Size - 1); ++i)
+                found += lit[size_t(j * Size + i)];
+        return found;
+    };
+
+    Zel3DRep* const tubes[] = {new Zel3DCylinderRep({-1.5f, 0, 0}, {1.5f, 0, 0}, 1, nullptr), MakeBend(0.7f)};
+    for (Zel3DRep* tube : tubes) {
+        tube->SetColorRGBA(255, 255, 255, 255);
+        viewpoint->AddRep(tube);
+        for (int side = 0; side < 12; ++side) {
+            const ZelMathDirectionf sight(std::sin(float(side) * 1.3f), std::cos(float(side) * 1.3f),
+                                          0.9f * std::sin(float(side) * 0.7f + 1));
+            viewpoint->Set(ZelMathPointf(0.3f, 0.3f, 0) - 50 * sight, sight, ZelMathDirectionf(0.1f, 0.2f, 1));
+            const std::vector<bool> faces = draw(ZelViewFaces), lines = draw(ZelViewHiddenLineRemoval);
+            int open = 0, outside = 0, covered = 0;
+            for (int y = 0; y < Size; ++y)
+                for (int x = 0; x < Size; ++x) {
+                    const bool isCovered = faces[size_t(y * Size + x)];
+                    covered += isCovered;
+                    open += isCovered && count(faces, x, y, 1) < 9 && count(lines, x, y, 2) == 0;
+                    outside += lines[size_t(y * Size + x)] && count(faces, x, y, 2) == 0;
+                }
+            EXPECT_GT(covered, 500);
+            EXPECT_EQ(open, 0) << side;
+            EXPECT_EQ(outside, 0) << side;
+        }
+        viewpoint->RemoveRep(tube);
+        tube->Destroy();
+    }
+}
+
+// --- An engine of somebody else's ---
+
+// A square that only an engine draws.
+class ExactSquare : public Zel3DRep {
+    ZEL_CLASS(ExactSquare, Zel3DRep)
+    ExactSquare()
+    {
+        EditAttributes().SetColorRGBA(255, 255, 255, 255);
+        EditAttributes().SetGeometryKind(ZelKindEdge);
+        m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 1.5f, 0);
+    }
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        if (OkToDraw(render, inside) && render.IsDrawable(GetGraphicAttributes())) render.AddInstance(this);
+    }
+};
+
+// Takes the borders of exact squares as visible, and leaves all else to the pass.
+class Engine : public ZelHLRPlaneView {
+public:
+    static inline int s_instances = 0, s_views = 0;
+
+protected:
+    void ComputeView() override
+    {
+        ++s_views;
+        m_outputMaker->SetDisplayList(m_displayList);
+        const auto& instances = m_displayList->GetInstances();
+        s_instances = int(instances.size());
+        for (size_t i = 0; i < instances.size(); ++i) {
+            if (!instances[i]->rep->IsAKindOf(ExactSquare::MetaObject())) {
+                m_outputMaker->AddNonHandledRep(int(i));
+                continue;
+            }
+            float border[12];
+            for (int corner = 0; corner < 4; ++corner) {
+                const ZelMathPointf point(corner == 1 || corner == 2 ? 1 : -1, corner < 2 ? -1 : 1, 0);
+                std::copy_n((instances[i]->matrix * point).Data(), 3, border + 3 * corner);
+            }
+            m_outputMaker->StartNewResult();
+            m_outputMaker->CreateOutputVectors(0, 4, border, instances[i]->attributes, 2, ZelTessPlain);
+            m_outputMaker->StopCurrentResult();
+        }
+    }
+};
+
+class EngineLibrary : public ZelProtocolHLRPlaneView {
+public:
+    static ZelVizBaseCodeExtension* Create() { return new EngineLibrary; }
+    ZelHLRPlaneView* CreateHLRPlaneView() override { return new Engine; }
+};
+
+TEST_F(HiddenLines, AnEngineFindsTheLinesOfTheRepsThatItKnows)
+{
+    const ZelVizBaseCodeExtensionID record("EngineLibrary", "ExactSquare", "ZelProtocolHLRPlaneView",
+                                           EngineLibrary::Create);
+    auto* const square = new ExactSquare;
+    auto *const left = new Zel3DBagRep, *const twice = new Zel3DBagRep, *const scene = new Zel3DBagRep;
+    const Zel4x4Matrix place(ZelMathVectorf(-2, 0, 0));
+    for (Zel3DBagRep* bag : {left, twice}) {
+        bag->SetMatrix(place);
+        bag->AddChild(*square);
+        scene->AddChild(*bag);
+    }
+    viewpoint->AddRep(scene);
+    viewpoint->RemoveRep(front);
+    const float point[] = {0, 2, 0}, normal[] = {0, -1, 0}; // keeps what lies below y = 2
+    support->AddClippingPlane(1, point, normal, 0);
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    for (int frame = 0; frame < 2; ++frame) Draw();
+
+    EXPECT_EQ(Engine::s_views, 2) << "one a frame";
+    EXPECT_EQ(Engine::s_instances, 2) << "the same place counts once";
+    EXPECT_GT(CountLit(-3.2f, -0.5f, -2.8f, 0.5f), 15);
+    EXPECT_GT(CountLit(1.8f, -0.5f, 2.2f, 0.5f), 15) << "a rep that the engine leaves to others";
+    EXPECT_EQ(back->GetParents()->Count(), 1);
+    EXPECT_EQ(support->GetClippingPlaneCount(), 1);
+
+    support->RemoveClippingPlane();
+    viewpoint->AddRep(front);
+    viewpoint->RemoveRep(scene);
+    scene->Destroy();
+}
+
+// --- What is seen, by identifying colours ---
+
+using Colors = std::unordered_map<ZelRep*, unsigned int>;
+
+unsigned int Identify(ZelRep* rep, ZelGraphicPrimitive* primitive, Zel4x4Matrix*, void* colors)
+{
+    const bool isFace = primitive->IsAKindOf(Zel3DFaceGP::MetaObject());
+    return isFace ? static_cast<Colors*>(colors)->at(rep) : ZelHardHLRCullingRender::NotRecorded;
+}
+
+TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    Colors colors;
+    unsigned int random = 1;
+    const auto next = [&](float range) {
+        random = random * 1664525 + 1013904223;
+        return (float(random >> 8) / float(1 << 24) - 0.5f) * range;
+    };
+    for (unsigned int i = 1; i <= 300; ++i) {
+        const unsigned int color = (i * 0x010305u) << 8 | 0xFF;
+        ZelSurfacicRep* const square = MakeSquare(next(7), next(7), next(9), 0.2f + std::abs(next(1)), color);
+        viewpoint->AddRep(square);
+        colors[square] = color;
+    }
+    support->SetViewMode(ZelViewEdges, 0);
+    support->DisableLighting(1);
+    Draw();
+    const auto picture = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Size, Size, ZelPixelImageRGBA));
+    ASSERT_TRUE(support->ReadPixelImage(0, 0, Size, Size, picture.Get(), 0));
+
+    ZelComputeHRV computation(viewpoint, support.Get(), &colors, nullptr);
+    computation.Compute(1, 0, Identify);
+    float* depths;
+    unsigned char* seen;
+    void** entries;
+    int *opcodes, count, wrong = 0, covered = 0;
+    computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
+    ASSERT_TRUE(depths && seen);
+    for (int i = 0; i < Size * Size; ++i) {
+        wrong += std::memcmp(seen + 4 * i, picture->GetPixelsToRead() + 4 * i, 3) != 0;
+        covered += depths[i] < 1;
+        wrong += (depths[i] < 1) != (seen[4 * i] + seen[4 * i + 1] + seen[4 * i + 2] > 0);
+    }
+    EXPECT_EQ(wrong, 0);
+    EXPECT_GT(covered, Size * Size / 2);
+    EXPECT_EQ(count, 0) << "no edges";
+    for (const auto& [rep, color] : colors) rep->Destroy();
+}
+
+TEST_F(HiddenLines, InstancesBehindOthersAreLeftOut)
+{
+    const ZelGraphicAttributeSet look;
+    ZelSurfacicRep *const wall = MakeSquare(0, 0, 5, 2), *const aside = MakeSquare(-4, 0, 0, 1);
+    for (const unsigned int size : {0u, 100u}) {
+        ZelHLRDisplayList instances;
+        for (ZelSurfacicRep* square : {wall, front, back, aside})
+            instances.AddInstance(square, {}, look, 0, nullptr, 0);
+        const Zel4x4Matrix right(ZelMathVectorf(3, 0, 0));
+        instances.AddInstance(front, right, look, 0, nullptr, 0);
+        EXPECT_EQ(instances.RunOcclusionMap(support.Get(), viewpoint, size), S_OK);
+        ASSERT_EQ(instances.GetInstances().size(), 3u) << size;
+        EXPECT_EQ(instances.GetInstances()[0]->rep, wall);
+        EXPECT_EQ(instances.GetInstances()[1]->rep, aside);
+        EXPECT_EQ(instances.GetInstances()[2]->rep, front) << "in its second place";
+    }
+    EXPECT_EQ(wall->GetParents()->Count(), 0);
+    wall->Destroy();
+    aside->Destroy();
 }
 }

@@ -1,0 +1,158 @@
+#include "kernel/hiddenlines/ZelHLROcclusionMap.h"
+
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/hiddenlines/ZelComputeHRV.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::unique_ptr<ZelHLROcclusionMap> ZelHLROcclusionMap::Create(const ZelSupport* support, const ZelViewpoint* viewpoint,
+                                                               unsigned int size)
+{
+    const auto* const viewpoint3D = dynamic_cast<const Zel3DViewpoint*>(viewpoint);
+    if (!support || !viewpoint3D || support->GetWidth() < 1 || support->GetHeight() < 1) return nullptr;
+    return std::unique_ptr<ZelHLROcclusionMap>(new ZelHLROcclusionMap(*support, *viewpoint3D, size));
+}
+
+ZelHLROcclusionMap::ZelHLROcclusionMap(const ZelSupport& support, const Zel3DViewpoint& viewpoint, unsigned int size)
+    : m_support(support), m_viewpoint(ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint))),
+      m_width(int(support.GetWidth())), m_height(int(support.GetHeight()))
+{
+    if (size == 0) return;
+    m_width = std::max(1, int(float(size) * support.GetWidth() / support.GetHeight()));
+    m_height = int(size);
+}
+
+ZelHLROcclusionMap::~ZelHLROcclusionMap()
+{
+    for (Zel3DBagRep* place : m_places) {
+        m_viewpoint->RemoveRep(place);
+        place->Empty(); // the reps are the application's
+        place->Destroy();
+    }
+}
+
+// --- Colours ---
+
+void ZelHLROcclusionMap::ComputeColor(unsigned int index, unsigned char& red, unsigned char& green, unsigned char& blue)
+{
+    const unsigned int value = index + 1;
+    red = static_cast<unsigned char>(value);
+    green = static_cast<unsigned char>(value >> 8);
+    blue = static_cast<unsigned char>(value >> 16);
+}
+
+unsigned int ZelHLROcclusionMap::ComputeIndex(unsigned char red, unsigned char green, unsigned char blue)
+{
+    return (red | unsigned(green) << 8 | unsigned(blue) << 16) - 1;
+}
+
+// --- Counting ---
+
+HRESULT ZelHLROcclusionMap::PushRep(Zel3DRep& rep, const Zel4x4Matrix* matrix)
+{
+    constexpr size_t mostColors = 0xFFFFFF;
+    if (m_places.size() >= mostColors) return E_FAIL;
+    auto* const place = new Zel3DBagRep;
+    if (matrix) place->SetMatrix(*matrix);
+    place->AddChild(rep);
+    m_viewpoint->AddRep(place);
+    m_indices[place] = unsigned(m_places.size());
+    m_places.push_back(place);
+    m_hits.push_back(0);
+    return S_OK;
+}
+
+// What shows small, or wholly within the view, is made to fill the picture; the eye stays, or moves across the sight.
+void ZelHLROcclusionMap::Reframe()
+{
+    const Zel3DBoundingSphere sphere = m_viewpoint->GetBoundingSphere();
+    const float width = float(m_width), height = float(m_height), density = m_support.GetPixelDensity(),
+                aspect = m_support.GetPixelAspect();
+    ZelMathPoint2Df center, side;
+    m_viewpoint->ComputePixelFromModel(sphere.center, center, width, height, density, aspect);
+    m_viewpoint->ComputePixelFromModel(sphere.center + m_viewpoint->GetRightDirection() * sphere.radius, side, width,
+                                       height, density, aspect);
+    const float radius = std::abs(side.x - center.x);
+    constexpr float smallPart = 0.05f;
+    const bool isInside =
+        center.x >= radius && center.y >= radius && center.x + radius <= width && center.y + radius <= height;
+    if (!isInside && radius * radius >= smallPart * width * height) return;
+
+    if (!m_viewpoint->IsPerspective()) {
+        m_viewpoint->Reframe(width, height, density, aspect, sphere);
+        return;
+    }
+    const ZelMathVectorf sight(m_viewpoint->GetOrigin(), sphere.center);
+    const float distance = sight.Norm();
+    if (!(distance > sphere.radius)) return;
+    const float angle = std::asin(sphere.radius / distance) * float(180 / ZelPI);
+    m_viewpoint->SetSightDirection(ZelMathDirectionf(sight));
+    m_viewpoint->SetAngle(height > width ? angle * height / width : angle);
+}
+
+HRESULT ZelHLROcclusionMap::Run()
+{
+    if (m_places.empty()) return E_FAIL;
+    Reframe();
+    m_viewpoint->SetNearFar(float(m_width), float(m_height), m_support.GetPixelDensity());
+
+    int maxWidth = 0, maxHeight = 0;
+    GetMaxPBufferSize(maxWidth, maxHeight);
+    constexpr int always = 512; // is possible
+    if (maxWidth <= 0 || maxHeight <= 0) maxWidth = maxHeight = always;
+    const int columns = (m_width + maxWidth - 1) / maxWidth, rows = (m_height + maxHeight - 1) / maxHeight;
+    float left, right, bottom, top, nearDistance, farDistance;
+    m_viewpoint->GetFrustum(float(m_width), float(m_height), m_support.GetPixelDensity(), m_support.GetPixelAspect(),
+                            &left, &right, &bottom, &top, &nearDistance, &farDistance);
+    const float width = (right - left) / float(columns), height = (top - bottom) / float(rows);
+
+    ZelSupport reference(m_width / columns, m_height / rows, m_support.GetDisplay());
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            const float x = left + float(column) * width, y = bottom + float(row) * height;
+            if (rows * columns > 1) m_viewpoint->SetFrustum(x, x + width, y, y + height, nearDistance, farDistance);
+            if (CountTile(reference) != S_OK) return E_FAIL;
+        }
+    return S_OK;
+}
+
+HRESULT ZelHLROcclusionMap::CountTile(ZelSupport& reference)
+{
+    const ZelHardHLRCullingRender::Callback::WithRoot identify = [](ZelRep*, ZelGraphicPrimitive* primitive,
+                                                                    Zel4x4Matrix*, void* data, ZelGraphicAttributeSet*,
+                                                                    int*, ZelRep* root) -> unsigned int {
+        const auto& map = *static_cast<const ZelHLROcclusionMap*>(data);
+        if (!map.m_withEdges && !primitive->IsAKindOf(Zel3DBoundingGP::MetaObject()))
+            return ZelHardHLRCullingRender::NotRecorded;
+        unsigned char red, green, blue;
+        ComputeColor(map.m_indices.at(root), red, green, blue);
+        return unsigned(red) << 24 | unsigned(green) << 16 | unsigned(blue) << 8 | 0xFF;
+    };
+    ZelComputeHRV computation(m_viewpoint.Get(), &reference, this, nullptr);
+    computation.SetTransparencyMode(m_keepsTransparency);
+    computation.Compute(1, 0, identify);
+
+    float* depths;
+    unsigned char* colors;
+    void** entries;
+    int *opcodes, count;
+    computation.GetResult(&depths, &colors, &entries, &opcodes, &count);
+    if (!colors) return E_FAIL;
+    const size_t pixels = size_t(reference.GetWidth()) * size_t(reference.GetHeight());
+    for (const unsigned char* pixel = colors; pixel != colors + 4 * pixels; pixel += 4)
+        if (const unsigned int index = ComputeIndex(pixel[0], pixel[1], pixel[2]); index < m_hits.size())
+            ++m_hits[index];
+    return S_OK;
+}
+
+HRESULT ZelHLROcclusionMap::GetPixelHits(unsigned int index, unsigned int& count) const
+{
+    if (index >= m_hits.size()) return E_FAIL;
+    count = m_hits[index];
+    return S_OK;
+}

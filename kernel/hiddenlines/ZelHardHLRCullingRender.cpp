@@ -1,0 +1,183 @@
+#include "kernel/hiddenlines/ZelHardHLRCullingRender.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/hiddenlines/ZelOutlineCullingRender.h"
+#include "kernel/hiddenlines/ZelVolatileGP.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/render/ZelDisplayList.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DLine.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include <algorithm>
+#include <utility>
+
+ZelHardHLRCullingRender::ZelHardHLRCullingRender(const ZelSupport& support, Callback callback, VizCallback vizCallback,
+                                                 void* data, int record, const ZelGraphicAttributeSet* attributes,
+                                                 unsigned int options)
+    : ZelCullingRender(support), m_callback(std::move(callback)), m_vizCallback(std::move(vizCallback)), m_data(data),
+      m_records(record != 0), m_lineLook(attributes ? *attributes : ZelGraphicAttributeSet()), m_options(options)
+{
+}
+
+// --- The walk ---
+
+void ZelHardHLRCullingRender::Draw(list<ZelViewpoint>& viewpoints, int, float)
+{
+    for (int i = 0; i < viewpoints.Count(); ++i) {
+        m_showSpace = viewpoints[i]->IsShowSpace();
+        BeginDraw(*viewpoints[i], 0);
+        const list<ZelRep>* const reps = viewpoints[i]->GetRepList();
+        for (int j = 0; reps && j < reps->Count(); ++j) {
+            m_root = (*reps)[j];
+            if (!m_root) continue;
+            if (m_root->IsInvalid()) m_root->ComputeBoundingElement(m_showSpace);
+            m_root->Draw(*this, 0);
+        }
+        EndDraw(*viewpoints[i]);
+    }
+}
+
+// View modes that reps impose don't count here.
+int ZelHardHLRCullingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
+{
+    m_rep = &rep;
+    m_dominant =
+        rep.IsAKindOf(ZelSurfacicRep::MetaObject()) ? static_cast<ZelSurfacicRep&>(rep).DominantAttribute() : nullptr;
+    return ZelRepRender::DrawRepresentation(rep, inside, cookie);
+}
+
+int ZelHardHLRCullingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
+{
+    m_dominant = nullptr;
+    return ZelRepRender::EndDrawRepresentation(rep, cookie);
+}
+
+void ZelHardHLRCullingRender::AddInstance(ZelRep* rep)
+{
+    if (rep != m_rep || !m_displayList || !ViewMode(ZelViewOutlines)) return;
+    if (Zel3DLineGP* const outline = ZelOutlineCullingRender::MakeOutline(*rep, *this, true)) {
+        m_displayList->Adopt(outline);
+        Draw3DLine(*outline);
+    }
+}
+
+// --- Colours ---
+
+template<class Primitive>
+unsigned int ZelHardHLRCullingRender::GetColor(const ZelIdentifyingCallback<Primitive>& callback, Primitive& primitive,
+                                               ZelGraphicAttributeSet* attributes)
+{
+    Zel4x4Matrix matrix;
+    GetCurrentMatrix(matrix);
+    const bool isPlaced = !std::equal(matrix.Data(), matrix.Data() + 16, Zel4x4Matrix().Data());
+    return callback(m_rep, &primitive, isPlaced ? &matrix : nullptr, m_data, attributes, &sVolatilGP, m_root);
+}
+
+template<class Action>
+void ZelHardHLRCullingRender::InColor(unsigned int color, ZelGraphicAttributeSet look, Action record)
+{
+    if (!m_records || !m_displayList || color == NotRecorded) return;
+    look.SetTrueColor(color);
+    const ZelGraphicAttributeSet given = m_currentAttribute;
+    SetCurrentAttribute(look);
+    record();
+    SetCurrentAttribute(given);
+}
+
+template<class Action> void ZelHardHLRCullingRender::DrawFace(ZelGraphicPrimitive& face, Action record)
+{
+    if (!ViewMode(ZelViewFaces)) return;
+    ZelGraphicAttributeSet given = m_currentAttribute, look;
+    look.SetGeometryKind(given.GetGeometryKind());
+    look.SetTransparentMode(given.IsTransparent() && m_transparencyMode == 1);
+    InColor(GetColor(m_callback, face, &given), look, record);
+}
+
+ZelGraphicAttributeSet ZelHardHLRCullingRender::GetLineLook(bool inDepth) const
+{
+    ZelGraphicAttributeSet look = m_lineLook;
+    look.SetGeometryKind(inDepth ? ZelKindEdge : m_currentAttribute.GetGeometryKind());
+    return look;
+}
+
+template<class Action>
+void ZelHardHLRCullingRender::DrawLine(ZelGraphicPrimitive& line, unsigned int inDepth, Action record)
+{
+    ZelGraphicAttributeSet told = m_dominant ? *m_dominant : m_currentAttribute;
+    InColor(GetColor(m_callback, line, &told), GetLineLook(m_options & inDepth), record);
+}
+
+template<class Action> void ZelHardHLRCullingRender::DrawViz(ZelVizPrimitive* primitive, Action record)
+{
+    if (!primitive) return;
+    ZelGraphicAttributeSet told = m_dominant ? *m_dominant : m_currentAttribute;
+    InColor(m_vizCallback ? GetColor(m_vizCallback, *primitive, &told) : Unidentified, GetLineLook(false), record);
+}
+
+// --- Primitives ---
+
+void ZelHardHLRCullingRender::Draw3DMarker(Zel3DMarkerGP& marker)
+{
+    if (!(m_options & (MarkersInDepth | MarkersAbove))) return;
+    ZelGraphicAttributeSet told = m_dominant ? *m_dominant : m_currentAttribute, look = m_lineLook;
+    look.SetGeometryKind(m_options & MarkersAbove ? ZelKindNone : ZelKindEdge);
+    InColor(GetColor<ZelGraphicPrimitive>(m_callback, marker, &told), look,
+            [&] { ZelCullingRender::Draw3DMarker(marker); });
+}
+void ZelHardHLRCullingRender::Draw3DLine(Zel3DLineGP& line)
+{
+    DrawLine(line, LinesInDepth, [&] { ZelCullingRender::Draw3DLine(line); });
+}
+void ZelHardHLRCullingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
+{
+    DrawLine(line, LinesInDepth, [&] { ZelCullingRender::Draw3DIndexedLine(line); });
+}
+void ZelHardHLRCullingRender::Draw3DEdge(Zel3DEdgeGP& edge)
+{
+    DrawLine(edge, 0, [&] { ZelCullingRender::Draw3DEdge(edge); });
+}
+void ZelHardHLRCullingRender::Draw3DFace(Zel3DFaceGP& face)
+{
+    DrawFace(face, [&] { ZelCullingRender::Draw3DFace(face); });
+}
+void ZelHardHLRCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
+{
+    DrawFace(face, [&] { ZelCullingRender::Draw3DPlanarFace(face); });
+}
+void ZelHardHLRCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation)
+{
+    DrawFace(cylinder, [&] { ZelCullingRender::Draw3DCylinder(cylinder, orientation); });
+}
+void ZelHardHLRCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
+{
+    DrawFace(pipe, [&] { ZelCullingRender::Draw3DCurvedPipe(pipe); });
+}
+void ZelHardHLRCullingRender::DrawZelViz3DFace(ZelViz3DFace* face)
+{
+    DrawViz(face, [&] { ZelCullingRender::DrawZelViz3DFace(face); });
+}
+void ZelHardHLRCullingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
+{
+    DrawViz(edge, [&] { ZelCullingRender::DrawZelViz3DEdge(edge); });
+}
+void ZelHardHLRCullingRender::DrawZelViz3DLine(ZelViz3DLine* line)
+{
+    DrawViz(line, [&] { ZelCullingRender::DrawZelViz3DLine(line); });
+}
+
+// One by one, so that each gets a colour.
+void ZelHardHLRCullingRender::DrawPrimitiveSet(ZelVizPrimitiveSet* set)
+{
+    for (unsigned int i = 0; set && i < set->GetCount(); ++i)
+        if (ZelVizPrimitive* const primitive = set->GetPrimitive(i)) primitive->Draw(*this);
+}

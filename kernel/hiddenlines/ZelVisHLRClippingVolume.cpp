@@ -1,0 +1,20 @@
+#include "kernel/hiddenlines/ZelVisHLRClippingVolume.h"
+
+#include "kernel/render/Zel3DBoundingBoxRender.h"
+#include "kernel/reps/Zel3DRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "platform/mathematics/ZelMathBox.h"
+#include "platform/mathematics/ZelMathTransformation.h"
+
+HRESULT ZelVisHLRClippingVolume::ComputeBoundingBox(Zel3DRep* rep, const Zel4x4Matrix* matrix, ZelMathBox& box) const
+{
+    if (!rep) return E_FAIL;
+    const Zel3DBoundingSphere& sphere = rep->GetBoundingElement();
+    if (!sphere.IsFinite() || sphere.radius == 0) return E_FAIL;
+    constexpr int size = 100;
+    const ZelSupport support(size, size, reinterpret_cast<void*>(-1)); // no display
+    Zel3DBoundingBoxRender render(support, ZelMathTransformation());
+    if (matrix) render.SetMatrix(*matrix);
+    rep->Draw(render, 1);
+    return render.GetBoundingBox(box.low, box.high);
+}

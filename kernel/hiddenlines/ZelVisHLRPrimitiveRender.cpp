@@ -1,0 +1,43 @@
+#include "kernel/hiddenlines/ZelVisHLRPrimitiveRender.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+
+ZelVisHLRPrimitiveRender::ZelVisHLRPrimitiveRender(const ZelSupport& support) : ZelRepRender(support)
+{
+    m_viewMode = ZelViewFaces; // reps give each surface once then
+}
+
+int ZelVisHLRPrimitiveRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
+{
+    m_ofLines = rep.IsAKindOf(Zel3DCustomRep::MetaObject()) || rep.IsAKindOf(Zel3DLineRep::MetaObject()) ||
+                rep.IsAKindOf(Zel3DArcEllipseRep::MetaObject());
+    return ZelRepRender::DrawRepresentation(rep, inside, cookie);
+}
+
+void ZelVisHLRPrimitiveRender::Draw3DFace(Zel3DFaceGP& face) { AddSurface(face); }
+void ZelVisHLRPrimitiveRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { AddSurface(face); }
+void ZelVisHLRPrimitiveRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { AddSurface(cylinder); }
+void ZelVisHLRPrimitiveRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { AddSurface(pipe); }
+
+void ZelVisHLRPrimitiveRender::Draw3DLine(Zel3DLineGP& line)
+{
+    if (m_ofLines) AddLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineType());
+}
+
+void ZelVisHLRPrimitiveRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    primitive.ImmediateDraw(*this, nullptr, nullptr);
+}
+
+void ZelVisHLRPrimitiveRender::ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag)
+{
+    if (m_ofLines) AddLine(xyz, count, ZelLineOpen);
+}
