@@ -206,35 +206,46 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
         for (const int point : edges[i]->points) ends.emplace_back(point, i);
     std::sort(ends.begin(), ends.end());
 
+    struct Joint {
+        int point;
+        ZelMathPointf place;
+        size_t next, end; // of its edges in the list above, those that are left
+    };
+    std::vector<Joint> joints;
+    for (size_t first = 0, end; first < ends.size(); first = end) {
+        float shift = 0;
+        for (end = first; end < ends.size() && ends[end].first == ends[first].first; ++end)
+            if (eye.pixelSize > 0) shift = std::max(shift, GetShift(*edges[ends[end].second], eye));
+        ZelMathPointf place = m_points[ends[first].first];
+        if (shift > 0) {
+            const ZelMathVectorf sight = eye.perspective ? place - eye.position : eye.sight;
+            const float part = shift / sight.Norm();
+            place = place - sight * (eye.perspective ? std::min(part, 0.5f) : part); // in front of the eye
+        }
+        joints.push_back({ends[first].first, place, first, end});
+    }
+    const auto find = [&](int point) -> Joint& {
+        return *std::lower_bound(joints.begin(), joints.end(), point,
+                                 [](const Joint& joint, int number) { return joint.point < number; });
+    };
+
     Outline outline;
     std::vector<bool> isDone(edges.size());
-    const auto findEnds = [&](int point) {
-        return std::lower_bound(ends.begin(), ends.end(), std::pair(point, size_t(0)));
-    };
-    const auto add = [&](int index) {
-        ZelMathPointf point = m_points[index];
-        float shift = 0;
-        for (auto end = findEnds(index); eye.pixelSize > 0 && end != ends.end() && end->first == index; ++end)
-            shift = std::max(shift, GetShift(*edges[end->second], eye));
-        if (shift > 0) {
-            const ZelMathVectorf sight = eye.perspective ? point - eye.position : eye.sight;
-            point = point - sight * (shift / sight.Norm());
-        }
-        outline.points.insert(outline.points.end(), {point.x, point.y, point.z});
-    };
-    const auto findAt = [&](int point) {
-        auto end = findEnds(point);
-        while (end != ends.end() && end->first == point && isDone[end->second]) ++end;
-        return end != ends.end() && end->first == point ? end->second : edges.size();
+    const auto takeNext = [&](Joint& joint) { // an edge that is left there, or the number of edges
+        while (joint.next < joint.end && isDone[ends[joint.next].second]) ++joint.next;
+        return joint.next < joint.end ? ends[joint.next].second : edges.size();
     };
     for (size_t first = 0; first < edges.size(); ++first) {
-        int point = edges[first]->points[0];
-        for (size_t i = isDone[first] ? edges.size() : first; i < edges.size(); i = findAt(point)) {
+        if (isDone[first]) continue;
+        Joint* from = &find(edges[first]->points[0]);
+        for (size_t i = first; i < edges.size(); i = takeNext(*from)) {
             const Edge& edge = *edges[i];
             isDone[i] = true;
-            add(point);
-            add(point = edge.points[edge.points[0] == point]);
+            Joint* const to = &find(edge.points[edge.points[0] == from->point]);
+            for (const Joint* joint : {from, to})
+                outline.points.insert(outline.points.end(), joint->place.Data(), joint->place.Data() + 3);
             outline.owners.insert(outline.owners.end(), {GetOwner(edge.triangles[0]), GetOwner(edge.triangles[1])});
+            from = to;
         }
     }
     return outline;

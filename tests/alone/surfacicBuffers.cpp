@@ -145,14 +145,14 @@ TEST_F(SurfacicBuffers, EdgesAndLinesAreDrawnAsOneUntilTheyChange)
     const float points[] = {0, 0, 0, 1, 1, 1};
     const auto addLine = [&] { rep.AddGeomElt(ZelGeomInnerEdges, new Zel3DLineGP(points, 2, 1, 0), nullptr); };
     for (int i = 0; i < 3; ++i) addLine();
-    EXPECT_EQ(Draw(ZelViewEdges), "load8 load6");
-    EXPECT_EQ(Draw(ZelViewEdges | ZelViewHiddenEdges), "draw8 draw8 draw6 draw6");
+    EXPECT_EQ(Draw(ZelViewEdges), "load6 load6");
+    EXPECT_EQ(Draw(ZelViewEdges | ZelViewHiddenEdges), "draw6 draw6 draw6 draw6");
 
     AddEdge(face);
     addLine();
-    EXPECT_EQ(Draw(ZelViewEdges), "load12 load8");
+    EXPECT_EQ(Draw(ZelViewEdges), "load9 load8");
     manager.DestroyAllStorages();
-    EXPECT_EQ(Draw(ZelViewEdges), "load12 load8");
+    EXPECT_EQ(Draw(ZelViewEdges), "load9 load8");
     EXPECT_EQ(Draw(ZelViewEdges | ZelViewEdgesInFaceColors), "Zel3DEdgeGP Zel3DEdgeGP Zel3DEdgeGP Zel3DLineGP "
                                                              "Zel3DLineGP Zel3DLineGP Zel3DLineGP");
 }

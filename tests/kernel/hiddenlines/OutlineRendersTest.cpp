@@ -14,7 +14,9 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <memory>
+#include <thread>
 
 namespace {
 // Notes faces, and lines by the number of their segments.
@@ -116,5 +118,42 @@ TEST_F(Outlines, TubesKeepTheirSilhouetteWhenHiddenEdgesAreSwitched)
     }
     viewpoint->RemoveRep(&tube);
     viewpoint->AddRep(box);
+}
+
+TEST_F(Outlines, SeveralThreadsMayDrawOneTubeForTheFirstTime)
+{
+    struct Walk {
+        Walk()
+        {
+            support.SetViewMode(0xFFFF, 0);
+            support.SetViewMode(ZelViewOutlines, 1);
+            viewpoints.Append(viewpoint.Get());
+        }
+        ZelSupport support{200, 200, reinterpret_cast<void*>(-1)};
+        const ZelRef<Zel3DViewpoint> viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
+            {0, 0, 50}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1, 100, ZelParallel, 50));
+        list<ZelViewpoint> viewpoints;
+    };
+    std::deque<Walk> walks(4);
+    ZelVisualizationScheduler::LockCachedDestructions();
+    for (int round = 0; round < 20; ++round) {
+        Zel3DCylinderRep tube({-2, 0, 0}, {2, 0, 0}, 1, nullptr);
+        for (Walk& walk : walks) walk.viewpoint->AddRep(&tube);
+        std::vector<std::thread> threads;
+        for (Walk& walk : walks)
+            threads.emplace_back([&walk] {
+                const std::unique_ptr<ZelCullingRender> culling(walk.support.CreateCullingRender());
+                culling->Draw(walk.viewpoints, 0, 0);
+            });
+        for (std::thread& thread : threads) thread.join();
+        for (Walk& walk : walks) {
+            Driver driver(walk.support);
+            driver.Draw(walk.viewpoints, 0, 0);
+            EXPECT_EQ(driver.log, "18segments ");
+            walk.support.ResetDL(walk.viewpoints);
+            walk.viewpoint->RemoveRep(&tube);
+        }
+    }
+    ZelVisualizationScheduler::UnlockCachedDestructions();
 }
 }
