@@ -87,8 +87,9 @@ Zel3DFaceGP* Face(bool isPlanar = false)
     return new Zel3DFaceGP(square, 12, up, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, mode,
                            nullptr);
 }
+}
 
-ZelSurfacicRep* Surfacic(bool isStripped)
+ZelSurfacicRep* MakeSampleSolid(bool isStripped)
 {
     auto* rep = new ZelSurfacicRep;
     rep->SetGeomSag(0.25f);
@@ -110,6 +111,7 @@ ZelSurfacicRep* Surfacic(bool isStripped)
     return rep;
 }
 
+namespace {
 ZelRef<ZelPixelImage> Image()
 {
     auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(3, 2, ZelPixelImageRGBA));
@@ -191,7 +193,7 @@ ZelRep* Wire()
 
 ZelRep* Proxy()
 {
-    ZelSurfacicRep* source = Surfacic(true);
+    ZelSurfacicRep* source = MakeSampleSolid(true);
     auto* rep = new ZelVizSurfacicRepProxy;
     rep->BuildFrom(source, 1);
     source->Destroy();
@@ -252,8 +254,8 @@ const std::vector<SampleRep>& GetSampleReps()
              bag->SetToleranceScale(3);
              return bag;
          }},
-        {"ZelSurfacicRep", [] { return Surfacic(false); }},
-        {"ZelSurfacicRep", [] { return Surfacic(true); }},
+        {"ZelSurfacicRep", [] { return MakeSampleSolid(false); }},
+        {"ZelSurfacicRep", [] { return MakeSampleSolid(true); }},
         {"ZelSurfacicRep", [] { return new ZelSurfacicRep; }},
         {"ZelVizVertexBufferRep", Buffered},
         {"ZelVizSurfacicRepProxy", Proxy},
@@ -390,7 +392,7 @@ Zel3DBagRep* MakeSampleScene()
     }
     scene->AddChild(*new Zel2DTo3DRep(drawings, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed));
     auto *first = new Zel3DBagRep, *second = new Zel3DBagRep;
-    ZelSurfacicRep* bolt = Surfacic(false); // in two places
+    ZelSurfacicRep* bolt = MakeSampleSolid(false); // in two places
     for (Zel3DBagRep* place : {first, second}) {
         place->AddChild(*bolt);
         scene->AddChild(*place);

@@ -6,6 +6,7 @@
 
 class Zel3DBagRep;
 class ZelRep;
+class ZelSurfacicRep;
 
 // One rep of each class that files carry, with all that it can have.
 struct SampleRep {
@@ -13,6 +14,7 @@ struct SampleRep {
     std::function<ZelRep*()> make;
 };
 const std::vector<SampleRep>& GetSampleReps();
+ZelSurfacicRep* MakeSampleSolid(bool isStripped);
 
 Zel3DBagRep* MakeSampleScene();                           // all of them, drawings in a plane
 std::string GetDrawing(ZelRep& rep);                      // what renders are told

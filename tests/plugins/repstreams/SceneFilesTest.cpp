@@ -106,9 +106,8 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
 
 TEST_F(SceneFiles, OlderVersionsCanBeWritten)
 {
-    constexpr int surfacic = 5;
     auto* solid = new Zel3DBagRep;
-    solid->AddChild(*GetSampleReps()[surfacic].make());
+    solid->AddChild(*MakeSampleSolid(false));
     const std::string drawing = GetDrawing(*solid);
     for (const int version : {1101430, 1101800}) {
         EXPECT_EQ(ZelWriteTargetWqs(solid, name.c_str(), AnySetting, ZelVizTargetWQS(version)), S_OK);
@@ -217,9 +216,13 @@ TEST_F(SceneFiles, SolidsComeWhenTheyAreNeeded)
     ASSERT_TRUE(file && file->IsAKindOf(ZelWQSRep::MetaObject()));
     const auto firstSolid = [&] {
         ZelRep::SetSemanticLevel(-1);
-        ZelRep* found = (*(*file->SafeGetChildren())[0]->GetChildren())[4];
+        const list<ZelRep>& reps = *(*file->SafeGetChildren())[0]->GetChildren();
+        int i = 0;
+        while (!reps[i]->IsAKindOf(ZelSurfacicRep::MetaObject()) &&
+               !reps[i]->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()))
+            ++i;
         ZelRep::SetSemanticLevel(6);
-        return found;
+        return reps[i];
     };
     ASSERT_TRUE(firstSolid()->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()));
     const ZelRep_WR held(firstSolid());

@@ -84,8 +84,7 @@ TEST_F(XmlScenes, EveryClassThatXmlKnowsComesBackEqual)
 
 TEST_F(XmlScenes, GeometryLiesWhereTheSceneShowsIt)
 {
-    constexpr int surfacic = 5;
-    Zel3DBagRep* scene = MakeScene(GetSampleReps()[surfacic].make());
+    Zel3DBagRep* scene = MakeScene(MakeSampleSolid(false));
     ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
     ZelRep* read = Read();
     ASSERT_TRUE(read);
@@ -165,8 +164,7 @@ TEST_F(XmlScenes, ADocumentHoldsManyRepresentations)
 // No document does harm, whatever it says; a whole one comes back whole.
 TEST_F(XmlScenes, DamageDoesNoHarm)
 {
-    constexpr int stripped = 6;
-    Zel3DBagRep* scene = MakeScene(GetSampleReps()[stripped].make());
+    Zel3DBagRep* scene = MakeScene(MakeSampleSolid(true));
     ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
     scene->Destroy();
     const std::string whole = ReadFile();
