@@ -3,6 +3,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelLowIntensity.h"
 #include "kernel/filters/ZelVis2DModeFilter.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisPublisher.h"
@@ -49,13 +50,6 @@ bool Dims(ZelVis2DModeType type, const ZelRender& render)
 {
     return !render.IsPicking() && (type == ZelVis2DModeDim || type == ZelVis2DModeDimDontPick);
 }
-
-void Inherit(ZelRender& render, ZelInheritanceBit bit)
-{
-    ZelGraphicAttributeSet set;
-    set.SetLowlightMode(1);
-    render.InheritAttributes(&set, int(bit));
-}
 }
 
 // What a render asks during one walk. Several threads may walk with the same filter, so each has its own.
@@ -77,7 +71,10 @@ public:
                 render.Lock2DMode(); // what holds for a rep holds below it
             } else if (const State state = Find(rep, render)) {
                 render.Set2DModeState(state);
-                if (state == InPlane) Inherit(render, ZelEndOwnColor);
+                if (state == InPlane)
+                    ZelLowIntensity::Inherit(render, ZelEndOwnColor);
+                else
+                    m_lowIntensity.HideMaterials(render);
             }
         }
         m_planes.push_back(GetPlaneBelow(rep));
@@ -90,7 +87,11 @@ public:
             if (!IsPlainBag(rep)) render.Unlock2DMode();
         } else if (const int state = Dims(m_type, render) ? render.Get2DModeState() : Undecided) {
             render.Unlock2DMode();
-            if (state == InPlane && render.Get2DModeState() == Undecided) Inherit(render, ZelInheritOwnColor);
+            if (render.Get2DModeState() != Undecided) return;
+            if (state == InPlane)
+                ZelLowIntensity::Inherit(render, ZelInheritOwnColor);
+            else
+                m_lowIntensity.ShowMaterials(render);
         }
     }
 
@@ -144,6 +145,7 @@ private:
     }
 
     const ZelVis2DModeType m_type;
+    ZelLowIntensity m_lowIntensity;
     std::vector<Plane> m_planes; // the plane in the coordinates of each rep that the walk is in
 };
 
@@ -152,7 +154,7 @@ void l_ZelVis2DModeFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack)
     if (m_type == ZelVis2DModeOff) return;
     render.Set2DMode(m_type);
     stack.Push(ZelRef<Walk>::Take(new Walk(m_plane, m_type)).Get());
-    if (Dims(m_type, render)) Inherit(render, ZelInheritOwnColor);
+    if (Dims(m_type, render)) ZelLowIntensity::Inherit(render, ZelInheritOwnColor);
 }
 
 // The render knows what was pushed: the type may have changed meanwhile.
@@ -160,7 +162,7 @@ void l_ZelVis2DModeFilter::Pop(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
     const ZelVis2DModeType type = render.Get2DMode();
     if (type == ZelVis2DModeOff) return;
-    if (Dims(type, render)) Inherit(render, ZelEndOwnColor);
+    if (Dims(type, render)) ZelLowIntensity::Inherit(render, ZelEndOwnColor);
     stack.Pop();
     render.Set2DMode(ZelVis2DModeOff);
 }

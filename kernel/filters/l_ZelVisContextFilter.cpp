@@ -1,8 +1,8 @@
 #include "kernel/filters/l_ZelVisContextFilter.h"
 
-#include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/filters/ZelLowIntensity.h"
 #include "kernel/filters/ZelVisContextFilterStrategy.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisPublisher.h"
@@ -132,7 +132,11 @@ public:
                 below.hidesOthers = false;
                 below.value = &*son->value;
                 below.viewMode = render.GetViewModeWord();
-                Begin(*son->value, render);
+                ChangeViewMode(*son->value, render);
+                if (son->value->lowint) {
+                    ZelLowIntensity::Inherit(render, ZelInheritColor);
+                    below.lowIntensity.HideMaterials(render);
+                }
             }
         }
         m_levels.push_back(below);
@@ -140,11 +144,14 @@ public:
 
     void EndFilterRepresentation(ZelRep&, ZelRender& render) override
     {
-        const Level level = m_levels.back();
+        Level level = m_levels.back();
         m_levels.pop_back();
         if (!level.value) return;
+        if (level.value->lowint) {
+            level.lowIntensity.ShowMaterials(render);
+            ZelLowIntensity::Inherit(render, ZelEndColor);
+        }
         render.SetViewModeWord(level.viewMode);
-        if (level.value->lowint) ForceLowIntensity(render, ZelEndColor);
     }
 
 private:
@@ -154,17 +161,11 @@ private:
         bool hidesOthers;                                // those that aren't in the tree
         const ZelVisContextFilterValue* value = nullptr; // that was applied to the rep
         unsigned int viewMode = 0;                       // before that
+        ZelLowIntensity lowIntensity;
     };
 
-    static void ForceLowIntensity(ZelRender& render, ZelInheritanceBit bit)
+    static void ChangeViewMode(const ZelVisContextFilterValue& value, ZelRender& render)
     {
-        ZelGraphicAttributeSet set;
-        set.SetLowlightMode(1);
-        render.InheritAttributes(&set, int(bit));
-    }
-    static void Begin(const ZelVisContextFilterValue& value, ZelRender& render)
-    {
-        if (value.lowint) ForceLowIntensity(render, ZelInheritColor);
         constexpr struct {
             unsigned int bit;
             bool shows; // else it leaves out

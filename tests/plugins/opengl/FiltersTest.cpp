@@ -19,6 +19,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/selection/ZelPathElement.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -259,6 +260,16 @@ TEST_F(Drawings, CoverEachOtherByTheirOrder)
     }
 }
 
+// Materials win over colours, but not where a filter dims.
+void GiveMaterial(Zel3DRep& rep)
+{
+    const float red[] = {1, 0, 0}, black[] = {0, 0, 0};
+    auto* const material = new ZelGraphicMaterial(red, black, black, 0, 1, 0, 0, 0, 0);
+    material->SetMaterialPropertiesActivation(1);
+    rep.SetGraphicMaterial(material);
+    rep.SetMaterialInheritance(1);
+}
+
 // --- The 2D mode of a support ---
 
 class TwoDMode : public FramesOfAScene {
@@ -287,6 +298,7 @@ protected:
     {
         rep->SetColorRGBA(255, 250, unsigned(name), 255);
         m_reps[name] = rep;
+        if (name == 'p') GiveMaterial(*rep);
         bag ? void(bag->AddChild(*rep)) : m_viewpoint->AddRep(rep);
     }
     // The reps that are seen in their own colour; those in the weak one as capital letters.
@@ -372,6 +384,8 @@ TEST_F(Filters, TheNeighboursOfAContextAreDimmed)
     ZelBaseUnknown objects[3];
     Zel3DBagRep assembly, other;
     const auto strategy = ZelRef<WhereverTheyAre>::Take(new WhereverTheyAre);
+    GiveMaterial(plates[0]);
+    m_support->SetViewMode(ZelViewMaterials, 1);
     for (int i = 0; i < 3; ++i) {
         assembly.AddChild(plates[i]);
         strategy->shown[&objects[i]] = &plates[i];
