@@ -11,8 +11,8 @@ enum ZelInheritanceBit : unsigned int {
     ZelEndThickness = 0x20,
     ZelInheritLineType = 0x40,
     ZelEndLineType = 0x80,
-    ZelInheritNothing = 0x100, // reset frame: what is open outside has no effect inside
-    ZelEndNothing = 0x200,
+    ZelInheritSuppression = 0x100, // nothing is drawn or picked inside, until an end bit of somebody further in
+    ZelEndSuppression = 0x200,
     ZelInheritSeparateColor = 0x400, // counted apart from the first colour
     ZelEndSeparateColor = 0x800,
     ZelInheritTransparency = 0x1000, // colour with alpha

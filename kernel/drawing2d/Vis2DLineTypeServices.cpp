@@ -7,6 +7,7 @@
 #include "platform/framework/ZelUnicodeString.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -21,7 +22,7 @@ struct Pattern {
     float length = 0, side = 0;
 };
 
-Pattern GetPattern(unsigned short code, float height, ZelFont& font)
+Pattern MakePattern(unsigned short code, float height, ZelFont& font)
 {
     constexpr int left = 0, middle = 2, proportional = 1;
     const float origin[] = {0, 0};
@@ -38,6 +39,25 @@ Pattern GetPattern(unsigned short code, float height, ZelFont& font)
         pattern.points = list.points;
     }
     return pattern;
+}
+
+// Drawings use few patterns for many lines. Valid until the thread's next call.
+const Pattern& GetPattern(unsigned short code, float height, ZelFont& font)
+{
+    struct Known {
+        unsigned int font = 0; // its serial: a font that is loaded later may have the same address
+        unsigned short code = 0;
+        float height = 0;
+        Pattern pattern;
+    };
+    static thread_local std::array<Known, 16> recent;
+    static thread_local size_t oldest = 0;
+    for (const Known& known : recent)
+        if (known.font == font.GetSerial() && known.code == code && known.height == height) return known.pattern;
+    Known& known = recent[oldest];
+    oldest = (oldest + 1) % recent.size();
+    known = {font.GetSerial(), code, height, MakePattern(code, height, font)};
+    return known.pattern;
 }
 
 // A polyline that patterns are bent along. At its corners they are cut off at the angle between both sides.
@@ -154,7 +174,7 @@ bool LayPattern(const Pattern& pattern, const Curve& curve, float tolerance, std
 
 void Vis2DLineTypeServices::GetPatternSize(unsigned short code, float height, ZelFont& font, float& length, float& side)
 {
-    const Pattern pattern = GetPattern(code, height, font);
+    const Pattern& pattern = GetPattern(code, height, font);
     length = pattern.length;
     side = pattern.side;
 }
@@ -165,7 +185,7 @@ HRESULT Vis2DLineTypeServices::Apply2DLineType(Zel2DLineGP& line, unsigned short
     result = nullptr;
     const int count = line.GetNumberOfPoints(), mode = line.GetLineMode();
     if (!font || !(height > 0) || count < 2) return E_FAIL;
-    const Pattern pattern = GetPattern(code, height, *font);
+    const Pattern& pattern = GetPattern(code, height, *font);
     if (!(pattern.length > shortest) || pattern.sizes.empty()) return E_FAIL;
 
     std::vector<float> segments;

@@ -7,6 +7,7 @@
 #include "platform/framework/ZelUnicodeString.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -30,8 +31,15 @@ std::unique_lock<std::recursive_mutex> ZelFont::Lock()
     return std::unique_lock(*mutex);
 }
 
+static unsigned int MakeSerial()
+{
+    static std::atomic<unsigned int> last;
+    return ++last;
+}
+
 ZelFont::ZelFont(const ZelFontRecord& record)
-    : m_index(record.index), m_kind(record.kind), m_name(record.name.c_str()), m_path(record.path.c_str())
+    : m_serial(MakeSerial()), m_index(record.index), m_kind(record.kind), m_name(record.name.c_str()),
+      m_path(record.path.c_str())
 {
 }
 

@@ -83,6 +83,7 @@ class ZelFont {
 
     // --- What the font is ---
     int GetRegistryIndex() const { return m_index; }
+    unsigned int GetSerial() const { return m_serial; } // from 1; no two fonts of a process have the same
     ZelFontKind GetKind() const { return m_kind; }
     const char* GetName() const { return m_name.CastToCharPtr(); }
     const char* GetPath() const { return m_path.CastToCharPtr(); }
@@ -141,6 +142,7 @@ private:
     template<class List> void Place(int count, const unsigned short* codes, const Zel2DGeomTextAttributeSet& set,
                                     const float* start, List& list);
 
+    const unsigned int m_serial;
     const int m_index;
     const ZelFontKind m_kind;
     const ZelString m_name, m_path;

@@ -7,12 +7,21 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <chrono>
+
 namespace {
 ZelThreadPool& GetCullingThreads()
 {
     constexpr int maximum = 30;
     static ZelThreadPool* const pool = new ZelThreadPool(maximum, 0); // for all supports, up to the end of the process
     return *pool;
+}
+
+float Measure(ZelSupport& support, ZelCullingRender& render, list<ZelViewpoint>& viewpoints) // milliseconds
+{
+    const auto start = std::chrono::steady_clock::now();
+    support.DrawWithRender(render, viewpoints);
+    return std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
 // The share of one thread. It walks frozen copies of the viewpoints.
@@ -33,7 +42,8 @@ class ZelMTCullingBehaviour : public ZelThreadBehaviour {
     {
         for (int i = 0; i < m_copies.Count(); ++i) m_copies[i]->Release();
     }
-    void Execute() override { m_support.DrawWithRender(*m_render, m_copies); }
+    void Execute() override { m_time = Measure(m_support, *m_render, m_copies); }
+    float GetTime() const { return m_time; }
     void GiveDisplayListsTo(const list<ZelViewpoint>& viewpoints)
     {
         for (int i = 0; i < m_copies.Count(); ++i) m_copies[i]->GiveFilledDisplayLists(*viewpoints[i]);
@@ -43,6 +53,7 @@ private:
     ZelSupport& m_support;
     const std::unique_ptr<ZelCullingRender> m_render;
     list<ZelViewpoint> m_copies; // with a reference each
+    float m_time = 0;
 };
 }
 
@@ -88,7 +99,8 @@ void ZelPassCullingMT::Execute(ZelFrameData* frame)
             threads.push_back(thread);
             thread->Start();
         }
-    if (const auto render = makeRender(0)) m_support->DrawWithRender(*render, shared);
+    std::vector<float> times(1);
+    if (const auto render = makeRender(0)) times[0] = Measure(*m_support, *render, shared);
     if (const std::unique_ptr<ZelCullingRender> render = CreateRender(*frame))
         m_support->DrawWithRender(*render, others);
 
@@ -96,6 +108,10 @@ void ZelPassCullingMT::Execute(ZelFrameData* frame)
         thread->WaitForEndOfTask();
         GetCullingThreads().ReleaseThread(thread);
     }
-    for (const auto& share : shares) share->GiveDisplayListsTo(shared);
+    for (const auto& share : shares) {
+        share->GiveDisplayListsTo(shared);
+        times.push_back(share->GetTime());
+    }
+    m_support->SetCullingTimes(std::move(times));
     ZelRepRenderDrawMgt::PopDraw(id);
 }

@@ -12,6 +12,7 @@ class ZelUpdateEvent : public ZelTimeStampedEvent {
     int _updateSign = 0, _updateSign2 = 0; // 1: somebody asked for the update, -1: frames brought it
     float _frameTime = 0;                  // seconds; the minimum frame rate takes its first step from it
     std::vector<std::unique_ptr<ZelVizDuration>> _durations;
+    std::vector<float> _cullingTimes; // milliseconds of each thread that walked the scene, when several did
 };
 
 class ZelSwapEvent : public ZelTimeStampedEvent {

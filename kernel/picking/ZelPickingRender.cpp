@@ -174,8 +174,8 @@ void ZelPickingRender::SetFurtive(int furtive)
 
 void ZelPickingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
 {
-    if (mode & ZelInheritNothing) ++m_unpickable;
-    if (mode & ZelEndNothing) --m_unpickable;
+    if (mode & ZelInheritSuppression) ++m_unpickable;
+    if (mode & ZelEndSuppression) --m_unpickable;
     ZelRepRender::InheritAttributes(set, mode);
 }
 

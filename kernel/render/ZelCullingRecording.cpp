@@ -3,6 +3,8 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
+#include "kernel/drawing2d/Zel2DRectangleGP.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -34,11 +36,13 @@ void ZelCullingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
 {
     if (!set || !m_displayList) return;
     const auto bits = unsigned(mode);
-    const std::pair<unsigned int, int*> kinds[] = {
-        {ZelInheritOwnColor, &m_suspensionNesting},   {ZelInheritNothing, &m_nothingNesting},
-        {ZelInheritHighlight, &m_highlightNesting},   {ZelInheritThickness, &m_nesting.thickness},
-        {ZelInheritLineType, &m_nesting.lineType},    {ZelInheritColor, &m_nesting.color},
-        {ZelInheritSeparateColor, &m_nesting.color2}, {ZelInheritTransparency, &m_nesting.transparency}};
+    const std::pair<unsigned int, int*> kinds[] = {{ZelInheritOwnColor, &m_suspensionNesting},
+                                                   {ZelInheritHighlight, &m_highlightNesting},
+                                                   {ZelInheritThickness, &m_nesting.thickness},
+                                                   {ZelInheritLineType, &m_nesting.lineType},
+                                                   {ZelInheritColor, &m_nesting.color},
+                                                   {ZelInheritSeparateColor, &m_nesting.color2},
+                                                   {ZelInheritTransparency, &m_nesting.transparency}};
     unsigned int changed = 0;
     for (const auto& [begin, nesting] : kinds) {
         if (bits & begin && (*nesting)++ == 0) changed |= begin;
@@ -56,6 +60,9 @@ void ZelCullingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
     if (bits & ZelInheritFilteredReps) ++m_showFilteredNesting;
     if (bits & ZelEndFilteredReps && m_showFilteredNesting > 0) --m_showFilteredNesting;
     m_showFiltered = m_showFilteredNesting > 0;
+
+    if (bits & ZelInheritSuppression) ++m_suppression;
+    if (bits & ZelEndSuppression) --m_suppression;
 
     if (!changed) return;
     m_displayList->AddStateInheritAttribute(*set, changed);

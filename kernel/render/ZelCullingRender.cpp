@@ -20,7 +20,8 @@
 using namespace ZelVizElementTypes;
 using Opcode = ZelDisplayListOpcode;
 
-ZelCullingRender::ZelCullingRender(const ZelSupport& support) : ZelRepRender(support)
+ZelCullingRender::ZelCullingRender(const ZelSupport& support)
+    : ZelRepRender(support), m_leavesOutPlainReps(support.GetAttributeResetMode() & ZelSupport::LeaveOutPlainReps)
 {
     m_defaultMaterial = support.GetGraphicMaterial();
 }
@@ -55,6 +56,7 @@ void ZelCullingRender::BeginDraw(ZelViewpoint& viewpoint, unsigned int content)
     if (viewpoint.Is3D()) {
         auto& viewpoint3D = static_cast<Zel3DViewpoint&>(viewpoint);
         if (viewpoint3D.IsMainViewpoint()) {
+            m_suppression = 1;
             if (m_support->GetBoxPlaneCount() == 6)
                 viewpoint.SetViewport(new Zel3DViewport(6, m_support->GetBoxPoints(), m_support->GetBoxNormals()));
             if (ZelGetAllZBufferElementMode()) {
@@ -80,7 +82,7 @@ void ZelCullingRender::EndDraw(ZelViewpoint& viewpoint)
     ZelRepRender::EndDraw(viewpoint);
     if (m_displayList) m_displayList->EndStateInheritAttribute();
     m_currentMaterial = nullptr;
-    m_allElementsInZ = 0;
+    m_allElementsInZ = m_suppression = 0;
     viewpoint.AddFilledDisplayList(viewpoint.GetDisplayListToFill());
     viewpoint.SetDisplayListToFill(nullptr);
     m_displayList = nullptr;
@@ -117,6 +119,7 @@ int ZelCullingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
     if (!m_support) return 0;
     m_atBag = rep.GetChildren() != nullptr;
+    if (!rep.KeepsAttributes()) --m_suppression;
     int locked = 0;
     const auto wanted = unsigned(rep.ViewMode(ZelViewRepBits, &locked));
     if (wanted && !m_viewModeRep && (!locked || m_viewMode & ZelViewLockedRepModes)) {
@@ -149,6 +152,7 @@ int ZelCullingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
             m_displayList->Append(list, ZelDisplayList::FromInt(0), Opcode::SetPolygonMode);
         m_wires = false;
     }
+    if (!rep.KeepsAttributes()) ++m_suppression;
     return answer;
 }
 

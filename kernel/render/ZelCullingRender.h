@@ -104,6 +104,13 @@ protected:
     void UpdateViews() override;
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
+    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
+    bool Records(Switch leftOutBy) const
+    {
+        return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);
+    }
+    void Record(const void* element, ZelDisplayListOpcode opcode);
+
     ZelPooledDisplayList* m_displayList = nullptr; // of the viewpoint being walked
     int m_list = 0;                                // where elements go
 
@@ -117,7 +124,6 @@ private:
         unsigned int place; // its number among all matrices of the walk
     };
     enum ForcedList { Free, Forced, ByOrder };
-    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
 
     void UseSceneViews();
     bool MayRepeat() const;
@@ -135,8 +141,6 @@ private:
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
-    bool Records(Switch leftOutBy) const { return m_displayList && !(m_leftOut & leftOutBy); }
-    void Record(const void* element, ZelDisplayListOpcode opcode);
     void RecordViewed(const void* element, ZelDisplayListOpcode opcode);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, Zel3DBoundingGP& face);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, ZelViz3DFace* face);
@@ -152,7 +156,9 @@ private:
 
     ForcedList m_forcedList = Free;
     int m_forcedTransparency = 0; // 0 not, 1 transparent, 2 opaque
-    int m_nothingNesting = 0, m_filterPlanesNesting = 0;
+    int m_filterPlanesNesting = 0;
+    const bool m_leavesOutPlainReps; // draws only those that don't keep their attributes, in the main view
+    int m_suppression = 0;           // above 0: nothing is recorded
     float m_near = 1, m_far = 1;
     unsigned int m_ownViewMode = 0;
     ZelRep* m_viewModeRep = nullptr;  // imposes its view mode on what lies below

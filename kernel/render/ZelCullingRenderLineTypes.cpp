@@ -7,7 +7,6 @@
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
-#include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/settings/ZelLinetypes.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -21,18 +20,18 @@ bool ZelCullingRender::HasLinePattern(unsigned short& pattern) const
 {
     constexpr unsigned short fromFont = 2;
     unsigned short ratio = 0, kind = 0;
-    ZelGetLinetype(m_currentAttribute.GetLineType(), &pattern, &ratio, &kind);
+    ZelGetLinetype(m_currentAttribute.GetLineType(), &pattern, &ratio, &kind, m_displayContext.Get());
     return kind == fromFont;
 }
 
 void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 {
-    if (!m_displayList) return;
+    if (!Records(Lines)) return;
     unsigned short pattern = 0;
     if (!HasLinePattern(pattern)) return Record(ZelDisplayList::FromElement<Zel2DLineGP&>(line), Opcode::Draw2DLine);
 
     const auto lock = ZelFont::Lock();
-    ZelFont* const font = InitLineFont(ZelGetCurrentDisplayContext());
+    ZelFont* const font = InitLineFont(m_displayContext.Get());
     float height = 4 / Get2DScaling(); // millimetres of the paper
     Zel2DLineGP* strokes = nullptr;
     if (font && line.GetTessStatus(m_toleranceScale) == ZelTessEndless) {
@@ -50,7 +49,7 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 
 void ZelCullingRender::Draw2DArc(Zel2DArcEllipseGP& arc, Opcode opcode)
 {
-    if (!m_displayList) return;
+    if (!Records(arc.IsFilled() ? Nothing : Lines)) return;
     unsigned short pattern = 0;
     Zel2DLineGP* line = nullptr;
     if (arc.IsFilled() || !HasLinePattern(pattern) ||

@@ -25,7 +25,7 @@ using Opcode = ZelDisplayListOpcode;
 bool ZelCullingRender::MayRepeat() const
 {
     const bool seesAll = m_support->GetOcclusionMode() == 0 && !m_support->GetSeeThruMode() &&
-                         m_support->GetBoxPlaneCount() != 6 && m_showSpace && !m_drawBoth;
+                         m_support->GetBoxPlaneCount() != 6 && m_showSpace && !m_drawBoth && !m_leavesOutPlainReps;
     // Colours that edges take from their faces are kept by the reps.
     if (!seesAll || !TreatsAllAlike() || m_viewModeRep || m_viewMode & ZelViewEdgesInFaceColors) return false;
     // Faces whose storages are lost are drawn plainly while lines are displayed, and merged anew after some changes.

@@ -31,10 +31,10 @@ VIEWED_IN_3D(DrawZelVizUV3DFace, ZelVizUV3DFace*, Nothing)
 VIEWED(DrawZelVizDynamicPrimitive, ZelVizDynamicPrimitive&, Dynamics)
 VIEWED_IN_3D(DrawPrimitiveSet, ZelVizPrimitiveSet*, Nothing)
 
-ELEMENT(Draw2DMarker, Zel2DMarkerGP&, Nothing)
-ELEMENT(Draw2DRectangle, Zel2DRectangleGP&, Nothing)
+ELEMENT(Draw2DMarker, Zel2DMarkerGP&, Markers)
+ELEMENT(Draw2DRectangle, Zel2DRectangleGP&, element.IsFilled() ? Nothing : Lines)
 ELEMENT(Draw2DQuadStrip, Zel2DQuadStripGP&, Nothing)
-ELEMENT(Draw2DPolygon, Zel2DPolygonGP&, Nothing)
+ELEMENT(Draw2DPolygon, Zel2DPolygonGP&, element.GetFill() ? Nothing : Lines)
 // clang-format on
 #undef ELEMENT
 #undef FACE

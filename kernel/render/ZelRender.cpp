@@ -38,9 +38,11 @@
 
 ZelRenderState::ZelRenderState(const ZelSupport& support)
     : m_support(const_cast<ZelSupport*>(&support)), m_colorMap(support.GetColorMap()),
-      m_characterFont(support.GetCharacterFont()), m_cullingPixelSize(float(support.GetModelCullingSize())),
-      m_sagPixelSize(support.GetModelSag()), m_cullingModelSize(m_cullingPixelSize), m_sagModelSize(m_sagPixelSize),
-      m_width(support.GetWidth()), m_height(support.GetHeight()), m_pixelAspect(support.GetPixelAspect()),
+      m_characterFont(support.GetCharacterFont()),
+      m_displayContext(ZelRef<ZelVizDisplayContext>::Share(support.GetDisplayContext())),
+      m_cullingPixelSize(float(support.GetModelCullingSize())), m_sagPixelSize(support.GetModelSag()),
+      m_cullingModelSize(m_cullingPixelSize), m_sagModelSize(m_sagPixelSize), m_width(support.GetWidth()),
+      m_height(support.GetHeight()), m_pixelAspect(support.GetPixelAspect()),
       m_pixelsPerMillimeter(support.GetPixelDensity()), m_viewMode(unsigned(support.GetViewMode())),
       m_stereoMode(support.GetStereoMode()), m_spritesActivated(support.GetSpritesActivation()),
       m_lineDisplay(support.GetLineDisplay()), m_backFaceCullingMode(ZelGetBackFaceCullingMode()),

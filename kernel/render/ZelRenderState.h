@@ -3,7 +3,9 @@
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/core/ZelVis2DModeType.h"
 #include "kernel/render/ZelSharedWalk.h"
+#include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/render/ZelVizElementType.h"
+#include "platform/framework/ZelRef.h"
 
 #include <cstdint>
 
@@ -29,6 +31,7 @@ struct ZelRenderState {
     ZelSupport* m_support; // not owned, as the next two
     ZelColorMap* m_colorMap;
     ZelCharacterFont* m_characterFont;
+    ZelRef<ZelVizDisplayContext> m_displayContext; // null: the user's line types and thicknesses
 
     ZelGraphicAttributeSet m_currentAttribute;
     ZelGraphicAttributeSet m_colorAttribute;  // of the rep that opened the first colour channel

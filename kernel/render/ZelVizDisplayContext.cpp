@@ -28,6 +28,29 @@ void ZelVizDisplayContext::SetLinetype(int number, unsigned short pattern, unsig
     if (number >= 1 && number <= s_count) m_linetypes.Set(number, pattern, ratio, type);
 }
 
+void ZelVizDisplayContext::SetLineTypeVisibility(int number, unsigned short visibility)
+{
+    if (number >= 1 && number <= s_count) m_linetypes.visibilities[number - 1] = visibility;
+}
+
+void ZelVizDisplayContext::GetLineTypeTable(unsigned int* patterns, unsigned int* ratios, unsigned int* types,
+                                            unsigned short* visibilities) const
+{
+    std::copy_n(m_linetypes.patterns, s_count, patterns);
+    std::copy_n(m_linetypes.ratios, s_count, ratios);
+    std::copy_n(m_linetypes.types, s_count, types);
+    std::copy_n(m_linetypes.visibilities, s_count, visibilities);
+}
+
+void ZelVizDisplayContext::SetLineTypeTable(const unsigned int* patterns, const unsigned int* ratios,
+                                            const unsigned int* types, const unsigned short* visibilities)
+{
+    std::copy_n(patterns, s_count, m_linetypes.patterns);
+    std::copy_n(ratios, s_count, m_linetypes.ratios);
+    std::copy_n(types, s_count, m_linetypes.types);
+    std::copy_n(visibilities, s_count, m_linetypes.visibilities);
+}
+
 void ZelVizDisplayContext::GetLineTypeFontName(ZelUnicodeString& file, ZelUnicodeString& folder) const
 {
     file = m_fontFile;

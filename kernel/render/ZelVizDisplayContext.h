@@ -6,7 +6,7 @@
 
 class ZelFont;
 
-// The line types and thicknesses that a viewer draws with. Numbers run from 1 to 63; outside, number 1 answers.
+// The line types and thicknesses that a support draws with. Numbers run from 1 to 63; outside, number 1 answers.
 class ZelVizDisplayContext : public ZelBaseUnknown {
 public:
     ZelVizDisplayContext();
@@ -29,6 +29,14 @@ public:
     {
         m_linetypes.SetSegments(number, count, segments);
     }
+    unsigned short GetLineTypeVisibility(int number) const { return m_linetypes.visibilities[Place(number)]; }
+    void SetLineTypeVisibility(int number, unsigned short visibility);
+    // All 63 at once, but for their segments.
+    void GetLineTypeTable(unsigned int* patterns, unsigned int* ratios, unsigned int* types,
+                          unsigned short* visibilities) const;
+    void SetLineTypeTable(const unsigned int* patterns, const unsigned int* ratios, const unsigned int* types,
+                          const unsigned short* visibilities);
+    void InitLineType() { m_linetypes = {}; } // the built-in ones, with their segments
 
     // The stroke font whose characters are the patterns of line types. Without a folder: the one that all share.
     void GetLineTypeFontName(ZelUnicodeString& file, ZelUnicodeString& folder) const;

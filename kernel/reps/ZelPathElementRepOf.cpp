@@ -136,7 +136,7 @@ template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int i
     const ZelSupport* support = render.GetSupport();
     const bool resets = support && support->GetAttributeResetMode() && !this->KeepsAttributes();
     ZelGraphicAttributeSet defaults;
-    if (resets) render.InheritAttributes(&defaults, ZelEndNothing);
+    if (resets) render.InheritAttributes(&defaults, ZelEndSuppression);
     const unsigned int brackets = this->GetBracketsToOpen();
     ZelGraphicAttributeSet attributes = this->GetGraphicAttributes();
     if (!brackets) {
@@ -146,7 +146,7 @@ template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int i
         DrawShading(render, inside);
         render.InheritAttributes(&attributes, int(ZelInheritanceEnd(brackets)));
     }
-    if (resets) render.InheritAttributes(&defaults, ZelInheritNothing);
+    if (resets) render.InheritAttributes(&defaults, ZelInheritSuppression);
 }
 
 template<class Rep> void ZelPathElementRepOf<Rep>::DrawShading(ZelRender& render, int inside)

@@ -30,6 +30,7 @@ ZelLinetypeTable::ZelLinetypeTable()
         types[place] = 2;
         ++place;
     }
+    std::fill_n(visibilities, place, static_cast<unsigned short>(1));
 }
 
 void ZelLinetypeTable::Get(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type) const

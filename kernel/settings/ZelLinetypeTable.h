@@ -8,7 +8,8 @@ struct ZelLinetypeTable {
                                             1.4f,  2.0f,  2.3f, 2.6f}; // of 1 to 8 pixels, in mm
 
     unsigned int patterns[count], ratios[count], types[count], segmentCounts[count] = {};
-    float segments[count][longest] = {}; // dashes, and gaps as negative numbers
+    float segments[count][longest] = {};     // dashes, and gaps as negative numbers
+    unsigned short visibilities[count] = {}; // 1: offered to the user
 
     ZelLinetypeTable();
     void Get(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type) const; // outside: 1

@@ -99,6 +99,7 @@ void ZelGraphicWindow::GenerateUpdateEvent(int requested)
 {
     if (!GetPassContainer()) return;
     GetUpdateEvent()->_updateSign = GetUpdateEvent()->_updateSign2 = requested ? 1 : -1;
+    GetUpdateEvent()->_cullingTimes = GetMultiThreadCullingMode() ? GetCullingTimes() : std::vector<float>();
     SendTimes(GRAPHICWINDOW_UPDATE(), *GetUpdateEvent(), GetPassContainer(), nullptr);
 }
 

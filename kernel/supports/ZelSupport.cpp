@@ -14,6 +14,7 @@
 #include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -45,6 +46,7 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
     m_display = const_cast<void*>(display);
     m_width = float(width);
     m_height = float(height);
+    m_lightViewerMode = ZelGetLightViewerMode();
     ComputeVideoSize(nullptr);
     ZelVisuTextureManager::Instanciate();
 }
@@ -53,7 +55,7 @@ ZelSupport::ZelSupport(const ZelSupport& source)
     : ZelCallbackManager(), ZelSupportSettings(source), m_viewpoints(source.m_viewpoints),
       m_letter(new l_ZelSupport(*this, *source.m_letter)), m_effects(new ZelSupportEffects(*this)),
       m_colorMap(new ZelColorMap(*source.m_colorMap)), m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
-      m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
+      m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent)), m_displayContext(source.m_displayContext)
 {
     for (int i = 0; i < m_viewpoints.Count(); ++i) m_viewpoints[i]->AddRef();
     if (source.m_2DModePlane) m_2DModePlane = std::make_unique<ZelMathPlane>(*source.m_2DModePlane);
@@ -144,6 +146,17 @@ void ZelSupport::DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoint
     render.DrawDialog(viewpoints, 0, m_stereoValue);
 }
 
+list<ZelViewpoint> ZelSupport::Culling(list<ZelViewpoint>& viewpoints)
+{
+    list<ZelViewpoint> walked;
+    for (int i = 0; i < viewpoints.Count(); ++i)
+        if (ZelViewpoint* const viewpoint = viewpoints[i];
+            viewpoint && !viewpoint->IsEmpty() && walked.Locate(viewpoint) < 0)
+            walked.Append(viewpoint);
+    if (const std::unique_ptr<ZelCullingRender> render{CreateCullingRender()}) DrawWithRender(*render, walked);
+    return walked;
+}
+
 void ZelSupport::ResetDL(list<ZelViewpoint>& viewpoints)
 {
     for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->ResetFilledDisplayLists();
@@ -165,6 +178,18 @@ void ZelSupport::SetMultiThreadCullingMode(int mode)
     if (m_multiThreadCullingMode == (mode > 0)) return;
     m_multiThreadCullingMode = std::max(mode, 0);
     SetUpdatePassAlgoFlag(1);
+}
+
+std::vector<float> ZelSupport::GetCullingTimes() const
+{
+    const std::scoped_lock lock(m_cullingTimesLock);
+    return m_cullingTimes;
+}
+
+void ZelSupport::SetCullingTimes(std::vector<float> times)
+{
+    const std::scoped_lock lock(m_cullingTimesLock);
+    m_cullingTimes = std::move(times);
 }
 
 void ZelSupport::SetOcclusionMode(const short mode)

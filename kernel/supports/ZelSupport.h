@@ -7,6 +7,8 @@
 #include "platform/mathematics/ZelMathVector.h"
 
 #include <memory>
+#include <mutex>
+#include <vector>
 
 class Zel3DBagRepWithBox;
 class Zel3DLightSourceRep;
@@ -24,6 +26,7 @@ class ZelGraphicMaterial;
 class ZelMathPlane;
 class ZelPassContainerGeneral;
 class ZelPixelImage;
+class ZelPooledThread;
 class ZelRender;
 class ZelRepPath;
 class ZelRepRender;
@@ -38,6 +41,7 @@ class ZelVisContextFilter;
 class ZelVisDynamicRenderingQualityData;
 class ZelVisuContext;
 class ZelVisuTexture;
+class ZelVizDisplayContext;
 class ZelWaitingPoint;
 class l_ZelSupport;
 enum ZelVis2DModeType : int;
@@ -125,8 +129,11 @@ public:
     virtual ZelDrawRender* CreateDrawingRender();
     // The main scene, then furtive elements, then dialogs.
     virtual void DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints);
+    // Walks each viewpoint once, but for empty ones, and answers those. ResetDL gives back the display lists that they
+    // have now.
+    virtual list<ZelViewpoint> Culling(list<ZelViewpoint>& viewpoints);
     virtual void Drawing(list<ZelViewpoint>& viewpoints); // draws nothing any more
-    void ResetDL(list<ZelViewpoint>& viewpoints);         // gives back the display lists that a culling has filled
+    void ResetDL(list<ZelViewpoint>& viewpoints);
     // One whole frame on the calling thread, past the frame manager; nothing without a tree of passes. A viewpoint is
     // shown in place of those of the support.
     void DoDrawJob() { DrawSceneDirectly(nullptr, 0); }
@@ -147,6 +154,10 @@ public:
     void UnlockUpdatePassAlgoFlag() { --m_updatePassAlgoLocks; }
     virtual void SetMultiThreadCullingMode(int mode); // above 0 on, below 0 off; only while "ZelSortRep" is set
     int GetMultiThreadCullingMode() const { return m_multiThreadCullingMode; }
+    // Milliseconds that each thread needed for its share of the last culling. Passes write them on their own threads.
+    std::vector<float> GetCullingTimes() const;
+    void SetCullingTimes(std::vector<float> times);
+    ZelPooledThread* GetContextThread() const { return nullptr; } // contexts belong to the event loop's thread
     virtual void SetOcclusionMode(const short mode);
     virtual short GetOcclusionMode() const; // 0 in stereo, without hidden lines, on small supports and for single paths
     // Depths of the occluders that were drawn: five square levels, 128 pixels wide down to 8, rows from the bottom up.
@@ -213,6 +224,8 @@ public:
     using ZelSupportSettings::LineTypeCount, ZelSupportSettings::LineTypeLengthCount;
     void GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const;
     void SetLinetypeTable(const int* counts, const float (*lengths)[LineTypeLengthCount]);
+    void SetDisplayContext(ZelVizDisplayContext* context); // with a reference; null: the user's line types
+    ZelVizDisplayContext* GetDisplayContext() const { return m_displayContext.Get(); }
     virtual ZelCharacterFont* GetCharacterFont() const; // one for all supports
     static void SetCharacterFont(ZelCharacterFont* font);
 
@@ -242,7 +255,8 @@ public:
     int GetFogMode() const { return m_fogMode; }
     void SetFogMode(int mode) { m_fogMode = mode; }
     int GetLightViewerMode() const { return m_lightViewerMode; }
-    int GetAttributeResetMode() const { return m_attributeResetMode; } // bits: what default attributes replace
+    enum AttributeReset { LeaveOutPlainReps = 2 }; // the main view shows only reps that don't keep their attributes
+    int GetAttributeResetMode() const { return m_attributeResetMode; } // of these bits
     void SetAttributeResetMode(int mode) { m_attributeResetMode = mode; }
     int IsLightingDisabled() const { return m_lightingDisabled; }
     void DisableLighting(int on) { m_lightingDisabled = on; }
@@ -369,6 +383,7 @@ private:
     ZelRef<ZelUpdateEvent> m_updateEvent;
     ZelRef<ZelSwapEvent> m_swapEvent;
 
+    ZelRef<ZelVizDisplayContext> m_displayContext;
     ZelGraphicMaterial* m_material = nullptr; // both held by material references
     ZelGraphicMaterial* m_defaultFxMaterial = nullptr;
     int m_activeLightCount = 0;
@@ -389,6 +404,8 @@ private:
     ZelRef<ZelPassContainerGeneral> m_passContainer, m_newPassContainer;
     std::atomic<short> m_updatePassAlgo{1}, m_updatePassAlgoLocks{0}; // passes lock on their own threads
     short m_occlusionMode = 0;
+    mutable std::mutex m_cullingTimesLock;
+    std::vector<float> m_cullingTimes;
     std::atomic<float*> m_occlusionMaps{nullptr}; // all levels, the largest first
 
     int m_motion = 0;

@@ -8,6 +8,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "platform/mathematics/ZelMathPlane.h"
@@ -207,6 +208,11 @@ void ZelSupport::SetLinetypeTable(const int* counts, const float (*lengths)[Line
 {
     std::memcpy(m_lineTypes.counts, counts, sizeof m_lineTypes.counts);
     std::memcpy(m_lineTypes.lengths, lengths, sizeof m_lineTypes.lengths);
+}
+
+void ZelSupport::SetDisplayContext(ZelVizDisplayContext* context)
+{
+    m_displayContext = ZelRef<ZelVizDisplayContext>::Share(context);
 }
 
 void ZelSupport::SetStereoMode(const int mode, const float value)

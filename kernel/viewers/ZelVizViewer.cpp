@@ -337,6 +337,7 @@ void ZelVizViewer::InterpretUpdate(const char*, void*, ZelNotification* notifica
     if (!notification) return;
     const auto& update = static_cast<ZelUpdateEvent&>(*notification);
     if (!update._durations.empty()) SetLastUpdateDuration(update._durations.front().get());
+    if (!update._cullingTimes.empty()) _cullingPerformances = update._cullingTimes;
 
     const auto event = Make<ZelViewerEvent>(nullptr, nullptr);
     event->_time = update._time;

@@ -9,10 +9,12 @@
 
 #include <array>
 #include <memory>
+#include <vector>
 
 class Zel2DBagRep;
 class Zel2DRep;
 class Zel2DViewpoint;
+class Zel3DBoundingSphere;
 class Zel3DLightSourceRep;
 class Zel3DRep;
 class Zel3DViewpoint;
@@ -131,8 +133,6 @@ class ZelVizViewer : public ZelCommand {
     void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& direction, const ZelViewpoint& viewpoint,
                                           const float x, const float y) const;
     unsigned long GetViewerStyle() const { return _style; }
-    ZelVizDisplayContext* GetDisplayContext() const { return _displayContext; }
-    void SetDisplayContext(ZelVizDisplayContext* context) { _displayContext = context; }
 
     // --- Background and light (ZelVizViewerBackground.cpp). Colours run from 0 to 1. Getters leave what they are given
     //     when there is no window ---
@@ -177,6 +177,8 @@ class ZelVizViewer : public ZelCommand {
     void ResetTexture();
     ZelGraphicMaterial* GetTexture() const;
     void GetLinetypeTable(int* counts, float (*lengths)[16]) const;
+    void SetDisplayContext(ZelVizDisplayContext* context); // its own line types; null: the user's
+    ZelVizDisplayContext* GetDisplayContext() const;
     virtual void SetFullScreen(const int on) { _fullScreen = on; }
     virtual int IsFullScreen() const { return _fullScreen; }
     void SetOutlineMode(const int mode) { _outlineMode = mode; } // stored for applications
@@ -233,6 +235,8 @@ class ZelVizViewer : public ZelCommand {
     }
     void GetLastUpdateDuration(ZelVizDuration** duration) const { *duration = _lastUpdateDuration.get(); }
     void SetLastUpdateDuration(const ZelVizDuration* duration); // copied; null is ignored
+    // Milliseconds of each thread that walks the scene, valid until the next frame. None until several do.
+    void GetMultiThreadCullingPerformances(int* count, float** values);
 
     // --- Motion (ZelViewerAnimations) ---
     // To another view of the main viewpoint of that kind; 1: it has arrived already. Three points are looked at from
@@ -424,6 +428,7 @@ private:
     template<class Step> void UndrawNow(ZelRepPath& first, Step undraw);
     void BrowseHistory(int back);
     void Zoom(float factor);
+    Zel3DBoundingSphere GetSphereToFrame(Zel3DViewpoint& viewpoint) const;
 
     static list<ZelVizViewer> _viewerClass;
     static ZelVizViewer *_currentViewer, *_SelectedViewer;
@@ -457,7 +462,7 @@ private:
     int _drawRequestLocked = 0;
     float _lastUpdateDurationMs = 1000;
     std::unique_ptr<ZelVizDuration> _lastUpdateDuration;
-    ZelVizDisplayContext* _displayContext = nullptr;
+    std::vector<float> _cullingPerformances;
 
     int _inDrawElementBracket = 0;
     Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned

@@ -117,6 +117,22 @@ void ZelVizViewer::GetLinetypeTable(int* counts, float (*lengths)[16]) const
     if (_window) _window->GetLinetypeTable(counts, lengths);
 }
 
+void ZelVizViewer::GetMultiThreadCullingPerformances(int* count, float** values)
+{
+    *count = int(_cullingPerformances.size());
+    *values = _cullingPerformances.empty() ? nullptr : _cullingPerformances.data();
+}
+
+void ZelVizViewer::SetDisplayContext(ZelVizDisplayContext* context)
+{
+    if (_window) _window->SetDisplayContext(context);
+}
+
+ZelVizDisplayContext* ZelVizViewer::GetDisplayContext() const
+{
+    return _window ? _window->GetDisplayContext() : nullptr;
+}
+
 // --- Quality ---
 
 namespace {

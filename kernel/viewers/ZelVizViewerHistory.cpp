@@ -1,6 +1,6 @@
 // What the user does with the main viewpoint as a whole: back and forth through its history, zoom steps, the whole
 // scene.
-#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/render/Zel3DBoundingElementRender.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -77,6 +77,18 @@ void ZelVizViewer::Zoom(float factor)
     viewpoint.EndModification(1);
 }
 
+// All of the scene, or what lies in the window's box.
+Zel3DBoundingSphere ZelVizViewer::GetSphereToFrame(Zel3DViewpoint& viewpoint) const
+{
+    if (_window->GetBoxPlaneCount() == 0) return viewpoint.GetBoundingSphere();
+    list<ZelViewpoint> walked;
+    walked.Append(&viewpoint);
+    Zel3DBoundingElementRender render(*_window);
+    render.Draw(walked, 0, 0);
+    _window->ResetDL(walked);
+    return render.GetBoundingElement();
+}
+
 void ZelVizViewer::Reframe()
 {
     if (!_window || !_mainViewpoint) return;
@@ -88,8 +100,10 @@ void ZelVizViewer::Reframe()
     Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
     const ZelViewpoint::Rectangle& own = viewpoint.GetStretchRectangle();
     Zel3DBoundingSphere sphere;
-    viewpoint.GetBoundingSphere().GetClippedBoundingSphere(
+    GetSphereToFrame(viewpoint).GetClippedBoundingSphere(
         sphere, _window->GetClippingPoints(), _window->GetClippingNormals(), _window->GetClippingPlaneCount());
+    const bool isCut = _window->GetBoxPlaneCount() || _window->GetClippingPlaneCount();
+    if (isCut && sphere.GetState() == ZelBoundingElement::Empty) return; // nothing is left to see: the view stays
     viewpoint.Reframe(own.IsSet() ? float(own.width) : _window->GetWidth(),
                       own.IsSet() ? float(own.height) : _window->GetHeight(), density, aspect, sphere);
 }

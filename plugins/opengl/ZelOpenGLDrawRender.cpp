@@ -418,8 +418,10 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
 {
     constexpr unsigned short patternKind = 1; // others are symbols of a font, solid here
     unsigned short pattern = 0xFFFF, ratio = 1, kind = patternKind;
-    ZelGetLinetype(lineType, &pattern, &ratio, &kind);
-    m_drawing.SetLineStyle(ZelGetPixelThickness(thickness, 1), kind == patternKind ? pattern : uint16_t(0xFFFF), ratio);
+    ZelGetLinetype(lineType, &pattern, &ratio, &kind, m_displayContext.Get());
+    const int pixels =
+        m_displayContext ? m_displayContext->GetThicknessInPixel(thickness) : ZelGetPixelThickness(thickness, 0);
+    m_drawing.SetLineStyle(pixels, kind == patternKind ? pattern : uint16_t(0xFFFF), ratio);
 }
 
 void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 0); }

@@ -163,6 +163,29 @@ TEST_F(LinePatterns, AreRecordedInPlaceOfTheLines)
     EXPECT_NEAR(visible.front(), -50, 3);
     EXPECT_NEAR(visible[visible.size() - 4], 50, 3);
 
+    // A context of its own says what the types mean, and brings its own font.
+    const TemporaryFolder own;
+    own.Write("MINE.font", "20 20 ZERO\n$ 0054\n0 0 5 0 ;\n$ 005F\n0 0 1 0 ;\n");
+    const auto context = ZelRef<ZelVizDisplayContext>::Take(new ZelVizDisplayContext);
+    context->SetLineTypeFontName("MINE.font", own.Path().c_str());
+    context->SetLinetype(3, 'T', 1, 2);
+    const struct {
+        ZelVizDisplayContext* context;
+        size_t plain, patterned; // numbers of each line
+    } cases[] = {{context.Get(), 20 * 4, 20 * 4}, {nullptr, 4, 10 * 8}};
+    for (const auto& c : cases) {
+        support.SetDisplayContext(c.context);
+        const std::unique_ptr<ZelCullingRender> again(support.CreateCullingRender());
+        support.SetDisplayContext(nullptr); // the walk keeps what it was made with
+        support.DrawWithRender(*again, support.GetViewpoints());
+        driver.lines.clear();
+        support.DrawWithRender(driver, support.GetViewpoints());
+        viewpoint->ResetFilledDisplayLists();
+        ASSERT_GE(driver.lines.size(), 2u);
+        EXPECT_EQ(driver.lines[0].size(), c.plain);
+        EXPECT_EQ(driver.lines[1].size(), c.patterned);
+    }
+
     viewpoint->RemoveRep(rep);
     rep->Destroy();
     support.RemoveViewpoint(viewpoint);

@@ -122,6 +122,7 @@ TEST(ZelPassCullingMT, RecordsWhatOneThreadWouldRecord)
         frame->SetMainViewpointList(support.GetViewpoints());
         viewpoint->RefreshBoundingElement();
         pass->Run(frame.Get());
+        if (threads > 1) EXPECT_EQ(support.GetCullingTimes().size(), size_t(threads));
         CountingDriver driver(support);
         support.DrawWithRender(driver, frame->GetMainViewpointList());
         return driver.drawn;

@@ -147,6 +147,10 @@ TEST_F(Linetypes, TheDisplayContextOfTheCurrentViewerComesFirst)
     EXPECT_EQ(Get(9, context.Get()), (Words{5, 6, 1}));
     EXPECT_EQ(Get(9), (Words{70, 1, 2}));
     EXPECT_EQ(GetSegments(9), (std::vector<float>{3, -1}));
+    EXPECT_EQ(context->GetLineTypeVisibility(19), 1);
+    EXPECT_EQ(context->GetLineTypeVisibility(20), 0);
+    context->InitLineType();
+    EXPECT_EQ(GetSegments(9), std::vector<float>());
 
     // Its own table starts otherwise than the user's.
     EXPECT_EQ(ZelGetPixelThickness(8, 1), 1);

@@ -1,0 +1,139 @@
+// What a culling walk leaves out because somebody asked for it.
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DMarkerGP.h"
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
+#include "kernel/drawing2d/Zel2DRectangleGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/ZelDisplayList.h"
+#include "kernel/render/ZelHardOcclusionMapCullingRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+using Op = ZelDisplayListOpcode;
+
+class LeftOutElements : public testing::Test {
+protected:
+    template<class Viewpoint, class Rep> void Show(Viewpoint* viewpoint, Rep* rep)
+    {
+        viewpoint->AddRep(rep);
+        support.AddViewpoint(viewpoint, 1);
+    }
+    template<class Viewpoint, class Rep> void End(Viewpoint* viewpoint, Rep* rep)
+    {
+        support.RemoveViewpoint(viewpoint);
+        viewpoint->RemoveRep(rep);
+        viewpoint->Release();
+        rep->Destroy();
+    }
+    // The elements that were recorded of these kinds.
+    std::multiset<Op> Take(ZelViewpoint& viewpoint, const std::set<Op>& kinds)
+    {
+        std::multiset<Op> found;
+        const list<ZelPooledDisplayList>& filled = viewpoint.GetFilledDisplayList();
+        for (int d = 0; d < filled.Count(); ++d)
+            for (int l = 0; l < ZelVizElementTypes::NoList; ++l)
+                for (int i = 0; i < filled[d]->GetCount(l); ++i)
+                    if (const auto opcode = Op(filled[d]->GetOpcodes(l)[i]); kinds.count(opcode)) found.insert(opcode);
+        list<ZelViewpoint> only;
+        only.Append(&viewpoint);
+        support.ResetDL(only);
+        return found;
+    }
+    ZelSupport support{100, 100, reinterpret_cast<void*>(-1)};
+};
+
+TEST_F(LeftOutElements, LinesAndMarkersOfDrawingsButNothingFilled)
+{
+    const float points[] = {0, 0, 5, 0, 5, 5};
+    auto* const rep = new Zel2DCustomRep(new Zel2DMarkerGP(points, 1, CROSS), {});
+    rep->AddGP(new Zel2DLineGP(points, 2, 1, 1), {});
+    for (const int fill : {0, 1}) {
+        rep->AddGP(new Zel2DRectangleGP(points, points + 4, fill), {});
+        rep->AddGP(new Zel2DPolygonGP(points, 3, fill), {});
+        rep->AddGP(new Zel2DArcCircleGP(ZelMathPoint2Df(0, 0), 5, 0, 3, fill, 0), {});
+    }
+    auto* const viewpoint = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 0.02f);
+    Show(viewpoint, rep);
+    const std::set<Op> kinds{Op::Draw2DMarker, Op::Draw2DLine, Op::Draw2DRectangle, Op::Draw2DPolygon,
+                             Op::Draw2DArcCircle};
+    std::multiset<Op> filled{Op::Draw2DRectangle, Op::Draw2DPolygon, Op::Draw2DArcCircle}, all = filled;
+    all.insert(filled.begin(), filled.end());
+    all.insert({Op::Draw2DMarker, Op::Draw2DLine});
+
+    ZelCullingRender complete(support);
+    support.DrawWithRender(complete, support.GetViewpoints());
+    EXPECT_EQ(Take(*viewpoint, kinds), all);
+    ZelCullingRender reduced(support);
+    reduced.DisableLineicElements();
+    reduced.DisableMarkerElements();
+    support.DrawWithRender(reduced, support.GetViewpoints());
+    EXPECT_EQ(Take(*viewpoint, kinds), filled);
+    End(viewpoint, rep);
+}
+
+TEST_F(LeftOutElements, AllButSingleMarksOfTheMainView)
+{
+    const auto makeLine = [](int keeps) {
+        auto* const line = new Zel3DLineRep(ZelMathPointf(-20, 0, 0), ZelMathPointf(20, 0, 0));
+        line->SetKeepAttributes(keeps);
+        return line;
+    };
+    auto *const scene = new Zel3DBagRep, *const mark = new Zel3DBagRep;
+    mark->SetKeepAttributes(0);
+    for (Zel3DRep* rep : {(Zel3DRep*)makeLine(1), (Zel3DRep*)makeLine(0), (Zel3DRep*)mark}) scene->AddChild(*rep);
+    for (const int keeps : {0, 1, 1}) mark->AddChild(*makeLine(keeps));
+    auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                               ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    viewpoint->SetMainViewpoint(1);
+    Show(viewpoint, scene);
+
+    const struct {
+        int mode, isMain;
+        size_t lines;
+    } cases[] = {{0, 1, 5}, {ZelSupport::LeaveOutPlainReps, 1, 4}, {ZelSupport::LeaveOutPlainReps, 0, 5}};
+    for (const auto& c : cases) {
+        support.SetAttributeResetMode(c.mode);
+        viewpoint->SetMainViewpoint(c.isMain);
+        list<ZelViewpoint> wanted;
+        for (ZelViewpoint* one : {(ZelViewpoint*)viewpoint, (ZelViewpoint*)nullptr, (ZelViewpoint*)viewpoint})
+            wanted.Append(one);
+        EXPECT_EQ(support.Culling(wanted).Count(), 1);
+        EXPECT_EQ(Take(*viewpoint, {Op::Draw3DLine}).size(), c.lines);
+    }
+    End(viewpoint, scene);
+}
+
+TEST_F(LeftOutElements, AllButSolidsForMapsOfDepths)
+{
+    const float points[] = {0, 0, 0, 5, 0, 0, 5, 5, 0};
+    const int triangle[] = {0, 3, 6};
+    ZelGraphicAttributeSet solid, edge;
+    solid.SetGeometryKind(ZelKindVolume);
+    edge.SetGeometryKind(ZelKindEdge);
+    auto* const rep = new Zel3DCustomRep;
+    for (const ZelGraphicAttributeSet& set : {solid, edge})
+        rep->AddGP(new Zel3DFaceGP(points, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, ZelCopyVertices, nullptr),
+                   set);
+    rep->AddGP(new Zel3DLineGP(points, 3, 1, 1), solid);
+    auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                               ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    Show(viewpoint, rep);
+    ZelHardOcclusionMapCullingRender render(support);
+    support.DrawWithRender(render, support.GetViewpoints());
+    EXPECT_EQ(Take(*viewpoint, {Op::Draw3DFace, Op::Draw3DLine}), std::multiset<Op>{Op::Draw3DFace});
+    End(viewpoint, rep);
+}
+}
