@@ -1,7 +1,8 @@
 // Shows a sample assembly in a window. The middle button pans; with the left one pressed as well it turns the view, and
 // after a click of the left one it zooms. A click of the middle button looks at a point. The left button selects parts
-// and moves them. "p" and "n" go to the previous and the next view, "r" shows everything, "h" hides the faces and what
-// lies behind them, and "q" ends the program.
+// and moves them; on the axis in the corner it goes over to the drawing, and back. "p" and "n" go to the previous and
+// the next view, "r" shows everything, "h" hides the faces and what lies behind them, "v" changes between a perspective
+// and a parallel view with its scale, "s" shows a ruler, and "q" ends the program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
@@ -137,6 +138,8 @@ bool Application::Show()
     m_viewer->SetViewMode(ZelViewMaterials, 1);
     if (m_options.withoutHiddenLines) m_viewer->SetHLR(1);
     if (m_options.dashesHiddenLines) m_viewer->SetViewMode(ZelViewHiddenEdges, 1);
+    m_viewer->SetAxisPickable(1);
+    m_viewer->SetCurrentScaleDisplay(1);
     m_viewer->AddRep(m_scene);
     m_parts = ZelRef<Parts>::Take(new Parts(*m_scene, *m_viewer));
     m_viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
@@ -171,6 +174,11 @@ void Application::OnKey(const char*, void*, ZelNotification* notification, void*
         m_viewer->SetViewMode(hides ? ZelViewHiddenLineRemoval : ZelViewMaterials, 1);
         m_viewer->Draw();
     }
+    if (isStruck("v")) {
+        Zel3DViewpoint& view = *m_viewer->GetMain3DViewpoint();
+        view.SetProjectionType(view.IsPerspective() ? ZelParallel : ZelPerspective);
+    }
+    if (isStruck("s")) m_viewer->ActivateScalePlane(!m_viewer->IsScalePlaneActivated(), 1, 200, 100, 1, 10, 10);
     m_ended |= isStruck("q");
 }
 

@@ -5,7 +5,7 @@
 // Times of a named piece of work and of its parts, which it owns: frames and passes fill trees of them.
 class ZelVizDuration {
 public:
-    explicit ZelVizDuration(const char* name);              // null: no name
+    explicit ZelVizDuration(const char* name = nullptr);    // null: no name
     ZelVizDuration(const ZelVizDuration& other);            // times and name, not the parts
     ZelVizDuration& operator=(const ZelVizDuration& other); // the parts stay as they are
     ZelVizDuration& operator+=(const ZelVizDuration& other);

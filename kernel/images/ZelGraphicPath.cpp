@@ -14,9 +14,9 @@ constexpr char GraphicPath[] = "ZelGraphicPath";
 const char* ZelGetPathNameFromEnv(const char* variable, const char* name)
 {
     static thread_local std::string path;
-    const char* const value = ZelGetEnv(variable);
-    if (!value || !name) return nullptr;
-    for (std::string_view rest = value; !rest.empty();) {
+    if (!variable || !name) return nullptr;
+    const ZelString folders = ZelGetDataFolders(variable);
+    for (std::string_view rest = folders.CastToCharPtr(); !rest.empty();) {
         const size_t end = std::min(rest.find(':'), rest.size());
         const std::string_view folder = rest.substr(0, end);
         rest.remove_prefix(std::min(end + 1, rest.size()));
@@ -33,6 +33,5 @@ const char* ZelGetImagePathName(const char* name) { return ZelGetPathNameFromEnv
 
 ZelString RecoverFullGraphicPath(const char* name)
 {
-    const char* const folders = ZelGetEnv(GraphicPath);
-    return name && *name && folders ? ZelFindPath(name, folders) : ZelString();
+    return name && *name ? ZelFindPath(name, ZelGetDataFolders(GraphicPath)) : ZelString();
 }

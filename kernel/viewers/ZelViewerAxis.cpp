@@ -1,6 +1,6 @@
 #include "kernel/viewers/ZelViewerAxis.h"
 
-#include "kernel/interaction/ZelManipulator.h"
+#include "kernel/interaction/Zel3DManipulator.h"
 #include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -30,7 +30,9 @@ ZelMathPoint2Df GetPlace(ZelVizViewer& viewer, float density)
 }
 
 ZelViewerAxis::ZelViewerAxis(ZelVizViewer& viewer, bool pickable)
-    : m_viewer(viewer), m_rep(MakeArrows()), m_manipulator(new ZelManipulator(&viewer, "ManipAxis", m_rep))
+    : m_viewer(viewer), m_rep(MakeArrows()),
+      m_manipulator(
+          new Zel3DManipulator(&viewer, "ManipAxis", m_rep, Zel3DManipulator::NoMotion, Zel3DManipulator::NoMotion))
 {
     SetPickable(pickable);
     auto* viewpoint = new Zel3DViewpoint;

@@ -2,7 +2,6 @@
 
 #include "kernel/reps/Zel3DScalePlaneRep.h"
 #include "kernel/viewers/ZelVizViewer.h"
-#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 ZelViewerScalePlane::ZelViewerScalePlane(ZelVizViewer& viewer, const Size& size, bool inScene)
     : m_viewer(viewer), m_inScene(inScene)
@@ -18,18 +17,29 @@ void ZelViewerScalePlane::Make(const Size& size)
     m_isPerspective = m_viewer.GetMain3DViewpoint()->IsPerspective();
     if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
     if (m_inScene) m_viewer.AddRep(m_rep);
+    KeepRoom();
+}
+
+// The scene alone would decide where the view begins.
+void ZelViewerScalePlane::KeepRoom()
+{
+    if (m_viewpoint) m_viewpoint->SetRulerScale(0);
+    m_viewpoint = ZelRef<Zel3DViewpoint>::Share(m_viewer.GetMain3DViewpoint());
+    m_viewpoint->SetRulerScale(m_rep->GetInverseScale());
 }
 
 void ZelViewerScalePlane::Remove()
 {
     if (m_inScene) m_viewer.RemoveRep(m_rep);
     m_rep->Destroy();
+    m_viewpoint->SetRulerScale(0);
 }
 
 void ZelViewerScalePlane::Update()
 {
     if (bool(m_viewer.GetMain3DViewpoint()->IsPerspective()) == m_isPerspective) {
         if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
+        KeepRoom(); // other views may have been copied there
         return;
     }
     const float inverse = m_rep->GetInverseScale();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
 class Zel3DScalePlaneRep;
 class ZelVizViewer;
 
@@ -16,9 +18,11 @@ public:
 private:
     void Make(const Size& size);
     void Remove();
+    void KeepRoom();
 
     ZelVizViewer& m_viewer;
     const bool m_inScene;
+    ZelRef<Zel3DViewpoint> m_viewpoint;  // where there is room for it
     Zel3DScalePlaneRep* m_rep = nullptr; // owned
     bool m_isPerspective = false;        // when it was made: it looks different there
 };

@@ -96,12 +96,13 @@ void ZelVizViewer::SetDefaultMaterialProperties(float ambient, float diffuse, fl
 
 void ZelVizViewer::SetLightSourceTexture()
 {
-    const auto lamps = ZelRef<ZelNeonMap>::Take(new ZelNeonMap);
+    auto* const lamps = new ZelNeonMap;
     if (_window) {
         for (const int coefficient : {1, 0})
             lamps->SetCoefficient(ZelCoefficientType(coefficient), _window->GetDefaultCoefficients()[0]);
-        _window->SetGraphicMaterial(lamps.Get());
+        _window->SetGraphicMaterial(lamps);
     }
     SetLightSourceReps(new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, lamps->GetDirection(), 180),
                        nullptr);
+    lamps->Destroy(); // unless the window holds them
 }

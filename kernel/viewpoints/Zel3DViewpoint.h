@@ -121,7 +121,8 @@ class Zel3DViewpoint : public ZelViewpoint {
     float GetFarPlane() const { return m_view.GetFarPlane(); }
     void SetMinimumNear(float distance) { m_view.minimumNear = distance; }
     float GetMinimumNear() const { return m_view.minimumNear; }
-    void SetNearFar(float width, float height, float density); // around what is shown
+    void SetRulerScale(float scale) { m_view.rulerScale = scale; } // both planes leave room for it; 0: none
+    void SetNearFar(float width, float height, float density);     // around what is shown
     void GetFrustum(float width, float height, float density, float aspect, float* left, float* right, float* bottom,
                     float* top, float* nearDistance, float* farDistance) const;
     void ComputeProjectionMatrix(float width, float height, float aspect, Zel4x4Matrix& matrix) const;

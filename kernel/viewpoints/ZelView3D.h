@@ -30,6 +30,7 @@ struct ZelView3D {
     float nearDistance = 1, farDistance = 1000, minimumNear = 1;
     float clippingNear = 1, clippingFar = 1000;
     int clippingMode = 0; // 0 automatic, 1 near fixed, 2 far fixed, 3 both fixed
+    float rulerScale = 0; // a ruler stands where a millimetre of the screen shows so much; 0: there is none
 
     // An oblique view: the sight stays the normal of the picture, the projection direction runs through its centre.
     bool oblique = false;

@@ -77,6 +77,13 @@ void ZelView3D::FitPlanes(const Zel3DBoundingSphere& shown, const ZelScreen& scr
         minimumNear = depth - margin;
     else if (clippingMode != 1 && clippingMode != 3)
         minimumNear = ChooseMinimumNear(UsesSceneSizeForNear() ? margin : focus, farDistance, depthBits);
+
+    if (!(rulerScale > 0)) return;
+    const float ruler = IsPerspective() ? rulerScale * screen.height / (2 * tangent * screen.density) : focus;
+    const float room = 0.1f * std::abs(ruler);
+    nearDistance = std::min(nearDistance, ruler - room);
+    farDistance = std::max(farDistance, ruler + room);
+    minimumNear = std::min(minimumNear, ruler - room);
 }
 
 // --- Frustum ---

@@ -1,15 +1,21 @@
 // Viewers with real windows: their ends in any order, lights, motion, and the picture of a scene.
 #include "examples/viewer/SampleAssembly.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewers/ZelVisuRotatePerfo.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -367,9 +373,122 @@ TEST_F(Overlays, SwitchBetweenTheViewsByAClickOnTheAxis)
     EXPECT_EQ(viewer->GetMainViewpoint(), main);
 }
 
+TEST_F(Viewers, DrawWithTheirOwnLineTypesWhoeverHasTheFocus)
+{
+    constexpr int width = 120, height = 90;
+    constexpr unsigned int type = 3, thickness = 2;
+    const float points[] = {10, 45, 110, 45};
+    ZelGraphicAttributeSet red;
+    red.SetColorRGBA(255, 0, 0, 255);
+    red.SetLineType(type);
+    red.SetThickness(thickness);
+    auto* const line = new Zel2DCustomRep(new Zel2DLineGP(points, 2, 1, 0), red);
+
+    struct View {
+        Viewer viewer;
+        int thickness, least, most; // red pixels
+        bool dashed;
+    };
+    View views[] = {{Open(width, height), 5, 495, 510, false}, {Open(width, height), 1, 40, 60, true}};
+    for (View& view : views) {
+        unsigned short pixels[55];
+        const unsigned short visibility[55] = {};
+        const float millimetres[55] = {};
+        std::fill_n(pixels, 55, static_cast<unsigned short>(view.thickness));
+        const auto context = ZelRef<ZelVizDisplayContext>::Take(new ZelVizDisplayContext); // the window keeps it
+        context->SetThicknessTable(pixels, millimetres, visibility);
+        context->SetLinetype(type, view.dashed ? 0x3333 : 0xFFFF, 1, 1);
+        view.viewer->SetDisplayContext(context.Get());
+        view.viewer->AddRepOverlay(line);
+    }
+    for (ZelVizViewer* const current :
+         {(ZelVizViewer*)nullptr, (ZelVizViewer*)views[0].viewer.Get(), (ZelVizViewer*)views[1].viewer.Get()}) {
+        ZelVizViewer::SetCurrentViewer(current);
+        for (const View& view : views) {
+            const auto picture = ZelRef<ZelPixelImage>::Take(view.viewer->GrabPixelImage(0, 0, width, height, nullptr));
+            int count = 0;
+            for (unsigned i = 0; i < width * height; ++i) {
+                unsigned r, g, b, a;
+                picture->GetColorAtPixel(i % width, i / width, &r, &g, &b, &a);
+                count += r > 200 && g < 50 && b < 50;
+            }
+            EXPECT_GE(count, view.least);
+            EXPECT_LE(count, view.most);
+        }
+    }
+    for (const View& view : views) view.viewer->RemoveRepOverlay(line);
+    line->Destroy();
+}
+
+TEST_F(Viewers, ReframeOnWhatTheirBoxHolds)
+{
+    const Viewer viewer = Open();
+    const auto makeLine = [](float x) {
+        return new Zel3DLineRep(ZelMathPointf(x - 1, 0, 0), ZelMathPointf(x + 1, 0, 0));
+    };
+    auto *const alone = makeLine(-50), *const small = makeLine(500);
+    auto *const assembly = new Zel3DBagRep, *const part = new Zel3DBagRep;
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{makeLine(0), makeLine(10), part}) assembly->AddChild(*rep);
+    part->AddChild(*makeLine(10));
+    part->SetMatrix(Zel4x4Matrix(ZelMathVectorf(10, 0, 0))); // it lies at 20
+    Zel3DRep* const scene[] = {alone, small, assembly};
+    for (Zel3DRep* rep : scene) viewer->AddRep(rep);
+
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const auto lookAt = [&](float x, float size) {
+        const float points[] = {x - size, 0, 0, x + size, 0, 0, 0, -5, 0, 0, 5, 0, 0, 0, -5, 0, 0, 5};
+        const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+        viewer->AddCullingBox(6, points, normals);
+        viewer->Reframe();
+        return (view.GetOrigin() + view.GetSightDirection() * view.GetFocus()).x;
+    };
+    const struct {
+        const char* what;
+        float x, size, target;
+    } cases[] = {{"a rep in no assembly", -50, 3, -50},     {"one that the view before doesn't show", 500, 3, 500},
+                 {"nothing: the view stays", 200, 20, 500}, {"an assembly, by its first part", 0, 3, 10},
+                 {"a part in its own place", 20, 3, 20},    {"all", 0, 1000, 225}};
+    for (const auto& c : cases) EXPECT_NEAR(lookAt(c.x, c.size), c.target, 0.5) << c.what;
+
+    viewer->RemoveCullingBox();
+    for (Zel3DRep* rep : scene) {
+        viewer->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
+TEST_F(Viewers, TurnTheirViewWhileTheirFramesAreMeasured)
+{
+    const Viewer viewer = Open();
+    viewer->GetSupport()->Draw();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const ZelMathPointf target = view.GetTarget();
+    const ZelMathVectorf up = view.GetUpDirection(), sight = view.GetSightDirection();
+    const auto benchmark = ZelRef<ZelVisuRotatePerfo>::Take(new ZelVisuRotatePerfo(viewer.Get()));
+    const auto ended =
+        ZelRef<Reaction>::Take(new Reaction(benchmark.Get(), ZelVisuRotatePerfo::END_ROTATE_PERFO(), [] {}));
+    benchmark->InitRotatePerfo(4, 45, ZelVisuRotatePerfo::AroundUp, 1);
+    EXPECT_EQ(l_ZelSupport::IsDynamicMode(), 1u);
+    ASSERT_TRUE(desktop.RunUntil([&] { return ended->HasRun(); }));
+    EXPECT_EQ(l_ZelSupport::IsDynamicMode(), 0u);
+    EXPECT_LT((view.GetSightDirection() + sight).Norm(), 1e-3f);
+    EXPECT_LT((view.GetUpDirection() - up).Norm(), 1e-3f);
+    EXPECT_LT(view.GetTarget().DistanceTo(target), 1e-3f);
+
+    ZelVizDuration* times = nullptr;
+    int count = 0;
+    benchmark->GetValues(&times, count);
+    ASSERT_GT(count, 1);
+    EXPECT_STREQ(times[0].GetName(), "Visualization Time");
+    delete[] times;
+}
+
 TEST_F(Viewers, ShowTheSampleScene)
 {
     const Viewer viewer = Open(400, 300);
+    viewer->SetLightSourceTexture();
+    viewer->SetViewMode(ZelViewMaterials, 1);
+    ASSERT_TRUE(viewer->GetTexture()->GetTextureImage());
     Zel3DBagRep* scene = MakeSampleAssembly();
     viewer->AddRep(scene);
     viewer->Reframe();
