@@ -5,6 +5,7 @@
 class Zel2DArcEllipseGP;
 class Zel2DLineGP;
 class ZelFont;
+class ZelSupport;
 
 // Line types whose pattern is a character of the line-type font: copies of it are laid side by side along a line, as
 // many as fit, and stretched to fill it. Hold ZelFont::Lock as long as the font is used.
@@ -18,4 +19,7 @@ public:
     static HRESULT GetPolylineFromEllipse(Zel2DArcEllipseGP* arc, Zel2DLineGP*& result, float tolerance);
     // How long one copy is, and how far it reaches to each side.
     static void GetPatternSize(unsigned short pattern, float height, ZelFont& font, float& length, float& side);
+    // Once in a process, all such lines of the current viewer's drawing go into the folder "ZelTemp" with their font.
+    // Walks call this when "Stream_Vis2DLineType_Input" is set.
+    static void StreamGPWith2DLineTypeToFile(ZelSupport& support);
 };

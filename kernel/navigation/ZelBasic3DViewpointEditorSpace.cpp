@@ -2,6 +2,7 @@
 #include "kernel/mouse3d/ZelSpaceExamine.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 #include "kernel/navigation/ZelFlyGlider.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathTolerance.h"
@@ -14,6 +15,7 @@ void ZelBasic3DViewpointEditor::SpaceMove(ZelMathVectorf& translation, ZelMathVe
     const bool flies = _mode == Fly || _mode == Walk, examines = _mode == TurnAround || _mode == PanAndZoom;
     if (isAtRest || !examines) m_spaceExamine = {};
     if (isAtRest || !flies) EndSpaceFlight();
+    SetSpaceDeviceActive(!isAtRest && ZelGetMinimumSpaceFPSMode()); // then its frame rate counts for the motion
     if (isAtRest) return;
     if (_mode == PanAndZoom) rotation = {};
     if (_mode == Walk) rotation.x = rotation.z = 0; // only the turn about the vertical

@@ -37,13 +37,14 @@ void Zel3DOrientedBoundingBoxRender::AddVertices(const ZelViz3DFace& face, ZelVi
     const float* const vertices = buffer.GetVertices();
     const unsigned int count = buffer.GetNumberOfVertices();
     if (!vertices || face.IsEmpty()) return;
-    std::vector<bool> used(count);
+    std::vector<unsigned int> used; // few of a buffer that many faces share
     face.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
         for (const unsigned int offset : {a, b, c})
-            if (offset / 3 < count) used[offset / 3] = true;
+            if (offset / 3 < count) used.push_back(offset / 3);
     });
-    for (unsigned int i = 0; i < count; ++i)
-        if (used[i]) EvaluateAsNewExtremityPoint(vertices, int(3 * i));
+    std::sort(used.begin(), used.end());
+    used.erase(std::unique(used.begin(), used.end()), used.end());
+    for (const unsigned int vertex : used) EvaluateAsNewExtremityPoint(vertices, int(3 * vertex));
 }
 
 void Zel3DOrientedBoundingBoxRender::Draw3DFace(Zel3DFaceGP& face)

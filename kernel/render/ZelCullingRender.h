@@ -110,6 +110,8 @@ protected:
         return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);
     }
     void Record(const void* element, ZelDisplayListOpcode opcode);
+    bool HasLinePattern(unsigned short& pattern) const;           // of the line-type font
+    float GetPatternHeight() const { return 4 / Get2DScaling(); } // millimetres of the paper
 
     ZelPooledDisplayList* m_displayList = nullptr; // of the viewpoint being walked
     int m_list = 0;                                // where elements go
@@ -132,7 +134,6 @@ private:
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);
 
-    bool HasLinePattern(unsigned short& pattern) const; // of the line-type font
     void Draw2DArc(Zel2DArcEllipseGP& arc, ZelDisplayListOpcode opcode);
     float Get2DScaling() const;
     bool GetFiniteLineByClipping(const Zel2DLineGP& line, double period, double side, float* ends); // false: unseen

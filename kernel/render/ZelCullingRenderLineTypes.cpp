@@ -10,6 +10,7 @@
 #include "kernel/settings/ZelLinetypes.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/framework/ZelEnvironment.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +33,7 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 
     const auto lock = ZelFont::Lock();
     ZelFont* const font = InitLineFont(m_displayContext.Get());
-    float height = 4 / Get2DScaling(); // millimetres of the paper
+    float height = GetPatternHeight();
     Zel2DLineGP* strokes = nullptr;
     if (font && line.GetTessStatus(m_toleranceScale) == ZelTessEndless) {
         float length = 0, side = 0, ends[4];
@@ -43,6 +44,7 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
     } else {
         Vis2DLineTypeServices::Apply2DLineType(line, pattern, height, font, strokes, m_toleranceScale);
     }
+    if (ZelGetEnv("Stream_Vis2DLineType_Input")) Vis2DLineTypeServices::StreamGPWith2DLineTypeToFile(*m_support);
     if (strokes) m_displayList->Adopt(strokes);
     Record(ZelDisplayList::FromElement<Zel2DLineGP&>(strokes ? *strokes : line), Opcode::Draw2DLine);
 }

@@ -210,6 +210,7 @@ void ZelGraphicWindow::Input::StartLongPressTimer()
 
 void ZelGraphicWindow::OnTimer(void*)
 {
+    if (!m_input) return;
     m_input->longPressTimer = 0;
     m_input->translator.Time();
     m_input->StartLongPressTimer();
@@ -218,6 +219,7 @@ void ZelGraphicWindow::OnTimer(void*)
 // The pointer has come to rest after a fast motion: its last position is sent once more, and counts.
 void ZelGraphicWindow::OnTimerMouseMove(void*)
 {
+    if (!m_input) return;
     m_input->restTimer = 0;
     XEvent event = {};
     event.xmotion.type = MotionNotify;
@@ -279,8 +281,10 @@ void ZelGraphicWindow::Input::PressButton(const _XEvent& xEvent)
     const auto time = unsigned(event.time);
     const auto button = int(event.button);
     const bool isDouble =
-        firstClick && press->_button == button && time - press->_time < unsigned(ZelGetMouseDoubleClicDelay());
+        firstClick && firstButton == button && time - firstClickTime < unsigned(ZelGetMouseDoubleClicDelay());
     firstClick = !isDouble;
+    firstButton = button;
+    firstClickTime = time;
     firstClickX = event.x;
     firstClickY = event.y;
     press->Fill(mouse, time, button, event.x, event.y);

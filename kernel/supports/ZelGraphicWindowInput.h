@@ -73,6 +73,8 @@ struct ZelGraphicWindow::Input {
     int wheelMode = 1;
     bool firstClick = false; // the next press can make a double click, unless the pointer moves away from here
     int firstClickX = 0, firstClickY = 0;
+    int firstButton = 0; // kept apart, as the time: keys are sent with the press event, too
+    unsigned int firstClickTime = 0;
     unsigned int lastMotionTime = 0, lastMotionState = 0;
     const bool recording; // or replaying: every motion counts then
     int replayX = 0, replayY = 0;

@@ -8,7 +8,9 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelRef.h"
 #include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
@@ -17,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
 #include <memory>
 
 namespace {
@@ -190,5 +193,41 @@ TEST_F(LinePatterns, AreRecordedInPlaceOfTheLines)
     rep->Destroy();
     support.RemoveViewpoint(viewpoint);
     viewpoint->Release();
+}
+
+TEST_F(LinePatterns, AreWrittenToAFileForWhoeverAsks)
+{
+    const TemporaryFolder own, target;
+    own.Write("MINE.font", font);
+    const EnvironmentVariable wanted("Stream_Vis2DLineType_Input", "1"), folder("ZelTemp", target.Path().c_str());
+    ZelGraphicAttributeSet plain, patterned;
+    plain.SetLineType(3);
+    patterned.SetLineType(15);
+    const float points[] = {0, 0, 20, 0};
+    auto* const rep = new Zel2DCustomRep(new Zel2DLineGP(points, 2, 1, 0), plain);
+    rep->AddGP(new Zel2DArcCircleGP(ZelMathPoint2Df(0, 0), 20, 0, 3, 0, 0), patterned);
+    rep->AddGP(new Zel2DLineGP(points, 2, 1, 0), patterned);
+
+    const auto viewer = ZelRef<ZelVizViewer>::Take(new ZelVizViewer("Viewer", 100, 100, 0));
+    ZelVizViewer::SetCurrentViewer(viewer.Get());
+    viewer->GetMain2DViewpoint()->AddRep(rep);
+    ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    const auto context = ZelRef<ZelVizDisplayContext>::Take(new ZelVizDisplayContext);
+    context->SetLineTypeFontName("MINE.font", own.Path().c_str());
+    support.SetDisplayContext(context.Get());
+    list<ZelViewpoint> walked;
+    walked.Append(viewer->GetMain2DViewpoint());
+    support.Culling(walked);
+    support.ResetDL(walked);
+
+    std::ifstream file(target / "Vis2DLineTypeServices_Input", std::ios::binary);
+    int32_t count = 0, size = 0;
+    file.read(reinterpret_cast<char*>(&count), sizeof count).read(reinterpret_cast<char*>(&size), sizeof size);
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(file.seekg(0, std::ios::end).tellg(), size + 8);
+    for (const std::string& path : {target / "Vis2DLineTypeServices_LINE.font", own / "MINE.font"})
+        EXPECT_EQ(ZelFileAccess(path.c_str(), 4), 0);
+    viewer->GetMain2DViewpoint()->RemoveRep(rep);
+    rep->Destroy();
 }
 }

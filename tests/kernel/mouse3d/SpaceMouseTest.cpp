@@ -5,6 +5,7 @@
 #include "kernel/mouse3d/ZelSpaceDevice.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DWebViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -89,12 +90,17 @@ TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
     view.SetFocus(10);
 
     EXPECT_TRUE(daemon->IsAsked());
+    ZelSetMinimumSpaceFPSMode(1);
     daemon->Push(0, 0, 0, 0, 200, 0); // turns about the vertical, and goes on as long as it is pushed
     EXPECT_TRUE(desktop.RunUntil([&] { return std::abs(view.GetOrigin().x) > 3; }));
     EXPECT_NEAR(view.GetOrigin().DistanceTo({}), 10, 1e-2); // about the target
     EXPECT_NEAR(view.GetOrigin().y, 0, 1e-2);
+    EXPECT_TRUE(viewer->GetSupport()->IsInMotion()) << "frames keep their rate";
     daemon->Push(0, 0, 0, 0, 0, 0);
     EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    EXPECT_FALSE(viewer->GetSupport()->IsInMotion());
+    EXPECT_FALSE(ZelGetMinimumFPSMode());
+    ZelSetMinimumSpaceFPSMode(0);
 
     view.SetFocus(1000);
     daemon->Press(2); // fits all in

@@ -184,6 +184,9 @@ TEST_F(GraphicWindow, SecondPressMakesADoubleClickWhenItIsQuickAndNear)
     Press(1, 1030);
     EXPECT_EQ(listener.Take(), "press1 release1 double1 press1 ");
 
+    for (const Time time : {1800, 1810}) Press(1, time, ShiftMask);
+    EXPECT_EQ(listener.Take(), "key1 press12 press1 key1 press12 double1 ");
+
     Press(2, 2000);
     Press(1, 2001); // another button
     Press(1, 2601); // too late
