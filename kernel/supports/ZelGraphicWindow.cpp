@@ -21,6 +21,7 @@
 #include <Xm/Xm.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #undef Expose
@@ -276,7 +277,7 @@ void ZelGraphicWindow::InterpretExposeEvent(_WidgetRec* widget, void* window, vo
 
 void ZelGraphicWindow::ResizeWindow(const float width, const float height)
 {
-    if (width == GetWidth() && height == GetHeight()) return;
+    if (std::isnan(width) || std::isnan(height) || (width == GetWidth() && height == GetHeight())) return;
     const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
     SetSize(width, height);
     if (m_widget) XtVaSetValues(m_widget, XmNwidth, ToWidgetSize(width), XmNheight, ToWidgetSize(height), nullptr);

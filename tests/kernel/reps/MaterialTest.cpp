@@ -6,6 +6,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWqsFormat.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
+#include "tests/support/Surroundings.h"
 
 #include <cstring>
 #include <vector>
@@ -109,6 +110,8 @@ TEST(Material, SharesItsTextureAndOperatorAndSpeaksForThem)
 
 TEST(Material, TheNeonMapDoesWithoutItsImage)
 {
+    EXPECT_EQ(ZelNeonMap().GetDimTextureImage(), 2) << "installed beside the library";
+    const EnvironmentVariable elsewhere("ZelGraphicPath", "/nowhere");
     const ZelNeonMap neon;
     EXPECT_EQ(neon.GetDimTextureImage(), 0);
     EXPECT_EQ(neon.GetMappingFunction(), ZelMappingEnvironment);
