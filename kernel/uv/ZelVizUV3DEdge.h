@@ -11,6 +11,7 @@ class ZelVizUV3DFace;
 class ZelVizUV3DEdge : public ZelViz3DEdge {
     ZEL_VIZ_KIND(ZelVizUV3DEdge, ZelVizMetaEdge)
     ZelVizUV3DEdge() = default;
+    explicit ZelVizUV3DEdge(const ZelViz3DEdge& plain) : ZelViz3DEdge(plain) {}
     ZelVizUV3DEdge(const ZelVizUV3DEdge& other); // its own list serves both faces
     ZelVizPrimitive* Duplicate() override { return new ZelVizUV3DEdge(*this); }
 

@@ -12,6 +12,7 @@ class ZelVizUV3DFace : public ZelViz3DFace {
     ZEL_VIZ_KIND(ZelVizUV3DFace, ZelVizMetaFace)
     using ZelViz3DFace::ZelViz3DFace;
     ZelVizUV3DFace() = default;
+    explicit ZelVizUV3DFace(const ZelViz3DFace& plain) : ZelViz3DFace(plain) {}
     ZelVizUV3DFace(const ZelVizUV3DFace& other); // without the edges
     ZelVizPrimitive* Duplicate() override { return new ZelVizUV3DFace(*this); }
 
