@@ -31,6 +31,7 @@ constexpr RepForm forms[] = {
     ROW(Zel3DBagRepWithBox, Zel3DCustomRep, 8, BoxedBag),
     ROW(Zel3DBoundingBoxRep, Zel3DCustomRep, 9, Box),
     ROW(Zel3DScalePlaneRep, Zel3DCustomRep, 10, ScalePlane),
+    ROW(ZelVizMonoWireRep, Zel3DCustomRep, 11, VizWire),
     OWN(Zel3DCylinderRep, Cylinder),
     OWN(Zel3DLodRep, Lod),
     OWN(ZelSurfacicRep, Surfacic),

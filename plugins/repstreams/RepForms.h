@@ -47,6 +47,7 @@ REP_FORM(ScalePlane)
 REP_FORM(Lod)
 REP_FORM(Surfacic) // Solids.cpp
 REP_FORM(MonoWire)
+REP_FORM(VizWire)
 REP_FORM(VertexBuffer)
 REP_FORM(Proxy)
 REP_FORM(Voxels)

@@ -5,6 +5,7 @@
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelMonoWireRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
 #include "kernel/streaming/ZelWqsLayout.h"
@@ -409,6 +410,44 @@ ZelRep* ReadMonoWire(RepReader& from)
             if (type == ZelGeomPoints) wire->SetGeomEltAttribut(type, look); // of all points
         }
     }
+    return wire;
+}
+
+// Its points are kept, not the exact curve: what comes back is never refined.
+void WriteVizWire(RepWriter& to, ZelRep& rep)
+{
+    auto& wire = static_cast<ZelVizMonoWireRep&>(rep);
+    wire.Stream(to.stream, 0);
+    to.stream.WriteAttribute(*wire.GetWireEdgeAttributes());
+    to.stream.WriteAttribute(*wire.GetWirePointsAttributes());
+    for (ZelVizPrimitive* primitive :
+         std::initializer_list<ZelVizPrimitive*>{wire.GetWireEdge(), wire.GetFirstPoint(), wire.GetLastPoint()}) {
+        to.stream.WriteBoolean(primitive != nullptr);
+        if (primitive) primitive->Stream(to.stream, 0);
+    }
+    if (wire.GetMesh0Quality() > 0) to.LeaveOut();
+}
+
+namespace {
+template<class Primitive> Primitive* ReadVizPrimitive(RepReader& from) // or null
+{
+    if (!from.stream.ReadBoolean()) return nullptr;
+    auto* primitive = new Primitive;
+    primitive->UnStream(from.stream);
+    return primitive;
+}
+}
+
+ZelRep* ReadVizWire(RepReader& from)
+{
+    auto* wire = new ZelVizMonoWireRep;
+    wire->UnStream(from.stream);
+    ZelGraphicAttributeSet edgeLook, pointLook;
+    from.stream.ReadAttribute(edgeLook);
+    from.stream.ReadAttribute(pointLook);
+    wire->SetWireEdge(ReadVizPrimitive<ZelViz3DLine>(from), edgeLook);
+    auto* const first = ReadVizPrimitive<ZelViz3DMarker>(from);
+    wire->SetWirePoints(first, ReadVizPrimitive<ZelViz3DMarker>(from), pointLook);
     return wire;
 }
 

@@ -55,8 +55,10 @@ TEST(RepStreams, EveryClassHasAForm)
         "Zel2DPrimitiveRep", "Zel2DRep", "Zel3DGeomRep", "Zel3DPrimitiveRep", "Zel3DRep", "ZelTubeRep",
         // Parts of another rep, and a line that files keep as any other
         "Zel2DPerforatedFillPolygonRep", "Zel2DLineGeometryRep",
-        // Those whose forms are being written
-        "Zel2DScissorBagRep", "ZelGroundRep", "ZelVizMonoWireRep", "ZelVizUV3DRep",
+        // Its form is being written
+        "ZelGroundRep",
+        // Files have only its mesh
+        "ZelVizUV3DRep",
         // What a session puts into its views
         "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelSightsRep",
         "Zel3DViewpoint::Bags::Bag", "Zel3DViewpoint::Bags::SortedBag", "ZelUpdateWatcherRep",

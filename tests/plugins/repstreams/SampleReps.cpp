@@ -51,6 +51,7 @@
 #include "kernel/reps/ZelMonoWireRep.h"
 #include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
 #include "kernel/reps/ZelWQSRep.h"
@@ -210,6 +211,15 @@ ZelRep* Buffered()
     const std::unique_ptr<ZelGraphicAttributeSet> look(Color(3));
     sets[0] = new ZelVizSimplePrimitiveSet(1, primitives, look.get(), ZelGeomMarkers, 0);
     return new ZelVizVertexBufferRep(buffer.Get(), 1, sets);
+}
+
+ZelRep* VizWire()
+{
+    auto* rep = new ZelVizMonoWireRep;
+    const std::unique_ptr<ZelGraphicAttributeSet> edge(Color(3)), points(Color(4));
+    rep->SetWireEdge(new ZelViz3DLine(square, 3, ZelLineOpen, 1, 0), *edge);
+    rep->SetWirePoints(new ZelViz3DMarker(square, 1, STAR, 1), nullptr, *points);
+    return rep;
 }
 
 ZelRep* Curve()
@@ -374,6 +384,7 @@ const std::vector<SampleRep>& GetSampleReps()
              return new Zel3DBoundingBoxRep(&sphere);
          }},
         {"Zel3DScalePlaneRep", [] { return new Zel3DScalePlaneRep(0.5f, 100, 50, 10, 5); }},
+        {"ZelVizMonoWireRep", VizWire},
         {"ZelWQSRep", [] { return WithContent(new ZelWQSRep); }},
     };
     return samples;
