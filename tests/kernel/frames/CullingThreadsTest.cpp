@@ -1,4 +1,5 @@
 // Threads that are lent out, and the culling pass that shares a scene among them.
+#include "kernel/filters/ZelVis2DModeFilter.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelThreadPool.h"
@@ -8,6 +9,7 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 #include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
@@ -99,6 +101,7 @@ TEST(ZelPassCullingMT, RecordsWhatOneThreadWouldRecord)
     ZelSupport support(100, 100, reinterpret_cast<void*>(-1)); // no display
     auto* viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
                                          ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    viewpoint->SetMainViewpoint(1);
     support.AddViewpoint(viewpoint, 1);
     auto* material = new ZelGraphicMaterial;
     for (size_t i = 0; i < parts.size(); ++i) {
@@ -127,10 +130,21 @@ TEST(ZelPassCullingMT, RecordsWhatOneThreadWouldRecord)
         support.DrawWithRender(driver, frame->GetMainViewpointList());
         return driver.drawn;
     };
-    const auto expected = draw(0);
-    EXPECT_EQ(expected.size(), parts.size() + 10 * bags[0].GetChildren()->Count());
-    for (int repetition = 0; repetition < 5; ++repetition)
-        for (const int threads : {1, 2, 8, 40}) EXPECT_TRUE(draw(threads) == expected) << threads << " threads";
+    const auto compare = [&](size_t count) {
+        const auto expected = draw(0);
+        EXPECT_EQ(expected.size(), count);
+        for (int repetition = 0; repetition < 5; ++repetition)
+            for (const int threads : {1, 2, 8, 40}) EXPECT_TRUE(draw(threads) == expected) << threads << " threads";
+    };
+    const size_t all = parts.size() + 10 * bags[0].GetChildren()->Count();
+    compare(all);
+
+    // Each thread finds its own way through a filter, which leaves out what lies beside a plane.
+    bags[3].SetMatrix(Zel4x4Matrix(ZelMathVectorf(3, 0, 1)));
+    ZelMathPlane plane;
+    support.Set2DModePlane(plane);
+    support.Set2DMode(ZelVis2DModeHide);
+    compare(all - (bags[3].GetChildren()->Count() - 1) - bags[0].GetChildren()->Count());
 
     support.RemoveViewpoint(viewpoint);
     viewpoint->Release();

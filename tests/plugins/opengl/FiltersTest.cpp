@@ -12,9 +12,12 @@
 #include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/filters/ZelVisContextFilterStrategy.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
@@ -27,6 +30,7 @@
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <map>
+#include <memory>
 #include <string>
 
 namespace {
@@ -192,6 +196,43 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
         filter->Release();
     }
     polygon->Release();
+}
+
+TEST_F(Filters, AFrameOnItsWayKeepsThem)
+{
+    Plate red(ZelMathPointf(0, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0});
+    Zel3DFilterBagRep outer, inner;
+    outer.AddChild(inner);
+    inner.AddChild(red);
+    m_viewpoint->AddRep(&outer);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    const float origin[] = {0, 0, 0}, right[] = {1, 0, 0}, centre[] = {0, 0};
+    const int mode = 0;
+    auto* const plane = ZelVisClippingFilter::Create(1, origin, right, &mode, nullptr);
+    auto* const circle = ZelVisCircularScissorFilter::Create(
+        centre, 2, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), {});
+    outer.AddFilter(plane);
+    inner.AddFilter(circle);
+
+    // All of them end between the two halves of a frame.
+    ZelVisualizationScheduler::LockCachedDestructions();
+    const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
+    m_support->DrawWithRender(*culling, m_support->GetViewpoints());
+    for (Zel3DFilterBagRep* const bag : {&outer, &inner}) bag->EmptyFilters();
+    plane->Release();
+    circle->Release();
+    m_support->Clear();
+    const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+    m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+    m_viewpoint->ResetFilledDisplayLists();
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    const auto isRed = [this](float x, float y) { return At(x, y)[0] > 100; };
+    EXPECT_TRUE(isRed(1, 0));
+    EXPECT_FALSE(isRed(-1, 0));
+    EXPECT_FALSE(isRed(2.5f, 0));
+    Draw();
+    EXPECT_TRUE(isRed(-1, 0) && isRed(2.5f, 0));
+    m_viewpoint->RemoveRep(&outer);
 }
 
 // --- Drawings on a plane of the scene ---
