@@ -121,6 +121,20 @@ template<class Pieces> HRESULT ZelKVRefinementEngine::Refine(Pieces& pieces)
     return S_OK;
 }
 
+template<class Pieces> float ZelKVRefinementEngine::GetDeviation(Pieces& pieces)
+{
+    float largest = 0;
+    for (size_t piece = 0; piece < pieces.GetCount(); ++piece) {
+        unsigned int vertices[Pieces::Corners];
+        const float* corners[Pieces::Corners];
+        float deviations[Pieces::Ends];
+        if (!pieces.Get(piece, vertices, corners)) continue;
+        pieces.Measure(piece, vertices, corners, deviations);
+        largest = std::max(largest, *std::max_element(deviations, deviations + Pieces::Ends));
+    }
+    return largest;
+}
+
 // --- Faces ---
 
 // The tangents of the edges around a face, found by the vertices of their segments.
@@ -347,13 +361,24 @@ void ZelKVRefinementEngine::Triangles::HandOver(const std::vector<unsigned int>&
     m_engine.m_meshCallback(m_engine.m_meshData, mesh);
 }
 
+bool ZelKVRefinementEngine::HasNormals(ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer)
+{
+    if (!buffer.GetVertices()) return false;
+    return face.GetNormal() || (buffer.GetNormals() && buffer.GetNumberOfNormals() >= buffer.GetNumberOfVertices());
+}
+
 HRESULT ZelKVRefinementEngine::Refine(ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer)
 {
-    if (!m_viewpoint || !m_viewport || !m_meshCallback || !(m_scale > 0) || !buffer.GetVertices()) return E_FAIL;
-    if (!face.GetNormal() && (!buffer.GetNormals() || buffer.GetNumberOfNormals() < buffer.GetNumberOfVertices()))
-        return E_FAIL;
+    if (!m_viewpoint || !m_viewport || !m_meshCallback || !(m_scale > 0) || !HasNormals(face, buffer)) return E_FAIL;
     Triangles triangles(*this, face, buffer);
     return Refine(triangles);
+}
+
+float ZelKVRefinementEngine::GetDeviation(ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer)
+{
+    if (!HasNormals(face, buffer)) return 0;
+    Triangles triangles(*this, face, buffer);
+    return GetDeviation(triangles);
 }
 
 // --- Edges and lines ---
@@ -420,27 +445,50 @@ private:
     const float* const m_tangents; // one for each point on the way
 };
 
-HRESULT ZelKVRefinementEngine::Refine(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer)
+// Calls visit(segments), unless the primitive doesn't know its tangents.
+template<class Visit>
+auto ZelKVRefinementEngine::WithSegments(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer, Visit visit)
 {
-    if (!m_viewpoint || !m_viewport || !m_barsCallback || !(m_scale > 0) || !buffer.GetVertices()) return E_FAIL;
     const ZelIndexList indices = edge.GetIndices();
     m_room->tangents.resize(3 * size_t(indices.count));
     float* tangents = m_room->tangents.data();
     unsigned int count = 0, allocated = 0;
-    if (edge.ComputeTangents(tangents, count, allocated, &buffer, 0) != S_OK || count != indices.count) return E_FAIL;
+    const bool isKnown = buffer.GetVertices() && edge.ComputeTangents(tangents, count, allocated, &buffer, 0) == S_OK &&
+                         count == indices.count;
     Segments segments(*this, buffer.GetVertices(), buffer.GetNumberOfVertices(), &indices, tangents);
-    return Refine(segments);
+    return visit(isKnown ? &segments : nullptr);
+}
+
+template<class Visit> auto ZelKVRefinementEngine::WithSegments(ZelVizUV3DLine& line, Visit visit)
+{
+    const unsigned int pointCount = line.GetNumberOfPoints();
+    m_room->tangents.resize(3 * size_t(pointCount));
+    float* tangents = m_room->tangents.data();
+    unsigned int count = 0, allocated = 0;
+    const bool isKnown = line.GetLineType() == ZelLineOpen &&
+                         line.ComputeTangents(tangents, count, allocated, 0) == S_OK && count == pointCount;
+    Segments segments(*this, line.GetPoints(), pointCount, nullptr, tangents);
+    return visit(isKnown ? &segments : nullptr);
+}
+
+HRESULT ZelKVRefinementEngine::Refine(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer)
+{
+    if (!m_viewpoint || !m_viewport || !m_barsCallback || !(m_scale > 0)) return E_FAIL;
+    return WithSegments(edge, buffer, [this](Segments* segments) { return segments ? Refine(*segments) : E_FAIL; });
 }
 
 HRESULT ZelKVRefinementEngine::Refine(ZelVizUV3DLine& line)
 {
     if (!m_viewpoint || !m_viewport || !m_barsCallback || !(m_scale > 0)) return E_FAIL;
-    if (line.GetLineType() != ZelLineOpen) return E_FAIL;
-    const unsigned int pointCount = line.GetNumberOfPoints();
-    m_room->tangents.resize(3 * size_t(pointCount));
-    float* tangents = m_room->tangents.data();
-    unsigned int count = 0, allocated = 0;
-    if (line.ComputeTangents(tangents, count, allocated, 0) != S_OK || count != pointCount) return E_FAIL;
-    Segments segments(*this, line.GetPoints(), pointCount, nullptr, tangents);
-    return Refine(segments);
+    return WithSegments(line, [this](Segments* segments) { return segments ? Refine(*segments) : E_FAIL; });
+}
+
+float ZelKVRefinementEngine::GetDeviation(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer)
+{
+    return WithSegments(edge, buffer, [this](Segments* segments) { return segments ? GetDeviation(*segments) : 0; });
+}
+
+float ZelKVRefinementEngine::GetDeviation(ZelVizUV3DLine& line)
+{
+    return WithSegments(line, [this](Segments* segments) { return segments ? GetDeviation(*segments) : 0; });
 }

@@ -17,6 +17,12 @@ public:
     HRESULT Refine(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer) override;
     HRESULT Refine(ZelVizUV3DLine& line) override;
 
+    // The most that a side of a primitive bends away from its curve: with this as the quality, views in which it is
+    // good enough as it stands needn't look at its triangles. 0 for what is never refined.
+    float GetDeviation(ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer);
+    float GetDeviation(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer);
+    float GetDeviation(ZelVizUV3DLine& line);
+
 private:
     class View;
     class Borders;
@@ -24,6 +30,10 @@ private:
     class Segments;
     struct Room;
     template<class Pieces> HRESULT Refine(Pieces& pieces);
+    template<class Pieces> float GetDeviation(Pieces& pieces);
+    static bool HasNormals(ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer);
+    template<class Visit> auto WithSegments(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer, Visit visit);
+    template<class Visit> auto WithSegments(ZelVizUV3DLine& line, Visit visit);
 
     std::unique_ptr<Room> m_room; // for arrays, used again by the next call
 };

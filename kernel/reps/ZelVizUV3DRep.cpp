@@ -1,9 +1,11 @@
 #include "kernel/reps/ZelVizUV3DRep.h"
 
+#include "kernel/refinement/ZelKVRefinementEngine.h"
 #include "kernel/reps/UVRefinement.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/uv/ZelVizUV3DEdge.h"
 #include "kernel/uv/ZelVizUV3DFace.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/vertexbuffers/ZelVertexCopier.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -17,7 +19,31 @@
 
 HRESULT ZelVizUV3DRep::ActivateRefinement(ZelRender& render, int inside)
 {
-    return ActivateUVRefinement(render, inside, GetBoundingElement(), m_mesh0Quality);
+    float quality = m_mesh0Quality;
+    if (quality == Unset) {
+        if (m_measuredQuality < 0) m_measuredQuality = MeasureQuality();
+        quality = m_measuredQuality;
+    }
+    return ActivateUVRefinement(render, inside, GetBoundingElement(), quality);
+}
+
+float ZelVizUV3DRep::MeasureQuality() const
+{
+    ZelVizVertexBuffer* const buffer = GetVertexBuffer();
+    if (!buffer) return 0;
+    ZelKVRefinementEngine engine;
+    float deviation = 0;
+    const auto take = [&](auto* primitive, auto&... where) {
+        if (primitive) deviation = std::max(deviation, engine.GetDeviation(*primitive, where...));
+    };
+    for (const ZelVizPrimitiveSet* set : GetPrimitiveSets())
+        for (unsigned int i = 0; set && i < set->GetCount(); ++i) {
+            ZelVizPrimitive* const primitive = set->GetPrimitive(i);
+            take(dynamic_cast<ZelVizUV3DFace*>(primitive), *buffer);
+            take(dynamic_cast<ZelVizUV3DEdge*>(primitive), *buffer);
+            take(dynamic_cast<ZelVizUV3DLine*>(primitive));
+        }
+    return 2 * deviation; // half a pixel
 }
 
 HRESULT ZelVizUV3DRep::GetIndex(unsigned long id, unsigned int& index)

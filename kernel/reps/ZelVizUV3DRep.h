@@ -2,6 +2,7 @@
 
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 
+#include <atomic>
 #include <limits>
 
 // A solid whose faces and edges know their exact geometry. Its buffer holds a coarse mesh, which renders refine where
@@ -10,7 +11,8 @@ class ZelVizUV3DRep : public ZelVizVertexBufferRep {
     ZEL_CLASS(ZelVizUV3DRep, ZelVizVertexBufferRep)
     using ZelVizVertexBufferRep::ZelVizVertexBufferRep;
 
-    // How far the coarse mesh may be off, in model units. Unless somebody says so, it is always refined.
+    // Views refine the mesh where this is at least ZelVizGetUVQuality pixels there. Until somebody sets it the rep
+    // takes what shows nothing that is off by more than half a pixel.
     void SetMesh0Quality(float quality) { m_mesh0Quality = quality; }
     float GetMesh0Quality() const { return m_mesh0Quality; }
     void SetQualities(unsigned int count, const float* qualities) // the first one counts
@@ -29,5 +31,9 @@ class ZelVizUV3DRep : public ZelVizVertexBufferRep {
     virtual HRESULT GetIndex(unsigned long id, unsigned int& index);
 
 private:
-    float m_mesh0Quality = std::numeric_limits<float>::max();
+    static constexpr float Unset = std::numeric_limits<float>::max();
+    float MeasureQuality() const;
+
+    float m_mesh0Quality = Unset;
+    std::atomic<float> m_measuredQuality = -1; // not yet; culling threads may do it
 };

@@ -56,11 +56,11 @@ protected:
 TEST_F(RefinedReps, AViewRefinesWhatItWouldSeeTheCornersOf)
 {
     const Owned<ZelVizUV3DRep> sphere(MakeCoarseSphere(5, 12));
-    EXPECT_EQ(GetRefinement(*sphere, 20), 2); // always, unless somebody knows how coarse it is
+    EXPECT_EQ(GetRefinement(*sphere, 20), 2); // it finds out how coarse it is
     EXPECT_EQ(GetRefinement(*sphere, 20, 1), 1);
     const float qualities[] = {0.5f, 0.1f};
     sphere->SetQualities(0, qualities);
-    EXPECT_EQ(GetRefinement(*sphere, 1e6f), 2);
+    EXPECT_EQ(GetRefinement(*sphere, 1e6f), 0);
     sphere->SetQualities(2, qualities);
     EXPECT_EQ(sphere->GetMesh0Quality(), 0.5f);
     EXPECT_EQ(GetRefinement(*sphere, 20), 2);
