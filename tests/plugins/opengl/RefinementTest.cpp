@@ -110,6 +110,17 @@ protected:
         EXPECT_GT(shown, 0);
     }
 
+    ZelVizUV3DRep* Pick(float x, float y)
+    {
+        ZelPickPathList found;
+        ZelPickingRender render(*m_support, x, y, 0.05f, 0.05f, found);
+        render.SetViewModeWord(unsigned(m_support->GetViewMode())); // only what is drawn
+        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        const ZelPickPath* const first = found.GetPickPathList()[0];
+        EXPECT_LE(found.GetPathCount(), 3); // one for each face, however finely it is cut
+        return first ? dynamic_cast<ZelVizUV3DRep*>((*first)[first->Size() - 1]) : nullptr;
+    }
+
     ZelRef<ZelSupport> m_support;
     Zel3DViewpoint* m_viewpoint = nullptr;
     Zel3DBagRep* m_scene = nullptr;
@@ -156,5 +167,27 @@ TEST_F(Refinement, CoarseSolidsAreRoundToHalfAPixelAndHaveNoGaps)
                 Compare(distance, MeetsPipe);
                 Clear();
             }
+}
+
+// On both sides of the round outline, where the coarse one is up to four pixels off.
+TEST_F(Refinement, CurvedSolidsArePickedWhereTheyAreSeen)
+{
+    for (const ZelProjectionType projection : {ZelPerspective, ZelParallel}) {
+        constexpr float distance = 40;
+        Look(projection, {0.1f, 0.2f, -1}, distance);
+        Add(MakeCoarseSphere(Radius, 16), 0, 255);
+        const float pixel = m_viewpoint->GetScaleFactor(Width, Height, 1, 1);
+        const double sine = Radius / distance,
+                     radius = (projection == ZelPerspective ? sine / std::sqrt(1 - sine * sine) : sine) / pixel;
+        for (int i = 0; i < 64; ++i) {
+            const double angle = 0.1 * i;
+            const auto pick = [&](double at) {
+                return Pick(Width / 2 + float(at * std::cos(angle)), Height / 2 + float(at * std::sin(angle)));
+            };
+            EXPECT_TRUE(pick(radius - 0.6)) << i;
+            EXPECT_FALSE(pick(radius + 0.6)) << i;
+        }
+        Clear();
+    }
 }
 }
