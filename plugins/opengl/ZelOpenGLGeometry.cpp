@@ -7,7 +7,8 @@
 #include <utility>
 
 namespace {
-constexpr size_t bufferSize = size_t(32) << 20;
+// Each buffer is as large as those before it together: drivers clear them, which a small scene shouldn't wait for.
+constexpr size_t smallestBuffer = size_t(1) << 20, largestBuffer = size_t(32) << 20;
 constexpr size_t SizeOf(ZelOpenGLGeometry::Kind kind)
 {
     return kind == ZelOpenGLGeometry::Vertices ? sizeof(ZelOpenGLVertex) : sizeof(uint32_t);
@@ -50,15 +51,17 @@ void ZelOpenGLGeometry::Buffer::Remove(std::map<uint32_t, uint32_t>::iterator ra
 bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
 {
     slice = {.count = count, .kind = kind};
+    size_t size = 0;
     for (; slice.buffer < m_buffers.size(); ++slice.buffer) {
         Buffer& buffer = m_buffers[slice.buffer];
         if (buffer.kind != kind) continue;
+        size += buffer.capacity * SizeOf(kind);
         const auto place = buffer.freeBySize.lower_bound({count, 0});
         if (place != buffer.freeBySize.end()) {
-            const auto [size, first] = *place;
+            const auto [room, first] = *place;
             slice.first = first;
             buffer.Remove(buffer.free.find(first));
-            if (size > count) buffer.Add(first + count, size - count);
+            if (room > count) buffer.Add(first + count, room - count);
             return true;
         }
         if (buffer.capacity - buffer.used < count) continue;
@@ -69,7 +72,7 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
 
     Buffer buffer;
     buffer.kind = kind;
-    buffer.capacity = std::max(count, uint32_t(bufferSize / SizeOf(kind)));
+    buffer.capacity = std::max(count, uint32_t(std::clamp(size, smallestBuffer, largestBuffer) / SizeOf(kind)));
     buffer.used = count;
     while (glGetError() != GL_NO_ERROR) {}
     glGenBuffers(1, &buffer.id);
