@@ -110,6 +110,11 @@ void ZelCullingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
 {
     if (!m_displayList || set == m_currentAttribute) return;
     m_list = ChooseList(set);
+    TakeAttribute(set);
+}
+
+void ZelCullingRender::TakeAttribute(const ZelGraphicAttributeSet& set)
+{
     m_displayList->SetAttribute(m_list, set);
     // A material may still move faces between the opaque and the transparent list.
     if (m_list == TransparentFaces && set.GetGeometryKind() >= ZelKindSkin)

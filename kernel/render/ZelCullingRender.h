@@ -80,7 +80,8 @@ class ZelCullingRender : public ZelRepRender {
 
     // --- What reps have recorded before ---
     void Share(std::shared_ptr<const ZelRepRecords> records);                 // as long as the display list needs them
-    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep); // false: it has to be visited
+    // False: it has to be visited. followsAnother: nothing was visited since the last one.
+    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother);
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;
@@ -130,6 +131,7 @@ private:
     void UseSceneViews();
     bool MayRepeat() const;
     bool IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
+    int PushPlace(const ZelRepRecords& records, int place); // answers how many matrices
     void Repeat(const ZelRepRecords::Element& element);
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);
@@ -142,6 +144,7 @@ private:
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
+    void TakeAttribute(const ZelGraphicAttributeSet& set); // for the list that was chosen
     void RecordViewed(const void* element, ZelDisplayListOpcode opcode);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, Zel3DBoundingGP& face);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, ZelViz3DFace* face);

@@ -93,7 +93,7 @@ void ZelCullingRender::Share(std::shared_ptr<const ZelRepRecords> records)
 // Whether the driver still has all that the rep draws from its storages.
 bool ZelCullingRender::IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep)
 {
-    if (!records.storages || rep.count == 0) return true;
+    if (rep.count == 0) return true;
     const unsigned int losses = ZelVisGPUStorageManager::sGetLossCount() + 1; // never 0 before the counter ends
     std::atomic<unsigned int>& whole = records.storages->whole[size_t(&rep - records.reps.data())];
     const bool counts = records.storages->countedFrame == m_storageFrame;
@@ -122,26 +122,33 @@ bool ZelCullingRender::IsStored(const ZelRepRecords& records, const ZelRepRecord
     return true;
 }
 
-bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep)
+int ZelCullingRender::PushPlace(const ZelRepRecords& records, int place)
 {
-    if (!IsStored(records, rep)) return false;
+    if (place < 0) return 0;
+    const int above = PushPlace(records, records.places[size_t(place)]);
+    m_displayList->PushKeptMatrix(records.matrices[size_t(place)]);
+    return above + 1;
+}
+
+bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother)
+{
+    if (records.storages && !IsStored(records, rep)) return false;
+    const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
     int place = -1, depth = 0;
     const auto leave = [&] {
         for (; depth > 0; --depth) m_displayList->PopMatrix();
     };
-    const auto enter = [&](int inner, const auto& enterAbove) -> void {
-        if (inner < 0) return;
-        enterAbove(records.places[size_t(inner)].above, enterAbove);
-        m_displayList->PushPlacement(records.places[size_t(inner)].placement);
-        ++depth;
-    };
-    const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
     for (const ZelRepRecords::Element* element = first; element < first + rep.count; ++element) {
         if (element->place != place) {
             leave();
-            enter(place = element->place, enter);
+            depth = PushPlace(records, place = element->place);
         }
-        ZelCullingRender::SetCurrentAttribute(element->attributes);
+        // Another colour alone chooses no other list. What is shown opaque has lost a bit.
+        if (followsAnother && !(m_viewMode & ZelViewHiddenLineCulling) && element->attributes.attributes == m_currentAttribute.attributes)
+            TakeAttribute(element->attributes);
+        else
+            ZelCullingRender::SetCurrentAttribute(element->attributes);
+        followsAnother = true;
         Repeat(*element);
     }
     leave();

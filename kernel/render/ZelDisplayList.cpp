@@ -52,13 +52,12 @@ void ZelDisplayList::ResetState(ElementList& list)
 void ZelDisplayList::Reset()
 {
     for (ElementList& list : m_lists) {
-        list.values.clear();
-        list.opcodes.clear();
+        list.entries.count = 0;
         list.stamp = 0;
         list.attribute = {};
         list.material = nullptr;
-        list.placements.clear();
-        list.views = nullptr;
+        list.matrices.clear();
+        list.viewpoint = nullptr;
         list.brackets.clear();
         list.bracketChange = 0;
         list.toleranceCode = 1;
@@ -68,7 +67,7 @@ void ZelDisplayList::Reset()
     }
     m_currentStamp = 1;
     m_levels.clear();
-    m_root = {};
+    m_scene = {};
     m_viewpoints.clear();
     m_viewports.clear();
     m_brackets.clear();
@@ -105,8 +104,7 @@ void ZelDisplayList::FitPool()
 int ZelDisplayList::GetSizeInBytes() const
 {
     size_t size = m_poolSize;
-    for (const ElementList& list : m_lists)
-        size += list.values.capacity() * sizeof(void*) + list.opcodes.capacity() * sizeof(int);
+    for (const ElementList& list : m_lists) size += list.entries.room * (sizeof(void*) + sizeof(int));
     return int(size);
 }
 
@@ -141,6 +139,18 @@ void ZelDisplayList::Adopt(ZelGraphicPrimitive* primitive) { m_adopted.push_back
 
 // --- Entries ---
 
+void ZelDisplayList::Entries::Grow()
+{
+    const size_t more = std::max(2 * room, size_t(16));
+    std::unique_ptr<void*[]> moreValues(new void*[more]);
+    std::unique_ptr<int[]> moreOpcodes(new int[more]);
+    std::copy_n(values.get(), count, moreValues.get());
+    std::copy_n(opcodes.get(), count, moreOpcodes.get());
+    values = std::move(moreValues);
+    opcodes = std::move(moreOpcodes);
+    room = more;
+}
+
 void ZelDisplayList::Append(int list, const void* value, Opcode opcode) { Write(m_lists[list], value, opcode); }
 
 void ZelDisplayList::AppendToList(int list, const void* value, Opcode opcode)
@@ -168,7 +178,7 @@ void ZelDisplayList::AppendToAllListsFlushed(const void* value, Opcode opcode)
 void ZelDisplayList::AppendLight(const void* light)
 {
     ElementList& list = m_lists[LightSources];
-    WritePlacements(list);
+    WriteMatrices(list);
     list.stamp = m_currentStamp;
     Write(list, light, Opcode::DrawLightSource);
 }
@@ -177,57 +187,47 @@ void ZelDisplayList::ForgetWrittenState(int list) { ResetState(m_lists[list]); }
 
 // --- Matrices ---
 
-void ZelDisplayList::PushMatrix(const Zel4x4Matrix& matrix)
+void ZelDisplayList::PushMatrix(const Zel4x4Matrix& matrix) { m_levels.push_back({&matrix, Opcode::PushMatrix4x4}); }
+void ZelDisplayList::PushMatrix(const Zel3x3Matrix& matrix) { m_levels.push_back({&matrix, Opcode::PushMatrix3x3}); }
+void ZelDisplayList::PushKeptMatrix(const Zel4x4Matrix& matrix)
 {
-    m_levels.push_back({&matrix, Opcode::PushMatrix4x4, nullptr});
-}
-void ZelDisplayList::PushMatrix(const Zel3x3Matrix& matrix)
-{
-    m_levels.push_back({&matrix, Opcode::PushMatrix3x3, nullptr});
-}
-void ZelDisplayList::PushPlacement(const Placement& placement)
-{
-    if (!m_levels.empty()) GetPlacement(); // of what lies above
-    m_levels.push_back({placement.matrix, placement.opcode, const_cast<Placement*>(&placement)});
+    KeepMatrices();
+    m_levels.push_back({&matrix, Opcode::PushMatrix4x4, const_cast<Zel4x4Matrix*>(&matrix)});
 }
 void ZelDisplayList::PopMatrix()
 {
     if (!m_levels.empty()) m_levels.pop_back();
 }
 
-ZelDisplayList::Placement& ZelDisplayList::GetPlacement()
+void ZelDisplayList::CopyMatrices()
 {
-    if (m_levels.empty()) return m_root;
-    if (!m_levels.back().placement)
-        for (Level& level : m_levels) {
-            if (level.placement) continue;
-            const bool is4x4 = level.opcode == Opcode::PushMatrix4x4;
-            void* const copy = is4x4 ? CopyMatrix<Zel4x4Matrix>(Allocate(sizeof(Zel4x4Matrix)), level.matrix)
-                                     : CopyMatrix<Zel3x3Matrix>(Allocate(sizeof(Zel3x3Matrix)), level.matrix);
-            level.placement = ::new (Allocate(sizeof(Placement))) Placement{copy, level.opcode, nullptr, nullptr};
-        }
-    return *m_levels.back().placement;
+    for (Level& level : m_levels) {
+        if (level.kept) continue;
+        level.kept = level.opcode == Opcode::PushMatrix4x4
+                         ? CopyMatrix<Zel4x4Matrix>(Allocate(sizeof(Zel4x4Matrix)), level.matrix)
+                         : CopyMatrix<Zel3x3Matrix>(Allocate(sizeof(Zel3x3Matrix)), level.matrix);
+    }
 }
 
-void ZelDisplayList::WritePlacements(ElementList& list)
+// All levels are compared: what is kept may stand in several places, under other matrices.
+void ZelDisplayList::WriteMatrices(ElementList& list)
 {
+    KeepMatrices();
+    std::vector<void*>& written = list.matrices;
     const size_t depth = m_levels.size();
-    if (list.placements.size() == depth && (depth == 0 || list.placements.back() == &GetPlacement())) return;
-    GetPlacement();
     size_t same = 0;
-    while (same < std::min(depth, list.placements.size()) && list.placements[same] == m_levels[same].placement) ++same;
-    for (; list.placements.size() > same; list.placements.pop_back()) Write(list, nullptr, Opcode::PopMatrix);
+    while (same < depth && same < written.size() && written[same] == m_levels[same].kept) ++same;
+    for (; written.size() > same; written.pop_back()) Write(list, nullptr, Opcode::PopMatrix);
     for (; same < depth; ++same) {
-        list.placements.push_back(m_levels[same].placement);
-        Write(list, m_levels[same].placement->matrix, m_levels[same].opcode);
+        written.push_back(m_levels[same].kept);
+        Write(list, m_levels[same].kept, m_levels[same].opcode);
     }
 }
 
 void ZelDisplayList::SetViews(ZelRef<ZelViewpoint> viewpoint, ZelRef<ZelViewport> viewport)
 {
-    Placement& placement = GetPlacement();
-    placement.viewpoint = viewpoint.Get();
-    placement.viewport = viewport.Get();
+    GetLevel().viewpoint = viewpoint.Get();
+    GetLevel().viewport = viewport.Get();
     m_viewpoints.push_back(std::move(viewpoint));
     m_viewports.push_back(std::move(viewport));
 }
@@ -235,18 +235,18 @@ void ZelDisplayList::SetViews(ZelRef<ZelViewpoint> viewpoint, ZelRef<ZelViewport
 void ZelDisplayList::WriteViews(int index)
 {
     ElementList& list = m_lists[index];
-    const Placement& placement = GetPlacement();
-    if (list.views == &placement || !placement.viewpoint) return;
-    list.views = &placement;
-    Write(list, placement.viewpoint, Opcode::Viewpoint);
-    Write(list, placement.viewport, Opcode::Viewport);
+    const Level& level = GetLevel();
+    if (list.viewpoint == level.viewpoint || !level.viewpoint) return;
+    list.viewpoint = level.viewpoint;
+    Write(list, level.viewpoint, Opcode::Viewpoint);
+    Write(list, level.viewport, Opcode::Viewport);
 }
 
 // --- State ---
 
 void ZelDisplayList::WriteState(ElementList& list)
 {
-    WritePlacements(list);
+    WriteMatrices(list);
     if (list.vertexBuffer != m_vertexBuffer && !(list.vertexBuffer == noBuffer && !m_vertexBuffer))
         Write(list, m_vertexBuffer, Opcode::SetCurrentVertexBuffer);
     list.vertexBuffer = m_vertexBuffer;
@@ -340,8 +340,8 @@ void ZelDisplayList::EndStateInheritAttribute()
     m_levels.clear();
     m_brackets.clear();
     for (ElementList& list : m_lists)
-        if (!list.opcodes.empty()) {
+        if (list.entries.count > 0) {
             WriteBrackets(list);
-            WritePlacements(list);
+            WriteMatrices(list);
         }
 }

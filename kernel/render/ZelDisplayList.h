@@ -42,9 +42,9 @@ public:
 
     // --- Replay: runs of values are handed on as arrays of primitives ---
     DisplayListType GetType() const { return m_type; }
-    int GetCount(int list) const { return int(m_lists[list].opcodes.size()); }
-    void* const* GetValues(int list) const { return m_lists[list].values.data(); }
-    const int* GetOpcodes(int list) const { return m_lists[list].opcodes.data(); }
+    int GetCount(int list) const { return int(m_lists[list].entries.count); }
+    void* const* GetValues(int list) const { return m_lists[list].entries.values.get(); }
+    const int* GetOpcodes(int list) const { return m_lists[list].entries.opcodes.get(); }
     // Of the last element: 0 when there is none, 2 when it belongs to a dialog. Only lists with elements are replayed.
     int GetStamp(int list) const { return m_lists[list].stamp; }
 
@@ -93,23 +93,14 @@ public:
     // A bracket that may be drawn twice begins or ends: nothing written before counts behind this place.
     void ForgetWrittenState(int list);
 
-    // A pushed matrix under which something is drawn.
-    struct Placement {
-        void* matrix = nullptr;
-        ZelDisplayListOpcode opcode{};
-        ZelViewpoint* viewpoint = nullptr;
-        ZelViewport* viewport = nullptr;
-    };
-    // One that stays as it is as long as its owner, who is shared until Reset. Nothing that depends on the view is
-    // drawn there.
-    void PushPlacement(const Placement& placement);
-    void Share(std::shared_ptr<const void> owner) { m_shared.push_back(std::move(owner)); }
-    // The matrix stays as it is until the pop.
-    void PushMatrix(const Zel4x4Matrix& matrix);
+    void PushMatrix(const Zel4x4Matrix& matrix); // it stays as it is until the pop
     void PushMatrix(const Zel3x3Matrix& matrix);
+    // One that stays as it is as long as its owner, who is shared until Reset.
+    void PushKeptMatrix(const Zel4x4Matrix& matrix);
+    void Share(std::shared_ptr<const void> owner) { m_shared.push_back(std::move(owner)); }
     void PopMatrix();
     // The views in the frame of the current matrix, which view-dependent elements are replayed with.
-    bool HasViews() { return GetPlacement().viewpoint != nullptr; }
+    bool HasViews() { return GetLevel().viewpoint != nullptr; }
     void SetViews(ZelRef<ZelViewpoint> viewpoint, ZelRef<ZelViewport> viewport);
     void WriteViews(int list);
 
@@ -136,10 +127,12 @@ public:
 
 private:
     static constexpr int ListCount = ZelVizElementTypes::NoList;
-    struct Level {
-        const void* matrix;
-        ZelDisplayListOpcode opcode;
-        Placement* placement; // null as long as nothing is drawn there
+    struct Level { // below a matrix
+        const void* matrix = nullptr;
+        ZelDisplayListOpcode opcode{};
+        void* kept = nullptr; // until Reset; null as long as nothing is drawn there
+        ZelViewpoint* viewpoint = nullptr;
+        ZelViewport* viewport = nullptr;
     };
     // The attributes that a rep forces on what lies below it.
     struct Bracket {
@@ -154,9 +147,14 @@ private:
         bool operator==(const Refinement&) const = default;
     };
 
+    struct Entries {
+        std::unique_ptr<void*[]> values;
+        std::unique_ptr<int[]> opcodes;
+        size_t count = 0, room = 0;
+        void Grow();
+    };
     struct ElementList {
-        std::vector<void*> values;
-        std::vector<int> opcodes;
+        Entries entries;
         int stamp = 0;
 
         // What the next element must be drawn with,
@@ -165,8 +163,8 @@ private:
         // and what has been written.
         ZelGraphicAttributeSet writtenAttribute;
         ZelGraphicMaterial* writtenMaterial = nullptr;
-        std::vector<const Placement*> placements; // from the outermost on
-        const Placement* views = nullptr;
+        std::vector<void*> matrices; // from the outermost on
+        const ZelViewpoint* viewpoint = nullptr;
         std::vector<Bracket> brackets;
         unsigned int bracketChange = 0;
         ZelVizVertexBuffer* vertexBuffer = nullptr;
@@ -176,14 +174,21 @@ private:
 
     void Write(ElementList& list, const void* value, ZelDisplayListOpcode opcode)
     {
-        list.values.push_back(const_cast<void*>(value));
-        list.opcodes.push_back(int(opcode));
+        Entries& entries = list.entries;
+        if (entries.count == entries.room) entries.Grow();
+        entries.values[entries.count] = const_cast<void*>(value);
+        entries.opcodes[entries.count++] = int(opcode);
     }
     void* Allocate(size_t size);
     void FitPool();
-    Placement& GetPlacement();
+    Level& GetLevel() { return m_levels.empty() ? m_scene : m_levels.back(); }
+    void KeepMatrices()
+    {
+        if (!m_levels.empty() && !m_levels.back().kept) CopyMatrices(); // once the innermost is kept, so are all
+    }
+    void CopyMatrices();
     void WriteState(ElementList& list);
-    void WritePlacements(ElementList& list);
+    void WriteMatrices(ElementList& list);
     void WriteBrackets(ElementList& list);
     void WriteBracket(ElementList& list, const ZelGraphicAttributeSet& set, unsigned int bits);
     void ResetState(ElementList& list);
@@ -193,8 +198,8 @@ private:
     int m_currentStamp = 1;
 
     std::vector<Level> m_levels;
-    Placement m_root;
-    std::vector<ZelRef<ZelViewpoint>> m_viewpoints; // of placements
+    Level m_scene;
+    std::vector<ZelRef<ZelViewpoint>> m_viewpoints; // of levels
     std::vector<ZelRef<ZelViewport>> m_viewports;
     std::vector<Bracket> m_brackets;
     unsigned int m_bracketChange = 0;

@@ -14,7 +14,7 @@ using Opcode = ZelDisplayListOpcode;
 std::size_t ZelRepRecords::GetSizeInBytes() const
 {
     return sizeof *this + reps.capacity() * sizeof(Rep) + elements.capacity() * sizeof(Element) +
-           places.capacity() * sizeof(Place) + matrices.capacity() * sizeof(Zel4x4Matrix) +
+           places.capacity() * sizeof(int) + matrices.capacity() * sizeof(Zel4x4Matrix) +
            (storages ? reps.size() * sizeof(unsigned int) : 0);
 }
 
@@ -31,7 +31,7 @@ bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Re
             const float *const inA = matrices[size_t(placeA)].Data(), *const inB =
                                                                           others.matrices[size_t(placeB)].Data();
             if (!std::equal(inA, inA + 16, inB)) return false;
-            placeA = places[size_t(placeA)].above, placeB = others.places[size_t(placeB)].above;
+            placeA = places[size_t(placeA)], placeB = others.places[size_t(placeB)];
         }
         if (placeA != placeB) return false;
     }
@@ -87,8 +87,6 @@ std::shared_ptr<const ZelRepRecords> ZelRepRecorder::Finish()
     m_records->elements.shrink_to_fit();
     m_records->places.shrink_to_fit();
     m_records->matrices.shrink_to_fit();
-    for (size_t i = 0; i < m_records->places.size(); ++i)
-        m_records->places[i].placement = {&m_records->matrices[i], Opcode::PushMatrix4x4, nullptr, nullptr};
     return std::move(m_records);
 }
 
@@ -107,7 +105,7 @@ int ZelRepRecorder::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 
 ZelRender* ZelRepRecorder::PushMatrix(Zel4x4Matrix& matrix)
 {
-    m_records->places.push_back({m_place, {}});
+    m_records->places.push_back(m_place);
     m_records->matrices.push_back(matrix);
     m_place = int(m_records->places.size()) - 1;
     return this;
@@ -119,14 +117,14 @@ ZelRender* ZelRepRecorder::PushMatrix(Zel3x3Matrix&)
     return nullptr;
 }
 
-void ZelRepRecorder::PopMatrix(ZelRender*) { m_place = m_records->places[size_t(m_place)].above; }
+void ZelRepRecorder::PopMatrix(ZelRender*) { m_place = m_records->places[size_t(m_place)]; }
 
 // --- Questions ---
 
 void ZelRepRecorder::NoteSphere(const float* centre, float radius)
 {
     ZelMathPointf moved(centre[0], centre[1], centre[2]);
-    for (int i = m_place; i >= 0; i = m_records->places[size_t(i)].above) {
+    for (int i = m_place; i >= 0; i = m_records->places[size_t(i)]) {
         const Zel4x4Matrix& matrix = m_records->matrices[size_t(i)];
         moved = matrix * moved;
         radius *= matrix.scaling;

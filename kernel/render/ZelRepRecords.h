@@ -14,15 +14,11 @@
 // Elements are the calls that a rep has made, not entries of a display list: their list, material and inherited
 // attributes are chosen anew by each walk.
 struct ZelRepRecords {
-    struct Place { // below a matrix of the rep
-        int above; // the place around it; -1: where the rep itself is
-        ZelDisplayList::Placement placement;
-    };
     struct Element {
         void* element;
         ZelGraphicAttributeSet attributes;
         ZelDisplayListOpcode opcode;
-        int place;
+        int place; // below the matrix with this number; -1: where the rep itself is
     };
     struct Rep {
         uint32_t first = 0, count : 30 = 0;
@@ -35,8 +31,8 @@ struct ZelRepRecords {
 
     std::vector<Rep> reps;
     std::vector<Element> elements;
-    std::vector<Place> places;
-    std::vector<Zel4x4Matrix> matrices; // of the places; apart, since a walk doesn't read them
+    std::vector<Zel4x4Matrix> matrices;
+    std::vector<int> places; // of the matrices
     int takenCount = 0;                 // reps
 
     // Elements in storages of the driver. Only what is known of them changes.

@@ -313,6 +313,7 @@ private:
     const int m_inside;
     std::vector<int>::const_iterator m_nextChanged;
     bool m_isShared = false; // the display list keeps the records
+    bool m_repeats = false;  // the last child was repeated
     std::unique_ptr<ZelRepRecorder> m_checker;
     int m_missed = 0;
     static constexpr int Room = 128;
@@ -337,7 +338,8 @@ void ZelChildIndex::Walk::DrawFound()
 {
     if (!m_kept.records && !m_inside) LeaveOutBags();
     for (int i = 0; i < m_foundCount; ++i)
-        if (!Repeat(m_found[i])) DrawOneChild(m_bag, *m_children[m_found[i].child], m_below, m_inside);
+        if (!(m_repeats = Repeat(m_found[i])))
+            DrawOneChild(m_bag, *m_children[m_found[i].child], m_below, m_inside);
     m_foundCount = 0;
 }
 
@@ -414,7 +416,7 @@ bool ZelChildIndex::Walk::Repeat(const Found& found)
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
         return false;
     if (!std::exchange(m_isShared, true)) m_view.recorder->Share(m_kept.records);
-    if (!m_view.recorder->Repeat(*m_kept.records, rep)) return false;
+    if (!m_view.recorder->Repeat(*m_kept.records, rep, m_repeats)) return false;
     Check(*m_children[found.child], rep);
     return true;
 }

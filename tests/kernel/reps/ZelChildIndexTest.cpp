@@ -53,6 +53,7 @@ public:
     float Random(float from, float to) { return from + (to - from) * float(Random(100000)) / 100000; }
     const char* Change();
     void ChangeView();
+    Zel3DFaceGP* MakeFace();
 
     ZelRef<ZelGraphicWindow> window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(1280, 960));
     Zel3DViewpoint* viewpoint = new Zel3DViewpoint;
@@ -60,7 +61,6 @@ public:
 
 private:
     ZelGraphicAttributeSet MakeAttributes();
-    Zel3DFaceGP* MakeFace();
     Zel3DRep* MakeLeaf();
     Zel4x4Matrix MakeMatrix(float spread);
     Zel3DBagRep* MakeBag(int depth, float spread);
@@ -125,7 +125,7 @@ Zel3DBagRep* Scene::MakeBag(int depth, float spread)
     if (Random(2)) bag->SetMatrix(MakeMatrix(spread));
     for (int i = Random(5) ? Random(9) : Random(40); i >= 0; --i)
         if (depth > 0 && Random(2))
-            bag->AddChild(*MakeBag(depth - 1, spread / 2));
+            bag->AddChild(Random(8) ? *MakeBag(depth - 1, spread / 2) : *m_bags[size_t(Random(int(m_bags.size())))]);
         else if (!m_leaves.empty() && Random(10) == 0)
             bag->AddChild(*m_leaves[size_t(Random(int(m_leaves.size())))]);
         else if (Random(2))
@@ -272,14 +272,16 @@ std::string FindDifference(const std::string& with, const std::string& without)
     }
 }
 
+template<class Walk> std::string Without(const Walk& walk)
+{
+    ZelChildIndex::s_isSwitchedOff = true;
+    std::string result = walk();
+    ZelChildIndex::s_isSwitchedOff = false;
+    return result;
+}
+
 TEST(ZelChildIndex, WalksFindTheSameWithItAndWithout)
 {
-    const auto without = [](const auto& walk) {
-        ZelChildIndex::s_isSwitchedOff = true;
-        std::string result = walk();
-        ZelChildIndex::s_isSwitchedOff = false;
-        return result;
-    };
     for (unsigned seed = 1; seed <= 8; ++seed) {
         Scene scene(seed);
         std::string changes;
@@ -288,14 +290,45 @@ TEST(ZelChildIndex, WalksFindTheSameWithItAndWithout)
             for (int i = scene.Random(3); i > 0; --i) (changes += scene.Change()) += ", ";
             for (int walk = scene.Random(4); walk >= 0; --walk) { // its index is new, filled or used
                 const std::string with = Record(scene);
-                ASSERT_EQ(FindDifference(with, without([&] { return Record(scene); })), "")
+                ASSERT_EQ(FindDifference(with, Without([&] { return Record(scene); })), "")
                     << "scene " << seed << ", step " << step << ": " << changes;
             }
             const unsigned rays = unsigned(scene.Random(1000000));
             const std::string with = Pick(scene, rays);
-            ASSERT_EQ(FindDifference(with, without([&] { return Pick(scene, rays); })), "")
+            ASSERT_EQ(FindDifference(with, Without([&] { return Pick(scene, rays); })), "")
                 << "scene " << seed << ", step " << step << ": " << changes;
         }
     }
+}
+
+// The list of transparent faces meets the same part twice, one after the other, and each time elsewhere.
+TEST(ZelChildIndex, ABagInTwoPlacesIsRepeatedInBoth)
+{
+    Scene scene(1);
+    scene.root->Empty();
+    scene.root->ResetMatrix();
+    auto* const assembly = new Zel3DBagRep;
+    for (int i = 0; i < ZelChildIndex::Worthwhile; ++i) {
+        auto* const rep = new ZelSurfacicRep;
+        ZelGraphicAttributeSet set;
+        set.SetGeometryKind(ZelKindVolume);
+        set.SetTransparentMode(i == 0);
+        rep->AddGeomFace(scene.MakeFace(), new ZelGraphicAttributeSet(set));
+        rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 3.5f, 0));
+        auto* const place = new Zel3DBagRep;
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(i + 1), 0, 0)));
+        place->AddChild(*rep);
+        assembly->AddChild(*place);
+    }
+    for (const float x : {-5.f, 5.f}) {
+        auto* const place = new Zel3DBagRep;
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(x, 0, 0)));
+        place->AddChild(*assembly);
+        scene.root->AddChild(*place);
+    }
+    scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
+    for (int walk = 0; walk < 5; ++walk)
+        EXPECT_EQ(FindDifference(Record(scene), Without([&] { return Record(scene); })), "") << "walk " << walk;
+    while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
 }
 }
