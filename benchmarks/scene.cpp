@@ -3,15 +3,17 @@
 // a pick, the replay, and the first and a later frame of the graphics driver.
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelPickingStyle.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/ZelLightViewFitting.h"
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelVisGPUStorageManager.h"
-#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/ZelSupport.h"
@@ -81,16 +83,18 @@ Zel3DBagRep* MakeBoxes()
     return scene;
 }
 
+size_t GetMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+
 void Build(benchmark::State& state)
 {
     size_t bytes = 0;
     for (auto _ : state) {
         state.PauseTiming();
-        const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
+        const size_t before = GetMemory();
         state.ResumeTiming();
         Zel3DBagRep* const scene = MakeBoxes();
         state.PauseTiming();
-        bytes = mallinfo2().uordblks + mallinfo2().hblkhd - before;
+        bytes = GetMemory() - before;
         scene->Destroy();
         state.ResumeTiming();
     }
@@ -113,9 +117,10 @@ void EndOneByOne(benchmark::State& state)
 }
 BENCHMARK(EndOneByOne)->Unit(benchmark::kMillisecond);
 
+size_t s_memoryWithoutBoxes = 0;
 Zel3DBagRep& GetBoxes()
 {
-    static Zel3DBagRep* const scene = MakeBoxes();
+    static Zel3DBagRep* const scene = (s_memoryWithoutBoxes = GetMemory(), MakeBoxes());
     return *scene;
 }
 
@@ -162,7 +167,7 @@ struct View {
 void Culling(benchmark::State& state, float distance, float sight, float angle, int changes)
 {
     View view(distance, sight, angle);
-    constexpr int walksToSettle = 5;
+    constexpr int walksToSettle = 10;
     for (int i = 0; i < walksToSettle; ++i) view.Record();
     unsigned int change = 0;
     for (auto _ : state) {
@@ -172,13 +177,36 @@ void Culling(benchmark::State& state, float distance, float sight, float angle, 
     }
     state.SetItemsProcessed(state.iterations() * boxCount);
     state.counters["entries"] = view.CountEntries();
+    state.counters["bytes/box"] = double(GetMemory() - s_memoryWithoutBoxes) / boxCount;
 }
+
+// As if everything had changed: nothing that reps have recorded is kept.
+void CullingAnew(benchmark::State& state, float distance)
+{
+    ZelChildIndex::s_isSwitchedOff = true;
+    Culling(state, distance, 1, 30, 0);
+    ZelChildIndex::s_isSwitchedOff = false;
+}
+BENCHMARK_CAPTURE(CullingAnew, all, 250)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CullingAnew, a tenth, -47)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Culling, all, 250, 1, 30, 0)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Culling, a tenth, -47, 1, 30, 0)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Culling, a hundredth, -47, 1, 9, 0)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Culling, none, 250, -1, 30, 0)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Culling, all while one changes, 250, 1, 30, 1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Culling, all while a thousand change, 250, 1, 30, 1000)->Unit(benchmark::kMillisecond);
+
+// Two windows that show the scene in different ways, in turn.
+void CullingInTwoWindows(benchmark::State& state)
+{
+    View first(250, 1), second(250, 1);
+    second.support.SetViewMode(ZelViewMaterials, 1);
+    constexpr int walksToSettle = 10;
+    for (int i = 0; i < walksToSettle; ++i) first.Record(), second.Record();
+    for (auto _ : state) first.Record(), second.Record();
+    state.SetItemsProcessed(2 * state.iterations() * boxCount);
+}
+BENCHMARK(CullingInTwoWindows)->Unit(benchmark::kMillisecond);
 
 void Pick(benchmark::State& state, Zel3DRep& scene, float size)
 {
@@ -244,46 +272,77 @@ void Replay(benchmark::State& state)
 }
 BENCHMARK(Replay)->Unit(benchmark::kMillisecond);
 
-// Recorded and drawn by the graphics driver; the first frame also merges faces and stores them on the graphics card.
-void Frame(benchmark::State& state, int number)
+// A picture that the graphics driver draws.
+class Window {
+public:
+    explicit Window(Zel3DBagRep& scene)
+        : m_viewpoint(new Zel3DViewpoint(ZelMathPointf(side, side, -250), ZelMathDirectionf(0, 0, 1),
+                                         ZelMathDirectionf(0, 1, 0), 0.1f, 10000, ZelPerspective, 100))
+    {
+        constexpr int size = 500;
+        m_viewpoint->SetMainViewpoint(1);
+        m_viewpoint->AddRep(&scene);
+        ZelSupport reference(size, size, nullptr);
+        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(size, size, ZelPixelImageRGBA));
+        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get()));
+        if (!m_support) return;
+        m_support->SetModelCullingSize(0);
+        m_support->AddViewpoint(m_viewpoint, 1);
+    }
+    ~Window()
+    {
+        if (m_support) m_support->SetShadowMode(ZelVisShadowMode(0));
+        if (m_support) m_support->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->Release();
+    }
+    bool IsOpen() const { return bool(m_support); }
+    void AddShadows() // that follow the camera, so that each frame makes them anew
+    {
+        m_viewpoint->AddRep(&m_light);
+        m_support->SetShadowMode(ZelVisShadowMode(4));
+        m_support->SetLightViewFitting(ZelFitLightViewToVisibleBox);
+        m_support->AddShadowingLight(&m_light);
+    }
+    void Draw(int frames)
+    {
+        for (int i = 0; i < frames; ++i) {
+            if (m_support->GetUpdatePassAlgoFlag() || !m_support->GetPassContainer()) m_support->UpdateAlgo();
+            m_support->UncachePassContainer();
+            m_support->Draw();
+            ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, 1, 1, nullptr, 0)); // waits for the end
+        }
+    }
+
+private:
+    Zel3DViewpoint* const m_viewpoint;
+    ZelRef<ZelSupport> m_support;
+    Zel3DLightSourceRep m_light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                                ZelMathDirectionf(0.6f, 0, 0.8f), 0};
+};
+
+// One frame after some others. The first one also merges faces and stores them on the graphics card.
+void Frame(benchmark::State& state, int framesBefore, bool hasShadows, bool hasOtherWindow)
 {
-    constexpr int size = 500;
     for (auto _ : state) {
         state.PauseTiming();
         Zel3DBagRep* const scene = MakeBoxes();
-        auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(side, side, -250), ZelMathDirectionf(0, 0, 1),
-                                                   ZelMathDirectionf(0, 1, 0), 0.1f, 10000, ZelPerspective, 100);
-        viewpoint->SetMainViewpoint(1);
-        viewpoint->AddRep(scene);
         {
-            ZelSupport reference(size, size, nullptr);
-            const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(size, size, ZelPixelImageRGBA));
-            const auto support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get()));
-            if (!support) return state.SkipWithError("there is no graphics driver");
-            support->SetModelCullingSize(0);
-            support->AddViewpoint(viewpoint, 1);
-            for (int i = 1; i <= number; ++i) {
-                if (i == number) state.ResumeTiming();
-                ZelVisGPUStorageManager* const storages = support->GetVisuContext()->GetGPUStorageManager();
-                storages->IncreaseFrameCounter();
-                const std::unique_ptr<ZelCullingRender> culling(support->CreateCullingRender());
-                culling->SetGPUStorageManager(storages);
-                support->DrawWithRender(*culling, support->GetViewpoints());
-                support->Clear();
-                const std::unique_ptr<ZelDrawRender> drawing(support->CreateDrawingRender());
-                support->DrawWithRender(*drawing, support->GetViewpoints());
-                ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, 1, 1, nullptr, 0)); // waits for the end
-                viewpoint->ResetFilledDisplayLists();
-            }
+            Window other(*scene), window(*scene);
+            if (!window.IsOpen()) return state.SkipWithError("there is no graphics driver");
+            if (hasOtherWindow) other.Draw(framesBefore + 10);
+            if (hasShadows) window.AddShadows();
+            window.Draw(framesBefore);
+            state.ResumeTiming();
+            window.Draw(1);
             state.PauseTiming();
-            support->RemoveViewpoint(viewpoint);
         }
-        viewpoint->RemoveRep(scene);
-        viewpoint->Release();
         scene->Destroy();
         state.ResumeTiming();
     }
 }
-BENCHMARK_CAPTURE(Frame, first, 1)->Unit(benchmark::kMillisecond)->Iterations(1);
-BENCHMARK_CAPTURE(Frame, tenth, 10)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(Frame, first, 0, false, false)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(Frame, tenth, 9, false, false)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(Frame, tenth with shadows, 9, true, false)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(Frame, first of a second window, 0, false, true)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(Frame, tenth of a second window, 9, false, true)->Unit(benchmark::kMillisecond)->Iterations(1);
 }
