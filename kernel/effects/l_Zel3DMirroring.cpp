@@ -1,6 +1,7 @@
 #include "kernel/effects/l_Zel3DMirroring.h"
 
 #include "kernel/effects/Zel3DMirroringRender.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -17,7 +18,7 @@ l_Zel3DMirroring::~l_Zel3DMirroring()
         if (bag) bag->Destroy();
 }
 
-int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment*)
+int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment* environment)
 {
     if (!viewpoint || m_filled) return int(m_mirrors.size());
     m_filled = true;
@@ -29,6 +30,10 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
         list<ZelViewpoint> viewpoints;
         viewpoints.Append(viewpoint);
         render.ZelRepRender::Draw(viewpoints, 0, 0);
+    }
+    if (environment && environment->GetMirrorData()) {
+        m_ground = ZelRef<Zel3DMirrorData>::Share(environment->GetMirrorData());
+        m_mirrors.push_back(m_ground);
     }
     if (m_mirrors.empty()) return 0;
 

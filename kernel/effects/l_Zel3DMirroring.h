@@ -16,9 +16,10 @@ public:
     ~l_Zel3DMirroring() override;
     static l_Zel3DMirroring* Create() { return new l_Zel3DMirroring; }
 
-    int IsInvalid() const { return !m_filled; }
+    int IsInvalid() const { return !m_filled || (m_ground && !m_ground->IsAlive()); }
     void SetFastUpdateMode(int on) { m_fastUpdate = on != 0; }           // 1: the scene's own mirrors don't count
-    int Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment*); // looks for them once; the number of mirrors
+    // Looks for them once, and asks the environment for its ground; the number of mirrors.
+    int Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment* environment);
     int HasBlurredMirror() const { return m_hasBlurred; }
     int GetMaxBlurNumPass() const { return m_maxBlurPasses; }
 
@@ -34,6 +35,7 @@ public:
     unsigned int GetStencilID(unsigned int id) const;
     unsigned int GetStencilID(const Zel3DMirrorGP& surface) const; // 0: not one of them
     bool IsCurrent(const Zel3DMirrorGP& surface) const { return GetCurrent() && GetCurrent()->IsLinkToGP(&surface); }
+    bool IsCurrent(const Zel3DMirrorData* mirror) const { return mirror && GetCurrent() == mirror; }
     void GetCurrentClippingPlane(ZelMathPointf& point, ZelMathVectorf& normal) const; // unchanged without one
     const Zel4x4Matrix& GetInverseTransfoMatrix() const;
 
@@ -58,6 +60,7 @@ private:
     int m_maxBlurPasses = 1;
     unsigned int m_stencilMask = 0, m_currentId = 0, m_blurPass = 0;
     std::vector<ZelRef<Zel3DMirrorData>> m_mirrors;
+    ZelRef<Zel3DMirrorData> m_ground; // one of them, that of the environment
     Zel3DBagRep* m_lights = nullptr;   // owned, as the next one
     Zel3DBagRep* m_surfaces = nullptr; // as paths: clear mirrors first
     ZelRef<ZelVisuTexture> m_texture;

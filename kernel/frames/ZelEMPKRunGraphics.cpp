@@ -82,7 +82,7 @@ Zel3DViewpoint* ZelEMPKRunGraphics::Duplicate3DViewpointToSlaveGW(Zel3DViewpoint
         if (rep->IsAKindOf(Zel3DLightSourceRep::MetaObject())) {
             // A light of mode 1 belongs to the eye: it shines from where the master sees it.
             auto* light = new Zel3DSlaveLightSourceRep(static_cast<Zel3DLightSourceRep&>(*rep));
-            light->SetMode(ZelLightSourceMode(1));
+            light->SetMode(ZelLightInScene);
             ZelLightSourceType type;
             light->GetType(type);
             if (type == ZelDirectionalLight) {

@@ -2,27 +2,21 @@
 
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/frames/ZelEffectPicture.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/gpu/ZelVisuTextureManager.h"
-#include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
 #include <bit>
-#include <memory>
 
 namespace {
 constexpr int colorAndDepth = 0x4100, depth = 0x100;
-constexpr unsigned int passModes = 0xFFFFF, facesOnly = 1, outlines = 4, backBuffer = 0x405;
-
-void ReplaceViewMode(ZelRender& render, unsigned int mode)
-{
-    render.SetViewModeWord((render.GetViewModeWord() & ~passModes) | mode);
-}
+constexpr unsigned int facesOnly = 1, outlines = 4, backBuffer = 0x405;
 }
 
 ZelPassMirroring::ZelPassMirroring(ZelSupport* support, const char* name) : ZelPass(support, name)
@@ -92,31 +86,17 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
     for (int i = 0; i < effects.Count(); ++i) {
         Zel3DViewpoint* const viewpoint =
             surfaces ? mirroring.CreateMirrorViewpoint(*effects[i]) : mirroring.CreateMirroredViewpoint(*effects[i]);
-        if (viewpoint) viewpoints.Append(viewpoint);
+        if (!viewpoint) continue;
+        if (!surfaces && frame.GetInfiniteEnvironment()) viewpoint->SetMainViewpoint(1); // only these show it
+        viewpoints.Append(viewpoint);
     }
 
-    ZelVisuContext& context = *m_support->GetVisuContext();
-    if (const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()}) {
-        if (surfaces) {
-            render->DisableDynamicElements();
-            render->DisableMarkerElements();
-            render->DisableLineicElements();
-        }
-        render->SetGPUStorageManager(context.GetGPUStorageManager());
-        render->SetTexturesStorageManager(context.GetTexturesStorageManager());
-        ReplaceViewMode(*render, mode);
-        m_support->DrawWithRender(*render, viewpoints);
-    }
-    if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
-        render->SetGPUStorageManager(context.GetGPUStorageManager());
-        render->SetTexturesStorageManager(context.GetTexturesStorageManager());
-        render->SetMirroring(&mirroring);
-        render->SetShadowMappingDataList(frame.GetShadowDataList());
-        render->SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
-        ReplaceViewMode(*render, mode);
-        m_support->DrawWithRender(*render, viewpoints);
-    }
-    m_support->ResetDL(viewpoints);
+    ZelEffectPicture{*m_support, mode, surfaces}.Draw(viewpoints, [&](ZelDrawRender& render) {
+        render.SetMirroring(&mirroring);
+        if (!surfaces) render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
+        render.SetShadowMappingDataList(frame.GetShadowDataList());
+        render.SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
+    });
     for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
 }
 

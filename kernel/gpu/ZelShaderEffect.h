@@ -2,6 +2,9 @@
 
 #include "platform/framework/ZelString.h"
 
+#include <functional>
+#include <initializer_list>
+
 // A program of the graphics driver that draws in place of a material's own colours and texture. Effects are known by
 // their names and live as long as the process, so nobody counts references.
 class ZelShaderEffect {
@@ -9,6 +12,9 @@ public:
     static const ZelShaderEffect* Find(const ZelString& name); // null: neither the driver's nor declared
     // Made from the source of a fragment shader (see ZelOpenGLEffects); the first one of a name stays.
     static const ZelShaderEffect* Declare(const ZelString& name, const ZelString& source);
+
+    // Takes a parameter by its name, one to four numbers.
+    using Setter = std::function<void(const char* name, std::initializer_list<float> values)>;
 
     const ZelString& GetName() const { return m_name; }
     const ZelString& GetSource() const { return m_source; } // empty: the driver's own

@@ -5,6 +5,7 @@
 #include "kernel/core/ZelMaterialTypes.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -187,14 +188,22 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
         if (m_support->GetDrawingMask() & Lists2D) DrawList(viewpoint, Default2D, false);
         return;
     }
-    auto* const viewpoint3D = static_cast<Zel3DViewpoint*>(&viewpoint);
-    if (viewpoint3D->IsMainViewpoint() && DrawWithShadows(*viewpoint3D)) return;
-    if (viewpoint3D->IsMainViewpoint() && m_support->GetSeeThruMode())
-        DrawSeeThru(viewpoint3D);
-    else if (viewpoint3D->IsMainViewpoint() && m_renderMode == ZelRenderDepth && depthAllowed)
-        DrawZ(viewpoint3D);
+    auto& viewpoint3D = static_cast<Zel3DViewpoint&>(viewpoint);
+    if (!viewpoint3D.IsMainViewpoint()) return DrawStandard3DViewpoint(&viewpoint3D);
+    DrawInfiniteEnvironment();
+    DrawScene(viewpoint3D, depthAllowed);
+    EndDrawInfiniteEnvironment();
+}
+
+void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed)
+{
+    if (DrawWithShadows(viewpoint)) return;
+    if (m_support->GetSeeThruMode())
+        DrawSeeThru(&viewpoint);
+    else if (m_renderMode == ZelRenderDepth && depthAllowed)
+        DrawZ(&viewpoint);
     else
-        DrawStandard3DViewpoint(viewpoint3D);
+        DrawStandard3DViewpoint(&viewpoint);
 }
 
 void ZelDrawRender::SetMirroring(l_Zel3DMirroring* mirroring)
@@ -231,7 +240,14 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
         for (int type = first; type <= last; ++type)
             DrawList(*viewpoint, type, viewpoint->IsMainViewpoint() && m_support->IsInterrupted());
     };
-    if (mask & MainLists) draw(LightSources, RepEdges);
+    // Planes that hide parts of the scene come before what shows through; before all faces where those only hide lines.
+    const int firstBehind = ViewMode(ZelViewHiddenLineCulling) ? ClosedFaces : TransparentFaces;
+    if (mask & MainLists) {
+        draw(LightSources, firstBehind - 1);
+        DrawInfinitePlane(0, 1);
+        DrawInfinitePlane(1, 1);
+        draw(firstBehind, RepEdges);
+    }
     if (mask & PriorityLists) draw(Default2DMode, Level15Alt);
     if (mask & HighlightLists) draw(HighlightPath, Highlight);
 }

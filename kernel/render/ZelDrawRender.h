@@ -6,13 +6,17 @@
 class ZelDataShadowMapping;
 class l_Zel3DMirroring;
 class l_ZelVisClippingSectionsFilter;
+class l_ZelVisInfiniteEnvironment;
 class ZelMathPlane;
+class ZelVisInfiniteBackground;
+class ZelVisInfinitePlane;
 class ZelVisuStateMachine;
 
 // What a drawing render draws, as the passes of a frame set it.
 enum ZelRenderMode : int {
     ZelRenderNormal = 0,
     ZelRenderDepth = 1,
+    ZelRenderGroundShadow = 2, // what stands above the ground of the environment
     ZelRenderMirrorMarks = 4, // surfaces of mirrors, as values in the stencil
     ZelRenderReflection = 5   // what the current mirror shows, where its value stands
 };
@@ -91,6 +95,16 @@ class ZelDrawRender : public ZelRender {
     void SetMirroring(l_Zel3DMirroring* mirroring);
     l_Zel3DMirroring* GetMirroring() const { return m_mirroring.Get(); }
 
+    // --- The environment, around the scene of each viewer ---
+    void SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment);
+    l_ZelVisInfiniteEnvironment* GetInfiniteEnvironment() const { return m_environment.Get(); }
+    void DrawInfiniteEnvironment(); // before the scene
+    void EndDrawInfiniteEnvironment();
+    // plane: 0 the ground, 1 the plane of a grid. stage 1: with the scene, if it hides parts of it
+    void DrawInfinitePlane(unsigned int plane, unsigned int stage);
+    virtual void DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackground>&) {}
+    virtual void DrawInfinitePlane(ZelVisInfinitePlane&, float /*ratio*/) {} // see ComputeDrawRatio
+
     // --- Shadows: the maps of the lights that cast them, drawn while the stage isn't 0. The driver answers whether it
     //     can, and draws the viewpoint itself ---
     void SetShadowMappingDataList(const list<ZelDataShadowMapping>& data) { m_shadowData = data; } // not owned
@@ -109,7 +123,10 @@ private:
     struct Replay;
 
     void DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed);
+    void DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed);
     bool DrawWithShadows(Zel3DViewpoint& viewpoint);
+    ZelVisInfinitePlane* GetInfinitePlane(unsigned int plane) const;
+    bool LiesOnClippingPlane(const ZelVisInfinitePlane& plane, float ratio) const;
     void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);
     void Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay);
     void SetSample(int samples, int sample);
@@ -136,6 +153,9 @@ private:
     int m_materialLock = 0;
     int m_dialogFilter = 0;
     ZelRef<l_Zel3DMirroring> m_mirroring;
+    ZelRef<l_ZelVisInfiniteEnvironment> m_environment;
+    float m_planeRatios[2] = {}; // of the planes that are still to be drawn for this viewpoint
+    int m_groundClippingId = -1;
     l_ZelVisClippingSectionsFilter* m_sections = nullptr;
     list<ZelDataShadowMapping> m_shadowData;
     int m_shadowStage = 0;

@@ -439,7 +439,7 @@ void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
     if (frame.lightCount >= ZelOpenGLFrame::MaxLights) return;
     const Zel3DLightSourceGP::Light& from = source.GetLight();
     ZelOpenGLFrame::Light& light = frame.lights[frame.lightCount++];
-    const ZelOpenGLMatrix matrix = from.mode == 0 ? ZelOpenGLMatrix() : m_drawing.GetMatrix(); // 0: fixed to the eye
+    const ZelOpenGLMatrix matrix = from.mode == ZelLightAtEye ? ZelOpenGLMatrix() : m_drawing.GetMatrix();
 
     Transform(matrix, &from.direction.x, 0, light.direction);
     Normalize(light.direction);

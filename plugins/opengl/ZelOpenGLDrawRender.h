@@ -33,6 +33,11 @@ public:
     void DrawDualMapShadowing(Zel3DViewpoint* viewpoint) override;
     void DrawHardwareShadowing(Zel3DViewpoint* viewpoint) override { DrawDualMapShadowing(viewpoint); }
 
+    // --- The environment ---
+    using ZelDrawRender::DrawInfinitePlane;
+    void DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackground>& backgrounds) override;
+    void DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio) override;
+
     // --- Mirrors ---
     using ZelDrawRender::Draw3DMirror;
     void Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int textureDimension) override;
@@ -127,6 +132,11 @@ private:
     void BeginReflection(); // within the current mirror's surface
     void EndReflection();
     int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
+
+    void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
+    void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
+    void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
+    bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);
 
     struct ListState;
     void ApplyColor();

@@ -18,6 +18,41 @@ void main()
 }
 )";
 
+// A disc, and a halo that is brightest beside it; the ground hides what lies below.
+constexpr char sun[] = R"(
+uniform vec3 planeNormal, lightDirection;
+uniform float cosAngle, cosAngleHalo;
+uniform vec4 sunColor, haloColor;
+void main()
+{
+    vec3 sight = normalize(place);
+    float near = -dot(sight, lightDirection);
+    float disc = smoothstep(cosAngle, mix(cosAngle, 1.0, 0.1), near);
+    float halo = clamp((near - cosAngleHalo) / max(cosAngle - cosAngleHalo, 1e-6), 0.0, 1.0);
+    result = mix(vec4(haloColor.rgb, haloColor.a * halo * halo), sunColor, disc);
+#ifdef WITH_PLANE
+    result.a *= smoothstep(-0.005, 0.0, dot(sight, planeNormal));
+#endif
+}
+)";
+
+// A map mixes two textures, and how much the ground reflects.
+constexpr char mixedGround[] = R"(
+uniform sampler2D mapTexture, texture0, texture1;
+uniform sampler2DRect reflection;
+uniform vec4 mapTransform, transform0, transform1; // cosine and sine by the scale, translation
+uniform vec2 mirrorRatios;
+vec2 Place(vec4 t) { return vec2(t.x * place.x + t.y * place.y, t.x * place.y - t.y * place.x) + t.zw; }
+void main()
+{
+    float part = texture(mapTexture, Place(mapTransform)).r;
+    vec3 ground = mix(texture(texture0, Place(transform0)).rgb, texture(texture1, Place(transform1)).rgb, part);
+    result = vec4(color.rgb * ground, color.a);
+    float mirror = mix(mirrorRatios.x, mirrorRatios.y, part);
+    if (mirror > 0.0) result.rgb = mix(result.rgb, texture(reflection, gl_FragCoord.xy).rgb, min(mirror, 1.0));
+}
+)";
+
 struct Effect {
     std::string_view name;
     const char* switches;
@@ -27,6 +62,9 @@ constexpr Effect effects[] = {
     {"shaderInfiniteEnv.fx", "#define CURVE(x) x\n", sky},
     {"shaderInfinite2Env.fx", "#define CURVE(x) sqrt(x)\n", sky},
     {"shaderInfinite3Env.fx", "#define CURVE(x) smoothstep(0.0, 1.0, x)\n", sky},
+    {"shaderInfiniteLightEnv.fx", "", sun},
+    {"shaderInfiniteLightWithPlaneEnv.fx", "#define WITH_PLANE\n", sun},
+    {"shaderMultiTextureInfinitePlaneEnv.fx", "", mixedGround},
 };
 }
 

@@ -32,9 +32,6 @@ in vec2 coordinates;
 layout(location = 0) out vec4 result;
 )";
 
-constexpr char plain[] = "void main() { result = color; }";
-constexpr char textured[] = "uniform sampler2D image; void main() { result = color * texture(image, coordinates); }";
-
 GLuint Compile(GLenum stage, const char* name, const char* head, const char* source)
 {
     const char* const pieces[] = {"#version 330 compatibility\n", head, source};
@@ -98,8 +95,7 @@ bool ZelOpenGLEffects::Use(const ZelShaderEffect& effect)
     return Use(&effect, effect.GetName(), *own ? std::string(own) : FindSource(effect.GetName()));
 }
 
-void ZelOpenGLEffects::UsePlain() { Use(plain, "plain", plain); }
-void ZelOpenGLEffects::UseTextured() { Use(textured, "textured", textured); }
+bool ZelOpenGLEffects::UseSource(const char* source) { return Use(source, "of the driver", source); }
 
 void ZelOpenGLEffects::Set(const char* parameter, std::initializer_list<float> values)
 {

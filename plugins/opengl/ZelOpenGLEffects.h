@@ -24,8 +24,7 @@ public:
     static std::string FindSource(const char* name); // of the driver's own effects; else empty
 
     bool Use(const ZelShaderEffect& effect); // false: GL refuses it, and nothing may be drawn
-    void UsePlain();                         // the colour of the vertices
-    void UseTextured();                      // times the parameter "image"
+    bool UseSource(const char* source);      // of a program of the driver's, a constant
 
     // Parameters of the effect in use; what it doesn't know is left out.
     void Set(const char* parameter, std::initializer_list<float> values); // up to four

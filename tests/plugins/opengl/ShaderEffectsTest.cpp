@@ -41,7 +41,9 @@ TEST(ShaderEffects, OfTheDriverAreAllAccepted)
 {
     const OffScreen screen(4, 4);
     ZelOpenGLEffects effects;
-    for (const char* const name : {"shaderInfiniteEnv.fx", "shaderInfinite2Env.fx", "shaderInfinite3Env.fx"}) {
+    for (const char* const name : {"shaderInfiniteEnv.fx", "shaderInfinite2Env.fx", "shaderInfinite3Env.fx",
+                                 "shaderInfiniteLightEnv.fx", "shaderInfiniteLightWithPlaneEnv.fx",
+                                 "shaderMultiTextureInfinitePlaneEnv.fx"}) {
         const ZelShaderEffect* const effect = ZelShaderEffect::Find(name);
         ASSERT_TRUE(effect) << name;
         EXPECT_TRUE(effects.Use(*effect)) << name;

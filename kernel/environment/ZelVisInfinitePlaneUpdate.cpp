@@ -1,0 +1,79 @@
+// What of the ground frames have to compute anew. Scenes tell every single change, from any thread, so the flags change
+// without a lock, and not at all when they are as they should be.
+#include "kernel/environment/ZelVisInfinitePlane.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+unsigned int ZelVisInfinitePlane::Invalidate(unsigned int flags, bool position, bool shadows)
+{
+    if (position)
+        flags = flags & PositionLocked ? flags | PositionPending : (flags | PositionInvalid) & ~PositionComputed;
+    if (shadows) flags = flags & ShadowsLocked ? flags | ShadowsPending : (flags | ShadowsInvalid) & ~ShadowsComputed;
+    return flags;
+}
+
+void ZelVisInfinitePlane::SetInvalid()
+{
+    ChangeFlags([](unsigned int flags) { return flags & Deaf ? flags : Invalidate(flags, true, true); });
+}
+
+void ZelVisInfinitePlane::Invalid(int position, int shadows)
+{
+    ChangeFlags([=](unsigned int flags) { return Invalidate(flags, position != 0, shadows != 0); });
+}
+
+int ZelVisInfinitePlane::IsUpdated() { return !(_flags & (PositionInvalid | ShadowsInvalid)); }
+
+void ZelVisInfinitePlane::Lock(Flag lock, Flag pending, bool on)
+{
+    ChangeFlags([=](unsigned int flags) {
+        if (on) return flags | lock;
+        flags &= ~lock;
+        return flags & pending ? Invalidate(flags & ~pending, true, true) : flags;
+    });
+}
+void ZelVisInfinitePlane::LockAutoPositionUpdate(int lock) { Lock(PositionLocked, PositionPending, lock != 0); }
+void ZelVisInfinitePlane::LockAutoShadowUpdate(int lock) { Lock(ShadowsLocked, ShadowsPending, lock != 0); }
+
+// A frame that was given up has taken the marks with it: what was never computed is due again.
+void ZelVisInfinitePlane::InitFrameData(const ZelFrameData& frame, ZelVisInfinitePlaneUpdateData& data)
+{
+    const list<Zel3DViewpoint>& viewpoints = frame.Get3DViewpointWithEffectList();
+    if (viewpoints.Count() == 0) return;
+    data._showSpace = viewpoints[0]->IsShowSpace();
+    const ZelVisPlaneQualityData& quality = frame.GetDynamicRenderingQuality()._plane;
+    const bool shadowsWait = frame.IsDynamicMode() && quality._postponeShadows;
+    const bool positionWaits = frame.IsDynamicMode() && quality._skipPositionUpdate;
+
+    const auto isDue = [](unsigned int flags, Flag invalid, Flag computed) {
+        return (flags & invalid) != 0 || (flags & computed) == 0;
+    };
+    const unsigned int before = ChangeFlags([=](unsigned int flags) {
+        const bool shadowsRemain = shadowsWait && isDue(flags, ShadowsInvalid, ShadowsComputed);
+        const bool positionRemains = positionWaits && isDue(flags, PositionInvalid, PositionComputed);
+        flags &= ~(ShadowsInvalid | PositionInvalid);
+        if (shadowsRemain) flags |= ShadowsInvalid;
+        if (positionRemains) flags |= PositionInvalid;
+        return flags;
+    });
+    if (isDue(before, ShadowsInvalid, ShadowsComputed))
+        (shadowsWait ? data._shadowsSuspended : data._computeShadows) = true;
+    if (!positionWaits && isDue(before, PositionInvalid, PositionComputed)) data._computePosition = true;
+}
+
+int ZelVisInfinitePlane::UpdateShadows(const ZelVisInfinitePlaneUpdateData& data)
+{
+    if (_groundVertices.empty()) return 0;
+    if (data._shadowsSuspended) {
+        for (const auto& shadow : _shadows) shadow->_inUse = false;
+        return 0;
+    }
+    if (!data._computeShadows || _shadows.empty()) return 0;
+    for (const auto& shadow : _shadows) shadow->Update();
+    return 1;
+}
+
+void ZelVisInfinitePlane::EndUpdateShadows()
+{
+    ChangeFlags([](unsigned int flags) { return flags & ShadowsInvalid ? flags : flags | ShadowsComputed; });
+}

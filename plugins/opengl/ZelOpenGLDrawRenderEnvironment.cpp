@@ -1,0 +1,256 @@
+// Backgrounds and ground of the infinite environment.
+#include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
+#include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/settings/ZelLinetypes.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr unsigned int everything = 0xFFFFF;
+
+constexpr char plain[] = "void main() { result = color; }";
+constexpr char textured[] = "uniform sampler2D image; void main() { result = color * texture(image, coordinates); }";
+constexpr char planar[] = R"(
+uniform sampler2D image;
+uniform vec4 s, t;
+void main() { result = color * texture(image, vec2(dot(s, vec4(place, 1.0)), dot(t, vec4(place, 1.0)))); }
+)";
+constexpr char shadow[] = R"(
+uniform sampler2D image;
+uniform mat4 toImage;
+uniform float strength;
+void main()
+{
+    vec4 dark = texture(image, (toImage * vec4(place, 1.0)).xy + 0.5);
+    result = vec4(dark.rgb, dark.a * strength * color.a);
+}
+)";
+constexpr char mirror[] = R"(
+uniform sampler2DRect reflection;
+uniform float strength;
+void main() { result = vec4(texture(reflection, gl_FragCoord.xy).rgb, strength * color.a); }
+)";
+
+void ToFloats(const ZelOpenGLMatrix& matrix, float (&floats)[16])
+{
+    std::transform(matrix.m, matrix.m + 16, floats, [](double value) { return float(value); });
+}
+}
+
+// --- Backgrounds ---
+
+// They turn with the eye and never come nearer. In a parallel view, which sees only one point of them, they are seen as
+// if it had an eye.
+void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackground>& backgrounds)
+{
+    if (m_lightingDisabled) return; // colours come out as they are
+    m_drawing.Flush();
+    ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);
+    if (projection.m[11] == 0) {
+        projection = {};
+        projection.m[0] = 2 * double(m_height) / double(m_width);
+        projection.m[5] = 2;
+        projection.m[11] = -1;
+        projection.m[15] = 0;
+    }
+    for (const int i : {2, 6, 10, 14}) projection.m[i] = 0; // neither too near nor too far
+    ZelOpenGLMatrix turn = m_view;
+    std::fill_n(turn.m + 12, 3, 0);
+    float toClip[16];
+    ToFloats(projection * turn, toClip);
+
+    m_states.PushAttrib(everything);
+    m_states.SetDepthTest(0);
+    m_states.DepthMask(0);
+    m_states.SetCullFace(0);
+    m_states.SetBlend(1);
+    m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    for (int i = 0; i < backgrounds.Count(); ++i) DrawBackground(*backgrounds[i], toClip);
+    m_states.PopAttrib();
+}
+
+void ZelOpenGLDrawRender::DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip)
+{
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    const ZelGraphicMaterial* const material = background._materials[0].Get();
+    ZelOpenGLEffects::Shape shape{GL_TRIANGLE_STRIP,    background._count,  background._indices,
+                                  background._vertices, background._colors, background._textureCoords};
+    switch (background._kind) {
+    case ZelVisInfiniteBackground::CubeMap:
+        if (!shape.coordinates) return; // no picture was found
+        shape.count = 4;
+        for (const auto& face : background._materials) {
+            if (face && effects.UseSource(textured) && BindEffectTexture("image", *face)) effects.Draw(shape, toClip);
+            shape.places += 12;
+            shape.coordinates += 8;
+        }
+        return;
+    case ZelVisInfiniteBackground::Shader:
+        if (!material || !material->GetShaderEffect() || !effects.Use(*material->GetShaderEffect())) return;
+        background.GiveParameters(
+            [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+        return effects.Draw(shape, toClip);
+    case ZelVisInfiniteBackground::Colored:
+        if (effects.UseSource(plain)) effects.Draw(shape, toClip);
+        return;
+    case ZelVisInfiniteBackground::OneColor: {
+        if (!material || !effects.UseSource(plain)) return;
+        float color[4], colors[8 * 4];
+        material->GetColor(ZelColorDiffuse, color[0], color[1], color[2]);
+        color[3] = 1 - material->GetCoefficient(ZelCoefficientTransparency);
+        for (int i = 0; i < 8; ++i) std::copy_n(color, 4, colors + 4 * i);
+        shape.colors = colors;
+        return effects.Draw(shape, toClip);
+    }
+    case ZelVisInfiniteBackground::Picture: {
+        static constexpr float window[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+        if (material && effects.UseSource(textured) && BindEffectTexture("image", *material))
+            effects.Draw(shape, window);
+        return;
+    }
+    default: return;
+    }
+}
+
+bool ZelOpenGLDrawRender::BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material)
+{
+    ZelTexturePixelImage* const image = material.GetTextureImage();
+    const GLuint texture = image ? FindTexture(*image) : 0;
+    if (!texture) return false;
+    ZelTextureFilter nearFilter, farFilter;
+    material.GetTextureFilter(nearFilter, farFilter);
+    const uint8_t sampler = ZelOpenGLTextureUse::GetSampler(
+        nearFilter, farFilter, material.GetTextureWrapping(ZelTextureS), material.GetTextureWrapping(ZelTextureT));
+    m_drawing.GetEffects().SetTexture(parameter, GL_TEXTURE_2D, texture, m_drawing.GetSampler(sampler));
+    return true;
+}
+
+// --- The ground ---
+
+void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio)
+{
+    if (m_lightingDisabled) return;
+    m_drawing.Flush();
+    plane.InitDraw(*this);
+    plane.UpdatePlaneAlpha(std::abs(ratio));
+    plane.UpdateGridAlpha(std::abs(ratio));
+    const ZelOpenGLMatrix toScene = ZelOpenGLMatrix::From(plane._matrix.Data());
+    float toClip[16];
+    ToFloats(ZelOpenGLMatrix::From(m_drawing.GetFrame().projection) * m_view * toScene, toClip);
+
+    m_states.SetDepthFunc(GL_LEQUAL);
+    m_states.DepthMask(0);
+    m_states.ColorMask(1, 1, 1, 1);
+    m_states.SetCullFace(0);
+    m_states.SetBlend(1);
+    m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glEnable(GL_DEPTH_CLAMP); // it may reach beyond the depths of the scene
+    if (!plane._groundVertices.empty()) DrawGround(plane, toScene, toClip);
+    DrawGrids(plane, toClip);
+    glDisable(GL_DEPTH_CLAMP);
+}
+
+// In layers: what it is made of, what it reflects, and the shadows.
+void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip)
+{
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    const auto drawDisc = [&] {
+        constexpr unsigned int inner = ZelVisInfinitePlane::GroundSegments;
+        const unsigned int* const indices = plane._groundIndices.data();
+        const auto count = unsigned(plane._groundIndices.size());
+        ZelOpenGLEffects::Shape shape{GL_TRIANGLE_STRIP, inner, indices, plane._groundVertices.data(),
+                                      plane._groundColors.data()};
+        effects.Draw(shape, toClip);
+        shape.count = count - inner;
+        shape.indices = indices + inner;
+        effects.Draw(shape, toClip);
+    };
+
+    GLuint reflection = 0;
+    l_Zel3DMirroring* const mirroring = GetMirroring();
+    if (plane._mirrorCoef > 0 && mirroring && mirroring->GetVisuTexture() && GetRenderMode() == ZelRenderNormal)
+        reflection = GLuint(mirroring->GetVisuTexture()->Bind(&m_context));
+
+    const ZelGraphicMaterial* const material = plane.GetPlaneMaterial();
+    const ZelShaderEffect* const effect = material ? material->GetShaderEffect() : nullptr;
+    if (effect && effects.Use(*effect)) {
+        plane.GetMaterial()->GiveParameters(
+            [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+        plane.GetMaterial()->GiveTextures([&](const char* name, ZelTexturePixelImage& image) {
+            const uint8_t repeated = ZelOpenGLTextureUse::GetSampler(ZelTextureLinear, ZelTextureLinearMipmapLinear,
+                                                                     ZelTextureRepeat, ZelTextureRepeat);
+            if (const GLuint texture = FindTexture(image))
+                effects.SetTexture(name, GL_TEXTURE_2D, texture, m_drawing.GetSampler(repeated));
+        });
+        if (reflection)
+            effects.SetTexture("reflection", GL_TEXTURE_RECTANGLE, reflection);
+        else
+            effects.Set("mirrorRatios", {0, 0});
+        drawDisc();
+        reflection = 0;
+    } else if (material && !effect && effects.UseSource(planar) && BindEffectTexture("image", *material)) {
+        float s[4], t[4];
+        material->GetPlanar(ZelTextureS, s[0], s[1], s[2], s[3]);
+        material->GetPlanar(ZelTextureT, t[0], t[1], t[2], t[3]);
+        effects.Set("s", {s[0], s[1], s[2], s[3]});
+        effects.Set("t", {t[0], t[1], t[2], t[3]});
+        drawDisc();
+    } else if (effects.UseSource(plain)) {
+        drawDisc();
+    }
+
+    if (reflection && effects.UseSource(mirror)) {
+        effects.SetTexture("reflection", GL_TEXTURE_RECTANGLE, reflection);
+        effects.Set("strength", {plane._mirrorCoef});
+        drawDisc();
+    }
+    for (const auto& cast : plane._shadows) {
+        if (!cast->_inUse || !cast->_material || !effects.UseSource(shadow)) continue;
+        if (!BindEffectTexture("image", *cast->_material)) continue;
+        float toImage[16];
+        ToFloats(ZelOpenGLMatrix::From(cast->_matrix.Data()) * toScene, toImage);
+        effects.SetMatrix("toImage", toImage);
+        effects.Set("strength", {ZelVisColorf(cast->_color).alpha});
+        drawDisc();
+    }
+
+    // What stands in for the scene hides lines and glass behind it, as far as it can't be seen through.
+    if (!plane._inDepthBuffer || !effects.UseSource(plain)) return;
+    m_states.ColorMask(0, 0, 0, 0);
+    m_states.DepthMask(1);
+    glEnable(GL_ALPHA_TEST);
+    glAlphaFunc(GL_GREATER, 0.5f);
+    drawDisc();
+    glDisable(GL_ALPHA_TEST);
+    m_states.DepthMask(0);
+    m_states.ColorMask(1, 1, 1, 1);
+}
+
+void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip)
+{
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    std::vector<unsigned int> indices; // each line goes from one end to its middle, and on to the other end
+    for (const auto* const grid : {&plane._subGrid, &plane._mainGrid}) {
+        if (grid->_weights.empty() || !effects.UseSource(plain)) continue;
+        indices.clear();
+        for (unsigned int i = 0; i < 3 * grid->_weights.size(); i += 3)
+            indices.insert(indices.end(), {i, i + 1, i + 1, i + 2});
+        unsigned short pattern = 0xFFFF, ratio = 1, kind = 1;
+        ZelGetLinetype(int(grid->_lineType), &pattern, &ratio, &kind);
+        if (kind == 1 && pattern != 0xFFFF) {
+            glEnable(GL_LINE_STIPPLE);
+            glLineStipple(ratio, pattern);
+        } else {
+            glDisable(GL_LINE_STIPPLE);
+        }
+        glLineWidth(float(ZelGetPixelThickness(int(grid->_width), 1)));
+        effects.Draw({GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(), grid->_colors.data()},
+                     toClip);
+    }
+}
