@@ -357,3 +357,9 @@ void ZelVisInfiniteEnvironment::ApplicateOverload(const ZelVisInfiniteEnvironmen
 {
     overload.ApplicateOverload(m_data);
 }
+
+l_ZelVisInfiniteEnvironment*
+ZelVisInfiniteEnvironment::Generate(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous, unsigned int& flags)
+{
+    return l_ZelVisInfiniteEnvironment::Create(m_data, support, previous, flags);
+}

@@ -1,5 +1,8 @@
 #include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 
+#include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
+#include "kernel/effects/ZelVisMaterialServices.h"
+
 ZelVisCubeMapEnvData::ZelVisCubeMapEnvData(ZelTexturePixelImage* const* images)
 {
     for (int i = 0; i < 6; ++i) _images[i] = ZelUseRef<ZelTexturePixelImage>::Share(images[i]);
@@ -8,6 +11,8 @@ ZelVisCubeMapEnvData::ZelVisCubeMapEnvData(ZelTexturePixelImage* const* images)
 ZelVisShaderBackgroundFullEnvData::ZelVisShaderBackgroundFullEnvData(const ZelString& shaderFile)
 {
     _shaderFile = shaderFile;
+    if (ZelVisInfiniteEnvMaterialsManager* const materials = ZelVisInfiniteEnvMaterialsManager::Get())
+        _material = ZelUseRef<ZelGraphicMaterial>::Take(materials->GetShaderMaterial(shaderFile, 1));
 }
 
 ZelVisLightEnvExtendedData::ZelVisLightEnvExtendedData(const ZelVisLightEnvData& data, ZelVisLightType type)
@@ -24,9 +29,20 @@ void ZelVisLightEnvExtendedData::Modify(const ZelVisSunEnvData& data)
     m_sun = data;
 }
 
-void ZelVisPlaneEnvExtendedData::ModifyTexture(const ZelVisPlaneBasicTextureEnvData& texture) { m_texture = texture; }
+void ZelVisPlaneEnvExtendedData::ModifyTexture(const ZelVisPlaneBasicTextureEnvData& texture)
+{
+    ZelVisPlaneBasicTextureEnvData found = texture;
+    ZelVisMaterialServices::FindTextureFullPath(found._texture, ZelVisMaterialServices::Texture);
+    m_texture = found;
+}
 
-void ZelVisPlaneEnvExtendedData::ModifyTexture(const ZelVisPlaneMultiTextureEnvData& texture) { m_texture = texture; }
+void ZelVisPlaneEnvExtendedData::ModifyTexture(const ZelVisPlaneMultiTextureEnvData& texture)
+{
+    ZelVisPlaneMultiTextureEnvData found = texture;
+    for (ZelVisPlaneBasicTextureEnvData* one : {&found._map, &found._textures[0], &found._textures[1]})
+        ZelVisMaterialServices::FindTextureFullPath(one->_texture, ZelVisMaterialServices::ConvertedTexture);
+    m_texture = found;
+}
 
 ZelVisPlaneEnvExtendedData* ZelVisPlaneEnvExtendedData::GridOverload(unsigned int create)
 {

@@ -85,6 +85,7 @@ void ZelFrameData::SetMirroring(l_Zel3DMirroring* mirroring)
 void ZelFrameData::SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment)
 {
     m_environment = ZelRef<l_ZelVisInfiniteEnvironment>::Share(environment);
+    if (!m_environmentUpdate) m_environmentUpdate = std::make_unique<ZelVisInfiniteEnvUpdateData>();
 }
 void ZelFrameData::SetAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight)
 {

@@ -15,6 +15,7 @@ class ZelPassContainerGeneral;
 class ZelTexturePixelImage;
 class ZelViewpoint;
 class ZelVisGPUStorageManager;
+class ZelVisInfiniteEnvUpdateData;
 class ZelVisTexturesStorageManager;
 class ZelVisuTexture;
 class ZelVizDuration;
@@ -53,6 +54,10 @@ class ZelFrameData : public ZelVizBaseIUnknown {
     l_Zel3DMirroring* GetMirroring() const { return m_mirroring.Get(); }
     void SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment);
     l_ZelVisInfiniteEnvironment* GetInfiniteEnvironment() const { return m_environment.Get(); }
+    ZelVisInfiniteEnvUpdateData* GetInfiniteEnvUpdateData() const
+    {
+        return m_environmentUpdate.get();
+    } // with the first
     void SetAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight);
     l_ZelVisAdvancedHighlight* GetAdvancedHighlight() const { return m_highlight.Get(); }
 
@@ -109,6 +114,7 @@ private:
     ZelRef<ZelPassContainerGeneral> m_algorithm;
     ZelRef<l_Zel3DMirroring> m_mirroring;
     ZelRef<l_ZelVisInfiniteEnvironment> m_environment;
+    std::unique_ptr<ZelVisInfiniteEnvUpdateData> m_environmentUpdate;
     ZelRef<l_ZelVisAdvancedHighlight> m_highlight;
 
     int m_dynamicMode = 0;

@@ -4,6 +4,7 @@
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/filters/ZelVis2DModeFilter.h"
 #include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -34,6 +35,17 @@ int ZelSupport::_MaxNbLight = 0;
 
 namespace {
 ZelCharacterFont* s_characterFont;
+
+void Hold(ZelGraphicMaterial*& held, ZelGraphicMaterial* material)
+{
+    if (held == material) return;
+    if (material) material->AddReference();
+    if (held) {
+        held->SubReference();
+        held->Destroy();
+    }
+    held = material;
+}
 }
 
 // --- Construction ---
@@ -75,8 +87,8 @@ ZelSupport::~ZelSupport()
     m_letter.reset(); // its watcher hangs on the viewpoints' bags, as effects do
     m_effects.reset();
     while (const int count = m_viewpoints.Count()) m_viewpoints.RemoveAt(count - 1)->Release();
-    SetDefaultFxMaterial(nullptr);
-    ResetGraphicMaterial();
+    Hold(m_defaultFxMaterial, nullptr);
+    Hold(m_material, nullptr);
     delete[] m_occlusionMaps.load();
     ZelVisuTextureManager::Release();
 }
@@ -233,28 +245,20 @@ void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = fo
 
 // --- Materials ---
 
-namespace {
-void Hold(ZelGraphicMaterial*& held, ZelGraphicMaterial* material)
+void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material)
 {
-    if (held == material) return;
-    if (material) material->AddReference();
-    if (held) {
-        held->SubReference();
-        held->Destroy();
-    }
-    held = material;
-}
+    if (GetEnvironments() && GetEnvironments()->SetSupportMaterial(material)) return;
+    Hold(m_material, material);
 }
 
-void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material) { Hold(m_material, material); }
-
-void ZelSupport::ResetGraphicMaterial() { Hold(m_material, nullptr); }
+void ZelSupport::ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }
 
 void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material) { Hold(m_defaultFxMaterial, material); }
 
 void ZelSupport::SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality)
 {
     m_letter->SetDynamicRenderingQuality(quality);
+    InvalidInfiniteEnv();
 }
 
 // --- In the GL context ---

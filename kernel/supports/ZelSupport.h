@@ -4,6 +4,7 @@
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelList.h"
+#include "platform/framework/ZelString.h"
 #include "platform/mathematics/ZelMathVector.h"
 
 #include <memory>
@@ -39,6 +40,9 @@ class ZelVis2DModeFilter;
 class ZelVisColorf;
 class ZelVisContextFilter;
 class ZelVisDynamicRenderingQualityData;
+class ZelVisInfiniteEnvironment;
+class ZelVisInfiniteEnvironmentOverload;
+class ZelVisInfiniteEnvironmentStack;
 class ZelVisuContext;
 class ZelVisuTexture;
 class ZelVizDisplayContext;
@@ -272,6 +276,33 @@ public:
     unsigned int GetLevelOfDetailWord() const { return m_levelOfDetail; }
     void SetLevelOfDetailWord(unsigned int word) { m_levelOfDetail = word; }
 
+    // --- What surrounds the scene (ZelSupportEnvironment.cpp). The last one pushed is in force, else the support's
+    // own,
+    //     else the grid. It imposes its colours, lights and kind of view; what is set meanwhile waits until it goes ---
+    void SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment); // null: none
+    void SetInfiniteEnvironment(const ZelString& name);
+    ZelString GetInfiniteEnvironmentRootName() const;
+    void PushInfiniteEnvironment(const ZelString& name);
+    void PopInfiniteEnvironment();
+    void PushOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload);
+    void PopOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload); // null: the last one
+    void ActivateGridPlane(int on, const ZelMathDirectionf& normal, const ZelMathDirectionf& direction);
+    void ModifyGridPlane(int automatic, ZelMathPointf origin, float radius);
+    int IsGridPlaneActivated() const;
+    void LockInfiniteEnvGroundUpdate(int lock); // nested; the ground stays while the scene changes
+    void LockGridPlaneAutoPosition(int lock) { LockInfiniteEnvGroundUpdate(lock); }
+    void UpdateInfiniteEnvGround(); // with the next frame
+    void UpdateGridPlane() { UpdateInfiniteEnvGround(); }
+    void InvalidInfiniteEnv(); // made anew for the next frame
+    void UpdateInfiniteEnvironment();
+    void CloneInfiniteEnvironment(const ZelSupport& other);     // without overloads
+    ZelVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment(); // as it is in force; for the caller, or null
+    int
+    IsEnvironmentActivated(const char* property) const; // "DefaultBackground", "DefaultLights", "DefaultProjection",
+                                                        // "DefaultGravity", "PushEnv", "Update"; others: any at all
+    int IsGlowingActivated() const;
+    int IsSSAOActivated() const;
+
     // --- Sprites: pictures of what doesn't change, kept between frames. All up to the mirrors: ZelSupportEffects ---
     void ActivateSprites(int on);
     int GetSpritesActivation() const;
@@ -375,6 +406,7 @@ private:
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
     void TellStorages();
     void Update2DModeFilter();
+    ZelVisInfiniteEnvironmentStack* GetEnvironments() const; // null until the first is set
 
     list<ZelViewpoint> m_viewpoints;
     std::unique_ptr<l_ZelSupport> m_letter;

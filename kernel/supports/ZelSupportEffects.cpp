@@ -2,6 +2,7 @@
 
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
@@ -38,6 +39,9 @@ void ZelSupportEffects::TakeOver(const ZelSupportEffects& source)
     m_spritesOn = source.m_spritesOn;
     m_support.SetShadowOnFlag(source.m_shadowsOn);
     for (int i = 0; i < source.m_shadowData.Count(); ++i) AddLight(source.m_shadowData[i]->GetLightSource());
+    if (!source.m_environments) return;
+    m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support, *source.m_environments);
+    UpdateEnvironment();
 }
 
 void ZelSupportEffects::FollowMainViewpoint()
@@ -48,12 +52,32 @@ void ZelSupportEffects::FollowMainViewpoint()
         End(m_casters);
         if (m_shadowsOn && scene) (m_casters = new Zel3DBagRepWithBox)->AddChild(*scene);
     }
-    if (!LiesAbove(m_mirrors, m_mirrorsOn ? scene : nullptr)) {
+    using Stack = ZelVisInfiniteEnvironmentStack;
+    const bool isMirrored = m_mirrorsOn || (m_environments && m_environments->IsActivated(Stack::ZelVisMirroring));
+    if (!LiesAbove(m_mirrors, isMirrored ? scene : nullptr)) {
         const bool hadMirrors = m_mirrors != nullptr;
         End(m_mirrors);
-        if (m_mirrorsOn) m_mirrors = Zel3DMirroring::Create(viewpoint);
+        if (isMirrored) m_mirrors = Zel3DMirroring::Create(viewpoint);
         if (hadMirrors != (m_mirrors != nullptr)) m_support.SetUpdatePassAlgoFlag(1); // they have a pass
     }
+    if (m_mirrors) m_mirrors->SetFastUpdateMode(!m_mirrorsOn);
+}
+
+// --- Environments ---
+
+ZelVisInfiniteEnvironmentStack& ZelSupportEffects::UseEnvironments()
+{
+    if (!m_environments) m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support);
+    return *m_environments;
+}
+
+void ZelSupportEffects::UpdateEnvironment()
+{
+    if (!m_environments) return;
+    m_environments->Generate(1);
+    const int effects = m_environments->IsActivated(ZelVisInfiniteEnvironmentStack::ZelVisEffectMask);
+    if (std::exchange(m_environmentEffects, effects) != effects) m_support.SetUpdatePassAlgoFlag(1);
+    FollowMainViewpoint();
 }
 
 // --- Shadows ---

@@ -3,15 +3,18 @@
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelList.h"
 
+#include <memory>
+
 class Zel3DBagRepWithBox;
 class Zel3DLightSourceRep;
 class Zel3DMirroring;
 class ZelDataShadowMapping;
 class ZelRepPath;
 class ZelSupport;
+class ZelVisInfiniteEnvironmentStack;
 
-// The shadows, mirrors and sprites of a support. Its reps lie above the scene of the main 3D viewpoint, so that they
-// hear of every change there, and follow it to another scene.
+// The environments, shadows, mirrors and sprites of a support. Its reps lie above the scene of the main 3D viewpoint,
+// so that they hear of every change there, and follow it to another scene.
 class ZelSupportEffects {
 public:
     struct Shadows {
@@ -27,6 +30,11 @@ public:
     ~ZelSupportEffects();
     void TakeOver(const ZelSupportEffects& source); // what a copy of a support shows as well: no mirrors
     void FollowMainViewpoint();                     // before each frame
+
+    // --- Environments ---
+    ZelVisInfiniteEnvironmentStack* GetEnvironments() const { return m_environments.get(); } // null until used
+    ZelVisInfiniteEnvironmentStack& UseEnvironments();
+    void UpdateEnvironment(); // after a change: passes and mirrors follow it
 
     // --- Shadows ---
     const Shadows& GetShadows() const { return m_shadows; }
@@ -56,6 +64,8 @@ private:
     bool HasLight(const Zel3DLightSourceRep* light) const;
 
     ZelSupport& m_support;
+    std::unique_ptr<ZelVisInfiniteEnvironmentStack> m_environments;
+    int m_environmentEffects = 0; // that the tree of passes was built for
     Shadows m_shadows;
     unsigned char m_shadowsOn = 0;
     Zel3DBagRepWithBox* m_casters = nullptr; // owned, as the mirrors

@@ -1,5 +1,6 @@
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -70,7 +71,12 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
         m_contextualFilter->Update();
         m_letter->SetUpToDateFlag(contextAlgorithm);
     }
-    if (Zel3DMirroring* const mirrors = GetMirroring()) frame->SetMirroring(mirrors->GenerateLetter());
+    unsigned int mirrorsChanged = 0;
+    if (GetEnvironments()) GetEnvironments()->InitFrameData(*frame, mirrorsChanged);
+    if (Zel3DMirroring* const mirrors = GetMirroring()) {
+        if (mirrorsChanged) mirrors->ForceInvalid();
+        frame->SetMirroring(mirrors->GenerateLetter());
+    }
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);
 }

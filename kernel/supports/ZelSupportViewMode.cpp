@@ -2,6 +2,7 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/filters/ZelVis2DModeFilter.h"
 #include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/gpu/ZelDriverCapabilities.h"
@@ -129,8 +130,8 @@ void ZelSupport::Set2DModePlane(ZelMathPlane& plane)
 void ZelSupport::Update2DModeFilter()
 {
     const bool isOn = m_2DMode && m_2DModePlane;
-    m_2DModeFilter = ZelRef<ZelVis2DModeFilter>::Take(isOn ? ZelVis2DModeFilter::Create(*m_2DModePlane, m_2DMode)
-                                                           : nullptr);
+    m_2DModeFilter =
+        ZelRef<ZelVis2DModeFilter>::Take(isOn ? ZelVis2DModeFilter::Create(*m_2DModePlane, m_2DMode) : nullptr);
 }
 
 void ZelSupport::SetViewModeContextualFilter(ZelVisContextFilter* filter)
@@ -152,6 +153,7 @@ void ZelSupport::FillRenderWithFilter(ZelRepRender& render) const
 void ZelSupport::AddClippingPlane(const int count, const float* points, const float* normals, const int mode)
 {
     if (count < 0 || count > 6) return;
+    if (GetEnvironments()) GetEnvironments()->InvalidClipping(count, points, normals);
     m_clippingPlanes.count = count;
     m_clippingMode = mode;
     if (!points || !normals) return;
@@ -159,7 +161,11 @@ void ZelSupport::AddClippingPlane(const int count, const float* points, const fl
     std::memcpy(m_clippingPlanes.normals, normals, count * sizeof *m_clippingPlanes.normals);
 }
 
-void ZelSupport::RemoveClippingPlane() { m_clippingPlanes.count = 0; }
+void ZelSupport::RemoveClippingPlane()
+{
+    if (GetEnvironments()) GetEnvironments()->InvalidClipping(0, nullptr, nullptr);
+    m_clippingPlanes.count = 0;
+}
 
 void ZelSupport::SetBoxPointAndNormal(const int count, const float* points, const float* normals)
 {
@@ -174,6 +180,7 @@ void ZelSupport::SetBoxPointAndNormal(const int count, const float* points, cons
 
 void ZelSupport::SetBackgroundColor(const float r, const float g, const float b)
 {
+    if (GetEnvironments() && GetEnvironments()->SetBackgroundColor(r, g, b)) return;
     m_colorMap->SetColor(ZelColorBackground, r, g, b);
 }
 
@@ -184,6 +191,7 @@ void ZelSupport::GetBackgroundColor(float* r, float* g, float* b) const
 
 void ZelSupport::SetGlobalAmbientLight(const float r, const float g, const float b)
 {
+    if (GetEnvironments() && GetEnvironments()->SetGlobalAmbientLight(r, g, b)) return;
     m_ambientLight[0] = r;
     m_ambientLight[1] = g;
     m_ambientLight[2] = b;
@@ -196,7 +204,11 @@ void ZelSupport::SetDefaultCoefficients(float ambient, float diffuse, float spec
     m_defaultCoefficients[2] = specular;
 }
 
-void ZelSupport::SetAmbientActivation(unsigned int on) { m_ambientActivation = on; }
+void ZelSupport::SetAmbientActivation(unsigned int on)
+{
+    if (GetEnvironments() && GetEnvironments()->SetAmbientActivation(on)) return;
+    m_ambientActivation = on;
+}
 
 void ZelSupport::GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const
 {

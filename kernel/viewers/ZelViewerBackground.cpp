@@ -80,7 +80,7 @@ void ZelViewerBackground::Update()
         ZelGraphicPrimitive::Destroy(before);
     }
     const ZelGraphicWindow* window = m_viewer.GetSupport();
-    if (!window) return;
+    if (!window || !window->IsEnvironmentActivated("DefaultBackground")) return;
 
     Color color;
     window->GetBackgroundColor(&color.red, &color.green, &color.blue);

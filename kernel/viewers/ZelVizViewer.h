@@ -42,6 +42,8 @@ class ZelViewerBackground;
 class ZelViewerEvent;
 class ZelViewpoint;
 class ZelViewpointEditor;
+class ZelVisInfiniteEnvironment;
+class ZelVisInfiniteEnvironmentOverload;
 class ZelVisuAnimationWeakRef;
 class ZelVizBasePathElementRep;
 class ZelVizDisplayContext;
@@ -150,6 +152,18 @@ class ZelVizViewer : public ZelCommand {
     void SetAmbientActivation(unsigned int on);
     void SetDefaultMaterialProperties(float ambient, float diffuse, float specular);
     void SetLightSourceTexture(); // faces shine as under neon lamps
+
+    // --- What surrounds the scene; see ZelSupport. VIEWER_BACKGROUND_CHANGED tells of changes ---
+    void SetInfiniteEnvironment(const ZelString& name);
+    void SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment);
+    void PushInfiniteEnvironment(const ZelString& name);
+    void PopInfiniteEnvironment();
+    void PushOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload);
+    void PopOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload);
+    void UpdateEnvironment();
+    ZelString GetInfiniteEnvironmentRootName() const;
+    ZelVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment();
+    void LockInfiniteEnvGroundUpdate(int lock);
 
     // --- How the window draws (ZelVizViewerDisplay.cpp). Without a window nothing happens, and getters answer 0 ---
     void SetViewMode(const int bits,

@@ -34,8 +34,7 @@ void ZelVizViewer::SetBackgroundColor(const float r, const float g, const float 
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (save) SetSaveBackgroundColor(r, g, b);
     if (_window) _window->SetBackgroundColor(r, g, b);
-    _background->Update();
-    Dispatch(VIEWER_BACKGROUND_CHANGED());
+    UpdateEnvironment();
 }
 
 void ZelVizViewer::GetBackgroundColor(float* r, float* g, float* b) const
@@ -65,6 +64,66 @@ ZelColorMap* ZelVizViewer::GetZelColormap() const
 {
     static auto* const shared = new ZelColorMap;
     return _window && _window->GetColorMap() ? _window->GetColorMap() : shared;
+}
+
+// --- Environment ---
+
+void ZelVizViewer::UpdateEnvironment()
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    _background->Update();
+    Dispatch(VIEWER_BACKGROUND_CHANGED());
+}
+
+void ZelVizViewer::SetInfiniteEnvironment(const ZelString& name)
+{
+    if (_window) _window->SetInfiniteEnvironment(name);
+    UpdateEnvironment();
+}
+
+void ZelVizViewer::SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment)
+{
+    if (_window) _window->SetInfiniteEnvironment(environment);
+    UpdateEnvironment();
+}
+
+void ZelVizViewer::PushInfiniteEnvironment(const ZelString& name)
+{
+    if (_window) _window->PushInfiniteEnvironment(name);
+    UpdateEnvironment();
+}
+
+void ZelVizViewer::PopInfiniteEnvironment()
+{
+    if (_window) _window->PopInfiniteEnvironment();
+    UpdateEnvironment();
+}
+
+void ZelVizViewer::PushOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload)
+{
+    if (_window) _window->PushOverloadInfiniteEnvironment(overload);
+    UpdateEnvironment();
+}
+
+void ZelVizViewer::PopOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload)
+{
+    if (_window) _window->PopOverloadInfiniteEnvironment(overload);
+    UpdateEnvironment();
+}
+
+ZelString ZelVizViewer::GetInfiniteEnvironmentRootName() const
+{
+    return _window ? _window->GetInfiniteEnvironmentRootName() : ZelString();
+}
+
+ZelVisInfiniteEnvironment* ZelVizViewer::GetCloneOfInfiniteEnvironment()
+{
+    return _window ? _window->GetCloneOfInfiniteEnvironment() : nullptr;
+}
+
+void ZelVizViewer::LockInfiniteEnvGroundUpdate(int lock)
+{
+    if (_window) _window->LockInfiniteEnvGroundUpdate(lock);
 }
 
 // --- Light ---

@@ -110,7 +110,10 @@ void ZelVizViewer::Manipulate(ZelManipulator* manipulator, ZelDevice* device)
 void ZelVizViewer::EndManipulate(ZelManipulator* manipulator, ZelDevice* device)
 {
     Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
-        if (_window) _window->GetLetter()->StopManipulation();
+        if (_window) {
+            _window->GetLetter()->StopManipulation();
+            if (_window->IsEnvironmentActivated("Update")) Draw(); // the ground waited for the end
+        }
         _interactiveState = ZelViewerAtRest;
         manipulator->EndManipulate(event, nullptr);
     });

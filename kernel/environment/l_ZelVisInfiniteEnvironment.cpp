@@ -1,0 +1,306 @@
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
+
+#include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/primitives/Zel3DLightSourceGP.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+using Data = ZelVisInfiniteEnvironmentExtendedData;
+using Background = ZelVisBackgroundEnvData;
+using Light = ZelVisLightEnvData;
+
+namespace {
+void Blend(ZelVisColorf& color, const ZelVisColorf& above) { color = above * above.alpha + color * (1 - above.alpha); }
+
+ZelVisColorf GetBackgroundColor(const Data& data)
+{
+    ZelVisColorf color(0, 0, 0, 0);
+    for (const ZelVisBackgroundEnvExtendedData& background : data._backgrounds)
+        Blend(color, background.GetSkyData() ? background.GetSkyData()->_skyLineCol : background._color);
+    return color;
+}
+
+ZelVisColorf GetAmbientLight(const ZelSupport& support)
+{
+    const float* const color = support.GetGlobalAmbientLight();
+    return {color[0], color[1], color[2], 1};
+}
+
+void SetProjection(Zel3DViewpoint& viewpoint, ZelProjectionType type)
+{
+    const int mode = viewpoint.GetClippingMode(); // stays, with its distances
+    float nearDistance, farDistance;
+    viewpoint.GetClippingValue(&nearDistance, &farDistance);
+    viewpoint.SetProjectionType(type);
+    viewpoint.SetClippingMode(mode);
+    viewpoint.SetClippingValue(nearDistance, farDistance);
+}
+
+template<class T> void ReleaseAll(list<T>& items)
+{
+    for (int i = 0; i < items.Count(); ++i) items[i]->Release();
+    items.Empty();
+}
+}
+
+// --- Building ---
+
+l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& data, ZelSupport& support,
+                                                                 l_ZelVisInfiniteEnvironment* previous,
+                                                                 unsigned int& flags)
+{
+    auto* environment = new l_ZelVisInfiniteEnvironment;
+    environment->m_overloadLights = data._overloadLights;
+    if (data._overloadProjection) environment->m_projection = data._projection;
+    if (data._overloadGravity) {
+        const ZelMathDirectionf direction = data._plane._activation ? data._plane._normal : ZelMathDirectionf(0, 0, 1);
+        environment->m_gravity = Gravity{data._gravity ? ZelGravityInSteps : ZelNoGravity, direction};
+    }
+
+    // Each step needs what the ones before it have made.
+    environment->MakeLights(data, false);
+    const ZelVisColorf ambient = environment->MakeAmbient(data, support);
+    environment->MakePlanes(data, ambient, previous, flags);
+    environment->MakeFacticeLights(data, ambient);
+    environment->MakeLights(data, true);
+    environment->MakeBackgrounds(data);
+    return environment;
+}
+
+l_ZelVisInfiniteEnvironment::~l_ZelVisInfiniteEnvironment()
+{
+    ReleaseAll(m_backgrounds);
+    for (ZelVisInfinitePlane* plane : {m_plane, m_gridPlane})
+        if (plane) plane->Destroy();
+    ReleaseAll(m_lights);
+}
+
+void l_ZelVisInfiniteEnvironment::AddLight(const ZelVisLightEnvExtendedData& light, const ZelVisPlaneEnvData& plane,
+                                           int inScene)
+{
+    if (ZelVisInfiniteLight* const made = ZelVisInfiniteLight::Create(light, plane, m_lightBag, inScene))
+        m_lights.Append(made);
+}
+
+void l_ZelVisInfiniteEnvironment::MakeLights(const Data& data, bool atEye)
+{
+    for (const ZelVisLightEnvExtendedData& light : data._lights)
+        if ((light.GetType() == Light::ZelVisMinerLamp) == atEye) AddLight(light, data._plane, !atEye);
+}
+
+ZelVisColorf l_ZelVisInfiniteEnvironment::MakeAmbient(const Data& data, const ZelSupport& support)
+{
+    const ZelVisGIEnvExtendedData& illumination = data._globalIllumination;
+    if (!illumination._activation || !illumination.GetType())
+        return support.GetAmbientActivation() ? GetAmbientLight(support) : ZelVisColorf(0, 0, 0, 1);
+
+    ZelVisColorf ambient(0, 0, 0, 1);
+    if (illumination._coef > 0 && !illumination._automaticColor) {
+        ambient = ZelVisColorf(illumination._color) * illumination._coef;
+    } else if (illumination._coef > 0) {
+        float light = 0;
+        for (int i = 0; i < m_lights.Count(); ++i)
+            light += ZelVisColorf(m_lights[i]->_color).Luminance() * 0.5f * m_lights[i]->_planeInfluence;
+        ambient = (ZelVisColorf(0.3f, 0.3f, 0.3f, 1) + GetBackgroundColor(data)) * (light * illumination._coef);
+    }
+    m_ambient = ambient;
+    return ambient;
+}
+
+void l_ZelVisInfiniteEnvironment::MakePlanes(const Data& data, const ZelVisColorf& ambient,
+                                             l_ZelVisInfiniteEnvironment* previous, unsigned int& flags)
+{
+    const ZelVisPlaneEnvExtendedData& plane = data._plane;
+    const ZelVisSSAOGIEnvData* const occlusion = data._globalIllumination.GetSSAOData();
+    const bool isOccluding = data._globalIllumination._activation && occlusion && occlusion->_usePlane;
+    if (plane._activation)
+        m_plane = ZelVisInfinitePlane::Create(plane, m_lights, ambient, isOccluding, m_planeBag,
+                                              previous ? previous->m_plane : nullptr, flags);
+    if (plane.IsGridOverload() && plane.GetGridOverload()->_activation)
+        m_gridPlane =
+            ZelVisInfinitePlane::Create(*plane.GetGridOverload(), m_lights, ambient, 0, m_planeBag, nullptr, flags);
+}
+
+void l_ZelVisInfiniteEnvironment::MakeFacticeLights(const Data& data, const ZelVisColorf& ambient)
+{
+    const ZelVisGIEnvExtendedData& illumination = data._globalIllumination;
+    const ZelVisFacticeLightsGIEnvData* const factice = illumination.GetFacticeLightsData();
+    if (!illumination._activation || !(illumination._coef > 0) || !factice) return;
+
+    Light light;
+    light._influencedByPlane = light._shadowActivation = 0;
+    light._kSpec = 0;
+    light._kDiff = 1;
+    if (factice->_kAmbLight > 0 && m_lights.Count()) {
+        ZelMathVectorf sum;
+        for (int i = 0; i < m_lights.Count(); ++i) sum += m_lights[i]->_direction * m_lights[i]->_intensity;
+        light._direction = ZelMathDirectionf(-sum);
+        light._color = ambient * factice->_kAmbLight;
+        AddLight({light, Light::ZelVisBasicLight}, data._plane, 1);
+    }
+    if (factice->_kAmbEye > 0) {
+        light._direction = ZelMathDirectionf(0, 0, -1);
+        light._color = ambient * factice->_kAmbEye;
+        AddLight({light, Light::ZelVisBasicLight}, data._plane, 0);
+    }
+    m_ambient = ambient * factice->_kAmb;
+}
+
+void l_ZelVisInfiniteEnvironment::AddBackground(ZelVisInfiniteBackground* background, unsigned int priority)
+{
+    if (!background) return;
+    background->SetPriority(priority);
+    int at = m_backgrounds.Count();
+    while (at > 0 && m_backgrounds[at - 1]->_priority > priority) --at;
+    m_backgrounds.Insert(at, background);
+}
+
+void l_ZelVisInfiniteEnvironment::MakeBackgrounds(const Data& data)
+{
+    for (const ZelVisBackgroundEnvExtendedData& background : data._backgrounds) {
+        const auto add = [&](ZelVisInfiniteBackground* made) { AddBackground(made, background.GetPriority()); };
+        switch (background.GetType()) {
+        case Background::ZelVisBasicBackground: add(ZelVisInfiniteBgBasic::Create(background)); break;
+        case Background::ZelVisSkyBackground: add(ZelVisInfiniteBgWithShaderForSky::Create(background)); break;
+        case Background::ZelVisCubeMapBackground:
+        case Background::ZelVisTexturedBackground: add(ZelVisInfiniteBgWithTextures::Create(background)); break;
+        case Background::ZelVisShaderBackground: add(ZelVisInfiniteBgWithCustomShader::Create(background)); break;
+        case Background::ZelVisTextured2DBackground: add(ZelVisInfiniteBg2DTexture::Create(background)); break;
+        }
+    }
+    for (const ZelVisLightEnvExtendedData& light : data._lights)
+        AddBackground(ZelVisInfiniteBgWithShaderForSun::Create(light, data._plane), 1);
+
+    ZelVisColorf color = GetBackgroundColor(data);
+    if (m_plane && data._plane._backgroundGeneration) {
+        AddBackground(ZelVisInfiniteBgForPlane::Create(*m_plane, data._plane), 3);
+        Blend(color, m_plane->_horizonColor);
+    }
+    if (data._overloadBackground) m_background = color;
+}
+
+// --- The support ---
+
+void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* copied)
+{
+    if (m_plane) m_plane->Attach(support);
+    if (copied) {
+        m_saved = copied->m_saved;
+        return;
+    }
+
+    support.GetBackgroundColor(&m_saved.background.red, &m_saved.background.green, &m_saved.background.blue);
+    if (m_background) support.SetBackgroundColor(m_background->red, m_background->green, m_background->blue);
+    m_saved.ambient = GetAmbientLight(support);
+    m_saved.ambientActivation = support.GetAmbientActivation();
+    if (m_ambient) {
+        support.SetGlobalAmbientLight(m_ambient->red, m_ambient->green, m_ambient->blue);
+        support.SetAmbientActivation(1);
+    }
+    if (m_overloadLights) {
+        m_saved.material = ZelUseRef<ZelGraphicMaterial>::Share(support.GetGraphicMaterial());
+        support.SetGraphicMaterial(nullptr);
+    }
+
+    Zel3DViewpoint* const viewpoint = support.GetMain3DViewpoint();
+    m_saved.viewpoint = viewpoint;
+    if (!viewpoint) return;
+    m_saved.projection = viewpoint->GetProjectionType();
+    m_saved.gravity = {viewpoint->GetGravityMode(), viewpoint->GetGravityDirection()};
+    if (m_projection) SetProjection(*viewpoint, *m_projection);
+    if (m_gravity) {
+        viewpoint->SetGravityMode(m_gravity->mode);
+        if (m_gravity->mode) viewpoint->SetGravityDirection(m_gravity->direction);
+    }
+    viewpoint->SetAddToDialogFlag(1);
+    viewpoint->AddRep(&m_planeBag);
+    viewpoint->SetAddToDialogFlag(0);
+}
+
+void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
+{
+    const ZelVisColorf &background = m_saved.background, &ambient = m_saved.ambient;
+    if (m_background) support.SetBackgroundColor(background.red, background.green, background.blue);
+    if (m_ambient) {
+        support.SetGlobalAmbientLight(ambient.red, ambient.green, ambient.blue);
+        support.SetAmbientActivation(m_saved.ambientActivation);
+    }
+    if (m_overloadLights) support.SetGraphicMaterial(m_saved.material.Get());
+
+    Zel3DViewpoint* const viewpoint = support.GetMain3DViewpoint();
+    if (!viewpoint || viewpoint != m_saved.viewpoint) return;
+    if (m_projection) SetProjection(*viewpoint, m_saved.projection);
+    if (m_gravity) {
+        viewpoint->SetGravityMode(m_saved.gravity.mode);
+        viewpoint->SetGravityDirection(m_saved.gravity.direction);
+    }
+    viewpoint->SetAddToDialogFlag(1);
+    viewpoint->RemoveRep(&m_planeBag);
+    viewpoint->SetAddToDialogFlag(0);
+}
+
+int l_ZelVisInfiniteEnvironment::SetBackgroundColor(float red, float green, float blue)
+{
+    if (m_background) m_saved.background = {red, green, blue, 1};
+    return m_background.has_value();
+}
+
+int l_ZelVisInfiniteEnvironment::SetGlobalAmbientLight(float red, float green, float blue)
+{
+    if (m_ambient) m_saved.ambient = {red, green, blue, 1};
+    return m_ambient.has_value();
+}
+
+int l_ZelVisInfiniteEnvironment::SetAmbientActivation(unsigned int on)
+{
+    if (m_ambient) m_saved.ambientActivation = on;
+    return m_ambient.has_value();
+}
+
+int l_ZelVisInfiniteEnvironment::SetSupportMaterial(ZelGraphicMaterial* material)
+{
+    if (m_overloadLights) m_saved.material = ZelUseRef<ZelGraphicMaterial>::Share(material);
+    return m_overloadLights;
+}
+
+// --- Frames ---
+
+void l_ZelVisInfiniteEnvironment::InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data)
+{
+    if (m_plane) m_plane->InitFrameData(frame, data._plane);
+}
+
+void l_ZelVisInfiniteEnvironment::UpdateFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data)
+{
+    const list<Zel3DViewpoint>& viewpoints = frame.Get3DViewpointWithEffectList();
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->AddRep(&m_lightBag); // of this frame alone
+    if (m_plane) m_plane->ComputePosition(data._plane);
+}
+
+void l_ZelVisInfiniteEnvironment::UpdateFromFrameData(const ZelVisInfiniteEnvUpdateData& data)
+{
+    if (m_plane) m_plane->UpdatePosition(data._plane);
+}
+
+void l_ZelVisInfiniteEnvironment::InvalidPosition()
+{
+    if (m_plane) m_plane->Invalid(1, 1);
+}
+
+void l_ZelVisInfiniteEnvironment::InvalidShadows()
+{
+    if (m_plane) m_plane->Invalid(0, 1);
+}
+
+void l_ZelVisInfiniteEnvironment::LockAutoGroundUpdate(int lock)
+{
+    if (!m_plane) return;
+    m_plane->LockAutoPositionUpdate(lock);
+    m_plane->LockAutoShadowUpdate(lock);
+}
+
+int l_ZelVisInfiniteEnvironment::IsOverloadedLight(const Zel3DLightSourceGP& light) const
+{
+    return m_beingDrawn && m_overloadLights && light.GetApplicativeMode() == 1;
+}
