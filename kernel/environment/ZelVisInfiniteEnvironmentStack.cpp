@@ -271,7 +271,6 @@ void ZelVisInfiniteEnvironmentStack::InitFrameData(ZelFrameData& frame, unsigned
     Generate(1);
     if (!m_letter) return;
     frame.SetInfiniteEnvironment(m_letter.Get());
-    m_letter->InitFrameData(frame, *frame.GetInfiniteEnvUpdateData());
     changed = std::exchange(m_mirrorsChanged, false);
 }
 

@@ -18,6 +18,7 @@ void ZelPassDrawing::Execute(ZelFrameData* frame)
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         render->SetGPUStorageManager(frame->GetGPUStorageManager());
         render->SetTexturesStorageManager(frame->GetTexturesStorageManager());
+        render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
         render->SetMirroring(frame->GetMirroring());
         render->SetRenderShadowStage(m_support->GetShadowOnFlag() == 1);
         render->SetShadowMappingDataList(frame->GetShadowDataList());

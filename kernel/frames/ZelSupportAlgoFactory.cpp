@@ -16,6 +16,7 @@
 #include "kernel/frames/ZelPassResetDL.h"
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassSwap.h"
+#include "kernel/frames/ZelPassUpdateEnvironment.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/reps/RepBeforeFrame.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -35,16 +36,19 @@ bool ShowsShadowMaps(const ZelSupport& support)
 void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     const short occlusion = support.GetOcclusionMode();
-    const int sprites = support.GetSpritesActivation();
+    const int sprites = support.GetSpritesActivation(), environment = support.IsEnvironmentActivated(nullptr);
     if (sprites) root.AddChildPass(new ZelPassComputeSprites(&support, "Compute  Sprites"));
     if (occlusion)
         root.AddChildPass(
             new ZelPassOcclusionCulling(&support, occlusion == 1 ? "Occlusion Culling" : "Occlusion Culling (debug)"));
 
     ZelPassContainer* group = &root;
-    if (sprites || occlusion)
+    if (sprites || occlusion || environment)
         root.AddChildPass(group = new ZelPassContainerAtomic(&support, "Culling Serial Container"));
     if (occlusion) group->AddChildPass(new ZelPassOcclusionDrawing(&support, "Occlusion Drawing"));
+    if (environment)
+        group->AddChildPass(new ZelPassUpdateEnvironment(&support, ZelPassUpdateEnvironment::Geometry,
+                                                         "Update Infinite Environment (geometry)"));
     group->AddChildPass(support.GetMultiThreadCullingMode() ? new ZelPassCullingMT(&support, "Multi-Threaded Culling")
                                                             : new ZelPassCulling(&support, "Culling"));
 }
@@ -53,6 +57,9 @@ void AddDrawing(ZelSupport& support, ZelPassContainerGeneral& root, bool ownsBuf
 {
     const bool showsShadowMaps = ShowsShadowMaps(support);
     auto* drawing = new ZelPassContainerAtomic(&support, "Drawing Serial container");
+    if (support.IsEnvironmentActivated(nullptr))
+        drawing->AddChildPass(new ZelPassUpdateEnvironment(&support, ZelPassUpdateEnvironment::Drawing,
+                                                           "Update Infinite Environment (drawing)"));
     for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
         drawing->AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
     if (support.GetMirroring()) drawing->AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));

@@ -1,6 +1,7 @@
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -79,6 +80,9 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
     }
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);
+    // With the frame's own viewpoints, which were cloned after the environment had changed them.
+    if (l_ZelVisInfiniteEnvironment* const environment = frame->GetInfiniteEnvironment())
+        environment->InitFrameData(*frame, *frame->GetInfiniteEnvUpdateData());
 }
 
 void ZelSupport::DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap)

@@ -6,6 +6,7 @@
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
@@ -435,6 +436,7 @@ void ZelOpenGLDrawRender::SetAlphaTransparency(int on) { m_states.SetBlend(on &&
 
 void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
 {
+    if (GetInfiniteEnvironment() && GetInfiniteEnvironment()->IsOverloadedLight(source)) return;
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
     if (frame.lightCount >= ZelOpenGLFrame::MaxLights) return;
     const Zel3DLightSourceGP::Light& from = source.GetLight();
