@@ -34,6 +34,7 @@ constexpr int Width = 1024, Height = 768;
 struct Options {
     const char* snapshot = nullptr;
     const char *open = nullptr, *save = nullptr; // scene files
+    const char* environment = "Default";
     bool withoutHiddenLines = false, dashesHiddenLines = false;
     int copies = 1;
     bool timings = false;
@@ -53,6 +54,8 @@ std::optional<Options> ReadOptions(int count, char** arguments)
         else if (value && std::strcmp(arguments[i], "--hidden-lines") == 0 &&
                  (std::strcmp(value, "gone") == 0 || std::strcmp(value, "dashed") == 0))
             options.withoutHiddenLines = true, options.dashesHiddenLines = *value == 'd';
+        else if (value && std::strcmp(arguments[i], "--environment") == 0)
+            options.environment = value;
         else if (value && std::strcmp(arguments[i], "--reps") == 0 && std::atoi(value) > 0)
             options.copies = std::atoi(value), options.timings = true;
         else
@@ -140,6 +143,7 @@ bool Application::Show()
     if (m_options.dashesHiddenLines) m_viewer->SetViewMode(ZelViewHiddenEdges, 1);
     m_viewer->SetAxisPickable(1);
     m_viewer->SetCurrentScaleDisplay(1);
+    m_viewer->SetInfiniteEnvironment(m_options.environment);
     m_viewer->AddRep(m_scene);
     m_parts = ZelRef<Parts>::Take(new Parts(*m_scene, *m_viewer));
     m_viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});

@@ -1,5 +1,6 @@
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
 
+#include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentFactory.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
@@ -31,6 +32,9 @@ HRESULT Give(const std::vector<Item>& items, unsigned int index, const Kind* (It
     return item ? Give((item->*get)(), out) : E_FAIL;
 }
 }
+
+ZelVisInfiniteEnvironment::Materials::Materials() { ZelVisInfiniteEnvMaterialsManager::Instanciate(); }
+ZelVisInfiniteEnvironment::Materials::~Materials() { ZelVisInfiniteEnvMaterialsManager::Release(); }
 
 ZelVisInfiniteEnvironment* ZelVisInfiniteEnvironment::Create(const ZelString& name)
 {

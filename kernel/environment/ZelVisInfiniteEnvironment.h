@@ -129,6 +129,10 @@ private:
     template<class Item, class Record>
     HRESULT Change(std::vector<Item>& items, unsigned int index, const Record& record);
 
+    struct Materials { // the materials that environments share live as long as any of them
+        Materials();
+        ~Materials();
+    } m_materials;
     ZelVisInfiniteEnvironmentExtendedData m_data;
     ZelVisInfiniteEnvType m_type = ZelVisFreeEnv;
 };

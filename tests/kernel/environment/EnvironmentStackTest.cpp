@@ -1,6 +1,6 @@
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
-#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/supports/ZelSupport.h"
@@ -72,12 +72,12 @@ TEST_F(EnvironmentStack, ImposesTheTopOneAndGivesBackWhatWasSetMeanwhile)
 {
     const std::string own = GetLook();
     m_support.SetInfiniteEnvironment("DarkBlue");
-    EXPECT_EQ(GetLook(), "9 28 45 30 30 30 1 none 00") << "the colour of the sky line";
+    EXPECT_EQ(GetLook(), "0 15 25 30 30 30 1 none 00") << "the colour at the horizon";
     EXPECT_TRUE(m_support.GetInfiniteEnvironmentRootName() == "DarkBlue");
     m_support.PushInfiniteEnvironment("ZivarEdarOdivirerer");
     EXPECT_EQ(Look(m_support).projection, ZelPerspective);
     m_support.PopInfiniteEnvironment();
-    EXPECT_EQ(GetLook(), "9 28 45 30 30 30 1 none 00");
+    EXPECT_EQ(GetLook(), "0 15 25 30 30 30 1 none 00");
     m_support.SetInfiniteEnvironment(nullptr);
     EXPECT_EQ(GetLook(), own);
 

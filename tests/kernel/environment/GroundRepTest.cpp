@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-class Ground : public testing::Test {
+class GroundSquare : public testing::Test {
 protected:
     void ExpectBox(ZelGroundRep& ground, const ZelMathPointf& min, const ZelMathPointf& max)
     {
@@ -23,7 +23,7 @@ protected:
     ZelSupport m_support{100, 100, nullptr};
 };
 
-TEST_F(Ground, LiesWhereItsOriginAndItsVerticalSay)
+TEST_F(GroundSquare, LiesWhereItsOriginAndItsVerticalSay)
 {
     const ZelMathDirectionf up(0, 0, 1);
     ZelGroundRep ground({1, 2, 3}, up, 10, 1, 1, 0, 0, 1), below({1, 2, 3}, up, 10, 1, 0, 0, 0, 1);
@@ -46,7 +46,7 @@ TEST_F(Ground, LiesWhereItsOriginAndItsVerticalSay)
     EXPECT_GT(max.DistanceTo(min), 20) << "the diagonal has no plane of its own";
 }
 
-TEST_F(Ground, HasAFaceTwoFamiliesOfLinesAndAxes)
+TEST_F(GroundSquare, HasAFaceTwoFamiliesOfLinesAndAxes)
 {
     const auto draw = [&](ZelGroundRep& ground) {
         RecordingRender render(m_support, RecordingRender::Primitives, 1);
