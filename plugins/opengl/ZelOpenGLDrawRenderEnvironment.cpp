@@ -68,6 +68,7 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
     m_states.PushAttrib(everything);
     m_states.SetDepthTest(0);
     m_states.DepthMask(0);
+    m_states.ColorMask(1, 1, 1, 0); // pictures that are read stay opaque
     m_states.SetCullFace(0);
     m_states.SetBlend(1);
     m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
@@ -146,7 +147,7 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
 
     m_states.SetDepthFunc(GL_LEQUAL);
     m_states.DepthMask(0);
-    m_states.ColorMask(1, 1, 1, 1);
+    m_states.ColorMask(1, 1, 1, 0);
     m_states.SetCullFace(0);
     m_states.SetBlend(1);
     m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
@@ -229,7 +230,7 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
     drawDisc();
     glDisable(GL_ALPHA_TEST);
     m_states.DepthMask(0);
-    m_states.ColorMask(1, 1, 1, 1);
+    m_states.ColorMask(1, 1, 1, 0);
 }
 
 void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip)
