@@ -251,7 +251,10 @@ void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnviro
     if (m_effective) {
         unsigned int changed = 0;
         fresh = ZelRef<l_ZelVisInfiniteEnvironment>::Take(m_effective->Generate(m_support, old.Get(), changed));
-        fresh->Attach(m_support, copied);
+        if (copied)
+            fresh->AttachToCopy(m_support, *copied);
+        else
+            fresh->Attach(m_support, old.Get());
         fresh->LockAutoGroundUpdate(m_groundLocks);
         m_mirrorsChanged |= changed & 1;
     }

@@ -27,16 +27,6 @@ ZelVisColorf GetAmbientLight(const ZelSupport& support)
     return {color[0], color[1], color[2], 1};
 }
 
-void SetProjection(Zel3DViewpoint& viewpoint, ZelProjectionType type)
-{
-    const int mode = viewpoint.GetClippingMode(); // stays, with its distances
-    float nearDistance, farDistance;
-    viewpoint.GetClippingValue(&nearDistance, &farDistance);
-    viewpoint.SetProjectionType(type);
-    viewpoint.SetClippingMode(mode);
-    viewpoint.SetClippingValue(nearDistance, farDistance);
-}
-
 template<class T> void ReleaseAll(list<T>& items)
 {
     for (int i = 0; i < items.Count(); ++i) items[i]->Release();
@@ -52,10 +42,10 @@ l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& dat
 {
     auto* environment = new l_ZelVisInfiniteEnvironment;
     environment->m_overloadLights = data._overloadLights;
-    if (data._overloadProjection) environment->m_projection = data._projection;
+    if (data._overloadProjection) environment->m_view.projection = data._projection;
     if (data._overloadGravity) {
         const ZelMathDirectionf direction = data._plane._activation ? data._plane._normal : ZelMathDirectionf(0, 0, 1);
-        environment->m_gravity = Gravity{data._gravity ? ZelGravityInSteps : ZelNoGravity, direction};
+        environment->m_view.gravity = Gravity{data._gravity ? ZelGravityInSteps : ZelNoGravity, direction};
     }
 
     // Each step needs what the ones before it have made.
@@ -182,14 +172,33 @@ void l_ZelVisInfiniteEnvironment::MakeBackgrounds(const Data& data)
 
 // --- The support ---
 
-void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* copied)
+void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
+{
+    if (projection && *projection != viewpoint.GetProjectionType()) {
+        const int mode = viewpoint.GetClippingMode(); // stays, with its distances
+        float nearDistance, farDistance;
+        viewpoint.GetClippingValue(&nearDistance, &farDistance);
+        viewpoint.SetProjectionType(*projection);
+        viewpoint.SetClippingMode(mode);
+        viewpoint.SetClippingValue(nearDistance, farDistance);
+    }
+    if (gravity) {
+        viewpoint.SetGravityMode(gravity->mode);
+        viewpoint.SetGravityDirection(gravity->direction);
+    }
+}
+
+l_ZelVisInfiniteEnvironment::View l_ZelVisInfiniteEnvironment::View::GetSameParts(const Zel3DViewpoint& viewpoint) const
+{
+    View view;
+    if (projection) view.projection = viewpoint.GetProjectionType();
+    if (gravity) view.gravity = Gravity{viewpoint.GetGravityMode(), viewpoint.GetGravityDirection()};
+    return view;
+}
+
+void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* previous)
 {
     if (m_plane) m_plane->Attach(support);
-    if (copied) {
-        m_saved = copied->m_saved;
-        return;
-    }
-
     support.GetBackgroundColor(&m_saved.background.red, &m_saved.background.green, &m_saved.background.blue);
     if (m_background) support.SetBackgroundColor(m_background->red, m_background->green, m_background->blue);
     m_saved.ambient = GetAmbientLight(support);
@@ -206,16 +215,19 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const l_ZelVisInfi
     Zel3DViewpoint* const viewpoint = support.GetMain3DViewpoint();
     m_saved.viewpoint = viewpoint;
     if (!viewpoint) return;
-    m_saved.projection = viewpoint->GetProjectionType();
-    m_saved.gravity = {viewpoint->GetGravityMode(), viewpoint->GetGravityDirection()};
-    if (m_projection) SetProjection(*viewpoint, *m_projection);
-    if (m_gravity) {
-        viewpoint->SetGravityMode(m_gravity->mode);
-        if (m_gravity->mode) viewpoint->SetGravityDirection(m_gravity->direction);
-    }
+    m_saved.view = m_view.GetSameParts(*viewpoint);
+    // A change of colours, say, leaves the user's view alone.
+    const bool wasImposed = previous && previous->m_saved.viewpoint == viewpoint && previous->m_view == m_view;
+    (wasImposed ? previous->m_left : m_view).Impose(*viewpoint);
     viewpoint->SetAddToDialogFlag(1);
     viewpoint->AddRep(&m_planeBag);
     viewpoint->SetAddToDialogFlag(0);
+}
+
+void l_ZelVisInfiniteEnvironment::AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source)
+{
+    if (m_plane) m_plane->Attach(support);
+    m_saved = source.m_saved;
 }
 
 void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
@@ -230,11 +242,8 @@ void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
 
     Zel3DViewpoint* const viewpoint = support.GetMain3DViewpoint();
     if (!viewpoint || viewpoint != m_saved.viewpoint) return;
-    if (m_projection) SetProjection(*viewpoint, m_saved.projection);
-    if (m_gravity) {
-        viewpoint->SetGravityMode(m_saved.gravity.mode);
-        viewpoint->SetGravityDirection(m_saved.gravity.direction);
-    }
+    m_left = m_view.GetSameParts(*viewpoint);
+    m_saved.view.Impose(*viewpoint);
     viewpoint->SetAddToDialogFlag(1);
     viewpoint->RemoveRep(&m_planeBag);
     viewpoint->SetAddToDialogFlag(0);

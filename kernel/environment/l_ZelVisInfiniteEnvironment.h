@@ -28,8 +28,9 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     ~l_ZelVisInfiniteEnvironment() override;
 
     // --- The support. It gives nothing to this object while one of the first two runs ---
-    void Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* copied); // copied: the support shows it already
+    void Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* previous); // which has been detached, or null
     void Detach(ZelSupport& support);
+    void AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source); // which shows it already
     // 1: the value waits here.
     int SetBackgroundColor(float red, float green, float blue);
     int SetGlobalAmbientLight(float red, float green, float blue);
@@ -55,17 +56,24 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
 
 private:
     struct Gravity {
-        ZelViewpointGravityMode mode;
+        ZelViewpointGravityMode mode = ZelNoGravity;
         ZelMathDirectionf direction;
+        bool operator==(const Gravity&) const = default;
+    };
+    struct View { // empty parts stay as they are
+        std::optional<ZelProjectionType> projection;
+        std::optional<Gravity> gravity;
+        void Impose(Zel3DViewpoint& viewpoint) const;
+        View GetSameParts(const Zel3DViewpoint& viewpoint) const; // as the viewpoint has them
+        bool operator==(const View&) const = default;
     };
     // What the support had before.
     struct Saved {
         ZelVisColorf background{1, 1, 1, 1}, ambient{1, 1, 1, 1};
         unsigned int ambientActivation = 0;
         ZelUseRef<ZelGraphicMaterial> material;
-        const Zel3DViewpoint* viewpoint = nullptr; // that had these two
-        ZelProjectionType projection{};
-        Gravity gravity{};
+        const Zel3DViewpoint* viewpoint = nullptr;
+        View view; // of that viewpoint
     };
 
     l_ZelVisInfiniteEnvironment() = default;
@@ -87,7 +95,7 @@ private:
     // --- Imposed on the support; what is empty stays its own ---
     std::optional<ZelVisColorf> m_background, m_ambient;
     bool m_overloadLights = true;
-    std::optional<ZelProjectionType> m_projection;
-    std::optional<Gravity> m_gravity;
+    View m_view;
     Saved m_saved;
+    View m_left; // what the user had made of the view when it was detached
 };

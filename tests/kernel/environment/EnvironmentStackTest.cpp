@@ -110,6 +110,19 @@ TEST_F(EnvironmentStack, ImposesTheTopOneAndGivesBackWhatWasSetMeanwhile)
     }
 }
 
+TEST_F(EnvironmentStack, LeavesTheUsersViewAloneWhenOnlyColoursChange)
+{
+    const auto environment = Environment::Take(ZelVisInfiniteEnvironment::Create("LightBlue"));
+    m_support.SetInfiniteEnvironment(environment.Get());
+    EXPECT_EQ(Look(m_support).projection, ZelParallel);
+    m_support.GetMain3DViewpoint()->SetProjectionType(ZelPerspective);
+    environment->ModifySky(0, {});
+    m_support.UpdateInfiniteEnvironment();
+    EXPECT_EQ(Look(m_support).projection, ZelPerspective);
+    m_support.SetInfiniteEnvironment("Icy");
+    EXPECT_EQ(Look(m_support).gravity, ZelGravityInSteps);
+}
+
 TEST_F(EnvironmentStack, AnswersWhatIsInForce)
 {
     const auto ask = [&](const char* name) { return m_support.IsEnvironmentActivated(name); };
