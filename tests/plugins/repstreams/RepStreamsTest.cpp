@@ -63,6 +63,9 @@ TEST(RepStreams, EveryClassHasAForm)
         "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelSightsRep",
         "Zel3DViewpoint::Bags::Bag", "Zel3DViewpoint::Bags::SortedBag", "ZelUpdateWatcherRep",
         "ZelVizBasePathElement2DRep", "ZelVizBasePathElementRep"};
+        "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelGroundRep",
+        "ZelSightsRep", "ZelVisInfinitePlane", "ZelUpdateWatcherRep", "ZelVizBasePathElement2DRep",
+        "ZelVizBasePathElementRep"};
     std::set<std::type_index> samples;
     for (const SampleRep& sample : GetSampleReps()) {
         ZelRep* rep = sample.make();
