@@ -9,6 +9,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 ZelPassUpdateEnvironment::ZelPassUpdateEnvironment(ZelSupport* support, ZelPassUpdateEnvType type, const char* name)
@@ -58,7 +59,9 @@ void ZelPassUpdateEnvironment::DrawShadow(ZelVisInfinitePlane& plane, ZelVisInfi
     light->SetShowSpace(showSpace);
     light->SetMainViewpoint(1);
     light->SetProjectionType(ZelParallel);
-    light->Set(center + -2 * radius * shadow._direction, shadow._direction, ZelMathDirectionf(0, 1, 0));
+    const ZelMathDirectionf up =
+        std::abs(shadow._direction.y) < 0.9f ? ZelMathDirectionf(0, 1, 0) : ZelMathDirectionf();
+    light->Set(center + -2 * radius * shadow._direction, shadow._direction, up);
     light->Reframe(float(size), float(size), m_support->GetPixelDensity(), m_support->GetPixelAspect(),
                    Zel3DBoundingSphere(center, radius / 1.05f, 0));
 

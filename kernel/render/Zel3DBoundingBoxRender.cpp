@@ -72,15 +72,17 @@ HRESULT Zel3DBoundingBoxRender::GetBoundingBox(ZelMathPoint& min, ZelMathPoint& 
 
 // --- The walk ---
 
-// What lies within the box adds nothing. Under a matrix the sphere isn't in the frame of the box.
+// What lies within the box adds nothing.
 int Zel3DBoundingBoxRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere& sphere, const ZelRep&,
                                        ZelGraphicMaterial*)
 {
     if (sphere.GetState() == ZelBoundingElement::Empty) return 0;
-    if (m_moves || sphere.pixelSize > 0 || sphere.IsUnbounded()) return 1;
-    const float *const center = sphere.center.Data(), *const min = m_min.Data(), *const max = m_max.Data();
+    if (sphere.pixelSize > 0 || sphere.IsUnbounded()) return 1;
+    Zel3DBoundingSphere placed = sphere;
+    if (m_moves) placed *= m_matrix;
+    const float *const center = placed.center.Data(), *const min = m_min.Data(), *const max = m_max.Data();
     for (int i = 0; i < 3; ++i)
-        if (!(center[i] - sphere.radius > min[i] && center[i] + sphere.radius < max[i])) return 1;
+        if (!(center[i] - placed.radius > min[i] && center[i] + placed.radius < max[i])) return 1;
     return 0;
 }
 

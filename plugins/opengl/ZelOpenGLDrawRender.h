@@ -127,6 +127,7 @@ public:
     void ReadFrontBuffer(const int* rectangle, ZelPixelImage* image) override; // left, bottom, width, height
 
 private:
+    bool HasSprites() const; // for the viewpoint being drawn
     void RestoreSprites();
     void KeepSprites();
     void BeginReflection(); // within the current mirror's surface
@@ -173,11 +174,12 @@ private:
     ZelOpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
     ZelRef<ZelRefinementEngine> m_engine;
-    bool m_drawsScene = false; // not what is drawn over it
-    int m_shadowCount = -1;    // in use; -1: drawn without
-    ZelOpenGLMatrix m_view;    // the scene to the eye
-    uint16_t m_frame = 1;      // of the storage manager
-    bool m_transient = false;  // what is drawn lives for this frame only, and isn't stored
+    bool m_drawsScene = false;       // not what is drawn over it
+    bool m_showsKeptPicture = false; // with the environment
+    int m_shadowCount = -1;          // in use; -1: drawn without
+    ZelOpenGLMatrix m_view;          // the scene to the eye
+    uint16_t m_frame = 1;            // of the storage manager
+    bool m_transient = false;        // what is drawn lives for this frame only, and isn't stored
     static constexpr int MaxScissors = 8;
     unsigned m_scissorBits[MaxScissors] = {}; // of the stencil, one for each open polygon; 0: there was none left
     int m_scissorCount = 0;

@@ -49,7 +49,7 @@ void ToFloats(const ZelOpenGLMatrix& matrix, float (&floats)[16])
 // if it had an eye.
 void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackground>& backgrounds)
 {
-    if (m_lightingDisabled) return; // colours come out as they are
+    if (m_lightingDisabled || m_showsKeptPicture) return; // colours come out as they are; or all is there
     m_drawing.Flush();
     ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);
     if (projection.m[11] == 0) {
@@ -136,7 +136,7 @@ bool ZelOpenGLDrawRender::BindEffectTexture(const char* parameter, const ZelGrap
 
 void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio)
 {
-    if (m_lightingDisabled) return;
+    if (m_lightingDisabled || m_showsKeptPicture) return;
     m_drawing.Flush();
     plane.InitDraw(*this);
     plane.UpdatePlaneAlpha(std::abs(ratio));

@@ -21,16 +21,21 @@ void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
 
 // --- Sprites: the picture up to the main viewpoint is kept in one frame and put back in those after it ---
 
+bool ZelOpenGLDrawRender::HasSprites() const
+{
+    return AreSpritesActivated() && m_drawsScene && GetRenderMode() == ZelRenderNormal && m_3DViewpoint &&
+           m_3DViewpoint->IsMainViewpoint();
+}
+
 void ZelOpenGLDrawRender::RestoreSprites()
 {
-    if (!AreSpritesActivated() || !m_drawsScene || m_support->GetUpdateSpritesMapsFlag()) return;
-    if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint()) m_context.GetCanvas().RestoreSprites();
+    m_showsKeptPicture = HasSprites() && !m_support->GetUpdateSpritesMapsFlag();
+    if (m_showsKeptPicture) m_context.GetCanvas().RestoreSprites();
 }
 
 void ZelOpenGLDrawRender::KeepSprites()
 {
-    if (!AreSpritesActivated() || !m_drawsScene || !m_support->GetUpdateSpritesMapsFlag()) return;
-    if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint()) m_support->ReadSprites(0);
+    if (HasSprites() && m_support->GetUpdateSpritesMapsFlag()) m_support->ReadSprites(0);
 }
 
 // --- Occlusion: what the occluders hide in the next walk ---

@@ -61,11 +61,8 @@ TEST(RepStreams, EveryClassHasAForm)
         "ZelVizUV3DRep",
         // What a session puts into its views
         "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelSightsRep",
-        "Zel3DViewpoint::Bags::Bag", "Zel3DViewpoint::Bags::SortedBag", "ZelUpdateWatcherRep",
+        "Zel3DViewpoint::Bags::Bag", "Zel3DViewpoint::Bags::SortedBag", "ZelUpdateWatcherRep", "ZelVisInfinitePlane",
         "ZelVizBasePathElement2DRep", "ZelVizBasePathElementRep"};
-        "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelGroundRep",
-        "ZelSightsRep", "ZelVisInfinitePlane", "ZelUpdateWatcherRep", "ZelVizBasePathElement2DRep",
-        "ZelVizBasePathElementRep"};
     std::set<std::type_index> samples;
     for (const SampleRep& sample : GetSampleReps()) {
         ZelRep* rep = sample.make();

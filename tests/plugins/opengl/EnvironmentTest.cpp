@@ -1,0 +1,171 @@
+// Whole frames of a scene with an environment.
+#include "kernel/environment/ZelVisInfiniteEnvironment.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "tests/plugins/opengl/FramesOfAScene.h"
+
+#include <cmath>
+#include <numbers>
+
+#include <epoxy/gl.h>
+
+namespace {
+// The eye looks along the y axis over a plate that lies one unit above the ground.
+class Environment : public FramesOfAScene {
+protected:
+    Environment()
+    {
+        m_viewpoint->AddRep(&m_plate);
+        m_viewpoint->SetAngle(30);
+        LookFrom({0, -20, 5}, {0, 1, 0});
+        m_ground._positionMode = ZelVisPlaneEnvData::ZelVisPositionHalfManual;
+        m_ground._origin = ZelMathPointf(0, 0, -1);
+        m_ground._radialRatioFading = 100;
+        m_ground._gridActivation = m_ground._lightColorActivation = m_ground._backgroundGeneration = 0;
+        m_ground._colorMode = ZelVisPlaneEnvData::ZelVisColorManual;
+        m_ground._color = ZelVisColor(0, 200, 0, 255);
+        m_ground._fadingStrength = 15;
+        m_ground._radiusRatio = 4;
+    }
+    ~Environment() override { m_support->SetInfiniteEnvironment(static_cast<ZelVisInfiniteEnvironment*>(nullptr)); }
+
+    void LookFrom(const ZelMathPointf& eye, const ZelMathDirectionf& sight)
+    {
+        const ZelMathDirectionf up = sight.z < -0.9f ? ZelMathDirectionf(0, 1, 0) : ZelMathDirectionf(0, 0, 1);
+        m_viewpoint->Set(eye, sight, up);
+    }
+    void AddSky()
+    {
+        ZelVisSkyEnvData sky;
+        sky._color = ZelVisColor(0, 0, 255, 255);
+        sky._skyLineCol = ZelVisColor(255, 255, 255, 255);
+        m_environment->AddSky({}, sky);
+    }
+    void Show()
+    {
+        m_support->SetInfiniteEnvironment(m_environment.Get());
+        Draw();
+    }
+    float GetPixelsPerUnit(float distance) const { return Height / 2 / (distance * m_viewpoint->GetAngleTangent()); }
+    Color AtPixel(int x, int y) { return FramesOfAScene::At(float(x - Width / 2) / 20, float(y - Height / 2) / 20); }
+
+    ZelRef<ZelVisInfiniteEnvironment> m_environment =
+        ZelRef<ZelVisInfiniteEnvironment>::Take(new ZelVisInfiniteEnvironment("Test"));
+    ZelVisPlaneEnvData m_ground;
+    Plate m_plate{ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 0, 0}};
+};
+
+TEST_F(Environment, HasItsHorizonAtTheHeightOfTheEye)
+{
+    AddSky();
+    m_environment->SetPlane(m_ground);
+    Show();
+    EXPECT_GT(AtPixel(5, Height / 2 + 2)[0], 230) << "white at the sky line";
+    EXPECT_LT(AtPixel(5, Height - 2)[0], AtPixel(5, Height / 2 + 20)[0]);
+    EXPECT_EQ(AtPixel(5, Height - 2)[2], 255);
+    EXPECT_GT(AtPixel(Width / 2, 20)[1] - AtPixel(Width / 2, 20)[2], 190) << "the ground below";
+
+    m_viewpoint->SetProjectionType(ZelParallel);
+    Draw();
+    EXPECT_GT(AtPixel(5, Height / 2 + 2)[0], 230);
+    EXPECT_LT(AtPixel(5, Height - 2)[0], AtPixel(5, Height / 2 + 20)[0]);
+}
+
+TEST_F(Environment, ShowsShadowsOnTheGroundAwayFromTheLight)
+{
+    ZelVisLightEnvData light;
+    light._direction = ZelMathDirectionf(-2, 0, -1); // from the right, so the shadow lies two units to the left
+    light._shadowColor = ZelVisColor(0, 0, 0, 255);
+    light._shadowBlurSize = 0;
+    m_environment->AddLight(light);
+    m_environment->SetPlane(m_ground);
+    LookFrom({0, 0, 20}, {0, 0, -1});
+    Show();
+    const auto at = [this](float x, float y) { // on the ground
+        const float scale = GetPixelsPerUnit(21);
+        return AtPixel(int(Width / 2 + x * scale), int(Height / 2 + y * scale));
+    };
+    EXPECT_EQ(at(-2, 0), (Color{0, 0, 0}));
+    EXPECT_EQ(at(-2, 0.6f), (Color{0, 0, 0}));
+    EXPECT_EQ(at(-2, 1.3f), (Color{0, 200, 0}));
+    EXPECT_EQ(at(2, 0), (Color{0, 200, 0}));
+    EXPECT_FALSE(m_support->IsEnvironmentActivated("Update")) << "shadows are drawn again only after a change";
+
+    Plate other(ZelMathPointf(0, -3, 0), ZelMathVectorf(0.5f, 0, 0), ZelMathVectorf(0, 0.5f, 0), {255, 0, 0});
+    m_viewpoint->AddRep(&other);
+    m_viewpoint->RemoveRep(&m_plate);
+    Draw();
+    EXPECT_EQ(at(-2, 0), (Color{0, 200, 0})) << "what has gone casts no shadow";
+    EXPECT_EQ(at(-2, -3), (Color{0, 0, 0}));
+    m_viewpoint->RemoveRep(&other);
+}
+
+TEST_F(Environment, TakesThePlaceOfTheViewersOwnLights)
+{
+    Zel3DLightSourceRep own{ZelDirectionalLight, ZelLightInScene, ZelMathPointf(0, 0, 0), ZelMathDirectionf(0, 0, 1),
+                            0};
+    own.SetApplicativeMode(1); // as viewers mark theirs
+    m_viewpoint->AddRep(&own);
+    m_support->SetGlobalAmbientLight(0, 0, 0);
+    LookFrom({0, 0, 20}, {0, 0, -1});
+    Draw();
+    EXPECT_GT(AtPixel(Width / 2, Height / 2)[0], 50);
+    m_environment->ActivateGlobalIllumination(0);
+    m_ground._activation = 0;
+    m_environment->SetPlane(m_ground);
+    Show();
+    EXPECT_EQ(AtPixel(Width / 2, Height / 2)[0], 0);
+    m_environment->SetOverloadLights(0);
+    Draw();
+    EXPECT_GT(AtPixel(Width / 2, Height / 2)[0], 50);
+    m_viewpoint->RemoveRep(&own);
+}
+
+TEST_F(Environment, WithoutItsFilesLeavesTheSceneAsItIs)
+{
+    ZelVisShaderBackgroundEnvData shader;
+    shader._shaderFile = "NobodyKnows.fx";
+    m_environment->AddShaderBackground({}, shader);
+    ZelVisTexturedBackgroundEnvData files;
+    for (ZelString& file : files._textureFiles) file = "none.png";
+    m_environment->AddTexturedBackground({}, files);
+    m_ground._activation = 0;
+    m_environment->SetPlane(m_ground);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    LookFrom({0, 0, 20}, {0, 0, -1});
+    Show();
+    EXPECT_GT(AtPixel(Width / 2, Height / 2)[0], 50);
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+TEST_F(Environment, StandsBehindThePictureOfWhatStays)
+{
+    AddSky();
+    m_environment->SetPlane(m_ground);
+    m_support->ActivateSprites(1);
+    Show();
+    const int plate = Height / 2 - int(5 * GetPixelsPerUnit(20));
+    const Color first[] = {AtPixel(5, Height - 2), AtPixel(Width / 2, 20), AtPixel(Width / 2, plate)};
+    Draw();
+    const Color second[] = {AtPixel(5, Height - 2), AtPixel(Width / 2, 20), AtPixel(Width / 2, plate)};
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(second[i], first[i]) << i;
+    EXPECT_GT(second[2][0], second[2][1]) << "the red plate";
+}
+
+TEST_F(Environment, ReflectsTheSceneInItsGround)
+{
+    m_ground._mirrorCoef = 1;
+    m_environment->SetPlane(m_ground);
+    ZelVisGlobalIlluminationEnvData bright;
+    bright._automaticColor = 0;
+    bright._color = ZelVisColor(255, 255, 255, 255);
+    m_environment->SetGlobalIllumination(bright, ZelVisUniformGIEnvData());
+    m_support->ActivateMirroring(1);
+    Show();
+    Draw();
+    // The plate is seen 5 below the eye, and its image 7.
+    const auto row = [this](int below) { return Height / 2 - int(float(below) * GetPixelsPerUnit(20)); };
+    EXPECT_GT(AtPixel(Width / 2, row(5))[0], 200);
+    EXPECT_GT(AtPixel(Width / 2, row(7))[0], 200);
+    EXPECT_LT(AtPixel(Width / 2 + 30, row(7))[0], 20);
+}
+}
