@@ -12,6 +12,9 @@
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/uv/ZelVizUV3DEdge.h"
+#include "kernel/uv/ZelVizUV3DFace.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
@@ -173,6 +176,19 @@ void ZelHardHLRCullingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
 void ZelHardHLRCullingRender::DrawZelViz3DLine(ZelViz3DLine* line)
 {
     DrawViz(line, [&] { ZelCullingRender::DrawZelViz3DLine(line); });
+}
+
+void ZelHardHLRCullingRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face)
+{
+    DrawViz(face, [&] { ZelCullingRender::DrawZelVizUV3DFace(face); });
+}
+void ZelHardHLRCullingRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge)
+{
+    DrawViz(edge, [&] { ZelCullingRender::DrawZelVizUV3DEdge(edge); });
+}
+void ZelHardHLRCullingRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line)
+{
+    DrawViz(line, [&] { ZelCullingRender::DrawZelVizUV3DLine(line); });
 }
 
 // One by one, so that each gets a colour.

@@ -21,7 +21,7 @@ class ZelHardHLRCullingRender : public ZelCullingRender {
     static constexpr unsigned int Unidentified = 1; // hides what lies behind it
 
     // Without `record` only the callbacks are called. The attributes, which may be null, give lines their thickness and
-    // type. Without a callback for them, primitives of vertex-buffer reps are unidentified.
+    // type. Without a callback for them, primitives of vertex buffers are unidentified.
     ZelHardHLRCullingRender(const ZelSupport& support, Callback callback, VizCallback vizCallback, void* data,
                             int record, const ZelGraphicAttributeSet* attributes, unsigned int options = 0);
     void SetTransparencyMode(int mode) { m_transparencyMode = mode; } // 1: transparent faces hide nothing
@@ -46,6 +46,11 @@ class ZelHardHLRCullingRender : public ZelCullingRender {
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
     void DrawZelViz3DLine(ZelViz3DLine* line) override;
+    using ZelCullingRender::DrawZelVizUV3DEdge, ZelCullingRender::DrawZelVizUV3DFace,
+        ZelCullingRender::DrawZelVizUV3DLine;
+    void DrawZelVizUV3DFace(ZelVizUV3DFace* face) override;
+    void DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge) override;
+    void DrawZelVizUV3DLine(ZelVizUV3DLine* line) override;
     using ZelCullingRender::DrawPrimitiveSet;
     void DrawPrimitiveSet(ZelVizPrimitiveSet* set) override;
 

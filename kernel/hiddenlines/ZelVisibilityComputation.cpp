@@ -6,6 +6,7 @@
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelImageCodecs.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
@@ -17,6 +18,23 @@
 
 namespace {
 constexpr int colorAndDepth = 0x4100, depthFloats = 6;
+
+class RefinementBy {
+public:
+    explicit RefinementBy(ZelRefinementEngine* engine) : m_isSet(engine != nullptr)
+    {
+        if (m_isSet) ZelRefinementEngine::SetHRVEngine(engine);
+    }
+    ~RefinementBy()
+    {
+        if (m_isSet) ZelRefinementEngine::ResetHRVEngine();
+    }
+    RefinementBy(const RefinementBy&) = delete;
+    RefinementBy& operator=(const RefinementBy&) = delete;
+
+private:
+    const bool m_isSet;
+};
 }
 
 ZelVisibilityComputation::ZelVisibilityComputation(Zel3DViewpoint* viewpoint, void* data,
@@ -32,6 +50,7 @@ void ZelVisibilityComputation::Compute(ZelSupport& support, int record, int outl
                                        const VizCallback& vizCallback, unsigned int options)
 {
     if (!m_viewpoint || !callback) return;
+    const RefinementBy refinement(m_refinementEngine);
     list<ZelViewpoint> viewpoints;
     viewpoints.Append(m_viewpoint);
     const unsigned int viewMode = ZelViewDefault | (outlines ? unsigned(ZelViewOutlines) : 0);
@@ -48,6 +67,7 @@ void ZelVisibilityComputation::Compute(ZelSupport& support, int record, int outl
         if (const std::unique_ptr<ZelDrawRender> drawing{support.CreateDrawingRender()}) {
             drawing->SetViewModeWord(viewMode);
             drawing->DisableLighting(1);
+            if (m_refinementEngine) drawing->ActivateRefinement(1);
             drawing->Draw(viewpoints, 0, 0);
             m_depths.reset(static_cast<float*>(support.ReadZBuffer(depthFloats)));
             m_colors = ZelRef<ZelPixelImage>::Take(

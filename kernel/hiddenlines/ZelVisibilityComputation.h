@@ -9,6 +9,7 @@
 
 class Zel3DViewpoint;
 class ZelPixelImage;
+class ZelRefinementEngine;
 
 // Draws what a viewpoint shows in identifying colours and reads the picture back: its pixels tell which primitives are
 // seen, and how far away. What was recorded stays allocated as long as the computation lives.
@@ -28,6 +29,7 @@ public:
     static void GetColorSize(unsigned int* red, unsigned int* green, unsigned int* blue,
                              unsigned int* alpha);                    // in bits
     void SetTransparencyMode(int mode) { m_transparencyMode = mode; } // 1: transparent faces hide nothing
+    void SetRefinementEngine(ZelRefinementEngine* engine) { m_refinementEngine = engine; } // not owned; null: the usual
     // Each picture also goes to "zbuffer.tif" and "cbuffer.tif" in the folder that HVL_WKT_TMP names, or /tmp.
     void EnableTifImagesForDebug(int on) { m_writesImages = on != 0; }
 
@@ -53,6 +55,7 @@ private:
     void* const m_data;
     ZelGraphicAttributeSet* const m_attributes;
     int m_transparencyMode = 1;
+    ZelRefinementEngine* m_refinementEngine = nullptr;
     bool m_writesImages = false;
 
     ZelRef<ZelPixelImage> m_colors;

@@ -3,9 +3,11 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/hiddenlines/ZelComputeHardHLR.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
@@ -62,6 +64,42 @@ protected:
     }
     Desktop desktop;
 };
+
+// Drawn into the back buffer: the window goes on showing the scene.
+TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
+{
+    constexpr unsigned int face = 0x123456FF;
+    const auto identify = [](ZelRep*, ZelGraphicPrimitive* primitive, Zel4x4Matrix*, void*) {
+        return primitive->IsAKindOf(Zel3DBoundingGP::MetaObject()) ? face : ZelHardHLRCullingRender::NotRecorded;
+    };
+    const Viewer viewer = Open();
+    Zel3DBagRep* const scene = MakeSampleAssembly(1);
+    viewer->AddRep(scene);
+    viewer->Reframe();
+    viewer->Draw();
+    desktop.Settle();
+
+    ZelVizViewer::SetCurrentViewer(viewer.Get());
+    ZelComputeHardHLR computation(viewer->GetMain3DViewpoint(), nullptr, nullptr);
+    computation.SetTransparencyMode(0); // glass hides, too
+    computation.Compute(1, 0, identify);
+    float *depths, width, height;
+    unsigned char* colors;
+    void** entries;
+    int *opcodes, count, seen = 0, wrong = 0;
+    computation.GetResult(&depths, &colors, &entries, &opcodes, &count);
+    ZelComputeHardHLR::GetWidthAndHeight(width, height);
+    ASSERT_TRUE(depths && colors);
+    for (int i = 0; i < int(width * height); ++i) {
+        const int color = colors[4 * i] << 16 | colors[4 * i + 1] << 8 | colors[4 * i + 2];
+        seen += color == 0x123456;
+        wrong += (color != 0) != (depths[i] < 1) || (color != 0 && color != 0x123456);
+    }
+    EXPECT_GT(seen, 500);
+    EXPECT_EQ(wrong, 0);
+    viewer->RemoveRep(scene);
+    scene->Destroy();
+}
 
 TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
 {
