@@ -27,6 +27,27 @@
 #include <memory>
 #include <new>
 
+ZelWQSSetting ZelMakeWqsSetting(const ZelWQSSetting* given, const ZelSettingWqs* word)
+{
+    constexpr int edgesAndTextures = 3;
+    constexpr uint32_t axes = 4;
+    ZelWQSSetting setting = given ? ZelWQSSetting(given) : ZelWQSSetting(edgesAndTextures);
+    bool isLineic = ZelGetLineicWqsMode() == 1;
+    if (word) {
+        if (word->word & axes) setting.SetAxisFlag(1);
+        if (word->Has(ZelSettingWqs::Keep3DCustomRep)) setting.SetNo3DCustomRepFlag(0);
+        if (word->Has(ZelSettingWqs::ShowAndNoShow)) setting.SetShowAndNoShowFlag(1);
+        if (word->Has(ZelSettingWqs::ShowFreeMode)) setting.SetShowFreeModeFlag(1);
+        isLineic |= word->Has(ZelSettingWqs::Lineic);
+    }
+    if (isLineic) {
+        setting.SetLineicFlag(1);
+        setting.SetNo3DCustomRepFlag(0);
+        setting.SetAxisFlag(1);
+    }
+    return setting;
+}
+
 namespace {
 struct Closer {
     void operator()(ZelStorage* storage) const { storage->Close(); }
@@ -49,27 +70,6 @@ int CheckSession(ZelVizTargetWQS target)
         return ZelWqsAccuracyRefused;
     }
     return target < unsigned(ZelWqsLowestTarget) ? ZelWqsTooOld : ZelWqsWritten;
-}
-
-ZelWQSSetting MakeSetting(const ZelWQSSetting* given, const ZelSettingWqs* word)
-{
-    constexpr int edgesAndTextures = 3;
-    constexpr uint32_t axes = 4;
-    ZelWQSSetting setting = given ? ZelWQSSetting(given) : ZelWQSSetting(edgesAndTextures);
-    bool isLineic = ZelGetLineicWqsMode() == 1;
-    if (word) {
-        if (word->word & axes) setting.SetAxisFlag(1);
-        if (word->Has(ZelSettingWqs::Keep3DCustomRep)) setting.SetNo3DCustomRepFlag(0);
-        if (word->Has(ZelSettingWqs::ShowAndNoShow)) setting.SetShowAndNoShowFlag(1);
-        if (word->Has(ZelSettingWqs::ShowFreeMode)) setting.SetShowFreeModeFlag(1);
-        isLineic |= word->Has(ZelSettingWqs::Lineic);
-    }
-    if (isLineic) {
-        setting.SetLineicFlag(1);
-        setting.SetNo3DCustomRepFlag(0);
-        setting.SetAxisFlag(1);
-    }
-    return setting;
 }
 
 // What was read as proxies has to be here in full. A file that can't be read any more is reported, and its proxies are
@@ -205,8 +205,8 @@ try {
     ZelLoadRepStreams();
     ZelWqsHeader own;
     const ZelSettingWqs word = settingWord ? *settingWord : ZelSettingWqs();
-    const int code =
-        WqsWriter(*rep, root.release(), mode, MakeSetting(setting, settingWord)).Write(word, header ? *header : own);
+    const int code = WqsWriter(*rep, root.release(), mode, ZelMakeWqsSetting(setting, settingWord))
+                         .Write(word, header ? *header : own);
     if (code || !memory) return code;
 
     char* block = nullptr;

@@ -38,6 +38,9 @@ enum ZelWqsWriteCode : int {
     ZelWqsAccuracyRefused = 32
 };
 
+// What a scene is written with, when a setting and a word are given, or null.
+ZelWQSSetting ZelMakeWqsSetting(const ZelWQSSetting* given, const ZelSettingWqs* word);
+
 // The target is the storage, which is closed in any case, else the file, else a block for free(). Without a setting
 // edges and textures are written; the word adds to it. A header that is given is filled and written.
 int ZelWriteWqs(ZelRep* rep, unsigned char, ZelVizWQSAccessMode mode, ZelVizTargetWQS target, ZelStorage* storage,

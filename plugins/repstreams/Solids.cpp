@@ -331,7 +331,8 @@ void WriteSurfacic(RepWriter& to, ZelRep& rep)
 {
     auto& solid = static_cast<ZelSurfacicRep&>(rep);
     WriteGeomRep(to, solid);
-    ZelStreamer* const solids = to.stream.GetContainer() ? to.stream.CreateStreamer(ZelWqsSurfacicReps) : nullptr;
+    const bool mayBeLight = to.stream.GetContainer() && !to.stream.GetUVROptions(); // UVR files are read as a whole
+    ZelStreamer* const solids = mayBeLight ? to.stream.CreateStreamer(ZelWqsSurfacicReps) : nullptr;
     to.stream.WriteBoolean(solids != nullptr);
     if (!solids) return SurfacicWriter(to, solid).Write();
     const int position = solids->GetSize();

@@ -1,0 +1,104 @@
+// Single reps in files of their own.
+#include "kernel/reps/ZelRep.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelUVRFiles.h"
+#include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+
+namespace {
+std::string ReadFile(const std::string& name)
+{
+    std::ifstream file(name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST(UVRFiles, AnyRepComesBackEqual)
+{
+    for (const SampleRep& sample : GetSampleReps()) {
+        SCOPED_TRACE(sample.className);
+        ZelRep* const written = sample.make();
+        const std::string drawing = GetDrawing(*written);
+        ZelVizUVRStreamOptions options(ZelUVRTessellated);
+        options.SetWQSTargetVersion(ZelWqsCurrentVersion);
+        char* block = nullptr;
+        unsigned int size = 0;
+        const bool isProxy = std::string_view(sample.className) == "ZelVizSurfacicRepProxy";
+        EXPECT_EQ(ZelWriteUVR(*written, block, size, options), isProxy ? E_FAIL : S_OK);
+        written->Destroy();
+        if (isProxy) continue;
+
+        ZelVizUVRStreamOptions read;
+        ZelRep* rep = nullptr;
+        EXPECT_EQ(ZelReadUVR(block, size, read, rep), S_FALSE); // nothing of other modules
+        EXPECT_EQ(read.GetStreamingFormat(), ZelUVRTessellated);
+        std::free(block);
+        ASSERT_TRUE(rep);
+        EXPECT_EQ(GetDrawing(*rep), drawing);
+        rep->Destroy();
+    }
+}
+
+TEST(UVRFiles, AFailureLeavesTheFormerFile)
+{
+    const TemporaryFolder folder;
+    const std::string name = folder / "part";
+    const ZelUnicodeString file(name.c_str());
+    ZelRep* const rep = GetSampleReps()[0].make();
+    ZelVizUVRStreamOptions options(ZelUVRTessellated);
+    EXPECT_EQ(ZelWriteUVR(*rep, file, options), S_OK);
+    const std::string before = ReadFile(name);
+    options.SetStreamingFormat(ZelUVRExact); // there is no library for it
+    EXPECT_EQ(ZelWriteUVR(*rep, file, options), E_FAIL);
+    EXPECT_TRUE(ReadFile(name) == before);
+    EXPECT_EQ(options.GetWQSSettings(), nullptr);
+    rep->Destroy();
+
+    ZelRep* read = nullptr;
+    EXPECT_EQ(ZelReadUVR(file, read), S_FALSE);
+    ASSERT_TRUE(read);
+    read->Destroy();
+    read = nullptr;
+    EXPECT_EQ(ZelWriteUVRNoGeometry(nullptr, file, options), E_FAIL);
+    options.SetStreamingFormat(ZelUVRTessellated);
+    EXPECT_EQ(ZelWriteUVRNoGeometry(nullptr, file, options), S_OK);
+    EXPECT_EQ(ZelReadUVR(file, read), S_FALSE);
+    EXPECT_EQ(read, nullptr);
+    EXPECT_LT(ZelReadUVR(ZelUnicodeString("/nowhere/at all"), read), 0);
+    EXPECT_EQ(ZelReadUVR(nullptr, 0, read), E_INVALIDARG);
+}
+
+TEST(UVRFiles, OptionsOfEveryVersion)
+{
+    const struct {
+        std::string bytes;
+        HRESULT result;
+        unsigned int version;
+        int format;
+    } cases[] = {{std::string("\6\0", 2), S_OK, 6, 0},
+                 {"\2", S_OK, 0, 2},
+                 {"\5\2", S_OK, 5, 2},
+                 {"\7\2", ZelUVRTooNew, 7, 2},
+                 {"", E_FAIL, 0, 0}};
+    for (const auto& c : cases) {
+        std::string bytes = c.bytes;
+        ZelStreamer in(bytes.data(), int(bytes.size()));
+        ZelVizUVRStreamOptions options(ZelUVRTessellated);
+        EXPECT_EQ(options.UnStream(in), c.result);
+        EXPECT_EQ(options.GetUVRVersion(), c.version);
+        EXPECT_EQ(options.GetStreamingFormat(), c.format);
+    }
+    ZelVizUVRStreamOptions options;
+    ZelStreamer out;
+    EXPECT_EQ(options.Stream(out), S_OK);
+    EXPECT_EQ(std::string(out.GetBuffer(), size_t(out.GetSize())), cases[0].bytes);
+    EXPECT_EQ(options.SetTargetVersion(3), E_FAIL);
+    EXPECT_EQ(options.SetTargetVersion(1), S_OK);
+    EXPECT_EQ(options.GetUVRVersion(), 5u);
+}
+}
