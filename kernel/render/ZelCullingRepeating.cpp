@@ -144,7 +144,8 @@ bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords:
             depth = PushPlace(records, place = element->place);
         }
         // Another colour alone chooses no other list. What is shown opaque has lost a bit.
-        if (followsAnother && !(m_viewMode & ZelViewHiddenLineCulling) && element->attributes.attributes == m_currentAttribute.attributes)
+        if (followsAnother && !(m_viewMode & ZelViewHiddenLineCulling) &&
+            element->attributes.attributes == m_currentAttribute.attributes)
             TakeAttribute(element->attributes);
         else
             ZelCullingRender::SetCurrentAttribute(element->attributes);

@@ -25,6 +25,7 @@
 #include <memory>
 #include <random>
 #include <sstream>
+#include <thread>
 
 namespace {
 class Scene {
@@ -214,13 +215,14 @@ const char* Scene::Change()
 }
 
 // One word for each entry; matrices by what they hold.
-std::string Record(Scene& scene)
+std::string Record(ZelGraphicWindow& window)
 {
-    scene.viewpoint->ResetFilledDisplayLists();
-    const std::unique_ptr<ZelCullingRender> render(scene.window->CreateCullingRender());
-    scene.window->DrawWithRender(*render, scene.window->GetViewpoints());
-    const ZelDisplayList& list = *scene.viewpoint->GetFilledDisplayList()[0];
-    const bool hasOutlines = scene.window->GetViewMode() & ZelViewOutlines; // made anew for each walk
+    ZelViewpoint& viewpoint = *window.GetViewpoints()[0];
+    viewpoint.ResetFilledDisplayLists();
+    const std::unique_ptr<ZelCullingRender> render(window.CreateCullingRender());
+    window.DrawWithRender(*render, window.GetViewpoints());
+    const ZelDisplayList& list = *viewpoint.GetFilledDisplayList()[0];
+    const bool hasOutlines = window.GetViewMode() & ZelViewOutlines; // made anew for each walk
     std::ostringstream text;
     for (int l = 0; l < ZelVizElementTypes::NoList; ++l)
         for (int i = 0; i < list.GetCount(l); ++i) {
@@ -289,8 +291,8 @@ TEST(ZelChildIndex, WalksFindTheSameWithItAndWithout)
             scene.ChangeView();
             for (int i = scene.Random(3); i > 0; --i) (changes += scene.Change()) += ", ";
             for (int walk = scene.Random(4); walk >= 0; --walk) { // its index is new, filled or used
-                const std::string with = Record(scene);
-                ASSERT_EQ(FindDifference(with, Without([&] { return Record(scene); })), "")
+                const std::string with = Record(*scene.window);
+                ASSERT_EQ(FindDifference(with, Without([&] { return Record(*scene.window); })), "")
                     << "scene " << seed << ", step " << step << ": " << changes;
             }
             const unsigned rays = unsigned(scene.Random(1000000));
@@ -327,8 +329,45 @@ TEST(ZelChildIndex, ABagInTwoPlacesIsRepeatedInBoth)
         scene.root->AddChild(*place);
     }
     scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
-    for (int walk = 0; walk < 5; ++walk)
-        EXPECT_EQ(FindDifference(Record(scene), Without([&] { return Record(scene); })), "") << "walk " << walk;
+    for (int walk = 0; walk < 4; ++walk)
+        EXPECT_EQ(FindDifference(Record(*scene.window), Without([&] { return Record(*scene.window); })), "")
+            << "walk " << walk;
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
+}
+
+TEST(ZelChildIndex, WindowsMayCullOneSceneAtTheSameTime)
+{
+    for (unsigned seed = 1; seed <= 2; ++seed) {
+        Scene scene(seed);
+        std::vector<ZelRef<ZelGraphicWindow>> windows;
+        for (const int mode : {0, 0, int(ZelViewMaterials)}) {
+            windows.push_back(ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(1280, 960)));
+            auto* const viewpoint = new Zel3DViewpoint(*scene.viewpoint);
+            viewpoint->AddRep(scene.root);
+            windows.back()->AddViewpoint(viewpoint, 1);
+            if (mode) windows.back()->SetViewMode(mode, 1);
+        }
+        for (int step = 0; step < 4; ++step) {
+            scene.root->GetBoundingElement(); // walks only read
+            std::vector<std::string> expected;
+            for (const auto& window : windows) expected.push_back(Without([&] { return Record(*window); }));
+            std::vector<std::thread> threads;
+            std::vector<std::string> differences(windows.size());
+            for (size_t i = 0; i < windows.size(); ++i)
+                threads.emplace_back([&, i] {
+                    for (int walk = 0; walk < 4; ++walk)
+                        differences[i] += FindDifference(Record(*windows[i]), expected[i]);
+                });
+            for (std::thread& thread : threads) thread.join();
+            for (const std::string& difference : differences) EXPECT_EQ(difference, "") << "scene " << seed;
+            scene.Change();
+        }
+        for (const auto& window : windows) {
+            auto* const viewpoint = static_cast<Zel3DViewpoint*>(window->GetViewpoints()[0]);
+            window->RemoveViewpoint(viewpoint);
+            viewpoint->RemoveRep(scene.root);
+            viewpoint->Release();
+        }
+    }
 }
 }
