@@ -19,7 +19,7 @@ struct Defaults {
     {
         if (const char* forced = ZelGetEnv("UVVersion")) {
             uvVersion = static_cast<unsigned int>(std::atoi(forced));
-            std::printf("WARNING : UV version forced to %u.", uvVersion);
+            std::printf("WARNING : UV version forced to %d.", int(uvVersion));
         }
         if (isLevel3) uvVersion = 13;
     }
