@@ -34,13 +34,6 @@ Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const ZelSupport& support, const 
     SetMatrix(frame);
 }
 
-Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const Zel3DBoundingBoxRender& parent)
-    : ZelRender(parent), m_min(parent.m_min), m_max(parent.m_max), m_withDynamics(parent.m_withDynamics),
-      m_withMarkers(parent.m_withMarkers), m_withLines(parent.m_withLines)
-{
-    m_contentLevel = parent.m_contentLevel;
-}
-
 void Zel3DBoundingBoxRender::SetMatrix(const ZelMathTransformation& frame)
 {
     Zel4x4Matrix toFrame;
@@ -88,19 +81,16 @@ int Zel3DBoundingBoxRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3
 
 ZelRender* Zel3DBoundingBoxRender::PushMatrix(Zel4x4Matrix& matrix)
 {
-    Zel3DBoundingBoxRender* const child = MakeChild();
-    child->SetMatrix(matrix * m_matrix);
-    return child;
+    m_outer.push_back(m_matrix);
+    SetMatrix(matrix * m_matrix);
+    return this;
 }
 
-void Zel3DBoundingBoxRender::PopMatrix(ZelRender* render)
+void Zel3DBoundingBoxRender::PopMatrix(ZelRender*)
 {
-    if (const auto* const child = static_cast<Zel3DBoundingBoxRender*>(render))
-        for (int i = 0; i < 3; ++i) {
-            m_min.Data()[i] = std::min(m_min.Data()[i], child->m_min.Data()[i]);
-            m_max.Data()[i] = std::max(m_max.Data()[i], child->m_max.Data()[i]);
-        }
-    delete render;
+    if (m_outer.empty()) return;
+    SetMatrix(m_outer.back());
+    m_outer.pop_back();
 }
 
 // --- Points ---

@@ -3,6 +3,8 @@
 #include "kernel/render/ZelRender.h"
 #include "platform/framework/ZelResult.h"
 
+#include <vector>
+
 class ZelMathTransformation;
 
 // Measures: a rep draws itself into it, and it answers the box of all vertices in a frame of the caller's choice. 2D
@@ -10,7 +12,6 @@ class ZelMathTransformation;
 class Zel3DBoundingBoxRender : public ZelRender {
     ZEL_CLASS(Zel3DBoundingBoxRender, ZelRender)
     Zel3DBoundingBoxRender(const ZelSupport& support, const ZelMathTransformation& frame);
-    Zel3DBoundingBoxRender(const Zel3DBoundingBoxRender& parent); // the same switches and box; no matrix
 
     void SetMatrix(const ZelMathTransformation& frame);
     void SetMatrix(const Zel4x4Matrix& toFrame);
@@ -40,7 +41,7 @@ class Zel3DBoundingBoxRender : public ZelRender {
 
     using ZelRender::PushMatrix;
     ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
-    void PopMatrix(ZelRender* child) override;
+    void PopMatrix(ZelRender* render) override;
 
     // --- Primitives ---
     void Draw3DFace(Zel3DFaceGP& face) override;
@@ -56,7 +57,6 @@ class Zel3DBoundingBoxRender : public ZelRender {
 
 protected:
     virtual void EvaluateAsNewExtremityPoint(const float* points, const int index); // at that float
-    virtual Zel3DBoundingBoxRender* MakeChild() const { return new Zel3DBoundingBoxRender(*this); }
 
     ZelMathPointf m_min, m_max;
     Zel4x4Matrix m_matrix; // of what is walked into the frame
@@ -67,4 +67,6 @@ private:
     void Add(const float* points, size_t count);
     void Add(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
     bool IsEmpty() const { return m_min.x > m_max.x || m_min.y > m_max.y || m_min.z > m_max.z; }
+
+    std::vector<Zel4x4Matrix> m_outer; // of the walk so far: there are no child renders
 };

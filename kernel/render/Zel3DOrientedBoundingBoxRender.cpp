@@ -10,12 +10,7 @@
 #include <algorithm>
 
 Zel3DOrientedBoundingBoxRender::Zel3DOrientedBoundingBoxRender(const ZelSupport& support)
-    : Zel3DBoundingBoxRender(support, ZelMathTransformation()), m_points(m_ownPoints)
-{
-}
-
-Zel3DOrientedBoundingBoxRender::Zel3DOrientedBoundingBoxRender(const Zel3DOrientedBoundingBoxRender& parent)
-    : Zel3DBoundingBoxRender(parent), m_points(parent.m_points)
+    : Zel3DBoundingBoxRender(support, ZelMathTransformation())
 {
 }
 

@@ -24,13 +24,10 @@ class Zel3DOrientedBoundingBoxRender : public Zel3DBoundingBoxRender {
 
 protected:
     void EvaluateAsNewExtremityPoint(const float* points, const int index) override;
-    Zel3DBoundingBoxRender* MakeChild() const override { return new Zel3DOrientedBoundingBoxRender(*this); }
 
 private:
-    Zel3DOrientedBoundingBoxRender(const Zel3DOrientedBoundingBoxRender& parent); // adds to the parent's points
     void AddVertices(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
 
-    std::vector<float> m_ownPoints;
-    std::vector<float>& m_points; // all that were met
+    std::vector<float> m_points; // all that were met
     bool m_hasDrawn = false;
 };
