@@ -18,6 +18,8 @@ ZelPassUpdateEnvironment::ZelPassUpdateEnvironment(ZelSupport* support, ZelPassU
     if (type == Drawing) UseGraphicsPipe();
 }
 
+ZelPassUpdateEnvironment::~ZelPassUpdateEnvironment() = default;
+
 void ZelPassUpdateEnvironment::Execute(ZelFrameData* frame)
 {
     l_ZelVisInfiniteEnvironment* const environment = m_support && frame ? frame->GetInfiniteEnvironment() : nullptr;
@@ -53,7 +55,8 @@ void ZelPassUpdateEnvironment::DrawShadow(ZelVisInfinitePlane& plane, ZelVisInfi
     const float ratio = float(size) / float(size - 2 * int(blur)), radius = plane._sceneRadius * ratio;
     const ZelMathPointf& center = plane._sceneCenter;
 
-    const auto light = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    if (!m_light) m_light = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    Zel3DViewpoint* const light = m_light.Get();
     const list<ZelRep>& scene = *plane.GetChildren();
     for (int i = 0; i < scene.Count(); ++i) light->AddRep(static_cast<Zel3DRep*>(scene[i]));
     light->SetShowSpace(showSpace);
@@ -78,7 +81,7 @@ void ZelPassUpdateEnvironment::DrawShadow(ZelVisInfinitePlane& plane, ZelVisInfi
     if (ownBuffer) m_support->RendertoPixelBuffer(1);
     m_support->Clear();
     list<ZelViewpoint> viewpoints;
-    viewpoints.Append(light.Get());
+    viewpoints.Append(light);
     constexpr unsigned int facesOnly = 1;
     ZelEffectPicture{*m_support, facesOnly, true, float(size)}.Draw(viewpoints, [&](ZelDrawRender& render) {
         render.SetRenderMode(ZelRenderGroundShadow);

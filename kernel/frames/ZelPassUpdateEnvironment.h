@@ -1,10 +1,12 @@
 #pragma once
 
 #include "kernel/frames/ZelPass.h"
+#include "platform/framework/ZelRef.h"
 
 #include <cstdint>
 #include <vector>
 
+class Zel3DViewpoint;
 class ZelVisInfinitePlane;
 class ZelVisInfinitePlaneShadow;
 class ZelVisInfinitePlaneUpdateData;
@@ -16,6 +18,7 @@ class ZelPassUpdateEnvironment : public ZelPass {
     ZEL_CLASS(ZelPassUpdateEnvironment, ZelPass)
     enum ZelPassUpdateEnvType : int { Geometry = 0, Drawing = 1 };
     ZelPassUpdateEnvironment(ZelSupport* support, ZelPassUpdateEnvType type, const char* name);
+    ~ZelPassUpdateEnvironment() override;
 
     void UpdatePlaneShadows(ZelVisInfinitePlane& plane, const ZelVisInfinitePlaneUpdateData& data,
                             l_ZelVisInfiniteEnvironment& environment);
@@ -34,5 +37,6 @@ private:
                     l_ZelVisInfiniteEnvironment& environment);
 
     const ZelPassUpdateEnvType m_type;
-    std::vector<float> m_smoothing; // keeps its memory
+    ZelRef<Zel3DViewpoint> m_light; // keeps its display lists, as the next one its memory
+    std::vector<float> m_smoothing;
 };
