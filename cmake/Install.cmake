@@ -12,5 +12,10 @@ install(EXPORT ZelVizBaseTargets NAMESPACE ZelVizBase:: DESTINATION ${package})
 configure_package_config_file(cmake/ZelVizBaseConfig.cmake.in ${CMAKE_BINARY_DIR}/ZelVizBaseConfig.cmake
                               INSTALL_DESTINATION ${package})
 write_basic_package_version_file(${CMAKE_BINARY_DIR}/ZelVizBaseConfigVersion.cmake COMPATIBILITY SameMinorVersion)
+
+# The same for other build systems, through pkg-config.
+file(RELATIVE_PATH ZEL_BACK_TO_PREFIX /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
+configure_file(cmake/ZelVizBase.pc.in ${CMAKE_BINARY_DIR}/ZelVizBase.pc @ONLY)
+install(FILES ${CMAKE_BINARY_DIR}/ZelVizBase.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 install(FILES ${CMAKE_BINARY_DIR}/ZelVizBaseConfig.cmake ${CMAKE_BINARY_DIR}/ZelVizBaseConfigVersion.cmake
         DESTINATION ${package})

@@ -4,7 +4,8 @@
 
 class l_ZelVisClippingProfile;
 
-// A polyline drawn out along a direction that cuts away what lies on one side of it.
+// A polyline drawn out along a direction. With a positive orientation, seen against the direction, it cuts away what
+// lies on the left side of each segment.
 class ZelVisClippingProfile : public ZelVisClippingGeom {
 public:
     static ZelVisClippingProfile* Create(const ZelMathPointf& anchor, const ZelMathDirectionf& direction,

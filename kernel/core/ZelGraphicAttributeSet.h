@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // What a rep stands for, as occlusion and hidden lines care about it.
-enum ZelGeometryKind { ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume };
+enum ZelGeometryKind { ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume }; // edges need ZelKindEdge to be drawn
 
 // Graphic attributes packed into two words, which are streamed, sorted and compared whole.
 class ZelGraphicAttributeSet {

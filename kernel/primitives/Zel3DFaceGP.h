@@ -7,8 +7,8 @@
 
 class ZelViz3DFace;
 
-// One tessellated face. Its indices lie in a viz face that it owns, its vertices in a buffer that other faces may
-// share.
+// One tessellated face, on a vertex buffer that others may share. Indices are float offsets: vertex number 2 has the
+// index 6. Vertices, normals and textures are counted in floats, too.
 class Zel3DFaceGP : public Zel3DBoundingGP {
     ZEL_CLASS(Zel3DFaceGP, Zel3DBoundingGP)
     ZEL_VIZ_KIND(Zel3DFaceGP, ZelVizMetaFace)
