@@ -26,7 +26,7 @@ endif()
 add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:${ZEL_WARNINGS}>")
 
 add_link_options(-fuse-ld=lld -Wl,--no-undefined)
-set_property(GLOBAL PROPERTY JOB_POOLS link=1)
+set_property(GLOBAL PROPERTY JOB_POOLS link=3)
 set(CMAKE_JOB_POOL_LINK link)
 
 # Paths below the source folder are cached as relative ones, so that other checkouts hit the same entries.

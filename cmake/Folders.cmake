@@ -87,6 +87,13 @@ function(zel_tests)
     zel_test_program(test_${program} ${${program}_sources})
   endforeach()
 
+  # Run by hand: a monkey that tries everything, in any order.
+  file(GLOB monkey CONFIGURE_DEPENDS ${root}/monkey/*.cpp)
+  add_executable(monkey ${monkey})
+  target_link_libraries(monkey PRIVATE ZelVizBase ZelTestSupport ${MOTIF_LIBRARIES} X11::Xt X11::X11)
+  get_property(plugins GLOBAL PROPERTY ZEL_PLUGINS)
+  add_dependencies(monkey ${plugins})
+
   file(GLOB alone CONFIGURE_DEPENDS ${root}/alone/*.cpp)
   foreach(source ${alone})
     cmake_path(GET source STEM name)

@@ -1,0 +1,15 @@
+// All that the monkey can do, each with its weight.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+class Desktop;
+
+struct Operation {
+    const char* name;
+    int weight;
+    std::function<void()> run;
+};
+std::vector<Operation> MakeOperations(Desktop& desktop);
+void EndManipulators();
