@@ -392,6 +392,28 @@ TEST_F(Overlays, FillTheBackgroundWithItsColour)
     EXPECT_EQ(Compare(*gradient, *Grab()), Extent());
 }
 
+TEST_F(Overlays, GiveWayToAnEnvironment)
+{
+    viewer->SetReferenceAxis(0);
+    viewer->SetBackgroundColor(0.2f, 0.4f, 0.6f, 0);
+    const Picture gradient = Grab();
+    int changes = 0;
+    const ZelSubscription subscription = ZelSubscribe(
+        viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_BACKGROUND_CHANGED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { ++changes; }, nullptr);
+    viewer->SetInfiniteEnvironment("Shiny");
+    EXPECT_TRUE(viewer->GetInfiniteEnvironmentRootName() == "Shiny");
+    const Picture shiny = Grab();
+    unsigned r, g, b, a;
+    for (const int y : {0, Height - 1}) {
+        shiny->GetColorAtPixel(200, y, &r, &g, &b, &a);
+        EXPECT_EQ(r, b) << "grey all over";
+    }
+    viewer->SetInfiniteEnvironment(nullptr);
+    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(Compare(*gradient, *Grab()), Extent());
+}
+
 TEST_F(Overlays, SwitchBetweenTheViewsByAClickOnTheAxis)
 {
     User user(desktop, *viewer);

@@ -1,9 +1,10 @@
 // Whole frames of a scene with an environment.
-#include "kernel/environment/ZelVisInfiniteEnvironment.h"
+#include "kernel/environment/ZelVisPredefinedEnvironments.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <cmath>
+#include <map>
 #include <numbers>
 
 #include <epoxy/gl.h>
@@ -167,5 +168,30 @@ TEST_F(Environment, ReflectsTheSceneInItsGround)
     EXPECT_GT(AtPixel(Width / 2, row(5))[0], 200);
     EXPECT_GT(AtPixel(Width / 2, row(7))[0], 200);
     EXPECT_LT(AtPixel(Width / 2 + 30, row(7))[0], 20);
+}
+
+TEST_F(Environment, OfEachNameHasItsSkyAndLightsTheScene)
+{
+    const std::map<std::string_view, Color> skyLines = {{"Shiny", {0, 0, 0}},        {"LightBlue", {237, 250, 255}},
+                                                        {"DarkBlue", {22, 72, 115}}, {"DarkGrey", {127, 127, 127}},
+                                                        {"Icy", {255, 255, 255}},    {"CleanSpace", {220, 220, 220}}};
+    size_t found = 0;
+    for (const ZelVisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
+        m_support->SetInfiniteEnvironment(predefined.name);
+        m_viewpoint->SetProjectionType(ZelPerspective);
+        Draw();
+        const Color plate = AtPixel(Width / 2, Height / 2 - int(5 * GetPixelsPerUnit(20)));
+        EXPECT_GT(plate[0], 50) << predefined.name;
+        EXPECT_LT(plate[1] + plate[2], 10) << predefined.name << " is too bright";
+
+        const Color sky = AtPixel(Width / 2, Height - 5), horizon = AtPixel(5, Height / 2 + 3);
+        if (const auto line = skyLines.find(predefined.name); line != skyLines.end()) {
+            ++found;
+            for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(horizon[i], line->second[i], 4) << predefined.name;
+        }
+        if (std::string_view("Summer Heat Playground").find(predefined.name) != std::string_view::npos)
+            EXPECT_GT(sky[2], sky[0] + 20) << predefined.name << " has no picture";
+    }
+    EXPECT_EQ(found, skyLines.size());
 }
 }
