@@ -5,6 +5,7 @@
 #include "platform/framework/ZelList.h"
 #include "platform/threads/ZelMutex.h"
 
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -66,6 +67,8 @@ class ZelFrameData : public ZelVizBaseIUnknown {
     int IsDynamicMode() const { return m_dynamicMode; }
     const ZelVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return m_dynamicQuality; }
     bool KeepsReflections() const { return m_dynamicMode && m_dynamicQuality._mirror._noRedraw; } // while it moves
+    void Drop() { m_dropped = true; } // memory is short: its other passes do nothing, and the window keeps its picture
+    bool IsDropped() const { return m_dropped; }
     void SetDoNotSwapFlag(short on) { m_doNotSwap = on; }
     short GetDoNotSwapFlag() const { return m_doNotSwap; }
     void SetGPUStorageManager(ZelVisGPUStorageManager* manager) { m_gpuStorage = manager; } // of the frame's context
@@ -120,6 +123,7 @@ private:
     int m_dynamicMode = 0;
     ZelVisDynamicRenderingQualityData m_dynamicQuality;
     short m_doNotSwap = 0;
+    std::atomic<bool> m_dropped{false};
     ZelVisGPUStorageManager* m_gpuStorage = nullptr;
     ZelVisTexturesStorageManager* m_texturesStorage = nullptr;
     ZelTexturePixelImage *m_zSpriteMap = nullptr, *m_frameSpriteMap = nullptr;

@@ -5,6 +5,8 @@
 #include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelTrace.h"
 
+#include <new>
+
 namespace {
 ZelTrace& ResourcesTrace()
 {
@@ -38,9 +40,13 @@ void ZelPass::PostRun()
 
 void ZelPass::Run(ZelFrameData* frame)
 {
-    PreExecute(frame);
-    Execute(frame);
-    PostExecute(frame);
+    try {
+        PreExecute(frame);
+        if (!frame || !frame->IsDropped()) Execute(frame);
+        PostExecute(frame);
+    } catch (const std::bad_alloc&) {
+        if (frame) frame->Drop();
+    }
 }
 
 void ZelPass::RunAsItem(ZelFrameData* frame)

@@ -25,6 +25,45 @@ void ReplaceViewMode(ZelRender& render, unsigned int mode)
 {
     render.SetViewModeWord((render.GetViewModeWord() & ~passModes) | mode);
 }
+
+class WithFullDetail {
+public:
+    explicit WithFullDetail(ZelSupport& support)
+        : m_support(support), m_sag(support.GetModelSag()), m_cullingSize(support.GetModelCullingSize())
+    {
+        support.SetModelSag(0);
+        support.SetModelCullingSize(0);
+    }
+    ~WithFullDetail()
+    {
+        m_support.SetModelSag(m_sag);
+        m_support.SetModelCullingSize(m_cullingSize);
+    }
+    WithFullDetail(const WithFullDetail&) = delete;
+    WithFullDetail& operator=(const WithFullDetail&) = delete;
+
+private:
+    ZelSupport& m_support;
+    const float m_sag;
+    const int m_cullingSize;
+};
+
+class IntoPixelBuffer {
+public:
+    explicit IntoPixelBuffer(ZelSupport* support) : m_support(support) // null: into the window
+    {
+        if (m_support) m_support->RendertoPixelBuffer(1);
+    }
+    ~IntoPixelBuffer()
+    {
+        if (m_support) m_support->RendertoPixelBuffer(0);
+    }
+    IntoPixelBuffer(const IntoPixelBuffer&) = delete;
+    IntoPixelBuffer& operator=(const IntoPixelBuffer&) = delete;
+
+private:
+    ZelSupport* const m_support;
+};
 }
 
 ZelPassShadowMap::ZelPassShadowMap(ZelSupport* support, const char* name, int lightIndex)
@@ -136,10 +175,7 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
     list<ZelViewpoint> viewpoints;
     if (!viewpoint || !m_support) return viewpoints;
     viewpoints.Append(viewpoint);
-    const float sag = m_support->GetModelSag();
-    const int cullingSize = m_support->GetModelCullingSize();
-    m_support->SetModelSag(0);
-    m_support->SetModelCullingSize(0);
+    const WithFullDetail scope(*m_support);
     if (const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()}) {
         ReplaceViewMode(*render, 9);
         render->DisableDynamicElements();
@@ -148,8 +184,6 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
         render->SetWidthAndHeight(size, size);
         m_support->DrawWithRender(*render, viewpoints);
     }
-    m_support->SetModelSag(sag);
-    m_support->SetModelCullingSize(cullingSize);
     return viewpoints;
 }
 
@@ -191,9 +225,8 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
                 CreateBox(corners, nullptr, 0, data->GetShadowMappingDebugRep());
             }
             UpdateTexture(size, data);
-            if (ownBuffer) m_support->RendertoPixelBuffer(1);
+            const IntoPixelBuffer scope(ownBuffer ? m_support : nullptr);
             DrawMap(*light, *data, *frame, size);
-            if (ownBuffer) m_support->RendertoPixelBuffer(0);
         } else {
             data->SetNothingInLightFlag(1);
         }

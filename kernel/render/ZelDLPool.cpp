@@ -1,6 +1,7 @@
 #include "kernel/render/ZelDLPool.h"
 
 #include <algorithm>
+#include <memory>
 #include <mutex>
 
 int ZelDLPool::Release()
@@ -30,10 +31,11 @@ ZelPooledDisplayList* ZelDLPool::GetDL(unsigned char create, unsigned int slot)
         return list;
     }
     if (!create) return nullptr;
-    auto* const list = new ZelPooledDisplayList(m_type, this);
-    m_all.push_back(list);
-    own[own[0] ? 1 : 0] = list;
-    return list;
+    auto list = std::make_unique<ZelPooledDisplayList>(m_type, this);
+    m_free.reserve(m_all.size() + 1); // lists come back also when memory is short
+    m_all.push_back(list.get());
+    own[own[0] ? 1 : 0] = list.get();
+    return list.release();
 }
 
 void ZelDLPool::ReleaseDL(ZelPooledDisplayList* list)

@@ -66,11 +66,23 @@ void ZelViewpoint::Freeze(const ZelViewpoint& source)
     m_renderingStyle = source.m_renderingStyle;
 }
 
+namespace {
+void GiveBack(ZelPooledDisplayList& displayList)
+{
+    displayList.Reset();
+    if (ZelDLPool* pool = displayList.GetPool())
+        pool->ReleaseDL(&displayList);
+    else
+        delete &displayList;
+}
+}
+
 ZelViewpoint::~ZelViewpoint()
 {
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_DESTROYED(), &event);
     ResetFilledDisplayLists();
+    if (m_displayListToFill) GiveBack(*m_displayListToFill); // of a walk that was broken off
     SetDisplayListPool(nullptr);
 }
 
@@ -139,19 +151,15 @@ void ZelViewpoint::AddFilledDisplayList(ZelPooledDisplayList* displayList)
 
 void ZelViewpoint::GiveFilledDisplayLists(ZelViewpoint& other)
 {
-    while (m_filledDisplayLists.Count()) other.AddFilledDisplayList(m_filledDisplayLists.RemoveAt(0));
+    while (m_filledDisplayLists.Count()) {
+        other.AddFilledDisplayList(m_filledDisplayLists[0]); // it stays here when memory is short
+        m_filledDisplayLists.RemoveAt(0);
+    }
 }
 
 void ZelViewpoint::ResetFilledDisplayLists()
 {
-    while (const int count = m_filledDisplayLists.Count()) {
-        ZelPooledDisplayList* const displayList = m_filledDisplayLists.RemoveAt(count - 1);
-        displayList->Reset();
-        if (ZelDLPool* pool = displayList->GetPool())
-            pool->ReleaseDL(displayList);
-        else
-            delete displayList;
-    }
+    while (const int count = m_filledDisplayLists.Count()) GiveBack(*m_filledDisplayLists.RemoveAt(count - 1));
 }
 
 // --- Events ---

@@ -1,12 +1,23 @@
-// What is saved while memory is short: every allocation of each save fails once, alone and with all that follow it.
+// What is saved and shown while memory is short: every allocation fails once, alone and with all that follow it.
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/ZelDLPool.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelString.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/settings/ZelSettingRepository.h"
 #include "platform/storage/ZelStorage.h"
+#include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
@@ -17,16 +28,14 @@
 #include <gtest/gtest.h>
 
 namespace {
-long s_left = -1; // allocations before the memory is short; below 0: it never is
+std::atomic<long> s_left = -1; // allocations before the memory is short; below 0: it never is
 bool s_staysShort = false;
 
 void* Allocate(size_t size)
 {
-    if (s_left == 0) {
-        if (!s_staysShort) s_left = -1;
-        return nullptr;
-    }
-    if (s_left > 0) --s_left;
+    long left = s_left;
+    while (left >= 0 && !s_left.compare_exchange_weak(left, left > 0 ? left - 1 : s_staysShort ? 0 : -1)) {}
+    if (left == 0) return nullptr;
     return std::malloc(size ? size : 1);
 }
 
@@ -157,4 +166,78 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
                              [&](int, bool) { EXPECT_TRUE(ReadFile(folder / name) == whole); });
     }
 }
+
+class Line : public Zel3DRep {
+public:
+    Line() { m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 2, 0); }
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        if (OkToDraw(render, inside)) m_line.Draw(render);
+    }
+
+private:
+    static constexpr float ends[] = {0, 0, 0, 1, 0, 0};
+    Zel3DLineGP m_line{ends, 2, 1, 1};
+};
+
+void DropFramesOf(bool severalThreads)
+{
+    const auto support = ZelRef<ZelSupport>::Take(new ZelSupport(400, 300, reinterpret_cast<void*>(-1)));
+    const EnvironmentVariable sorted("ZelSortRep", "1");
+    support->SetMultiThreadCullingMode(2);
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    auto* const scene = new Zel3DBagRep;
+    for (int bag = 0; bag < 3; ++bag) {
+        auto* const part = new Zel3DBagRep;
+        part->SetMatrix(Zel4x4Matrix());
+        for (int line = 0; line < 5; ++line) part->AddChild(*new Line);
+        scene->AddChild(*part);
+    }
+    viewpoint->AddRep(scene);
+    list<ZelViewpoint> viewpoints;
+    viewpoints.Append(viewpoint.Get());
+
+    const auto pass = ZelRef<ZelPass>::Take(severalThreads ? new ZelPassCullingMT(support.Get(), "Culling")
+                                                           : new ZelPassCulling(support.Get(), "Culling"));
+    const auto countLines = [](ZelFrameData& frame) {
+        long count = 0;
+        const auto& lists = frame.GetMainViewpointList()[0]->GetFilledDisplayList();
+        for (int i = 0; i < lists.Count(); ++i)
+            for (int element = 0; element < lists[i]->GetLastList(); ++element) {
+                const int* const opcodes = lists[i]->GetOpcodes(element);
+                count +=
+                    std::count(opcodes, opcodes + lists[i]->GetCount(element), int(ZelDisplayListOpcode::Draw3DLine));
+            }
+        return count;
+    };
+    const auto countWhole = [&] {
+        const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+        frame->SetMainViewpointList(viewpoints);
+        pass->Run(frame.Get());
+        EXPECT_FALSE(frame->IsDropped());
+        return countLines(*frame);
+    };
+    constexpr int whole = 15;
+    EXPECT_EQ(countWhole(), whole);
+
+    ZelRef<ZelFrameData> frame;
+    const auto cull = [&](int) {
+        const long left = s_left.exchange(-1);
+        viewpoint->SetDisplayListPool(ZelRef<ZelDLPool>::Take(new ZelDLPool).Get()); // as before the first frame
+        frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+        frame->SetMainViewpointList(viewpoints);
+        s_left = left;
+        pass->Run(frame.Get());
+        return !frame->IsDropped();
+    };
+    StarveEachAllocation(cull, [&](int, bool isWhole) {
+        if (isWhole) { EXPECT_EQ(countLines(*frame), whole); }
+        frame = {};
+        EXPECT_EQ(countWhole(), whole);
+    });
+    scene->Destroy();
+}
+
+TEST(ShortMemory, FramesAreDroppedAndTheNextOneShowsAll) { DropFramesOf(false); }
+TEST(ShortMemory, FramesOfSeveralThreadsAreDropped) { DropFramesOf(true); }
 }
