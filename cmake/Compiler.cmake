@@ -10,7 +10,8 @@ endif()
 # Many results are fixed step by step: no fused operations, no reordering.
 add_compile_options(-ffp-contract=off)
 set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
-set(CMAKE_CXX_FLAGS_RELEASE "-O2")
+# Libraries call their own functions directly.
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -fno-semantic-interposition -fvisibility-inlines-hidden")
 
 set(ZEL_WARNINGS -Wall -Wextra -Woverloaded-virtual -Wno-missing-field-initializers)
 if(ZEL_SANITIZE)
