@@ -95,6 +95,7 @@ void ZelFrameManager::SetNewAlgoOnGW(ZelGraphicWindow* window)
     if (!window) return;
     window->UpdateAlgo();
     ReinitGWFrames(window);
+    for (int i = 0; ZelGraphicWindow* slave = window->GetSlaveWindow(i); ++i) ReinitGWFrames(slave);
 }
 
 void ZelFrameManager::ReinitGWFrames(ZelGraphicWindow* window)
@@ -145,6 +146,9 @@ void ZelFrameManager::DoDrawJob()
         ZelGraphicWindow* window = turn[i];
         if (!GetGWIteratorList(window)) continue; // an animation has ended its frames
         window->UpdateMirroring();                // a new main viewpoint may bring or take away a pass
+        // The master of a wall has no frames, but its slaves show its settings.
+        if (ZelGraphicWindow* master = window->GetVirtualWindow(); master && master->GetUpdatePassAlgoFlag())
+            SetNewAlgoOnGW(master);
         if (window->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(window);
         window->UncachePassContainer();
         window->StepAnimations();

@@ -12,7 +12,7 @@
 #include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <array>
@@ -20,13 +20,6 @@
 
 namespace {
 constexpr unsigned int hiddenByDepth = ZelViewHiddenLineCulling | ZelViewDefault | ZelViewOutlines;
-
-// A slave of a wall draws into its master's buffers, which the master has cleared.
-bool OwnsBuffers(const ZelSupport& support)
-{
-    const auto* window = dynamic_cast<const ZelGraphicWindow*>(&support);
-    return !window || !window->GetVirtualWindow();
-}
 
 ZelHLRPlaneView* CreateFor(ZelRep& rep)
 {
@@ -99,7 +92,7 @@ ZelHLRPlaneView* ZelPassHLR::GetHLRExact(ZelRep* rep) { return EngineSearch(true
 void ZelPassHLR::Execute(ZelFrameData* frame)
 {
     if (!m_support || !frame || !m_support->SetContext()) return;
-    if (!m_support->GetStereoMode() && OwnsBuffers(*m_support)) m_support->Clear();
+    if (!m_support->GetStereoMode()) m_support->Clear();
     if (ZelVisuContext* const context = m_support->GetVisuContext())
         if (context->GetGPUStorageManager()) context->GetGPUStorageManager()->IncreaseFrameCounter();
 

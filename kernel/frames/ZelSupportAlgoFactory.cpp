@@ -53,7 +53,7 @@ void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
                                                             : new ZelPassCulling(&support, "Culling"));
 }
 
-void AddDrawing(ZelSupport& support, ZelPassContainerGeneral& root, bool ownsBuffers)
+void AddDrawing(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     const bool showsShadowMaps = ShowsShadowMaps(support);
     auto* drawing = new ZelPassContainerAtomic(&support, "Drawing Serial container");
@@ -63,23 +63,19 @@ void AddDrawing(ZelSupport& support, ZelPassContainerGeneral& root, bool ownsBuf
     for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
         drawing->AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
     if (support.GetMirroring()) drawing->AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
-    if (ownsBuffers) drawing->AddChildPass(new ZelPassClear(&support, "Clear"));
+    drawing->AddChildPass(new ZelPassClear(&support, "Clear"));
     const char* name = support.GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
     if (showsShadowMaps)
         drawing->AddChildPass(new ZelPassDrawMap(&support, "Draw Shadow Map"));
     else
         drawing->AddChildPass(new ZelPassDrawing(&support, name));
-    if (ownsBuffers) drawing->AddChildPass(new ZelPassSwap(&support, "Swap"));
+    drawing->AddChildPass(new ZelPassSwap(&support, "Swap"));
     root.AddChildPass(drawing);
 }
 
-void AddHiddenLines(ZelSupport& support, ZelPassContainerGeneral& root, bool ownsBuffers)
+void AddHiddenLines(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     auto* hiddenLines = new ZelPassHLR(&support, nullptr);
-    if (!ownsBuffers) {
-        root.AddChildPass(hiddenLines);
-        return;
-    }
     auto* drawing = new ZelPassContainerAtomic(&support, hiddenLines->GetName());
     drawing->AddChildPass(hiddenLines);
     if (support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5)
@@ -130,14 +126,12 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
         CreateSupportAlgo(slave);
     }
 
-    // A slave draws into its part of the wall, which the master clears and swaps.
-    const bool ownsBuffers = !window || !window->GetVirtualWindow();
     auto* root = new ZelPassContainerGeneral(support, "Main Container");
     if (support->ViewMode(ZelViewHiddenLineRemoval)) {
-        AddHiddenLines(*support, *root, ownsBuffers);
+        AddHiddenLines(*support, *root);
     } else {
         if (!ShowsShadowMaps(*support)) AddCulling(*support, *root);
-        AddDrawing(*support, *root, ownsBuffers);
+        AddDrawing(*support, *root);
     }
 
     root->ComputeIDs();

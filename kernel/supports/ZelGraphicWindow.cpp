@@ -1,6 +1,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 
 #include "kernel/core/ZelMilliseconds.h"
+#include "kernel/fonts/ZelFontText.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -11,11 +12,13 @@
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/picking/ZelEPickingAlgo.h"
 #include "kernel/render/ZelCullingRender.h"
+#include "kernel/supports/FileConfig.h"
 #include "kernel/supports/XgDrawingArea.h"
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelClusterEngine.h"
 #include "kernel/supports/ZelGraphicWindowInput.h"
 #include "platform/commands/ZelCleaner.h"
+#include "platform/framework/ZelEnvironment.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <Xm/Xm.h>
@@ -140,6 +143,7 @@ ZelGraphicWindow::~ZelGraphicWindow()
     m_deprecated = 1;
     ZelVisualizationScheduler::GetInstance()->GetFrameManager()->UnregisterGW(this);
     CancelAllDelayedCall();
+    ZelClusterEngine::ForgetWindow(this);
     ForgetWidget();
     std::erase(LiveWindows(), this);
     ForgetDisplay(nullptr);
@@ -358,6 +362,34 @@ int ZelGraphicWindow::XSlaveManagement(ZelGraphicWindow*& window, int& x, int& y
     if (!window->m_wallMode || x == 0 || y == 0) return 0;
     window = window->m_virtualWindow;
     return 1;
+}
+
+static float ReadOffset(const char* variable)
+{
+    const char* const text = ZelGetEnv(variable);
+    const auto offset = text ? float(ZelFontText::ToNumber(text)) : 0.5f;
+    return std::isfinite(offset) ? offset : 0.5f;
+}
+
+void ZelGraphicWindow::EnableAuxiliaryWindow(const int on)
+{
+    const char* const path = ZelGetEnv("ZelMPConfig");
+    if (!on || !path) return;
+
+    m_auxiliaryWidth = ToWidgetSize(GetWidth());
+    m_auxiliaryHeight = ToWidgetSize(GetHeight());
+    FileConfig file(path);
+    file.setFirstPipe();
+    while (PipeConfig* pipe = file.getNextPipe()) {
+        pipe->setFirstWindow();
+        while (const WindowConfig* window = pipe->getNextWindow()) {
+            if (!window->reference || window->width <= 0 || window->height <= 0) continue;
+            m_auxiliaryWidth = window->width;
+            m_auxiliaryHeight = window->height;
+        }
+    }
+    m_multiPipeOffsetX = ReadOffset("ZelMPOffsetX");
+    m_multiPipeOffsetY = ReadOffset("ZelMPOffsetY");
 }
 
 int GetSlaveOGLBehaviour(ZelGraphicWindow* window)

@@ -139,6 +139,13 @@ class ZelGraphicWindow : public ZelSupport {
     // 0: drop the input. Else window is the one that handles it.
     static int XSlaveManagement(ZelGraphicWindow*& window, int& x, int& y);
 
+    // --- A wall over several graphics pipes, which the file named by "ZelMPConfig" describes: see FileConfig ---
+    void EnableAuxiliaryWindow(const int on);                  // reads it. Nothing when off, or without that variable
+    int GetAuxiliaryWidth() const { return m_auxiliaryWidth; } // of the wall's reference window; 0: not enabled
+    int GetAuxiliaryHeight() const { return m_auxiliaryHeight; }
+    float GetMultiPipeOffsetX() const { return m_multiPipeOffsetX; } // where views turn in full screen,
+    float GetMultiPipeOffsetY() const { return m_multiPipeOffsetY; } // in parts of the width and height
+
     // While _nb_lock isn't 0, windows that lose their last reference are kept.
     static int _nb_lock;
     static int DestroyLockedGraphicWindow(); // ends those, and answers how many there were
@@ -171,6 +178,8 @@ private:
     ZelGraphicWindow* m_virtualWindow = nullptr; // not counted: a wall would never end
     list<ZelGraphicWindow> m_slaves;             // each with a reference
     int m_wallMode = 0;
+    int m_auxiliaryWidth = 0, m_auxiliaryHeight = 0;
+    float m_multiPipeOffsetX = 0.5f, m_multiPipeOffsetY = 0.5f;
     ZelVizPickOptions m_pickOptions;
 };
 

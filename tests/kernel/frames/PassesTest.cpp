@@ -69,7 +69,7 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
     master->UpdateAlgo();
     EXPECT_EQ(tree(*master), "HLR 2: (HLR 3, Swap 4)");
 
-    // A slave shows what its master shows, in buffers that the master clears and swaps.
+    // A slave shows what its master shows, in buffers of its own.
     slave->SetViewMode(0xFFFF, 0);
     slave->SetViewMode(1, 1);
     master->SetViewMode(0xFFFF, 0);
@@ -77,7 +77,7 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
     slave->SetVirtualWindow(master.Get());
     master->AddSlaveWindow(slave.Get());
     master->UpdateAlgo();
-    EXPECT_EQ(tree(*slave), "Culling 2, Drawing Serial container 3: (Drawing 4)");
+    EXPECT_EQ(tree(*slave), "Culling 2, Drawing Serial container 3: (Clear 4, Drawing 5, Swap 6)");
     EXPECT_EQ(slave->GetViewMode(), master->GetViewMode());
     master->RemoveSlaveWindow(slave.Get());
 }

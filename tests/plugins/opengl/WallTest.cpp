@@ -1,0 +1,131 @@
+// Windows that together show one picture, each with a frustum of its own.
+#include "FramesOfAScene.h"
+
+#include "tests/support/Desktop.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelEMPKRunGraphics.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+
+#include <X11/StringDefs.h>
+#include <X11/Xutil.h>
+
+#include <vector>
+
+namespace {
+using WindowRef = ZelRef<ZelGraphicWindow>;
+using Pixels = std::vector<unsigned long>;
+
+class Wall : public testing::Test {
+protected:
+    static constexpr int Width = 256, Height = 128, Columns = 2, Rows = 2;
+    static constexpr int Left = 20, Upper = 20, Lower = 200; // of both pictures
+    static constexpr int PartWidth = Width / Columns, PartHeight = Height / Rows;
+
+    Wall()
+        : scene(new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1,
+                                   1000, ZelPerspective, 50)),
+          whole(Open(Left, Upper, Width, Height)), master(WindowRef::Take(createGraphicWindow(Width, Height)))
+    {
+        scene->SetAngle(4.5739213f);
+        scene->SetMainViewpoint(1);
+        for (Plate* plate : {&red, &blue}) scene->AddRep(plate);
+        whole->AddViewpoint(scene, 1);
+        whole->SetBackgroundColor(0, 0.2f, 0);
+
+        master->Create(nullptr);
+        master->AddViewpoint(scene, 1);
+        master->SetBackgroundColor(0, 0.2f, 0);
+        for (int i = 0; i < Columns * Rows; ++i) {
+            parts.push_back(
+                Open(Left + i % Columns * PartWidth, Lower + i / Columns * PartHeight, PartWidth, PartHeight));
+            master->AddSlaveWindow(parts[i].Get());
+        }
+    }
+    ~Wall() override
+    {
+        for (const WindowRef& part : parts) {
+            master->RemoveSlaveWindow(part.Get());
+            ZelViewpoint* const copy = part->GetViewpoints()[0];
+            if (!copy) continue;
+            part->RemoveViewpoint(copy);
+            copy->Release();
+        }
+        whole->RemoveViewpoint(scene);
+        master->RemoveViewpoint(scene);
+        scene->Release();
+    }
+    WindowRef Open(int x, int y, int width, int height)
+    {
+        auto window = WindowRef::Take(createGraphicWindow(width, height));
+        window->Create(desktop.area);
+        XtVaSetValues(window->GetWidget(), XtNx, x, XtNy, y, nullptr);
+        desktop.Settle();
+        return window;
+    }
+    void ShareThePicture()
+    {
+        float left, right, bottom, top, nearDistance, farDistance;
+        scene->GetFrustum(Width, Height, whole->GetPixelDensity(), whole->GetPixelAspect(), &left, &right, &bottom,
+                          &top, &nearDistance, &farDistance);
+        const float width = (right - left) / Columns, height = (top - bottom) / Rows;
+        for (int i = 0; i < Columns * Rows; ++i) {
+            ZelEMPKRunGraphics().SetListOfViewpointToDraw(parts[i].Get());
+            const float x = left + float(i % Columns) * width, y = top - float(i / Columns + 1) * height;
+            static_cast<Zel3DViewpoint*>(parts[i]->GetViewpoints()[0])
+                ->SetFrustum(x, x + width, y, y + height, nearDistance, farDistance);
+        }
+    }
+    // Whether a frame of each has ended after this request.
+    bool Draw()
+    {
+        std::vector<ZelGraphicWindow*> windows{whole.Get()};
+        for (const WindowRef& part : parts) windows.push_back(part.Get());
+        for (ZelGraphicWindow* window : windows) window->SetLastFrameData(nullptr);
+        ZelVisualizationScheduler::GetInstance()->DrawRequest(whole.Get());
+        ZelVisualizationScheduler::GetInstance()->DrawRequest(master.Get());
+        return desktop.RunUntil([&] { return std::ranges::all_of(windows, &ZelGraphicWindow::GetLastFrameData); });
+    }
+    Pixels OnScreen(int y) // both pictures lie in the same area, windows and all
+    {
+        desktop.Settle();
+        XImage* const image =
+            XGetImage(desktop.display, XtWindow(desktop.area), Left, y, Width, Height, AllPlanes, ZPixmap);
+        Pixels pixels;
+        for (int i = 0; i < Width * Height; ++i) pixels.push_back(XGetPixel(image, i % Width, i / Width) & 0xFFFFFF);
+        XDestroyImage(image);
+        return pixels;
+    }
+    int CountDifferences()
+    {
+        const Pixels expected = OnScreen(Upper), shown = OnScreen(Lower);
+        int count = 0;
+        for (size_t i = 0; i < expected.size(); ++i) count += expected[i] != shown[i];
+        return count;
+    }
+
+    Desktop desktop;
+    // Slanted, so that their borders cross those of the windows, and one in front of the other.
+    Plate red{{0.3f, 0.2f, 0}, {5, 1, 1}, {-0.5f, 2.5f, 0}, {200, 40, 40}};
+    Plate blue{{-1, -0.5f, 1}, {2, -1, 0}, {1, 2, 0}, {40, 90, 220}};
+    Zel3DViewpoint* const scene;
+    const WindowRef whole, master;
+    std::vector<WindowRef> parts;
+};
+
+TEST_F(Wall, ShowsOnePictureWithoutASeam)
+{
+    ShareThePicture();
+    ASSERT_TRUE(Draw());
+    const Pixels picture = OnScreen(Upper);
+    EXPECT_GT(std::ranges::count(picture, picture[Width * Height / 2 + Width / 2]), 1000);
+    EXPECT_EQ(CountDifferences(), 0);
+
+    // A mode that is drawn in another way reaches all windows through their master.
+    for (const WindowRef& window : {whole, master}) window->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    ASSERT_TRUE(Draw());
+    EXPECT_NE(OnScreen(Upper), picture);
+    EXPECT_EQ(CountDifferences(), 0);
+}
+}
