@@ -10,6 +10,7 @@
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/render/DynamicPrimitives.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelClusterEngine.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -205,6 +206,20 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;
     case Op::EndDrawScissor: EndDrawScissor(); break;
+
+    case Op::ClusterBlock:
+    case Op::ClusterBoundingSphere:
+    case Op::ClusterEndBoundingSphere:
+        if (ZelClusterEngine* const cluster = ZelClusterEngine::GetClusterEngine()) {
+            const auto* const sphere = static_cast<const float*>(value);
+            if (opcode == Op::ClusterBoundingSphere)
+                cluster->BeginBoundingSphereObject(sphere, sphere[3]);
+            else if (opcode == Op::ClusterEndBoundingSphere)
+                cluster->EndBoundingSphereObject();
+            else
+                number() ? cluster->EndBlock() : cluster->BeginBlock();
+        }
+        break;
     default: break;
     }
 }

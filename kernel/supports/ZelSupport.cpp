@@ -14,12 +14,14 @@
 #include "kernel/gpu/ZelVisuTextureManager.h"
 #include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 #include "kernel/interaction/ZelFrameEvents.h"
+#include "kernel/render/ZelCullingRenderGLCluster.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelClusterEngine.h"
 #include "kernel/supports/ZelFPSThread.h"
 #include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
@@ -144,6 +146,8 @@ ZelCullingRender* ZelSupport::CreateCullingRender()
 {
     if (!m_seeThru && ViewMode(ZelViewHiddenLineCulling)) return new ZelHRDCullingRender(*this);
     if (!m_seeThru && ViewMode(ZelViewOutlines)) return new ZelOutlineCullingRender(*this);
+    ZelClusterEngine* const cluster = ZelClusterEngine::GetClusterEngine();
+    if (cluster && cluster->IsGLClusterWindow(this)) return new ZelCullingRenderGLCluster(*this);
     return new ZelCullingRender(*this);
 }
 
@@ -151,10 +155,14 @@ ZelDrawRender* ZelSupport::CreateDrawingRender() { return new ZelDrawRender(*thi
 
 void ZelSupport::DrawWithRender(ZelRender& render, list<ZelViewpoint>& viewpoints)
 {
-    render.Draw(viewpoints, m_stereoMode, m_stereoValue);
+    // The computers of a cluster see one walk with two eyes. Only the walks for each eye clear the picture themselves.
+    const ZelClusterEngine* const cluster = ZelClusterEngine::GetClusterEngine();
+    const int stereoMode = cluster && cluster->IsClusterActive() ? 0 : m_stereoMode;
+    if (stereoMode != m_stereoMode && render.IsDrawingRender() && !m_drawingRepPath) Clear();
+    render.Draw(viewpoints, stereoMode, m_stereoValue);
     // Furtive elements and dialogs can later be drawn anew over the saved picture.
     if (render.IsDrawingRender() && !m_drawingRepPath) SaveRenderBuffer();
-    render.DrawFurtive(viewpoints, m_stereoMode, m_stereoValue);
+    render.DrawFurtive(viewpoints, stereoMode, m_stereoValue);
     render.DrawDialog(viewpoints, 0, m_stereoValue);
 }
 

@@ -7,6 +7,7 @@
 #include "kernel/navigation/ZelViewpointIndicator.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVRImmersionManager.h"
 #include "kernel/viewers/ZelViewerAxis.h"
 #include "kernel/viewers/ZelViewerScalePlane.h"
 #include "kernel/viewers/ZelViewerScaleText.h"
@@ -38,7 +39,8 @@ void* AsClientData(Motion motion) { return reinterpret_cast<void*>(motion); }
 
 ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int height, const unsigned long style)
     : ZelVizViewer(name, width, height, style),
-      _navigationNotification(ZelRef<ZelNotification>::Take(new ZelNotification))
+      _navigationNotification(ZelRef<ZelNotification>::Take(new ZelNotification)),
+      _immersionManager(ZelRef<ZelVRImmersionManager>::Take(new ZelVRImmersionManager(this)))
 {
     ZelVizViewer::SetMainViewpoint(GetMain3DViewpoint());
     FollowMotion(*GetMain3DViewpoint());

@@ -12,6 +12,7 @@ class ZelBasic3DViewpointEditor;
 class ZelViewerAxis;
 class ZelViewerScalePlane;
 class ZelViewerScaleText;
+class ZelVRImmersionManager;
 
 // The viewer for work in 3D. While its viewpoints move it draws faster and coarser.
 class ZelViz3DViewer : public ZelVizViewer {
@@ -70,6 +71,8 @@ class ZelViz3DViewer : public ZelVizViewer {
                             const float widthStep, const float heightStep) override;
     int IsScalePlaneActivated() const override { return _scalePlane != nullptr; }
 
+    ZelVRImmersionManager* GetVRImmersionManager() const { return _immersionManager.Get(); }
+
     // --- Handed on to the window ---
     void AddClippingPlane(const int count, const float* points, const float* normals, const int mode);
     void RemoveClippingPlane();
@@ -90,6 +93,7 @@ private:
     // here, without effect.
     std::map<const ZelViewpoint*, std::array<ZelSubscription, 3>> _viewpointCallbacks;
     ZelRef<ZelNotification> _navigationNotification;
+    ZelRef<ZelVRImmersionManager> _immersionManager;
     int _navigationStyle = TurnAround;
     ZelMathDirectionf _north{0, 1, 0};
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // both owned

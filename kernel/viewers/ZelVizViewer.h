@@ -193,7 +193,7 @@ class ZelVizViewer : public ZelCommand {
     void GetLinetypeTable(int* counts, float (*lengths)[16]) const;
     void SetDisplayContext(ZelVizDisplayContext* context); // its own line types; null: the user's
     ZelVizDisplayContext* GetDisplayContext() const;
-    virtual void SetFullScreen(const int on) { _fullScreen = on; }
+    virtual void SetFullScreen(const int on); // clusters and walls prepare for it; the window's size stays
     virtual int IsFullScreen() const { return _fullScreen; }
     void SetOutlineMode(const int mode) { _outlineMode = mode; } // stored for applications
     int GetOutlineMode() const { return _outlineMode; }

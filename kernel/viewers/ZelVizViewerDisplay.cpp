@@ -2,8 +2,10 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/picking/ZelPickOptions.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelClusterEngine.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -46,6 +48,18 @@ void ZelVizViewer::SetHLR(const int on)
 }
 
 // --- Modes ---
+
+void ZelVizViewer::SetFullScreen(const int on)
+{
+    _fullScreen = on;
+    if (!_window) return;
+    if (ZelClusterEngine* const cluster = ZelClusterEngine::GetClusterEngine())
+        cluster->SetFullScreen(_window.Get(), on != 0);
+    // The middle of a wall may be a gap between two screens.
+    if (_3DViewpointEditor && _window->GetAuxiliaryWidth())
+        static_cast<Zel3DViewpointEditor*>(_3DViewpointEditor)
+            ->SetRotationCenterDirection(_window->GetMultiPipeOffsetX(), _window->GetMultiPipeOffsetY());
+}
 
 void ZelVizViewer::SetStereoMode(const int mode, const float value)
 {

@@ -35,7 +35,7 @@ public:
         if (m_target && m_target != m_object) m_target->Release();
         if (m_object) m_object->Release();
     }
-    bool IsReady() const { return m_target != nullptr; }
+    bool HasTarget() const { return m_target != nullptr; }
 
     using I::QueryInterface;
     HRESULT QueryInterface(const IID& id, void** out) override { return GetImpl()->QueryInterface(id, out); }
@@ -60,7 +60,7 @@ ZelBaseUnknown* ZelMakeTie(ZelBaseUnknown* object, ZelBaseUnknown* = nullptr) //
 {
     if (ZelBaseUnknown* live = object ? ZelLiveTie(object, Tie::ClassId(), nullptr) : nullptr) return live;
     Tie* fresh = new Tie(object);
-    if (fresh && !fresh->IsReady()) {
+    if (fresh && !fresh->HasTarget()) {
         delete fresh;
         return nullptr;
     }

@@ -1,11 +1,12 @@
 // A driver that becomes a full one at the third question and counts the questions in its other answers. It makes
-// textures, which do nothing, and contexts, which write down what happens to them, for tests that ask for them in the
-// environment.
+// textures, which do nothing, contexts, which write down what happens to them, and windows, which show nothing, for
+// tests that ask for them in the environment. The cluster engine is the one that a test puts here.
 #include "kernel/gpu/ZelDriverEntries.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuContextFactory.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/gpu/ZelVisuTexture.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <string>
@@ -85,3 +86,16 @@ ZelVisuContextFactory* Driver_SpecificCreateVisuContextFactory()
 {
     return ZelGetEnv("ZelTestTextures") ? new Factory : nullptr;
 }
+
+ZelGraphicWindow* Driver_CreateGraphicWindow(int width, int height)
+{
+    return ZelGetEnv("ZelTestWindows") ? new ZelGraphicWindow(width, height) : nullptr;
+}
+
+extern "C" ZelClusterEngine** ZelTestClusterEngine()
+{
+    static ZelClusterEngine* engine = nullptr;
+    return &engine;
+}
+
+ZelClusterEngine* Driver_GetClusterEngine() { return *ZelTestClusterEngine(); }
