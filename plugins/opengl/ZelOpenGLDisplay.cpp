@@ -1,7 +1,7 @@
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include "kernel/gpu/ZelVisuContextFactory.h"
-#include "kernel/supports/ZelXRefusals.h"
+#include "plugins/opengl/ZelXAnswers.h"
 
 #include <cstdio>
 #include <mutex>
@@ -13,12 +13,22 @@
 namespace {
 struct Connection {
     Display* display = nullptr;
+    ZelXAnswers* answers = nullptr;
     GLXFBConfig configuration = nullptr;
     VisualID visual = 0;
     GLXContext root = nullptr; // never current: the objects of all contexts live as long as it does
 };
 std::mutex s_opening;
 Connection* s_connection; // stays to the end of the process
+
+template<class Request> auto UnlessRefused(const Connection& connection, Request&& request)
+{
+    const int before = connection.answers->CountRefusals();
+    const auto made = request();
+    return connection.answers->CountRefusals() == before ? made : decltype(request()){};
+}
+
+bool IsAlive() { return s_connection && !s_connection->answers->IsLost(); }
 
 GLXContext NewContext(const Connection& connection)
 {
@@ -29,10 +39,10 @@ GLXContext NewContext(const Connection& connection)
                               GLX_CONTEXT_PROFILE_MASK_ARB,
                               GLX_CONTEXT_COMPATIBILITY_PROFILE_BIT_ARB,
                               None};
-    const ZelXRefusals refusals(connection.display);
-    const GLXContext context =
-        glXCreateContextAttribsARB(connection.display, connection.configuration, connection.root, True, attributes);
-    return refusals.Any() ? nullptr : context;
+    return UnlessRefused(connection, [&] {
+        return glXCreateContextAttribsARB(connection.display, connection.configuration, connection.root, True,
+                                          attributes);
+    });
 }
 
 bool ChooseConfiguration(Connection& connection)
@@ -72,6 +82,7 @@ Connection* Open(const char* name)
     Connection connection;
     connection.display = XOpenDisplay(name);
     if (!connection.display) return nullptr;
+    connection.answers = new ZelXAnswers(connection.display);
     int errorBase, eventBase;
     const char* cause = nullptr;
     if (!glXQueryExtension(connection.display, &errorBase, &eventBase))
@@ -86,6 +97,7 @@ Connection* Open(const char* name)
     if (!std::exchange(s_hasTold, true))
         std::fprintf(stderr, "Nothing can be drawn on %s: %s\n", DisplayString(connection.display), cause);
     XCloseDisplay(connection.display);
+    delete connection.answers;
     return nullptr;
 }
 
@@ -103,7 +115,8 @@ Connection* Serving(void* display)
     std::scoped_lock lock(s_opening);
     if (!display) display = s_VizDisplay;
     if (!s_connection) s_connection = Open(display ? DisplayString(static_cast<Display*>(display)) : nullptr);
-    if (!s_connection || !display) return s_connection;
+    if (!IsAlive()) return nullptr;
+    if (!display) return s_connection;
     return ServerOf(static_cast<Display*>(display)) == ServerOf(s_connection->display) ? s_connection : nullptr;
 }
 }
@@ -116,10 +129,11 @@ bool IsUsable(void* display)
     return true;
 }
 
-void* CreateContext() { return s_connection ? NewContext(*s_connection) : nullptr; }
+void* CreateContext() { return IsAlive() ? NewContext(*s_connection) : nullptr; }
 
 void DestroyContext(void* context)
 {
+    if (!IsAlive()) return;
     glXDestroyContext(s_connection->display, static_cast<GLXContext>(context));
     XSync(s_connection->display, False); // before the window goes, which another connection ends
 }
@@ -127,25 +141,30 @@ void DestroyContext(void* context)
 unsigned long CreatePixelBuffer()
 {
     const int attributes[] = {GLX_PBUFFER_WIDTH, 1, GLX_PBUFFER_HEIGHT, 1, None};
-    const ZelXRefusals refusals(s_connection->display);
-    const GLXPbuffer buffer = glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
-    return refusals.Any() ? 0 : buffer;
+    if (!IsAlive()) return 0;
+    return UnlessRefused(*s_connection, [&] {
+        return glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
+    });
 }
 
-void DestroyPixelBuffer(unsigned long buffer) { glXDestroyPbuffer(s_connection->display, buffer); }
+void DestroyPixelBuffer(unsigned long buffer)
+{
+    if (IsAlive()) glXDestroyPbuffer(s_connection->display, buffer);
+}
 
 bool MakeCurrent(void* context, unsigned long drawable)
 {
-    return glXMakeCurrent(s_connection->display, drawable, static_cast<GLXContext>(context));
+    return IsAlive() && glXMakeCurrent(s_connection->display, drawable, static_cast<GLXContext>(context));
 }
 
 void MakeNoneCurrent()
 {
-    if (s_connection) glXMakeCurrent(s_connection->display, None, nullptr);
+    if (IsAlive()) glXMakeCurrent(s_connection->display, None, nullptr);
 }
 
 void Swap(unsigned long window)
 {
+    if (!IsAlive()) return;
     glXSwapBuffers(s_connection->display, window);
     XSync(s_connection->display, False); // other connections see it from now on
 }

@@ -114,6 +114,28 @@ TEST_F(ShownWindow, WithoutDrawingAreaThereIsNothingToDrawInto)
     Show(*window, 1, 2, 3);
 }
 
+TEST_F(ShownWindow, AnotherProgramMayEndTheXWindowOfOne)
+{
+    static const Display* s_own;
+    s_own = desktop.display; // the application hears of its own requests only
+    const XErrorHandler former = XSetErrorHandler([](Display* display, XErrorEvent*) {
+        EXPECT_EQ(display, s_own);
+        return 0;
+    });
+    {
+        const Window_ ended = Open(200, 100), other = Open(100, 100);
+        ASSERT_TRUE(ended && other);
+        Show(*ended, 1, 2, 3);
+        XDestroyWindow(desktop.display, ended->GetWindow());
+        XSync(desktop.display, False);
+        Show(*ended, 4, 5, 6);
+        Show(*other, 7, 8, 9);
+        EXPECT_EQ(OnScreen(*other, 50, 50), 0x070809u);
+    }
+    desktop.Settle();
+    XSetErrorHandler(former);
+}
+
 TEST_F(ShownWindow, OpenAndCloseInAnyOrder)
 {
     const int orders[][3] = {{0, 1, 2}, {2, 1, 0}, {1, 2, 0}};
