@@ -1,20 +1,20 @@
 #pragma once
 
 #include "platform/framework/ZelList.h"
+#include "platform/framework/ZelRef.h"
 
 #include <functional>
 
+class ZelCullingRender;
 class ZelDrawRender;
 class ZelFrameData;
 class ZelRender;
 class ZelSupport;
 class ZelViewpoint;
+class ZelVisuTexture;
 
 // A picture of viewpoints of their own that a pass draws for later ones, with the context current.
 struct ZelEffectPicture {
-    static constexpr unsigned int PassModes = 0xFFFFF; // of the view mode; the bits above stay as they are
-    static void ReplaceViewMode(ZelRender& render, unsigned int mode);
-
     ZelSupport& support;
     unsigned int viewMode;
     bool onlyFaces = false; // without dynamic elements, markers and lines
@@ -22,4 +22,14 @@ struct ZelEffectPicture {
 
     // Walks the viewpoints and draws them once the render has been prepared.
     void Draw(list<ZelViewpoint>& viewpoints, const std::function<void(ZelDrawRender&)>& prepare) const;
+    // The same in two steps: the walk, and a drawing that may be repeated. ResetDL ends both.
+    void Walk(list<ZelViewpoint>& viewpoints, ZelCullingRender* render) const;
+    void Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& render) const;
+
+    // A texture of the support's size with what has been drawn; null when the driver makes none.
+    static ZelRef<ZelVisuTexture> Keep(ZelSupport& support, const ZelFrameData& frame, const char* name);
+    static void CopyTo(ZelVisuTexture& texture, ZelSupport& support);
+
+private:
+    void Prepare(ZelRender& render) const;
 };

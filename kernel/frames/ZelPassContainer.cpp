@@ -26,6 +26,16 @@ void ZelPassContainer::RemoveChildPass(ZelPass* pass)
     m_children.Remove(pass);
 }
 
+bool ZelPassContainer::Holds(const ZelMetaClass* kind) const
+{
+    for (int i = 0; i < m_children.Count(); ++i) {
+        const ZelPass& pass = *m_children[i];
+        if (pass.IsAKindOf(kind)) return true;
+        if (pass.IsAKindOf(MetaObject()) && static_cast<const ZelPassContainer&>(pass).Holds(kind)) return true;
+    }
+    return false;
+}
+
 void ZelPassContainer::ComputeIDs(int* counter)
 {
     if (!counter) return;

@@ -11,6 +11,7 @@ class ZelPassContainer : public ZelPass {
 
     virtual void AddChildPass(ZelPass* pass);    // takes over one reference, unless it is here already
     virtual void RemoveChildPass(ZelPass* pass); // hands it back
+    bool Holds(const ZelMetaClass* kind) const;  // at any depth
 
     void ComputeIDs(int* counter) override; // itself, then its passes
     void ComputeDurationTree(ZelVizDuration& tree, ZelFrameData* frame) override;

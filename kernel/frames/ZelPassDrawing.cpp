@@ -20,6 +20,7 @@ void ZelPassDrawing::Execute(ZelFrameData* frame)
         render->SetTexturesStorageManager(frame->GetTexturesStorageManager());
         render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
         render->SetMirroring(frame->GetMirroring());
+        render->SetAdvancedHighlight(frame->GetAdvancedHighlight());
         render->SetRenderShadowStage(m_support->GetShadowOnFlag() == 1);
         render->SetShadowMappingDataList(frame->GetShadowDataList());
         m_support->DrawWithRender(*render, viewpoints);

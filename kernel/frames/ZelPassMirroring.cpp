@@ -16,7 +16,7 @@
 
 namespace {
 constexpr int colorAndDepth = 0x4100, depth = 0x100;
-constexpr unsigned int facesOnly = 1, outlines = 4, backBuffer = 0x405;
+constexpr unsigned int facesOnly = 1, outlines = 4;
 }
 
 ZelPassMirroring::ZelPassMirroring(ZelSupport* support, const char* name) : ZelPass(support, name)
@@ -60,7 +60,8 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
     mirroring->SetStencilMask(0);
     ZelVisuStateMachine* const states = m_support->GetVisuContext()->GetVisuStateMachine();
     if (states && bits) states->ReleaseStencilMaskBit(bits);
-    MakeTexture(*frame);
+    mirroring->SetVisuTexture(ZelEffectPicture::Keep(*m_support, *frame, "MirroringMap").Get());
+    if (mirroring->GetVisuTexture()) ShowBlurred(*frame);
     m_support->UnsetContext();
 }
 
@@ -98,24 +99,6 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
         render.SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
     });
     for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
-}
-
-void ZelPassMirroring::MakeTexture(ZelFrameData& frame)
-{
-    ZelVisuTextureParameters parameters;
-    const auto width = unsigned(m_support->GetWidth()), height = unsigned(m_support->GetHeight());
-    const auto texture = ZelRef<ZelVisuTexture>::Take(ZelVisuTextureManager::Get()->GenerateTexture(
-        "MirroringMap", reinterpret_cast<void*>(intptr_t(frame.GetFrameID())), parameters, width, height,
-        ZelTextureRGBA, 1));
-    l_Zel3DMirroring& mirroring = *frame.GetMirroring();
-    mirroring.SetVisuTexture(texture.Get());
-    if (!texture) return;
-    ZelVisuContext* const context = m_support->GetVisuContext();
-    if (ZelVisuStateMachine* const states = context->GetVisuStateMachine()) states->ReadBuffer(backBuffer);
-    texture->Bind(context);
-    texture->CopyColorFromFrameBuffer(0, 0, int(width), int(height));
-    texture->UnBind(context);
-    ShowBlurred(frame);
 }
 
 // Blurred mirrors have a later pass, which finds the picture by its name.

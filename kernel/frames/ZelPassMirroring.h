@@ -15,6 +15,5 @@ private:
     enum class Content { Surfaces, Reflection };
     void Draw(ZelFrameData& frame, Content content);
     unsigned int TakeStencilBits(int mirrorCount);
-    void MakeTexture(ZelFrameData& frame);
     static void ShowBlurred(ZelFrameData& frame);
 };

@@ -5,6 +5,7 @@
 #include "kernel/core/ZelMaterialTypes.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
@@ -211,6 +212,13 @@ void ZelDrawRender::SetMirroring(l_Zel3DMirroring* mirroring)
     m_mirroring = ZelRef<l_Zel3DMirroring>::Share(mirroring);
 }
 
+void ZelDrawRender::SetAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight)
+{
+    m_highlight = ZelRef<l_ZelVisAdvancedHighlight>::Share(highlight);
+}
+
+int ZelDrawRender::IsAdvancedHighlightActivated() const { return m_highlight && m_highlight->GetVisuTexture(); }
+
 HRESULT ZelDrawRender::GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
                                                 int*& trianglesPerZone, int& zoneCount)
 {
@@ -249,7 +257,9 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
         draw(firstBehind, RepEdges);
     }
     if (mask & PriorityLists) draw(Default2DMode, Level15Alt);
-    if (mask & HighlightLists) draw(HighlightPath, Highlight);
+    if (!(mask & HighlightLists)) return;
+    draw(HighlightPath, Highlight);
+    if (viewpoint->IsMainViewpoint() && IsAdvancedHighlightActivated()) DrawAdvancedHighlight(m_highlight.Get());
 }
 
 // Closed faces hide nothing with their backs; open ones do.
@@ -308,4 +318,5 @@ void ZelDrawRender::DrawSeeThru(Zel3DViewpoint* viewpoint)
 
     draw(RepEdges, Level15Alt);
     draw(HighlightPath, Highlight);
+    if (IsAdvancedHighlightActivated()) DrawAdvancedHighlight(m_highlight.Get());
 }

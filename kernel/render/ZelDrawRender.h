@@ -5,6 +5,7 @@
 
 class ZelDataShadowMapping;
 class l_Zel3DMirroring;
+class l_ZelVisAdvancedHighlight;
 class l_ZelVisClippingSectionsFilter;
 class l_ZelVisInfiniteEnvironment;
 class ZelMathPlane;
@@ -18,7 +19,9 @@ enum ZelRenderMode : int {
     ZelRenderDepth = 1,
     ZelRenderGroundShadow = 2, // what stands above the ground of the environment
     ZelRenderMirrorMarks = 4, // surfaces of mirrors, as values in the stencil
-    ZelRenderReflection = 5   // what the current mirror shows, where its value stands
+    ZelRenderReflection = 5,  // what the current mirror shows, where its value stands
+    ZelRenderHighlight = 9,   // highlighted reps alone
+    ZelRenderEffectOnTexture = 11 // the effects of materials, which read the texture of the pass
 };
 
 // The render that turns recorded display lists into drawing. It decides what is drawn when, and in which colour; the
@@ -95,6 +98,11 @@ class ZelDrawRender : public ZelRender {
     void SetMirroring(l_Zel3DMirroring* mirroring);
     l_Zel3DMirroring* GetMirroring() const { return m_mirroring.Get(); }
 
+    // --- Outlines around what is highlighted, over the scene of each viewer ---
+    void SetAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight);
+    int IsAdvancedHighlightActivated() const; // in this frame
+    virtual void DrawAdvancedHighlight(l_ZelVisAdvancedHighlight*) {}
+
     // --- The environment, around the scene of each viewer ---
     void SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment);
     l_ZelVisInfiniteEnvironment* GetInfiniteEnvironment() const { return m_environment.Get(); }
@@ -154,6 +162,7 @@ private:
     int m_dialogFilter = 0;
     ZelRef<l_Zel3DMirroring> m_mirroring;
     ZelRef<l_ZelVisInfiniteEnvironment> m_environment;
+    ZelRef<l_ZelVisAdvancedHighlight> m_highlight;
     float m_planeRatios[2] = {}; // of the planes that are still to be drawn for this viewpoint
     int m_groundClippingId = -1;
     l_ZelVisClippingSectionsFilter* m_sections = nullptr;

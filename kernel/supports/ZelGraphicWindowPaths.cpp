@@ -26,7 +26,8 @@ void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
     if (GetViewpoints().Locate(viewpoint) < 0) return;
 
     // What stays and shows through the scene must be drawn with it.
-    if (!paths[0]->GetFurtive() && viewpoint->Is3D() && ZelGetNoZBufferSelectionMode())
+    if (!paths[0]->GetFurtive() && viewpoint->Is3D() &&
+        (ZelGetNoZBufferSelectionMode() || IsAdvancedHighlightActivated()))
         return scheduler->DrawRequest(this);
 
     SetDrawingRepPath(1);

@@ -374,6 +374,12 @@ void ZelSupport::GetShadowPolygonOffset(int& factor, int& units) const
     units = m_effects->GetShadows().offsetUnits;
 }
 
+void ZelSupport::ActivateAdvancedHighlight(unsigned int on, const ZelVisAdvancedHighlightData& data)
+{
+    m_effects->SwitchHighlight(on ? &data : nullptr);
+}
+bool ZelSupport::IsAdvancedHighlightActivated() const { return m_effects->GetHighlight() != nullptr; }
+
 void ZelSupport::ActivateMirroring(int on) { m_effects->SwitchMirrors(on != 0); }
 void ZelSupport::UpdateMirroring() { m_effects->FollowMainViewpoint(); }
 Zel3DMirroring* ZelSupport::GetMirroring() const { return m_effects->GetMirrors(); }

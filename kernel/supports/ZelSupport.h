@@ -37,6 +37,7 @@ class ZelSwapEvent;
 class ZelUpdateEvent;
 class ZelViewpoint;
 class ZelVis2DModeFilter;
+class ZelVisAdvancedHighlightData;
 class ZelVisColorf;
 class ZelVisContextFilter;
 class ZelVisDynamicRenderingQualityData;
@@ -340,6 +341,10 @@ public:
     void ActivateMirroring(int on);
     void UpdateMirroring(); // after a change of viewpoints; each frame does it, too
     Zel3DMirroring* GetMirroring() const;
+
+    // --- Outlines around highlighted reps, where the tree of passes has a ZelPassHighlight ---
+    void ActivateAdvancedHighlight(unsigned int on, const ZelVisAdvancedHighlightData& data);
+    bool IsAdvancedHighlightActivated() const;
 
     // --- Quality: the sag of tessellations and the size under which reps are left out, in pixels ---
     float GetModelSag() const { return m_modelSag; }

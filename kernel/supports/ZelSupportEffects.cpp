@@ -148,6 +148,17 @@ void ZelSupportEffects::SwitchMirrors(bool on)
     FollowMainViewpoint();
 }
 
+// --- Outlines of highlighted reps ---
+
+void ZelSupportEffects::SwitchHighlight(const ZelVisAdvancedHighlightData* data)
+{
+    if (data && m_highlight)
+        m_highlight->SetData(*data);
+    else
+        m_highlight = ZelRef<ZelVisAdvancedHighlight>::Take(data ? ZelVisAdvancedHighlight::Create(*data) : nullptr);
+    m_support.SetUpdatePassAlgoFlag(1); // a tree may have a pass for them
+}
+
 // --- Sprites ---
 
 bool ZelSupportEffects::ActivateSprites(int on)

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "kernel/core/ZelVisShadowVersion.h"
+#include "kernel/effects/ZelVisAdvancedHighlight.h"
 #include "platform/framework/ZelList.h"
+#include "platform/framework/ZelRef.h"
 
 #include <memory>
 
@@ -52,6 +54,10 @@ public:
     void SwitchMirrors(bool on);
     Zel3DMirroring* GetMirrors() const { return m_mirrors; }
 
+    // --- Outlines of highlighted reps ---
+    void SwitchHighlight(const ZelVisAdvancedHighlightData* data); // null: off
+    ZelVisAdvancedHighlight* GetHighlight() const { return m_highlight.Get(); }
+
     // --- Sprites ---
     bool ActivateSprites(int on); // false: nothing has changed
     int AreSpritesActivated() const { return m_spritesOn; }
@@ -72,6 +78,7 @@ private:
     list<ZelDataShadowMapping> m_shadowData; // each with a reference
     bool m_mirrorsOn = false;
     Zel3DMirroring* m_mirrors = nullptr;
+    ZelRef<ZelVisAdvancedHighlight> m_highlight;
     int m_spritesOn = 0;
     short m_spritesOutdated = 0;
     list<ZelRepPath> m_sprites;

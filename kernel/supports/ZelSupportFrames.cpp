@@ -1,5 +1,7 @@
 #include "kernel/effects/Zel3DMirroring.h"
+#include "kernel/effects/ZelVisAdvancedHighlight.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/filters/ZelVisContextFilter.h"
@@ -78,6 +80,8 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
         if (mirrorsChanged) mirrors->ForceInvalid();
         frame->SetMirroring(mirrors->GenerateLetter());
     }
+    if (ZelVisAdvancedHighlight* const highlight = m_effects->GetHighlight())
+        frame->SetAdvancedHighlight(highlight->GenerateLetter());
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);
     // With the frame's own viewpoints, which were cloned after the environment had changed them.

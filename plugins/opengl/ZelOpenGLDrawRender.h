@@ -38,6 +38,9 @@ public:
     void DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackground>& backgrounds) override;
     void DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio) override;
 
+    // --- Effects on the picture ---
+    void DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight) override;
+
     // --- Mirrors ---
     using ZelDrawRender::Draw3DMirror;
     void Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int textureDimension) override;
@@ -134,6 +137,10 @@ private:
     void EndReflection();
     int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
 
+    bool ShowsEffects() const; // faces show what the effects of their materials make of the pass's texture
+    void DrawEffect(Zel3DFaceGP& face);
+    void DrawOverWindow(ZelVisuTexture& picture, const ZelGraphicMaterial& material,
+                        const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters);
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);

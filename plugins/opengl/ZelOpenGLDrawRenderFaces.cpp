@@ -94,7 +94,13 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
         m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
 }
 
-void ZelOpenGLDrawRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
+void ZelOpenGLDrawRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
+{
+    if (ShowsEffects())
+        DrawEffect(face);
+    else
+        Draw3DFace(face);
+}
 
 void ZelOpenGLDrawRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {

@@ -53,12 +53,48 @@ void main()
 }
 )";
 
+// Outlines, one colour inside the other, around all that has no red; red between 0 and 1 is their halo.
+constexpr char outlines[] = R"(
+uniform sampler2DRect picture;
+uniform vec4 firstColor, secondColor, thirdColor;
+uniform vec3 widths;
+void main()
+{
+    float here = texture(picture, gl_FragCoord.xy).r;
+    if (here == 0.0) discard;
+    float reach = min(max(widths.x, max(widths.y, widths.z)), 16.0), nearest = 1000.0;
+    for (float y = -floor(reach); y <= reach; ++y)
+        for (float x = -floor(reach); x <= reach; ++x)
+            if (texture(picture, gl_FragCoord.xy + vec2(x, y)).r == 0.0) nearest = min(nearest, length(vec2(x, y)));
+    result = nearest <= widths.z   ? thirdColor
+             : nearest <= widths.y ? secondColor
+             : nearest <= widths.x ? firstColor
+                                   : vec4(firstColor.rgb, firstColor.a * (1.0 - here));
+}
+)";
+
+constexpr char halo[] = R"(
+uniform sampler2DRect advancedEffectOnTexture;
+void main()
+{
+    const int reach = 4;
+    result = vec4(0.0);
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x)
+            result += texture(advancedEffectOnTexture, gl_FragCoord.xy + vec2(x, y));
+    result /= float((2 * reach + 1) * (2 * reach + 1));
+    result.r = max(result.r, 1.0 / 255.0); // 0 is what it surrounds
+}
+)";
+
 struct Effect {
     std::string_view name;
     const char* switches;
     const char* source;
 };
 constexpr Effect effects[] = {
+    {"AdvancedHighlight.fx", "", outlines},
+    {"HighlightGlow.fx", "", halo},
     {"shaderInfiniteEnv.fx", "#define CURVE(x) x\n", sky},
     {"shaderInfinite2Env.fx", "#define CURVE(x) sqrt(x)\n", sky},
     {"shaderInfinite3Env.fx", "#define CURVE(x) smoothstep(0.0, 1.0, x)\n", sky},

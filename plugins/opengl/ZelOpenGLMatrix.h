@@ -13,6 +13,11 @@ struct ZelOpenGLMatrix {
         return matrix;
     }
 
+    void CopyTo(float (&values)[16]) const
+    {
+        for (int i = 0; i < 16; ++i) values[i] = float(m[i]);
+    }
+
     // First the right one is applied.
     friend ZelOpenGLMatrix operator*(const ZelOpenGLMatrix& a, const ZelOpenGLMatrix& b)
     {

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "kernel/frames/ZelPassAdvancedEffetOnTexture.h"
+
+// Draws the highlighted reps alone for the outlines of the advanced highlight, and grows a halo around them.
+class ZelPassHighlight : public ZelPassAdvancedEffetOnTexture {
+    ZEL_CLASS(ZelPassHighlight, ZelPassAdvancedEffetOnTexture)
+    ZelPassHighlight(ZelSupport* support, const char* name);
+
+protected:
+    void Execute(ZelFrameData* frame) override;
+
+private:
+    static list<ZelViewpoint> ShowHighlighted(ZelFrameData& frame); // each with a reference
+    void Draw(list<ZelViewpoint>& viewpoints);
+};

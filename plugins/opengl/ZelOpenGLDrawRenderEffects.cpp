@@ -1,0 +1,75 @@
+// What shader effects make of pictures that passes have left.
+#include "kernel/effects/l_ZelVisAdvancedHighlight.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+#include "plugins/opengl/ZelOpenGLTexture.h"
+
+#include <algorithm>
+
+namespace {
+constexpr unsigned int everything = 0xFFFFF;
+}
+
+bool ZelOpenGLDrawRender::ShowsEffects() const { return GetRenderMode() == ZelRenderEffectOnTexture; }
+
+void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face)
+{
+    constexpr char parameter[] = "advancedEffectOnTexture";
+    ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
+    const ZelViz3DFace* const triangles = face.GetVizFace();
+    const ZelShaderEffect* const effect = m_currentMaterial ? m_currentMaterial->GetShaderEffect() : nullptr;
+    ZelOpenGLTexture* const picture = ZelOpenGLTexture::FindEffectInput(parameter);
+    if (!buffer || !triangles || !effect || !picture) return;
+
+    m_drawing.Flush();
+    const auto texture = GLuint(picture->Bind(&m_context));
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    if (!effects.Use(*effect)) return;
+    effects.SetTexture(parameter, GL_TEXTURE_RECTANGLE, texture);
+    std::vector<unsigned int> indices;
+    triangles->ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
+        indices.insert(indices.end(), {a / 3, b / 3, c / 3});
+    });
+    const ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);
+    float toClip[16];
+    (projection * m_drawing.GetMatrix()).CopyTo(toClip);
+    effects.Draw({GL_TRIANGLES, unsigned(indices.size()), indices.data(), buffer->GetVertices()}, toClip);
+}
+
+// The effect mixes itself with what is there.
+void ZelOpenGLDrawRender::DrawOverWindow(ZelVisuTexture& picture, const ZelGraphicMaterial& material,
+                                         const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters)
+{
+    const ZelShaderEffect* const effect = material.GetShaderEffect();
+    if (m_lightingDisabled || !effect) return; // colours come out as they are
+    m_drawing.Flush();
+    const auto texture = GLuint(picture.Bind(&m_context));
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    if (!effects.Use(*effect)) return;
+    effects.SetTexture("picture", GL_TEXTURE_RECTANGLE, texture);
+    giveParameters([&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+
+    m_states.PushAttrib(everything);
+    m_states.SetDepthTest(0);
+    m_states.DepthMask(0);
+    m_states.ColorMask(1, 1, 1, 0); // pictures that are read stay opaque
+    m_states.SetCullFace(0);
+    m_states.SetBlend(1);
+    m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    static constexpr float corners[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
+    static constexpr float window[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    effects.Draw({GL_TRIANGLE_STRIP, 4, nullptr, corners}, window);
+    m_states.PopAttrib();
+}
+
+void ZelOpenGLDrawRender::DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight)
+{
+    if (!highlight || !highlight->GetVisuTexture() || !highlight->GetMaterial()) return;
+    DrawOverWindow(*highlight->GetVisuTexture(), *highlight->GetMaterial(),
+                   [=](const ZelShaderEffect::Setter& set) { highlight->GiveParameters(set); });
+}
