@@ -40,8 +40,7 @@ void ZelEffectPicture::Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& ren
     support.DrawWithRender(render, viewpoints);
 }
 
-void ZelEffectPicture::Draw(list<ZelViewpoint>& viewpoints,
-                            const std::function<void(ZelDrawRender&)>& prepare) const
+void ZelEffectPicture::Draw(list<ZelViewpoint>& viewpoints, const std::function<void(ZelDrawRender&)>& prepare) const
 {
     Walk(viewpoints, std::unique_ptr<ZelCullingRender>(support.CreateCullingRender()).get());
     if (const std::unique_ptr<ZelDrawRender> render{support.CreateDrawingRender()}) {
@@ -57,10 +56,10 @@ ZelRef<ZelVisuTexture> ZelEffectPicture::Keep(ZelSupport& support, const ZelFram
 {
     ZelVisuTextureManager* const textures = ZelVisuTextureManager::Get();
     auto texture = ZelRef<ZelVisuTexture>::Take(
-        textures ? textures->GenerateTexture(name, reinterpret_cast<void*>(intptr_t(frame.GetFrameID())), {},
-                                             unsigned(support.GetWidth()), unsigned(support.GetHeight()),
-                                             ZelTextureRGBA, 1)
-                 : nullptr);
+        textures
+            ? textures->GenerateTexture(name, reinterpret_cast<void*>(intptr_t(frame.GetFrameID())), {},
+                                        unsigned(support.GetWidth()), unsigned(support.GetHeight()), ZelTextureRGBA, 1)
+            : nullptr);
     if (texture) CopyTo(*texture, support);
     return texture;
 }

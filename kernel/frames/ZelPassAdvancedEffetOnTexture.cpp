@@ -72,7 +72,7 @@ void ZelPassAdvancedEffetOnTexture::UpdateInternalData(int width, int height)
     attributes.SetColorRGBA(255, 255, 255, 255);
     m_screenRep = new ZelSurfacicRep;
     m_screenRep->SetGraphicAttributes(attributes);
-    m_screenRep->AddGeomFace(face, &attributes);
+    m_screenRep->AddGeomFace(face, new ZelGraphicAttributeSet(attributes));
     m_screenRep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(w / 2, h / 2, 0), std::hypot(w, h) / 2, 0));
     if (m_advancedMaterial) {
         m_screenRep->SetGraphicMaterial(m_advancedMaterial.Get());

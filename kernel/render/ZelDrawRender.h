@@ -17,10 +17,10 @@ class ZelVisuStateMachine;
 enum ZelRenderMode : int {
     ZelRenderNormal = 0,
     ZelRenderDepth = 1,
-    ZelRenderGroundShadow = 2, // what stands above the ground of the environment
-    ZelRenderMirrorMarks = 4, // surfaces of mirrors, as values in the stencil
-    ZelRenderReflection = 5,  // what the current mirror shows, where its value stands
-    ZelRenderHighlight = 9,   // highlighted reps alone
+    ZelRenderGroundShadow = 2,    // what stands above the ground of the environment
+    ZelRenderMirrorMarks = 4,     // surfaces of mirrors, as values in the stencil
+    ZelRenderReflection = 5,      // what the current mirror shows, where its value stands
+    ZelRenderHighlight = 9,       // highlighted reps alone
     ZelRenderEffectOnTexture = 11 // the effects of materials, which read the texture of the pass
 };
 

@@ -1,17 +1,20 @@
 #pragma once
 
+#include "kernel/gpu/ZelShaderEffect.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/vertexbuffers/ZelIndexList.h"
 #include "plugins/opengl/ZelOpenGLDrawing.h"
 
 #include <array>
+#include <functional>
 #include <vector>
 
 class ZelOpenGLContext;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
 class ZelTubeGP;
+class ZelVisuTexture;
 struct ZelScreenBox;
 struct ZelTextOnScreen;
 
