@@ -146,9 +146,11 @@ void ZelFrameManager::DoDrawJob()
         ZelGraphicWindow* window = turn[i];
         if (!GetGWIteratorList(window)) continue; // an animation has ended its frames
         window->UpdateMirroring();                // a new main viewpoint may bring or take away a pass
-        // The master of a wall has no frames, but its slaves show its settings.
-        if (ZelGraphicWindow* master = window->GetVirtualWindow(); master && master->GetUpdatePassAlgoFlag())
-            SetNewAlgoOnGW(master);
+        // The master of a wall has no frames: its settings and its animations go with those of its slaves.
+        if (ZelGraphicWindow* master = window->GetVirtualWindow()) {
+            if (master->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(master);
+            if (master->GetSlaveWindow(0) == window) master->StepAnimations();
+        }
         if (window->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(window);
         window->UncachePassContainer();
         window->StepAnimations();

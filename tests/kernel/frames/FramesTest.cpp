@@ -8,6 +8,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/ZelVisuAnimation.h"
 #include "platform/commands/ZelRecord.h"
 
 namespace {
@@ -150,6 +151,26 @@ TEST_F(Frames, OfAWallShowWhatItsMasterShows)
     slave = master = {};
     light->Destroy();
     rep->Destroy();
+}
+
+TEST_F(Frames, OfAWallStepTheAnimationsOfItsMaster)
+{
+    struct Counting : ZelVisuAnimation {
+        explicit Counting(int& steps) : ZelVisuAnimation(1000, 0, 1, 0), steps(steps) {}
+        void GoToStep() override { ++steps; }
+        int& steps;
+    };
+    int steps = 0;
+    auto master = Open("m"), first = Open("a"), second = Open("b");
+    for (const auto& slave : {first, second}) master->AddSlaveWindow(slave.Get());
+    ZelVisuAnimationWeakRef* const animation = (new Counting(steps))->GetWeakRef();
+    master->AddAnimation(animation);
+    animation->Release();
+    Scheduler().DrawRequest(master.Get());
+    Turn();
+    EXPECT_EQ(steps, 1);
+    master->AbortAllAnimations(0);
+    for (const auto& slave : {first, second}) master->RemoveSlaveWindow(slave.Get());
 }
 
 // --- Death, with frames pending and from inside callbacks ---
