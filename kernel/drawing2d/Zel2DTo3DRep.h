@@ -23,6 +23,8 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     // In a fixed plane: elements cover each other by their drawing order, whatever their depth, among all such
     // drawings. In front: those of this one also cover elements of the same order in drawings that aren't.
     void SetOrdered(int on, int inFront) { m_ordered = on, m_inFront = inFront; }
+    int IsOrdered() const { return m_ordered; }
+    int IsInFront() const { return m_inFront; }
     // The place of a plane around the centre that is turned towards the eye; 0 when there is none.
     int ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* viewpoint, const ZelMathPointf& centre) const;
 

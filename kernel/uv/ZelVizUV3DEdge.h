@@ -55,6 +55,7 @@ private:
 // An edge on an exact curve, which gives its tangents.
 class ZelVizUV3DCanonicalEdge : public ZelVizUV3DEdge {
     ZEL_VIZ_KIND(ZelVizUV3DCanonicalEdge, ZelVizMetaEdge)
+    using ZelVizUV3DEdge::ZelVizUV3DEdge;
     ZelVizPrimitive* Duplicate() override { return new ZelVizUV3DCanonicalEdge(*this); }
 
     void SetGeometry(ZelUVGeometry* geometry); // shared
@@ -71,6 +72,7 @@ private:
 // A straight edge.
 class ZelVizUV3DLinearEdge : public ZelVizUV3DEdge {
 public:
+    using ZelVizUV3DEdge::ZelVizUV3DEdge;
     ZelVizPrimitive* Duplicate() override { return new ZelVizUV3DLinearEdge(*this); }
     ZelUVGeometry* GetGeometry() override; // a new line, which says only that much
 };

@@ -39,6 +39,7 @@ private:
 class ZelVizUV3DCanonicalFace : public ZelVizUV3DFace {
     ZEL_VIZ_KIND(ZelVizUV3DCanonicalFace, ZelVizMetaFace)
     ZelVizUV3DCanonicalFace() = default;
+    explicit ZelVizUV3DCanonicalFace(const ZelViz3DFace& plain) : ZelVizUV3DFace(plain) {}
     ZelVizUV3DCanonicalFace(const unsigned int* triangles, unsigned int triangleCount, const unsigned int* strips,
                             unsigned int stripCount, const unsigned int* stripSizes, const unsigned int* fans,
                             unsigned int fanCount, const unsigned int* fanSizes, const float* normal,

@@ -7,6 +7,7 @@
 // takes over a block from ZelVizArrayPool.
 class ZelVizUV3DStdEdge : public ZelVizUV3DEdge {
     ZEL_VIZ_KIND(ZelVizUV3DStdEdge, ZelVizMetaEdge)
+    using ZelVizUV3DEdge::ZelVizUV3DEdge;
     ZelVizPrimitive* Duplicate() override { return new ZelVizUV3DStdEdge(*this); }
 
     void SetTangents(float* tangents) { m_tangents.Take(tangents, GetIndices().count); }

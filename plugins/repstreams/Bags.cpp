@@ -246,10 +246,15 @@ ZelRep* ReadFile(RepReader& from)
     });
 }
 
+namespace {
+constexpr int orderedDrawing = 1 << 30, drawingInFront = 1 << 29; // beside the mode, which is a small number
+}
+
 void WriteDrawing(RepWriter& to, ZelRep& rep)
 {
     WriteBag<Zel2DTo3DRep>(to, rep, [&](const auto& drawing) {
-        to.stream.WriteInt(drawing.GetMode(), 0);
+        const int order = (drawing.IsOrdered() ? orderedDrawing : 0) | (drawing.IsInFront() ? drawingInFront : 0);
+        to.stream.WriteInt(drawing.GetMode() < 0 ? drawing.GetMode() : drawing.GetMode() | order, 0);
         to.stream.WriteBoolean(drawing.IsSpherical());
         to.stream.WriteFloat(drawing.GetOrigin().Data(), 3);
     });
@@ -262,6 +267,10 @@ ZelRep* ReadDrawing(RepReader& from)
         from.stream.ReadInt(mode);
         drawing.SetSpherical(from.stream.ReadBoolean());
         from.stream.ReadFloat(origin.Data(), 3);
+        if (mode > 0) {
+            drawing.SetOrdered((mode & orderedDrawing) != 0, (mode & drawingInFront) != 0);
+            mode &= ~(orderedDrawing | drawingInFront);
+        }
         drawing.SetPlane(origin, mode);
     });
 }

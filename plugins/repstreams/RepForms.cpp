@@ -31,7 +31,9 @@ constexpr RepForm forms[] = {
     ROW(Zel3DBagRepWithBox, Zel3DCustomRep, 8, BoxedBag),
     ROW(Zel3DBoundingBoxRep, Zel3DCustomRep, 9, Box),
     ROW(Zel3DScalePlaneRep, Zel3DCustomRep, 10, ScalePlane),
-    ROW(ZelVizMonoWireRep, Zel3DCustomRep, 11, VizWire),
+    ROW(ZelVizMonoWireRep, Zel3DCustomRep, 13, ExactWire),
+    ROW(ZelVizMonoWireRep, Zel3DCustomRep, 11, VizWire), // of files that have its points alone
+    ROW(ZelVizUV3DRep, Zel3DCustomRep, 12, ExactSolid),
     OWN(Zel3DCylinderRep, Cylinder),
     OWN(Zel3DLodRep, Lod),
     OWN(ZelSurfacicRep, Surfacic),

@@ -51,6 +51,8 @@ REP_FORM(VizWire)
 REP_FORM(VertexBuffer)
 REP_FORM(Proxy)
 REP_FORM(Voxels)
+REP_FORM(ExactSolid) // ExactSolids.cpp
+REP_FORM(ExactWire)
 REP_FORM(Custom) // SmallReps.cpp
 REP_FORM(AxisSystem)
 REP_FORM(Axis)

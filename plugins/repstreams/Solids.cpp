@@ -414,7 +414,6 @@ ZelRep* ReadMonoWire(RepReader& from)
     return wire;
 }
 
-// Its points are kept, not the exact curve: what comes back is never refined.
 void WriteVizWire(RepWriter& to, ZelRep& rep)
 {
     auto& wire = static_cast<ZelVizMonoWireRep&>(rep);
@@ -426,7 +425,6 @@ void WriteVizWire(RepWriter& to, ZelRep& rep)
         to.stream.WriteBoolean(primitive != nullptr);
         if (primitive) primitive->Stream(to.stream, 0);
     }
-    if (wire.GetMesh0Quality() > 0) to.LeaveOut();
 }
 
 namespace {
@@ -459,7 +457,6 @@ void WriteVertexBuffer(RepWriter& to, ZelRep& rep)
     auto& buffered = static_cast<ZelVizVertexBufferRep&>(rep);
     buffered.Stream(to.stream, 0);
     buffered.StreamContent(to.stream);
-    if (buffered.IsAKindOf("ZelVizUV3DRep")) to.LeaveOut(); // its exact surfaces: the mesh alone goes along
 }
 
 namespace {

@@ -1,15 +1,30 @@
 // Reps of all classes, written and read back.
+#include "kernel/refinement/ZelKVRefinementEngine.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/uv/ZelUVCone.h"
+#include "kernel/uv/ZelUVCylinder.h"
+#include "kernel/uv/ZelUVLine.h"
+#include "kernel/uv/ZelUVPlane.h"
+#include "kernel/uv/ZelUVSphere.h"
+#include "kernel/uv/ZelUVTore.h"
+#include "kernel/uv/ZelVizUV3DEdge.h"
+#include "kernel/uv/ZelVizUV3DFace.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/CurvedSolids.h"
 #include "tests/support/LibraryClasses.h"
 
 #include <algorithm>
 #include <random>
 #include <set>
+#include <sstream>
 #include <string_view>
 #include <typeindex>
 
@@ -57,8 +72,6 @@ TEST(RepStreams, EveryClassHasAForm)
         "Zel2DPerforatedFillPolygonRep", "Zel2DLineGeometryRep",
         // Its form is being written
         "ZelGroundRep",
-        // Files have only its mesh
-        "ZelVizUV3DRep",
         // What a session puts into its views
         "Zel3DFlyRep", "Zel3DMirroring", "Zel3DSlaveLightSourceRep", "Zel3DViewpointRep", "ZelSightsRep",
         "Zel3DViewpoint::Bags::Bag", "Zel3DViewpoint::Bags::SortedBag", "ZelUpdateWatcherRep", "ZelVisInfinitePlane",
@@ -77,6 +90,81 @@ TEST(RepStreams, EveryClassHasAForm)
         if (!isTemplate && std::find(std::begin(without), std::end(without), name) == std::end(without)) {
             EXPECT_TRUE(samples.contains(*type)) << name;
         }
+    }
+}
+
+// All that refining depends on.
+std::string DescribeExact(ZelVizPrimitive& primitive, ZelVizVertexBuffer* buffer)
+{
+    std::ostringstream out;
+    out.precision(3); // files round normals
+    out << primitive.VizIsA() << ' ' << primitive.GetId();
+    if (const auto geometry = ZelRef<ZelUVGeometry>::Take(primitive.GetGeometry())) {
+        const float point[] = {0.6f, 0.8f, 0.5f};
+        float normal[3] = {}, tangent[3] = {};
+        out << " on " << typeid(*geometry).name() << geometry->ComputeNormal(point, normal)
+            << geometry->ComputeTangent(point, tangent);
+        for (const float value : {normal[0], normal[1], normal[2], tangent[0], tangent[1], tangent[2]})
+            out << ' ' << value;
+    }
+    ZelKVRefinementEngine engine;
+    if (auto* face = dynamic_cast<ZelVizUV3DFace*>(&primitive)) {
+        unsigned int count = 0;
+        ZelViz3DEdge** edges = nullptr;
+        face->GetBorderEdges(count, edges);
+        out << " off by " << engine.GetDeviation(*face, *buffer) << " within";
+        for (unsigned int i = 0; i < count; ++i) out << ' ' << edges[i]->GetId();
+    } else if (auto* edge = dynamic_cast<ZelVizUV3DEdge*>(&primitive)) {
+        out << " off by " << engine.GetDeviation(*edge, *buffer) << " between";
+        for (const int side : {0, 1}) {
+            out << ' ' << (side ? edge->GetFace2() : edge->GetFace1())->GetId() << ':';
+            const ZelIndexList list = edge->GetIndicesOnSide(side);
+            for (unsigned int i = 0; i < list.count; ++i) out << ' ' << list.Vertex(i);
+        }
+    } else if (auto* line = dynamic_cast<ZelVizUV3DLine*>(&primitive)) {
+        out << " off by " << engine.GetDeviation(*line);
+    }
+    return out.str();
+}
+
+TEST(RepStreams, ExactGeometryIsRefinedAsBefore)
+{
+    const auto describe = [](ZelRep& rep) {
+        std::string text;
+        if (auto* wire = dynamic_cast<ZelVizMonoWireRep*>(&rep))
+            return DescribeExact(*wire->GetWireEdge(), nullptr) + std::to_string(wire->GetMesh0Quality());
+        auto& solid = dynamic_cast<ZelVizUV3DRep&>(rep);
+        for (const ZelVizPrimitiveSet* set : solid.GetPrimitiveSets())
+            for (unsigned int i = 0; i < set->GetCount(); ++i)
+                text += DescribeExact(*set->GetPrimitive(i), solid.GetVertexBuffer()) + '\n';
+        return text + std::to_string(solid.GetMesh0Quality());
+    };
+    std::vector<ZelRep*> reps{MakeCoarseSphere(2, 8)};
+    for (const SampleRep& sample : GetSampleReps())
+        if (std::string_view(sample.className) == "ZelVizUV3DRep") reps.push_back(sample.make());
+    const float points[] = {1, 0, 0, 0, 1, 0, -1, 0, 0}, plane[] = {0, 0.6f, 0.8f, 3};
+    const ZelMathPointf center(1, 2, 3);
+    const ZelMathDirectionf axis(1, 2, 2);
+    for (ZelUVGeometry* geometry : std::initializer_list<ZelUVGeometry*>{
+             nullptr, new ZelUVLine(center, {4, 5, 6}), new ZelUVPlane(plane), new ZelUVCircle({}, {0, 0, 1}, 1),
+             new ZelUVCylinder(center, axis, 4), new ZelUVCone(center, axis, 0.5f), new ZelUVSphere(center, axis, 4),
+             new ZelUVTore(center, axis, 1, 4)}) {
+        auto* const line = new ZelVizUV3DCanonicalLine(points, 3, ZelLineOpen, 1, 0);
+        line->SetGeometry(geometry);
+        if (geometry) geometry->Release();
+        auto* const wire = new ZelVizMonoWireRep;
+        wire->SetWireEdge(line, {});
+        wire->SetMesh0Quality(0.25f);
+        reps.push_back(wire);
+    }
+    for (ZelRep* rep : reps) {
+        int result = -1;
+        ZelRep* read = Read(GetBytes(*rep, &result));
+        EXPECT_EQ(result, S_OK);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(describe(*read), describe(*rep));
+        read->Destroy();
+        rep->Destroy();
     }
 }
 

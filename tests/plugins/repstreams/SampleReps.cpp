@@ -53,18 +53,25 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/uv/ZelVizUV3DFace.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
+#include "kernel/uv/ZelVizUV3DStdEdge.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "tests/support/CurvedSolids.h"
 #include "tests/support/RecordingRender.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <regex>
 
@@ -213,11 +220,47 @@ ZelRep* Buffered()
     return new ZelVizVertexBufferRep(buffer.Get(), 1, sets);
 }
 
+template<class Kind> float* Tangents(Kind& primitive, unsigned int count)
+{
+    auto* const tangents = static_cast<float*>(ZelVizArrayPool::AllocateArray(count * 3 * unsigned(sizeof(float))));
+    for (unsigned int i = 0; i < 3 * count; ++i) tangents[i] = i % 3 == 2 ? 0 : i % 3 == i % 2 ? 0.6f : 0.8f;
+    primitive.SetTangents(tangents);
+    return tangents;
+}
+
+// A pipe with one edge on a circle and one that keeps its tangents.
+ZelRep* ExactSolid()
+{
+    ZelVizUV3DRep* rep = MakeCoarsePipe(1, 3, 4);
+    ZelVizVertexBuffer& buffer = *rep->GetVertexBuffer();
+    std::transform(buffer.GetNormals(), buffer.GetNormals() + 3 * buffer.GetNumberOfVertices(), buffer.GetNormals(),
+                   [](float value) { return std::round(value); }); // which files keep exactly
+    ZelVizPrimitiveSet& edges = *rep->FindPrimitiveSet(ZelGeomBorderEdges);
+    auto* const old = static_cast<ZelVizUV3DEdge*>(edges.GetPrimitive(1));
+    auto* const edge = new ZelVizUV3DStdEdge(*old);
+    edge->SetId(77);
+    edge->SetAdjacentFaces(old->GetFace1(), old->GetFace2());
+    edge->ChangeIndicesInFace2(old->GetIndicesInFace2(), old->GetIndices().width);
+    Tangents(*edge, edge->GetIndices().count);
+    for (ZelVizUV3DFace* face : {old->GetFace1(), old->GetFace2()}) {
+        unsigned int count = 0;
+        ZelViz3DEdge** around = nullptr;
+        face->GetBorderEdges(count, around);
+        std::replace(around, around + count, static_cast<ZelViz3DEdge*>(old), static_cast<ZelViz3DEdge*>(edge));
+    }
+    edges.SetPrimitive(1, edge);
+    old->Destroy();
+    return rep;
+}
+
 ZelRep* VizWire()
 {
     auto* rep = new ZelVizMonoWireRep;
     const std::unique_ptr<ZelGraphicAttributeSet> edge(Color(3)), points(Color(4));
-    rep->SetWireEdge(new ZelViz3DLine(square, 3, ZelLineOpen, 1, 0), *edge);
+    auto* const line = new ZelVizUV3DStdLine(square, 3, ZelLineOpen, 1, 0);
+    Tangents(*line, 3);
+    rep->SetWireEdge(line, *edge);
+    rep->SetMesh0Quality(0.5f);
     rep->SetWirePoints(new ZelViz3DMarker(square, 1, STAR, 1), nullptr, *points);
     return rep;
 }
@@ -234,6 +277,7 @@ ZelRep* Drawing()
 {
     auto* rep = new Zel2DTo3DRep(WithDrawing(new Zel2DBagRep), {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
     rep->SetSpherical(1);
+    rep->SetOrdered(1, 1);
     return rep;
 }
 
@@ -385,6 +429,7 @@ const std::vector<SampleRep>& GetSampleReps()
          }},
         {"Zel3DScalePlaneRep", [] { return new Zel3DScalePlaneRep(0.5f, 100, 50, 10, 5); }},
         {"ZelVizMonoWireRep", VizWire},
+        {"ZelVizUV3DRep", ExactSolid},
         {"ZelWQSRep", [] { return WithContent(new ZelWQSRep); }},
     };
     return samples;
