@@ -8,6 +8,10 @@
 #include "examples/viewer/SampleAssembly.h"
 #include "examples/viewer/VirtualDisplay.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelPassAdvancedEffetOnMirroring.h"
+#include "kernel/frames/ZelPassContainer.h"
+#include "kernel/frames/ZelPassGlowing.h"
+#include "kernel/frames/ZelSupportAlgoFactory.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/ZelFrameEvents.h"
@@ -72,6 +76,16 @@ void Print(const ZelVizDuration& duration, int depth = 0)
     for (int i = 0; i < parts.Count(); ++i) Print(*parts[i], depth + 1);
 }
 
+// Frames with the passes that glow and blurred mirrors need; others leave them out.
+class Passes : public ZelSupportAlgoFactory {
+    void AddEffects(ZelSupport& support, ZelPassContainer& drawing) override
+    {
+        if (support.GetMirroring())
+            drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", &support, "Blur Mirrors"));
+        if (support.IsGlowingActivated()) drawing.AddChildPass(new ZelPassGlowing(&support, "Glow"));
+    }
+};
+
 // The application: a shell with one viewer.
 class Application : public ZelEventSubscriber {
 public:
@@ -130,6 +144,7 @@ bool Application::LoadScene()
 
 bool Application::Show()
 {
+    ZelSupport::SetAlgoFactory(ZelRef<Passes>::Take(new Passes).Get());
     m_viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", Width, Height, 0));
     m_hints = std::make_unique<Hints>(m_shell, m_area);
     m_viewer->SetCursorHandler(m_hints.get());

@@ -17,7 +17,7 @@ public:
     static l_Zel3DMirroring* Create() { return new l_Zel3DMirroring; }
 
     int IsInvalid() const { return !m_filled || (m_ground && !m_ground->IsAlive()); }
-    void SetFastUpdateMode(int on) { m_fastUpdate = on != 0; }           // 1: the scene's own mirrors don't count
+    void SetFastUpdateMode(int on) { m_fastUpdate = on != 0; } // 1: the scene's own mirrors don't count
     // Looks for them once, and asks the environment for its ground; the number of mirrors.
     int Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment* environment);
     int HasBlurredMirror() const { return m_hasBlurred; }
@@ -43,9 +43,11 @@ public:
     void SetVisuTexture(ZelVisuTexture* texture) { m_texture = ZelRef<ZelVisuTexture>::Share(texture); }
     ZelVisuTexture* GetVisuTexture() const { return m_texture.Get(); }
     void SetAdvancedMaterial(ZelGraphicMaterial* material);
+    const ZelGraphicMaterial* GetAdvancedMaterial() const { return m_advancedMaterial; }
     void SetCurrentBlurPass(unsigned int pass) { m_blurPass = pass; }
-    int UpdateAdvancedMaterial(Zel3DMirrorGP& surface) const; // whether the surface takes part in the pass
-    void CleanAfterDraw(bool keepsPicture)                    // for frames that don't draw it anew
+    int UpdateAdvancedMaterial(Zel3DMirrorGP& surface) const;       // whether the surface takes part in the pass
+    void UpdateAdvancedMaterialSizes(float, float, float, float) {} // the effect reads pixels
+    void CleanAfterDraw(bool keepsPicture)                          // for frames that don't draw it anew
     {
         if (!keepsPicture) m_texture = {};
     }
@@ -60,7 +62,7 @@ private:
     int m_maxBlurPasses = 1;
     unsigned int m_stencilMask = 0, m_currentId = 0, m_blurPass = 0;
     std::vector<ZelRef<Zel3DMirrorData>> m_mirrors;
-    ZelRef<Zel3DMirrorData> m_ground; // one of them, that of the environment
+    ZelRef<Zel3DMirrorData> m_ground;  // one of them, that of the environment
     Zel3DBagRep* m_lights = nullptr;   // owned, as the next one
     Zel3DBagRep* m_surfaces = nullptr; // as paths: clear mirrors first
     ZelRef<ZelVisuTexture> m_texture;

@@ -1,5 +1,6 @@
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 
+#include "kernel/effects/ZelVisGlowing.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -55,6 +56,8 @@ l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& dat
     environment->MakeFacticeLights(data, ambient);
     environment->MakeLights(data, true);
     environment->MakeBackgrounds(data);
+    if (data._glow._activationOnScene || data._glow._activationOnBackground)
+        environment->m_glowing = ZelRef<ZelVisGlowing>::Take(ZelVisGlowing::Create(data._glow));
     return environment;
 }
 
@@ -307,6 +310,11 @@ void l_ZelVisInfiniteEnvironment::LockAutoGroundUpdate(int lock)
     if (!m_plane) return;
     m_plane->LockAutoPositionUpdate(lock);
     m_plane->LockAutoShadowUpdate(lock);
+}
+
+void l_ZelVisInfiniteEnvironment::CleanAfterDraw()
+{
+    if (m_glowing) m_glowing->CleanAfterDraw();
 }
 
 int l_ZelVisInfiniteEnvironment::IsOverloadedLight(const Zel3DLightSourceGP& light) const

@@ -9,6 +9,7 @@
 
 class Zel3DLightSourceGP;
 class Zel3DViewpoint;
+class ZelVisGlowing;
 class ZelVisInfiniteEnvironmentExtendedData;
 
 // What the passes of one frame compute for the environment.
@@ -50,6 +51,8 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     ZelVisInfinitePlane* GetPlane() const { return m_plane; }                              // null without ground
     ZelVisInfinitePlane* GetGridPlane() const { return m_gridPlane; } // of a grid with a place of its own, or null
     Zel3DMirrorData* GetMirrorData() const { return m_plane ? m_plane->GetMirrorData() : nullptr; }
+    ZelVisGlowing* GetGlowing() const { return m_glowing.Get(); } // null: nothing glows
+    void CleanAfterDraw();
     void SetBeingDrawn(bool on) { m_beingDrawn = on; }
     // Whether the viewer's light leaves the scene to the lights of the environment.
     int IsOverloadedLight(const Zel3DLightSourceGP& light) const;
@@ -90,6 +93,7 @@ private:
     list<ZelVisInfiniteLight> m_lights;
     ZelVisInfinitePlane *m_plane = nullptr, *m_gridPlane = nullptr; // owned
     Zel3DBagRep m_lightBag, m_planeBag;                             // shown by frames, and by the main viewpoint
+    ZelRef<ZelVisGlowing> m_glowing;
     bool m_beingDrawn = false;
 
     // --- Imposed on the support; what is empty stays its own ---

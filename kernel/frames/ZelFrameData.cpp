@@ -205,6 +205,7 @@ void ZelFrameData::Clean()
 {
     EmptyVisuTextures();
     if (m_highlight) m_highlight->CleanAfterDraw();
+    if (m_environment) m_environment->CleanAfterDraw();
     if (m_mirroring) m_mirroring->CleanAfterDraw(KeepsReflections());
     for (int i = 0; i < m_shadowData.Count(); ++i) m_shadowData[i]->SetBlendTexture(nullptr);
     if (ZelVisuTextureManager* manager = ZelVisuTextureManager::Get()) manager->Clean();

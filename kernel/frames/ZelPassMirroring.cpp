@@ -36,13 +36,13 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
 {
     l_Zel3DMirroring* const mirroring = m_support && frame ? frame->GetMirroring() : nullptr;
     if (!mirroring || !ZelVisuTextureManager::Get()) return;
-    if (frame->KeepsReflections() && mirroring->GetVisuTexture()) return ShowBlurred(*frame);
+    if (frame->KeepsReflections() && mirroring->GetVisuTexture()) return; // as it is, blurred or not
     const list<Zel3DViewpoint>& viewpoints = frame->Get3DViewpointWithEffectList();
     int count = viewpoints.Count() ? mirroring->Update(viewpoints[0], frame->GetInfiniteEnvironment()) : 0;
     if (count == 0 || !m_support->GetVisuContext() || !m_support->SetContext()) return;
 
-    const ZelVisColorf black(0, 0, 0, 1);
     const unsigned int bits = count > 1 ? TakeStencilBits(count) : 0;
+    const ZelVisColorf black(0, 0, 0, count > 1 ? 0 : 1); // opaque within mirrors alone
     mirroring->SetStencilMask(bits);
     m_support->Clear(colorAndDepth, black);
     if (count > 1) { // each mirror's place, so that none is drawn over another

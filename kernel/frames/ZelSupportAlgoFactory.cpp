@@ -53,24 +53,25 @@ void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
                                                             : new ZelPassCulling(&support, "Culling"));
 }
 
-void AddDrawing(ZelSupport& support, ZelPassContainerGeneral& root)
+void AddPreparations(ZelSupport& support, ZelPassContainer& drawing)
 {
-    const bool showsShadowMaps = ShowsShadowMaps(support);
-    auto* drawing = new ZelPassContainerAtomic(&support, "Drawing Serial container");
     if (support.IsEnvironmentActivated(nullptr))
-        drawing->AddChildPass(new ZelPassUpdateEnvironment(&support, ZelPassUpdateEnvironment::Drawing,
-                                                           "Update Infinite Environment (drawing)"));
+        drawing.AddChildPass(new ZelPassUpdateEnvironment(&support, ZelPassUpdateEnvironment::Drawing,
+                                                          "Update Infinite Environment (drawing)"));
     for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
-        drawing->AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
-    if (support.GetMirroring()) drawing->AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
-    drawing->AddChildPass(new ZelPassClear(&support, "Clear"));
+        drawing.AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
+    if (support.GetMirroring()) drawing.AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
+}
+
+void AddPicture(ZelSupport& support, ZelPassContainer& drawing)
+{
+    drawing.AddChildPass(new ZelPassClear(&support, "Clear"));
     const char* name = support.GetShadowOnFlag() ? "Drawing (with shadows)" : "Drawing";
-    if (showsShadowMaps)
-        drawing->AddChildPass(new ZelPassDrawMap(&support, "Draw Shadow Map"));
+    if (ShowsShadowMaps(support))
+        drawing.AddChildPass(new ZelPassDrawMap(&support, "Draw Shadow Map"));
     else
-        drawing->AddChildPass(new ZelPassDrawing(&support, name));
-    drawing->AddChildPass(new ZelPassSwap(&support, "Swap"));
-    root.AddChildPass(drawing);
+        drawing.AddChildPass(new ZelPassDrawing(&support, name));
+    drawing.AddChildPass(new ZelPassSwap(&support, "Swap"));
 }
 
 void AddHiddenLines(ZelSupport& support, ZelPassContainerGeneral& root)
@@ -131,7 +132,11 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
         AddHiddenLines(*support, *root);
     } else {
         if (!ShowsShadowMaps(*support)) AddCulling(*support, *root);
-        AddDrawing(*support, *root);
+        auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
+        AddPreparations(*support, *drawing);
+        AddEffects(*support, *drawing);
+        AddPicture(*support, *drawing);
+        root->AddChildPass(drawing);
     }
 
     root->ComputeIDs();

@@ -3,6 +3,7 @@
 #include "kernel/core/ZelVizBaseIUnknown.h"
 
 class ZelFrameData;
+class ZelPassContainer;
 class ZelSupport;
 class ZelViewpoint;
 
@@ -15,6 +16,10 @@ class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
     virtual void CreateSupportAlgo(ZelSupport* support);         // a new tree from the support's present settings
     void InitAlgoData(ZelSupport* support, ZelFrameData* frame); // before the frame's first pass
     HRESULT UpdatePathOfHighlight(ZelViewpoint* viewpoint);      // E_FAIL: a highlighted element is gone for good
+
+protected:
+    // For passes of derived factories that prepare something for the picture, after the culling.
+    virtual void AddEffects(ZelSupport& /*support*/, ZelPassContainer& /*drawing*/) {}
 
 private:
     const bool m_multiThreadCulling;

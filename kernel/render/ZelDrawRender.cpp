@@ -146,7 +146,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 
 void ZelDrawRender::DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
-    if (!m_support) return;
+    if (!m_support || DrawsGlow()) return;
     const auto drawAll = [&](bool right) {
         for (int i = 0; i < viewpoints.Count(); ++i) {
             ZelViewpoint* const viewpoint = viewpoints[i];
@@ -254,8 +254,11 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
         draw(LightSources, firstBehind - 1);
         DrawInfinitePlane(0, 1);
         DrawInfinitePlane(1, 1);
-        draw(firstBehind, RepEdges);
+        draw(firstBehind, DrawsGlow() ? TransparentFaces : RepEdges);
     }
+    if (DrawsGlow()) return;
+    if (m_renderMode == ZelRenderNormal && viewpoint->IsMainViewpoint() && m_environment)
+        DrawGlowing(m_environment->GetGlowing());
     if (mask & PriorityLists) draw(Default2DMode, Level15Alt);
     if (!(mask & HighlightLists)) return;
     draw(HighlightPath, Highlight);

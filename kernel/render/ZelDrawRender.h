@@ -9,6 +9,7 @@ class l_ZelVisAdvancedHighlight;
 class l_ZelVisClippingSectionsFilter;
 class l_ZelVisInfiniteEnvironment;
 class ZelMathPlane;
+class ZelVisGlowing;
 class ZelVisInfiniteBackground;
 class ZelVisInfinitePlane;
 class ZelVisuStateMachine;
@@ -20,6 +21,9 @@ enum ZelRenderMode : int {
     ZelRenderGroundShadow = 2,    // what stands above the ground of the environment
     ZelRenderMirrorMarks = 4,     // surfaces of mirrors, as values in the stencil
     ZelRenderReflection = 5,      // what the current mirror shows, where its value stands
+    ZelRenderMirrorSmoothing = 6, // mirrors with the effect that blurs them
+    ZelRenderSceneGlow = 7,       // the highlights of faces alone
+    ZelRenderBackgroundGlow = 8,  // what glows of the backgrounds, with the scene before it in black
     ZelRenderHighlight = 9,       // highlighted reps alone
     ZelRenderEffectOnTexture = 11 // the effects of materials, which read the texture of the pass
 };
@@ -104,6 +108,8 @@ class ZelDrawRender : public ZelRender {
     virtual void DrawAdvancedHighlight(l_ZelVisAdvancedHighlight*) {}
 
     // --- The environment, around the scene of each viewer ---
+    bool DrawsGlow() const { return m_renderMode == ZelRenderSceneGlow || m_renderMode == ZelRenderBackgroundGlow; }
+    virtual void DrawGlowing(ZelVisGlowing*) {} // over the scene
     void SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment);
     l_ZelVisInfiniteEnvironment* GetInfiniteEnvironment() const { return m_environment.Get(); }
     void DrawInfiniteEnvironment(); // before the scene

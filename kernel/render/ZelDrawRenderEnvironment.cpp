@@ -36,8 +36,8 @@ void ZelDrawRender::DrawInfiniteEnvironment()
         return;
     }
 
-    DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
-    if (m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;
+    if (m_renderMode != ZelRenderSceneGlow) DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
+    if (DrawsGlow() || m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;
     for (const unsigned int i : {0u, 1u}) {
         ZelVisInfinitePlane* const plane = GetInfinitePlane(i);
         if (!plane || !plane->IsOkToDraw()) continue;

@@ -5,6 +5,7 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/ZelVisGlowing.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
@@ -408,6 +409,13 @@ void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)
     set(result.ambient, ZelColorAmbient, ZelCoefficientAmbient);
     set(result.diffuse, ZelColorDiffuse, ZelCoefficientDiffuse);
     set(result.specular, ZelColorSpecular, ZelCoefficientSpecular);
+    if (DrawsGlow()) { // highlights, or what stands before the background
+        const bool shines = GetRenderMode() == ZelRenderSceneGlow && GetInfiniteEnvironment()->GetGlowing();
+        const float factor = shines ? GetInfiniteEnvironment()->GetGlowing()->GetData()._basicSpecularCoef : 0;
+        std::fill_n(result.ambient, 3, 0.f);
+        std::fill_n(result.diffuse, 3, 0.f);
+        for (float& channel : result.specular) channel *= factor;
+    }
     result.shininess = 128 * coefficients.GetCoefficient(ZelCoefficientShininess);
     result.alpha = 1 - material.GetCoefficient(ZelCoefficientTransparency);
     m_drawing.SetMaterial(result, own);

@@ -43,6 +43,7 @@ public:
 
     // --- Effects on the picture ---
     void DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight) override;
+    void DrawGlowing(ZelVisGlowing* glowing) override;
 
     // --- Mirrors ---
     using ZelDrawRender::Draw3DMirror;
@@ -140,10 +141,11 @@ private:
     void EndReflection();
     int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
 
-    bool ShowsEffects() const; // faces show what the effects of their materials make of the pass's texture
-    void DrawEffect(Zel3DFaceGP& face);
+    // Shows what the effect makes of the pass's texture.
+    void DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial* material, float level = 1);
     void DrawOverWindow(ZelVisuTexture& picture, const ZelGraphicMaterial& material,
                         const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters);
+    void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);

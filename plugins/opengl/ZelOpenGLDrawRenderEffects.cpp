@@ -1,4 +1,5 @@
 // What shader effects make of pictures that passes have left.
+#include "kernel/effects/ZelVisGlowing.h"
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -13,16 +14,33 @@
 
 namespace {
 constexpr unsigned int everything = 0xFFFFF;
+
+// The last and widest pass, of light that is added to what is there.
+constexpr char addedGlow[] = R"(
+uniform sampler2DRect picture;
+uniform float size, strength;
+void main()
+{
+    const float reach = 4.0;
+    vec3 sum = vec3(0.0);
+    float total = 0.0;
+    for (float y = -reach; y <= reach; ++y)
+        for (float x = -reach; x <= reach; ++x) {
+            float weight = exp(-(x * x + y * y) / 6.0);
+            sum += weight * texture(picture, gl_FragCoord.xy + size / reach * vec2(x, y)).rgb;
+            total += weight;
+        }
+    result = vec4(sum * strength / total, 1.0);
+}
+)";
 }
 
-bool ZelOpenGLDrawRender::ShowsEffects() const { return GetRenderMode() == ZelRenderEffectOnTexture; }
-
-void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face)
+void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial* material, float level)
 {
     constexpr char parameter[] = "advancedEffectOnTexture";
     ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
     const ZelViz3DFace* const triangles = face.GetVizFace();
-    const ZelShaderEffect* const effect = m_currentMaterial ? m_currentMaterial->GetShaderEffect() : nullptr;
+    const ZelShaderEffect* const effect = material ? material->GetShaderEffect() : nullptr;
     ZelOpenGLTexture* const picture = ZelOpenGLTexture::FindEffectInput(parameter);
     if (!buffer || !triangles || !effect || !picture) return;
 
@@ -31,6 +49,9 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face)
     ZelOpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
     effects.SetTexture(parameter, GL_TEXTURE_RECTANGLE, texture);
+    effects.Set("level", {level});
+    m_states.SetDepthTest(GetRenderMode() == ZelRenderMirrorSmoothing); // mirrors hide one another
+    m_states.SetDepthFunc(GL_LEQUAL);                                   // and are drawn again and again
     std::vector<unsigned int> indices;
     triangles->ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
         indices.insert(indices.end(), {a / 3, b / 3, c / 3});
@@ -48,19 +69,23 @@ void ZelOpenGLDrawRender::DrawOverWindow(ZelVisuTexture& picture, const ZelGraph
     const ZelShaderEffect* const effect = material.GetShaderEffect();
     if (m_lightingDisabled || !effect) return; // colours come out as they are
     m_drawing.Flush();
-    const auto texture = GLuint(picture.Bind(&m_context));
     ZelOpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
-    effects.SetTexture("picture", GL_TEXTURE_RECTANGLE, texture);
     giveParameters([&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+    CoverWindow(picture, GL_ONE_MINUS_SRC_ALPHA);
+}
 
+void ZelOpenGLDrawRender::CoverWindow(ZelVisuTexture& picture, unsigned factorBelow)
+{
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    effects.SetTexture("picture", GL_TEXTURE_RECTANGLE, GLuint(picture.Bind(&m_context)));
     m_states.PushAttrib(everything);
     m_states.SetDepthTest(0);
     m_states.DepthMask(0);
     m_states.ColorMask(1, 1, 1, 0); // pictures that are read stay opaque
     m_states.SetCullFace(0);
     m_states.SetBlend(1);
-    m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    m_states.BlendFunc(GL_SRC_ALPHA, factorBelow);
     static constexpr float corners[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
     static constexpr float window[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     effects.Draw({GL_TRIANGLE_STRIP, 4, nullptr, corners}, window);
@@ -72,4 +97,19 @@ void ZelOpenGLDrawRender::DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highl
     if (!highlight || !highlight->GetVisuTexture() || !highlight->GetMaterial()) return;
     DrawOverWindow(*highlight->GetVisuTexture(), *highlight->GetMaterial(),
                    [=](const ZelShaderEffect::Setter& set) { highlight->GiveParameters(set); });
+}
+
+void ZelOpenGLDrawRender::DrawGlowing(ZelVisGlowing* glowing)
+{
+    if (!glowing || m_lightingDisabled || m_showsKeptPicture) return; // that one glows already
+    for (const unsigned int layer : {0u, 1u}) {
+        if (!glowing->Bind(&m_context, layer)) continue;
+        m_drawing.Flush();
+        ZelOpenGLEffects& effects = m_drawing.GetEffects();
+        if (!effects.UseSource(addedGlow)) return;
+        effects.Set("size", {glowing->GetSize(layer)});
+        effects.Set("strength", {glowing->GetStrength(layer)});
+        CoverWindow(*glowing->GetVisuTexture(layer), GL_ONE);
+        glowing->UnBind(&m_context, layer);
+    }
 }

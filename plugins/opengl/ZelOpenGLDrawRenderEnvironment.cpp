@@ -72,7 +72,11 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
     m_states.SetCullFace(0);
     m_states.SetBlend(1);
     m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    for (int i = 0; i < backgrounds.Count(); ++i) DrawBackground(*backgrounds[i], toClip);
+    for (int i = 0; i < backgrounds.Count(); ++i) {
+        const ZelVisInfiniteBackground* const drawn =
+            DrawsGlow() ? backgrounds[i]->GetGlowBackground() : backgrounds[i];
+        if (drawn) DrawBackground(*drawn, toClip);
+    }
     m_states.PopAttrib();
 }
 

@@ -72,6 +72,7 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
 
 void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
 {
+    if (GetRenderMode() == ZelRenderEffectOnTexture) return DrawEffect(face, m_currentMaterial);
     ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
     const ZelViz3DFace* const vizFace = face.GetVizFace();
     if (!buffer || !buffer->GetVertices() || !vizFace || vizFace->IsEmpty()) return;
@@ -94,13 +95,7 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
         m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
 }
 
-void ZelOpenGLDrawRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
-{
-    if (ShowsEffects())
-        DrawEffect(face);
-    else
-        Draw3DFace(face);
-}
+void ZelOpenGLDrawRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
 
 void ZelOpenGLDrawRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {

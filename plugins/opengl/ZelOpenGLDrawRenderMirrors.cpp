@@ -13,11 +13,18 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.StencilFunc(GL_ALWAYS, mirroring->GetStencilID(mirror), mask);
         m_states.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         m_states.SetStencilTest(1);
-        m_states.ColorMask(0, 0, 0, 0); // what a mirror shows of nothing stays black
+        m_states.ColorMask(0, 0, 0, 1); // what a mirror shows of nothing stays black
         Draw3DPlanarFace(mirror);
         m_states.ColorMask(1, 1, 1, 1);
         m_states.SetStencilTest(0);
         m_states.StencilMask(~0u);
+        return;
+    }
+    if (GetRenderMode() == ZelRenderMirrorSmoothing && mirroring) {
+        const bool takesPart = mirroring->UpdateAdvancedMaterial(mirror); // the others hide what lies behind them
+        m_states.ColorMask(takesPart, takesPart, takesPart, takesPart);
+        DrawEffect(mirror, mirroring->GetAdvancedMaterial(), mirror.GetBlurringLevel());
+        m_states.ColorMask(1, 1, 1, 1);
         return;
     }
     if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror)) return; // between both

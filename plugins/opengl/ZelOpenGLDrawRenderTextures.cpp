@@ -9,7 +9,7 @@
 
 void ZelOpenGLDrawRender::SetTexture(int on, ZelGraphicMaterial& material)
 {
-    ZelTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
+    ZelTexturePixelImage* const image = on && !DrawsGlow() ? material.GetTextureImage() : nullptr;
     m_texels = image && image->IsTransparent();
     ApplyColor();
     ZelOpenGLTextureUse use;

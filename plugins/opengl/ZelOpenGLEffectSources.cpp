@@ -87,6 +87,36 @@ void main()
 }
 )";
 
+// Light spreads by two pixels at a time.
+constexpr char glow[] = R"(
+uniform sampler2DRect advancedEffectOnTexture;
+void main()
+{
+    result = vec4(0.0);
+    for (int y = -2; y <= 2; ++y)
+        for (int x = -2; x <= 2; ++x)
+            result += float((3 - abs(x)) * (3 - abs(y))) * texture(advancedEffectOnTexture, gl_FragCoord.xy + vec2(x, y));
+    result /= 81.0;
+}
+)";
+
+// As far as the level says, in pixels. What is transparent isn't part of the picture.
+constexpr char smoothed[] = R"(
+uniform sampler2DRect advancedEffectOnTexture;
+uniform float level;
+void main()
+{
+    float reach = clamp(ceil(level), 1.0, 8.0);
+    vec4 sum = vec4(0.0);
+    for (float y = -reach; y <= reach; ++y)
+        for (float x = -reach; x <= reach; ++x) {
+            vec4 texel = texture(advancedEffectOnTexture, gl_FragCoord.xy + level / reach * vec2(x, y));
+            sum += vec4(texel.rgb * texel.a, texel.a);
+        }
+    result = vec4(sum.rgb / max(sum.a, 1e-6), 1.0);
+}
+)";
+
 struct Effect {
     std::string_view name;
     const char* switches;
@@ -94,7 +124,9 @@ struct Effect {
 };
 constexpr Effect effects[] = {
     {"AdvancedHighlight.fx", "", outlines},
+    {"Glow.fx", "", glow},
     {"HighlightGlow.fx", "", halo},
+    {"SmoothTexture.fx", "", smoothed},
     {"shaderInfiniteEnv.fx", "#define CURVE(x) x\n", sky},
     {"shaderInfinite2Env.fx", "#define CURVE(x) sqrt(x)\n", sky},
     {"shaderInfinite3Env.fx", "#define CURVE(x) smoothstep(0.0, 1.0, x)\n", sky},

@@ -1,0 +1,146 @@
+// Effects that need a pass of their own: with it they change the picture, without it the ordinary one stays.
+#include "kernel/environment/ZelVisInfiniteEnvironment.h"
+#include "kernel/frames/ZelPassAdvancedEffetOnMirroring.h"
+#include "kernel/frames/ZelPassGlowing.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/supports/l_ZelSupport.h"
+#include "tests/plugins/opengl/FramesWithEffects.h"
+
+namespace {
+// --- Glow ---
+
+class Glow : public FramesWithEffects {
+protected:
+    ~Glow() override { m_support->SetInfiniteEnvironment(static_cast<ZelVisInfiniteEnvironment*>(nullptr)); }
+
+    void Show(const ZelVisGlowingData& glow)
+    {
+        ZelVisPlaneEnvData noGround;
+        noGround._activation = 0;
+        m_environment->SetPlane(noGround);
+        m_environment->SetGlow(glow);
+        m_support->SetInfiniteEnvironment(m_environment.Get());
+        Draw();
+    }
+    ZelRef<ZelVisInfiniteEnvironment> m_environment =
+        ZelRef<ZelVisInfiniteEnvironment>::Take(new ZelVisInfiniteEnvironment("Test"));
+};
+
+TEST_F(Glow, SpreadsFromTheHighlightsOfTheScene)
+{
+    Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 0, 0});
+    m_viewpoint->AddRep(&plate);
+    ZelVisLightEnvData light;
+    light._direction = ZelMathDirectionf(0, 0, -1);
+    light._kSpec = 1;
+    m_environment->AddLight(light);
+    ZelVisGlowingData glow;
+    glow._activationOnScene = 1;
+    Show(glow);
+    EXPECT_EQ(At(1.3f, 0), (Color{0, 0, 0})) << "no pass for it";
+
+    AddPass([](ZelSupport* support) { return new ZelPassGlowing(support, "Glow"); });
+    Draw();
+    const Color beside = At(1.3f, 0);
+    EXPECT_GT(beside[1], 10);
+    EXPECT_EQ(beside[0], beside[1]) << "the colour of the light";
+    EXPECT_LT(At(1.5f, 0)[1], beside[1]);
+    EXPECT_EQ(At(3, 0), (Color{0, 0, 0}));
+    const Color first = At(1.3f, 0);
+    Draw();
+    EXPECT_EQ(At(1.3f, 0), first);
+
+    // While the view moves, it may be left out.
+    ZelVisDynamicRenderingQualityData quality;
+    quality._glowOnScene._maxNumPass = 0;
+    m_support->SetDynamicRenderingQuality(quality);
+    m_support->GetLetter()->StartManipulation();
+    Draw();
+    EXPECT_EQ(At(1.3f, 0), (Color{0, 0, 0}));
+    m_support->GetLetter()->StopManipulation();
+    Draw();
+    EXPECT_EQ(At(1.3f, 0), first);
+
+    Show({});
+    EXPECT_EQ(At(1.3f, 0), (Color{0, 0, 0}));
+    m_viewpoint->RemoveRep(&plate);
+}
+
+TEST_F(Glow, SpreadsFromTheBackgroundOverTheScene)
+{
+    Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(2, 0, 0), ZelMathVectorf(0, 2, 0), {0, 0, 0});
+    m_viewpoint->AddRep(&plate);
+    ZelVisBackgroundEnvData background;
+    background._color = ZelVisColor(0, 0, 255, 255);
+    m_environment->AddBasicBackground(background);
+    ZelVisGlowingData glow;
+    glow._activationOnBackground = 1;
+    glow._effectCoefOnBackground = 5;
+    AddPass([](ZelSupport* support) { return new ZelPassGlowing(support, "Glow"); });
+    Show(glow);
+    EXPECT_GT(At(1.8f, 0)[2], 30);
+    EXPECT_EQ(At(1.8f, 0)[0], 0);
+    EXPECT_EQ(At(0, 0), (Color{0, 0, 0}));
+    m_viewpoint->RemoveRep(&plate);
+}
+
+// --- Blurred mirrors ---
+
+TEST_F(FramesWithEffects, ABlurredMirrorLooksBlurred)
+{
+    // On both sides of the picture, up to its middle.
+    Plate right(ZelMathPointf(8, -3, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 3, 0), {255, 0, 0});
+    Plate left(ZelMathPointf(-8, -3, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 3, 0), {255, 0, 0});
+    m_viewpoint->AddRep(&right);
+    m_viewpoint->AddRep(&left);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    const auto makeMirror = [](float x, float side) {
+        const float corners[] = {x - 1, -1, side, x + 1, -1, -side, x + 1, 1, -side, x - 1, 1, side},
+                    normal[] = {side, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        return new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    };
+    Zel3DMirrorRep *const blurred = makeMirror(1.5f, 1), *const clear = makeMirror(-1.5f, -1);
+    m_viewpoint->AddRep(blurred);
+    const auto isClear = [this](float x) { return At(x, 0.15f)[0] == 0 && At(x, -0.15f)[0] == 255; };
+
+    blurred->SetBlurring(3, 3);
+    Draw();
+    EXPECT_TRUE(isClear(1.5f)) << "no pass for it";
+
+    AddPass([](ZelSupport* support) {
+        return new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", support, "Smooth Mirrors");
+    });
+    for (const bool two : {false, true}) {
+        if (two) m_viewpoint->AddRep(clear);
+        Draw();
+        EXPECT_GT(At(1.5f, 0.15f)[0], 20) << two;
+        EXPECT_LT(At(1.5f, -0.15f)[0], 235) << two;
+        EXPECT_EQ(At(1.5f, -0.8f)[0], 255) << two;
+        EXPECT_EQ(At(0.6f, -0.8f)[0], 255) << two << ": no dark rim";
+        EXPECT_EQ(isClear(-1.5f), two) << "the other one";
+    }
+
+    // Kept reflections aren't blurred again and again.
+    const Color before = At(1.5f, 0.15f);
+    ZelVisDynamicRenderingQualityData quality;
+    quality._mirror._noRedraw = true;
+    m_support->SetDynamicRenderingQuality(quality);
+    m_support->GetLetter()->StartManipulation();
+    for (int frame = 0; frame < 3; ++frame) Draw();
+    EXPECT_EQ(At(1.5f, 0.15f), before);
+    m_support->GetLetter()->StopManipulation();
+
+    blurred->SetBlurring(0, 3);
+    Draw();
+    EXPECT_TRUE(isClear(1.5f));
+    for (Zel3DMirrorRep* const mirror : {blurred, clear}) {
+        m_viewpoint->RemoveRep(mirror);
+        mirror->Destroy();
+    }
+    m_viewpoint->RemoveRep(&right);
+    m_viewpoint->RemoveRep(&left);
+}
+}
