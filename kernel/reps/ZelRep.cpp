@@ -51,7 +51,7 @@ ZelRep::~ZelRep()
     LeaveParents();
     DetachManipulator();
     UnreferenceRepFromManager(0);
-    if (m_weakRef) m_weakRef->KillRef();
+    UnreferenceWeakRef();
     delete m_parentList.load();
     ReleaseMPRenderingFlags();
 }
@@ -292,20 +292,6 @@ void ZelRep::SetManipulator(ZelManipulator* manipulator)
 {
     if (m_manipulator) m_manipulator->DereferenceRep(this);
     m_manipulator = manipulator;
-}
-
-ZelRepWeakRef* ZelRep::GetRepWeakRef()
-{
-    if (m_weakRef)
-        m_weakRef->AddRef();
-    else
-        m_weakRef = new ZelRepWeakRef(this);
-    return m_weakRef;
-}
-
-void ZelRep::UnreferenceWeakRef()
-{
-    if (m_weakRef) m_weakRef->KillRef();
 }
 
 void ZelRep::UnreferenceRepFromManager(int flag)

@@ -1,11 +1,35 @@
 #include "kernel/reps/ZelRepWeakRef.h"
 
 #include "kernel/reps/ZelRep.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <mutex>
+
+namespace {
+constinit ZelMutex s_lock; // frames ask reps for theirs, and give them back, on threads of their own
+}
+
+ZelRepWeakRef* ZelRep::GetRepWeakRef()
+{
+    const std::scoped_lock lock(s_lock);
+    if (m_weakRef)
+        m_weakRef->AddRef();
+    else
+        m_weakRef = new ZelRepWeakRef(this);
+    return m_weakRef;
+}
+
+void ZelRep::UnreferenceWeakRef()
+{
+    const std::scoped_lock lock(s_lock);
+    if (m_weakRef) m_weakRef->KillRef();
+}
 
 ZelRepWeakRef::~ZelRepWeakRef() { KillRef(); }
 
 uint32_t ZelRepWeakRef::Release()
 {
+    const std::scoped_lock lock(s_lock);
     const uint32_t left = --m_references;
     if (left == 0) delete this;
     return left;
@@ -13,12 +37,14 @@ uint32_t ZelRepWeakRef::Release()
 
 void ZelRepWeakRef::KillRef()
 {
+    const std::scoped_lock lock(s_lock);
     if (m_rep) m_rep->m_weakRef = nullptr;
     m_rep = nullptr;
 }
 
 void ZelRepWeakRef::SetRep(ZelRep* rep)
 {
+    const std::scoped_lock lock(s_lock);
     if (rep == m_rep) return;
     KillRef();
     if (!rep) return;

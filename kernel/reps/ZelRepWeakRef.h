@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 class ZelRep;
@@ -21,7 +22,7 @@ public:
 
 private:
     ZelRep* m_rep;
-    uint32_t m_references = 1;
+    std::atomic<uint32_t> m_references{1};
 };
 
 // A weak reference as a value.

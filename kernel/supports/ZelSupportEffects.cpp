@@ -25,6 +25,8 @@ bool LiesAbove(Zel3DBagRep* rep, const ZelRep* scene)
 }
 }
 
+ZelSupportEffects::ZelSupportEffects(ZelSupport& support) : m_support(support) {}
+
 ZelSupportEffects::~ZelSupportEffects()
 {
     End(m_casters);

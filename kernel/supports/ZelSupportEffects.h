@@ -26,7 +26,7 @@ public:
         int mapSize = 512;
     };
 
-    explicit ZelSupportEffects(ZelSupport& support) : m_support(support) {}
+    explicit ZelSupportEffects(ZelSupport& support);
     ZelSupportEffects(const ZelSupportEffects&) = delete;
     ZelSupportEffects& operator=(const ZelSupportEffects&) = delete;
     ~ZelSupportEffects();

@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 namespace {
 int s_alive = 0;
 
@@ -120,6 +123,22 @@ TEST_F(RepLife, AWeakReferenceIsSharedAndComesBackAfterItsLastHolder)
     first->SetRep(&other);
     first->Release();
     EXPECT_EQ(ZelRep_WR(&other).GiveRep(), &other);
+}
+
+TEST_F(RepLife, ThreadsShareOneWeakReference)
+{
+    Leaf leaf;
+    std::atomic<int> lost = 0;
+    const auto ask = [&] {
+        for (int i = 0; i < 20000; ++i) {
+            const ZelRep_WR mine(&leaf);
+            lost += mine.GiveRep() != &leaf;
+        }
+    };
+    std::thread other(ask);
+    ask();
+    other.join();
+    EXPECT_EQ(lost, 0);
 }
 
 TEST_F(RepLife, SpheresFollowChangesUpToTheRoots)
