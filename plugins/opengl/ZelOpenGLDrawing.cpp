@@ -88,17 +88,17 @@ void ZelOpenGLDrawing::MakeSymbols()
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
 }
 
-void ZelOpenGLDrawing::SetSections(const std::vector<float>& points)
+void ZelOpenGLDrawing::SetSections(const std::vector<float>& texels)
 {
-    ChangeFrame().sectionCount = int32_t(points.size() / 9);
-    if (points.empty()) return;
+    ChangeFrame().sectionCount = int32_t(texels.size() / 4);
+    if (texels.empty()) return;
     if (!m_sections) glGenBuffers(1, &m_sections);
     if (!m_sectionTexture) glGenTextures(1, &m_sectionTexture);
     glBindBuffer(GL_TEXTURE_BUFFER, m_sections);
-    glBufferData(GL_TEXTURE_BUFFER, GLsizeiptr(points.size() * sizeof(float)), points.data(), GL_STREAM_DRAW);
+    glBufferData(GL_TEXTURE_BUFFER, GLsizeiptr(texels.size() * sizeof(float)), texels.data(), GL_STREAM_DRAW);
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SectionUnit);
     glBindTexture(GL_TEXTURE_BUFFER, m_sectionTexture);
-    glTexBuffer(GL_TEXTURE_BUFFER, GL_R32F, m_sections);
+    glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, m_sections);
     glActiveTexture(GL_TEXTURE0);
 }
 

@@ -85,13 +85,13 @@ public:
     Room AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // without vertices to write
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
-    // Only what lies inside of closed surfaces is drawn: three points of the eye for each triangle. None: everything.
-    void SetSections(const std::vector<float>& points);
+    // Only what lies inside of closed surfaces is drawn: the texels of their tree, seen from the eye. None: everything.
+    void SetSections(const std::vector<float>& texels);
 
     void Flush();
     ZelOpenGLGlyphs& GetGlyphs();
     ZelOpenGLEffects& GetEffects();
-    GLuint GetSampler(uint8_t filtersAndWrappings); // see ZelOpenGLTextureUse::GetSampler
+    GLuint GetSampler(uint8_t filtersAndWrappings);      // see ZelOpenGLTextureUse::GetSampler
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
     std::vector<uint8_t>& GetPixels() { return m_pixels; }
     bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }

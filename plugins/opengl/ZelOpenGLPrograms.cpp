@@ -21,7 +21,7 @@ layout(std140) uniform Frame {
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels
-    ivec4 counts;     // lights, clipping planes, triangles of sections, whether cut solids show it
+    ivec4 counts;     // lights, clipping planes, texels of sections, whether cut solids show it
     vec4 planes[16];
     Light lights[8];
     mat4 shadows[4];
@@ -134,14 +134,13 @@ flat in uvec4 mapping;
 layout(location = 0) out vec4 result;
 
 #ifdef SECTIONED
-uniform samplerBuffer sections;
-
-vec3 Corner(int i) { return vec3(texelFetch(sections, i).r, texelFetch(sections, i + 1).r, texelFetch(sections, i + 2).r); }
+uniform samplerBuffer sections; // boxes and their triangles, see SectionTree
 
 // Where the ray from the fragment meets a triangle, in lengths of the direction; 0: it doesn't.
 float Meet(int triangle, vec3 direction, out vec3 normal)
 {
-    vec3 a = Corner(9 * triangle), u = Corner(9 * triangle + 3) - a, v = Corner(9 * triangle + 6) - a;
+    vec3 a = texelFetch(sections, triangle).xyz;
+    vec3 u = texelFetch(sections, triangle + 1).xyz - a, v = texelFetch(sections, triangle + 2).xyz - a;
     normal = cross(u, v);
     float scale = dot(normal, direction);
     if (scale == 0.0) return 0.0;
@@ -151,11 +150,31 @@ float Meet(int triangle, vec3 direction, out vec3 normal)
     return max(-dot(normal, from) / scale, 0.0);
 }
 
+// Moves on to the next triangles that the ray may meet, and answers their number; 0: there are no more.
+int FindTriangles(inout int place, vec3 direction)
+{
+    vec3 steps = 1.0 / mix(direction, vec3(1e-15), lessThan(abs(direction), vec3(1e-15)));
+    while (place < counts.z) {
+        vec4 low = texelFetch(sections, place), high = texelFetch(sections, place + 1);
+        vec3 a = (low.xyz - eyePosition) * steps, b = (high.xyz - eyePosition) * steps;
+        vec3 enters = min(a, b), leaves = max(a, b);
+        if (max(max(enters.x, enters.y), max(enters.z, 0.0)) > min(min(leaves.x, leaves.y), leaves.z)) {
+            place = int(low.w);
+            continue;
+        }
+        place += 2;
+        if (high.w > 0.0) return int(high.w);
+    }
+    return 0;
+}
+
 bool IsCutAway()
 {
-    vec3 normal;
+    vec3 direction = vec3(0.3713, 0.5571, 0.7427), normal;
     bool inside = false;
-    for (int i = 0; i < counts.z; ++i) inside = inside != (Meet(i, vec3(0.3713, 0.5571, 0.7427), normal) > 0.0);
+    int place = 0;
+    for (int left = FindTriangles(place, direction); left > 0; left = FindTriangles(place, direction))
+        for (; left > 0; --left, place += 3) inside = inside != (Meet(place, direction, normal) > 0.0);
     return !inside;
 }
 
@@ -165,13 +184,15 @@ vec3 GetCutNormal(vec3 n)
     vec3 toEye = projection[2][3] != 0.0 ? -eyePosition : vec3(0.0, 0.0, 1.0);
     float limit = projection[2][3] != 0.0 ? 1.0 : 1e30, nearest = limit;
     vec3 normal, cut = n;
-    for (int i = 0; i < counts.z; ++i) {
-        float distance = Meet(i, toEye, normal);
-        if (distance > 0.0 && distance < nearest) {
-            nearest = distance;
-            cut = normalize(normal) * (dot(normal, toEye) < 0.0 ? -1.0 : 1.0);
+    int place = 0;
+    for (int left = FindTriangles(place, toEye); left > 0; left = FindTriangles(place, toEye))
+        for (; left > 0; --left, place += 3) {
+            float distance = Meet(place, toEye, normal);
+            if (distance > 0.0 && distance < nearest) {
+                nearest = distance;
+                cut = normalize(normal) * (dot(normal, toEye) < 0.0 ? -1.0 : 1.0);
+            }
         }
-    }
     return cut;
 }
 #endif

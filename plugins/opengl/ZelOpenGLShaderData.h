@@ -32,7 +32,7 @@ struct ZelOpenGLFrame {
     float toScene[16]; // from the eye
     float globalAmbient[4];
     float viewport[4];                                       // width and height
-    int32_t lightCount, planeCount, sectionCount, showsCuts; // triangles around what sections leave
+    int32_t lightCount, planeCount, sectionCount, showsCuts; // texels of the triangles around what sections leave
     float planes[MaxPlanes][4];                              // what has a negative value is cut away
     Light lights[MaxLights];
     float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map

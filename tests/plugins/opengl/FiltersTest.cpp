@@ -116,6 +116,22 @@ TEST_F(Filters, ACutSolidLooksSolid)
     EXPECT_LT(At(-1, 0)[0], front[0] - 50);
     EXPECT_EQ(At(-0.5f, 1), At(-1, 0));
 
+    // Along a wave of many segments, which cuts every height in the same way.
+    auto* const wave = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+    std::vector<float> line;
+    for (int i = 0; i <= 100; ++i) {
+        const float z = float(i - 50) / 10;
+        line.insert(line.end(), {0.8f * std::sin(2 * z), 0, z});
+    }
+    wave->SetPolygon(int(line.size() / 3), line.data());
+    filter->RemoveAllClippingGeom();
+    EXPECT_EQ(filter->AddClippingGeom(wave), S_OK);
+    wave->Release();
+    Draw();
+    EXPECT_NE(At(-1.5f, 0) == front, At(1.5f, 0) == front) << "one side is there";
+    for (float x = -1.9f; x < 2; x += 0.2f)
+        for (float y = -1.8f; y < 2; y += 0.3f) EXPECT_EQ(At(x, y), At(x, 0)) << x << ' ' << y;
+
     // Two cuts that each leave the other's half leave nothing.
     cut(0, -10, 0, 10);
     auto* const opposite = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
