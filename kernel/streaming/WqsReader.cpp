@@ -9,6 +9,7 @@
 #include "kernel/streaming/ZelIVmqStream.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelUVRFiles.h"
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsLayout.h"
@@ -69,6 +70,7 @@ void WqsReader::LetGoOfFile()
 void WqsReader::OpenFile(const char* name, unsigned long mode)
 {
     if (IsWebAddress(name)) return Fetch(name);
+    m_name = name;
     if (ZelGetLightSceneGraph()) m_lightName = name;
     static const bool readsAtOnce = ZelGetEnv("VELK_WQS_OPTIM") != nullptr; // for slow file servers
     if (readsAtOnce && ReadWhole(name, m_data)) {
@@ -99,6 +101,7 @@ void WqsReader::OpenMemory(const char* buffer, int size)
         m_status = ZelWqsNothingToRead;
         return;
     }
+    m_memoryImage = {buffer, size_t(size)};
     ZelILockBytes* bytes = nullptr;
     ZelStorage* storage = nullptr;
     if (ZelCreateMemILockBytes(bytes, buffer, uint64_t(size)) >= 0) m_memory = ZelRef<ZelILockBytes>::Take(bytes);
@@ -244,9 +247,27 @@ ZelWqsReadResult WqsReader::ReadScene()
     return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep};
 }
 
+// What isn't a UVR file gives no rep.
+ZelWqsReadResult WqsReader::ReadUVR() const
+{
+    ZelVizUVRStreamOptions options;
+    options.SetUnStreamMode(1);
+    ZelWqsReadResult read;
+    HRESULT result = S_OK;
+    if (!m_memoryImage.empty())
+        result = ZelReadUVR(m_memoryImage.data(), unsigned(m_memoryImage.size()), options, read.rep);
+    else if (m_name)
+        result = ZelReadUVR(ZelUnicodeString(m_name), options, read.rep);
+    if (result < 0) read.status = ZelWqsDamaged;
+    return read;
+}
+
 ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
 {
     if (header) *header = nullptr;
+    static const bool readsUVR = ZelGetEnv("ReadUVRMode") != nullptr;
+    if (readsUVR && !headerOnly)
+        if (const ZelWqsReadResult read = ReadUVR(); read.rep) return read;
     if (m_status) return {m_status};
     if (m_oldName) {
         ZelRep* const rep = headerOnly ? nullptr : ReadOldWqs(m_oldName, ZelSettingWqs());

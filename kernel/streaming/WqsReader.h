@@ -45,6 +45,7 @@ private:
     int ReadHeader(ZelRef<ZelWqsHeader>& header);
     int CheckScale(const ZelWqsHeader& header) const;
     ZelWqsReadResult ReadScene();
+    ZelWqsReadResult ReadUVR() const;
 
     int m_status = ZelWqsRead;
     std::vector<char> m_data;
@@ -52,6 +53,8 @@ private:
     std::unique_ptr<ZelWQSContainer> m_main;
     std::unique_ptr<ZelStreamer> m_plain;
     int m_version = 0;
+    const char* m_name = nullptr;
+    std::string_view m_memoryImage;
     const char* m_lightName = nullptr; // of a file whose solids may come later
     const char* m_oldName = nullptr;   // of one that isn't ours
 };

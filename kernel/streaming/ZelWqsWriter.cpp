@@ -11,6 +11,7 @@
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelSceneGraphWQSContainer.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelUVRFiles.h"
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/framework/ZelColl.h"
@@ -88,6 +89,26 @@ int BringInSolids(ZelRep* rep, const char* target)
         std::error_code error;
         if (target && std::filesystem::equivalent(files[i]->GetName(), target, error)) return ZelWqsOwnSource;
     }
+    return ZelWqsWritten;
+}
+
+// --- Sessions that save UVR files ---
+
+int WriteUVR(ZelRep& rep, const char* fileName, char** buffer, int* size, ZelWQSSetting setting)
+{
+    static const bool isTessellated = ZelGetEnv("WriteUVRWQMode") != nullptr;
+    ZelVizUVRStreamOptions options(isTessellated && !buffer ? ZelUVRTessellated : ZelUVRExact);
+    options.SetWQSSettings(&setting);
+    options.SetUVOptions(0);
+    if (!buffer) return ZelWriteUVR(rep, ZelUnicodeString(fileName), options) < 0 ? ZelWqsNoRep : ZelWqsWritten;
+    char* block = nullptr;
+    unsigned int length = 0;
+    if (ZelWriteUVR(rep, block, length, options) < 0 || length > INT_MAX) {
+        std::free(block);
+        return ZelWqsNoRep;
+    }
+    *buffer = block;
+    *size = int(length);
     return ZelWqsWritten;
 }
 
@@ -176,6 +197,12 @@ int ZelWriteWqs(ZelRep* rep, unsigned char, ZelVizWQSAccessMode mode, ZelVizTarg
                 const ZelSettingWqs* settingWord, ZelColorMap* colors, ZelWqsHeader* header)
 try {
     Storage root(storage);
+    static const bool writesUVR = ZelGetEnv("WriteUVRMode") != nullptr;
+    const bool toMemory = buffer && size;
+    if (writesUVR && rep && !root && (toMemory || fileName)) {
+        if (const int refusal = BringInSolids(rep, toMemory ? nullptr : fileName)) return refusal;
+        return WriteUVR(*rep, fileName, toMemory ? buffer : nullptr, size, ZelMakeWqsSetting(setting, settingWord));
+    }
     if (const int refusal = CheckSession(target)) return refusal;
     if (!rep) return ZelWqsNoRep;
     if (ZelGetWysiwygMode()) {

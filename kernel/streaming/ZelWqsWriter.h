@@ -15,8 +15,8 @@ class ZelWqsHeader;
 
 enum ZelWqsWriteCode : int {
     ZelWqsWritten = 0, // with a line on standard error when reps or primitives without a form had to be left out
-    ZelWqsNoRep = 1,
-    ZelWqsNoFile = 2, // it can't be written there
+    ZelWqsNoRep = 1,   // also for what can't be written in the UVR form, where "WriteUVRMode" is set
+    ZelWqsNoFile = 2,  // it can't be written there
     ZelWqsNoMemoryBytes = 3,
     ZelWqsNoMemoryStorage = 4,
     ZelWqsNoTarget = 5,

@@ -73,7 +73,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <regex>
+#include <string_view>
 
 namespace {
 const float square[] = {0, 0, 0, 2, 0, 0, 2, 4, 0, 0, 4, 0}, up[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
@@ -458,7 +458,7 @@ Zel3DBagRep* MakeSampleScene()
 
 std::string GetDrawing(ZelRep& rep)
 {
-    const ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    static const ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
     std::string drawing;
     for (const unsigned int mode : {unsigned(ZelViewDefault), unsigned(ZelViewFaces | ZelViewEdges)}) {
         RecordingRender render(support, RecordingRender::Attributes | RecordingRender::Reps | RecordingRender::Matrices,
@@ -466,8 +466,10 @@ std::string GetDrawing(ZelRep& rep)
         rep.Draw(render, 0);
         drawing += render.Take() + '\n';
     }
-    // Files keep polylines as lines.
-    return std::regex_replace(drawing, std::regex("Zel3DPolylineGP"), "Zel3DLineGP");
+    constexpr std::string_view polyline = "Zel3DPolylineGP"; // which files keep as lines
+    for (size_t at = 0; (at = drawing.find(polyline, at)) != drawing.npos;)
+        drawing.replace(at, polyline.size(), "Zel3DLineGP");
+    return drawing;
 }
 
 std::string GetBytes(ZelRep& rep, int* result)
