@@ -51,6 +51,7 @@ ZelVisGPUStorageManager::ZelVisGPUStorageManager(ZelVisuContext* context)
 {
     ZelGPUStorageTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p",
                                static_cast<void*>(this), static_cast<void*>(context));
+    ZelGPUStorageTrace().Print("\n\tIt has a Internal Memory of %u bytes free to create storages", m_freeMemory);
     std::scoped_lock lock(sGetMutex());
     GetShared().managers.push_back(this);
 }
@@ -60,6 +61,11 @@ ZelVisGPUStorageManager::~ZelVisGPUStorageManager()
     ZelGPUStorageTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", static_cast<void*>(this));
     std::scoped_lock lock(sGetMutex());
     std::erase(GetShared().managers, this);
+    for (size_t space = 0; space < m_storages.size(); ++space)
+        ZelGPUStorageTrace().Print("\n\t\t%zu ID(s) were left inside for memory space number %zu",
+                                   m_storages[space].size(), space);
+    ZelGPUStorageTrace().Print("\n\nThe GPU Storage Manager %p associated to the VisuContext %p is now destroyed.\n",
+                               static_cast<void*>(this), static_cast<void*>(m_context));
 }
 
 void ZelVisGPUStorageManager::SetNumberOfMemorySpaceToManage(unsigned int count)
@@ -72,6 +78,8 @@ unsigned int ZelVisGPUStorageManager::GetNumberOfMemorySpaceManaged() { return u
 
 unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned int space)
 {
+    ZelGPUStorageTrace().Print("\n\nStorage creation started in GPU Storage Manager %p, Memory Space %u",
+                               static_cast<void*>(this), space);
     std::scoped_lock lock(sGetMutex());
     Shared& shared = GetShared();
     if (space >= shared.spaces.size()) return 0;
@@ -81,10 +89,11 @@ unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned in
         ids.reusable.pop_back();
         ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
                                    static_cast<void*>(this), ids.reusable.size());
-    }
-    if (id == 0) {
+    } else if (id == 0) {
         id = ids.highestId + 1;
         ZelGPUStorageTrace().Print("\n\n\tCreating new Storage ID=%u", id);
+    } else {
+        ZelGPUStorageTrace().Print("\n\n\tUsing Storage ID=%u", id);
     }
     if (!StorageIDisValid(id)) return 0;
     ids.highestId = std::max(ids.highestId, id);
@@ -92,6 +101,7 @@ unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned in
     m_storages.resize(std::max(m_storages.size(), size_t(space) + 1));
     std::vector<ZelVisGPUStorage>& storages = m_storages[space];
     if (storages.size() < id) storages.resize(id);
+    ZelGPUStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p", static_cast<void*>(this));
     return id;
 }
 
@@ -134,17 +144,24 @@ void ZelVisGPUStorageManager::DestroyAllStorages()
 {
     ++s_losses;
     std::vector<unsigned int> handles;
-    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
-        for (ZelVisGPUStorage& storage : storages) Release(storage, handles);
+    for (size_t space = 0; space < m_storages.size(); ++space) {
+        ZelGPUStorageTrace().Print("\nDestroying all the storages from memory space %zu of GPU Manager %p", space,
+                                   static_cast<void*>(this));
+        for (ZelVisGPUStorage& storage : m_storages[space]) Release(storage, handles);
+    }
     DeleteHandles(handles);
 }
 
 void ZelVisGPUStorageManager::DestroyAllUnusedStorages()
 {
     std::vector<unsigned int> handles;
-    for (std::vector<ZelVisGPUStorage>& storages : m_storages)
-        for (ZelVisGPUStorage& storage : storages)
+    for (size_t space = 0; space < m_storages.size(); ++space) {
+        ZelGPUStorageTrace().Print(
+            "\nDestroying all the unused Storages stored in the memory space %zu of GPU Manager %p", space,
+            static_cast<void*>(this));
+        for (ZelVisGPUStorage& storage : m_storages[space])
             if (storage.frame == 0) Release(storage, handles);
+    }
     DeleteHandles(handles);
 }
 
@@ -179,7 +196,11 @@ void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
         for (const unsigned int id : ids.toFree)
             for (ZelVisGPUStorageManager* manager : shared.managers)
                 if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) manager->Release(*storage, handles);
-        ids.reusable.insert(ids.reusable.end(), ids.toFree.begin(), ids.toFree.end());
+        for (const unsigned int id : ids.toFree) {
+            ids.reusable.push_back(id);
+            ZelGPUStorageTrace().Print("\n\tStorage ID=%u is set as reusable in all the GPU Storage Manager", id);
+            ZelGPUStorageTrace().Print("\n\t%zu Storages can be reused in memory space %u", ids.reusable.size(), space);
+        }
         ids.toFree.clear();
     }
     DeleteHandles(handles);
@@ -188,6 +209,8 @@ void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
 void ZelVisGPUStorageManager::sResetStorageInAllManagers(unsigned int id, unsigned int space)
 {
     if (!StorageIDisValid(id)) return;
+    ZelGPUStorageTrace().Print(
+        "\nStorage ID=%u (in memory space %u) has asked to be reseted in all the GPU Storage Manager", id, space);
     std::scoped_lock lock(sGetMutex());
     for (ZelVisGPUStorageManager* manager : GetShared().managers)
         if (ZelVisGPUStorage* storage = manager->GetStorage(id, space); storage && storage->frame != 0) {

@@ -33,12 +33,17 @@ ZelVisTexturesStorageManager::ZelVisTexturesStorageManager(ZelVisuContext* conte
 
 ZelVisTexturesStorageManager::~ZelVisTexturesStorageManager()
 {
+    ZelGPUStorageTrace().Print("\n\nStarting destruction of the Textures Storage Manager %p", static_cast<void*>(this));
     std::scoped_lock lock(GetShared().mutex);
     std::erase(GetShared().managers, this);
+    ZelGPUStorageTrace().Print(
+        "\n\nThe Textures Storage Manager %p associated to the VisuContext %p is now destroyed.\n",
+        static_cast<void*>(this), static_cast<void*>(m_context));
 }
 
 unsigned int ZelVisTexturesStorageManager::CreateStorage(unsigned int id)
 {
+    ZelGPUStorageTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", static_cast<void*>(this));
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
     if (id == 0 && !shared.reusable.empty()) {
@@ -46,14 +51,16 @@ unsigned int ZelVisTexturesStorageManager::CreateStorage(unsigned int id)
         shared.reusable.pop_back();
         ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
                                    static_cast<void*>(this), shared.reusable.size());
-    }
-    if (id == 0) {
+    } else if (id == 0) {
         id = shared.highestId + 1;
         ZelGPUStorageTrace().Print("\n\n\tCreating new Storage ID=%u", id);
+    } else {
+        ZelGPUStorageTrace().Print("\n\n\tUsing Storage ID=%u", id);
     }
     if (!StorageIDisValid(id)) return 0;
     shared.highestId = std::max(shared.highestId, id);
     if (m_storages.size() < id) m_storages.resize(id);
+    ZelGPUStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", static_cast<void*>(this));
     return id;
 }
 
@@ -74,6 +81,8 @@ void ZelVisTexturesStorageManager::DestroyStorage(unsigned int id)
 
 void ZelVisTexturesStorageManager::DestroyAllStorages()
 {
+    ZelGPUStorageTrace().Print("\nDestroying all the %zu storages in Textures Manager %p", m_storages.size(),
+                               static_cast<void*>(this));
     for (unsigned int id = 1; id <= m_storages.size(); ++id) DestroyStorage(id);
 }
 
@@ -82,13 +91,17 @@ void ZelVisTexturesStorageManager::sFreeStorageInAllManagers(unsigned int id)
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
     if (id == 0 || id > shared.highestId) return;
+    ZelGPUStorageTrace().Print("\nStorage ID=%u has asked to be destroyed in all the Textures Manager", id);
     for (ZelVisTexturesStorageManager* manager : shared.managers) manager->DestroyStorage(id);
     shared.reusable.push_back(id);
+    ZelGPUStorageTrace().Print("\n\tStorage ID=%u is set as reusable in all the Textures Storage Manager", id);
+    ZelGPUStorageTrace().Print("\n\t%zu Storages can be reused", shared.reusable.size());
 }
 
 void ZelVisTexturesStorageManager::sResetStorageInAllManagers(unsigned int id)
 {
     if (id == 0) return;
+    ZelGPUStorageTrace().Print("\nStorage ID=%u has asked to be reseted in all the Textures Storage Manager", id);
     std::scoped_lock lock(GetShared().mutex);
     for (ZelVisTexturesStorageManager* manager : GetShared().managers)
         if (ZelVisTexturesStorage* storage = manager->GetStorage(id)) storage->state = 0;

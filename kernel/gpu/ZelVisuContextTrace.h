@@ -5,6 +5,6 @@
 // The channel on which contexts report what happens to them.
 inline ZelTrace& ZelVisuContextTrace()
 {
-    static ZelTrace trace("VisuContext", "Rendering contexts");
+    static ZelTrace trace("VisuContext", "Visu context management");
     return trace;
 }
