@@ -13,6 +13,9 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.StencilFunc(GL_ALWAYS, mirroring->GetStencilID(mirror), mask);
         m_states.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         m_states.SetStencilTest(1);
+        m_states.SetDepthTest(1); // each pixel belongs to the nearest mirror
+        m_states.SetDepthFunc(GL_LESS);
+        m_states.DepthMask(1);
         m_states.ColorMask(0, 0, 0, 1); // what a mirror shows of nothing stays black
         Draw3DPlanarFace(mirror);
         m_states.ColorMask(1, 1, 1, 1);

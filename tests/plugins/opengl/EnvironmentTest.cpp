@@ -1,6 +1,7 @@
 // Whole frames of a scene with an environment.
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <cmath>
@@ -168,6 +169,30 @@ TEST_F(Environment, ReflectsTheSceneInItsGround)
     EXPECT_GT(AtPixel(Width / 2, row(5))[0], 200);
     EXPECT_GT(AtPixel(Width / 2, row(7))[0], 200);
     EXPECT_LT(AtPixel(Width / 2 + 30, row(7))[0], 20);
+}
+
+TEST_F(Environment, LeavesTheScenesMirrorsTheirOwnReflections)
+{
+    m_ground._mirrorCoef = 1;
+    m_environment->SetPlane(m_ground);
+    AddSky();
+    // It shows what stands on the right, outside the picture, and hides the ground behind it.
+    const float vertices[] = {-1, -1, 3, 1, 1, 3, 1, 1, 7, -1, -1, 7}, normal[] = {1, -1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DMirrorRep mirror(vertices, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    Plate aside(ZelMathPointf(12, 0, 7), ZelMathVectorf(0, 8, 0), ZelMathVectorf(0, 0, 8), {255, 0, 0});
+    LookFrom({0, -20, 12}, {0, 20, -7});
+    m_viewpoint->AddRep(&mirror);
+    m_viewpoint->AddRep(&aside);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    Show();
+    Draw();
+    const Color inMirror = AtPixel(Width / 2, Height / 2 + 5);
+    EXPECT_GT(inMirror[0], 100);
+    EXPECT_LT(inMirror[2], 100) << "the sky";
+    m_viewpoint->RemoveRep(&aside);
+    m_viewpoint->RemoveRep(&mirror);
 }
 
 TEST_F(Environment, OfEachNameHasItsSkyAndLightsTheScene)
