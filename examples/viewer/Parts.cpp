@@ -5,10 +5,16 @@
 #include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
-Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_viewer(viewer)
+#include <utility>
+
+Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_scene(scene), m_viewer(viewer)
 {
     constexpr int assemblies = 2; // levels above the parts
     AddPartsOf(scene, assemblies);
@@ -16,7 +22,10 @@ Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_viewer(viewer)
 
 Parts::~Parts()
 {
-    for (ZelManipulator* part : m_parts) part->Destroy();
+    for (ZelManipulator* part : m_parts) {
+        Outline(*part, false);
+        part->Destroy();
+    }
 }
 
 // Only bags have a place: a single solid gets one around it. All children are put back in their order.
@@ -56,8 +65,29 @@ void Parts::Move(ZelManipulator& part, const ZelMathVectorf& way)
 
 void Parts::Light(ZelManipulator& part, bool on)
 {
-    if (part.GetRep()) part.GetRep()->SetHighlightMode(on, 1);
+    const bool hasOutline = on && m_viewer.GetSupport()->IsAdvancedHighlightActivated();
+    if (part.GetRep()) part.GetRep()->SetHighlightMode(on && !hasOutline, 1);
+    Outline(part, hasOutline);
     m_viewer.Draw();
+}
+
+// Outlines surround what a viewpoint shows as highlighted, named by its path through the scene.
+void Parts::Outline(ZelManipulator& part, bool on)
+{
+    Zel3DViewpoint& view = *m_viewer.GetMain3DViewpoint();
+    ZelVizBasePathElementRep*& shown = m_outlined[&part];
+    if (shown) {
+        view.RemoveRepFromHighlight(shown);
+        view.EndRemoveRepsFromHighlight();
+        std::exchange(shown, nullptr)->Destroy();
+    }
+    if (!on || !part.GetRep()) return;
+    std::vector<ZelRep*> way{part.GetRep()};
+    while (way.back() != &m_scene && way.back()->GetRepParents(0)) way.push_back(way.back()->GetRepParents(0));
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    for (auto rep = way.rbegin(); rep != way.rend(); ++rep) path->AddRep(*rep, 1);
+    shown = new ZelVizBasePathElementRep(path.Get(), 1);
+    view.AddRepForHighlight(shown);
 }
 
 void Parts::AnalyseNotification(ZelCommand* from, ZelNotification* step)

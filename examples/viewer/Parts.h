@@ -3,9 +3,11 @@
 #include "kernel/interaction/ZelManipulator.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+#include <map>
 #include <vector>
 
 class Zel3DBagRep;
+class ZelVizBasePathElementRep;
 
 // What the mouse does to the parts of a scene: the one under the pointer lights up, a click selects it, and a drag
 // moves it over the screen.
@@ -18,9 +20,12 @@ public:
 private:
     void AddPartsOf(Zel3DBagRep& bag, int depth);
     void Light(ZelManipulator& part, bool on);
+    void Outline(ZelManipulator& part, bool on);
     void Move(ZelManipulator& part, const ZelMathVectorf& way); // in the scene
 
+    Zel3DBagRep& m_scene;
     ZelVizViewer& m_viewer;
     std::vector<ZelManipulator*> m_parts;
+    std::map<ZelManipulator*, ZelVizBasePathElementRep*> m_outlined;
     ZelManipulator* m_selected = nullptr;
 };

@@ -2,15 +2,18 @@
 // after a click of the left one it zooms. A click of the middle button looks at a point. The left button selects parts
 // and moves them; on the axis in the corner it goes over to the drawing, and back. "p" and "n" go to the previous and
 // the next view, "r" shows everything, "h" hides the faces and what lies behind them, "v" changes between a perspective
-// and a parallel view with its scale, "s" shows a ruler, and "q" ends the program.
+// and a parallel view with its scale, "s" shows a ruler, "o" has parts outlined instead of lit up, and "q" ends the
+// program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
 #include "examples/viewer/VirtualDisplay.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/core/ZelVisAdvancedHighlightData.h"
 #include "kernel/frames/ZelPassAdvancedEffetOnMirroring.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassGlowing.h"
+#include "kernel/frames/ZelPassHighlight.h"
 #include "kernel/frames/ZelSupportAlgoFactory.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/images/ZelPixelImage.h"
@@ -76,12 +79,14 @@ void Print(const ZelVizDuration& duration, int depth = 0)
     for (int i = 0; i < parts.Count(); ++i) Print(*parts[i], depth + 1);
 }
 
-// Frames with the passes that glow and blurred mirrors need; others leave them out.
+// Frames with the passes that outlines, glow and blurred mirrors need; others leave them out.
 class Passes : public ZelSupportAlgoFactory {
     void AddEffects(ZelSupport& support, ZelPassContainer& drawing) override
     {
         if (support.GetMirroring())
             drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", &support, "Blur Mirrors"));
+        if (support.IsAdvancedHighlightActivated())
+            drawing.AddChildPass(new ZelPassHighlight(&support, "Outline What Is Highlighted"));
         if (support.IsGlowingActivated()) drawing.AddChildPass(new ZelPassGlowing(&support, "Glow"));
     }
 };
@@ -198,6 +203,10 @@ void Application::OnKey(const char*, void*, ZelNotification* notification, void*
         view.SetProjectionType(view.IsPerspective() ? ZelParallel : ZelPerspective);
     }
     if (isStruck("s")) m_viewer->ActivateScalePlane(!m_viewer->IsScalePlaneActivated(), 1, 200, 100, 1, 10, 10);
+    if (isStruck("o")) {
+        ZelGraphicWindow& window = *m_viewer->GetSupport();
+        window.ActivateAdvancedHighlight(!window.IsAdvancedHighlightActivated(), {});
+    }
     m_ended |= isStruck("q");
 }
 

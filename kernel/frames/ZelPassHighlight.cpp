@@ -78,8 +78,8 @@ void ZelPassHighlight::Execute(ZelFrameData* frame)
 
 void ZelPassHighlight::Draw(list<ZelViewpoint>& viewpoints)
 {
-    constexpr unsigned int facesAndEdges = 3; // an edge may be all that is highlighted
-    const ZelEffectPicture picture{*m_support, facesAndEdges};
+    constexpr unsigned int facesOnly = 1;
+    const ZelEffectPicture picture{*m_support, facesOnly};
     ZelAdvancedHighlightCullingRender walk(*m_support);
     picture.Walk(viewpoints, &walk);
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {

@@ -2,6 +2,7 @@
 // the element list that the render keeps for such feedback.
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/ZelAdvancedHighlightCullingRender.h"
 #include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -71,7 +72,9 @@ private:
 
 SurfacicPathDrawing::SurfacicPathDrawing(ZelSurfacicRep& rep, ZelRender& render, const ZelRepPath& path)
     : SurfacicVisit(rep, render), m_path(path), m_furtive(path.GetFurtive() != 0),
-      m_facesInDepth(ZelGetNoZBufferSelectionMode() != 0), m_level(ChooseLevelOfDetail()), m_edges(GetEdgeAttributes())
+      m_facesInDepth(ZelGetNoZBufferSelectionMode() != 0 ||
+                     render.IsAKindOf(ZelAdvancedHighlightCullingRender::MetaObject())), // outlines go around them
+      m_level(ChooseLevelOfDetail()), m_edges(GetEdgeAttributes())
 {
     if (!IsShaded() && !render.IsHighlightForced()) GiveDominantColor(m_edges);
 }

@@ -1,0 +1,79 @@
+// Outlines around what is highlighted, by a pass that only some trees have.
+#include "kernel/core/ZelVisAdvancedHighlightData.h"
+#include "kernel/frames/ZelPassHighlight.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "tests/plugins/opengl/FramesWithEffects.h"
+
+namespace {
+// A red plate in the middle, highlighted. Its border lies 40 pixels to the right.
+class Outlines : public FramesWithEffects {
+protected:
+    Outlines()
+    {
+        m_viewpoint->AddRep(&m_plate);
+        m_support->SetGlobalAmbientLight(1, 1, 1);
+        const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+        path->AddRep(&m_plate, 1);
+        m_highlighted = new ZelVizBasePathElementRep(path.Get(), 1);
+        m_highlighted->SetHighlightMode(1, 0);
+        m_viewpoint->AddRepForHighlight(m_highlighted);
+    }
+    ~Outlines() override
+    {
+        m_viewpoint->EmptyHighlightBag();
+        m_highlighted->Destroy();
+        m_viewpoint->RemoveRep(&m_plate);
+    }
+    void Show(const ZelVisAdvancedHighlightData& data)
+    {
+        m_support->ActivateAdvancedHighlight(1, data);
+        Draw();
+    }
+    Color AtPixel(int x) { return At(float(x) / 20 + 0.01f, 0); }
+
+    Plate m_plate{ZelMathPointf(0, 0, 0), ZelMathVectorf(2, 0, 0), ZelMathVectorf(0, 2, 0), {200, 0, 0}};
+    ZelVizBasePathElementRep* m_highlighted;
+};
+
+TEST_F(Outlines, TakeThePlaceOfTheColorOfTheHighlight)
+{
+    constexpr Color black{0, 0, 0}, inner{0, 155, 255}, outer{0, 255, 255};
+    Draw();
+    const Color highlight = AtPixel(0);
+    EXPECT_EQ(AtPixel(40), black);
+
+    ZelVisAdvancedHighlightData data;
+    Show(data);
+    EXPECT_EQ(AtPixel(0), highlight) << "no pass for them";
+
+    AddPass([](ZelSupport* support) { return new ZelPassHighlight(support, "Highlight"); });
+    Draw();
+    const Color own = AtPixel(0);
+    EXPECT_NE(own, highlight);
+    EXPECT_EQ(own[1], 0) << "red";
+    EXPECT_EQ(AtPixel(39), own);
+    EXPECT_EQ(AtPixel(40), inner);
+    EXPECT_EQ(AtPixel(41), inner);
+    EXPECT_EQ(AtPixel(42), outer);
+    EXPECT_EQ(AtPixel(43), black);
+
+    data._numPass = 3;
+    data._keepsMainHighlight = 1;
+    Show(data);
+    EXPECT_EQ(AtPixel(0), highlight);
+    EXPECT_EQ(AtPixel(42), outer);
+    EXPECT_GT(AtPixel(43)[1], AtPixel(45)[1]) << "the halo fades";
+    EXPECT_GT(AtPixel(45)[1], 0);
+    EXPECT_EQ(AtPixel(60), black);
+
+    data._activation = 0;
+    Show(data);
+    EXPECT_EQ(AtPixel(0), highlight);
+    EXPECT_EQ(AtPixel(40), black);
+    m_support->ActivateAdvancedHighlight(0, data);
+    Draw();
+    EXPECT_EQ(AtPixel(0), highlight);
+    EXPECT_EQ(AtPixel(40), black);
+}
+}
