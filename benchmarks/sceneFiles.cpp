@@ -1,4 +1,5 @@
-// 100,000 boxes in a file, against a plain copy of the same bytes.
+// 100,000 boxes in a file, against a plain copy of the same bytes. Saving waits until the disk has them, so there is a
+// copy that does so too.
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -12,6 +13,9 @@
 #include <filesystem>
 #include <fstream>
 #include <vector>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 constexpr int BoxCount = 100000;
@@ -64,7 +68,7 @@ SceneFile& GetFile()
     return file;
 }
 
-void CopyBytes(benchmark::State& state)
+void CopyBytes(benchmark::State& state, bool reachesDisk)
 {
     const std::string name = GetFile().name;
     for (auto _ : state) {
@@ -72,10 +76,15 @@ void CopyBytes(benchmark::State& state)
         std::vector<char> bytes(std::filesystem::file_size(name));
         from.read(bytes.data(), std::streamsize(bytes.size()));
         std::ofstream(name + ".copy", std::ios::binary).write(bytes.data(), std::streamsize(bytes.size()));
+        if (!reachesDisk) continue;
+        const int copy = open((name + ".copy").c_str(), O_RDONLY);
+        if (fsync(copy) != 0) state.SkipWithError("not on the disk");
+        close(copy);
     }
     state.SetBytesProcessed(state.iterations() * int64_t(std::filesystem::file_size(name)));
 }
-BENCHMARK(CopyBytes)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CopyBytes, Plain, false)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(CopyBytes, ToDisk, true)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void WriteScene(benchmark::State& state)
 {
@@ -84,7 +93,7 @@ void WriteScene(benchmark::State& state)
         if (ZelWriteWqs(file.scene, file.name.c_str())) state.SkipWithError("not written");
     state.SetBytesProcessed(state.iterations() * int64_t(std::filesystem::file_size(file.name)));
 }
-BENCHMARK(WriteScene)->Unit(benchmark::kMillisecond);
+BENCHMARK(WriteScene)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void ReadScene(benchmark::State& state)
 {
@@ -101,5 +110,5 @@ void ReadScene(benchmark::State& state)
     }
     state.SetBytesProcessed(state.iterations() * int64_t(std::filesystem::file_size(name)));
 }
-BENCHMARK(ReadScene)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadScene)->Unit(benchmark::kMillisecond)->UseRealTime();
 }
