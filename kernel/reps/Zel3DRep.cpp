@@ -133,6 +133,7 @@ void Zel3DRep::UnStreamMaterial(ZelStreamer& streamer)
         material->UnStream(streamer);
     }
     SetGraphicMaterial(material);
+    ZelGraphicMaterial::Destroy(material); // when the rep takes none, and nobody else has it
 
     int inheritance = 1;
     if (streamer.GetVersion() >= MaterialInheritanceSince) streamer.ReadInt(inheritance);

@@ -1,7 +1,9 @@
 // Reps of all classes, written and read back.
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/refinement/ZelKVRefinementEngine.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -241,6 +243,22 @@ TEST(RepStreams, DamageDoesNoHarm)
             use(damaged, isDamaged);
         }
     }
+}
+
+// The leak checker looks for it.
+TEST(RepStreams, AMaterialThatARepDoesNotTakeIsFreed)
+{
+    auto* const bag = new Zel3DBagRep;
+    auto* const drawing = new Zel2DTo3DRep;
+    bag->SetGraphicMaterial(new ZelGraphicMaterial);
+    ZelStreamer stream;
+    bag->Zel3DRep::Stream(stream, 0);
+    stream.Reset();
+    drawing->Zel3DRep::UnStream(stream);
+    EXPECT_FALSE(stream.IsCorrupted());
+    EXPECT_EQ(drawing->GetGraphicMaterial(), nullptr);
+    bag->Destroy();
+    drawing->Destroy();
 }
 
 TEST(RepStreams, RepsInEachOtherHaveALimit)
