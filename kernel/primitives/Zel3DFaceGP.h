@@ -3,6 +3,7 @@
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/vertexbuffers/ZelAllocationMode.h"
 
+#include <atomic>
 #include <vector>
 
 class ZelViz3DFace;
@@ -77,9 +78,9 @@ private:
     void UnStreamOld(ZelStreamer& streamer);
     std::vector<float> CollectUsedVertices() const;
 
-    ZelVizVertexBuffer* m_buffer = nullptr; // with a reference
-    ZelViz3DFace* m_face = nullptr;         // owned
-    unsigned int m_storageId = 0;
+    ZelVizVertexBuffer* m_buffer = nullptr;    // with a reference
+    ZelViz3DFace* m_face = nullptr;            // owned
+    std::atomic<unsigned int> m_storageId = 0; // several windows may store the face at once
     unsigned char m_allocationMode = 0;
     char m_streamByte = 1; // carried by files for others
 };

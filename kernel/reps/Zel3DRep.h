@@ -2,6 +2,8 @@
 
 #include "kernel/reps/ZelBoundedRep.h"
 
+#include <atomic>
+
 class ZelOutlineBuilder;
 
 // A rep of the 3D scene: a bounding sphere, a shared material, and modes that it imposes on what lies below.
@@ -63,5 +65,5 @@ private:
     uint8_t m_pickMode = 0;
     uint8_t m_materialInheritance = 0;
     uint8_t m_namingContext = 0;
-    bool m_validTextureCoordinates = false;
+    std::atomic<bool> m_validTextureCoordinates = false; // several windows may find out at once
 };
