@@ -46,16 +46,19 @@ void ToFloats(const ZelOpenGLMatrix& matrix, float (&floats)[16])
 // --- Backgrounds ---
 
 // They turn with the eye and never come nearer. In a parallel view, which sees only one point of them, they are seen as
-// if it had an eye.
+// if it had an eye, as far away as the ground reaches: then the ground ends below the horizon.
 void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackground>& backgrounds)
 {
     if (m_lightingDisabled || m_showsKeptPicture) return; // colours come out as they are; or all is there
     m_drawing.Flush();
     ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);
     if (projection.m[11] == 0) {
+        double depth = 2; // of the eye behind the picture, in half heights
+        for (const auto* const plane : {GetInfiniteEnvironment()->GetPlane(), GetInfiniteEnvironment()->GetGridPlane()})
+            if (plane) depth = std::max(depth, projection.m[5] * double(plane->_size));
         projection = {};
-        projection.m[0] = 2 * double(m_height) / double(m_width);
-        projection.m[5] = 2;
+        projection.m[0] = depth * double(m_height) / double(m_width);
+        projection.m[5] = depth;
         projection.m[11] = -1;
         projection.m[15] = 0;
     }

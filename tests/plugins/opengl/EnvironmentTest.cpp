@@ -70,6 +70,15 @@ TEST_F(Environment, HasItsHorizonAtTheHeightOfTheEye)
     Draw();
     EXPECT_GT(AtPixel(5, Height / 2 + 2)[0], 230);
     EXPECT_LT(AtPixel(5, Height - 2)[0], AtPixel(5, Height / 2 + 20)[0]);
+
+    // A wide ground doesn't hide the horizon of a parallel view that looks down a little.
+    m_ground._radiusRatio = 40;
+    m_environment->SetPlane(m_ground);
+    LookFrom({0, -20, 5}, {0, 1, -0.1f});
+    Show();
+    int brightest = 0;
+    for (int row = Height / 2; row < Height; ++row) brightest = std::max(brightest, AtPixel(Width / 2, row)[0]);
+    EXPECT_GT(brightest, 250);
 }
 
 TEST_F(Environment, ShowsShadowsOnTheGroundAwayFromTheLight)
