@@ -14,6 +14,7 @@
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassGlowing.h"
 #include "kernel/frames/ZelPassHighlight.h"
+#include "kernel/frames/ZelPassSSAO.h"
 #include "kernel/frames/ZelSupportAlgoFactory.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/images/ZelPixelImage.h"
@@ -79,7 +80,7 @@ void Print(const ZelVizDuration& duration, int depth = 0)
     for (int i = 0; i < parts.Count(); ++i) Print(*parts[i], depth + 1);
 }
 
-// Frames with the passes that outlines, glow and blurred mirrors need; others leave them out.
+// Frames with the passes that outlines, ambient occlusion, glow and blurred mirrors need; others leave them out.
 class Passes : public ZelSupportAlgoFactory {
     void AddEffects(ZelSupport& support, ZelPassContainer& drawing) override
     {
@@ -87,6 +88,7 @@ class Passes : public ZelSupportAlgoFactory {
             drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", &support, "Blur Mirrors"));
         if (support.IsAdvancedHighlightActivated())
             drawing.AddChildPass(new ZelPassHighlight(&support, "Outline What Is Highlighted"));
+        if (support.IsSSAOActivated()) drawing.AddChildPass(new ZelPassSSAO(&support, "Ambient Occlusion"));
         if (support.IsGlowingActivated()) drawing.AddChildPass(new ZelPassGlowing(&support, "Glow"));
     }
 };

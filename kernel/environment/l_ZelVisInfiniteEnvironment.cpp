@@ -1,6 +1,7 @@
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 
 #include "kernel/effects/ZelVisGlowing.h"
+#include "kernel/effects/ZelVisSSAO.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -58,6 +59,9 @@ l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& dat
     environment->MakeBackgrounds(data);
     if (data._glow._activationOnScene || data._glow._activationOnBackground)
         environment->m_glowing = ZelRef<ZelVisGlowing>::Take(ZelVisGlowing::Create(data._glow));
+    const ZelVisSSAOGIEnvData* const occlusion = data._globalIllumination.GetSSAOData();
+    if (data._globalIllumination._activation && occlusion)
+        environment->m_occlusion = ZelRef<ZelVisSSAO>::Take(ZelVisSSAO::Create(*occlusion));
     return environment;
 }
 
@@ -281,6 +285,8 @@ int l_ZelVisInfiniteEnvironment::SetSupportMaterial(ZelGraphicMaterial* material
 void l_ZelVisInfiniteEnvironment::InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data)
 {
     if (m_plane) m_plane->InitFrameData(frame, data._plane);
+    const list<Zel3DViewpoint>& viewpoints = frame.Get3DViewpointWithEffectList();
+    if (m_occlusion && viewpoints.Count()) data._sceneSize = viewpoints[0]->GetBoundingSphere().radius;
 }
 
 void l_ZelVisInfiniteEnvironment::UpdateFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data)
@@ -293,6 +299,9 @@ void l_ZelVisInfiniteEnvironment::UpdateFrameData(const ZelFrameData& frame, Zel
 void l_ZelVisInfiniteEnvironment::UpdateFromFrameData(const ZelVisInfiniteEnvUpdateData& data)
 {
     if (m_plane) m_plane->UpdatePosition(data._plane);
+    if (!m_occlusion) return;
+    const float aboveGround = m_plane ? m_plane->_sceneRadius : 0; // the view's bounds may include the ground
+    m_occlusion->SetSceneSize(aboveGround > 0 ? aboveGround : data._sceneSize);
 }
 
 void l_ZelVisInfiniteEnvironment::InvalidPosition()
@@ -315,6 +324,7 @@ void l_ZelVisInfiniteEnvironment::LockAutoGroundUpdate(int lock)
 void l_ZelVisInfiniteEnvironment::CleanAfterDraw()
 {
     if (m_glowing) m_glowing->CleanAfterDraw();
+    if (m_occlusion) m_occlusion->CleanAfterDraw();
 }
 
 int l_ZelVisInfiniteEnvironment::IsOverloadedLight(const Zel3DLightSourceGP& light) const

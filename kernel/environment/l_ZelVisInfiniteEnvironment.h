@@ -11,11 +11,13 @@ class Zel3DLightSourceGP;
 class Zel3DViewpoint;
 class ZelVisGlowing;
 class ZelVisInfiniteEnvironmentExtendedData;
+class ZelVisSSAO;
 
 // What the passes of one frame compute for the environment.
 class ZelVisInfiniteEnvUpdateData {
 public:
     ZelVisInfinitePlaneUpdateData _plane;
+    float _sceneSize = 0; // for ambient occlusion
 };
 
 // The environment of a support as frames draw it. While it is attached, it imposes its colours, lights and kind of view
@@ -52,6 +54,7 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     ZelVisInfinitePlane* GetGridPlane() const { return m_gridPlane; } // of a grid with a place of its own, or null
     Zel3DMirrorData* GetMirrorData() const { return m_plane ? m_plane->GetMirrorData() : nullptr; }
     ZelVisGlowing* GetGlowing() const { return m_glowing.Get(); } // null: nothing glows
+    ZelVisSSAO* GetSSAO() const { return m_occlusion.Get(); }     // null: no ambient occlusion
     void CleanAfterDraw();
     void SetBeingDrawn(bool on) { m_beingDrawn = on; }
     // Whether the viewer's light leaves the scene to the lights of the environment.
@@ -94,6 +97,7 @@ private:
     ZelVisInfinitePlane *m_plane = nullptr, *m_gridPlane = nullptr; // owned
     Zel3DBagRep m_lightBag, m_planeBag;                             // shown by frames, and by the main viewpoint
     ZelRef<ZelVisGlowing> m_glowing;
+    ZelRef<ZelVisSSAO> m_occlusion;
     bool m_beingDrawn = false;
 
     // --- Imposed on the support; what is empty stays its own ---

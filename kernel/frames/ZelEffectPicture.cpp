@@ -52,14 +52,15 @@ void ZelEffectPicture::Draw(list<ZelViewpoint>& viewpoints, const std::function<
 
 // --- What has been drawn ---
 
-ZelRef<ZelVisuTexture> ZelEffectPicture::Keep(ZelSupport& support, const ZelFrameData& frame, const char* name)
+ZelRef<ZelVisuTexture> ZelEffectPicture::Keep(ZelSupport& support, const ZelFrameData& frame, const char* name,
+                                              bool depths)
 {
     ZelVisuTextureManager* const textures = ZelVisuTextureManager::Get();
     auto texture = ZelRef<ZelVisuTexture>::Take(
-        textures
-            ? textures->GenerateTexture(name, reinterpret_cast<void*>(intptr_t(frame.GetFrameID())), {},
-                                        unsigned(support.GetWidth()), unsigned(support.GetHeight()), ZelTextureRGBA, 1)
-            : nullptr);
+        textures ? textures->GenerateTexture(name, reinterpret_cast<void*>(intptr_t(frame.GetFrameID())), {},
+                                             unsigned(support.GetWidth()), unsigned(support.GetHeight()),
+                                             depths ? ZelTextureDepth : ZelTextureRGBA, 1)
+                 : nullptr);
     if (texture) CopyTo(*texture, support);
     return texture;
 }
@@ -73,6 +74,9 @@ void ZelEffectPicture::CopyTo(ZelVisuTexture& texture, ZelSupport& support)
     int width, height;
     texture.GetDimension(width, height);
     texture.Bind(context);
-    texture.CopyColorFromFrameBuffer(0, 0, width, height);
+    if (texture.GetFormat() == ZelTextureDepth)
+        texture.CopyDepthFromFrameBuffer(0, 0, width, height);
+    else
+        texture.CopyColorFromFrameBuffer(0, 0, width, height);
     texture.UnBind(context);
 }

@@ -26,8 +26,9 @@ struct ZelEffectPicture {
     void Walk(list<ZelViewpoint>& viewpoints, ZelCullingRender* render) const;
     void Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& render) const;
 
-    // A texture of the support's size with what has been drawn; null when the driver makes none.
-    static ZelRef<ZelVisuTexture> Keep(ZelSupport& support, const ZelFrameData& frame, const char* name);
+    // A texture of the support's size with the colours or depths that have been drawn; null when the driver makes none.
+    static ZelRef<ZelVisuTexture> Keep(ZelSupport& support, const ZelFrameData& frame, const char* name,
+                                       bool depths = false);
     static void CopyTo(ZelVisuTexture& texture, ZelSupport& support);
 
 private:

@@ -198,6 +198,7 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
 
 void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed)
 {
+    if (m_renderMode == ZelRenderOcclusion) return DrawSSAO(m_environment ? m_environment->GetSSAO() : nullptr);
     if (DrawWithShadows(viewpoint)) return;
     if (m_support->GetSeeThruMode())
         DrawSeeThru(&viewpoint);
@@ -254,6 +255,8 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
         draw(LightSources, firstBehind - 1);
         DrawInfinitePlane(0, 1);
         DrawInfinitePlane(1, 1);
+        if (m_renderMode == ZelRenderNormal && viewpoint->IsMainViewpoint() && m_environment)
+            DrawSSAO(m_environment->GetSSAO());
         draw(firstBehind, DrawsGlow() ? TransparentFaces : RepEdges);
     }
     if (DrawsGlow()) return;
@@ -283,6 +286,7 @@ void ZelDrawRender::DrawZ(Zel3DViewpoint* viewpoint)
     m_stateMachine->SetCullFace(0);
     DrawDLL(filled, OpenFaces);
     m_stateMachine->PopAttrib();
+    DrawInfinitePlane(0, 1);
 }
 
 void ZelDrawRender::DrawSeeThru(Zel3DViewpoint* viewpoint)

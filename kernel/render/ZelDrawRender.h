@@ -12,20 +12,22 @@ class ZelMathPlane;
 class ZelVisGlowing;
 class ZelVisInfiniteBackground;
 class ZelVisInfinitePlane;
+class ZelVisSSAO;
 class ZelVisuStateMachine;
 
 // What a drawing render draws, as the passes of a frame set it.
 enum ZelRenderMode : int {
     ZelRenderNormal = 0,
     ZelRenderDepth = 1,
-    ZelRenderGroundShadow = 2,    // what stands above the ground of the environment
-    ZelRenderMirrorMarks = 4,     // surfaces of mirrors, as values in the stencil
-    ZelRenderReflection = 5,      // what the current mirror shows, where its value stands
-    ZelRenderMirrorSmoothing = 6, // mirrors with the effect that blurs them
-    ZelRenderSceneGlow = 7,       // the highlights of faces alone
-    ZelRenderBackgroundGlow = 8,  // what glows of the backgrounds, with the scene before it in black
-    ZelRenderHighlight = 9,       // highlighted reps alone
-    ZelRenderEffectOnTexture = 11 // the effects of materials, which read the texture of the pass
+    ZelRenderGroundShadow = 2,     // what stands above the ground of the environment
+    ZelRenderMirrorMarks = 4,      // surfaces of mirrors, as values in the stencil
+    ZelRenderReflection = 5,       // what the current mirror shows, where its value stands
+    ZelRenderMirrorSmoothing = 6,  // mirrors with the effect that blurs them
+    ZelRenderSceneGlow = 7,        // the highlights of faces alone
+    ZelRenderBackgroundGlow = 8,   // what glows of the backgrounds, with the scene before it in black
+    ZelRenderHighlight = 9,        // highlighted reps alone
+    ZelRenderEffectOnTexture = 11, // the effects of materials, which read the texture of the pass
+    ZelRenderOcclusion = 13        // a step of ambient occlusion in place of the scene
 };
 
 // The render that turns recorded display lists into drawing. It decides what is drawn when, and in which colour; the
@@ -110,6 +112,7 @@ class ZelDrawRender : public ZelRender {
     // --- The environment, around the scene of each viewer ---
     bool DrawsGlow() const { return m_renderMode == ZelRenderSceneGlow || m_renderMode == ZelRenderBackgroundGlow; }
     virtual void DrawGlowing(ZelVisGlowing*) {} // over the scene
+    virtual void DrawSSAO(ZelVisSSAO*) {}       // over its opaque faces
     void SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment);
     l_ZelVisInfiniteEnvironment* GetInfiniteEnvironment() const { return m_environment.Get(); }
     void DrawInfiniteEnvironment(); // before the scene

@@ -36,7 +36,9 @@ void ZelDrawRender::DrawInfiniteEnvironment()
         return;
     }
 
-    if (m_renderMode != ZelRenderSceneGlow) DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
+    if (m_renderMode == ZelRenderOcclusion) return;
+    if (m_renderMode != ZelRenderSceneGlow && m_renderMode != ZelRenderDepth)
+        DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
     if (DrawsGlow() || m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;
     for (const unsigned int i : {0u, 1u}) {
         ZelVisInfinitePlane* const plane = GetInfinitePlane(i);

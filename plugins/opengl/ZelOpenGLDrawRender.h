@@ -44,6 +44,7 @@ public:
     // --- Effects on the picture ---
     void DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight) override;
     void DrawGlowing(ZelVisGlowing* glowing) override;
+    void DrawSSAO(ZelVisSSAO* occlusion) override;
 
     // --- Mirrors ---
     using ZelDrawRender::Draw3DMirror;

@@ -1,5 +1,6 @@
 // What shader effects make of pictures that passes have left.
 #include "kernel/effects/ZelVisGlowing.h"
+#include "kernel/effects/ZelVisSSAO.h"
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -97,6 +98,24 @@ void ZelOpenGLDrawRender::DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highl
     if (!highlight || !highlight->GetVisuTexture() || !highlight->GetMaterial()) return;
     DrawOverWindow(*highlight->GetVisuTexture(), *highlight->GetMaterial(),
                    [=](const ZelShaderEffect::Setter& set) { highlight->GiveParameters(set); });
+}
+
+void ZelOpenGLDrawRender::DrawSSAO(ZelVisSSAO* occlusion)
+{
+    const ZelShaderEffect* const effect = occlusion ? occlusion->GetEffect() : nullptr;
+    if (!effect || m_lightingDisabled || m_showsKeptPicture) return;
+    m_drawing.Flush();
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    if (!effects.Use(*effect)) return;
+    occlusion->GiveParameters(
+        [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+    effects.SetMatrix("projection", m_drawing.GetFrame().projection);
+    GLint view[4];
+    glGetIntegerv(GL_VIEWPORT, view);
+    effects.Set("halfView", {float(view[2]) / 2, float(view[3]) / 2});
+    if (ZelVisuTexture* const before = occlusion->GetSSAOMapTexture())
+        effects.SetTexture("occlusion", GL_TEXTURE_RECTANGLE, GLuint(before->Bind(&m_context)));
+    CoverWindow(*occlusion->GetZMapTexture(), occlusion->IsLastStep() ? GL_ONE_MINUS_SRC_ALPHA : GL_ZERO);
 }
 
 void ZelOpenGLDrawRender::DrawGlowing(ZelVisGlowing* glowing)

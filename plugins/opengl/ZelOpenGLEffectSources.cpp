@@ -117,15 +117,107 @@ void main()
 }
 )";
 
+// What the eye sees at a pixel, from its own place; w is 0 where there is nothing.
+constexpr char sight[] = R"(
+uniform sampler2DRect picture; // of depths
+uniform mat4 projection;
+uniform vec2 halfView; // in pixels
+uniform vec3 shadowColor;
+uniform float radius, isLast;
+vec4 See(vec2 pixel)
+{
+    pixel = floor(pixel) + 0.5;
+    if (any(lessThan(pixel, vec2(0.0))) || any(greaterThan(pixel, vec2(textureSize(picture))))) return vec4(0.0);
+    float depth = texture(picture, pixel).r;
+    if (depth == 1.0) return vec4(0.0);
+    depth = 2.0 * depth - 1.0;
+    float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
+    vec2 inView = (place.xy + (pixel - gl_FragCoord.xy) / halfView) * (projection[2][3] * z + projection[3][3]);
+    inView -= projection[2].xy * z + projection[3].xy;
+    return vec4(inView / vec2(projection[0][0], projection[1][1]), z, 1.0);
+}
+)";
+
+// Rays from each point into the space before its surface: those that end behind something find it in the shade. With
+// the occlusion goes the normal, for the steps that smooth it.
+constexpr char occlusion[] = R"(
+uniform vec2 radiusOnScreen; // at least and at most, in parts of the view
+uniform float directions, hasRandomRadius, attenuation, contrast, slot;
+float Noise(float seed) { return fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233)) + 37.7 * seed) * 43758.5453); }
+vec3 Follow(vec3 here, vec2 step) // the surface to the next pixel, not over its edge
+{
+    vec4 next = See(gl_FragCoord.xy + step), last = See(gl_FragCoord.xy - step);
+    bool forwards = last.w == 0.0 || (next.w != 0.0 && abs(next.z - here.z) <= abs(here.z - last.z));
+    return forwards ? next.xyz - here : here - last.xyz;
+}
+void main()
+{
+    result = vec4(0.0, 0.5, 0.5, 1.0 - isLast);
+    vec4 here = See(gl_FragCoord.xy);
+    if (here.w == 0.0) return;
+    vec3 normal = cross(Follow(here.xyz, vec2(1.0, 0.0)), Follow(here.xyz, vec2(0.0, 1.0)));
+    normal /= max(length(normal), 1e-30);
+    float onScreen = 0.5 * radius * projection[0][0] / (projection[2][3] * here.z + projection[3][3]);
+    float reach = radius * clamp(onScreen, radiusOnScreen.x, radiusOnScreen.y) / onScreen;
+    vec3 random = normalize(vec3(Noise(0.0), Noise(1.0), Noise(2.0)) - 0.4999);
+    float sum = 0.0;
+    for (float i = 0.0; i < directions; ++i) {
+        float up = 1.0 - (2.0 * i + 1.0) / directions, turn = 2.399963 * i; // evenly over a sphere
+        vec3 ray = reflect(vec3(sqrt(1.0 - up * up) * vec2(cos(turn), sin(turn)), up), random);
+        float part = 0.1 + 0.9 * (hasRandomRadius > 0.0 ? Noise(3.0 + i) : fract(0.618034 * i));
+        vec3 end = here.xyz + reach * part * sign(dot(ray, normal)) * ray;
+        vec4 onPicture = projection * vec4(end, 1.0);
+        vec4 seen = See(gl_FragCoord.xy + (onPicture.xy / onPicture.w - place.xy) * halfView);
+        if (seen.w == 0.0 || seen.z <= end.z || dot(normal, normalize(seen.xyz - here.xyz)) <= slot) continue;
+        float apart = (here.z - seen.z) / reach;
+        sum += 1.0 / (attenuation * apart * apart + 1.0);
+    }
+    float shade = min(sum / directions * contrast, 1.0);
+    result = isLast > 0.0 ? vec4(shadowColor, shade) : vec4(shade, 0.5 * normal.xy + 0.5, 1.0);
+}
+)";
+
+// Along one direction, to both sides; what follows an edge counts as little as the edge.
+constexpr char smoothedOcclusion[] = R"(
+uniform sampler2DRect occlusion;
+uniform vec2 direction, edges; // how much depths and normals tell of edges
+uniform float level, strength;
+vec3 Normal(vec4 texel)
+{
+    vec2 n = 2.0 * texel.gb - 1.0;
+    return vec3(n, sqrt(max(1.0 - dot(n, n), 0.0)));
+}
+void main()
+{
+    vec4 own = texture(occlusion, gl_FragCoord.xy), here = See(gl_FragCoord.xy);
+    float sum = own.r, total = 1.0;
+    for (float side = -1.0; side <= 1.0 && here.w != 0.0; side += 2.0) {
+        float weight = 1.0;
+        for (float i = 1.0; i <= level; ++i) {
+            vec2 pixel = gl_FragCoord.xy + side * i * direction;
+            vec4 there = See(pixel), texel = texture(occlusion, pixel);
+            if (there.w == 0.0) break;
+            weight *= mix(1.0, 1.0 / (1.0 + abs(there.z - here.z) / radius * strength), edges.x);
+            weight *= mix(1.0, clamp(dot(Normal(texel), Normal(own)), 0.0, 1.0), edges.y);
+            sum += weight * texel.r;
+            total += weight;
+        }
+    }
+    result = isLast > 0.0 ? vec4(shadowColor, sum / total) : vec4(sum / total, own.gb, 1.0);
+}
+)";
+
 struct Effect {
     std::string_view name;
-    const char* switches;
+    const char* head; // switches, or what several share
     const char* source;
 };
 constexpr Effect effects[] = {
     {"AdvancedHighlight.fx", "", outlines},
     {"Glow.fx", "", glow},
     {"HighlightGlow.fx", "", halo},
+    {"SSAO.fx", sight, occlusion},
+    {"SSAOSmooth.fx", sight, smoothedOcclusion},
     {"SmoothTexture.fx", "", smoothed},
     {"shaderInfiniteEnv.fx", "#define CURVE(x) x\n", sky},
     {"shaderInfinite2Env.fx", "#define CURVE(x) sqrt(x)\n", sky},
@@ -140,6 +232,6 @@ std::string ZelOpenGLEffects::FindSource(const char* name)
 {
     if (name)
         for (const Effect& effect : effects)
-            if (effect.name == name) return std::string(effect.switches) + effect.source;
+            if (effect.name == name) return std::string(effect.head) + effect.source;
     return {};
 }

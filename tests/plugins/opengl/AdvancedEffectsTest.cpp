@@ -2,29 +2,91 @@
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelPassAdvancedEffetOnMirroring.h"
 #include "kernel/frames/ZelPassGlowing.h"
+#include "kernel/frames/ZelPassSSAO.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "tests/plugins/opengl/FramesWithEffects.h"
 
 namespace {
-// --- Glow ---
-
-class Glow : public FramesWithEffects {
+class WithEnvironment : public FramesWithEffects {
 protected:
-    ~Glow() override { m_support->SetInfiniteEnvironment(static_cast<ZelVisInfiniteEnvironment*>(nullptr)); }
-
-    void Show(const ZelVisGlowingData& glow)
+    WithEnvironment()
     {
         ZelVisPlaneEnvData noGround;
         noGround._activation = 0;
         m_environment->SetPlane(noGround);
-        m_environment->SetGlow(glow);
+    }
+    ~WithEnvironment() override { m_support->SetInfiniteEnvironment(static_cast<ZelVisInfiniteEnvironment*>(nullptr)); }
+    void Show()
+    {
         m_support->SetInfiniteEnvironment(m_environment.Get());
         Draw();
     }
     ZelRef<ZelVisInfiniteEnvironment> m_environment =
         ZelRef<ZelVisInfiniteEnvironment>::Take(new ZelVisInfiniteEnvironment("Test"));
+};
+
+// --- Ambient occlusion ---
+
+TEST_F(WithEnvironment, CornersAreDarkerThanOpenFaces)
+{
+    // A valley, and a plate apart.
+    Plate left(ZelMathPointf(-1, 0, 1), ZelMathVectorf(1, 0, -1), ZelMathVectorf(0, 2, 0), {255, 255, 255});
+    Plate right(ZelMathPointf(1, 0, 1), ZelMathVectorf(1, 0, 1), ZelMathVectorf(0, 2, 0), {255, 255, 255});
+    Plate open(ZelMathPointf(4, 0, 0), ZelMathVectorf(0.8f, 0, 0), ZelMathVectorf(0, 2, 0), {255, 255, 255});
+    for (Plate* const plate : {&left, &right, &open}) m_viewpoint->AddRep(plate);
+    ZelVisGlobalIlluminationEnvData light;
+    light._activation = 1;
+    light._coef = 1;
+    light._automaticColor = 0;
+    light._color = ZelVisColor(255, 255, 255, 255);
+    ZelVisSSAOGIEnvData occlusion;
+    occlusion._radiusType = ZelVisSSAOGIEnvData::FixedRadius;
+    occlusion._radius = 1;
+    m_environment->SetGlobalIllumination(light, occlusion);
+    Show();
+    const Color ordinary = At(0.1f, 0);
+    EXPECT_GT(ordinary[0], 100);
+    const auto isOrdinary = [&] { return At(0.1f, 0) == ordinary && At(-0.1f, 1) == ordinary; };
+    EXPECT_TRUE(isOrdinary()) << "no pass for it";
+
+    AddPass([](ZelSupport* support) { return new ZelPassSSAO(support, "Ambient Occlusion"); });
+    for (const ZelProjectionType projection : {ZelPerspective, ZelParallel})
+        for (const unsigned int blur : {0u, 1u}) {
+            m_viewpoint->SetProjectionType(projection);
+            occlusion._blur = blur;
+            m_environment->SetGlobalIllumination(light, occlusion);
+            Show();
+            SCOPED_TRACE(testing::Message() << "projection " << projection << ", blur " << blur);
+            EXPECT_LT(At(0.1f, 0)[0], ordinary[0] * 9 / 10);
+            EXPECT_LT(At(-0.1f, 1)[0], ordinary[0] * 9 / 10);
+            for (const float x : {-1.5f, 1.5f, 4.f}) EXPECT_EQ(At(x, 0), ordinary) << x;
+            EXPECT_EQ(At(0, 3), (Color{0, 0, 0}));
+        }
+
+    // While the view moves, it may be left out.
+    ZelVisDynamicRenderingQualityData quality;
+    quality._ssao._deactivated = true;
+    m_support->SetDynamicRenderingQuality(quality);
+    m_support->GetLetter()->StartManipulation();
+    Draw();
+    EXPECT_TRUE(isOrdinary());
+    m_support->GetLetter()->StopManipulation();
+    Draw();
+    EXPECT_FALSE(isOrdinary());
+    for (Plate* const plate : {&left, &right, &open}) m_viewpoint->RemoveRep(plate);
+}
+
+// --- Glow ---
+
+class Glow : public WithEnvironment {
+protected:
+    void Show(const ZelVisGlowingData& glow)
+    {
+        m_environment->SetGlow(glow);
+        WithEnvironment::Show();
+    }
 };
 
 TEST_F(Glow, SpreadsFromTheHighlightsOfTheScene)
