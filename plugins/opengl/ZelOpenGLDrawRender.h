@@ -146,6 +146,7 @@ private:
     void DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial* material, float level = 1);
     void DrawOverWindow(ZelVisuTexture& picture, const ZelGraphicMaterial& material,
                         const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters);
+    void PushFlatDrawing(unsigned factorBelow); // until PopAttrib: blended over the picture, whatever its depths
     void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);

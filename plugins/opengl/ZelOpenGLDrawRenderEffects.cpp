@@ -76,10 +76,8 @@ void ZelOpenGLDrawRender::DrawOverWindow(ZelVisuTexture& picture, const ZelGraph
     CoverWindow(picture, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-void ZelOpenGLDrawRender::CoverWindow(ZelVisuTexture& picture, unsigned factorBelow)
+void ZelOpenGLDrawRender::PushFlatDrawing(unsigned factorBelow)
 {
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
-    effects.SetTexture("picture", GL_TEXTURE_RECTANGLE, GLuint(picture.Bind(&m_context)));
     m_states.PushAttrib(everything);
     m_states.SetDepthTest(0);
     m_states.DepthMask(0);
@@ -87,6 +85,13 @@ void ZelOpenGLDrawRender::CoverWindow(ZelVisuTexture& picture, unsigned factorBe
     m_states.SetCullFace(0);
     m_states.SetBlend(1);
     m_states.BlendFunc(GL_SRC_ALPHA, factorBelow);
+}
+
+void ZelOpenGLDrawRender::CoverWindow(ZelVisuTexture& picture, unsigned factorBelow)
+{
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    effects.SetTexture("picture", GL_TEXTURE_RECTANGLE, GLuint(picture.Bind(&m_context)));
+    PushFlatDrawing(factorBelow);
     static constexpr float corners[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
     static constexpr float window[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     effects.Draw({GL_TRIANGLE_STRIP, 4, nullptr, corners}, window);

@@ -36,11 +36,6 @@ uniform sampler2DRect reflection;
 uniform float strength;
 void main() { result = vec4(texture(reflection, gl_FragCoord.xy).rgb, strength * color.a); }
 )";
-
-void ToFloats(const ZelOpenGLMatrix& matrix, float (&floats)[16])
-{
-    std::transform(matrix.m, matrix.m + 16, floats, [](double value) { return float(value); });
-}
 }
 
 // --- Backgrounds ---
@@ -66,15 +61,9 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
     ZelOpenGLMatrix turn = m_view;
     std::fill_n(turn.m + 12, 3, 0);
     float toClip[16];
-    ToFloats(projection * turn, toClip);
+    (projection * turn).CopyTo(toClip);
 
-    m_states.PushAttrib(everything);
-    m_states.SetDepthTest(0);
-    m_states.DepthMask(0);
-    m_states.ColorMask(1, 1, 1, 0); // pictures that are read stay opaque
-    m_states.SetCullFace(0);
-    m_states.SetBlend(1);
-    m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    PushFlatDrawing(GL_ONE_MINUS_SRC_ALPHA);
     for (int i = 0; i < backgrounds.Count(); ++i) {
         const ZelVisInfiniteBackground* const drawn =
             DrawsGlow() ? backgrounds[i]->GetGlowBackground() : backgrounds[i];
@@ -150,7 +139,7 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
     plane.UpdateGridAlpha(std::abs(ratio));
     const ZelOpenGLMatrix toScene = ZelOpenGLMatrix::From(plane._matrix.Data());
     float toClip[16];
-    ToFloats(ZelOpenGLMatrix::From(m_drawing.GetFrame().projection) * m_view * toScene, toClip);
+    (ZelOpenGLMatrix::From(m_drawing.GetFrame().projection) * m_view * toScene).CopyTo(toClip);
 
     m_states.SetDepthFunc(GL_LEQUAL);
     m_states.DepthMask(0);
@@ -222,7 +211,7 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
         if (!cast->_inUse || !cast->_material || !effects.UseSource(shadow)) continue;
         if (!BindEffectTexture("image", *cast->_material)) continue;
         float toImage[16];
-        ToFloats(ZelOpenGLMatrix::From(cast->_matrix.Data()) * toScene, toImage);
+        (ZelOpenGLMatrix::From(cast->_matrix.Data()) * toScene).CopyTo(toImage);
         effects.SetMatrix("toImage", toImage);
         effects.Set("strength", {ZelVisColorf(cast->_color).alpha});
         drawDisc();
