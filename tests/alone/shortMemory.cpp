@@ -2,9 +2,7 @@
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDLPool.h"
-#include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -13,6 +11,7 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/settings/ZelSettingRepository.h"
 #include "platform/storage/ZelStorage.h"
+#include "tests/support/Line.h"
 #include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
 
@@ -166,19 +165,6 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
                              [&](int, bool) { EXPECT_TRUE(ReadFile(folder / name) == whole); });
     }
 }
-
-class Line : public Zel3DRep {
-public:
-    Line() { m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 2, 0); }
-    void DrawShading(ZelRender& render, int inside) override
-    {
-        if (OkToDraw(render, inside)) m_line.Draw(render);
-    }
-
-private:
-    static constexpr float ends[] = {0, 0, 0, 1, 0, 0};
-    Zel3DLineGP m_line{ends, 2, 1, 1};
-};
 
 void DropFramesOf(bool severalThreads)
 {

@@ -1,10 +1,9 @@
 // What a frame costs in memory once the frames before have made room. The sanitizer's hook counts all of the process.
 #include "kernel/frames/ZelVisualizationScheduler.h"
-#include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/support/Line.h"
 
 #include <gtest/gtest.h>
 
@@ -13,19 +12,6 @@ extern "C" __attribute__((weak)) int __sanitizer_install_malloc_and_free_hooks(v
 
 namespace {
 int s_allocations = 0;
-
-class Line : public Zel3DRep {
-public:
-    Line() { m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 2, 0); }
-    void DrawShading(ZelRender& render, int inside) override
-    {
-        if (OkToDraw(render, inside)) m_line.Draw(render);
-    }
-
-private:
-    static constexpr float ends[] = {0, 0, 0, 1, 0, 0};
-    Zel3DLineGP m_line{ends, 2, 1, 1};
-};
 
 int CountAllocationsOfAFrame(int lines)
 {

@@ -1,12 +1,10 @@
 #pragma once
 
 #include "kernel/frames/ZelPassContainer.h"
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/plugins/opengl/Pictures.h"
 
 #include <array>
 
@@ -49,9 +47,7 @@ protected:
     {
         m_viewpoint->SetAngle(4.5739213f);
         m_viewpoint->SetMainViewpoint(1);
-        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
-        ZelSupport reference{Width, Height, nullptr};
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get()));
+        m_support = CreatePictureSupport(Width, Height);
         m_support->AddViewpoint(m_viewpoint, 1);
         m_support->SetBackgroundColor(0, 0, 0);
     }

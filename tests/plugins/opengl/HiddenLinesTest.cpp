@@ -1,13 +1,11 @@
 // Views without hidden lines, as whole frames of the driver.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelPassContainer.h"
-#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelComputeHRV.h"
 #include "kernel/hiddenlines/ZelHLRDisplayList.h"
 #include "kernel/hiddenlines/ZelHLROutputMaker.h"
 #include "kernel/hiddenlines/ZelHLRPlaneView.h"
 #include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
-#include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -17,9 +15,9 @@
 #include "kernel/reps/Zel3DCurvedPipeRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/plugins/opengl/Pictures.h"
 
 #include <cmath>
 #include <cstring>
@@ -58,9 +56,7 @@ class HiddenLines : public testing::Test {
 protected:
     HiddenLines()
     {
-        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Size, Size, ZelPixelImageRGBA));
-        ZelSupport reference{Size, Size, nullptr};
-        support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get()));
+        support = CreatePictureSupport(Size, Size);
         viewpoint->SetAngle(4.5739213f);
         viewpoint->SetMainViewpoint(1);
         support->AddViewpoint(viewpoint, 1);

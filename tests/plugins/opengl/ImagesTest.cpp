@@ -4,22 +4,18 @@
 #include "kernel/drawing2d/Zel2DImagePixelGP.h"
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
-#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelVizAnimatedTexture.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DImagePixelGP.h"
-#include "kernel/render/ZelCullingRender.h"
-#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/streaming/ZelStreamer.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/plugins/opengl/Pictures.h"
 
 #include <array>
-#include <memory>
 #include <utility>
 
 #include <gtest/gtest.h>
@@ -35,9 +31,7 @@ class Images : public testing::Test {
 protected:
     Images()
     {
-        const auto size = Image::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
-        ZelSupport reference(Width, Height, nullptr);
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support = CreatePictureSupport(Width, Height);
         m_support->SetBackgroundColor(0, 0, 1);
         m_drawing->SetZoomType(ZelZoomHalfHeight);
         m_drawing->SetZoom(1.0f / 40);
@@ -52,13 +46,8 @@ protected:
     }
     void Draw()
     {
-        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
-        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
-        m_support->Clear();
-        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
-        m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        m_picture = DrawPicture(*m_support);
         m_shown->ResetFilledDisplayLists();
-        m_picture = Image::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
     }
     Color At(int column, int row) const // from the middle
     {

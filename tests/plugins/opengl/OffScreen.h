@@ -1,9 +1,6 @@
 #pragma once
 
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/images/ZelPixelImage.h"
-#include "kernel/supports/ZelSupport.h"
-#include "platform/framework/ZelRef.h"
+#include "tests/plugins/opengl/Pictures.h"
 
 #include <array>
 #include <cstdint>
@@ -17,9 +14,7 @@ public:
 
     OffScreen(int width, int height) : m_width(width), m_height(height)
     {
-        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGBA));
-        ZelSupport reference(width, height, nullptr);
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support = CreatePictureSupport(width, height);
         m_support->SetContext();
         glViewport(0, 0, width, height);
         Clear();

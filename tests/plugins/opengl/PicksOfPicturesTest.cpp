@@ -3,27 +3,22 @@
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
-#include "kernel/render/ZelCullingRender.h"
-#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "tests/plugins/opengl/Pictures.h"
 
 #include <bit>
 #include <functional>
 #include <map>
-#include <memory>
 #include <random>
 
 #include <gtest/gtest.h>
@@ -42,9 +37,7 @@ class PicksOfPictures : public testing::Test {
 protected:
     PicksOfPictures()
     {
-        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
-        ZelSupport reference{Width, Height, nullptr};
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support = CreatePictureSupport(Width, Height);
         m_support->DisableLighting(1); // colours come out as they are
         m_support->SetBackgroundColor(0, 0, 0);
         m_support->SetViewMode(ZelViewEdges, 0);
@@ -159,14 +152,8 @@ protected:
 
     void Draw()
     {
-        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
-        if (m_sections) culling->AddFilterForMainViewpoints(m_sections.Get());
-        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
-        m_support->Clear();
-        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
-        m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        m_picture = DrawPicture(*m_support, m_sections.Get());
         m_viewpoint->ResetFilledDisplayLists();
-        m_picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
     }
     ZelRep* Shown(int column, int row) const // null: the background
     {

@@ -1,23 +1,18 @@
 // Coarse curved solids look round: their outlines against exact ones, pixel by pixel, and no gaps between their faces.
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
-#include "kernel/render/ZelCullingRender.h"
-#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/plugins/opengl/Pictures.h"
 #include "tests/support/CurvedSolids.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <functional>
-#include <memory>
 
 namespace {
 constexpr int Width = 400, Height = 400;
@@ -34,9 +29,7 @@ class Refinement : public testing::Test {
 protected:
     Refinement()
     {
-        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
-        ZelSupport reference{Width, Height, nullptr};
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support = CreatePictureSupport(Width, Height);
         m_support->DisableLighting(1); // colours come out as they are
         m_support->SetBackgroundColor(0, 0, 0);
         m_support->SetViewMode(ZelViewEdges, 0);
@@ -80,13 +73,8 @@ protected:
     void Compare(float distance,
                  const std::function<bool(const ZelMathPointf&, const ZelMathDirectionf&, float)>& meets)
     {
-        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
-        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
-        m_support->Clear();
-        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
-        m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        const auto picture = DrawPicture(*m_support);
         m_viewpoint->ResetFilledDisplayLists();
-        const auto picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
         constexpr float halfPixel = 0.52f; // GL itself places points on a grid within pixels
         const float half = halfPixel * distance * m_viewpoint->GetScaleFactor(Width, Height, 1, 1);
         int missing = 0, tooMuch = 0, gaps = 0, shown = 0;

@@ -6,8 +6,6 @@
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 #include "kernel/drawing2d/Zel2DPointRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/images/ZelPixelImage.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -18,17 +16,15 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
-#include "kernel/render/ZelCullingRender.h"
-#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelCharacterFont.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "tests/plugins/opengl/Pictures.h"
 
 #include <array>
 #include <functional>
@@ -100,9 +96,7 @@ protected:
     {
         m_viewpoint->SetAngle(4.5739213f); // 8 units are the picture's height at the focus: 20 pixels a unit
         m_viewpoint->SetMainViewpoint(1);
-        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
-        ZelSupport reference{Width, Height, nullptr};
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support = CreatePictureSupport(Width, Height);
         m_support->AddViewpoint(m_viewpoint, 1);
         m_support->SetBackgroundColor(0, 0, 1);
     }
@@ -114,13 +108,8 @@ protected:
 
     void Draw()
     {
-        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
-        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
-        m_support->Clear();
-        const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
-        m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+        m_picture = DrawPicture(*m_support);
         m_viewpoint->ResetFilledDisplayLists();
-        m_picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
     }
     bool IsSame(ZelPixelImage& other) const
     {

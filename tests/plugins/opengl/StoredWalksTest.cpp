@@ -2,21 +2,17 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassCullingMT.h"
-#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
-#include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
-#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/plugins/opengl/Pictures.h"
 #include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
@@ -39,9 +35,7 @@ class StoredWalks : public testing::Test {
 protected:
     StoredWalks()
     {
-        ZelSupport reference(64, 64, nullptr);
-        const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(64, 64, ZelPixelImageRGBA));
-        m_support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+        m_support = CreatePictureSupport(64, 64);
         m_support->AddViewpoint(m_viewpoint, 1);
         m_viewpoint->SetMainViewpoint(1);
         for (int i = 0; i < 8; ++i) { // of one face, and of several that are merged

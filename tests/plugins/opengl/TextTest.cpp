@@ -2,20 +2,14 @@
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/fonts/ZelFont.h"
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/images/ZelPixelImage.h"
-#include "kernel/render/ZelCullingRender.h"
-#include "kernel/render/ZelDrawRender.h"
-#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
-#include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "tests/plugins/opengl/Pictures.h"
 #include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <memory>
 
 namespace {
 constexpr int Width = 400, Height = 200;
@@ -24,9 +18,8 @@ TEST(Texts, FillTheirBoxInStrokesAndInOutlines)
 {
     const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
     ZelFont::sResetEnvironment();
-    const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
-    ZelSupport reference{Width, Height, nullptr};
-    const auto support = ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+    const auto support = CreatePictureSupport(Width, Height);
+    support->SetBackgroundColor(0, 0, 0);
     auto* const viewpoint = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height); // a unit is a pixel
     viewpoint->SetZoomType(ZelZoomHalfHeight);
     support->AddViewpoint(viewpoint, 1);
@@ -50,14 +43,8 @@ TEST(Texts, FillTheirBoxInStrokesAndInOutlines)
         rep->SetColorRGBA(255, 255, 255, 255);
         viewpoint->AddRep(rep);
 
-        const std::unique_ptr<ZelCullingRender> culling(support->CreateCullingRender());
-        support->DrawWithRender(*culling, support->GetViewpoints());
-        support->SetBackgroundColor(0, 0, 0);
-        support->Clear();
-        const std::unique_ptr<ZelDrawRender> drawing(support->CreateDrawingRender());
-        support->DrawWithRender(*drawing, support->GetViewpoints());
+        const auto picture = DrawPicture(*support);
         viewpoint->ResetFilledDisplayLists();
-        const auto picture = ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
 
         int left = Width, right = 0, ink = 0;
         for (int y = 0; y < Height; ++y)
