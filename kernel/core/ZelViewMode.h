@@ -24,6 +24,7 @@ enum ZelViewModeBit : unsigned int {
 
     ZelViewAnyEdge = ZelViewEdges | ZelViewOutlines | ZelViewHiddenLineRemoval,
     ZelViewAnyHiddenLine = ZelViewHiddenLineRemoval | ZelViewHiddenLineCulling,
+    ZelViewHiddenByDepth = ZelViewHiddenLineCulling | ZelViewFaces | ZelViewEdges | ZelViewOutlines,
     ZelViewAnyFilter = ZelViewContextFilter1 | ZelViewContextFilter2 | ZelViewContextFilter3,
     ZelViewRepModesIgnored = 0x394, // while one of these is on, no rep imposes a mode of its own
     ZelViewSeeThrough = ZelViewFaces | ZelViewEdges | ZelViewMaterials,

@@ -19,8 +19,6 @@
 #include <unordered_set>
 
 namespace {
-constexpr unsigned int hiddenByDepth = ZelViewHiddenLineCulling | ZelViewDefault | ZelViewOutlines;
-
 ZelHLRPlaneView* CreateFor(ZelRep& rep)
 {
     const auto extension = ZelRef<ZelVizBaseCodeExtension>::Take(ZelVizBaseCodeExtension::GetExt(
@@ -103,9 +101,9 @@ void ZelPassHLR::Execute(ZelFrameData* frame)
         (isMain ? hiddenLines : others).Append(viewpoints[i]);
     }
     if (const std::unique_ptr<ZelHLRPlaneView> engine = FindEngine(hiddenLines))
-        DrawByEngine(hiddenLines, others, *engine);
+        DrawByEngine(*frame, hiddenLines, others, *engine);
     else
-        DrawByDepth(viewpoints);
+        DrawByDepth(*frame);
     m_support->ResetDL(viewpoints);
     m_support->UnsetContext();
 }
@@ -126,18 +124,21 @@ void ZelPassHLR::Prepare(ZelRender& render, unsigned int viewMode) const
     render.SetViewModeWord((render.GetViewModeWord() & ~ZelViewHiddenLineRemoval) | viewMode);
 }
 
-void ZelPassHLR::DrawByDepth(Viewpoints& viewpoints)
+void ZelPassHLR::DrawByDepth(ZelFrameData& frame)
 {
+    Viewpoints& viewpoints = frame.GetMainViewpointList();
     ZelHRDCullingRender culling(*m_support);
-    Prepare(culling, hiddenByDepth);
+    Prepare(culling, ZelViewHiddenByDepth);
     m_support->DrawWithRender(culling, viewpoints);
     const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()};
     if (!drawing) return;
-    Prepare(*drawing, hiddenByDepth);
+    Prepare(*drawing, ZelViewHiddenByDepth);
+    drawing->SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
+    drawing->SetMirroring(frame.GetMirroring());
     m_support->DrawWithRender(*drawing, viewpoints);
 }
 
-void ZelPassHLR::DrawByEngine(Viewpoints& hiddenLines, Viewpoints& others, ZelHLRPlaneView& engine)
+void ZelPassHLR::DrawByEngine(ZelFrameData& frame, Viewpoints& hiddenLines, Viewpoints& others, ZelHLRPlaneView& engine)
 {
     const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()};
     if (!drawing) return;
@@ -161,20 +162,20 @@ void ZelPassHLR::DrawByEngine(Viewpoints& hiddenLines, Viewpoints& others, ZelHL
         Viewpoints walked;
         walked.Append(&viewpoint);
         m_support->DrawWithRender(culling, walked);
+        auto *const results = new Zel3DBagRep, *const nonHandled = new Zel3DBagRep;
         if (!culling.GetHLRDisplayList()->GetInstances().empty()) {
-            auto *const results = new Zel3DBagRep, *const nonHandled = new Zel3DBagRep;
             outputMaker.SetBags(results, nonHandled);
             engine.SetViewPoint(&viewpoint);
             engine.ComputeHLR();
             results->SetBoundingElement(viewpoint.GetBoundingSphere());
-            DrawResults(viewpoint, *results, *nonHandled);
-            // The application's reps only looked in.
-            for (int place = 0; place < nonHandled->GetChildren()->Count(); ++place)
-                (*nonHandled->GetChildren())[place]->Empty();
-            outputMaker.SetBags(nullptr, nullptr);
-            results->Destroy();
-            nonHandled->Destroy();
         }
+        DrawResults(frame, viewpoint, *results, *nonHandled);
+        // The application's reps only looked in.
+        for (int place = 0; place < nonHandled->GetChildren()->Count(); ++place)
+            (*nonHandled->GetChildren())[place]->Empty();
+        outputMaker.SetBags(nullptr, nullptr);
+        results->Destroy();
+        nonHandled->Destroy();
         culling.ClearDLs();
     }
 
@@ -184,7 +185,9 @@ void ZelPassHLR::DrawByEngine(Viewpoints& hiddenLines, Viewpoints& others, ZelHL
     drawing->DrawDialog(others, 0, stereoValue);
 }
 
-void ZelPassHLR::DrawResults(Zel3DViewpoint& viewpoint, Zel3DBagRep& results, Zel3DBagRep& nonHandled)
+// Over what surrounds the scene.
+void ZelPassHLR::DrawResults(ZelFrameData& frame, Zel3DViewpoint& viewpoint, Zel3DBagRep& results,
+                             Zel3DBagRep& nonHandled)
 {
     const WithoutClippingPlanes scope(*m_support);
     const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
@@ -199,6 +202,8 @@ void ZelPassHLR::DrawResults(Zel3DViewpoint& viewpoint, Zel3DBagRep& results, Ze
     culling.Draw(drawn, m_support->GetStereoMode(), m_support->GetStereoValue());
     if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()}) {
         Prepare(*drawing, ZelViewEdges);
+        drawing->SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
+        drawing->SetMirroring(frame.GetMirroring());
         drawing->Draw(drawn, m_support->GetStereoMode(), m_support->GetStereoValue());
     }
     m_support->ResetDL(drawn);

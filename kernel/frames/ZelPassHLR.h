@@ -28,8 +28,8 @@ protected:
 private:
     using Viewpoints = list<ZelViewpoint>;
     std::unique_ptr<ZelHLRPlaneView> FindEngine(const Viewpoints& hiddenLines) const;
-    void DrawByDepth(Viewpoints& viewpoints);
-    void DrawByEngine(Viewpoints& hiddenLines, Viewpoints& others, ZelHLRPlaneView& engine);
-    void DrawResults(Zel3DViewpoint& viewpoint, Zel3DBagRep& results, Zel3DBagRep& nonHandled);
+    void DrawByDepth(ZelFrameData& frame);
+    void DrawByEngine(ZelFrameData& frame, Viewpoints& hiddenLines, Viewpoints& others, ZelHLRPlaneView& engine);
+    void DrawResults(ZelFrameData& frame, Zel3DViewpoint& viewpoint, Zel3DBagRep& results, Zel3DBagRep& nonHandled);
     void Prepare(ZelRender& render, unsigned int viewMode) const;
 };

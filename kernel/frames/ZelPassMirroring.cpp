@@ -1,5 +1,6 @@
 #include "kernel/frames/ZelPassMirroring.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/frames/ZelEffectPicture.h"
@@ -16,7 +17,6 @@
 
 namespace {
 constexpr int colorAndDepth = 0x4100, depth = 0x100;
-constexpr unsigned int facesOnly = 1, outlines = 4;
 }
 
 ZelPassMirroring::ZelPassMirroring(ZelSupport* support, const char* name) : ZelPass(support, name)
@@ -81,7 +81,9 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
 {
     l_Zel3DMirroring& mirroring = *frame.GetMirroring();
     const bool surfaces = content == Content::Surfaces;
-    const unsigned int mode = surfaces ? facesOnly : unsigned(m_support->GetViewMode()) & ~outlines;
+    unsigned int mode = unsigned(m_support->GetViewMode());
+    if (mode & ZelViewHiddenLineRemoval) mode = (mode & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth;
+    mode = surfaces ? unsigned(ZelViewFaces) : mode & ~ZelViewOutlines;
     const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
     list<ZelViewpoint> viewpoints;
     for (int i = 0; i < effects.Count(); ++i) {

@@ -33,6 +33,16 @@ bool ShowsShadowMaps(const ZelSupport& support)
     return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 0;
 }
 
+using Environment = ZelPassUpdateEnvironment;
+
+void AddEnvironment(ZelSupport& support, ZelPassContainer& group, Environment::ZelPassUpdateEnvType type)
+{
+    if (!support.IsEnvironmentActivated(nullptr)) return;
+    group.AddChildPass(new Environment(&support, type,
+                                       type == Environment::Geometry ? "Update Infinite Environment (geometry)"
+                                                                     : "Update Infinite Environment (drawing)"));
+}
+
 void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     const short occlusion = support.GetOcclusionMode();
@@ -46,19 +56,16 @@ void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
     if (sprites || occlusion || environment)
         root.AddChildPass(group = new ZelPassContainerAtomic(&support, "Culling Serial Container"));
     if (occlusion) group->AddChildPass(new ZelPassOcclusionDrawing(&support, "Occlusion Drawing"));
-    if (environment)
-        group->AddChildPass(new ZelPassUpdateEnvironment(&support, ZelPassUpdateEnvironment::Geometry,
-                                                         "Update Infinite Environment (geometry)"));
+    AddEnvironment(support, *group, Environment::Geometry);
     group->AddChildPass(support.GetMultiThreadCullingMode() ? new ZelPassCullingMT(&support, "Multi-Threaded Culling")
                                                             : new ZelPassCulling(&support, "Culling"));
 }
 
 void AddPreparations(ZelSupport& support, ZelPassContainer& drawing)
 {
-    if (support.IsEnvironmentActivated(nullptr))
-        drawing.AddChildPass(new ZelPassUpdateEnvironment(&support, ZelPassUpdateEnvironment::Drawing,
-                                                          "Update Infinite Environment (drawing)"));
-    for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
+    AddEnvironment(support, drawing, Environment::Drawing);
+    const bool shades = support.GetShadowOnFlag() == 1 && !support.ViewMode(ZelViewHiddenLineRemoval);
+    for (int i = 0; shades && support.GetShadowingLight(i); ++i)
         drawing.AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
     if (support.GetMirroring()) drawing.AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
 }
@@ -78,6 +85,8 @@ void AddHiddenLines(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     auto* hiddenLines = new ZelPassHLR(&support, nullptr);
     auto* drawing = new ZelPassContainerAtomic(&support, hiddenLines->GetName());
+    AddEnvironment(support, *drawing, Environment::Geometry);
+    AddPreparations(support, *drawing);
     drawing->AddChildPass(hiddenLines);
     if (support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5)
         drawing->AddChildPass(new ZelPassResetDL(&support, "ResetDL"));

@@ -235,11 +235,12 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
         }
     }();
     m_hidesOnly = state.lit && ViewMode(ZelViewHiddenLineCulling);
+    const bool writesColor = state.writesColor && !m_hidesOnly;
     m_drawing.SetOrder(state.order);
     m_states.SetDepthTest(state.depthFunction != 0);
     if (state.depthFunction) m_states.SetDepthFunc(state.depthFunction);
     m_states.DepthMask(state.writesDepth);
-    m_states.ColorMask(state.writesColor, state.writesColor, state.writesColor, state.writesColor);
+    m_states.ColorMask(writesColor, writesColor, writesColor, writesColor);
     m_states.SetLighting(state.lit && !m_hidesOnly && !m_lightingDisabled);
     m_states.SetBlend(state.blended && !m_lightingDisabled); // unlit colours come out as they are
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
@@ -390,8 +391,7 @@ void ZelOpenGLDrawRender::ApplyColor()
     m_drawing.ShowTexture(!IsLowlightWithoutTexture());
     // What stands among the transparent faces without being so itself, or by its texture, was made so from above.
     const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass && !m_texels;
-    m_drawing.SetColor(m_hidesOnly ? GetIndexedColor(ZelColorBackground)
-                                   : ToBytes(color[0], color[1], color[2], opaque ? 0.5f : color[3]));
+    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : color[3]));
 }
 
 void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)
@@ -437,7 +437,7 @@ void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 
 void ZelOpenGLDrawRender::SetPolygonOffset(int units) { m_states.SetPolygonOffsetFill(units != 0); }
 void ZelOpenGLDrawRender::SetColorMask(int mask)
 {
-    const unsigned on = mask != 0;
+    const unsigned on = mask != 0 && !m_hidesOnly;
     m_states.ColorMask(on, on, on, on);
 }
 void ZelOpenGLDrawRender::SetAlphaTransparency(int on) { m_states.SetBlend(on && !m_lightingDisabled); }

@@ -204,5 +204,5 @@ private:
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_texels = false;    // or its texture has
-    bool m_hidesOnly = false; // faces in the background colour, over which only lines are seen
+    bool m_hidesOnly = false; // faces leave what is behind them, and hide lines
 };

@@ -1,4 +1,5 @@
 // Whole frames of a scene with an environment.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
@@ -201,6 +202,33 @@ TEST_F(Environment, LeavesTheScenesMirrorsTheirOwnReflections)
     EXPECT_GT(inMirror[0], 100);
     EXPECT_LT(inMirror[2], 100) << "the sky";
     m_viewpoint->RemoveRep(&aside);
+    m_viewpoint->RemoveRep(&mirror);
+}
+
+TEST_F(Environment, IsSeenThroughPartsThatOnlyHideLines)
+{
+    AddSky();
+    m_environment->SetPlane(m_ground);
+    const float vertices[] = {-3, 0, 3, -2, 0, 3, -2, 0, 7, -3, 0, 7}, normal[] = {0, -1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DMirrorRep mirror(vertices, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    ZelGraphicAttributeSet solid;
+    solid.SetGeometryKind(ZelKindSkin);
+    mirror.SetGraphicAttributes(solid);
+    m_viewpoint->AddRep(&mirror);
+    m_support->ActivateMirroring(1);
+    const std::pair<int, int> places[] = {{Width / 2, Height / 2 - int(5 * GetPixelsPerUnit(20))},
+                                          {Width / 2 - int(2.5f * GetPixelsPerUnit(20)), Height / 2}};
+    for (const int mode : {ZelViewHiddenLineRemoval, ZelViewHiddenLineCulling}) {
+        m_support->SetViewMode(0xFFFF, 0);
+        m_support->SetViewMode(mode, 1);
+        Show();
+        for (const auto& [x, y] : places) {
+            const Color within = AtPixel(x, y), beside = AtPixel(x + int(2 * GetPixelsPerUnit(20)), y);
+            for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(within[i], beside[i], 3) << mode << " at " << x;
+            EXPECT_GT(within[1], 100) << mode << " at " << x;
+        }
+    }
     m_viewpoint->RemoveRep(&mirror);
 }
 
