@@ -82,6 +82,15 @@ void ZelFont::sChangeFontPath(const char* name, const char* path)
     if (ZelFontRecord* record = registry ? registry->Find(name, false) : nullptr) record->path = path;
 }
 
+ZelFont* ZelFont::sGetFontInstead(const char* name, const char* path)
+{
+    const auto lock = Lock();
+    ZelFontRegistry* const registry =
+        IsUsable(name, longestName) && IsUsable(path, longestPath) ? ZelFontRegistry::Get() : nullptr;
+    const ZelFontRecord* const record = registry ? registry->Find(name, false) : nullptr;
+    return record ? registry->LoadInstead(*record, path) : nullptr;
+}
+
 int ZelFont::sGetFontCount()
 {
     const auto lock = Lock();

@@ -34,6 +34,8 @@ class ZelFont {
     static ZelFont* sGetFont(const char* name, unsigned int version); // null: reported on the error stream
     static void sUnloadFont(const char* name);                        // the exact name
     static void sChangeFontPath(const char* name, const char* path);
+    // The font of another file in place of a registered one; null: it can't be read, which is reported once.
+    static ZelFont* sGetFontInstead(const char* name, const char* path);
     static int sGetFontCount();
     static const char* sGetFontName(int number); // from 1
     static const char* sGetDefaultFont();

@@ -237,3 +237,11 @@ ZelFont* ZelFontRegistry::Load(ZelFontRecord& record)
     }
     return record.font.get();
 }
+
+ZelFont* ZelFontRegistry::LoadInstead(const ZelFontRecord& record, const std::string& path)
+{
+    const auto [place, isNew] = m_replacements.try_emplace(path, record.name, path, record.kind);
+    ZelFontRecord& replacement = place->second;
+    replacement.index = record.index;
+    return isNew ? Load(replacement) : replacement.font.get();
+}

@@ -3,6 +3,7 @@
 
 #include "kernel/fonts/ZelFont.h"
 
+#include <map>
 #include <string>
 
 class ZelCMAP;
@@ -33,6 +34,7 @@ public:
 
     ZelFontRecord* Find(const char* name, bool ignoreCase); // the first one
     ZelFont* Load(ZelFontRecord& record);                   // null: its error was reported
+    ZelFont* LoadInstead(const ZelFontRecord& record, const std::string& path); // the same, from another file
     std::vector<ZelFontRecord>& GetRecords() { return m_records; }
 
     std::string defaultFont, variablePitchFont, fixedPitchFont, strokeFont;
@@ -53,4 +55,5 @@ private:
 
     static ZelFontRegistry* s_registry; // lives until the very end, as texts do
     std::vector<ZelFontRecord> m_records;
+    std::map<std::string, ZelFontRecord> m_replacements; // by their paths
 };

@@ -66,33 +66,8 @@ void ZelVizDisplayContext::SetLineTypeFontName(const ZelUnicodeString& file, con
 ZelFont* InitLineFont(const ZelVizDisplayContext* context)
 {
     static constexpr char name[] = "LINE.font";
-    struct Paths {
-        ZelString shared, replacement, refused;
-    };
-    static auto& paths = *new Paths; // lines are drawn until the very end
-
     ZelUnicodeString file, folder;
     if (context) context->GetLineTypeFontName(file, folder);
-    ZelString wanted;
-    if (folder.GetLengthInChar() > 1) wanted = ZelMakePath(folder.ConvertToChar(), file.ConvertToChar());
-
-    const auto lock = ZelFont::Lock();
-    if (!wanted.IsEmpty() && wanted == paths.refused) return nullptr; // reported once, not for every line
-    ZelFont* font = ZelFont::sGetFont(name, 0);
-    if (!font) return nullptr;
-    if (!(paths.replacement == font->GetPath())) paths.shared = font->GetPath();
-    if (wanted.IsEmpty()) wanted = paths.shared;
-    if (wanted == font->GetPath()) return font;
-
-    const auto load = [&](const ZelString& path) {
-        ZelFont::sUnloadFont(name);
-        ZelFont::sChangeFontPath(name, path.CastToCharPtr());
-        return ZelFont::sGetFont(name, 0);
-    };
-    font = load(wanted);
-    paths.replacement = wanted;
-    if (font) return font;
-    paths.refused = wanted;
-    load(paths.shared);
-    return nullptr;
+    if (folder.GetLengthInChar() <= 1) return ZelFont::sGetFont(name, 0);
+    return ZelFont::sGetFontInstead(name, ZelMakePath(folder.ConvertToChar(), file.ConvertToChar()).CastToCharPtr());
 }

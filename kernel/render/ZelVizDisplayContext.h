@@ -52,6 +52,5 @@ private:
     unsigned short m_pixels[s_count], m_thicknessVisibility[s_count] = {};
 };
 
-// The line-type font of a context, or of everybody: null when it can't be read. Only one is loaded at a time: call this
-// and use the font under one ZelFont::Lock.
+// The line-type font of a context, or of everybody: null when it can't be read. Use it under ZelFont::Lock.
 ZelFont* InitLineFont(const ZelVizDisplayContext* context);

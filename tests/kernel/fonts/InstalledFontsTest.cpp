@@ -62,12 +62,19 @@ TEST_F(InstalledFonts, ContextsMayBringTheirOwnLineTypes)
     const auto bad = ZelRef<ZelVizDisplayContext>::Take(new ZelVizDisplayContext);
     bad->SetLineTypeFontName("none.font", folder.Path().c_str());
 
+    unsigned int serials[2] = {}; // what was made of a font's letters stays good as long as the font
     for (int round = 0; round < 2; ++round) {
         ASSERT_NE(InitLineFont(nullptr), nullptr);
         EXPECT_TRUE(InitLineFont(nullptr)->HasCharacter('F'));
         ASSERT_NE(InitLineFont(own.Get()), nullptr);
         EXPECT_FALSE(InitLineFont(own.Get())->HasCharacter('F'));
         EXPECT_EQ(InitLineFont(bad.Get()), nullptr);
+        for (const auto* context : {own.Get(), static_cast<ZelVizDisplayContext*>(nullptr)}) {
+            unsigned int& serial = serials[context == nullptr];
+            const unsigned int now = InitLineFont(context)->GetSerial();
+            EXPECT_EQ(now, round == 0 ? now : serial) << "read again";
+            serial = now;
+        }
     }
     EXPECT_TRUE(InitLineFont(nullptr)->HasCharacter('F')) << "the others keep theirs";
 }
