@@ -1,30 +1,101 @@
 #include "kernel/frames/ZelPassComputeSprites.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassMirroring.h"
+#include "kernel/frames/ZelPassShadowMap.h"
+#include "kernel/frames/ZelPassUpdateEnvironment.h"
 #include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
-#include "kernel/render/ZelSpritesRender.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+namespace {
+// Records the part of a scene that a picture is kept of: the viewpoints up to the viewer's main one, without the reps
+// that are to be drawn anew in each frame. It remembers the ways to those, and to the lights, which they need.
+template<class Culling> class SpritesRender : public Culling {
+public:
+    explicit SpritesRender(const ZelSupport& support) : Culling(support) {}
+    list<ZelRepPath> TakePaths() { return std::exchange(m_paths, {}); } // each with a reference for the caller
+
+    void Draw(list<ZelViewpoint>& viewpoints, int, float) override
+    {
+        for (int i = 0; viewpoints[i]; ++i) {
+            this->DrawViewpoint(viewpoints[i]);
+            if (viewpoints[i]->Is3D() && static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint()) return;
+        }
+    }
+    void DrawFurtive(list<ZelViewpoint>&, int, float) override {}
+    void DrawDialog(list<ZelViewpoint>&, int, float) override {}
+
+    using Culling::DrawRepresentation;
+    int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override
+    {
+        m_path->AddRep(&rep, 0);
+        m_leftOut = rep.CollectsPath();
+        if (m_leftOut || rep.IsAKindOf(Zel3DLightSourceRep::MetaObject())) m_paths.Append(new ZelRepPath(*m_path));
+        return m_leftOut ? 0 : Culling::DrawRepresentation(rep, inside, cookie);
+    }
+    int EndDrawRepresentation(ZelRep& rep, void*& cookie) override
+    {
+        m_path->RemoveRep(&rep);
+        return std::exchange(m_leftOut, false) ? 0 : Culling::EndDrawRepresentation(rep, cookie);
+    }
+
+private:
+    const ZelRef<ZelRepPath> m_path = ZelRef<ZelRepPath>::Take(new ZelRepPath); // to the rep being visited
+    list<ZelRepPath> m_paths;
+    bool m_leftOut = false; // the rep just refused
+};
+
+template<class Culling> void Walk(ZelSupport& support, list<ZelViewpoint>& viewpoints)
+{
+    SpritesRender<Culling> culling(support);
+    if (ZelVisuContext* const context = support.GetVisuContext()) {
+        culling.SetGPUStorageManager(context->GetGPUStorageManager());
+        culling.SetTexturesStorageManager(context->GetTexturesStorageManager());
+    }
+    support.DrawWithRender(culling, viewpoints);
+    support.ResetSpritesList();
+    support.SetSpritesList(culling.TakePaths());
+}
+
+// What surrounds the scene, shades it and is reflected in it belongs to the picture. Its own passes follow later.
+void PrepareEffects(ZelSupport& support, ZelFrameData& frame)
+{
+    const auto run = [&frame](ZelPass* pass) { ZelRef<ZelPass>::Take(pass)->Run(&frame); };
+    if (frame.GetInfiniteEnvironment())
+        for (const auto type : {ZelPassUpdateEnvironment::Geometry, ZelPassUpdateEnvironment::Drawing})
+            run(new ZelPassUpdateEnvironment(&support, type, "Environment"));
+    for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
+        run(new ZelPassShadowMap(&support, "Shadow Map", i));
+    if (frame.GetMirroring()) run(new ZelPassMirroring(&support, "Mirroring"));
+}
+}
 
 void ZelPassComputeSprites::Execute(ZelFrameData* frame)
 {
     // Without a context the request stays for the next frame.
     if (!frame || !m_support || !m_support->GetUpdateSpritesMapsFlag() || !m_support->SetContext()) return;
+    PrepareEffects(*m_support, *frame);
     list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
-
-    ZelSpritesRender culling(*m_support);
-    if (ZelVisuContext* context = m_support->GetVisuContext()) {
-        culling.SetGPUStorageManager(context->GetGPUStorageManager());
-        culling.SetTexturesStorageManager(context->GetTexturesStorageManager());
-    }
-    m_support->DrawWithRender(culling, viewpoints);
-    m_support->ResetSpritesList();
-    m_support->SetSpritesList(culling.TakePaths());
+    if (m_support->ViewMode(ZelViewHiddenLineCulling))
+        Walk<ZelHRDCullingRender>(*m_support, viewpoints);
+    else if (m_support->ViewMode(ZelViewOutlines))
+        Walk<ZelOutlineCullingRender>(*m_support, viewpoints);
+    else
+        Walk<ZelCullingRender>(*m_support, viewpoints);
 
     m_support->Clear();
     // The driver keeps the picture behind the main viewpoint, as long as the request stands.
-    if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()})
+    if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()}) {
+        ZelPassDrawing::GiveEffects(*drawing, *m_support, *frame);
         m_support->DrawWithRender(*drawing, viewpoints);
+    }
     m_support->ResetDL(viewpoints);
     m_support->SetUpdateSpritesMapsFlag(0);
     m_support->UnsetContext();

@@ -10,6 +10,15 @@ ZelPassDrawing::ZelPassDrawing(ZelSupport* support, const char* name) : ZelPass(
     LockSupport(); // until the buffers are swapped
 }
 
+void ZelPassDrawing::GiveEffects(ZelDrawRender& render, const ZelSupport& support, ZelFrameData& frame)
+{
+    render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
+    render.SetMirroring(frame.GetMirroring());
+    render.SetAdvancedHighlight(frame.GetAdvancedHighlight());
+    render.SetRenderShadowStage(support.GetShadowOnFlag() == 1);
+    render.SetShadowMappingDataList(frame.GetShadowDataList());
+}
+
 void ZelPassDrawing::Execute(ZelFrameData* frame)
 {
     if (!m_support || !frame || !m_support->SetContext()) return;
@@ -18,11 +27,7 @@ void ZelPassDrawing::Execute(ZelFrameData* frame)
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         render->SetGPUStorageManager(frame->GetGPUStorageManager());
         render->SetTexturesStorageManager(frame->GetTexturesStorageManager());
-        render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
-        render->SetMirroring(frame->GetMirroring());
-        render->SetAdvancedHighlight(frame->GetAdvancedHighlight());
-        render->SetRenderShadowStage(m_support->GetShadowOnFlag() == 1);
-        render->SetShadowMappingDataList(frame->GetShadowDataList());
+        GiveEffects(*render, *m_support, *frame);
         m_support->DrawWithRender(*render, viewpoints);
     }
 

@@ -153,14 +153,21 @@ TEST_F(Environment, StandsBehindThePictureOfWhatStays)
 {
     AddSky();
     m_environment->SetPlane(m_ground);
-    m_support->ActivateSprites(1);
-    Show();
     const int plate = Height / 2 - int(5 * GetPixelsPerUnit(20));
-    const Color first[] = {AtPixel(5, Height - 2), AtPixel(Width / 2, 20), AtPixel(Width / 2, plate)};
-    Draw();
-    const Color second[] = {AtPixel(5, Height - 2), AtPixel(Width / 2, 20), AtPixel(Width / 2, plate)};
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(second[i], first[i]) << i;
-    EXPECT_GT(second[2][0], second[2][1]) << "the red plate";
+    const auto look = [&] { // at the sky, the ground and the red plate
+        return std::array{AtPixel(5, Height - 2), AtPixel(Width / 2, 20), AtPixel(Width / 2, plate)};
+    };
+    for (const int mode : {ZelViewFaces, ZelViewOutlines, ZelViewHiddenLineCulling}) {
+        m_support->SetViewMode(mode, 1);
+        m_support->ActivateSprites(0);
+        Show();
+        const auto anew = look();
+        m_support->ActivateSprites(1);
+        for (int frame = 0; frame < 3; ++frame) {
+            Draw();
+            EXPECT_EQ(look(), anew) << mode << " in frame " << frame;
+        }
+    }
 }
 
 TEST_F(Environment, ReflectsTheSceneInItsGround)
