@@ -391,7 +391,8 @@ void ZelOpenGLDrawRender::ApplyColor()
     m_drawing.ShowTexture(!IsLowlightWithoutTexture());
     // What stands among the transparent faces without being so itself, or by its texture, was made so from above.
     const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass && !m_texels;
-    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : color[3]));
+    const bool isMixed = m_lightingDisabled || m_states.GetCurrent(ZelStateBlend);
+    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : isMixed ? color[3] : 1));
 }
 
 void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)
@@ -440,7 +441,11 @@ void ZelOpenGLDrawRender::SetColorMask(int mask)
     const unsigned on = mask != 0 && !m_hidesOnly;
     m_states.ColorMask(on, on, on, on);
 }
-void ZelOpenGLDrawRender::SetAlphaTransparency(int on) { m_states.SetBlend(on && !m_lightingDisabled); }
+void ZelOpenGLDrawRender::SetAlphaTransparency(int on)
+{
+    m_states.SetBlend(on && !m_lightingDisabled);
+    ApplyColor();
+}
 
 void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
 {

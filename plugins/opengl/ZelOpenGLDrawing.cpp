@@ -10,6 +10,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -704,13 +705,21 @@ void ZelOpenGLDrawing::SendSliceRecords()
     glTexBuffer(GL_TEXTURE_BUFFER, GL_R32UI, m_recordBuffer.GetId());
 }
 
-// Of a streamed element its first vertex stands for all.
+// Half way between the nearest and the farthest vertex.
 float ZelOpenGLDrawing::GetDepth(const Group& group) const
 {
     if (group.style.vertices || group.ranges.empty()) return group.depth;
-    const ZelOpenGLVertex& vertex = m_vertices[m_indices[group.ranges[0].first]];
-    const auto row = std::bit_cast<std::array<float, 4>>(m_texels[vertex.record + 2]);
-    return row[0] * vertex.position[0] + row[1] * vertex.position[1] + row[2] * vertex.position[2] + row[3];
+    float lowest = std::numeric_limits<float>::max(), highest = -lowest;
+    for (const uint32_t index : std::span(m_indices).subspan(group.ranges[0].first, group.ranges[0].count)) {
+        if (index == Restart) continue;
+        const ZelOpenGLVertex& vertex = m_vertices[index];
+        const auto row = std::bit_cast<std::array<float, 4>>(m_texels[vertex.record + 2]);
+        const float depth =
+            row[0] * vertex.position[0] + row[1] * vertex.position[1] + row[2] * vertex.position[2] + row[3];
+        lowest = std::min(lowest, depth);
+        highest = std::max(highest, depth);
+    }
+    return (lowest + highest) / 2;
 }
 
 void ZelOpenGLDrawing::SortGroups()

@@ -324,7 +324,7 @@ void main()
         result = texel;
 #endif
 #ifdef MIRROR
-    result = vec4(texture(reflection, gl_FragCoord.xy).rgb, 1.0);
+    result.rgb = texture(reflection, gl_FragCoord.xy).rgb;
 #endif
 }
 )";

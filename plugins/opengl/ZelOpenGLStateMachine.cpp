@@ -71,8 +71,8 @@ int ZelOpenGLStateMachine::ApplyModification2(int index)
     unsigned int(&values)[2] = m_current.doubles[index];
     m_context.FlushDrawing();
     if (!Take(m_doubles[index], values)) return 0;
-    if (index == ZelStateBlendFunc)
-        glBlendFunc(values[0], values[1]);
+    if (index == ZelStateBlendFunc) // what is mixed over an opaque picture leaves it opaque
+        glBlendFuncSeparate(values[0], values[1], values[0] == GL_SRC_ALPHA ? GL_ONE : values[0], values[1]);
     else
         glPolygonMode(values[0], values[1]);
     return 0;

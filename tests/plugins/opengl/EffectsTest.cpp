@@ -1,4 +1,5 @@
 // Whole frames, with what their passes prepare: shadows and mirrors.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -137,5 +138,37 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
         m_viewpoint->RemoveRep(mirror);
         mirror->Destroy();
     }
+}
+
+// --- Transparency ---
+
+TEST_F(Effects, ATransparentSceneIsAnOpaquePicture)
+{
+    // One corner of the large plate lies nearer than the small one, its middle farther away.
+    Plate large(ZelMathPointf(0, 0, 0), ZelMathVectorf(4, 0, -4), ZelMathVectorf(0, 3, 0), {255, 0, 0}),
+        small(ZelMathPointf(0, 0, 2), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {0, 255, 0});
+    for (Plate* const plate : {&small, &large}) m_viewpoint->AddRep(plate);
+    Zel3DMirrorRep* const mirror = MakeMirror(1.5f, 1);
+    ZelGraphicAttributeSet solid;
+    solid.SetGeometryKind(ZelKindSkin);
+    mirror->SetGraphicAttributes(solid);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->SetViewMode(ZelViewTransparentScene, 1);
+    Draw();
+    const Color both = At(0, 0);
+    EXPECT_GT(both[1], both[0] + 20) << "the nearer one counts more";
+    EXPECT_GT(both[0], 20);
+
+    m_viewpoint->AddRep(mirror);
+    m_support->ActivateMirroring(1);
+    Draw();
+    EXPECT_GT(At(2.5f, 0)[0], 20) << "the large plate behind the mirror";
+    const auto picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    int holes = 0;
+    for (int i = 0; i < Width * Height; ++i) holes += picture->GetPixelsToRead()[4 * i + 3] != 255;
+    EXPECT_EQ(holes, 0);
+    for (Plate* const plate : {&small, &large}) m_viewpoint->RemoveRep(plate);
+    m_viewpoint->RemoveRep(mirror);
+    mirror->Destroy();
 }
 }
