@@ -197,7 +197,7 @@ void Application::OnKey(const char*, void*, ZelNotification* notification, void*
     if (isStruck("r")) m_viewer->Reframe();
     if (isStruck("h")) {
         const bool hides = !m_viewer->ViewMode(ZelViewHiddenLineRemoval);
-        m_viewer->SetViewMode(hides ? ZelViewHiddenLineRemoval : ZelViewMaterials, 1);
+        m_viewer->SetViewMode(hides ? ZelViewHiddenLineRemoval : ZelViewMaterials | ZelViewEdges, 1);
         m_viewer->Draw();
     }
     if (isStruck("v")) {

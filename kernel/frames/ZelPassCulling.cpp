@@ -1,7 +1,6 @@
 #include "kernel/frames/ZelPassCulling.h"
 
 #include "kernel/effects/ZelDataShadowMapping.h"
-#include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassHighlight.h"
@@ -60,11 +59,7 @@ std::unique_ptr<ZelCullingRender> ZelPassCulling::CreateRender(const ZelFrameDat
     if (!render) return nullptr;
     render->SetGPUStorageManager(frame.GetGPUStorageManager());
     render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
-    // The reps keep the colour of the highlight where nothing outlines them.
-    const l_ZelVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
-    if (highlight && highlight->IsPossible() && !highlight->GetData()._keepsMainHighlight && frame.GetAlgorithm() &&
-        frame.GetAlgorithm()->Holds(ZelPassHighlight::MetaObject()))
-        render->DisableMain3DHighlight();
+    if (ZelPassHighlight::ReplacesColor(frame)) render->DisableMain3DHighlight();
     return render;
 }
 

@@ -1,5 +1,6 @@
 #include "kernel/frames/ZelPassDrawing.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
@@ -15,7 +16,7 @@ void ZelPassDrawing::GiveEffects(ZelDrawRender& render, const ZelSupport& suppor
     render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
     render.SetMirroring(frame.GetMirroring());
     render.SetAdvancedHighlight(frame.GetAdvancedHighlight());
-    render.SetRenderShadowStage(support.GetShadowOnFlag() == 1);
+    render.SetRenderShadowStage(support.GetShadowOnFlag() == 1 && !support.ViewMode(ZelViewHiddenLineRemoval));
     render.SetShadowMappingDataList(frame.GetShadowDataList());
 }
 

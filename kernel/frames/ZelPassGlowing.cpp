@@ -1,5 +1,6 @@
 #include "kernel/frames/ZelPassGlowing.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/effects/ZelVisGlowing.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
@@ -40,7 +41,8 @@ void ZelPassGlowing::DrawLayer(ZelFrameData& frame, ZelVisGlowing& glowing, unsi
     if (passes == 0) return;
 
     constexpr int colorAndDepth = 0x4100;
-    constexpr unsigned int facesWithMaterials = 9;
+    // Faces that only hide lines cover no light.
+    const unsigned int faces = ZelViewFaces | ZelViewMaterials | (m_support->GetViewMode() & ZelViewHiddenLineCulling);
     m_support->Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
@@ -48,7 +50,7 @@ void ZelPassGlowing::DrawLayer(ZelFrameData& frame, ZelVisGlowing& glowing, unsi
         for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
         render->SetRenderMode(layer ? ZelRenderBackgroundGlow : ZelRenderSceneGlow);
         render->SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
-        ZelEffectPicture{*m_support, facesWithMaterials}.Replay(viewpoints, *render);
+        ZelEffectPicture{*m_support, faces}.Replay(viewpoints, *render);
     }
     const ZelRef<ZelVisuTexture> texture =
         ZelEffectPicture::Keep(*m_support, frame, layer ? "EnvironmentGlowMap" : "SpecularGlowMap");

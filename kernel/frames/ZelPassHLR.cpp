@@ -3,6 +3,8 @@
 #include "kernel/core/ZelModelIdentificator.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassHighlight.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/hiddenlines/ZelHLRCullingRender.h"
@@ -129,12 +131,12 @@ void ZelPassHLR::DrawByDepth(ZelFrameData& frame)
     Viewpoints& viewpoints = frame.GetMainViewpointList();
     ZelHRDCullingRender culling(*m_support);
     Prepare(culling, ZelViewHiddenByDepth);
+    if (ZelPassHighlight::ReplacesColor(frame)) culling.DisableMain3DHighlight();
     m_support->DrawWithRender(culling, viewpoints);
     const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()};
     if (!drawing) return;
     Prepare(*drawing, ZelViewHiddenByDepth);
-    drawing->SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
-    drawing->SetMirroring(frame.GetMirroring());
+    ZelPassDrawing::GiveEffects(*drawing, *m_support, frame);
     m_support->DrawWithRender(*drawing, viewpoints);
 }
 
@@ -180,6 +182,7 @@ void ZelPassHLR::DrawByEngine(ZelFrameData& frame, Viewpoints& hiddenLines, View
     }
 
     // What isn't for the engine, as lines and points, and what stands above the scenes.
+    drawing->SetAdvancedHighlight(frame.GetAdvancedHighlight());
     m_support->DrawWithRender(*drawing, hiddenLines);
     drawing->DrawFurtive(others, stereoMode, stereoValue);
     drawing->DrawDialog(others, 0, stereoValue);

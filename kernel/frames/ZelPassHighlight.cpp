@@ -5,6 +5,7 @@
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/frames/ZelEffectPicture.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassContainer.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/render/ZelDrawRender.h"
@@ -22,6 +23,13 @@ constexpr unsigned int always = 0x207, different = 0x205, keep = 0x1E00, replace
 ZelPassHighlight::ZelPassHighlight(ZelSupport* support, const char* name)
     : ZelPassAdvancedEffetOnTexture("AdvancedHighlightTexture", "HighlightGlow.fx", 1, support, name)
 {
+}
+
+bool ZelPassHighlight::ReplacesColor(const ZelFrameData& frame)
+{
+    const l_ZelVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
+    return highlight && highlight->IsPossible() && !highlight->GetData()._keepsMainHighlight && frame.GetAlgorithm() &&
+           frame.GetAlgorithm()->Holds(MetaObject());
 }
 
 list<ZelViewpoint> ZelPassHighlight::ShowHighlighted(ZelFrameData& frame)

@@ -6,6 +6,8 @@
 class ZelPassHighlight : public ZelPassAdvancedEffetOnTexture {
     ZEL_CLASS(ZelPassHighlight, ZelPassAdvancedEffetOnTexture)
     ZelPassHighlight(ZelSupport* support, const char* name);
+    // Whether the frame shows these outlines in place of the highlight's colour.
+    static bool ReplacesColor(const ZelFrameData& frame);
 
 protected:
     void Execute(ZelFrameData* frame) override;

@@ -81,17 +81,12 @@ void AddPicture(ZelSupport& support, ZelPassContainer& drawing)
     drawing.AddChildPass(new ZelPassSwap(&support, "Swap"));
 }
 
-void AddHiddenLines(ZelSupport& support, ZelPassContainerGeneral& root)
+void AddPictureWithoutHiddenLines(ZelSupport& support, ZelPassContainer& drawing)
 {
-    auto* hiddenLines = new ZelPassHLR(&support, nullptr);
-    auto* drawing = new ZelPassContainerAtomic(&support, hiddenLines->GetName());
-    AddEnvironment(support, *drawing, Environment::Geometry);
-    AddPreparations(support, *drawing);
-    drawing->AddChildPass(hiddenLines);
+    drawing.AddChildPass(new ZelPassHLR(&support, nullptr));
     if (support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5)
-        drawing->AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
-    drawing->AddChildPass(new ZelPassSwap(&support, "Swap"));
-    root.AddChildPass(drawing);
+        drawing.AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
+    drawing.AddChildPass(new ZelPassSwap(&support, "Swap"));
 }
 
 // Whether what the rep shows is still there, or there again. Its bounds follow what has moved.
@@ -137,16 +132,14 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
     }
 
     auto* root = new ZelPassContainerGeneral(support, "Main Container");
-    if (support->ViewMode(ZelViewHiddenLineRemoval)) {
-        AddHiddenLines(*support, *root);
-    } else {
-        if (!ShowsShadowMaps(*support)) AddCulling(*support, *root);
-        auto* drawing = new ZelPassContainerAtomic(support, "Drawing Serial container");
-        AddPreparations(*support, *drawing);
-        AddEffects(*support, *drawing);
-        AddPicture(*support, *drawing);
-        root->AddChildPass(drawing);
-    }
+    const bool hidesLines = support->ViewMode(ZelViewHiddenLineRemoval);
+    if (!hidesLines && !ShowsShadowMaps(*support)) AddCulling(*support, *root);
+    auto* drawing = new ZelPassContainerAtomic(support, hidesLines ? "HLR" : "Drawing Serial container");
+    if (hidesLines) AddEnvironment(*support, *drawing, Environment::Geometry);
+    AddPreparations(*support, *drawing);
+    AddEffects(*support, *drawing);
+    hidesLines ? AddPictureWithoutHiddenLines(*support, *drawing) : AddPicture(*support, *drawing);
+    root->AddChildPass(drawing);
 
     root->ComputeIDs();
     support->SetNewPassContainer(root);

@@ -18,7 +18,8 @@ class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
     HRESULT UpdatePathOfHighlight(ZelViewpoint* viewpoint);      // E_FAIL: a highlighted element is gone for good
 
 protected:
-    // For passes of derived factories that prepare something for the picture, after the culling.
+    // For passes of derived factories that prepare something for the picture, after the culling; views without hidden
+    // lines have theirs later.
     virtual void AddEffects(ZelSupport& /*support*/, ZelPassContainer& /*drawing*/) {}
 
 private:

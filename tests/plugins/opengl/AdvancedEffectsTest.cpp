@@ -1,4 +1,5 @@
 // Effects that need a pass of their own: with it they change the picture, without it the ordinary one stays.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelPassAdvancedEffetOnMirroring.h"
 #include "kernel/frames/ZelPassGlowing.h"
@@ -134,7 +135,7 @@ TEST_F(Glow, SpreadsFromTheBackgroundOverTheScene)
     Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(2, 0, 0), ZelMathVectorf(0, 2, 0), {0, 0, 0});
     m_viewpoint->AddRep(&plate);
     ZelVisBackgroundEnvData background;
-    background._color = ZelVisColor(0, 0, 255, 255);
+    background._color = ZelVisColor(0, 0, 100, 255);
     m_environment->AddBasicBackground(background);
     ZelVisGlowingData glow;
     glow._activationOnBackground = 1;
@@ -144,6 +145,12 @@ TEST_F(Glow, SpreadsFromTheBackgroundOverTheScene)
     EXPECT_GT(At(1.8f, 0)[2], 30);
     EXPECT_EQ(At(1.8f, 0)[0], 0);
     EXPECT_EQ(At(0, 0), (Color{0, 0, 0}));
+
+    glow._effectCoefOnBackground = 0.5f;
+    m_support->SetViewMode(ZelViewHiddenLineCulling, 1);
+    Show(glow);
+    EXPECT_LT(At(0, 0)[2], 255);
+    EXPECT_EQ(At(0, 0), At(3, 0)) << "faces that only hide lines cover no light";
     m_viewpoint->RemoveRep(&plate);
 }
 

@@ -1,4 +1,5 @@
 // Outlines around what is highlighted, by a pass that only some trees have.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisAdvancedHighlightData.h"
 #include "kernel/frames/ZelPassHighlight.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -57,6 +58,15 @@ TEST_F(Outlines, TakeThePlaceOfTheColorOfTheHighlight)
     EXPECT_EQ(AtPixel(41), inner);
     EXPECT_EQ(AtPixel(42), outer);
     EXPECT_EQ(AtPixel(43), black);
+
+    for (const int mode : {ZelViewHiddenLineRemoval, ZelViewHiddenLineCulling}) {
+        m_support->SetViewMode(mode, 1);
+        Draw();
+        EXPECT_EQ(AtPixel(0), black) << mode;
+        EXPECT_EQ(AtPixel(40), inner) << mode;
+        EXPECT_EQ(AtPixel(42), outer) << mode;
+    }
+    m_support->SetViewMode(ZelViewHiddenLineCulling, 0);
 
     data._numPass = 3;
     data._keepsMainHighlight = 1;
