@@ -63,22 +63,39 @@ ZelBoxPyramid::ZelBoxPyramid(std::vector<Rounded> boxes)
 
 std::size_t ZelBoxPyramid::GetSizeInBytes() const { return sizeof *this + m_blocks.capacity() * sizeof(Block); }
 
-void ZelBoxPyramid::Prepare(Query& query, const ZelVolume& volume) const
+ZelBoxPyramid::Planes ZelBoxPyramid::MakePlanes(const ZelVolume& volume) const
 {
-    query.outer = volume.outer, query.count = volume.count, query.scaling = volume.scaling;
-    query.isNarrow = volume.isNarrow;
-    for (int k = 0; k < 3 && query.isNarrow; ++k) {
-        const float along = volume.along[k];
-        query.from[k] = Four{} + volume.from[k];
-        query.inverse[k] = Four{} + (std::abs(along) > 1e-20f ? 1 / along : 1e20f);
-        query.thickness = Four{} + (volume.thickness + 1e-5f * (m_reach + std::abs(volume.from[k]) + std::abs(along)));
-    }
+    Planes region;
+    region.outer = volume.outer, region.count = volume.count, region.scaling = volume.scaling;
     for (int p = 0; p < volume.count; ++p) {
         const float x = volume.a[p], y = volume.b[p], z = volume.c[p], d = volume.d[p];
         const float margin = 4e-6f * (std::abs(d) + 2 * m_reach * volume.scaling);
-        query.margin = std::max(query.margin, margin);
+        region.margin = std::max(region.margin, margin);
         const Four zero{};
-        query.planes[p] = {zero + x,           zero + y,           zero + z,           zero + d,
-                           zero + std::abs(x), zero + std::abs(y), zero + std::abs(z), zero + margin};
+        region.planes[p] = {zero + x,           zero + y,           zero + z,           zero + d,
+                            zero + std::abs(x), zero + std::abs(y), zero + std::abs(z), zero + margin};
     }
+    return region;
+}
+
+ZelBoxPyramid::Segment ZelBoxPyramid::MakeSegment(const ZelVolume& volume) const
+{
+    Segment region;
+    const float* const along = volume.along;
+    const float length = std::hypot(along[0], along[1], along[2]);
+    float margin = length + m_reach;
+    for (int k = 0; k < 3; ++k) {
+        margin += std::abs(volume.from[k]);
+        region.from[k] = Four{} + volume.from[k];
+        region.direction[k] = Four{} + along[k] / length;
+        const float inverse = std::abs(along[k]) > 1e-20f ? 1 / along[k] : 1e20f;
+        region.inverse[k] = Four{} + inverse;
+        region.size[k] = Four{} + std::abs(inverse);
+    }
+    constexpr float rounding = 1e-5f, aslant = 1.02f; // the far end may lean by as much as the region is thick
+    const float least = volume.thickness[0];
+    region.thickness = Four{} + (least + rounding * margin);
+    region.growth = Four{} + std::max(volume.thickness[1] - least, 0.f);
+    region.shortness = Four{} + aslant / length;
+    return region;
 }

@@ -13,10 +13,10 @@ struct ZelVolume {
     int outer = 0, count = 0; // planes: the first ones leave out what lies outside them, the others only cut
     float a[Capacity], b[Capacity], c[Capacity], d[Capacity]; // distances, positive outside
     float scaling = 1;                                        // of a length of the boxes, to those of the distances
-    // A narrow region lies wholly about a segment, which tells more of long boxes than planes do. In lengths of the
-    // boxes.
+    // A narrow region lies wholly about a segment, within distances that grow evenly from one end to the other. This
+    // says more of long boxes than planes do, and takes their place. In lengths of the boxes.
     bool isNarrow = false;
-    float from[3], along[3], thickness;
+    float from[3], along[3], thickness[2];
 };
 
 // Boxes in a given order, four side by side for each step of the processor. Runs of sixteen have a box around them,
@@ -39,7 +39,8 @@ public:
     std::size_t GetSizeInBytes() const;
 
     // Calls found(place, inside, distance) in order for each box that may touch the volume. inside: it certainly lies
-    // there wholly. distance: of a sphere's middle to the volume, at most. The visit ends when found answers false.
+    // there wholly. distance: of a sphere's middle to the volume, at most; a narrow one doesn't tell. The visit ends
+    // when found answers false.
     template<class Found> bool Visit(const ZelVolume& volume, bool inside, Found found) const;
 
 private:
@@ -48,20 +49,31 @@ private:
     struct Block {
         Four centre[3], half[3], rim;
     };
+    // What is known of the distances of four boxes to a volume: nowhere less than nearest, nowhere more than farthest.
+    struct Distances {
+        Four nearest, farthest;
+    };
     struct Plane {
         Four x, y, z, d, ax, ay, az, margin; // the same number in all lanes
     };
-    struct Query {
+    struct Planes {
         Plane planes[ZelVolume::Capacity];
         int outer, count;
         float scaling, margin = 0;
-        bool isNarrow;
-        Four from[3], inverse[3], thickness;
+        Distances Measure(const Block& block, bool isLeaf) const;
+        float GetDistance(float nearest, float rim) const { return nearest + scaling * rim + 2 * margin; }
     };
-    void Prepare(Query& query, const ZelVolume& volume) const;
-    template<class Found>
-    bool Visit(const Query& query, std::size_t level, int first, int end, bool inside, Found& found) const;
-    static Four MissSegment(const Query& query, const Block& block); // positive: certainly not touched
+    struct Segment {
+        Four from[3], direction[3];        // of unit length
+        Four inverse[3], size[3];          // what makes lengths along the axes parts of the segment, and its amount
+        Four thickness, growth, shortness; // shortness makes lengths along the segment parts of it
+        Distances Measure(const Block& block, bool isLeaf) const;
+        float GetDistance(float, float) const { return FLT_MAX; }
+    };
+    Planes MakePlanes(const ZelVolume& volume) const;
+    Segment MakeSegment(const ZelVolume& volume) const;
+    template<class Region, class Found>
+    bool Visit(const Region& region, std::size_t level, int first, int end, bool inside, Found& found) const;
     static bool ArePositive(const Four& lanes)
     {
         const auto mask = lanes > 0; // all bits of a lane, or none
@@ -80,51 +92,69 @@ private:
 
 template<class Found> bool ZelBoxPyramid::Visit(const ZelVolume& volume, bool inside, Found found) const
 {
-    Query query;
-    Prepare(query, volume);
-    return Visit(query, std::size_t(m_levelCount - 1), 0, Run, inside, found);
+    const auto top = std::size_t(m_levelCount - 1);
+    return volume.isNarrow ? Visit(MakeSegment(volume), top, 0, Run, inside, found)
+                           : Visit(MakePlanes(volume), top, 0, Run, inside, found);
 }
 
-inline ZelBoxPyramid::Four ZelBoxPyramid::MissSegment(const Query& query, const Block& block)
+inline ZelBoxPyramid::Distances ZelBoxPyramid::Planes::Measure(const Block& block, bool) const
 {
-    Four enter{}, leave = enter + 1; // the part of the segment in the box
-    for (int k = 0; k < 3; ++k) {
-        const Four half = block.half[k] + block.rim + query.thickness, centre = block.centre[k] - query.from[k];
-        const Four a = (centre - half) * query.inverse[k], b = (centre + half) * query.inverse[k];
-        const Four first = a < b ? a : b, last = a < b ? b : a;
-        enter = enter > first ? enter : first;
-        leave = leave < last ? leave : last;
+    Distances distances{Four{} - FLT_MAX, Four{} - FLT_MAX}; // the largest ones over all planes
+    for (int p = 0; p < count && !ArePositive(distances.nearest); ++p) {
+        const Plane& plane = planes[p];
+        const Four at = plane.x * block.centre[0] + plane.y * block.centre[1] + plane.z * block.centre[2] + plane.d;
+        const Four half = plane.ax * block.half[0] + plane.ay * block.half[1] + plane.az * block.half[2] +
+                          scaling * block.rim + plane.margin;
+        distances.farthest = distances.farthest > at + half ? distances.farthest : at + half;
+        if (p >= outer) continue;
+        distances.nearest = distances.nearest > at - half ? distances.nearest : at - half;
     }
-    return enter > leave ? Four{} + 1 : Four{} - FLT_MAX;
+    return distances;
 }
 
-template<class Found>
-bool ZelBoxPyramid::Visit(const Query& query, std::size_t level, int first, int end, bool inside, Found& found) const
+inline ZelBoxPyramid::Distances ZelBoxPyramid::Segment::Measure(const Block& block, bool isLeaf) const
+{
+    const Four x = block.centre[0] - from[0], y = block.centre[1] - from[1], z = block.centre[2] - from[2];
+    const Four extent = block.half[0] + block.half[1] + block.half[2] + block.rim;
+    Four along = (x * direction[0] + y * direction[1] + z * direction[2] + extent + thickness) * shortness;
+    along = along > 0 ? along : Four{};
+    along = along < 1 ? along : Four{} + 1;
+    const Four reach = thickness + growth * along;
+
+    Four enter{}, leave = enter + 1; // the part of the segment in the box
+    const Four middle[] = {x * inverse[0], y * inverse[1], z * inverse[2]};
+    for (int k = 0; k < 3; ++k) {
+        const Four half = (block.half[k] + block.rim + reach) * size[k];
+        enter = enter > middle[k] - half ? enter : middle[k] - half;
+        leave = leave < middle[k] + half ? leave : middle[k] + half;
+    }
+    Four miss = enter - leave;
+    if (isLeaf) { // most of them are spheres
+        const Four u = y * direction[2] - z * direction[1], v = z * direction[0] - x * direction[2],
+                   w = x * direction[1] - y * direction[0],
+                   beside = u * u + v * v + w * w - (extent + reach) * (extent + reach);
+        miss = miss > beside ? miss : beside;
+    }
+    return {miss, Four{} + FLT_MAX};
+}
+
+template<class Region, class Found>
+bool ZelBoxPyramid::Visit(const Region& region, std::size_t level, int first, int end, bool inside, Found& found) const
 {
     const Block* block = &m_blocks[m_starts[level]] + first / Lanes;
     const Block* const last = &m_blocks[m_starts[level]] + end / Lanes;
     const Block* const stop = m_blocks.data() + m_ends[level] < last ? m_blocks.data() + m_ends[level] : last;
     for (; block < stop; ++block, first += Lanes) {
-        // The largest distance of the nearest and of the farthest point, over all planes
-        Four nearest = query.isNarrow && !inside ? MissSegment(query, *block) : Four{} - FLT_MAX;
-        Four farthest = Four{} - FLT_MAX;
-        for (int p = 0; p < query.count && !inside && !ArePositive(nearest); ++p) {
-            const Plane& plane = query.planes[p];
-            const Four at =
-                plane.x * block->centre[0] + plane.y * block->centre[1] + plane.z * block->centre[2] + plane.d;
-            const Four half = plane.ax * block->half[0] + plane.ay * block->half[1] + plane.az * block->half[2] +
-                              query.scaling * block->rim + plane.margin;
-            farthest = farthest > at + half ? farthest : at + half;
-            if (p >= query.outer) continue;
-            nearest = nearest > at - half ? nearest : at - half;
-        }
+        Distances distances{Four{} - FLT_MAX, Four{} - FLT_MAX};
+        if (!inside) distances = region.Measure(*block, level == 0);
+        if (ArePositive(distances.nearest)) continue;
         for (int lane = 0; lane < Lanes; ++lane) {
-            if (nearest[lane] > 0 || block->half[0][lane] < 0) continue; // outside, or no box
+            if (distances.nearest[lane] > 0 || block->half[0][lane] < 0) continue; // outside, or no box
             const int place = first + lane;
-            const bool within = inside || farthest[lane] < 0;
+            const bool within = inside || distances.farthest[lane] < 0;
             const bool goesOn =
-                level > 0 ? Visit(query, level - 1, place * Run, (place + 1) * Run, within, found)
-                          : found(place, within, nearest[lane] + query.scaling * block->rim[lane] + 2 * query.margin);
+                level > 0 ? Visit(region, level - 1, place * Run, (place + 1) * Run, within, found)
+                          : found(place, within, region.GetDistance(distances.nearest[lane], block->rim[lane]));
             if (!goesOn) return false;
         }
     }

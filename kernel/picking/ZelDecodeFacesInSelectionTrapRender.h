@@ -12,7 +12,6 @@ class ZelDecodeFacesInSelectionTrapRender : public ZelPickingNoOutsideRender {
     {
         AskEveryElement();
     }
-    ZelDecodeFacesInSelectionTrapRender(const ZelDecodeFacesInSelectionTrapRender&) = default;
 
     using ZelPickingNoOutsideRender::IsDrawable;
     int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element) override;
@@ -20,7 +19,4 @@ class ZelDecodeFacesInSelectionTrapRender : public ZelPickingNoOutsideRender {
     int IsDrawable(const ZelGraphicAttributeSet& set, int element) override;
     int IsDrawable(int element) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
-
-protected:
-    ZelPickingRender* MakeChild() const override { return new ZelDecodeFacesInSelectionTrapRender(*this); }
 };

@@ -21,6 +21,20 @@
 
 namespace {
 constexpr int zonePlanes = 6; // those behind them are the support's clipping planes, which cut whole reps away, too
+
+// How much longer a vector gets, at most; exact for those that treat all directions alike.
+float GetLargestGrowth(const Zel4x4Matrix& matrix)
+{
+    float largest = 0;
+    for (const auto& row : {matrix.m[0], matrix.m[1], matrix.m[2]}) {
+        float sum = 0;
+        for (int i = 0; i < 3; ++i)
+            sum += std::abs(row[0] * matrix.m[i][0] + row[1] * matrix.m[i][1] + row[2] * matrix.m[i][2]);
+        largest = std::max(largest, sum);
+    }
+    constexpr float rounding = 1.0001f;
+    return rounding * std::sqrt(largest);
+}
 }
 
 ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy,
@@ -60,12 +74,13 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
     if (view) viewpoint.SetViewport(view);
     m_sceneViewpoint = &viewpoint;
     m_ray = GetRay(m_x, m_y);
-    m_thickness = 0;
+    m_thickness = {};
     for (const float side : {-1.f, 1.f})
         for (const float up : {-1.f, 1.f}) {
             const Ray corner = GetRay(m_x + side * m_dx, m_y + up * m_dy);
             const ZelMathVectorf atNear = corner.nearPoint - m_ray.nearPoint;
-            m_thickness = std::max({m_thickness, atNear.Norm(), (atNear + corner.direction - m_ray.direction).Norm()});
+            m_thickness.atNear = std::max(m_thickness.atNear, atNear.Norm());
+            m_thickness.atFar = std::max(m_thickness.atFar, (atNear + corner.direction - m_ray.direction).Norm());
         }
     SetAllElementInZMode(viewpoint.Is3D() && ZelGetAllZBufferElementMode());
 }
@@ -100,12 +115,13 @@ int ZelPickingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
     return result;
 }
 
+// Children are walked with the same render, which moves into the frame below the matrix and comes back.
 ZelRender* ZelPickingRender::PushMatrix(Zel4x4Matrix& matrix)
 {
-    ZelPickingRender* const child = MakeChild();
-    *child *= matrix;
-    child->m_path->SetMatrix(matrix * m_path->GetMatrix());
-    return child;
+    OpenLevel();
+    *this *= matrix;
+    m_path->SetMatrix(matrix * m_path->GetMatrix());
+    return this;
 }
 
 ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
@@ -117,23 +133,43 @@ ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
         Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
         return PushMatrix(inSpace);
     }
-    ZelPickingRender* const child = MakeChild();
-    *child *= matrix;
-    child->m_path->SetMatrix(matrix * m_path->Get2DMatrix());
-    return child;
+    OpenLevel();
+    *this *= matrix;
+    m_path->SetMatrix(matrix * m_path->Get2DMatrix());
+    return this;
 }
 
-void ZelPickingRender::PopMatrix(ZelRender* child)
+void ZelPickingRender::OpenLevel()
 {
-    if (child) m_seen = static_cast<ZelPickingRender*>(child)->m_seen;
-    ZelRepRender::PopMatrix(child);
+    Level& level = m_levels.emplace_back();
+    if (m_3DViewpoint) level.view = m_3DViewpoint->GetView();
+    if (m_3DViewport) level.zone = *m_3DViewport;
+    if (m_2DViewpoint) level.plane = m_2DViewpoint->GetMatrix();
+    if (m_2DViewport) level.rectangle = *m_2DViewport;
+    level.toScene = m_path->GetMatrix(), level.toDrawing = m_path->Get2DMatrix();
+    level.ray = m_ray, level.thickness = m_thickness;
+    level.rep = std::exchange(m_rep, Tested);
+}
+
+void ZelPickingRender::PopMatrix(ZelRender*)
+{
+    if (m_levels.empty()) return;
+    const Level& level = m_levels.back();
+    if (m_3DViewpoint) m_3DViewpoint->PutBack(level.view);
+    if (m_3DViewport) *m_3DViewport = level.zone;
+    if (m_2DViewpoint) m_2DViewpoint->PutBack(level.plane);
+    if (m_2DViewport) *m_2DViewport = level.rectangle;
+    m_path->SetMatrix(level.toScene), m_path->SetMatrix(level.toDrawing);
+    m_ray = level.ray, m_thickness = level.thickness;
+    m_rep = level.rep;
+    m_levels.pop_back();
 }
 
 void ZelPickingRender::operator*=(const Zel4x4Matrix& matrix)
 {
     ZelRepRender::operator*=(matrix);
-    constexpr float rounding = 1.01f;
-    m_thickness = matrix.scaling > 0 ? rounding * m_thickness / matrix.scaling : FLT_MAX;
+    const float growth = matrix.scaling > 0 ? GetLargestGrowth(m_inverseMatrix) : FLT_MAX;
+    m_thickness = {growth * m_thickness.atNear, growth * m_thickness.atFar};
     const ZelMathPointf farPoint = m_inverseMatrix * (m_ray.nearPoint + m_ray.direction);
     m_ray.nearPoint = m_inverseMatrix * m_ray.nearPoint;
     m_ray.direction = farPoint - m_ray.nearPoint;
@@ -254,10 +290,10 @@ bool ZelPickingRender::GetWalkVolume(ZelWalkVolume& volume)
         volume.d[i] = m_3DViewport->GetConstant(plane);
     }
     constexpr float narrow = 0.01f; // in lengths of the ray
-    volume.isNarrow = m_thickness < narrow * m_ray.direction.Norm();
+    volume.isNarrow = std::max(m_thickness.atNear, m_thickness.atFar) < narrow * m_ray.direction.Norm();
     std::copy_n(m_ray.nearPoint.Data(), 3, volume.from);
     std::copy_n(m_ray.direction.Data(), 3, volume.along);
-    volume.thickness = m_thickness;
+    volume.thickness[0] = m_thickness.atNear, volume.thickness[1] = m_thickness.atFar;
     return true;
 }
 

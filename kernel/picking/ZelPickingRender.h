@@ -4,6 +4,9 @@
 #include "kernel/picking/ZelVisibleSpace.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+#include "kernel/viewpoints/ZelView3D.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
 #include <vector>
@@ -18,7 +21,7 @@ class ZelPickingRender : public ZelRepRender {
     ZEL_CLASS(ZelPickingRender, ZelRepRender)
     // The zone is x - dx .. x + dx by y - dy .. y + dy, in pixels of the window with y downwards.
     ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy, ZelPickPathList& list);
-    ZelPickingRender(const ZelPickingRender& parent);
+    ZelPickingRender(const ZelPickingRender& parent); // another one at the same place of the walk
     ~ZelPickingRender() override;
 
     void StopAfterFirstPick(int on) { m_stopAfterFirst = on != 0; }             // of a face
@@ -32,9 +35,9 @@ class ZelPickingRender : public ZelRepRender {
     using ZelRepRender::DrawRepresentation;
     int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
     int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
-    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override; // null when there is nothing below to pick
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
     ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
-    void PopMatrix(ZelRender* child) override; // a cut that was opened below goes on
+    void PopMatrix(ZelRender* child) override;
     void operator*=(const Zel4x4Matrix& matrix) override;
     void operator*=(const Zel3x3Matrix& matrix) override;
     void PushReference() override;
@@ -134,7 +137,6 @@ class ZelPickingRender : public ZelRepRender {
     virtual int PickPoint2D(const float* point, float dimension);
 
 protected:
-    virtual ZelPickingRender* MakeChild() const { return new ZelPickingRender(*this); } // for what lies below a matrix
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
     void GiveNormalsOfSurfaces() { m_givesNormals = true; }           // instead of those of their triangles
@@ -178,6 +180,26 @@ private:
         ZelMathVectorf direction; // as far as the far point
     };
 
+    // The farthest that the zone reaches from the ray, at its ends.
+    struct Thickness {
+        float atNear = 0, atFar = 0;
+    };
+    // A rep that lies in the zone with all it has is picked whole, when the first of its elements is seen: that one
+    // tells whether it takes part in the order by depth.
+    enum RepState { Tested, Small, Taken };
+    struct Level { // what a matrix has put aside
+        ZelView3D view;
+        Zel3DViewport zone;
+        Zel3x3Matrix plane;
+        Zel2DViewport rectangle;
+        Zel4x4Matrix toScene;
+        Zel3x3Matrix toDrawing;
+        Ray ray;
+        Thickness thickness;
+        RepState rep;
+    };
+
+    void OpenLevel();
     void Note(const ZelGraphicAttributeSet& set); // the attributes of what comes, and whether they are those of solids
     bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
 
@@ -209,8 +231,8 @@ private:
 
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
-    Ray m_ray;                                // through the middle of the zone, in the frame of what is walked
-    float m_thickness = 0;                    // the farthest that the zone reaches from the ray
+    Ray m_ray; // through the middle of the zone, in the frame of what is walked
+    Thickness m_thickness;
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested
@@ -223,8 +245,7 @@ private:
     int m_inheritedType = 0;               // 2 in a drawing placed in space
     std::vector<unsigned int> m_viewModes; // put aside by reps that are picked in a mode of their own
     ZelVisibleSpace m_box;                 // of the support, in its main viewpoint
-    // A rep that lies in the zone with all it has is picked whole, when the first of its elements is seen: that one
-    // tells whether it takes part in the order by depth.
-    enum { Tested, Small, Taken } m_rep = Tested;
+    RepState m_rep = Tested;
     ZelMathPointf m_smallCenter;
+    std::vector<Level> m_levels;
 };

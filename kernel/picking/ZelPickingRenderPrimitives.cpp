@@ -120,11 +120,7 @@ int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension
 int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id)
 {
     if (m_rep != Tested) return TakeSmallRep();
-    if (!a || !b || !c || !m_3DViewport) return 0;
-    for (int i = 0; i < std::min(m_3DViewport->GetPlaneCount(), 6); ++i)
-        if (m_3DViewport->DistanceTo(i, a) > 0 && m_3DViewport->DistanceTo(i, b) > 0 &&
-            m_3DViewport->DistanceTo(i, c) > 0)
-            return 0;
+    if (!a || !b || !c || !m_3DViewport || m_3DViewport->LeavesOut(a, b, c)) return 0;
 
     Ray ray = m_ray;
     float part = 0;

@@ -78,12 +78,6 @@ void ZelPickingZoneRender::PopReference()
     ZelPickingRender::PopReference();
 }
 
-void ZelPickingZoneRender::PopMatrix(ZelRender* child)
-{
-    if (child) m_parts |= static_cast<ZelPickingZoneRender*>(child)->m_parts; // of a leaf that places its elements
-    ZelPickingRender::PopMatrix(child);
-}
-
 int ZelPickingZoneRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts,
                                 const ZelMathPointf& center, bool isShownWhole)
 {

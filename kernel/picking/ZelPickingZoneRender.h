@@ -13,7 +13,6 @@ class ZelPickingZoneRender : public ZelPickingRender {
     using ZelPickingRender::BeginDraw;
     void EndDraw(ZelViewpoint& viewpoint) override;
     void PopReference() override;
-    void PopMatrix(ZelRender* child) override;
 
     using ZelPickingRender::IsDrawable;
     int IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep) override;
@@ -46,9 +45,7 @@ protected:
     using Choice = bool (*)(unsigned int parts); // whether a rep with these parts is wanted
     ZelPickingZoneRender(const ZelSupport& support, float x, float y, float dx, float dy, ZelPickPathList& list,
                          Choice isWanted);
-    ZelPickingZoneRender(const ZelPickingZoneRender&) = default;
     bool IsWorthTesting(const ZelMathPointf& center, float radius) override;
-    ZelPickingRender* MakeChild() const override { return new ZelPickingZoneRender(*this); }
 
     void AskEveryElement() { m_takesReps = false; } // no rep is taken by its bounds alone
     void ForgetElements() { m_parts = 0; }          // of the present leaf

@@ -52,8 +52,9 @@ class Zel2DViewpoint : public ZelViewpoint {
     virtual void SetZoomType(ZelViewpointZoomType type);
     const Zel3x3Matrix& GetMatrix() const { return m_view.matrix; }
     Zel3x3Matrix GetInverseMatrix() const { return m_view.matrix.GetInvertedMatrix(); }
-    Zel2DViewpoint& operator*=(const Zel3x3Matrix& matrix); // without an event
-    void SetDepth(int depth) { m_view.depth = depth; }      // a free value for callers
+    Zel2DViewpoint& operator*=(const Zel3x3Matrix& matrix);              // without an event
+    void PutBack(const Zel3x3Matrix& matrix) { m_view.matrix = matrix; } // what it was before such motions
+    void SetDepth(int depth) { m_view.depth = depth; }                   // a free value for callers
     int GetDepth() const { return m_view.depth; }
     void AttachIndicator(ZelIndicator* indicator) override; // a 2D one; others are ignored
 

@@ -95,6 +95,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     virtual void Rotate(const ZelMathVectorf& rotation,
                         const ZelMathPointf& center);       // in eye coordinates, by its length
     Zel3DViewpoint& operator*=(const Zel4x4Matrix& matrix); // without an event
+    void PutBack(const ZelView3D& view) { m_view = view; }  // what it was before such motions
     virtual ZelViewpointGravityMode GetGravityMode() const { return m_view.gravityMode; }
     virtual void SetGravityMode(ZelViewpointGravityMode mode) { m_view.gravityMode = mode; }
     virtual const ZelMathDirectionf& GetGravityDirection() const { return m_view.gravity; }

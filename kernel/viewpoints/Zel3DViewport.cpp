@@ -4,6 +4,8 @@
 #include "kernel/core/Zel4x4Matrix.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <cstring>
 
 Zel3DViewport::Zel3DViewport(int count, const float* a, const float* b, const float* c, const float* d)
     : m_count(std::max(count, 0))
@@ -39,6 +41,30 @@ int Zel3DViewport::IsInside(const Zel3DBoundingSphere& sphere, float ratio) cons
     if (sphere.GetState() != ZelBoundingElement::Finite) return 0;
     const float onScreen = sphere.pixelSize > 1e-6f ? sphere.pixelSize * ratio : 0;
     return IsInside(sphere.center.Data(), sphere.radius + onScreen);
+}
+
+bool Zel3DViewport::LeavesOut(const float* a, const float* b, const float* c) const
+{
+    const auto isBefore = [&](int i) { return DistanceTo(i, a) > 0 && DistanceTo(i, b) > 0 && DistanceTo(i, c) > 0; };
+    const int count = std::min(GetPlaneCount(), 6);
+    if (count < 6) {
+        for (int i = 0; i < count; ++i)
+            if (isBefore(i)) return true;
+        return false;
+    }
+    // The four sides at once: picks ask this for every triangle.
+    typedef float Four __attribute__((vector_size(4 * sizeof(float))));
+    const auto load = [](const float* numbers) {
+        Four four;
+        std::memcpy(&four, numbers + 2, sizeof four);
+        return four;
+    };
+    const Four x = load(m_a), y = load(m_b), z = load(m_c), d = load(m_d);
+    const auto areBefore = [&](const float* p) { return x * p[0] + y * p[1] + z * p[2] + d > 0; };
+    const auto before = areBefore(a) & areBefore(b) & areBefore(c);
+    uint64_t lanes[2];
+    std::memcpy(lanes, &before, sizeof lanes);
+    return lanes[0] || lanes[1] || isBefore(0) || isBefore(1);
 }
 
 void Zel3DViewport::MoveInto(const Zel4x4Matrix& matrix)

@@ -24,6 +24,9 @@ class Zel3DViewport : public ZelViewport {
     // With the sphere's size on the screen times the ratio; only a finite sphere can be inside.
     int IsInside(const Zel3DBoundingSphere& sphere, float ratio) const;
 
+    // Whether a triangle lies wholly before one of the first six planes.
+    bool LeavesOut(const float* a, const float* b, const float* c) const;
+
     // Cuts this region by another one, and takes that back. Planes beyond the capacity don't cut.
     void operator+=(const Zel3DViewport& other);
     void operator-=(const Zel3DViewport& other);
