@@ -2,6 +2,7 @@
 
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
+#include "platform/memory/ZelMemory.h"
 #include "platform/threads/ZelThreads.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
@@ -37,6 +38,7 @@ void DeleteDeadTextures()
 ZelOpenGLContext* ZelOpenGLContext::Create(ZelVisuContext* share, void* device, unsigned long drawable)
 {
     if (!ZelOpenGLDisplay::IsUsable(device)) return nullptr;
+    [[maybe_unused]] static const bool keepsMemory = (ZelKeepFreedMemory(), true);
     void* const glContext = ZelOpenGLDisplay::CreateContext();
     if (!glContext) return nullptr;
     auto* const context = new ZelOpenGLContext(share, glContext);

@@ -19,6 +19,9 @@ namespace {
 
 // A batch that grows beyond this goes out early.
 constexpr size_t maxVertices = size_t(1) << 18, maxIndices = size_t(1) << 20;
+// Where order doesn't matter across batches, one of so many texels is enough: GL draws it while the next one is noted,
+// and what it needs for that it can use again.
+constexpr size_t enoughTexels = size_t(1) << 14;
 
 // One coordinate of a point that a matrix moves
 template<class Number, class Coordinate> double Transform(const Number* matrix, const Coordinate* p, int row)
@@ -257,9 +260,14 @@ ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool ha
 void ZelOpenGLDrawing::MakeRoom(size_t vertexCount, size_t indexCount)
 {
     if (!IsOpen()) return;
-    if (m_vertices.size() + vertexCount > maxVertices || m_indices.size() + indexCount > maxIndices ||
-        m_texels.size() + 8 > m_maxTexels)
-        Flush();
+    // Each batch sends a word for all slices from its first to its last one.
+    const size_t slices = m_lastSlice ? m_lastSlice - m_firstSlice : 0;
+    const bool isEnough = m_order != Order::FarFirst && m_texels.size() > std::max(enoughTexels, slices);
+    if (!isEnough && m_vertices.size() + vertexCount <= maxVertices && m_indices.size() + indexCount <= maxIndices &&
+        m_texels.size() + 8 <= m_maxTexels)
+        return;
+    Flush();
+    glFlush();
 }
 
 ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddMesh(unsigned vertexCount, unsigned indexCount, bool hasCoordinates)
