@@ -31,6 +31,9 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(SECTIONED) || defined(TEXTURED)
 #define PLACES
 #endif
+#if defined(LIT) && defined(SECTIONED)
+#define CUT // solids look solid where they are cut
+#endif
 )";
 
 const char* const vertexSource = R"(
@@ -49,6 +52,9 @@ out vec3 eyePosition;
 #endif
 #if defined(LIT) || defined(GRADIENT)
 out vec3 eyeNormal;       // or the colour
+#endif
+#ifdef CUT
+flat out float handedness; // below 0: the matrix mirrors
 #endif
 #if defined(TEXTURED) || defined(SPRITE)
 out vec2 textureCoordinates;
@@ -84,6 +90,9 @@ void main()
     eyeNormal = normal.w == 0.0 ? vec3(0.0)
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
                                        dot(cross(x.xyz, y.xyz), normal.xyz));
+#endif
+#ifdef CUT
+    handedness = dot(cross(x.xyz, y.xyz), z.xyz);
 #endif
 
 #ifdef SPRITE
@@ -124,6 +133,9 @@ in vec3 eyePosition;
 #endif
 #if defined(LIT) || defined(GRADIENT)
 in vec3 eyeNormal;
+#endif
+#ifdef CUT
+flat in float handedness;
 #endif
 #if defined(TEXTURED) || defined(SPRITE)
 in vec2 textureCoordinates;
@@ -232,6 +244,14 @@ vec3 GetNormal()
     return n * inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
 }
 
+#ifdef CUT
+// Faces without normals at their vertices are turned as their triangles are.
+bool IsInside(vec3 n)
+{
+    return dot(eyeNormal, eyeNormal) == 0.0 ? gl_FrontFacing == (handedness < 0.0) : dot(eyeNormal, n) < 0.0;
+}
+#endif
+
 vec3 Shade(vec3 n)
 {
     vec3 ambient = Color(paint.x).rgb, diffuse = Color(paint.y).rgb, specular = Color(paint.z).rgb;
@@ -292,8 +312,8 @@ void main()
 #endif
 #ifdef LIT
     vec3 n = GetNormal();
-#ifdef SECTIONED
-    if (counts.w != 0 && dot(eyeNormal, n) < 0.0) n = GetCutNormal(n);
+#ifdef CUT
+    if (counts.w != 0 && IsInside(n)) n = GetCutNormal(n);
 #endif
     result.rgb = Shade(n);
 #endif

@@ -18,6 +18,7 @@
 #include "kernel/picking/ZelPickingRender.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
@@ -146,6 +147,43 @@ TEST_F(Filters, ACutSolidLooksSolid)
     m_viewpoint->RemoveRep(bag);
     m_viewpoint->RemoveRep(&light);
     bag->Destroy();
+    filter->Release();
+}
+
+// Its faces have no normals at their vertices, only the sense of their triangles, which a mirroring matrix turns round.
+TEST_F(Filters, ACutCuboidLooksSolid)
+{
+    Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                              ZelMathDirectionf(0, 0, 1), 0};
+    m_viewpoint->AddRep(&light);
+    m_support->SetGlobalAmbientLight(0, 0, 0);
+    auto* const mirrored = new Zel3DBagRep;
+    mirrored->AddChild(*new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite));
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddChild(*mirrored);
+    m_viewpoint->AddRep(bag);
+    Draw();
+    const Color front = At(0, 0);
+    EXPECT_GT(front[0], 100);
+
+    // The cut is slanted: it reflects less than the back of the cuboid, which faces the eye.
+    auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+    const float line[] = {10, 0, 10, -10, 0, -10};
+    profile->SetPolygon(2, line);
+    auto* const filter = ZelVisClippingSectionsFilter::Create();
+    filter->AddClippingGeom(profile);
+    bag->AddFilter(filter);
+    for (const float height : {1.0f, -1.0f}) {
+        mirrored->SetMatrix(Zel4x4Matrix({1, 0, 0}, {0, height, 0}, {0, 0, 1}, {0, 0, 0}));
+        Draw();
+        EXPECT_GT(At(-1, 0)[0], 50) << height;
+        EXPECT_LT(At(-1, 0)[0], front[0] - 50) << height;
+    }
+
+    m_viewpoint->RemoveRep(bag);
+    m_viewpoint->RemoveRep(&light);
+    bag->Destroy();
+    profile->Release();
     filter->Release();
 }
 
