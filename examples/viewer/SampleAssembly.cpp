@@ -291,8 +291,8 @@ Zel3DBagRep* MakeSampleAssembly(int copies)
     for (int i = 0; i < copies; ++i)
         all->AddChild(*Place(MakePump(), 160.0f * float(i % columns), 110.0f * float(i / columns), 0));
 
-    auto* light = new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, {0.4f, -1, 0.5f}, 180);
-    const float ambient[] = {0, 0, 0, 1}, dim[] = {0.6f, 0.6f, 0.65f, 1};
+    auto* light = new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightInScene, {0, 0, 0}, {0.8f, -0.4f, 0.7f}, 180);
+    const float ambient[] = {0, 0, 0, 1}, dim[] = {0.3f, 0.3f, 0.33f, 1};
     light->SetColorParameters(ambient, dim, dim);
     all->AddChild(*light);
     return all;

@@ -2,8 +2,8 @@
 // after a click of the left one it zooms. A click of the middle button looks at a point. The left button selects parts
 // and moves them; on the axis in the corner it goes over to the drawing, and back. "p" and "n" go to the previous and
 // the next view, "r" shows everything, "h" hides the faces and what lies behind them, "v" changes between a perspective
-// and a parallel view with its scale, "s" shows a ruler, "o" has parts outlined instead of lit up, and "q" ends the
-// program.
+// and a parallel view with its scale, "s" shows a ruler, "d" has the lights of the scene cast soft shadows, "o" has
+// parts outlined instead of lit up, and "q" ends the program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
@@ -21,6 +21,7 @@
 #include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -105,6 +106,7 @@ private:
     bool Show();
     void OnKey(const char*, void*, ZelNotification* key, void*, ZelCallback);
     void OnFrame(const char*, void*, ZelNotification* frame, void*, ZelCallback);
+    void SwitchShadows();
     static void OnResize(Widget area, XtPointer application, XtPointer);
     int WriteSnapshot();
 
@@ -209,7 +211,19 @@ void Application::OnKey(const char*, void*, ZelNotification* notification, void*
         ZelGraphicWindow& window = *m_viewer->GetSupport();
         window.ActivateAdvancedHighlight(!window.IsAdvancedHighlightActivated(), {});
     }
+    if (isStruck("d")) SwitchShadows();
     m_ended |= isStruck("q");
+}
+
+void Application::SwitchShadows()
+{
+    ZelGraphicWindow& window = *m_viewer->GetSupport();
+    constexpr ZelVisShadowVersion soft{5};
+    window.SetShadowVersion(soft);
+    const list<ZelRep>& reps = *m_scene->GetChildren();
+    for (int i = 0; i < reps.Count(); ++i) window.AddShadowingLight(dynamic_cast<Zel3DLightSourceRep*>(reps[i]));
+    window.SetShadowOnFlag(!window.GetShadowOnFlag());
+    m_viewer->Draw();
 }
 
 void Application::OnFrame(const char*, void*, ZelNotification* frame, void*, ZelCallback)

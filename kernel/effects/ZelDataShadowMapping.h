@@ -31,6 +31,7 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
     Zel4x4Matrix GetModelviewMatrix() const { return m_modelView; }
     void SetNothingInLightFlag(short on) { m_nothingInLight = on; } // then there is no map
     short GetNothingInLightFlag() const { return m_nothingInLight; }
+    bool HasMap() const { return m_shadowTexture && !m_nothingInLight; }
 
     // --- How it is made ---
     void SetNear(float distance) { m_near = distance; } // 0 or less: chosen by the fit

@@ -26,6 +26,24 @@ void ReplaceViewMode(ZelRender& render, unsigned int mode)
     render.SetViewModeWord((render.GetViewModeWord() & ~passModes) | mode);
 }
 
+bool IsAtEye(Zel3DLightSourceRep* light)
+{
+    ZelLightSourceMode mode = ZelLightInScene;
+    if (light) light->GetMode(mode);
+    return mode == ZelLightAtEye;
+}
+
+Zel3DLightSourceRep PlaceInScene(Zel3DLightSourceRep& light, const Zel3DViewpoint& camera)
+{
+    Zel3DLightSourceRep placed(light);
+    ZelMathPointf position;
+    ZelMathDirectionf direction;
+    light.GetLocationParameters(position, direction);
+    const Zel4x4Matrix& toScene = camera.GetEyeToModelMatrix();
+    if (IsAtEye(&light)) placed.SetLocationParameters(toScene * position, toScene * direction);
+    return placed;
+}
+
 class WithFullDetail {
 public:
     explicit WithFullDetail(ZelSupport& support)
@@ -82,7 +100,8 @@ ZelDataShadowMapping* ZelPassShadowMap::GetData(ZelFrameData* frame) const
 bool ZelPassShadowMap::IsOutOfDate(ZelDataShadowMapping& data) const
 {
     Zel3DBagRepWithBox* const casters = m_support->GetShadowingRep();
-    return data.GetLightModificationFlag() || m_support->GetShadowVersion() == showsMap ||
+    return data.GetLightModificationFlag() || IsAtEye(data.GetLightSource()) ||
+           m_support->GetShadowVersion() == showsMap ||
            m_support->GetLightViewFitting() == ZelFitLightViewToVisibleBox || (casters && casters->IsInvalid()) ||
            (!data.GetShadowTextureToModify() && !data.GetNothingInLightFlag());
 }
@@ -213,7 +232,8 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
         ZelLightSourceType type;
         source->GetType(type);
         if (type == ZelDirectionalLight) light->SetProjectionType(ZelParallel);
-        SetLightView(float(size), aspect, density, light.Get(), source);
+        Zel3DLightSourceRep placed = PlaceInScene(*source, *camera);
+        SetLightView(float(size), aspect, density, light.Get(), &placed);
         list<ZelViewpoint> culled = CullViewpoint(light.Get(), float(size));
 
         if (FitLightView(float(size), width, height, aspect, density, light.Get(), camera, data, casters,

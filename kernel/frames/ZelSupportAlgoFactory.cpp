@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/filters/ZelVisBeforeDrawDataManager.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassBlendShadow.h"
 #include "kernel/frames/ZelPassClear.h"
 #include "kernel/frames/ZelPassComputeSprites.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -28,10 +29,12 @@
 ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv("ZelMPCulling") != nullptr) {}
 
 namespace {
-bool ShowsShadowMaps(const ZelSupport& support)
+bool HasShadows(const ZelSupport& support, int version)
 {
-    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 0;
+    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == version;
 }
+bool ShowsShadowMaps(const ZelSupport& support) { return HasShadows(support, 0); }
+bool BlendsShadows(const ZelSupport& support) { return HasShadows(support, 5); }
 
 using Environment = ZelPassUpdateEnvironment;
 
@@ -68,6 +71,8 @@ void AddPreparations(ZelSupport& support, ZelPassContainer& drawing)
     for (int i = 0; shades && support.GetShadowingLight(i); ++i)
         drawing.AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
     if (support.GetMirroring()) drawing.AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
+    for (int i = 0; shades && BlendsShadows(support) && support.GetShadowingLight(i); ++i)
+        drawing.AddChildPass(new ZelPassBlendShadow(&support, "Blend Shadow", i));
 }
 
 void AddPicture(ZelSupport& support, ZelPassContainer& drawing)
@@ -84,8 +89,7 @@ void AddPicture(ZelSupport& support, ZelPassContainer& drawing)
 void AddPictureWithoutHiddenLines(ZelSupport& support, ZelPassContainer& drawing)
 {
     drawing.AddChildPass(new ZelPassHLR(&support, nullptr));
-    if (support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5)
-        drawing.AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
+    if (BlendsShadows(support)) drawing.AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
     drawing.AddChildPass(new ZelPassSwap(&support, "Swap"));
 }
 

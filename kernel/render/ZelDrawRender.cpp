@@ -199,6 +199,7 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
 void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed)
 {
     if (m_renderMode == ZelRenderOcclusion) return DrawSSAO(m_environment ? m_environment->GetSSAO() : nullptr);
+    if (m_renderMode == ZelRenderBlendShadow) return DrawShadowInScene(&viewpoint);
     if (DrawWithShadows(viewpoint)) return;
     if (m_support->GetSeeThruMode())
         DrawSeeThru(&viewpoint);
@@ -255,8 +256,10 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
         draw(LightSources, firstBehind - 1);
         DrawInfinitePlane(0, 1);
         DrawInfinitePlane(1, 1);
-        if (m_renderMode == ZelRenderNormal && viewpoint->IsMainViewpoint() && m_environment)
-            DrawSSAO(m_environment->GetSSAO());
+        if (m_renderMode == ZelRenderNormal && viewpoint->IsMainViewpoint()) {
+            if (m_shadowStage != 0 && m_support->GetAllowAdvancedDrawingCapabilities()) BlendShadowOnScene();
+            if (m_environment) DrawSSAO(m_environment->GetSSAO());
+        }
         draw(firstBehind, DrawsGlow() ? TransparentFaces : RepEdges);
     }
     if (DrawsGlow()) return;
@@ -287,6 +290,20 @@ void ZelDrawRender::DrawZ(Zel3DViewpoint* viewpoint)
     DrawDLL(filled, OpenFaces);
     m_stateMachine->PopAttrib();
     DrawInfinitePlane(0, 1);
+}
+
+// Glass casts no shadow, and is drawn over those that lie behind it.
+void ZelDrawRender::DrawShadowInScene(Zel3DViewpoint* viewpoint)
+{
+    if (!m_stateMachine || !viewpoint) return;
+    BindShaderShadowTexture();
+    DrawList(*viewpoint, LightSources, false);
+    const ZelVisInfinitePlane* const ground = GetInfinitePlane(0);
+    if (ground && !ground->_inDepthBuffer) DrawInfinitePlane(0, 0);
+    DrawList(*viewpoint, ClosedFaces, false);
+    DrawList(*viewpoint, OpenFaces, false);
+    DrawInfinitePlane(0, 1);
+    UnbindShaderShadowTexture();
 }
 
 void ZelDrawRender::DrawSeeThru(Zel3DViewpoint* viewpoint)

@@ -26,6 +26,7 @@ enum ZelRenderMode : int {
     ZelRenderSceneGlow = 7,        // the highlights of faces alone
     ZelRenderBackgroundGlow = 8,   // what glows of the backgrounds, with the scene before it in black
     ZelRenderHighlight = 9,        // highlighted reps alone
+    ZelRenderBlendShadow = 10,     // the shadow of the working light in place of the scene
     ZelRenderEffectOnTexture = 11, // the effects of materials, which read the texture of the pass
     ZelRenderOcclusion = 13        // a step of ambient occlusion in place of the scene
 };
@@ -47,8 +48,9 @@ class ZelDrawRender : public ZelRender {
     virtual void BeginDrawRight(ZelViewpoint& viewpoint, int stereo, float value);
     virtual void EndJitteringDraw(unsigned int /*sample*/) {} // adds one sample of the anti-aliasing
     void DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint);
-    void DrawSeeThru(Zel3DViewpoint* viewpoint); // cut by the support's plane; lines show through
-    void DrawZ(Zel3DViewpoint* viewpoint);       // depths only
+    void DrawSeeThru(Zel3DViewpoint* viewpoint);       // cut by the support's plane; lines show through
+    void DrawZ(Zel3DViewpoint* viewpoint);             // depths only
+    void DrawShadowInScene(Zel3DViewpoint* viewpoint); // of the working light, without the scene
 
     // --- Replay ---
     virtual void BeginDrawDL(ZelVizElementType) {} // also around lists that are left out
@@ -136,6 +138,13 @@ class ZelDrawRender : public ZelRender {
     virtual int IsHardwareShadowingEnabled() { return 0; } // version 4
     virtual void DrawHardwareShadowing(Zel3DViewpoint*) {}
 
+    // --- Version 5: each light's shadow is a picture of its own, blended over the opaque scene ---
+    void SetWorkingShadowLightNumber(unsigned int light) { m_workingShadowLight = light; } // whose picture is drawn
+    unsigned int GetWorkingShadowLightNumber() const { return m_workingShadowLight; }
+    virtual void BindShaderShadowTexture() {} // from now on surfaces show that shadow alone
+    virtual void UnbindShaderShadowTexture() {}
+    virtual void BlendShadowOnScene() {}
+
 private:
     struct Replay;
 
@@ -177,6 +186,7 @@ private:
     l_ZelVisClippingSectionsFilter* m_sections = nullptr;
     list<ZelDataShadowMapping> m_shadowData;
     int m_shadowStage = 0;
+    unsigned int m_workingShadowLight = 0;
     int m_textTotal = 0;
     int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];

@@ -37,19 +37,21 @@ void ZelDrawRender::DrawInfiniteEnvironment()
     }
 
     if (m_renderMode == ZelRenderOcclusion) return;
-    if (m_renderMode != ZelRenderSceneGlow && m_renderMode != ZelRenderDepth)
+    const bool isShadow = m_renderMode == ZelRenderBlendShadow; // only what it falls on, and the light comes first
+    if (m_renderMode != ZelRenderSceneGlow && m_renderMode != ZelRenderDepth && !isShadow)
         DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
     if (DrawsGlow() || m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;
     for (const unsigned int i : {0u, 1u}) {
         ZelVisInfinitePlane* const plane = GetInfinitePlane(i);
         if (!plane || !plane->IsOkToDraw()) continue;
         const bool isReflected = m_renderMode == ZelRenderReflection;
+        if (isShadow && i == 1) continue;
         if (isReflected && (i == 1 || (m_mirroring && m_mirroring->IsCurrent(plane->GetMirrorData())))) continue;
         const float ratio = plane->ComputeDrawRatio(*m_3DViewpoint);
-        if (ratio > 0 || plane->_backFaceActivation) m_planeRatios[i] = ratio;
+        if (ratio > 0 || (plane->_backFaceActivation && !isShadow)) m_planeRatios[i] = ratio;
     }
     const ZelVisInfinitePlane* const ground = m_environment->GetPlane();
-    if (m_planeRatios[0] > 0 && !ground->_inDepthBuffer) DrawInfinitePlane(0, 0);
+    if (m_planeRatios[0] > 0 && !ground->_inDepthBuffer && !isShadow) DrawInfinitePlane(0, 0);
 }
 
 void ZelDrawRender::EndDrawInfiniteEnvironment()

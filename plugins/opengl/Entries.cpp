@@ -64,7 +64,7 @@ int Driver_DrawMenb(int code)
     }
 }
 
-int Driver_GetShadowMappingAbilityFlag(int version) { return version >= 0 && version <= 4; }
+int Driver_GetShadowMappingAbilityFlag(int version) { return version >= 0 && version <= 5; }
 int Driver_IsOpenGLExtensionPresent(const char*) { return 0; }
 int Driver_GetPBufferSupport() { return 1; }
 int Driver_IsClippingSectionsSupported() { return 1; }

@@ -472,5 +472,6 @@ void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
     light.cone[1] = cone ? cosine(from.cutOff) : -1;
     light.cone[0] = cone ? cosine(std::min(from.innerAngle, from.cutOff)) : -1;
     light.cone[2] = float(UseShadow(source));
+    if (GetRenderMode() == ZelRenderBlendShadow && light.cone[2] == 0) --frame.lightCount; // the others don't count
     std::copy_n(from.attenuation, 3, light.attenuation);
 }

@@ -35,6 +35,9 @@ public:
     int IsHardwareShadowingEnabled() override { return IsDualMapShadowingEnabled(); }
     void DrawDualMapShadowing(Zel3DViewpoint* viewpoint) override;
     void DrawHardwareShadowing(Zel3DViewpoint* viewpoint) override { DrawDualMapShadowing(viewpoint); }
+    void BindShaderShadowTexture() override;
+    void UnbindShaderShadowTexture() override;
+    void BlendShadowOnScene() override;
 
     // --- The environment ---
     using ZelDrawRender::DrawInfinitePlane;
@@ -149,7 +152,9 @@ private:
     void PushFlatDrawing(unsigned factorBelow); // until PopAttrib: blended over the picture, whatever its depths
     void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
+    void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use
     void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
+    void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
     bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);
 

@@ -148,26 +148,34 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
     m_states.SetBlend(1);
     m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     glEnable(GL_DEPTH_CLAMP); // it may reach beyond the depths of the scene
-    if (!plane._groundVertices.empty()) DrawGround(plane, toScene, toClip);
-    DrawGrids(plane, toClip);
+    if (GetRenderMode() == ZelRenderBlendShadow) {
+        DrawShadowOnGround(plane, m_view * toScene, toClip);
+    } else {
+        if (!plane._groundVertices.empty()) DrawGround(plane, toScene, toClip);
+        DrawGrids(plane, toClip);
+    }
     glDisable(GL_DEPTH_CLAMP);
+}
+
+void ZelOpenGLDrawRender::DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip)
+{
+    if (plane._groundVertices.empty()) return;
+    constexpr unsigned int inner = ZelVisInfinitePlane::GroundSegments;
+    const unsigned int* const indices = plane._groundIndices.data();
+    const auto count = unsigned(plane._groundIndices.size());
+    ZelOpenGLEffects::Shape shape{GL_TRIANGLE_STRIP, inner, indices, plane._groundVertices.data(),
+                                  plane._groundColors.data()};
+    m_drawing.GetEffects().Draw(shape, toClip);
+    shape.count = count - inner;
+    shape.indices = indices + inner;
+    m_drawing.GetEffects().Draw(shape, toClip);
 }
 
 // In layers: what it is made of, what it reflects, and the shadows.
 void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip)
 {
     ZelOpenGLEffects& effects = m_drawing.GetEffects();
-    const auto drawDisc = [&] {
-        constexpr unsigned int inner = ZelVisInfinitePlane::GroundSegments;
-        const unsigned int* const indices = plane._groundIndices.data();
-        const auto count = unsigned(plane._groundIndices.size());
-        ZelOpenGLEffects::Shape shape{GL_TRIANGLE_STRIP, inner, indices, plane._groundVertices.data(),
-                                      plane._groundColors.data()};
-        effects.Draw(shape, toClip);
-        shape.count = count - inner;
-        shape.indices = indices + inner;
-        effects.Draw(shape, toClip);
-    };
+    const auto drawDisc = [&] { DrawDisc(plane, toClip); };
 
     GLuint reflection = 0;
     l_Zel3DMirroring* const mirroring = GetMirroring();

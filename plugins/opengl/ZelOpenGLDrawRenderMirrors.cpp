@@ -33,7 +33,8 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror)) return; // between both
 
     ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
-    if (GetRenderMode() != ZelRenderNormal || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
+    const bool showsPicture = GetRenderMode() == ZelRenderNormal || GetRenderMode() == ZelRenderBlendShadow;
+    if (!showsPicture || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
     const int texture = picture->Bind(&m_context);
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));

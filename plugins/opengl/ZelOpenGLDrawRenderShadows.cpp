@@ -1,17 +1,15 @@
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/environment/ZelVisInfinitePlane.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 
 namespace {
-bool HasMap(const ZelDataShadowMapping& data)
-{
-    return data.GetShadowTextureToModify() && !data.GetNothingInLightFlag();
-}
-
 // Of a view, which only turns and moves.
 ZelOpenGLMatrix Invert(const ZelOpenGLMatrix& view)
 {
@@ -27,7 +25,7 @@ ZelOpenGLMatrix Invert(const ZelOpenGLMatrix& view)
 int ZelOpenGLDrawRender::IsDualMapShadowingEnabled()
 {
     for (int i = 0; const ZelDataShadowMapping* data = GetShadowMappingData(i); ++i)
-        if (HasMap(*data)) return 1;
+        if (data->HasMap()) return 1;
     return 0;
 }
 
@@ -41,13 +39,16 @@ void ZelOpenGLDrawRender::DrawDualMapShadowing(Zel3DViewpoint* viewpoint)
 int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
 {
     if (m_shadowCount < 0 || m_shadowCount >= ZelOpenGLPrograms::MaxShadows) return 0;
+    const bool alone = GetRenderMode() == ZelRenderBlendShadow;
     for (int i = 0; ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
+        if (alone && unsigned(i) != GetWorkingShadowLightNumber()) continue;
         const Zel3DLightSourceRep* const source = data->GetLightSource();
-        if (!source || source->GetLightSourceGP() != &light || !HasMap(*data)) continue;
+        if (!source || source->GetLightSourceGP() != &light || !data->HasMap()) continue;
 
         const int texture = data->GetShadowTextureToModify()->Bind(&m_context);
         glActiveTexture(GLenum(GL_TEXTURE0 + ZelOpenGLPrograms::ShadowUnit + m_shadowCount));
         glBindTexture(GL_TEXTURE_2D, GLuint(texture));
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, alone ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
         glActiveTexture(GL_TEXTURE0);
 
         // Places in the map run from 0 to 1, as do its depths.
@@ -59,4 +60,71 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         return ++m_shadowCount;
     }
     return 0;
+}
+
+// --- Pictures of shadows ---
+
+void ZelOpenGLDrawRender::BindShaderShadowTexture()
+{
+    const ZelDataShadowMapping* const data = GetShadowMappingData(int(GetWorkingShadowLightNumber()));
+    if (!data) return;
+    const ZelVisColorf color(data->GetShadowColor());
+    const float channels[] = {color.red, color.green, color.blue, color.alpha};
+    std::copy_n(channels, 4, m_drawing.ChangeFrame().shadowColor);
+    m_shadowCount = 0;
+}
+
+void ZelOpenGLDrawRender::UnbindShaderShadowTexture()
+{
+    std::fill_n(m_drawing.ChangeFrame().shadowColor, 4, 0.f);
+    m_shadowCount = -1;
+}
+
+// As far as the ground itself is seen.
+void ZelOpenGLDrawRender::DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye,
+                                             const float* toClip)
+{
+    static const std::string source = std::string(ZelOpenGLPrograms::SoftShadow) + R"(
+uniform sampler2DShadow map;
+uniform mat4 toMap, toEye;
+uniform vec4 lightPosition, shadowColor;
+uniform vec3 beam;
+uniform vec2 cone;
+void main()
+{
+    float shade = GetShade(map, toMap, (toEye * vec4(place, 1.0)).xyz, normalize(toEye[2].xyz), lightPosition, beam, cone);
+    result = vec4(shadowColor.rgb, shadowColor.a * shade * color.a);
+}
+)";
+    const ZelOpenGLFrame& frame = m_drawing.GetFrame();
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    ZelDataShadowMapping* const data = GetShadowMappingData(int(GetWorkingShadowLightNumber()));
+    if (!data || !frame.lightCount || !effects.UseSource(source.c_str())) return;
+    const ZelOpenGLFrame::Light& light = frame.lights[0];
+    const auto set = [&](const char* name, const float(&v)[4]) { effects.Set(name, {v[0], v[1], v[2], v[3]}); };
+    set("lightPosition", light.position);
+    set("shadowColor", frame.shadowColor);
+    effects.Set("beam", {light.direction[0], light.direction[1], light.direction[2]});
+    effects.Set("cone", {light.cone[0], light.cone[1]});
+    effects.SetMatrix("toMap", frame.shadows[0]);
+    float matrix[16];
+    toEye.CopyTo(matrix);
+    effects.SetMatrix("toEye", matrix);
+    effects.SetTexture("map", GL_TEXTURE_2D, GLuint(data->GetShadowTextureToModify()->Bind(&m_context)));
+    m_states.SetBlend(0);
+    m_states.ColorMask(1, 1, 1, 1);
+    DrawDisc(plane, toClip);
+}
+
+void ZelOpenGLDrawRender::BlendShadowOnScene()
+{
+    if (m_lightingDisabled || m_showsKeptPicture) return;
+    static constexpr char source[] =
+        "uniform sampler2DRect picture; void main() { result = texture(picture, gl_FragCoord.xy); }";
+    for (int i = 0; const ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
+        if (!data->GetBlendTexture()) continue;
+        m_drawing.Flush();
+        if (!m_drawing.GetEffects().UseSource(source)) return;
+        CoverWindow(*data->GetBlendTexture(), GL_ONE_MINUS_SRC_ALPHA);
+    }
 }

@@ -582,6 +582,7 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= ZelOpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= ZelOpenGLPrograms::Sectioned;
+    if (m_frame.shadowColor[3] > 0) switches |= ZelOpenGLPrograms::ShadowAlone;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
     for (int i = 0; i < m_frame.lightCount; ++i) {

@@ -25,6 +25,7 @@ layout(std140) uniform Frame {
     vec4 planes[16];
     Light lights[8];
     mat4 shadows[4];
+    vec4 shadowColor; // of the shadow that is drawn alone
 };
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 
@@ -121,6 +122,9 @@ void main()
 )";
 
 const char* const fragmentSource = R"(
+#ifdef SHADOW_ALONE
+uniform sampler2DShadow shadowMap0;
+#endif
 uniform sampler2D image;
 uniform sampler2D symbols;
 #ifdef MIRROR
@@ -210,7 +214,7 @@ vec3 GetCutNormal(vec3 n)
 #endif
 
 #ifdef LIT
-#ifdef SHADOWED
+#if defined(SHADOWED) && !defined(SHADOW_ALONE)
 uniform sampler2D shadowMap0, shadowMap1, shadowMap2, shadowMap3;
 
 float Depth(int map, vec2 place)
@@ -275,7 +279,7 @@ vec3 Shade(vec3 n)
 #endif
         float reflected = max(dot(n, l), 0.0);
         float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
-#ifdef SHADOWED
+#if defined(SHADOWED) && !defined(SHADOW_ALONE)
         if (lights[i].cone.z > 0.0) {
             float arriving = Arriving(int(lights[i].cone.z) - 1);
             reflected *= arriving;
@@ -298,6 +302,16 @@ void main()
 
 #ifdef SECTIONED
     if (IsCutAway()) discard;
+#endif
+
+#ifdef SHADOW_ALONE
+    result = vec4(0.0);
+#if defined(SHADOWED) && !defined(MIRROR)
+    float shade = GetShade(shadowMap0, shadows[0], eyePosition, GetNormal(), lights[0].position,
+                           lights[0].direction.xyz, lights[0].cone.xy);
+    result = vec4(shadowColor.rgb, shadowColor.a * shade);
+#endif
+    return;
 #endif
 
     result = Color(paint.x);
@@ -351,9 +365,10 @@ void main()
 
 GLuint Compile(GLenum stage, const std::string& switches, const char* source)
 {
-    const char* const pieces[] = {"#version 330 compatibility\n", switches.c_str(), common, source};
+    const char* const pieces[] = {"#version 330 compatibility\n", switches.c_str(), common,
+                                  ZelOpenGLPrograms::SoftShadow, source};
     const GLuint shader = glCreateShader(stage);
-    glShaderSource(shader, 4, pieces, nullptr);
+    glShaderSource(shader, 5, pieces, nullptr);
     glCompileShader(shader);
 
     GLint compiled = 0;
@@ -404,6 +419,35 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
 }
 }
 
+const char ZelOpenGLPrograms::SoftShadow[] = R"(
+// How much of a light something else keeps from a surface: the mean over a disc of the map, within which the surface
+// rises and falls. All places are those of the eye; beam and cone as lights have them.
+float GetShade(sampler2DShadow map, mat4 toMap, vec3 point, vec3 normal, vec4 position, vec3 beam, vec2 cone)
+{
+    vec3 toLight = position.w == 0.0 ? position.xyz : normalize(position.xyz - point);
+    float arriving = smoothstep(0.0, 0.2, dot(normal, toLight)); // what looks away is dark without any shadow
+    if (cone.y > -1.0) arriving *= clamp((-dot(toLight, beam) - cone.y) / max(cone.x - cone.y, 1e-5), 0.0, 1.0);
+    vec4 seen = toMap * vec4(point, 1.0);
+    if (arriving == 0.0 || seen.w <= 0.0) return 0.0;
+
+    vec3 place = seen.xyz / seen.w;
+    vec3 u = cross(normal, abs(normal.x) < 0.6 ? vec3(1.0, 0.0, 0.0) : vec3(0.0, 1.0, 0.0)), v = cross(normal, u);
+    vec4 a = toMap * vec4(u, 0.0), b = toMap * vec4(v, 0.0);
+    a.xyz -= place * a.w;
+    b.xyz -= place * b.w;
+    float area = a.x * b.y - a.y * b.x;
+    vec2 slope = area == 0.0 ? vec2(0.0) : vec2(a.z * b.y - b.z * a.y, b.z * a.x - a.z * b.x) / area;
+
+    const float radius = 0.01, samples = 32.0;
+    float sum = 0.0;
+    for (float i = 0.5; i < samples; ++i) {
+        vec2 beside = radius * sqrt(i / samples) * vec2(cos(2.399963 * i), sin(2.399963 * i));
+        sum += textureLod(map, vec3(place.xy + beside, min(place.z + dot(slope, beside), 1.0)), 0.0);
+    }
+    return arriving * (1.0 - sum / samples);
+}
+)";
+
 ZelOpenGLPrograms::~ZelOpenGLPrograms()
 {
     for (const auto& shape : m_programs)
@@ -425,6 +469,7 @@ const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned sw
         if (switches & Mirror) text += "#define MIRROR\n";
         if (switches & Sectioned) text += "#define SECTIONED\n";
         if (switches & Shadowed) text += "#define SHADOWED\n";
+        if (switches & ShadowAlone) text += "#define SHADOW_ALONE\n";
         Link(program, text);
     }
     return program;

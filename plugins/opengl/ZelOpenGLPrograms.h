@@ -37,7 +37,8 @@ public:
         Shadowed = 16,
         Mirror = 32,
         Sectioned = 64,
-        SwitchCount = 128
+        ShadowAlone = 128,
+        SwitchCount = 256
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);
@@ -54,6 +55,7 @@ public:
         EffectUnit = 10 // and the next five
     };
     static constexpr GLuint FrameBlock = 0;
+    static const char SoftShadow[]; // GLSL that programs of shader effects may use as well
     // Of the bound vertex array, from the bound buffer
     static void SetVertexFormat();
     static void SetCoordinateFormat();

@@ -36,6 +36,7 @@ struct ZelOpenGLFrame {
     float planes[MaxPlanes][4];                              // what has a negative value is cut away
     Light lights[MaxLights];
     float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
+    float shadowColor[4];                             // unless transparent: surfaces show the first shadow alone
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

@@ -62,6 +62,13 @@ TEST(PassTrees, FollowTheSettingsOfTheSupport)
         master->SetShadowVersion(ZelVisShadowVersion(0));
         master->UpdateAlgo();
         EXPECT_EQ(tree(*master), "Drawing Serial container 2: (Clear 3, Draw Shadow Map 4, Swap 5)");
+        Zel3DLightSourceRep light;
+        master->SetShadowVersion(ZelVisShadowVersion(5));
+        master->AddShadowingLight(&light);
+        master->UpdateAlgo();
+        EXPECT_EQ(tree(*master), "Culling 2, Drawing Serial container 3: (Shadow Map 4, Blend Shadow 5, Clear 6, "
+                                 "Drawing (with shadows) 7, Swap 8)");
+        master->RemoveShadowingLight(&light);
         master->SetShadowOnFlag(0);
     }
 

@@ -64,6 +64,58 @@ TEST_F(Shadows, FallOnTheSideAwayFromTheLight)
     EXPECT_EQ(At(1.8f, 0), dark);
 }
 
+TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
+{
+    Draw();
+    const int lit = At(3, 0);
+    m_support->SetShadowVersion(ZelVisShadowVersion(5));
+    m_support->SetShadowOnFlag(1);
+    m_support->AddShadowingLight(&m_light);
+    const auto expectShadow = [&](const char* where) {
+        Draw();
+        EXPECT_NEAR(At(-1.8f, 0), lit * 105 / 255, 3) << where; // as dark as its colour
+        EXPECT_EQ(At(3, 0), lit) << where;
+        EXPECT_EQ(At(0, 0), lit) << where << ": the plate itself";
+        const int border = At(-1.8f, 1);
+        EXPECT_LT(border, lit - 10) << where;
+        EXPECT_GT(border, At(-1.8f, 0) + 10) << where;
+    };
+    expectShadow("in a perspective view");
+    m_viewpoint->SetProjectionType(ZelParallel);
+    m_viewpoint->SetZoom(2 * 20.f / Height);
+    expectShadow("in a parallel view");
+
+    // A light that is fixed to the eye casts it where the eye sees it fall, however the eye is turned.
+    m_light.SetMode(ZelLightAtEye);
+    m_viewpoint->Set(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(1, 0, 0));
+    expectShadow("from the eye");
+
+    // Each light has its own. They are seen through glass, which has none.
+    Zel3DLightSourceRep other{ZelDirectionalLight, ZelLightAtEye, ZelMathPointf(0, 0, 0),
+                              ZelMathDirectionf(-0.6f, 0, 0.8f), 0};
+    Plate glass(ZelMathPointf(0, 0, 4), ZelMathVectorf(4, 0, 0), ZelMathVectorf(0, 4, 0), {0, 0, 0});
+    ZelGraphicAttributeSet transparent = glass.GetGraphicAttributes();
+    transparent.SetTransparentMode(1);
+    transparent.SetColorRGBA(0, 0, 0, 64);
+    glass.SetGraphicAttributes(transparent);
+    m_viewpoint->AddRep(&other);
+    m_viewpoint->AddRep(&glass);
+    m_support->SetShadowOnFlag(0);
+    Draw();
+    const int both = At(3, 0);
+    m_support->SetShadowOnFlag(1);
+    m_support->AddShadowingLight(&other);
+    Draw();
+    EXPECT_EQ(At(3, 0), both);
+    for (const float x : {-1.8f, 1.8f}) EXPECT_NEAR(At(x, 0), both * 105 / 255, 4) << x;
+
+    m_support->SetAllowAdvancedDrawingCapabilities(0);
+    Draw();
+    EXPECT_EQ(At(-1.8f, 0), both);
+    m_viewpoint->RemoveRep(&glass);
+    m_viewpoint->RemoveRep(&other);
+}
+
 // --- Mirrors ---
 
 // Upright, and turned by 45 degrees to the right (1) or to the left (-1): it shows what stands on that side.

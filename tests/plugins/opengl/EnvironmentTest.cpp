@@ -111,6 +111,29 @@ TEST_F(Environment, ShowsShadowsOnTheGroundAwayFromTheLight)
     m_viewpoint->RemoveRep(&other);
 }
 
+TEST_F(Environment, ReceivesTheBlendedShadowsOfTheScene)
+{
+    Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightInScene, ZelMathPointf(0, 0, 0), ZelMathDirectionf(2, 0, 1),
+                              0};
+    m_viewpoint->AddRep(&light);
+    m_support->SetShadowVersion(ZelVisShadowVersion(5));
+    m_support->SetShadowOnFlag(1);
+    m_support->AddShadowingLight(&light);
+    LookFrom({0, 0, 20}, {0, 0, -1});
+    for (const auto mode :
+         {ZelVisPlaneEnvData::ZelVisPositionHalfManual, ZelVisPlaneEnvData::ZelVisPositionHalfManualWithZBuffer}) {
+        m_ground._positionMode = mode;
+        m_environment->SetPlane(m_ground);
+        Show();
+        const float scale = GetPixelsPerUnit(21);
+        EXPECT_NEAR(AtPixel(int(Width / 2 - 2 * scale), Height / 2)[1], 200 * 105 / 255, 3) << mode;
+        EXPECT_EQ(AtPixel(int(Width / 2 + 2 * scale), Height / 2)[1], 200) << mode;
+        EXPECT_EQ(AtPixel(int(Width / 2 - 2 * scale), int(Height / 2 + 1.5f * scale))[1], 200) << mode;
+    }
+    m_support->RemoveShadowingLight(&light);
+    m_viewpoint->RemoveRep(&light);
+}
+
 TEST_F(Environment, TakesThePlaceOfTheViewersOwnLights)
 {
     Zel3DLightSourceRep own{ZelDirectionalLight, ZelLightInScene, ZelMathPointf(0, 0, 0), ZelMathDirectionf(0, 0, 1),
