@@ -36,6 +36,7 @@ public:
     unsigned int GetStencilID(const Zel3DMirrorGP& surface) const; // 0: not one of them
     bool IsCurrent(const Zel3DMirrorGP& surface) const { return GetCurrent() && GetCurrent()->IsLinkToGP(&surface); }
     bool IsCurrent(const Zel3DMirrorData* mirror) const { return mirror && GetCurrent() == mirror; }
+    bool IsGround(const Zel3DMirrorGP& surface) const { return m_ground && m_ground->IsLinkToGP(&surface); }
     void GetCurrentClippingPlane(ZelMathPointf& point, ZelMathVectorf& normal) const; // unchanged without one
     const Zel4x4Matrix& GetInverseTransfoMatrix() const;
 

@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassDrawing.h"
+#include "kernel/frames/ZelPassHighlight.h"
 #include "kernel/frames/ZelPassMirroring.h"
 #include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassUpdateEnvironment.h"
@@ -52,14 +53,15 @@ private:
     bool m_leftOut = false; // the rep just refused
 };
 
-template<class Culling> void Walk(ZelSupport& support, list<ZelViewpoint>& viewpoints)
+template<class Culling> void Walk(ZelSupport& support, ZelFrameData& frame)
 {
     SpritesRender<Culling> culling(support);
+    if (ZelPassHighlight::ReplacesColor(frame)) culling.DisableMain3DHighlight();
     if (ZelVisuContext* const context = support.GetVisuContext()) {
         culling.SetGPUStorageManager(context->GetGPUStorageManager());
         culling.SetTexturesStorageManager(context->GetTexturesStorageManager());
     }
-    support.DrawWithRender(culling, viewpoints);
+    support.DrawWithRender(culling, frame.GetMainViewpointList());
     support.ResetSpritesList();
     support.SetSpritesList(culling.TakePaths());
 }
@@ -84,11 +86,11 @@ void ZelPassComputeSprites::Execute(ZelFrameData* frame)
     PrepareEffects(*m_support, *frame);
     list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
     if (m_support->ViewMode(ZelViewHiddenLineCulling))
-        Walk<ZelHRDCullingRender>(*m_support, viewpoints);
+        Walk<ZelHRDCullingRender>(*m_support, *frame);
     else if (m_support->ViewMode(ZelViewOutlines))
-        Walk<ZelOutlineCullingRender>(*m_support, viewpoints);
+        Walk<ZelOutlineCullingRender>(*m_support, *frame);
     else
-        Walk<ZelCullingRender>(*m_support, viewpoints);
+        Walk<ZelCullingRender>(*m_support, *frame);
 
     m_support->Clear();
     // The driver keeps the picture behind the main viewpoint, as long as the request stands.

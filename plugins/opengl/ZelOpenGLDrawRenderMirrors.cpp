@@ -7,7 +7,10 @@
 void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
 {
     l_Zel3DMirroring* const mirroring = GetMirroring();
+    const unsigned offset = m_states.GetCurrent(ZelStatePolygonOffsetFill);
+    const unsigned ownOffset = mirroring && mirroring->IsGround(mirror) ? 2 : 0; // a mirror may lie on the ground
     if (GetRenderMode() == ZelRenderMirrorMarks && mirroring) {
+        m_states.SetPolygonOffsetFill(ownOffset);
         const unsigned int mask = mirroring->GetStencilMask();
         m_states.StencilMask(mask);
         m_states.StencilFunc(GL_ALWAYS, mirroring->GetStencilID(mirror), mask);
@@ -21,13 +24,16 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.ColorMask(1, 1, 1, 1);
         m_states.SetStencilTest(0);
         m_states.StencilMask(~0u);
+        m_states.SetPolygonOffsetFill(offset);
         return;
     }
     if (GetRenderMode() == ZelRenderMirrorSmoothing && mirroring) {
         const bool takesPart = mirroring->UpdateAdvancedMaterial(mirror); // the others hide what lies behind them
+        m_states.SetPolygonOffsetFill(ownOffset);
         m_states.ColorMask(takesPart, takesPart, takesPart, takesPart);
         DrawEffect(mirror, mirroring->GetAdvancedMaterial(), mirror.GetBlurringLevel());
         m_states.ColorMask(1, 1, 1, 1);
+        m_states.SetPolygonOffsetFill(offset);
         return;
     }
     if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror)) return; // between both

@@ -212,4 +212,42 @@ TEST_F(FramesWithEffects, ABlurredMirrorLooksBlurred)
     m_viewpoint->RemoveRep(&right);
     m_viewpoint->RemoveRep(&left);
 }
+
+TEST_F(WithEnvironment, AMirrorOnABlurredGroundStaysClear)
+{
+    const float corners[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DMirrorRep mirror(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    ZelGraphicAttributeSet solid;
+    solid.SetGeometryKind(ZelKindSkin);
+    mirror.SetGraphicAttributes(solid);
+    Plate plate(ZelMathPointf(0, 4, 3), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 0, 2), {255, 0, 0});
+    m_viewpoint->AddRep(&mirror);
+    m_viewpoint->AddRep(&plate);
+    m_viewpoint->Set({15, -40, 25}, {-15, 40, -25}, {0, 0, 1});
+    m_viewpoint->SetAngle(6);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    AddPass([](ZelSupport* support) {
+        return new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", support, "Smooth Mirrors");
+    });
+    ZelVisPlaneEnvData ground;
+    ground._positionMode = ZelVisPlaneEnvData::ZelVisPositionHalfManual;
+    ground._origin = ZelMathPointf(0, 0, 0);
+    ground._gridActivation = 0;
+    std::vector<Color> pictures[2];
+    for (const bool blurred : {false, true}) {
+        ground._mirrorCoef = blurred;
+        ground._mirrorBlur = 16;
+        m_environment->SetPlane(ground);
+        Show();
+        for (float y = -1.5f; y < 1; y += 0.05f)
+            for (const float x : {-1.f, -0.5f, 0.f, 0.5f}) pictures[blurred].push_back(At(x, y));
+    }
+    int differences = 0;
+    for (size_t i = 0; i < pictures[0].size(); ++i) differences += pictures[0][i] != pictures[1][i];
+    EXPECT_EQ(differences, 0);
+    m_viewpoint->RemoveRep(&mirror);
+    m_viewpoint->RemoveRep(&plate);
+}
 }
