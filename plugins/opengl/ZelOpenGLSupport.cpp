@@ -15,6 +15,13 @@ ZelOpenGLSupport::ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& i
 
 ZelOpenGLSupport::~ZelOpenGLSupport() = default;
 
+void ZelOpenGLSupport::Draw()
+{
+    if (GetUpdatePassAlgoFlag() || !GetPassContainer()) UpdateAlgo();
+    UncachePassContainer();
+    DoDrawJob();
+}
+
 ZelVisuContext* ZelOpenGLSupport::MakeContext()
 {
     ZelVisuContextManager& manager = *ZelVisualizationScheduler::GetContextManager();

@@ -8,6 +8,7 @@ class ZelOpenGLSupport final : public ZelOpenGLTarget<ZelSupport> {
 public:
     ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& image, void* display);
     ~ZelOpenGLSupport() override;
+    void Draw() override; // with the passes that its settings ask for, as the frame manager has windows drawn
 
 private:
     ZelVisuContext* MakeContext() override;

@@ -58,12 +58,7 @@ protected:
         m_support->RemoveViewpoint(m_viewpoint);
         m_viewpoint->Release();
     }
-    void Draw()
-    {
-        if (m_support->GetUpdatePassAlgoFlag() || !m_support->GetPassContainer()) m_support->UpdateAlgo();
-        m_support->UncachePassContainer();
-        m_support->Draw();
-    }
+    void Draw() { m_support->Draw(); }
     void ShowInAnotherViewpoint()
     {
         auto* const other = new Zel3DViewpoint(*m_viewpoint);

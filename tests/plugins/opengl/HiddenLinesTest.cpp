@@ -72,8 +72,6 @@ protected:
     bool Draw() // whether it took another tree of passes
     {
         const bool rebuilds = support->GetUpdatePassAlgoFlag() || !support->GetPassContainer();
-        if (rebuilds) support->UpdateAlgo();
-        support->UncachePassContainer();
         support->Draw();
         return rebuilds;
     }

@@ -8,6 +8,7 @@
 #include "kernel/gpu/ZelVisuTexture.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
@@ -85,6 +86,26 @@ TEST_F(OffScreenSupport, ColorsComeBackExactly)
     m_support->Swap(); // shows the picture in the image, and keeps it
     EXPECT_EQ(ColorAt(*m_image, 39, 29), (Color{255, 0, 51, 255}));
     EXPECT_EQ(Read(0, 0), (Color{255, 0, 51, 255}));
+}
+
+TEST_F(OffScreenSupport, DrawPutsTheScenesOfTheReferenceIntoTheImage)
+{
+    auto* const viewpoint = new Zel3DViewpoint;
+    viewpoint->SetMainViewpoint(1);
+    Zel3DCuboidRep box({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    viewpoint->AddRep(&box);
+    viewpoint->Reframe(40, 30, 1, 1);
+    m_reference.AddViewpoint(viewpoint, 1);
+
+    const Support support = Create(m_image);
+    support->Draw();
+    EXPECT_NE(ColorAt(*m_image, 20, 15), ColorAt(*m_image, 0, 0));
+    viewpoint->RemoveRep(&box);
+    support->Draw();
+    EXPECT_EQ(ColorAt(*m_image, 20, 15), ColorAt(*m_image, 0, 0));
+
+    m_reference.RemoveViewpoint(viewpoint);
+    viewpoint->Release();
 }
 
 TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
