@@ -7,6 +7,7 @@
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 #include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <mutex>
@@ -111,6 +112,7 @@ ZelOpenGLCanvas& ZelOpenGLContext::GetCanvas()
 void ZelOpenGLContext::FlushDrawing()
 {
     if (m_drawing) m_drawing->Flush();
+    ZelOpenGLGeometry::Get().Send();
 }
 
 // Glyphs are made by the drawing that first needs them: there is nothing to prepare, for this context or others.

@@ -42,7 +42,10 @@ void ZelOpenGLVertex::SetNormal(const float* n)
 {
     const float length = std::sqrt(n[0] * n[0] + n[1] * n[1] + n[2] * n[2]);
     if (!(length > 0 && length < 1e18f)) return;
-    for (int i = 0; i < 3; ++i) normal[i] = int16_t(std::lround(n[i] / length * 32767));
+    for (int i = 0; i < 3; ++i) {
+        const double scaled = n[i] / length * 32767;
+        normal[i] = int16_t(int(scaled + std::copysign(0.5, scaled))); // the nearest, without a call
+    }
     normal[3] = 1;
 }
 
@@ -784,6 +787,7 @@ void ZelOpenGLDrawing::DrawInstances()
 
 void ZelOpenGLDrawing::Draw()
 {
+    ZelOpenGLGeometry::Get().Send();
     SendFrame();
     SendTexels();
     SendSliceRecords();

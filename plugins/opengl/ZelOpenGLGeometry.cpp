@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
 #include <numbers>
 #include <utility>
@@ -9,6 +10,7 @@
 namespace {
 // Each buffer is as large as those before it together: drivers clear them, which a small scene shouldn't wait for.
 constexpr size_t smallestBuffer = size_t(1) << 20, largestBuffer = size_t(32) << 20;
+constexpr size_t largestWaiting = size_t(1) << 18; // bytes
 constexpr size_t SizeOf(ZelOpenGLGeometry::Kind kind)
 {
     return kind == ZelOpenGLGeometry::Vertices ? sizeof(ZelOpenGLVertex) : sizeof(uint32_t);
@@ -107,8 +109,9 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const 
     const unsigned handle = NewHandle();
     for (ZelOpenGLVertex& vertex : vertices) {
         vertex.record = handle;
-        for (int i = 0; i < 3; ++i) slice.centre[i] += vertex.position[i] / float(vertices.size());
+        for (int i = 0; i < 3; ++i) slice.centre[i] += vertex.position[i];
     }
+    for (float& coordinate : slice.centre) coordinate /= float(vertices.size());
     Write(slice, vertices.data());
     if (!coordinates.empty()) {
         constexpr size_t pair = 2 * sizeof(float);
@@ -154,7 +157,45 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, std::v
     return handle;
 }
 
+// Drivers take long for each piece, and most are small.
 void ZelOpenGLGeometry::Write(const Slice& slice, const void* data)
+{
+    Waiting& waiting = m_waiting[slice.kind];
+    Slice& all = waiting.slices;
+    const size_t size = SizeOf(slice.kind);
+    const bool isMine = waiting.thread == std::this_thread::get_id();
+    if (all.count && isMine &&
+        (all.buffer != slice.buffer || all.first + all.count != slice.first ||
+         (all.count + size_t(slice.count)) * size > largestWaiting))
+        Send(waiting);
+    if (slice.count * size > largestWaiting || (all.count && !isMine)) return WriteNow(slice, data);
+
+    if (!all.count) {
+        all = slice;
+        all.count = 0;
+        waiting.thread = std::this_thread::get_id();
+        waiting.data.resize(largestWaiting);
+    }
+    std::memcpy(&waiting.data[all.count * size], data, slice.count * size);
+    all.count += slice.count;
+}
+
+void ZelOpenGLGeometry::Send()
+{
+    const std::lock_guard lock(m_mutex);
+    for (Waiting& waiting : m_waiting)
+        if (waiting.slices.count && waiting.thread == std::this_thread::get_id()) Send(waiting);
+}
+
+void ZelOpenGLGeometry::Send(Waiting& waiting)
+{
+    WriteNow(waiting.slices, waiting.data.data());
+    waiting.slices.count = 0;
+    for (const Slice& slice : waiting.released) m_buffers[slice.buffer].Add(slice.first, slice.count);
+    waiting.released.clear();
+}
+
+void ZelOpenGLGeometry::WriteNow(const Slice& slice, const void* data)
 {
     const size_t size = SizeOf(slice.kind);
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_buffers[slice.buffer].id);
@@ -166,7 +207,10 @@ void ZelOpenGLGeometry::Release(unsigned handle)
     const std::lock_guard lock(m_mutex);
     while (handle > Streamed && handle < m_slices.size() && m_slices[handle].count) {
         const Slice slice = std::exchange(m_slices[handle], {});
-        m_buffers[slice.buffer].Add(slice.first, slice.count);
+        if (m_waiting[slice.kind].slices.count)
+            m_waiting[slice.kind].released.push_back(slice);
+        else
+            m_buffers[slice.buffer].Add(slice.first, slice.count);
         m_freeHandles.push_back(handle);
         handle = slice.indices;
     }
@@ -198,6 +242,7 @@ unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides)
             indices.push_back(vertex);
     }
     const unsigned handle = Store(vertices, indices);
+    Send(); // other threads find it from now on
     const std::lock_guard lock(m_mutex);
     if (handle) m_cylinders.emplace(sides, handle);
     return handle;

@@ -2,10 +2,13 @@
 
 #include "plugins/opengl/ZelOpenGLShaderData.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <mutex>
 #include <set>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -34,6 +37,9 @@ public:
     unsigned Store(std::vector<uint32_t>& indices, unsigned vertices);
     unsigned Store(std::vector<ZelOpenGLVertex>& vertices, std::vector<uint32_t>& indices); // both as one
     void Release(unsigned handle);
+    // What this thread has stored may still wait here to go out in one piece: call it before GL draws or the context
+    // is left.
+    void Send();
 
     unsigned GetCylinder(unsigned sides); // radius 1, from z = 0 to 1, its first side at x = 1; made once
 
@@ -53,13 +59,23 @@ private:
         void Add(uint32_t first, uint32_t count);
         void Remove(std::map<uint32_t, uint32_t>::iterator range);
     };
+    // Slices that lie behind one another in a buffer, stored by one thread
+    struct Waiting {
+        Slice slices;
+        std::thread::id thread;
+        std::vector<std::byte> data;
+        std::vector<Slice> released; // meanwhile: their place is free once nothing is written there any more
+    };
     void Write(const Slice& slice, const void* data);
+    void WriteNow(const Slice& slice, const void* data);
+    void Send(Waiting& waiting);
     bool FindRoom(Kind kind, uint32_t count, Slice& slice);
     unsigned NewHandle();
 
     std::mutex m_mutex;
     std::vector<Buffer> m_buffers;
-    std::vector<Slice> m_slices{2}; // 0 is none, 1 streamed
+    std::deque<Slice> m_slices{{}, {}}; // 0 is none, 1 streamed
+    Waiting m_waiting[2];               // by kind
     std::vector<unsigned> m_freeHandles;
     std::map<unsigned, unsigned> m_cylinders; // by their number of sides
 };
