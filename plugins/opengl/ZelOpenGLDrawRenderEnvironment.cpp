@@ -92,6 +92,7 @@ void ZelOpenGLDrawRender::DrawBackground(const ZelVisInfiniteBackground& backgro
         if (!material || !material->GetShaderEffect() || !effects.Use(*material->GetShaderEffect())) return;
         background.GiveParameters(
             [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+        effects.Set("grain", {DrawsGlow() ? 1.f : 0.f});
         return effects.Draw(shape, toClip);
     case ZelVisInfiniteBackground::Colored:
         if (effects.UseSource(plain)) effects.Draw(shape, toClip);

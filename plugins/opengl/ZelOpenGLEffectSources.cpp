@@ -4,17 +4,22 @@
 #include <string_view>
 
 namespace {
+// Glow is drawn in whole steps and made stronger afterwards. Grain of less than a step keeps these from being seen.
+#define GRAIN                                                                                                          \
+    "vec3 GetGrain()\n"                                                                                                \
+    "{ return vec3((fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233))) * 43758.5453) - 0.5) / 255.0); }\n"
+
 // From the colour of the horizon to that of the zenith; below the horizon the same again.
 constexpr char sky[] = R"(
 uniform vec3 direction; // down
 uniform vec4 skyColor, skyLineColor;
-uniform float invSkyLineRatio, skyIntensity;
+uniform float invSkyLineRatio, skyIntensity, grain;
 void main()
 {
     float height = asin(clamp(abs(dot(normalize(place), direction)), 0.0, 1.0)) / 1.5707963;
     float part = clamp(height * invSkyLineRatio, 0.0, 1.0);
     result = mix(skyLineColor, skyColor, CURVE(part));
-    result.rgb *= skyIntensity;
+    result.rgb = result.rgb * skyIntensity + grain * GetGrain();
 }
 )";
 
@@ -97,6 +102,7 @@ void main()
         for (int x = -2; x <= 2; ++x)
             result += float((3 - abs(x)) * (3 - abs(y))) * texture(advancedEffectOnTexture, gl_FragCoord.xy + vec2(x, y));
     result /= 81.0;
+    result.rgb += GetGrain();
 }
 )";
 
@@ -214,14 +220,14 @@ struct Effect {
 };
 constexpr Effect effects[] = {
     {"AdvancedHighlight.fx", "", outlines},
-    {"Glow.fx", "", glow},
+    {"Glow.fx", GRAIN, glow},
     {"HighlightGlow.fx", "", halo},
     {"SSAO.fx", sight, occlusion},
     {"SSAOSmooth.fx", sight, smoothedOcclusion},
     {"SmoothTexture.fx", "", smoothed},
-    {"shaderInfiniteEnv.fx", "#define CURVE(x) x\n", sky},
-    {"shaderInfinite2Env.fx", "#define CURVE(x) sqrt(x)\n", sky},
-    {"shaderInfinite3Env.fx", "#define CURVE(x) smoothstep(0.0, 1.0, x)\n", sky},
+    {"shaderInfiniteEnv.fx", GRAIN "#define CURVE(x) x\n", sky},
+    {"shaderInfinite2Env.fx", GRAIN "#define CURVE(x) sqrt(x)\n", sky},
+    {"shaderInfinite3Env.fx", GRAIN "#define CURVE(x) smoothstep(0.0, 1.0, x)\n", sky},
     {"shaderInfiniteLightEnv.fx", "", sun},
     {"shaderInfiniteLightWithPlaneEnv.fx", "#define WITH_PLANE\n", sun},
     {"shaderMultiTextureInfinitePlaneEnv.fx", "", mixedGround},

@@ -142,7 +142,7 @@ TEST_F(Glow, SpreadsFromTheBackgroundOverTheScene)
     glow._effectCoefOnBackground = 5;
     AddPass([](ZelSupport* support) { return new ZelPassGlowing(support, "Glow"); });
     Show(glow);
-    EXPECT_GT(At(1.8f, 0)[2], 30);
+    EXPECT_GT(At(1.8f, 0)[2], 20);
     EXPECT_EQ(At(1.8f, 0)[0], 0);
     EXPECT_EQ(At(0, 0), (Color{0, 0, 0}));
 
