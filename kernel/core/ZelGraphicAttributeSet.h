@@ -4,8 +4,10 @@
 
 #include <cstdint>
 
-// What a rep stands for, as occlusion and hidden lines care about it.
-enum ZelGeometryKind { ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume }; // edges need ZelKindEdge to be drawn
+// What an element stands for. Faces are lit and hide others when they are of a skin or a volume; only volumes look
+// solid where they are cut. Lines are hidden as edges. What has no kind, as at first, is drawn like a symbol: in its
+// plain colour, over everything.
+enum ZelGeometryKind { ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume };
 
 // Graphic attributes packed into two words, which are streamed, sorted and compared whole.
 class ZelGraphicAttributeSet {

@@ -7,7 +7,7 @@ class ZelModelIdentificator;
 
 // What 2D and 3D custom reps share: an ordered list of graphic primitives of any class, each with attributes of its
 // own. The rep owns the primitives that it holds. Its bounds are unlimited until somebody sets them, so that it is
-// never culled.
+// never culled, and framing a view leaves it out.
 template<class Base> class ZelCustomRepOf : public Base {
 public:
     // A primitive may be held several times; the last one counts. What is removed or replaced is the caller's again.

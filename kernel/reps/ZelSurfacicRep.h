@@ -22,7 +22,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     Zel3DFaceGP* GeomFace(const int index) const override;
     ZelGraphicAttributeSet* GeomFaceAttribut(const int index) const override;
     HRESULT SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set) override;
-    HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override;
+    HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override; // lit when it has a kind
 
     int GeomNumberOfEdges() const override { return int(m_geometry.edges.size()); }
     Zel3DEdgeGP* GeomEdge(const int index) const override;

@@ -12,7 +12,8 @@ class ZelVizXMLStreamer;
 
 ZelVizXMLStreamer* CreateXMLStreamer(const _ZelVizXMLFormat format); // for the caller; null without the library
 
-// S_FALSE: something in the scene has no form in XML and was left out. A file is replaced as a whole, or stays.
+// S_FALSE: something in the scene has no form in XML and was left out. Drawings have none at all: E_FAIL. A file is
+// replaced as a whole, or stays.
 HRESULT ZelWriteXML(ZelRep& rep, const ZelUnicodeString& fileName, ZelVizXMLStreamOptions& options);
 HRESULT ZelWriteXML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options);
 HRESULT ZelWriteXMLLight(Zel3DLightSourceRep& light, ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options);
