@@ -270,7 +270,7 @@ int main(int count, char** arguments)
     const std::optional<Options> options = ReadOptions(count, arguments);
     if (!options) {
         std::fputs("usage: viewer [--snapshot FILE.png] [--reps COPIES] [--open SCENE] [--save SCENE]\n"
-                   "              [--hidden-lines gone|dashed]\n",
+                   "              [--environment NAME] [--hidden-lines gone|dashed]\n",
                    stderr);
         return EXIT_FAILURE;
     }

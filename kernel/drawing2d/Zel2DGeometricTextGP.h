@@ -10,6 +10,8 @@
 class Zel2DGeometricTextGP : public Zel2DTextGP {
     ZEL_CLASS(Zel2DGeometricTextGP, Zel2DTextGP)
     Zel2DGeometricTextGP();
+    // Zel2DGeomTextAttributeSet says what the numbers mean. New texts have the font version of
+    // ZelFont::sGetVisuFontCurrentVersion; with 0 the default font takes the place of TrueType fonts.
     Zel2DGeometricTextGP(const float* position, const ZelUnicodeString& text, const float height,
                          const int horizontalAnchor, const int verticalAnchor, const int pitchMode, const ZelFont* font,
                          const int path, const float orientation, const float spacing, const float widthRatio,

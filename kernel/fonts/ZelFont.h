@@ -30,7 +30,7 @@ class ZelFont {
     ZelFont& operator=(const ZelFont&) = delete;
     virtual ~ZelFont();
 
-    // --- The registry. Names are those of the files; indices count from 0 ---
+    // --- The registry. Names are those of the files, as "DejaVuSans.ttf"; indices count from 0 ---
     static ZelFont* sGetFont(const char* name, unsigned int version); // null: reported on the error stream
     static void sUnloadFont(const char* name);                        // the exact name
     static void sChangeFontPath(const char* name, const char* path);
