@@ -144,12 +144,12 @@ void ZelSpaceCalibration::GetTitle(int code, ZelUnicodeString& title) const
         if (t.code == code) title = ZelMsgCatalog::BuildMessage(t.catalogue, t.key, nullptr, t.title);
 }
 
-void ZelSpaceCalibration::SendTitles() const
+void ZelSpaceCalibration::SendTitles()
 {
-    for (int button = 1; m_listener && button <= ButtonCount; ++button) {
+    for (int button = 1; button <= ButtonCount; ++button) {
         ZelUnicodeString title;
         GetTitle(RemapButton(button), title);
-        m_listener->SetDriverButtonText(button, title);
+        SetDriverButtonText(button, title);
     }
 }
 
@@ -157,8 +157,7 @@ int ZelSpaceCalibration::InitBase()
 {
     m_initialised = true;
     SendTitles();
-    ZelUnicodeString line("Default");
-    if (m_listener) m_listener->SetDriverInfoLineText(line);
+    SetDriverInfoLineText("Default");
     return 0;
 }
 
@@ -225,14 +224,17 @@ void ZelSpaceCalibration::Toggle(unsigned char& off, unsigned char& other)
     m_listener->SetDriverRotation(!m_rotationOff);
 }
 
+// Doubles or halves it, unless it has reached the end that lies that way.
 void ZelSpaceCalibration::ScaleSensitivity(float factor)
 {
+    const auto isAtEnd = [factor](float value, float most) { return factor > 1 ? value >= most : value <= 1 / most; };
     if (!IsDriverSensitive()) {
-        m_sensitivity = std::clamp(m_sensitivity * factor, 1 / 256.0f, 256.0f);
+        if (!isAtEnd(m_sensitivity, 256)) m_sensitivity *= factor;
         return;
     }
-    const float wanted = std::clamp(m_syncSensitivity * factor, 1 / 64.0f, 64.0f);
-    if (m_listener && wanted != m_syncSensitivity) m_listener->SetDriverSensitivity(wanted); // it reports back
+    constexpr float least = 0.015f; // from which a driver is brought up
+    if (factor > 1) m_syncSensitivity = std::max(m_syncSensitivity, least);
+    if (m_listener && !isAtEnd(m_syncSensitivity, 64)) m_listener->SetDriverSensitivity(m_syncSensitivity * factor);
 }
 
 int ZelSpaceCalibration::ToggleViewMode(ZelVizViewer* viewer)

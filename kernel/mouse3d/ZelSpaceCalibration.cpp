@@ -129,3 +129,30 @@ void ZelSpaceCalibration::SetButtonAssignment(int button, int function)
     m_assignments[button - 1] = function;
     Send(SYNC_BUTTON_EVENT(), button);
 }
+
+// --- What the driver shall do ---
+
+int ZelSpaceCalibration::GetDriverButtonAssignment(int button) const
+{
+    return m_listener ? m_listener->GetDriverButtonAssignment(button) : 0;
+}
+
+void ZelSpaceCalibration::SetDriverButtonAssignment(int button, int function)
+{
+    if (m_listener) m_listener->SetDriverButtonAssignment(button, std::max(function, 0));
+}
+
+void ZelSpaceCalibration::SetDriverButtonRestoreDefault(int button)
+{
+    if (m_listener) m_listener->SetDriverButtonRestoreDefault(button);
+}
+
+void ZelSpaceCalibration::SetDriverButtonText(int button, const ZelUnicodeString& text)
+{
+    if (m_listener) m_listener->SetDriverButtonText(button, text);
+}
+
+void ZelSpaceCalibration::SetDriverInfoLineText(const ZelUnicodeString& text)
+{
+    if (m_listener) m_listener->SetDriverInfoLineText(text);
+}

@@ -72,13 +72,20 @@ class ZelSpaceCalibration : public ZelEventSubscriber {
     int GetButtonAssignment(int button) const;                     // buttons 1 to 32
     void SetButtonAssignment(int button, int function);
 
+    // --- What the driver shall do, if it has buttons of its own. Its answers come as reports ---
+    int GetDriverButtonAssignment(int button) const; // 0: it has none
+    void SetDriverButtonAssignment(int button, int function);
+    void SetDriverButtonRestoreDefault(int button);
+    void SetDriverButtonText(int button, const ZelUnicodeString& text);
+    void SetDriverInfoLineText(const ZelUnicodeString& text);
+
 private:
     ZelSpaceCalibration() = default;
     bool IsDriverSensitive() const { return m_syncSensitivity > 0; }
     void Send(const char* event, int button);
     void Toggle(unsigned char& off, unsigned char& other);
     void ScaleSensitivity(float factor);
-    void SendTitles() const;
+    void SendTitles();
 
     static inline ZelSpaceCalibration* s_instance = nullptr;
     static constexpr int ButtonCount = 32;

@@ -40,10 +40,8 @@ void OnShellEvent(Widget shell, XtPointer listener, XEvent* event, Boolean*)
 
 ZelSpaceListenerBase* ZelSpaceListenerBase::GetInstance()
 {
-    if (s_instance)
-        s_instance->AddRef();
-    else
-        s_instance = new ZelSpaceListenerBase;
+    if (!s_instance) return new ZelSpaceListenerBase;
+    s_instance->AddRef();
     return s_instance;
 }
 
@@ -51,6 +49,7 @@ ZelSpaceListenerBase::ZelSpaceListenerBase()
     : m_calibration(ZelRef<ZelSpaceCalibration>::Take(ZelSpaceCalibration::GetInstance())),
       m_notification(ZelRef<ZelSpaceNotification>::Take(new ZelSpaceNotification))
 {
+    s_instance = this;
     m_calibration->SetListenerBase(this);
 }
 

@@ -33,6 +33,9 @@ class ZelSpaceListenerBase : public ZelEventSubscriber {
 
     // --- For listeners of drivers that have functions and settings of their own ---
     virtual void GetDriverFunction(int /*index*/) {} // answered with AddFunction of the calibration
+    virtual int GetDriverButtonAssignment(int /*button*/) { return 0; }
+    virtual void SetDriverButtonAssignment(int /*button*/, int /*function*/) {}
+    virtual void SetDriverButtonRestoreDefault(int /*button*/) {}
     virtual void SetDriverButtonText(int /*button*/, const ZelUnicodeString& /*text*/) {}
     virtual void SetDriverInfoLineText(const ZelUnicodeString& /*text*/) {}
     virtual void SetDriverTranslation(unsigned char /*on*/) {}
@@ -40,8 +43,10 @@ class ZelSpaceListenerBase : public ZelEventSubscriber {
     virtual void SetDriverDominant(unsigned char /*on*/) {}
     virtual void SetDriverSensitivity(float /*sensitivity*/) {}
 
+protected:
+    ZelSpaceListenerBase(); // one that is made before the first GetInstance is the listener of the process
+
 private:
-    ZelSpaceListenerBase();
     void Listen(_WidgetRec* shell);
     void StopListening();
     void FindDaemon(_XDisplay* display);

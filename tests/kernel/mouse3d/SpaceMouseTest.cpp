@@ -3,6 +3,7 @@
 #include "kernel/mouse3d/ZelSpaceCalibration.h"
 #include "kernel/mouse3d/ZelSpaceDaemon.h"
 #include "kernel/mouse3d/ZelSpaceDevice.h"
+#include "kernel/mouse3d/ZelSpaceListenerBase.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -71,6 +72,57 @@ TEST(SpaceMouse, EachDeviceHasItsButtons)
         calibration->SetSpaceDeviceID(c.device, 0);
         EXPECT_EQ(calibration->RemapButton(c.button), c.code) << c.device << ' ' << c.button;
     }
+}
+
+// A driver with settings of its own.
+class Driver final : public ZelSpaceListenerBase {
+public:
+    int GetDriverButtonAssignment(int button) override { return functions[button]; }
+    void SetDriverButtonAssignment(int button, int function) override { functions[button] = function; }
+    void SetDriverButtonRestoreDefault(int button) override { functions[button] = button; }
+    void SetDriverSensitivity(float sensitivity) override { wanted = sensitivity; }
+    int functions[33] = {};
+    float wanted = 0;
+};
+
+TEST(SpaceMouse, SensitivityGoesInStepsHereOrInItsDriver)
+{
+    const auto driver = ZelRef<Driver>::Take(new Driver);
+    EXPECT_EQ(ZelRef<ZelSpaceListenerBase>::Take(ZelSpaceListenerBase::GetInstance()).Get(), driver.Get());
+    ZelSpaceCalibration& calibration = driver->GetCalibration();
+    constexpr int more = 6, less = 7, usual = 8;
+    const struct {
+        float before;
+        int step;
+        float after;
+    } own[] = {
+        {200, more, 400}, {256, more, 256}, {0.005f, less, 0.0025f}, {1 / 256.f, less, 1 / 256.f}, {9, usual, 1}};
+    for (const auto& c : own) {
+        calibration.SetSensitivity(c.before);
+        calibration.OnButton(c.step, nullptr);
+        EXPECT_FLOAT_EQ(calibration.GetSensitivity(), c.after) << c.before;
+    }
+    EXPECT_EQ(driver->wanted, 0);
+
+    const struct {
+        float reported;
+        int step;
+        float wanted; // 0: the driver isn't asked
+    } drivers[] = {{0.01f, more, 0.03f}, {64, more, 0}, {2, less, 1}, {1 / 64.f, less, 0}, {5, usual, 1}};
+    for (const auto& c : drivers) {
+        driver->wanted = 0;
+        calibration.SetSyncSensitivity(c.reported);
+        calibration.OnButton(c.step, nullptr);
+        EXPECT_FLOAT_EQ(driver->wanted, c.wanted) << c.reported;
+    }
+    calibration.SetSyncSensitivity(0);
+
+    calibration.SetDriverButtonAssignment(3, 7);
+    calibration.SetDriverButtonAssignment(4, -1);
+    EXPECT_EQ(calibration.GetDriverButtonAssignment(3), 7);
+    EXPECT_EQ(calibration.GetDriverButtonAssignment(4), 0);
+    calibration.SetDriverButtonRestoreDefault(4);
+    EXPECT_EQ(calibration.GetDriverButtonAssignment(4), 4);
 }
 
 TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
