@@ -13,9 +13,8 @@ constexpr int StatusSince = 1101850; // streams before carry no status
 TessFlag StatusOf(const Zel2DPoints& points, double scale = 1)
 {
     if (points.GetCount() != 2) return ZelTessPlain;
-    const float x = points.Get()[2] - points.Get()[0], y = points.Get()[3] - points.Get()[1];
-    const float square = x * x + y * y;
-    return square >= scale * 1e12 * scale ? ZelTessEndless : ZelTessPlain;
+    const double x = points.Get()[2] - points.Get()[0], y = points.Get()[3] - points.Get()[1];
+    return x * x + y * y >= scale * 1e12 * scale ? ZelTessEndless : ZelTessPlain;
 }
 }
 

@@ -12,9 +12,8 @@ namespace {
 // Drivers draw lines of a million units and more badly unless they are cut down to the view.
 TessFlag StatusOf(const float* from, const float* to, double scale = 1)
 {
-    const float x = to[0] - from[0], y = to[1] - from[1], z = to[2] - from[2];
-    const float square = x * x + y * y + z * z;
-    return square >= scale * 1e12 * scale ? ZelTessEndless : ZelTessPlain;
+    const double x = to[0] - from[0], y = to[1] - from[1], z = to[2] - from[2];
+    return x * x + y * y + z * z >= scale * 1e12 * scale ? ZelTessEndless : ZelTessPlain;
 }
 }
 

@@ -108,7 +108,7 @@ TEST(Drawing, LinesTurnRoundWhereThePointsAreTheirOwn)
 
 TEST(Drawing, OnlyTwoPointsMakeALineEndless)
 {
-    const float far[] = {0, 0, 2e6f, 0, 5, 5}, near[] = {0, 0, 6e5f, 0};
+    const float far[] = {0, 0, 1e6f, 0, 5, 5}, near[] = {0, 0, 6e5f, 0};
     EXPECT_EQ(Zel2DLineGP(far, 2, 1, 0).GetTessStatus(1), ZelTessEndless);
     EXPECT_EQ(Zel2DLineGP(far, 3, 1, 1).GetTessStatus(1), ZelTessPlain);
     Zel2DLineGP line(near, 2, 1, 0);

@@ -206,7 +206,7 @@ TEST(Zel3DLineGP, KnowsWhenItIsEndless)
     const Zel3DLineGP line(straight, 2, 0, ZelLineOpen), corner(bent, 3, 0, ZelLineOpen);
     EXPECT_EQ(corner.GetTessStatus(1), ZelTessEndless);  // from end to end
     EXPECT_EQ(corner.GetTessStatus(0.5f), ZelTessPlain); // by its first segment
-    for (const auto& [scale, status] : {std::pair(1.0f, ZelTessEndless), {3.0f, ZelTessPlain}, {0.5f, ZelTessEndless}})
+    for (const auto& [scale, status] : {std::pair(1.0f, ZelTessEndless), {2.0f, ZelTessEndless}, {3.0f, ZelTessPlain}})
         EXPECT_EQ(line.GetTessStatus(scale), status) << scale;
 }
 
