@@ -87,9 +87,16 @@ void ZelSupportEffects::UpdateEnvironment()
 void ZelSupportEffects::SwitchShadows(unsigned char on)
 {
     m_shadowsOn = on;
-    if (!on)
-        for (int i = 0; i < m_shadowData.Count(); ++i) m_shadowData[i]->SetShadowTexture(nullptr);
+    if (!on) ForgetShadowMaps();
     FollowMainViewpoint();
+}
+
+void ZelSupportEffects::ForgetShadowMaps()
+{
+    for (int i = 0; i < m_shadowData.Count(); ++i) {
+        m_shadowData[i]->SetShadowTexture(nullptr);
+        m_shadowData[i]->SetNothingInLightFlag(0);
+    }
 }
 
 bool ZelSupportEffects::HasLight(const Zel3DLightSourceRep* light) const

@@ -43,6 +43,7 @@ public:
     Shadows& ChangeShadows() { return m_shadows; }
     unsigned char AreShadowsOn() const { return m_shadowsOn; }
     void SwitchShadows(unsigned char on);
+    void ForgetShadowMaps(); // the next frame makes them anew
     Zel3DBagRepWithBox* GetCasters() const { return m_casters; }
     void AddLight(Zel3DLightSourceRep* light);
     void RemoveLight(Zel3DLightSourceRep* light);

@@ -11,6 +11,7 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
@@ -154,6 +155,7 @@ void ZelSupport::AddClippingPlane(const int count, const float* points, const fl
 {
     if (count < 0 || count > 6) return;
     if (GetEnvironments()) GetEnvironments()->InvalidClipping(count, points, normals);
+    m_effects->ForgetShadowMaps();
     m_clippingPlanes.count = count;
     m_clippingMode = mode;
     if (!points || !normals) return;
@@ -164,6 +166,7 @@ void ZelSupport::AddClippingPlane(const int count, const float* points, const fl
 void ZelSupport::RemoveClippingPlane()
 {
     if (GetEnvironments()) GetEnvironments()->InvalidClipping(0, nullptr, nullptr);
+    m_effects->ForgetShadowMaps();
     m_clippingPlanes.count = 0;
 }
 

@@ -252,6 +252,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
 
 void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
 {
+    UpdateClippingPlanes(); // for lists that are drawn without BeginDrawDL
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();

@@ -66,6 +66,17 @@ TEST_F(WithEnvironment, CornersAreDarkerThanOpenFaces)
             EXPECT_EQ(At(0, 3), (Color{0, 0, 0}));
         }
 
+    // What is cut away hides no corner.
+    Plate cutAway(ZelMathPointf(0, 0, 4), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 255, 255});
+    const float point[] = {0, 0, 3}, down[] = {0, 0, -1};
+    const Color corner = At(0.1f, 0);
+    m_viewpoint->AddRep(&cutAway);
+    m_support->AddClippingPlane(1, point, down, 0);
+    Draw();
+    EXPECT_EQ(At(0.1f, 0), corner);
+    m_support->RemoveClippingPlane();
+    m_viewpoint->RemoveRep(&cutAway);
+
     // While the view moves, it may be left out.
     ZelVisDynamicRenderingQualityData quality;
     quality._ssao._deactivated = true;

@@ -112,7 +112,17 @@ TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
     m_support->SetAllowAdvancedDrawingCapabilities(0);
     Draw();
     EXPECT_EQ(At(-1.8f, 0), both);
+    m_support->SetAllowAdvancedDrawingCapabilities(1);
+
+    // What is cut away casts none.
+    const float point[] = {0, 0, 1}, down[] = {0, 0, -1};
     m_viewpoint->RemoveRep(&glass);
+    m_support->AddClippingPlane(1, point, down, 0);
+    Draw();
+    EXPECT_EQ(At(-1.8f, 0), At(3, 0));
+    m_support->RemoveClippingPlane();
+    Draw();
+    EXPECT_LT(At(-1.8f, 0), At(3, 0) / 2);
     m_viewpoint->RemoveRep(&other);
 }
 
