@@ -219,6 +219,15 @@ void ZelVisGPUStorageManager::sResetStorageInAllManagers(unsigned int id, unsign
         }
 }
 
+const ZelVisGPUStorage* ZelVisGPUStorageManager::sFindCopy(unsigned int id, unsigned int space)
+{
+    for (ZelVisGPUStorageManager* manager : GetShared().managers)
+        if (const ZelVisGPUStorage* storage = manager->GetStorage(id, space);
+            storage && storage->frame && storage->renderData && storage->size)
+            return storage;
+    return nullptr;
+}
+
 unsigned int ZelVisGPUStorageManager::sGetOGLID(unsigned int id, unsigned int space)
 {
     std::scoped_lock lock(sGetMutex());

@@ -52,6 +52,8 @@ public:
     static void sResetStorageInAllManagers(unsigned int id, unsigned int space); // its element has changed
     // Counts what living elements have lost in any way. As long as it stays, storages that were whole are.
     static unsigned int sGetLossCount() { return s_losses.load(std::memory_order_acquire); }
+    // The copy that some context has, whole and up to date; or null. The mutex is the caller's.
+    static const ZelVisGPUStorage* sFindCopy(unsigned int id, unsigned int space);
     static unsigned int sGetOGLID(unsigned int id, unsigned int space);
 
     void IncreaseFrameCounter();

@@ -112,7 +112,6 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const 
         for (int i = 0; i < 3; ++i) slice.centre[i] += vertex.position[i];
     }
     for (float& coordinate : slice.centre) coordinate /= float(vertices.size());
-    Write(slice, vertices.data());
     if (!coordinates.empty()) {
         constexpr size_t pair = 2 * sizeof(float);
         Buffer& buffer = m_buffers[slice.buffer];
@@ -126,6 +125,7 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const 
                         coordinates.data());
         slice.hasCoordinates = true;
     }
+    Write(slice, vertices.data());
     m_slices[handle] = slice;
     return handle;
 }
@@ -200,12 +200,27 @@ void ZelOpenGLGeometry::WriteNow(const Slice& slice, const void* data)
     const size_t size = SizeOf(slice.kind);
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_buffers[slice.buffer].id);
     glBufferSubData(GL_COPY_WRITE_BUFFER, GLintptr(slice.first * size), GLsizeiptr(slice.count * size), data);
+    glFlush(); // other contexts may draw it from now on
+}
+
+bool ZelOpenGLGeometry::Share(unsigned handle)
+{
+    const std::lock_guard lock(m_mutex);
+    for (const Waiting& waiting : m_waiting)
+        if (waiting.slices.count && waiting.thread != std::this_thread::get_id()) return false;
+    if (handle <= Streamed || handle >= m_slices.size() || !m_slices[handle].count) return false;
+    ++m_slices[handle].sharers;
+    return true;
 }
 
 void ZelOpenGLGeometry::Release(unsigned handle)
 {
     const std::lock_guard lock(m_mutex);
     while (handle > Streamed && handle < m_slices.size() && m_slices[handle].count) {
+        if (m_slices[handle].sharers) {
+            --m_slices[handle].sharers;
+            return;
+        }
         const Slice slice = std::exchange(m_slices[handle], {});
         if (m_waiting[slice.kind].slices.count)
             m_waiting[slice.kind].released.push_back(slice);

@@ -24,6 +24,7 @@ public:
         Kind kind = Vertices;
         bool hasCoordinates = false;
         float centre[3] = {}; // of the vertices
+        uint32_t sharers = 0; // that have to release it, too, before its place is free
         unsigned indices = 0; // a slice of indices that goes with these vertices, and is released with them
     };
     static constexpr unsigned Streamed = 1; // handle of what didn't fit: drawn from its arrays, nothing to release
@@ -36,6 +37,7 @@ public:
     // buffers go out as one range; should the vertices move, the difference comes back when they are drawn.
     unsigned Store(std::vector<uint32_t>& indices, unsigned vertices);
     unsigned Store(std::vector<ZelOpenGLVertex>& vertices, std::vector<uint32_t>& indices); // both as one
+    bool Share(unsigned handle); // one more will release it; false while another thread has still to send it
     void Release(unsigned handle);
     // What this thread has stored may still wait here to go out in one piece: call it before GL draws or the context
     // is left.

@@ -7,7 +7,7 @@
 #include <mutex>
 
 // Finds an element's copy by its storage id, which is given out here, and has it loaded when it is missing or out of
-// date. Streamed: there is none, and the element is drawn from its arrays.
+// date; contexts share what they store. Streamed: there is none, and the element is drawn from its arrays.
 template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsigned space, Load load)
 {
     if (m_transient || !m_gpuStorageManager) return ZelOpenGLGeometry::Streamed;
@@ -20,11 +20,18 @@ template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsig
 
     if (!storage->frame || !storage->renderData) {
         m_gpuStorageManager->DestroyStorage(storage);
+        const uint32_t room = m_gpuStorageManager->GetFreeMemory();
         uint32_t size = 0;
-        storage->renderData = load(m_gpuStorageManager->GetFreeMemory(), size);
+        const ZelVisGPUStorage* const copy = ZelVisGPUStorageManager::sFindCopy(id, space);
+        if (copy && copy->size <= room && ZelOpenGLGeometry::Get().Share(copy->renderData)) {
+            storage->renderData = copy->renderData;
+            size = copy->size;
+        } else {
+            storage->renderData = load(room, size);
+        }
         if (storage->renderData) {
             storage->size = size;
-            m_gpuStorageManager->SetFreeMemory(m_gpuStorageManager->GetFreeMemory() - size);
+            m_gpuStorageManager->SetFreeMemory(room - size);
         } else {
             // An empty record would make reps build the element anew at every frame.
             storage->renderData = ZelOpenGLGeometry::Streamed;

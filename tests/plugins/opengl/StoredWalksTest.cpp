@@ -17,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <deque>
 #include <map>
 #include <memory>
@@ -146,5 +147,38 @@ TEST_F(StoredWalks, OfSeveralThreadsGiveTheDriverWhatOneThreadGives)
     for (int repetition = 0; repetition < 5; ++repetition)
         for (const int threads : {2, 8}) EXPECT_EQ(draw(threads), expected) << threads << " threads";
     for (Zel3DBagRep& place : places) m_viewpoint->RemoveRep(&place);
+}
+
+// A second window stores nothing anew, and doesn't miss the first one when that closes.
+TEST_F(StoredWalks, ShareWhatTheDriverStoresBetweenWindows)
+{
+    const auto getHandle = [this](ZelSupport& support) {
+        const ZelVisGPUStorage* const storage = support.GetVisuContext()->GetGPUStorageManager()->GetStorage(
+            m_reps[0]->GeomFace(0)->GetVertexBuffer()->GetStorageId(), ZelVertexBufferSpace);
+        return storage ? storage->renderData : 0;
+    };
+    const auto isSame = [](const ZelPixelImage& a, const ZelPixelImage& b) {
+        return std::equal(a.GetPixelsToRead(), a.GetPixelsToRead() + 64 * 64 * 4, b.GetPixelsToRead());
+    };
+    const ZelRef<ZelPixelImage> expected = DrawPicture(*m_support);
+    {
+        const ZelRef<ZelSupport> second = CreatePictureSupport(64, 64);
+        second->AddViewpoint(m_viewpoint, 1);
+        EXPECT_TRUE(isSame(*DrawPicture(*second), *expected));
+        EXPECT_GT(getHandle(*m_support), 1u);
+        EXPECT_EQ(getHandle(*second), getHandle(*m_support));
+        second->RemoveViewpoint(m_viewpoint);
+    }
+    std::deque<ZelSurfacicRep*> others; // would take the place of what was given back
+    for (int i = 0; i < 20; ++i) {
+        others.emplace_back(new ZelSurfacicRep)->AddGeomFace(MakeFace(-100), new ZelGraphicAttributeSet);
+        m_viewpoint->AddRep(others.back());
+    }
+    DrawPicture(*m_support);
+    for (ZelSurfacicRep* other : others) {
+        m_viewpoint->RemoveRep(other);
+        other->Destroy();
+    }
+    EXPECT_TRUE(isSame(*DrawPicture(*m_support), *expected));
 }
 }
