@@ -8,6 +8,8 @@
 #include "kernel/gpu/ZelVisuTextureManager.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <new>
+
 struct ZelFrameData::PassData {
     ZelVizTimerInteraction timer;
     ZelVizDuration duration{nullptr};
@@ -43,18 +45,21 @@ ZelFrameData::~ZelFrameData()
 
 void ZelFrameData::SetMainViewpointList(const list<ZelViewpoint>& viewpoints)
 {
+    std::vector<ZelRef<ZelViewpoint>> made; // owns the clones until the lists are whole
     list<ZelViewpoint> clones;
     list<Zel3DViewpoint> withEffects;
     for (int i = 0; i < viewpoints.Count(); ++i) {
-        ZelViewpoint* clone = viewpoints[i] ? viewpoints[i]->FullClone() : nullptr;
-        if (!clone) continue;
+        if (!viewpoints[i]) continue;
+        made.push_back(ZelRef<ZelViewpoint>::Take(viewpoints[i]->FullClone()));
+        ZelViewpoint* const clone = made.back().Get();
+        if (!clone) throw std::bad_alloc(); // frames are dropped rather than shown in part
         clones.Append(clone);
         if (!viewpoints[i]->Is3D()) continue;
         auto* clone3D = static_cast<Zel3DViewpoint*>(clone);
-        if (!static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint()) continue;
-        clone3D->AddRef();
-        withEffects.Append(clone3D);
+        if (static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint()) withEffects.Append(clone3D);
     }
+    for (int i = 0; i < withEffects.Count(); ++i) withEffects[i]->AddRef();
+    for (auto& clone : made) clone.Detach();
     std::swap(m_mainViewpoints, clones);
     std::swap(m_effectViewpoints, withEffects);
     ReleaseAll(withEffects); // last: the given list may be the one of this frame

@@ -10,6 +10,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "platform/commands/ZelRecord.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelThreads.h"
 
 // Keeps the windows of a turn to its end, and with them the scheduler that owns the manager.
@@ -18,7 +19,6 @@ public:
     explicit Turn(ZelFrameManager& manager) : m_manager(manager), m_first(manager.m_heldWindows.size())
     {
         m_scheduler->AddRef();
-        HoldWindows();
     }
     Turn(const Turn&) = delete;
     Turn& operator=(const Turn&) = delete;
@@ -64,7 +64,7 @@ void ZelFrameManager::DrawRequest(ZelGraphicWindow* window)
         return;
     }
     InitEventLoopCB();
-    QueueFrame(*window);
+    if (!ZelFailWhenMemoryIsShort(false, [&] { return QueueFrame(*window), true; })) return;
     if (!m_eventPending) SendEventInEventLoop(window);
 }
 
@@ -79,7 +79,11 @@ void ZelFrameManager::QueueFrame(ZelGraphicWindow& window)
     }
 
     ZelGWFrames* frames = GetGWIteratorList(&window);
-    if (!frames) m_windowFrames.Append(frames = new ZelGWFrames(&window));
+    if (!frames) {
+        auto made = std::make_unique<ZelGWFrames>(&window);
+        m_windowFrames.Append(made.get());
+        frames = made.release();
+    }
     if (frames->GetTheWaitingNewFrame() < 0) *frames += new ZelPassIterator(tree->GetSerialMembers());
 }
 
@@ -140,8 +144,22 @@ void ZelFrameManager::DoDrawJob()
         m_eventPending = false;
         return;
     }
-
     Turn turn(*this);
+    if (!ZelFailWhenMemoryIsShort(false, [&] { return Run(turn), true; })) DropFrames();
+}
+
+void ZelFrameManager::DropFrames()
+{
+    m_runningThread = 0;
+    m_eventPending = false;
+    if (m_passLauncher) m_passLauncher->Reset();
+    while (const int count = m_windowFrames.Count()) delete m_windowFrames.RemoveAt(count - 1);
+    ZelVisualizationScheduler::GetInstance()->ManageCurrentDestroyedCache();
+}
+
+void ZelFrameManager::Run(Turn& turn)
+{
+    turn.HoldWindows();
     for (size_t i = 0; i < turn.GetCount(); ++i) {
         ZelGraphicWindow* window = turn[i];
         if (!GetGWIteratorList(window)) continue; // an animation has ended its frames

@@ -52,6 +52,8 @@ public:
 private:
     class Turn;
 
+    void Run(Turn& turn);
+    void DropFrames(); // memory is short: the windows keep their pictures until they are drawn again
     void RunGraphics(Turn& turn);
     void QueueFrame(ZelGraphicWindow& window);
     void SendEvents(const list<ZelGraphicWindow>& windows, void (*send)(ZelGraphicWindow& window, bool first));

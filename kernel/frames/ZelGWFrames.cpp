@@ -3,9 +3,14 @@
 #include "kernel/frames/ZelPassIterator.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 
+#include <memory>
+
 void ZelGWFrames::operator+=(ZelPassIterator* frame)
 {
-    if (frame && m_frames.Locate(frame) < 0) m_frames.Append(frame);
+    if (!frame || m_frames.Locate(frame) >= 0) return;
+    std::unique_ptr<ZelPassIterator> owner(frame);
+    m_frames.Append(frame);
+    owner.release();
 }
 
 void ZelGWFrames::Empty()

@@ -7,6 +7,7 @@
 #include "kernel/frames/ZelThreadPool.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -36,7 +37,8 @@ class ZelPassThreadBehaviour : public ZelThreadBehaviour {
     void Execute() override
     {
         m_pass.Run(m_frame);
-        m_pass.UnlockResources();
+        // What stays locked for want of memory is free again after the next pass that waits for it: that runs alone.
+        ZelFailWhenMemoryIsShort(0, [this] { return m_pass.UnlockResources(), 0; });
         hasEnded = true;
         m_ended.Broadcast();
     }
@@ -52,11 +54,18 @@ private:
 // A pass of this step.
 class ZelMTPassLauncher::Task {
 public:
-    Task(ZelPass& pass, ZelPassIterator& frame, ZelWaitingPoint& ended)
-        : staysHere(Draws(pass)), m_pass(pass),
+    Task(ZelPass& pass, ZelPassIterator& frame, ZelThreadPool& threads, ZelWaitingPoint& ended)
+        : staysHere(Draws(pass)), m_pass(pass), m_threads(threads),
           m_frameID(reinterpret_cast<void*>(intptr_t(frame.GetFrameData()->GetFrameID()))),
           m_work(ZelRef<ZelPassThreadBehaviour>::Take(new ZelPassThreadBehaviour(pass, frame.GetFrameData(), ended)))
     {
+    }
+    Task(const Task&) = delete;
+    Task& operator=(const Task&) = delete;
+    ~Task()
+    {
+        if (state == Running) Finish(); // an error ends the step early
+        if (state == Ended) m_pass.PostRun();
     }
 
     enum { Waiting, Running, Ended } state = Waiting;
@@ -72,19 +81,23 @@ public:
         m_thread = thread;
         thread ? thread->Start() : m_work->Execute();
     }
-    void Finish(ZelThreadPool& threads) // if it has ended
+    void FinishIfDone()
     {
-        if (state != Running || !m_work->hasEnded) return;
+        if (state == Running && m_work->hasEnded) Finish();
+    }
+
+private:
+    void Finish()
+    {
         if (m_thread) {
             m_thread->WaitForEndOfTask();
-            threads.ReleaseThread(m_thread);
+            m_threads.ReleaseThread(m_thread);
         }
         state = Ended;
     }
-    void PostRun() { m_pass.PostRun(); }
 
-private:
     ZelPass& m_pass;
+    ZelThreadPool& m_threads;
     void* const m_frameID;
     const ZelRef<ZelPassThreadBehaviour> m_work;
     ZelPooledThread* m_thread = nullptr;
@@ -118,7 +131,8 @@ void ZelMTPassLauncher::AddTasks(ZelPassIterator& frame, Tasks& tasks)
 {
     ZelPass* item = frame.CurrentItem();
     const list<ZelPass> passes = item ? item->GetSubPasses() : list<ZelPass>();
-    for (int i = 0; i < passes.Count(); ++i) tasks.push_back(std::make_unique<Task>(*passes[i], frame, m_taskEnded));
+    for (int i = 0; i < passes.Count(); ++i)
+        tasks.push_back(std::make_unique<Task>(*passes[i], frame, *m_threads, m_taskEnded));
 }
 
 void ZelMTPassLauncher::RunOnThreads()
@@ -127,7 +141,7 @@ void ZelMTPassLauncher::RunOnThreads()
     for (ZelPassIterator* frame : m_frames) AddTasks(*frame, tasks);
     for (;;) {
         m_taskEnded.Reset(); // before the look at who has ended
-        for (const auto& task : tasks) task->Finish(*m_threads);
+        for (const auto& task : tasks) task->FinishIfDone();
         if (StartTasks(tasks) || StartWaitingFrame(tasks)) continue;
 
         const auto isIn = [](auto state) { return [state](const auto& task) { return task->state == state; }; };
@@ -141,7 +155,6 @@ void ZelMTPassLauncher::RunOnThreads()
         (*left)->Run(nullptr);
     }
     for (ZelPassIterator* frame : m_frames) frame->Next();
-    for (const auto& task : tasks) task->PostRun();
 }
 
 // Those for other threads first, so that they run beside the one that is run here.

@@ -2,6 +2,7 @@
 
 #include "kernel/frames/ZelFrameData.h"
 
+#include <memory>
 #include <vector>
 
 ZelPassContainer::~ZelPassContainer()
@@ -16,7 +17,10 @@ void ZelPassContainer::AddChildPass(ZelPass* pass)
 {
     if (!pass) return;
     pass->SetTimeResponsible(this);
-    if (m_children.Locate(pass) < 0) m_children.Append(pass);
+    if (m_children.Locate(pass) >= 0) return;
+    auto owned = ZelRef<ZelPass>::Take(pass);
+    m_children.Append(pass);
+    owned.Detach();
 }
 
 void ZelPassContainer::RemoveChildPass(ZelPass* pass)
@@ -98,18 +102,20 @@ void ZelPassContainer::OneOfYourPassIsEnding(ZelFrameData* frame)
 void ZelPassContainer::ComputeDurationTree(ZelVizDuration& tree, ZelFrameData* frame)
 {
     ZelPass::ComputeDurationTree(tree, frame);
-    std::vector<ZelVizDuration*> nodes;
+    std::vector<std::unique_ptr<ZelVizDuration>> nodes;
     for (int i = 0; i < m_children.Count(); ++i) {
         if (!m_children[i]->GetDisplayTimeFlag()) continue;
-        nodes.push_back(new ZelVizDuration(nullptr));
+        nodes.push_back(std::make_unique<ZelVizDuration>(nullptr));
         m_children[i]->ComputeDurationTree(*nodes.back(), frame);
     }
     if (nodes.size() == 1) { // a group of one is that one
         tree = *nodes[0];
-        delete nodes[0];
         return;
     }
-    for (ZelVizDuration* node : nodes) tree.AddChild(node);
+    for (auto& node : nodes) {
+        tree.AddChild(node.get());
+        node.release();
+    }
 }
 
 // --- Kinds ---

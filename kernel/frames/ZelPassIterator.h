@@ -4,6 +4,8 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
 
+#include <vector>
+
 class ZelFrameData;
 class ZelPass;
 
@@ -20,8 +22,8 @@ public:
     void Next() { ++m_position; }
     void Previous() { m_position -= m_position > 0; }
     short IsFirst() const { return m_position == 0; }
-    short IsDone() const { return m_position >= m_passes.Count(); }
-    ZelPass* CurrentItem() const { return m_passes[m_position]; } // null when done
+    short IsDone() const { return m_position >= int(m_passes.size()); }
+    ZelPass* CurrentItem() const { return IsDone() ? nullptr : m_passes[size_t(m_position)].Get(); }
     ZelFrameData* GetFrameData() const { return m_frameData.Get(); }
 
     // How often a launcher was given the frame while it waited; the oldest starts first.
@@ -39,9 +41,10 @@ public:
     bool HasMovedSinceMark() const { return m_position != m_markedPosition; }
 
 private:
-    list<ZelCacheOfDestroyedElements> m_destroyedCaches; // each with a reference, as the passes
-    list<ZelPass> m_passes;
+    // The caches end last: the passes and the data still refer to what they keep.
+    std::vector<ZelRef<ZelCacheOfDestroyedElements>> m_destroyedCaches;
     ZelRef<ZelFrameData> m_frameData;
+    std::vector<ZelRef<ZelPass>> m_passes;
     int m_position = 0, m_markedPosition = 0;
     int m_age = 0;
     short m_used = 0;

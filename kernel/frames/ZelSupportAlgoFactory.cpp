@@ -135,18 +135,18 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
         CreateSupportAlgo(slave);
     }
 
-    auto* root = new ZelPassContainerGeneral(support, "Main Container");
+    auto root = ZelRef<ZelPassContainerGeneral>::Take(new ZelPassContainerGeneral(support, "Main Container"));
     const bool hidesLines = support->ViewMode(ZelViewHiddenLineRemoval);
     if (!hidesLines && !ShowsShadowMaps(*support)) AddCulling(*support, *root);
     auto* drawing = new ZelPassContainerAtomic(support, hidesLines ? "HLR" : "Drawing Serial container");
+    root->AddChildPass(drawing);
     if (hidesLines) AddEnvironment(*support, *drawing, Environment::Geometry);
     AddPreparations(*support, *drawing);
     AddEffects(*support, *drawing);
     hidesLines ? AddPictureWithoutHiddenLines(*support, *drawing) : AddPicture(*support, *drawing);
-    root->AddChildPass(drawing);
 
     root->ComputeIDs();
-    support->SetNewPassContainer(root);
+    support->SetNewPassContainer(root.Detach());
     support->SetUpdatePassAlgoFlag(0);
 }
 

@@ -1,6 +1,9 @@
 #include "kernel/frames/ZelThreadPool.h"
 
+#include "platform/framework/ZelShortMemory.h"
+
 #include <algorithm>
+#include <memory>
 
 // --- One thread ---
 
@@ -74,13 +77,13 @@ void ZelThreadPool::End(ZelPooledThread* thread)
 
 int ZelThreadPool::AddThread()
 {
-    auto* thread = new ZelPooledThread("VisuPooledThread", this);
-    if (thread->Run(m_stackSize) != 0) {
-        delete thread;
-        return 0;
-    }
-    m_idle.push_back(thread);
-    return 1;
+    return ZelFailWhenMemoryIsShort(0, [this] {
+        for (auto* threads : {&m_idle, &m_busy}) threads->reserve(m_idle.size() + m_busy.size() + 1); // to move freely
+        auto thread = std::make_unique<ZelPooledThread>("VisuPooledThread", this);
+        if (thread->Run(m_stackSize) != 0) return 0;
+        m_idle.push_back(thread.release());
+        return 1;
+    });
 }
 
 ZelPooledThread* ZelThreadPool::GetThread(ZelThreadBehaviour* task)

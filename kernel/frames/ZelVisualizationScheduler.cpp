@@ -8,6 +8,7 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 #include "platform/threads/ZelThreads.h"
 
@@ -104,7 +105,8 @@ int ZelVisualizationScheduler::Defer(ZelCacheOfDestroyedElements::Kind kind, voi
     if (!object) return 0;
     std::scoped_lock lock(s_cacheLock);
     if (!CurrentCache()) return 0;
-    CurrentCache()->Add(kind, object, end);
+    // Without memory to remember it by, the object is lost: better than gone while a frame draws it.
+    ZelFailWhenMemoryIsShort(0, [&] { return CurrentCache()->Add(kind, object, end), 1; });
     return 1;
 }
 
@@ -144,9 +146,8 @@ void ZelVisualizationScheduler::ManageCurrentDestroyedCache()
         std::scoped_lock lock(s_cacheLock);
         s_framesInFlight = anyFrame;
         if (s_manualLocks == 0) {
+            if (anyFrame) old = ZelRef<ZelCacheOfDestroyedElements>::Take(new ZelCacheOfDestroyedElements);
             std::swap(CurrentCache(), old);
-            if (s_framesInFlight)
-                CurrentCache() = ZelRef<ZelCacheOfDestroyedElements>::Take(new ZelCacheOfDestroyedElements);
         }
         current = CurrentCache();
     }

@@ -130,10 +130,15 @@ HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
     }
     if (isNew) {
         ChildrenChanged();
-        if (!below && KeepsLeavesFirst())
-            m_children.Prepend(&child);
-        else
-            m_children.Append(&child);
+        try {
+            if (!below && KeepsLeavesFirst())
+                m_children.Prepend(&child);
+            else
+                m_children.Append(&child);
+        } catch (...) { // both know each other, or neither does
+            child.ZelRep::RemoveParent(*this);
+            throw;
+        }
     }
     this->SetInvalid();
     return isNew ? S_OK : E_FAIL;

@@ -5,8 +5,14 @@ HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
     if (&child == this || !child.IsA3DRep()) return E_FAIL;
     if (!m_index.insert(&child).second) return E_FAIL;
     if (m_leaving.erase(&child) == 0) {
-        child.AddParent(*this);
-        m_children.Append(&child);
+        try {
+            child.AddParent(*this);
+            m_children.Append(&child);
+        } catch (...) { // both know each other, or neither does
+            m_index.erase(&child);
+            child.ZelRep::RemoveParent(*this);
+            throw;
+        }
     }
     AddBoundingElement(static_cast<Zel3DRep&>(child).GetBoundingElement());
     return S_OK;

@@ -409,6 +409,7 @@ protected:
 
 private:
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
+    void DrawDirectFrame(ZelViewpoint* viewpoint, short noSwap);
     void TellStorages();
     void Update2DModeFilter();
     ZelVisInfiniteEnvironmentStack* GetEnvironments() const; // null until the first is set

@@ -15,6 +15,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
+#include "platform/framework/ZelShortMemory.h"
 
 namespace {
 ZelRef<ZelSupportAlgoFactory>& AlgoFactory()
@@ -93,6 +94,11 @@ void ZelSupport::DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap)
 {
     if (!m_passContainer) return;
     const auto alive = ZelRef<ZelSupport>::Share(this); // passes may call the application
+    ZelFailWhenMemoryIsShort(0, [&] { return DrawDirectFrame(viewpoint, noSwap), 0; });
+}
+
+void ZelSupport::DrawDirectFrame(ZelViewpoint* viewpoint, short noSwap)
+{
     const DeferredDestructions deferred;
     ZelPassIterator frame(m_passContainer->GetSerialMembers());
     ZelSchedulerTrace().Print("Direct Draw on GW %p.\n\tIterator %p \n", static_cast<void*>(this),

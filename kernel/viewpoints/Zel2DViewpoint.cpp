@@ -62,12 +62,13 @@ void Zel2DViewpoint::MakeBags()
 
 Zel2DViewpoint* Zel2DViewpoint::FullClone()
 {
-    Zel2DViewpoint* copy = Clone();
+    auto copy = ZelRef<Zel2DViewpoint>::Take(Clone());
+    if (!copy) return nullptr; // memory is short
     copy->m_bags->main.AddChild(m_bags->main);
     copy->m_bags->furtive.AddChild(m_bags->furtive);
     copy->m_bags->highlight.AddChild(m_bags->highlight);
     copy->SetDisplayListPool(GetDisplayListPool());
-    return copy;
+    return copy.Detach();
 }
 
 ZelViewpoint* Zel2DViewpoint::Clone(ZelViewpoint** target) const

@@ -104,19 +104,20 @@ void Zel3DViewpoint::MakeBags()
 Zel3DViewpoint* Zel3DViewpoint::Clone() const
 {
     auto* copy = new Zel3DViewpoint(*this);
-    copy->m_main = m_main;
+    if (copy) copy->m_main = m_main;
     return copy;
 }
 
 Zel3DViewpoint* Zel3DViewpoint::FullClone()
 {
-    Zel3DViewpoint* copy = Clone();
+    auto copy = ZelRef<Zel3DViewpoint>::Take(Clone());
+    if (!copy) return nullptr; // memory is short
     copy->m_bags->main.AddChild(m_bags->main);
     copy->m_bags->dialog.AddChild(m_bags->dialog);
     copy->m_bags->furtive.AddChild(m_bags->furtive);
     copy->m_bags->highlight.AddChild(m_bags->highlight);
     copy->SetDisplayListPool(GetDisplayListPool()); // frames draw clones: the lists keep their memory
-    return copy;
+    return copy.Detach();
 }
 
 ZelViewpoint* Zel3DViewpoint::Clone(ZelViewpoint** target) const

@@ -1,10 +1,13 @@
 // What is saved and shown while memory is short: every allocation fails once, alone and with all that follow it.
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassCullingMT.h"
+#include "kernel/frames/ZelSupportAlgoFactory.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelString.h"
@@ -166,26 +169,23 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
     }
 }
 
-void DropFramesOf(bool severalThreads)
-{
-    const auto support = ZelRef<ZelSupport>::Take(new ZelSupport(400, 300, reinterpret_cast<void*>(-1)));
-    const EnvironmentVariable sorted("ZelSortRep", "1");
-    support->SetMultiThreadCullingMode(2);
-    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
-    auto* const scene = new Zel3DBagRep;
-    for (int bag = 0; bag < 3; ++bag) {
-        auto* const part = new Zel3DBagRep;
-        part->SetMatrix(Zel4x4Matrix());
-        for (int line = 0; line < 5; ++line) part->AddChild(*new Line);
-        scene->AddChild(*part);
+// Fifteen lines in a few bags, seen by a viewpoint.
+struct Scene {
+    static constexpr int lineCount = 15;
+    Scene()
+    {
+        for (int bag = 0; bag < 3; ++bag) {
+            auto* const part = new Zel3DBagRep;
+            part->SetMatrix(Zel4x4Matrix());
+            for (int line = 0; line < lineCount / 3; ++line) part->AddChild(*new Line);
+            all->AddChild(*part);
+        }
+        viewpoint->AddRep(all);
     }
-    viewpoint->AddRep(scene);
-    list<ZelViewpoint> viewpoints;
-    viewpoints.Append(viewpoint.Get());
+    ~Scene() { all->Destroy(); }
 
-    const auto pass = ZelRef<ZelPass>::Take(severalThreads ? new ZelPassCullingMT(support.Get(), "Culling")
-                                                           : new ZelPassCulling(support.Get(), "Culling"));
-    const auto countLines = [](ZelFrameData& frame) {
+    static long CountLines(ZelFrameData& frame) // that culling has recorded
+    {
         long count = 0;
         const auto& lists = frame.GetMainViewpointList()[0]->GetFilledDisplayList();
         for (int i = 0; i < lists.Count(); ++i)
@@ -195,21 +195,36 @@ void DropFramesOf(bool severalThreads)
                     std::count(opcodes, opcodes + lists[i]->GetCount(element), int(ZelDisplayListOpcode::Draw3DLine));
             }
         return count;
-    };
+    }
+
+    Zel3DBagRep* const all = new Zel3DBagRep;
+    const ZelRef<Zel3DViewpoint> viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+};
+
+void DropFramesOf(bool severalThreads)
+{
+    const auto support = ZelRef<ZelSupport>::Take(new ZelSupport(400, 300, reinterpret_cast<void*>(-1)));
+    const EnvironmentVariable sorted("ZelSortRep", "1");
+    support->SetMultiThreadCullingMode(2);
+    const Scene scene;
+    list<ZelViewpoint> viewpoints;
+    viewpoints.Append(scene.viewpoint.Get());
+
+    const auto pass = ZelRef<ZelPass>::Take(severalThreads ? new ZelPassCullingMT(support.Get(), "Culling")
+                                                           : new ZelPassCulling(support.Get(), "Culling"));
     const auto countWhole = [&] {
         const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
         frame->SetMainViewpointList(viewpoints);
         pass->Run(frame.Get());
         EXPECT_FALSE(frame->IsDropped());
-        return countLines(*frame);
+        return Scene::CountLines(*frame);
     };
-    constexpr int whole = 15;
-    EXPECT_EQ(countWhole(), whole);
+    EXPECT_EQ(countWhole(), Scene::lineCount);
 
     ZelRef<ZelFrameData> frame;
     const auto cull = [&](int) {
         const long left = s_left.exchange(-1);
-        viewpoint->SetDisplayListPool(ZelRef<ZelDLPool>::Take(new ZelDLPool).Get()); // as before the first frame
+        scene.viewpoint->SetDisplayListPool(ZelRef<ZelDLPool>::Take(new ZelDLPool).Get()); // as before the first frame
         frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
         frame->SetMainViewpointList(viewpoints);
         s_left = left;
@@ -217,13 +232,60 @@ void DropFramesOf(bool severalThreads)
         return !frame->IsDropped();
     };
     StarveEachAllocation(cull, [&](int, bool isWhole) {
-        if (isWhole) { EXPECT_EQ(countLines(*frame), whole); }
+        if (isWhole) { EXPECT_EQ(Scene::CountLines(*frame), Scene::lineCount); }
         frame = {};
-        EXPECT_EQ(countWhole(), whole);
+        EXPECT_EQ(countWhole(), Scene::lineCount);
     });
-    scene->Destroy();
 }
 
 TEST(ShortMemory, FramesAreDroppedAndTheNextOneShowsAll) { DropFramesOf(false); }
 TEST(ShortMemory, FramesOfSeveralThreadsAreDropped) { DropFramesOf(true); }
+
+// Frames that are culled and then shown to the test.
+class ShownFrames : public ZelSupportAlgoFactory {
+public:
+    static inline long shown = 0; // lines, by the last frame that got so far
+
+    void CreateSupportAlgo(ZelSupport* support) override
+    {
+        struct Show : ZelPass {
+            using ZelPass::ZelPass;
+            void Execute(ZelFrameData* frame) override { shown = Scene::CountLines(*frame); }
+        };
+        const auto root = ZelRef<ZelPassContainerGeneral>::Take(new ZelPassContainerGeneral(support, "Main"));
+        root->AddChildPass(new ZelPassCulling(support, "Culling"));
+        root->AddChildPass(new Show(support, "Show"));
+        root->ComputeIDs();
+        support->SetNewPassContainer(ZelRef<ZelPassContainerGeneral>(root).Detach());
+        support->SetUpdatePassAlgoFlag(0);
+    }
+};
+
+void DropFramesOfAWindow(const char* withoutThreads)
+{
+    const EnvironmentVariable threads("ZelVisuNoThread", withoutThreads), several("MulProcModOn", "");
+    ZelSupport::SetAlgoFactory(ZelRef<ShownFrames>::Take(new ShownFrames).Get());
+    const Scene scene;
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(400, 300));
+    window->AddViewpoint(scene.viewpoint.Get(), 0);
+    window->UpdateAlgo();
+
+    ZelVisualizationScheduler& scheduler = *ZelVisualizationScheduler::GetInstance();
+    const auto draw = [&](int) {
+        ShownFrames::shown = 0;
+        window->SetUpdatePassAlgoFlag(1);
+        scheduler.DrawRequest(window.Get());
+        for (int turn = 0; turn < 4; ++turn) scheduler.DoDrawJob();
+        return ShownFrames::shown == Scene::lineCount;
+    };
+    EXPECT_TRUE(draw(0));
+    StarveEachAllocation(draw, [&](int, bool isWhole) {
+        EXPECT_TRUE(isWhole || ShownFrames::shown == 0) << ShownFrames::shown;
+        EXPECT_TRUE(draw(0));
+    });
+    window->RemoveViewpoint(scene.viewpoint.Get());
+}
+
+TEST(ShortMemory, WindowsKeepTheirPicturesAndTheNextFrameIsWhole) { DropFramesOfAWindow("1"); }
+TEST(ShortMemory, WindowsOfSeveralThreadsKeepTheirPictures) { DropFramesOfAWindow("0"); }
 }

@@ -631,7 +631,11 @@ std::vector<Operation> MakeOperations(Desktop& desktop)
         {"indicator", 1, [] { WITH_VIEW viewer->GetMain3DViewpoint()->AttachDefaultIndicator(); }},
         {"empty", 1,
          [] {
-             if (Zel3DBagRep* bag = bags.Any(); bag && Maybe(20)) bag->Empty();
+             Zel3DBagRep* const bag = bags.Any();
+             if (!bag || !Maybe(20)) return;
+             const list<ZelRep>& children = *bag->GetChildren(); // those of an assembly are known to nobody else
+             for (int i = 0; i < children.Count(); ++i) reps.Add(static_cast<Zel3DRep*>(children[i]));
+             bag->Empty();
          }},
         {"sort", 1,
          [] {
