@@ -130,9 +130,7 @@ ZelBoxPyramid::Rounded ZelChildIndex::GetBounds(ZelRep& child)
     ZelChildIndex* const below = GetIndexOf(child);
     const Zel4x4Matrix* const matrix = below ? static_cast<Zel3DBagRep&>(child).GetMatrix() : nullptr;
     if (!below || (matrix && !IsSimilarity(*matrix))) return bounds;
-    const std::optional<Box> box = below->GetBox();
-    if (!box) return bounds;
-    const Box inner = matrix ? Move(*box, *matrix) : *box;
+    const Box box = below->GetBox(), inner = matrix ? Move(box, *matrix) : box;
     for (int k = 0; k < 3; ++k) {
         bounds.low[k] = std::max(bounds.low[k] - sphere.radius, inner.low[k]);
         bounds.high[k] = std::max(std::min(bounds.high[k] + sphere.radius, inner.high[k]), bounds.low[k]);
@@ -141,12 +139,23 @@ ZelBoxPyramid::Rounded ZelChildIndex::GetBounds(ZelRep& child)
     return bounds;
 }
 
-std::optional<Box> ZelChildIndex::GetBox()
+// Without a whole index, too: the bag above keeps the answer for as long as its own index lasts.
+Box ZelChildIndex::GetBox()
 {
     std::unique_lock lock(m_mutex);
     if (!m_bounds && m_nextRest == 1) MakeBounds(lock);
-    if (!m_bounds || !m_changed.empty()) return std::nullopt;
-    return m_bounds->GetBox();
+    if (m_bounds && m_changed.empty()) return m_bounds->GetBox();
+    lock.unlock();
+    Box box;
+    const list<ZelRep>& children = GetChildren();
+    for (int i = 0; i < children.Count(); ++i) {
+        children[i]->MarkKept();
+        const ZelBoxPyramid::Rounded bounds = GetBounds(*children[i]);
+        if (bounds.low[0] > bounds.high[0]) continue; // empty
+        box.Add(bounds.low, bounds.rim);
+        box.Add(bounds.high, bounds.rim);
+    }
+    return box;
 }
 
 // Made without the lock. A change that comes meanwhile is never lost: then the work was in vain.

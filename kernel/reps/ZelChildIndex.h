@@ -7,7 +7,6 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <vector>
 
 class Zel3DBagRep;
@@ -60,7 +59,7 @@ private:
     void MakeBounds(std::unique_lock<std::mutex>& lock);
     void MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock);
     void End();
-    std::optional<ZelBoxPyramid::Box> GetBox(); // around all children
+    ZelBoxPyramid::Box GetBox(); // around all children
     int FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix);
     static ZelBoxPyramid::Rounded GetBounds(ZelRep& child);
 
