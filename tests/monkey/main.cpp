@@ -22,6 +22,7 @@ namespace {
 std::vector<Operation> operations;
 int totalWeight;
 FILE* logFile;
+bool mayMeddle = true;
 
 const Operation& Choose()
 {
@@ -69,14 +70,13 @@ void Meddle()
         "add",   "destroy",  "destroy2d", "remove", "attributes", "matrix",  "close",
         "open",  "viewmode", "viewerrep", "camera", "viewpoint",  "support", "manipulator",
         "solid", "cylinder", "light",     "filter", "material"};
-    static bool inside = false;
-    if (inside) return;
-    inside = true;
+    if (!mayMeddle) return;
+    mayMeddle = false;
     ++counts.meddlings;
     const Operation* operation = &Choose();
     while (!allowed.count(operation->name)) operation = &Choose();
     Run(*operation, "    inside a callback: ");
-    inside = false;
+    mayMeddle = true;
 }
 
 int main(int count, char** arguments)
@@ -111,6 +111,7 @@ int main(int count, char** arguments)
     }
 
     while (!views.empty()) CloseView(views.back().Get(), Maybe(50));
+    mayMeddle = false; // nothing new from here on
     EndManipulators();
     EndAll(reps);
     EndAll(drawings);
