@@ -113,7 +113,8 @@ void ZelViz3DViewer::FollowMotion(ZelViewpoint& viewpoint)
 void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
 {
     if (viewpoint == GetMainViewpoint()) return;
-    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
+    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
     if (viewpoint && viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet()) FollowMotion(*viewpoint);
     ZelVizViewer::SetMainViewpoint(viewpoint);
     if (viewpoint && viewpoint->Is3D()) { // they follow the new one

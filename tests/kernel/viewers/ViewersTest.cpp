@@ -107,6 +107,12 @@ TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
         Viewer first, second;
         ZelRef<Zel3DViewpoint> extra; // the application's, in the second viewer
         void CloseSecond() { second = {}; }
+        void EndExtra()
+        {
+            second->RemoveViewpoint(extra.Get());
+            extra->Release(); // the window's
+            extra = {};
+        }
     };
     const struct {
         const char* what;
@@ -129,11 +135,9 @@ TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
         {"a viewpoint's end closes its viewer", [](Scene& s) { return s.extra.Get(); },
          ZelViewpoint::VIEWPOINT_DESTROYED(), [](Scene& s) { s.CloseSecond(); }},
         {"a frame ends the main viewpoint", [](Scene& s) { return s.second.Get(); }, ZelVizViewer::VIEWER_UPDATE(),
-         [](Scene& s) {
-             s.second->RemoveViewpoint(s.extra.Get());
-             s.extra->Release(); // the window's
-             s.extra = {};
-         }},
+         [](Scene& s) { s.EndExtra(); }},
+        {"the main viewpoint ends as soon as it is one", [](Scene& s) { return s.second.Get(); },
+         ZelVizViewer::VIEWER_MAINVIEWPOINT_CHANGED(), [](Scene& s) { s.EndExtra(); }},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -151,11 +155,7 @@ TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
             if (scene.second) scene.second->Draw();
             desktop.RunFor(10);
             if (turn == 3 && !reaction->HasRun()) scene.first = {};
-            if (turn == 6 && !reaction->HasRun() && scene.extra) {
-                scene.second->RemoveViewpoint(scene.extra.Get());
-                scene.extra->Release();
-                scene.extra = {};
-            }
+            if (turn == 6 && !reaction->HasRun() && scene.extra) scene.EndExtra();
         }
         EXPECT_TRUE(reaction->HasRun());
         if (scene.extra) {
