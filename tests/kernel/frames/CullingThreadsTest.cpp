@@ -3,13 +3,13 @@
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelThreadPool.h"
-#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathPlane.h"
+#include "tests/support/Line.h"
 #include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
@@ -61,19 +61,6 @@ TEST(ZelThreadPool, LendsItsThreadsAgainAndAgain)
     EXPECT_EQ(pool.GetNbRemainingThreads(), 1); // the second one is still out
 }
 
-class Part : public Zel3DRep {
-public:
-    Part() { m_bounds = Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 1, 0); }
-    void DrawShading(ZelRender& render, int inside) override
-    {
-        if (OkToDraw(render, inside)) m_line.Draw(render);
-    }
-
-private:
-    static constexpr float s_points[] = {0, 0, 0, 1, 0, 0};
-    Zel3DLineGP m_line{s_points, 2, 0, 0};
-};
-
 // Counts how often each line is drawn in each place.
 class CountingDriver : public ZelDrawRender {
 public:
@@ -96,7 +83,7 @@ private:
 TEST(ZelPassCullingMT, RecordsWhatOneThreadWouldRecord)
 {
     const EnvironmentVariable sorted("ZelSortRep", "1");
-    std::deque<Part> parts(700);
+    std::deque<Line> parts(700);
     std::deque<Zel3DBagRep> bags(12);
     ZelSupport support(100, 100, reinterpret_cast<void*>(-1)); // no display
     auto* viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
