@@ -1,14 +1,15 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelGPUStorageTrace.h"
+#include "kernel/gpu/ZelStorageRoom.h"
+#include "kernel/supports/ZelClusterEngine.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
 
-unsigned int HardwareVideoMemorySize = 512u << 20; // bytes; the driver knows better
+unsigned int HardwareVideoMemorySize = 512u << 20;
 
 namespace {
 struct Space {
@@ -28,15 +29,11 @@ Shared& GetShared()
     return *shared;
 }
 
-bool DriverMeasuresMemory()
-{
-    static const bool measures = IsOpenGLExtensionPresent("GL_ATI_meminfo") != 0;
-    return measures;
-}
-
 uint32_t ChooseFreeMemory()
 {
     if (const char* given = ZelGetEnv("ZELGFXMEM")) return uint32_t(std::strtoul(given, nullptr, 10));
+    const ZelClusterEngine* const cluster = ZelClusterEngine::GetClusterEngine();
+    if (cluster && cluster->IsClusterAvailable()) return 1u << 30;
     constexpr uint32_t keptFree = 64u << 20; // for the pictures
     return HardwareVideoMemorySize >= 2 * keptFree ? HardwareVideoMemorySize - keptFree : 0;
 }
@@ -61,6 +58,7 @@ ZelVisGPUStorageManager::~ZelVisGPUStorageManager()
     ZelGPUStorageTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", static_cast<void*>(this));
     std::scoped_lock lock(sGetMutex());
     std::erase(GetShared().managers, this);
+    if (!m_storages.empty()) ZelGPUStorageTrace().Print("\n\tDestroying array(s) handling storage IDs");
     for (size_t space = 0; space < m_storages.size(); ++space)
         ZelGPUStorageTrace().Print("\n\t\t%zu ID(s) were left inside for memory space number %zu",
                                    m_storages[space].size(), space);
@@ -84,23 +82,18 @@ unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned in
     Shared& shared = GetShared();
     if (space >= shared.spaces.size()) return 0;
     Space& ids = shared.spaces[space];
-    if (id == 0 && !ids.reusable.empty()) {
-        id = ids.reusable.back();
+    const bool given = id != 0, reused = !given && !ids.reusable.empty();
+    if (!given) id = reused ? ids.reusable.back() : ids.highestId + 1;
+    m_storages.resize(std::max(m_storages.size(), size_t(space) + 1));
+    if (!StorageIDisValid(id) || !ZelMakeStorageRoom(m_storages[space], id, 1000)) return 0;
+    ids.highestId = std::max(ids.highestId, id);
+    if (reused) {
         ids.reusable.pop_back();
         ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
                                    static_cast<void*>(this), ids.reusable.size());
-    } else if (id == 0) {
-        id = ids.highestId + 1;
-        ZelGPUStorageTrace().Print("\n\n\tCreating new Storage ID=%u", id);
     } else {
-        ZelGPUStorageTrace().Print("\n\n\tUsing Storage ID=%u", id);
+        ZelGPUStorageTrace().Print(given ? "\n\n\tUsing Storage ID=%u" : "\n\n\tCreating new Storage ID=%u", id);
     }
-    if (!StorageIDisValid(id)) return 0;
-    ids.highestId = std::max(ids.highestId, id);
-
-    m_storages.resize(std::max(m_storages.size(), size_t(space) + 1));
-    std::vector<ZelVisGPUStorage>& storages = m_storages[space];
-    if (storages.size() < id) storages.resize(id);
     ZelGPUStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p", static_cast<void*>(this));
     return id;
 }
@@ -122,7 +115,7 @@ bool ZelVisGPUStorageManager::IsLost(unsigned int id, unsigned int space)
 void ZelVisGPUStorageManager::Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles)
 {
     if (storage.renderData) handles.push_back(storage.renderData);
-    if (storage.size && !DriverMeasuresMemory()) m_freeMemory += storage.size;
+    m_freeMemory += storage.size;
     storage = {};
 }
 
@@ -183,7 +176,7 @@ void ZelVisGPUStorageManager::sFreeStorageInAllManagers(unsigned int id, unsigne
         "\nStorage ID=%u from memory space %u has asked to be destroyed in all the GPU Storage Manager", id, space);
     std::scoped_lock lock(sGetMutex());
     Shared& shared = GetShared();
-    if (space < shared.spaces.size()) shared.spaces[space].toFree.push_back(id);
+    if (space < shared.spaces.size() && id <= shared.spaces[space].highestId) shared.spaces[space].toFree.push_back(id);
 }
 
 void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
@@ -195,7 +188,11 @@ void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
         Space& ids = shared.spaces[space];
         for (const unsigned int id : ids.toFree)
             for (ZelVisGPUStorageManager* manager : shared.managers)
-                if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) manager->Release(*storage, handles);
+                if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) {
+                    ZelGPUStorageTrace().Print("\n\n\tStorage is destroyed in GPU Manager %p\n",
+                                               static_cast<void*>(manager));
+                    manager->Release(*storage, handles);
+                }
         for (const unsigned int id : ids.toFree) {
             ids.reusable.push_back(id);
             ZelGPUStorageTrace().Print("\n\tStorage ID=%u is set as reusable in all the GPU Storage Manager", id);

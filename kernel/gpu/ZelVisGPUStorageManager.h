@@ -26,6 +26,8 @@ inline bool StorageIDisValid(unsigned int id) { return id != 0 && id != ZelNoSto
 // Memory spaces have ids of their own: 0 for primitives, 1 for vertex buffers.
 enum ZelGPUMemorySpace : unsigned int { ZelPrimitiveSpace = 0, ZelVertexBufferSpace = 1 };
 
+extern unsigned int HardwareVideoMemorySize; // bytes; a guess until the driver knows better
+
 // The storages of one GL context. Ids whose elements have died wait in a queue until the driver, with a context
 // current, frees their storages everywhere; then they are used again. All contexts share their objects.
 class ZelVisGPUStorageManager {

@@ -1,7 +1,7 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelGPUStorageTrace.h"
+#include "kernel/gpu/ZelStorageRoom.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 
 #include <algorithm>
@@ -36,6 +36,9 @@ ZelVisTexturesStorageManager::~ZelVisTexturesStorageManager()
     ZelGPUStorageTrace().Print("\n\nStarting destruction of the Textures Storage Manager %p", static_cast<void*>(this));
     std::scoped_lock lock(GetShared().mutex);
     std::erase(GetShared().managers, this);
+    ZelGPUStorageTrace().Print("\n\tDestroying array handling storage IDs");
+    ZelGPUStorageTrace().Print("\n\t\t%zu ID(s) were left inside for a memory space allocation of %zu IDs",
+                               m_storages.size(), m_storages.capacity());
     ZelGPUStorageTrace().Print(
         "\n\nThe Textures Storage Manager %p associated to the VisuContext %p is now destroyed.\n",
         static_cast<void*>(this), static_cast<void*>(m_context));
@@ -46,20 +49,17 @@ unsigned int ZelVisTexturesStorageManager::CreateStorage(unsigned int id)
     ZelGPUStorageTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", static_cast<void*>(this));
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    if (id == 0 && !shared.reusable.empty()) {
-        id = shared.reusable.back();
+    const bool given = id != 0, reused = !given && !shared.reusable.empty();
+    if (!given) id = reused ? shared.reusable.back() : shared.highestId + 1;
+    if (!StorageIDisValid(id) || !ZelMakeStorageRoom(m_storages, id, 10)) return 0;
+    shared.highestId = std::max(shared.highestId, id);
+    if (reused) {
         shared.reusable.pop_back();
         ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
                                    static_cast<void*>(this), shared.reusable.size());
-    } else if (id == 0) {
-        id = shared.highestId + 1;
-        ZelGPUStorageTrace().Print("\n\n\tCreating new Storage ID=%u", id);
     } else {
-        ZelGPUStorageTrace().Print("\n\n\tUsing Storage ID=%u", id);
+        ZelGPUStorageTrace().Print(given ? "\n\n\tUsing Storage ID=%u" : "\n\n\tCreating new Storage ID=%u", id);
     }
-    if (!StorageIDisValid(id)) return 0;
-    shared.highestId = std::max(shared.highestId, id);
-    if (m_storages.size() < id) m_storages.resize(id);
     ZelGPUStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", static_cast<void*>(this));
     return id;
 }
@@ -92,7 +92,11 @@ void ZelVisTexturesStorageManager::sFreeStorageInAllManagers(unsigned int id)
     std::scoped_lock lock(shared.mutex);
     if (id == 0 || id > shared.highestId) return;
     ZelGPUStorageTrace().Print("\nStorage ID=%u has asked to be destroyed in all the Textures Manager", id);
-    for (ZelVisTexturesStorageManager* manager : shared.managers) manager->DestroyStorage(id);
+    for (ZelVisTexturesStorageManager* manager : shared.managers)
+        if (manager->GetStorage(id)) {
+            ZelGPUStorageTrace().Print("\n\n\tStorage is destroyed in GPU Manager %p\n", static_cast<void*>(manager));
+            manager->DestroyStorage(id);
+        }
     shared.reusable.push_back(id);
     ZelGPUStorageTrace().Print("\n\tStorage ID=%u is set as reusable in all the Textures Storage Manager", id);
     ZelGPUStorageTrace().Print("\n\t%zu Storages can be reused", shared.reusable.size());

@@ -3,6 +3,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLDisplay.h"
 #include "plugins/opengl/ZelOpenGLTexture.h"
 
 #include <algorithm>
@@ -52,6 +53,9 @@ void ZelOpenGLContextFactory::GetSpecialExtention()
     _s_pBufferPossible = 1;
     ZelVisuTexture::_s_textureClampAbilityFlag = ZelVisuTexture::_s_depthTextureAbilityFlag =
         ZelVisuTexture::_s_shadowAbilityFlag = ZelVisuTexture::_s_rectangleTextureAbilityFlag = 1;
+    constexpr unsigned int countable = 4095; // in bytes with 32 bits
+    if (const unsigned int megabytes = ZelOpenGLDisplay::GetVideoMemory())
+        HardwareVideoMemorySize = std::min(megabytes, countable) << 20;
 }
 
 const ZelOpenGLContextFactory::Limits& ZelOpenGLContextFactory::GetLimits()

@@ -14,6 +14,8 @@ void DestroyPixelBuffer(unsigned long buffer);
 bool MakeCurrent(void* context, unsigned long drawable);
 void MakeNoneCurrent();
 void Swap(unsigned long window);
+// Megabytes of the card whose context is current. 0: nobody tells, or the processor draws.
+unsigned int GetVideoMemory();
 
 void* FindVisual(void* display); // an XVisualInfo for the caller to XFree, or null
 bool IsStereo(void* display, void* visualInfo);

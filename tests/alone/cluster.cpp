@@ -1,5 +1,6 @@
 // Views of a cluster, with an engine that writes down what it is told. A process finds its engine once.
 #include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
@@ -181,7 +182,10 @@ TEST_F(Cluster, IsThereWhenTheDriverOrTheEnvironmentSaysSo)
         return std::pair(engine.IsClusterAvailable(), engine.IsClusterActive());
     };
     EXPECT_EQ(is(nullptr, nullptr), std::pair(0, 0));
+    const uint32_t ofCard = ZelVisGPUStorageManager(nullptr).GetFreeMemory();
     EXPECT_EQ(is(nullptr, "1"), std::pair(1, 0));
+    EXPECT_NE(ofCard, 1u << 30);
+    EXPECT_EQ(ZelVisGPUStorageManager(nullptr).GetFreeMemory(), 1u << 30) << "its computers have more";
     engine.Run(true);
     EXPECT_EQ(is(nullptr, "1"), std::pair(1, 1));
     EXPECT_EQ(is("0", "yes"), std::pair(1, 0));
