@@ -242,7 +242,7 @@ ZelChildIndex::Kept ZelChildIndex::Find(const ZelWalkVolume& volume)
         if (!m_bounds) return {};
     }
     const Slot* const slot = volume.recorder ? FindSlot(volume.key) : nullptr;
-    return {m_bounds, slot ? slot->records : nullptr, m_changed};
+    return {m_bounds, slot ? slot->records : nullptr, m_changed, m_change};
 }
 
 bool ZelChildIndex::IsOneShare()
@@ -272,8 +272,8 @@ std::size_t ZelChildIndex::GetSizeInBytes()
 
 class ZelChildIndex::Walk {
 public:
-    Walk(ZelRep& bag, Kept kept, ZelRender& below, const ZelWalkVolume& view, int inside)
-        : m_bag(bag), m_children(*bag.GetChildren()), m_kept(std::move(kept)), m_below(below), m_view(view),
+    Walk(ZelChildIndex& index, Kept kept, ZelRender& below, const ZelWalkVolume& view, int inside)
+        : m_index(index), m_children(index.GetChildren()), m_kept(std::move(kept)), m_below(below), m_view(view),
           m_inside(inside), m_nextChanged(m_kept.changed.begin())
     {
     }
@@ -314,7 +314,7 @@ private:
     bool Repeat(const Found& found);
     void Check(ZelRep& child, const ZelRepRecords::Rep& kept);
 
-    ZelRep& m_bag;
+    ZelChildIndex& m_index;
     const list<ZelRep>& m_children;
     const Kept m_kept;
     ZelRender& m_below;
@@ -336,7 +336,7 @@ bool ZelChildIndex::Draw(ZelRender& below, int inside)
     if (s_isSwitchedOff || !below.GetWalkVolume(view)) return false;
     Kept kept = Find(view);
     if (!kept.bounds) return false;
-    if (const int missed = Walk(m_bag, std::move(kept), below, view, inside).Draw()) {
+    if (const int missed = Walk(*this, std::move(kept), below, view, inside).Draw()) {
         const std::scoped_lock lock(m_mutex);
         if (Slot* const slot = FindSlot(view.key)) slot->missed += missed;
     }
@@ -348,7 +348,7 @@ void ZelChildIndex::Walk::DrawFound()
     if (!m_kept.records && !m_inside) LeaveOutBags();
     for (int i = 0; i < m_foundCount; ++i)
         if (!(m_repeats = Repeat(m_found[i])))
-            DrawOneChild(m_bag, *m_children[m_found[i].child], m_below, m_inside);
+            DrawOneChild(m_index.m_bag, *m_children[m_found[i].child], m_below, m_inside);
     m_foundCount = 0;
 }
 
@@ -408,6 +408,8 @@ void ZelChildIndex::Walk::Check([[maybe_unused]] ZelRep& child, [[maybe_unused]]
     m_checker->Take(child);
     const ZelRepRecords& now = m_checker->GetRecords();
     if (now.IsSame(now.reps.back(), *m_kept.records, kept)) return;
+    const std::scoped_lock lock(m_index.m_mutex);
+    if (m_index.m_change != m_kept.change) return; // told since: another window has merged its lines anew
     std::fprintf(stderr, "A %s was changed, but Changed() wasn't called: walks repeat what it recorded before.\n",
                  child.IsA());
     std::abort();

@@ -44,6 +44,7 @@ private:
         std::shared_ptr<const ZelBoxPyramid> bounds; // null: there is no index
         std::shared_ptr<const ZelRepRecords> records;
         std::vector<int> changed; // children, in order
+        unsigned change = 0;      // the last one before the walk
     };
     // Shadows, mirrors and other windows walk with keys of their own.
     struct Slot {

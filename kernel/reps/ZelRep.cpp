@@ -20,6 +20,7 @@ const char* ZelVisLogFile = nullptr;
 
 namespace {
 constinit ZelMutex s_lazyPartsLock; // guards what culling threads may make at once: parent lists, rendering flags
+constinit ZelMutex s_tellingLock;   // guards the way of a change up through the marks of what is kept
 thread_local ZelVizSemanticLevel s_semanticLevel = 6; // a reader on one thread changes nothing for frames on others
 
 void ReportLeak()
@@ -84,8 +85,10 @@ void ZelRep::ForgetChild(ZelRep& child)
     SetInvalid();
 }
 
+// One change after the other: a mark that is gone means that everything above has been told, not that it will be.
 void ZelRep::TellParents()
 {
+    const std::scoped_lock lock(s_tellingLock);
     m_mode.fetch_and(~unsigned(Kept), std::memory_order_relaxed);
     for (int i = 0; ZelRep* parent = GetRepParents(i); ++i) {
         parent->ForgetKept(this);

@@ -2,6 +2,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassCullingMT.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -19,6 +20,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
@@ -60,14 +62,19 @@ protected:
     }
     ZelVisGPUStorageManager& GetStorages() { return *m_support->GetVisuContext()->GetGPUStorageManager(); }
 
+    static void Cull(ZelSupport& support)
+    {
+        support.GetViewpoints()[0]->ResetFilledDisplayLists();
+        const std::unique_ptr<ZelCullingRender> culling(support.CreateCullingRender());
+        culling->SetGPUStorageManager(support.GetVisuContext()->GetGPUStorageManager());
+        support.DrawWithRender(*culling, support.GetViewpoints());
+    }
+
     using Entries = std::vector<std::pair<int, void*>>;
     Entries Record(bool withIndex)
     {
         ZelChildIndex::s_isSwitchedOff = !withIndex;
-        m_viewpoint->ResetFilledDisplayLists();
-        const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
-        culling->SetGPUStorageManager(&GetStorages());
-        m_support->DrawWithRender(*culling, m_support->GetViewpoints());
+        Cull(*m_support);
         ZelChildIndex::s_isSwitchedOff = false;
         const ZelDisplayList& list = *m_viewpoint->GetFilledDisplayList()[0];
         Entries entries;
@@ -180,5 +187,52 @@ TEST_F(StoredWalks, ShareWhatTheDriverStoresBetweenWindows)
         other->Destroy();
     }
     EXPECT_TRUE(isSame(*DrawPicture(*m_support), *expected));
+}
+
+// Stands for a thread that comes in the middle of a walk.
+class Interruption : public Zel3DRep {
+public:
+    std::function<void()> happens;
+
+private:
+    void DrawShading(ZelRender&, int) override
+    {
+        if (happens) std::exchange(happens, {})();
+    }
+};
+
+TEST_F(StoredWalks, DrawWhatAnotherWindowMergesAnewMeanwhile)
+{
+    const ZelRef<ZelSupport> second = CreatePictureSupport(64, 64);
+    auto* const viewpoint = new Zel3DViewpoint(*m_viewpoint);
+    second->AddViewpoint(viewpoint, 1);
+    viewpoint->AddRep(m_bag);
+    auto* const interruption = new Interruption;
+    interruption->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0));
+    m_bag->AddChild(*interruption);
+    for (ZelSurfacicRep* rep : m_reps) { // they come after it
+        m_bag->RemoveChild(*rep);
+        m_bag->AddChild(*rep);
+    }
+    DrawFrames("before");
+
+    bool hasHappened = false;
+    interruption->happens = [&] {
+        second->GetVisuContext()->GetGPUStorageManager()->SetStatus(1);
+        Cull(*second);
+        hasHappened = true;
+    };
+    ZelVisualizationScheduler::LockCachedDestructions(); // as in a frame
+    Cull(*m_support);
+    EXPECT_TRUE(hasHappened);
+    const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+    m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+    m_viewpoint->ResetFilledDisplayLists();
+    ZelVisualizationScheduler::UnlockCachedDestructions();
+    DrawFrames("after");
+
+    second->RemoveViewpoint(viewpoint);
+    viewpoint->RemoveRep(m_bag);
+    viewpoint->Release();
 }
 }
