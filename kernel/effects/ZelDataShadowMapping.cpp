@@ -5,14 +5,12 @@
 #include <tuple>
 
 namespace {
-auto GetPlace(const Zel3DLightSourceRep& light)
+auto GetPlace(const Zel3DLightSourceRep& rep)
 {
-    ZelMathPointf p;
-    ZelMathDirectionf d;
-    float angle, parameter;
-    light.GetLocationParameters(p, d);
-    light.GetSpotLightParameters(angle, parameter);
-    return std::make_tuple(p.x, p.y, p.z, d.x, d.y, d.z, angle, parameter);
+    const Zel3DLightSourceGP::Light& l = rep.GetLightSourceGP()->GetLight();
+    const ZelMathPointf& p = l.position;
+    const ZelMathDirectionf& d = l.direction;
+    return std::make_tuple(l.type, l.mode, p.x, p.y, p.z, d.x, d.y, d.z, l.cutOff, l.exponent);
 }
 }
 

@@ -18,7 +18,7 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
 
     void SetLightSource(Zel3DLightSourceRep* light); // null changes nothing
     Zel3DLightSourceRep* GetLightSource();           // null once it has died
-    // Whether place, direction or cone differ from when the map was made.
+    // Whether kind, place, direction or cone differ from when the map was made.
     void RecordLightPosition();
     int GetLightModificationFlag();
 
@@ -32,6 +32,8 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
     void SetNothingInLightFlag(short on) { m_nothingInLight = on; } // then there is no map
     short GetNothingInLightFlag() const { return m_nothingInLight; }
     bool HasMap() const { return m_shadowTexture && !m_nothingInLight; }
+    void SetSceneState(unsigned count) { m_sceneState = count; } // how often the scene had changed by then
+    unsigned GetSceneState() const { return m_sceneState; }
 
     // --- How it is made ---
     void SetNear(float distance) { m_near = distance; } // 0 or less: chosen by the fit
@@ -58,6 +60,7 @@ private:
     Zel4x4Matrix m_projection, m_modelView;
     float m_near = -1;
     short m_nothingInLight = 0;
+    unsigned m_sceneState = 0;
     ZelVisLightViewFittingMode m_fitting = ZelFitLightViewToSphere;
     ZelVisColor m_color{0, 0, 0, 150};
     Zel3DBagRep* m_debugRep = nullptr; // owned

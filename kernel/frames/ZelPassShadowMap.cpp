@@ -33,14 +33,31 @@ bool IsAtEye(Zel3DLightSourceRep* light)
     return mode == ZelLightAtEye;
 }
 
-Zel3DLightSourceRep PlaceInScene(Zel3DLightSourceRep& light, const Zel3DViewpoint& camera)
+// Through the bags above the rep; false when it isn't part of the scene.
+bool FindWayToScene(const ZelRep& rep, const ZelRep& scene, Zel4x4Matrix& toScene)
 {
-    Zel3DLightSourceRep placed(light);
+    if (&rep == &scene) return true;
+    for (int i = 0; const ZelRep* const parent = rep.GetRepParents(i); ++i) {
+        if (!FindWayToScene(*parent, scene, toScene)) continue;
+        const auto* const bag = dynamic_cast<const Zel3DBagRep*>(parent);
+        if (bag && bag->GetMatrix()) toScene = *bag->GetMatrix() * toScene;
+        return true;
+    }
+    return false;
+}
+
+Zel3DLightSourceRep PlaceInScene(Zel3DLightSourceRep& light, const Zel3DViewpoint& camera, const ZelRep& scene)
+{
+    Zel4x4Matrix toScene;
+    if (IsAtEye(&light))
+        toScene = camera.GetEyeToModelMatrix();
+    else
+        FindWayToScene(light, scene, toScene);
     ZelMathPointf position;
     ZelMathDirectionf direction;
     light.GetLocationParameters(position, direction);
-    const Zel4x4Matrix& toScene = camera.GetEyeToModelMatrix();
-    if (IsAtEye(&light)) placed.SetLocationParameters(toScene * position, toScene * direction);
+    Zel3DLightSourceRep placed(light);
+    placed.SetLocationParameters(toScene * position, toScene * direction);
     return placed;
 }
 
@@ -102,7 +119,8 @@ bool ZelPassShadowMap::IsOutOfDate(ZelDataShadowMapping& data) const
     Zel3DBagRepWithBox* const casters = m_support->GetShadowingRep();
     return data.GetLightModificationFlag() || IsAtEye(data.GetLightSource()) ||
            m_support->GetShadowVersion() == showsMap ||
-           m_support->GetLightViewFitting() == ZelFitLightViewToVisibleBox || (casters && casters->IsInvalid()) ||
+           m_support->GetLightViewFitting() == ZelFitLightViewToVisibleBox ||
+           (casters && casters->GetChangeCount() != data.GetSceneState()) ||
            (!data.GetShadowTextureToModify() && !data.GetNothingInLightFlag());
 }
 
@@ -232,8 +250,9 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
         ZelLightSourceType type;
         source->GetType(type);
         if (type == ZelDirectionalLight) light->SetProjectionType(ZelParallel);
-        Zel3DLightSourceRep placed = PlaceInScene(*source, *camera);
+        Zel3DLightSourceRep placed = PlaceInScene(*source, *camera, *casters);
         SetLightView(float(size), aspect, density, light.Get(), &placed);
+        data->SetSceneState(casters->GetChangeCount());
         list<ZelViewpoint> culled = CullViewpoint(light.Get(), float(size));
 
         if (FitLightView(float(size), width, height, aspect, density, light.Get(), camera, data, casters,

@@ -12,4 +12,5 @@ void Zel3DBagRepWithBox::SetInvalid()
 {
     Zel3DBagRep::SetInvalid();
     m_hasBox = false;
+    ++m_changeCount;
 }

@@ -8,8 +8,10 @@ class Zel3DBagRepWithBox : public Zel3DBagRep {
     void SetBoundingBox(const float* box); // six floats, copied; null for none
     float* GetBoundingBox() { return m_hasBox ? m_box : nullptr; }
     void SetInvalid() override;
+    unsigned GetChangeCount() const { return m_changeCount; }
 
 private:
     float m_box[6];
     bool m_hasBox = false;
+    unsigned m_changeCount = 0;
 };

@@ -52,6 +52,7 @@ void ZelSupportEffects::FollowMainViewpoint()
     Zel3DBagRep* const scene = viewpoint ? viewpoint->GetMainBag() : nullptr;
     if (!LiesAbove(m_casters, m_shadowsOn ? scene : nullptr)) {
         End(m_casters);
+        ForgetShadowMaps();
         if (m_shadowsOn && scene) (m_casters = new Zel3DBagRepWithBox)->AddChild(*scene);
     }
     using Stack = ZelVisInfiniteEnvironmentStack;
@@ -87,7 +88,6 @@ void ZelSupportEffects::UpdateEnvironment()
 void ZelSupportEffects::SwitchShadows(unsigned char on)
 {
     m_shadowsOn = on;
-    if (!on) ForgetShadowMaps();
     FollowMainViewpoint();
 }
 
