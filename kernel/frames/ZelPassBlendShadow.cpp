@@ -18,6 +18,11 @@ ZelPassBlendShadow::ZelPassBlendShadow(ZelSupport* support, const char* name, in
     LockSupport();
 }
 
+bool ZelPassBlendShadow::IsWanted(const ZelSupport& support)
+{
+    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5;
+}
+
 void ZelPassBlendShadow::Execute(ZelFrameData* frame)
 {
     if (!m_support || !frame || m_lightIndex < 0 || m_lightIndex >= frame->GetShadowDataList().Count()) return;

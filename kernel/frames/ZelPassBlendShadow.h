@@ -6,6 +6,7 @@
 class ZelPassBlendShadow : public ZelPass {
     ZEL_CLASS(ZelPassBlendShadow, ZelPass)
     ZelPassBlendShadow(ZelSupport* support, const char* name, int lightIndex); // of the support's shadowing lights
+    static bool IsWanted(const ZelSupport& support);                           // by its shadow version
 
 protected:
     void Execute(ZelFrameData* frame) override;

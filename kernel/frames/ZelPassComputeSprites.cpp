@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassBlendShadow.h"
 #include "kernel/frames/ZelPassDrawing.h"
 #include "kernel/frames/ZelPassHighlight.h"
 #include "kernel/frames/ZelPassMirroring.h"
@@ -66,16 +67,17 @@ template<class Culling> void Walk(ZelSupport& support, ZelFrameData& frame)
     support.SetSpritesList(culling.TakePaths());
 }
 
+void RunNow(ZelPass* pass, ZelFrameData& frame) { ZelRef<ZelPass>::Take(pass)->Run(&frame); }
+
 // What surrounds the scene, shades it and is reflected in it belongs to the picture. Its own passes follow later.
 void PrepareEffects(ZelSupport& support, ZelFrameData& frame)
 {
-    const auto run = [&frame](ZelPass* pass) { ZelRef<ZelPass>::Take(pass)->Run(&frame); };
     if (frame.GetInfiniteEnvironment())
         for (const auto type : {ZelPassUpdateEnvironment::Geometry, ZelPassUpdateEnvironment::Drawing})
-            run(new ZelPassUpdateEnvironment(&support, type, "Environment"));
+            RunNow(new ZelPassUpdateEnvironment(&support, type, "Environment"), frame);
     for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
-        run(new ZelPassShadowMap(&support, "Shadow Map", i));
-    if (frame.GetMirroring()) run(new ZelPassMirroring(&support, "Mirroring"));
+        RunNow(new ZelPassShadowMap(&support, "Shadow Map", i), frame);
+    if (frame.GetMirroring()) RunNow(new ZelPassMirroring(&support, "Mirroring"), frame);
 }
 }
 
@@ -92,6 +94,8 @@ void ZelPassComputeSprites::Execute(ZelFrameData* frame)
     else
         Walk<ZelCullingRender>(*m_support, *frame);
 
+    for (int i = 0; ZelPassBlendShadow::IsWanted(*m_support) && m_support->GetShadowingLight(i); ++i)
+        RunNow(new ZelPassBlendShadow(m_support, "Blend Shadow", i), *frame);
     m_support->Clear();
     // The driver keeps the picture behind the main viewpoint, as long as the request stands.
     if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()}) {

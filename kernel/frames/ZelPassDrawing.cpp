@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassBlendShadow.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 
@@ -33,7 +34,6 @@ void ZelPassDrawing::Execute(ZelFrameData* frame)
     }
 
     // Blended shadows are drawn from the same lists; those go with the frame.
-    const bool blendsShadows = m_support->GetShadowOnFlag() == 1 && m_support->GetShadowVersion() == 5;
-    if (!blendsShadows) m_support->ResetDL(viewpoints);
+    if (!ZelPassBlendShadow::IsWanted(*m_support)) m_support->ResetDL(viewpoints);
     m_support->UnsetContext();
 }

@@ -29,12 +29,10 @@
 ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv("ZelMPCulling") != nullptr) {}
 
 namespace {
-bool HasShadows(const ZelSupport& support, int version)
+bool ShowsShadowMaps(const ZelSupport& support)
 {
-    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == version;
+    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 0;
 }
-bool ShowsShadowMaps(const ZelSupport& support) { return HasShadows(support, 0); }
-bool BlendsShadows(const ZelSupport& support) { return HasShadows(support, 5); }
 
 using Environment = ZelPassUpdateEnvironment;
 
@@ -71,7 +69,7 @@ void AddPreparations(ZelSupport& support, ZelPassContainer& drawing)
     for (int i = 0; shades && support.GetShadowingLight(i); ++i)
         drawing.AddChildPass(new ZelPassShadowMap(&support, "Shadow Map", i));
     if (support.GetMirroring()) drawing.AddChildPass(new ZelPassMirroring(&support, "Create Mirroring Texture"));
-    for (int i = 0; shades && BlendsShadows(support) && support.GetShadowingLight(i); ++i)
+    for (int i = 0; shades && ZelPassBlendShadow::IsWanted(support) && support.GetShadowingLight(i); ++i)
         drawing.AddChildPass(new ZelPassBlendShadow(&support, "Blend Shadow", i));
 }
 
@@ -89,7 +87,7 @@ void AddPicture(ZelSupport& support, ZelPassContainer& drawing)
 void AddPictureWithoutHiddenLines(ZelSupport& support, ZelPassContainer& drawing)
 {
     drawing.AddChildPass(new ZelPassHLR(&support, nullptr));
-    if (BlendsShadows(support)) drawing.AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
+    if (ZelPassBlendShadow::IsWanted(support)) drawing.AddChildPass(new ZelPassResetDL(&support, "ResetDL"));
     drawing.AddChildPass(new ZelPassSwap(&support, "Swap"));
 }
 
