@@ -195,21 +195,21 @@ bool IsCutAway()
 }
 
 // The inside of a solid is seen through a cut: it looks as if the cut surface were there.
-vec3 GetCutNormal(vec3 n)
+void MoveToCut(inout vec3 point, inout vec3 n)
 {
     vec3 toEye = projection[2][3] != 0.0 ? -eyePosition : vec3(0.0, 0.0, 1.0);
     float limit = projection[2][3] != 0.0 ? 1.0 : 1e30, nearest = limit;
-    vec3 normal, cut = n;
+    vec3 normal;
     int place = 0;
     for (int left = FindTriangles(place, toEye); left > 0; left = FindTriangles(place, toEye))
         for (; left > 0; --left, place += 3) {
             float distance = Meet(place, toEye, normal);
             if (distance > 0.0 && distance < nearest) {
                 nearest = distance;
-                cut = normalize(normal) * (dot(normal, toEye) < 0.0 ? -1.0 : 1.0);
+                n = normalize(normal) * (dot(normal, toEye) < 0.0 ? -1.0 : 1.0);
             }
         }
-    return cut;
+    if (nearest < limit) point = eyePosition + nearest * toEye;
 }
 #endif
 
@@ -226,9 +226,9 @@ float Depth(int map, vec2 place)
 }
 
 // How much of the light arrives: the mean of the four texels around, so that borders are soft.
-float Arriving(int map)
+float Arriving(int map, vec3 point)
 {
-    vec4 seen = shadows[map] * vec4(eyePosition, 1.0);
+    vec4 seen = shadows[map] * vec4(point, 1.0);
     vec3 place = seen.xyz / seen.w;
     if (seen.w <= 0.0 || any(lessThan(place, vec3(0.0))) || any(greaterThan(place, vec3(1.0)))) return 1.0;
     vec2 size = vec2(textureSize(shadowMap0, 0)), texel = place.xy * size - 0.5, part = fract(texel);
@@ -256,7 +256,7 @@ bool IsInside(vec3 n)
 }
 #endif
 
-vec3 Shade(vec3 n)
+vec3 Shade(vec3 point, vec3 n)
 {
     vec3 ambient = Color(paint.x).rgb, diffuse = Color(paint.y).rgb, specular = Color(paint.z).rgb;
     float shininess = uintBitsToFloat(paint.w);
@@ -267,7 +267,7 @@ vec3 Shade(vec3 n)
         float strength = 1.0;
 #ifdef PLACED
         if (lights[i].position.w != 0.0) {
-            l -= eyePosition;
+            l -= point;
             float distance = length(l);
             l /= max(distance, 1e-20);
             vec3 a = lights[i].attenuation.xyz;
@@ -281,7 +281,7 @@ vec3 Shade(vec3 n)
         float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
 #if defined(SHADOWED) && !defined(SHADOW_ALONE)
         if (lights[i].cone.z > 0.0) {
-            float arriving = Arriving(int(lights[i].cone.z) - 1);
+            float arriving = Arriving(int(lights[i].cone.z) - 1, point);
             reflected *= arriving;
             glance *= arriving;
         }
@@ -304,10 +304,17 @@ void main()
     if (IsCutAway()) discard;
 #endif
 
+#ifdef LIT
+    vec3 point = eyePosition, n = GetNormal();
+#ifdef CUT
+    if (counts.w != 0 && IsInside(n)) MoveToCut(point, n);
+#endif
+#endif
+
 #ifdef SHADOW_ALONE
     result = vec4(0.0);
 #if defined(SHADOWED) && !defined(MIRROR)
-    float shade = GetShade(shadowMap0, shadows[0], eyePosition, GetNormal(), lights[0].position,
+    float shade = GetShade(shadowMap0, shadows[0], point, n, lights[0].position,
                            lights[0].direction.xyz, lights[0].cone.xy);
     result = vec4(shadowColor.rgb, shadowColor.a * shade);
 #endif
@@ -325,11 +332,7 @@ void main()
     if (ink.r == 0.0) result = Color(paint.y);
 #endif
 #ifdef LIT
-    vec3 n = GetNormal();
-#ifdef CUT
-    if (counts.w != 0 && IsInside(n)) n = GetCutNormal(n);
-#endif
-    result.rgb = Shade(n);
+    result.rgb = Shade(point, n);
 #endif
 
 #ifdef SPRITE

@@ -1,7 +1,11 @@
 // Whole frames, with what their passes prepare: shadows and mirrors.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
@@ -64,6 +68,34 @@ TEST_F(Shadows, FallOnTheSideAwayFromTheLight)
     EXPECT_EQ(At(1.8f, 0), dark);
 }
 
+TEST_F(Shadows, OfAllLightsFollowWhatIsMoved)
+{
+    // Half a turn of the bag has its light shine from the left.
+    Zel3DLightSourceRep turnedLight(m_light);
+    Zel3DBagRep turned, moved;
+    turned.SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 0}));
+    for (Plate* plate : {&m_floor, &m_plate}) m_viewpoint->RemoveRep(plate);
+    turned.AddChild(m_floor);
+    turned.AddChild(turnedLight);
+    moved.AddChild(m_plate);
+    for (Zel3DRep* rep : {&turned, &moved}) m_viewpoint->AddRep(rep);
+    m_support->SetShadowMode(ZelVisShadowMode(4));
+    for (Zel3DLightSourceRep* light : {&m_light, &turnedLight}) m_support->AddShadowingLight(light);
+    const auto expectShadows = [&](float y, float elsewhere) {
+        Draw();
+        const int lit = At(3, 0);
+        for (const float x : {-1.8f, 1.8f}) {
+            EXPECT_LT(At(x, y), lit - 30) << x << ' ' << y;
+            EXPECT_EQ(At(x, elsewhere), lit) << x << ' ' << elsewhere;
+        }
+    };
+    expectShadows(0, 2);
+    moved.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 2, 0)));
+    expectShadows(2, 0);
+    m_viewpoint->RemoveRep(&turned);
+    m_viewpoint->RemoveRep(&moved);
+}
+
 TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
 {
     Draw();
@@ -81,6 +113,9 @@ TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
         EXPECT_GT(border, At(-1.8f, 0) + 10) << where;
     };
     expectShadow("in a perspective view");
+    m_support->ActivateSprites(1);
+    for (const char* frame : {"in a picture to keep", "in a kept picture"}) expectShadow(frame);
+    m_support->ActivateSprites(0);
     m_viewpoint->SetProjectionType(ZelParallel);
     m_viewpoint->SetZoom(2 * 20.f / Height);
     expectShadow("in a parallel view");
@@ -124,6 +159,35 @@ TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
     Draw();
     EXPECT_LT(At(-1.8f, 0), At(3, 0) / 2);
     m_viewpoint->RemoveRep(&other);
+}
+
+TEST_F(Shadows, FallOnTheSurfacesOfCuts)
+{
+    // The cut through the middle of a cuboid lies where the floor was.
+    m_viewpoint->RemoveRep(&m_floor);
+    auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+    const float line[] = {10, 0, 0, -10, 0, 0};
+    profile->SetPolygon(2, line);
+    auto* const filter = ZelVisClippingSectionsFilter::Create();
+    filter->AddClippingGeom(profile);
+    profile->Release();
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddChild(*new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite));
+    bag->AddFilter(filter);
+    filter->Release();
+    m_viewpoint->AddRep(bag);
+    m_support->AddShadowingLight(&m_light);
+    for (const int version : {4, 5}) {
+        m_support->SetShadowVersion(ZelVisShadowVersion(version));
+        m_support->SetShadowOnFlag(1);
+        Draw();
+        const int lit = At(2.5f, 0);
+        EXPECT_GT(lit, 100);
+        EXPECT_EQ(At(-2.8f, 0), lit) << version;
+        EXPECT_LT(At(-1.8f, 0), lit - 30) << version;
+    }
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
 }
 
 // --- Mirrors ---
