@@ -42,9 +42,8 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
     if (count == 0 || !m_support->GetVisuContext() || !m_support->SetContext()) return;
 
     const unsigned int bits = count > 1 ? TakeStencilBits(count) : 0;
-    const ZelVisColorf black(0, 0, 0, count > 1 ? 0 : 1); // opaque within mirrors alone
     mirroring->SetStencilMask(bits);
-    m_support->Clear(colorAndDepth, black);
+    DrawBackground(*frame);
     if (count > 1) { // each mirror's place, so that none is drawn over another
         m_support->ClearStencil(0);
         Draw(*frame, Content::Surfaces);
@@ -74,6 +73,24 @@ unsigned int ZelPassMirroring::TakeStencilBits(int mirrorCount)
         if (power >= mirrorCount) break;
     }
     return mask;
+}
+
+// What the window shows behind the scene belongs to no place in it: mirrors show it as it is.
+void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
+{
+    ZelVisColorf color(0, 0, 0, 1);
+    m_support->GetBackgroundColor(&color.red, &color.green, &color.blue);
+    m_support->Clear(colorAndDepth, color);
+    const list<ZelViewpoint>& all = frame.GetMainViewpointList();
+    list<ZelViewpoint> viewpoints;
+    for (int i = 0; i < all.Count() && !all[i]->Is3D(); ++i) {
+        ZelViewpoint* copy = nullptr; // the lists of the frame's own wait for the picture itself
+        viewpoints.Append(all[i]->Clone(&copy));
+    }
+    if (viewpoints.Count() == 0) return;
+    ZelEffectPicture{*m_support, unsigned(m_support->GetViewMode())}.Draw(viewpoints, [](ZelDrawRender&) {});
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
+    m_support->Clear(depth);
 }
 
 // One walk and one drawing of a view made for each of the frame's viewpoints.

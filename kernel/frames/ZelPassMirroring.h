@@ -13,6 +13,7 @@ protected:
 
 private:
     enum class Content { Surfaces, Reflection };
+    void DrawBackground(ZelFrameData& frame);
     void Draw(ZelFrameData& frame, Content content);
     unsigned int TakeStencilBits(int mirrorCount);
     static void ShowBlurred(ZelFrameData& frame);

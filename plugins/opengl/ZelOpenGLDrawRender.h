@@ -141,6 +141,7 @@ private:
     bool HasSprites() const; // for the viewpoint being drawn
     void RestoreSprites();
     void KeepSprites();
+    void MakeTransparent();
     void BeginReflection(); // within the current mirror's surface
     void EndReflection();
     int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
@@ -152,6 +153,7 @@ private:
     void PushFlatDrawing(unsigned factorBelow); // until PopAttrib: blended over the picture, whatever its depths
     void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
+    float GetOpacity(const ZelVisInfinitePlane& ground) const;
     void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use
     void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
     void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye, const float* toClip);

@@ -131,12 +131,18 @@ bool ZelOpenGLDrawRender::BindEffectTexture(const char* parameter, const ZelGrap
 
 // --- The ground ---
 
+// Within a mirror the ground reflects the sky alone: it lets the sky through, which goes on below the horizon.
+float ZelOpenGLDrawRender::GetOpacity(const ZelVisInfinitePlane& ground) const
+{
+    return GetRenderMode() == ZelRenderReflection ? 1 - std::min(ground._mirrorCoef, 0.99f) : 1;
+}
+
 void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio)
 {
     if (m_lightingDisabled || m_showsKeptPicture) return;
     m_drawing.Flush();
     plane.InitDraw(*this);
-    plane.UpdatePlaneAlpha(std::abs(ratio));
+    plane.UpdatePlaneAlpha(std::abs(ratio) * GetOpacity(plane));
     plane.UpdateGridAlpha(std::abs(ratio));
     const ZelOpenGLMatrix toScene = ZelOpenGLMatrix::From(plane._matrix.Data());
     float toClip[16];
@@ -231,7 +237,7 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
     m_states.ColorMask(0, 0, 0, 0);
     m_states.DepthMask(1);
     glEnable(GL_ALPHA_TEST);
-    glAlphaFunc(GL_GREATER, 0.5f);
+    glAlphaFunc(GL_GREATER, 0.5f * GetOpacity(plane));
     drawDisc();
     glDisable(GL_ALPHA_TEST);
     m_states.DepthMask(0);

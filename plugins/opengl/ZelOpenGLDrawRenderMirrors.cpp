@@ -4,6 +4,15 @@
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
+// The picture keeps its colours, and is opaque within mirrors alone.
+void ZelOpenGLDrawRender::MakeTransparent()
+{
+    m_states.ColorMask(0, 0, 0, 1);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    m_states.ColorMask(1, 1, 1, 1);
+}
+
 void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
 {
     l_Zel3DMirroring* const mirroring = GetMirroring();
@@ -19,7 +28,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.SetDepthTest(1); // each pixel belongs to the nearest mirror
         m_states.SetDepthFunc(GL_LESS);
         m_states.DepthMask(1);
-        m_states.ColorMask(0, 0, 0, 1); // what a mirror shows of nothing stays black
+        m_states.ColorMask(0, 0, 0, 1);
         Draw3DPlanarFace(mirror);
         m_states.ColorMask(1, 1, 1, 1);
         m_states.SetStencilTest(0);

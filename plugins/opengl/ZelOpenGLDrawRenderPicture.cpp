@@ -10,6 +10,7 @@
 void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     m_drawsScene = true;
+    if (GetRenderMode() == ZelRenderMirrorMarks) MakeTransparent();
     ZelDrawRender::Draw(viewpoints, mode, value);
     m_drawsScene = false;
 }

@@ -3,6 +3,7 @@
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
@@ -10,6 +11,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 namespace {
@@ -264,6 +266,39 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
         m_viewpoint->RemoveRep(mirror);
         mirror->Destroy();
     }
+}
+
+TEST_F(Effects, MirrorsShowWhatTheWindowHasBehindTheScene)
+{
+    m_support->SetBackgroundColor(0, 0, 1);
+    Zel2DPolygonRep upperHalf(std::array{-200.f, 0.f, 200.f, 0.f, 200.f, 100.f, -200.f, 100.f}.data(), 4, 1);
+    upperHalf.SetColorRGBA(0, 255, 0, 255);
+    auto* const background = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height);
+    background->SetZoomType(ZelZoomHalfHeight);
+    background->SetPriority(ZelVPBottom);
+    background->AddRep(&upperHalf);
+    m_support->AddViewpoint(background, 1);
+    Plate red(ZelMathPointf(8, 0, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 0.3f, 0), {255, 0, 0});
+    m_viewpoint->AddRep(&red);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    Zel3DMirrorRep* const mirrors[] = {MakeMirror(1.5f, 1), MakeMirror(-1.5f, -1)};
+    for (Zel3DMirrorRep* const mirror : mirrors) {
+        m_viewpoint->AddRep(mirror);
+        Draw();
+        const float x = mirror == mirrors[0] ? 1.5f : -1.5f;
+        EXPECT_EQ(At(x, 0.6f), (Color{0, 255, 0})) << x;
+        EXPECT_EQ(At(x, -0.6f), (Color{0, 0, 255})) << x;
+        EXPECT_GT(At(1.5f, 0)[0], 100) << "the plate";
+    }
+    for (Zel3DMirrorRep* const mirror : mirrors) {
+        m_viewpoint->RemoveRep(mirror);
+        mirror->Destroy();
+    }
+    m_viewpoint->RemoveRep(&red);
+    m_support->RemoveViewpoint(background);
+    background->RemoveRep(&upperHalf);
+    background->Release();
 }
 
 // --- Transparency ---
