@@ -1,5 +1,7 @@
 #include "platform/memory/ZelMemory.h"
 
+#include "platform/memory/ZelReadyMemory.h"
+
 #include <cstdlib>
 #include <malloc.h>
 #include <new>
@@ -10,7 +12,11 @@ void* ZelUnsecuredMemRealloc(void* block, size_t size) noexcept { return std::re
 
 // The C library takes blocks back from any thread without being told their size, so a pool is only a name.
 void* ZelSysCreatePool(unsigned int, int, const char* name) { return new (std::nothrow) std::string(name ? name : ""); }
-void* ZelSpecializedNew(size_t size, void*, void*, int, unsigned int) noexcept { return std::malloc(size ? size : 1); }
+void* ZelSpecializedNew(size_t size, void*, void*, int, unsigned int) noexcept
+{
+    ZelReadyMemory::LookAtHeap();
+    return std::malloc(size ? size : 1);
+}
 void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { std::free(block); }
 
 // The same limits that the C library would come to by itself, but only after blocks of 32 MiB have come back.
@@ -19,4 +25,5 @@ void ZelKeepFreedMemory()
     constexpr int largestBlock = 32 << 20;
     mallopt(M_MMAP_THRESHOLD, largestBlock);
     mallopt(M_TRIM_THRESHOLD, 2 * largestBlock);
+    ZelReadyMemory::WatchHeap();
 }

@@ -235,13 +235,14 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
         }
     }();
     m_hidesOnly = state.lit && ViewMode(ZelViewHiddenLineCulling);
+    const bool isLit = state.lit && !m_hidesOnly && !m_lightingDisabled && GetRenderMode() != ZelRenderGroundShadow;
     const bool writesColor = state.writesColor && !m_hidesOnly;
     m_drawing.SetOrder(state.order);
     m_states.SetDepthTest(state.depthFunction != 0);
     if (state.depthFunction) m_states.SetDepthFunc(state.depthFunction);
     m_states.DepthMask(state.writesDepth);
     m_states.ColorMask(writesColor, writesColor, writesColor, writesColor);
-    m_states.SetLighting(state.lit && !m_hidesOnly && !m_lightingDisabled);
+    m_states.SetLighting(isLit);
     m_states.SetBlend(state.blended && !m_lightingDisabled); // unlit colours come out as they are
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(state.polygonOffset);

@@ -1,11 +1,15 @@
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 
+#include "platform/memory/ZelReadyMemory.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <iterator>
 #include <numbers>
 #include <utility>
+
+#include <epoxy/glx.h>
 
 namespace {
 // Each buffer is as large as those before it together: drivers clear them, which a small scene shouldn't wait for.
@@ -15,6 +19,28 @@ constexpr size_t SizeOf(ZelOpenGLGeometry::Kind kind)
 {
     return kind == ZelOpenGLGeometry::Vertices ? sizeof(ZelOpenGLVertex) : sizeof(uint32_t);
 }
+}
+
+// GL in software draws from the process's own memory.
+static bool IsSoftware()
+{
+    unsigned int accelerated = 1;
+    Display* const display = glXGetCurrentDisplay();
+    return display && epoxy_has_glx_extension(display, DefaultScreen(display), "GLX_MESA_query_renderer") &&
+           glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_ACCELERATED_MESA, &accelerated) && !accelerated;
+}
+
+// For the buffer that is bound. Software would clear memory of its own before it is filled.
+static void GiveMemory(GLuint buffer, size_t size)
+{
+    static const bool canBeOurs = epoxy_has_gl_extension("GL_AMD_pinned_memory") && IsSoftware();
+    if (void* const block = canBeOurs ? ZelReadyMemory::NewBlock(size) : nullptr) {
+        glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, buffer);
+        glBufferData(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, GLsizeiptr(size), block, GL_STATIC_DRAW);
+        glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, 0);
+    } else {
+        glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
+    }
 }
 
 ZelOpenGLGeometry& ZelOpenGLGeometry::Get()
@@ -79,7 +105,7 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
     while (glGetError() != GL_NO_ERROR) {}
     glGenBuffers(1, &buffer.id);
     glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.id);
-    glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(buffer.capacity * SizeOf(kind)), nullptr, GL_STATIC_DRAW);
+    GiveMemory(buffer.id, buffer.capacity * SizeOf(kind));
     if (glGetError() != GL_NO_ERROR) {
         glDeleteBuffers(1, &buffer.id);
         return false;
