@@ -36,7 +36,7 @@ int CountSides(float radius, float sag)
     if (!(sag > 0)) sag = radius / 100;
     constexpr float mostExact = 1 - 6e-8f; // the next float is 1, an angle of 0
     const auto angle = float(std::acos(std::min(1 - sag / radius, mostExact)));
-    return int((Zel2PI + ZelEpsilon) / (2 * angle) + 0.5);
+    return std::max(3, int((Zel2PI + ZelEpsilon) / (2 * angle) + 0.5)); // two would make a flat sheet
 }
 }
 
@@ -188,6 +188,8 @@ void Zel3DCylinderGP::UnStream(ZelStreamer& streamer)
     ReadTextures(streamer, textureCount);
     if (m_base.size() < 2 || !(m_axis.Norm() > 0)) {
         m_base.clear();
+        m_textures.clear();
+        m_normals.reset();
         return;
     }
     // The second vector was made for this axis; the ring may turn the other way.

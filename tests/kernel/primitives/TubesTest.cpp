@@ -29,8 +29,9 @@ TEST(Cylinder, TheSagDecidesOnTheNumberOfSides)
     const struct {
         float radius, sag;
         int sides;
-    } cases[] = {{1, 0.01f, 22}, {1, 0.1f, 7}, {1, 1, 7},    {1, 9, 7},     {10, 0.05f, 31},     {1, 0.5f, 3},
-                 {1, 0, 22},     {1, -1, 22},  {0, 0.1f, 0}, {-1, 0.1f, 0}, {1e10f, 1e-9f, 9099}};
+    } cases[] = {{1, 0.01f, 22}, {1, 0.1f, 7},  {1, 1, 7},           {1, 9, 7},  {10, 0.05f, 31},
+                 {1, 0.5f, 3},   {1, 0.72f, 3}, {1, 0.99f, 3},       {1, 0, 22}, {1, -1, 22},
+                 {0, 0.1f, 0},   {-1, 0.1f, 0}, {1e10f, 1e-9f, 9099}};
     for (const auto& c : cases)
         EXPECT_NEAR(Zel3DCylinderGP(base, axis, c.radius, c.sag).GetNumberOfSides(), c.sides, c.sides / 100)
             << c.radius << " " << c.sag;
