@@ -3,6 +3,7 @@
 
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/threads/ZelThreads.h"
+#include "platform/threads/ZelWaitingPoint.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -53,14 +54,14 @@ private:
 TEST_F(FramesOnThreads, WindowsCullTogetherAndDrawOneByOneHere)
 {
     constexpr int windowCount = 4, frameCount = 50;
-    std::atomic<int> culling{0}, mostCulling{0}, culled{0}, drawing{0}, drawn{0}, elsewhere{0};
+    std::atomic<int> culling{0}, culled{0}, drawing{0}, drawn{0}, elsewhere{0};
     const unsigned long here = ZelThreads::GetCurrentThreadId();
+    ZelWaitingPoint met;
     const int display = 0;
     factory->build = [&](ZelSupport& support, ZelPassContainerGeneral& root) {
         root.AddChildPass(new CullingPass(&support, [&] {
-            const int now = ++culling;
-            for (int most = mostCulling; most < now && !mostCulling.compare_exchange_weak(most, now);) {}
-            ZelSleep(culled < windowCount ? 50 : 0); // the first ones meet
+            if (++culling > 1) met.Broadcast();
+            met.Wait(60'000); // the first ones meet
             auto* material = new ZelGraphicMaterial;
             ZelGraphicMaterial::Destroy(material); // waits for the frames in flight
             ++culled;
@@ -84,7 +85,7 @@ TEST_F(FramesOnThreads, WindowsCullTogetherAndDrawOneByOneHere)
     EXPECT_EQ(culled, windowCount * frameCount);
     EXPECT_EQ(drawn, windowCount * frameCount);
     EXPECT_EQ(elsewhere, 0);
-    EXPECT_GT(mostCulling, 1);
+    EXPECT_EQ(met.Wait(0), 0);
     EXPECT_EQ(Scheduler().GetFrameManager()->GiveAllFrames().Count(), 0);
 }
 

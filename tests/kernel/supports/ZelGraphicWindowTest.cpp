@@ -360,20 +360,19 @@ TEST_F(GraphicWindow, DelayedCallsRunOnceUnlessTheyAreCancelled)
     const auto schedule = [&](Window* from, intptr_t value, unsigned int delay) {
         return from->SetDelayedCall(delay, &target, Target::operation, reinterpret_cast<void*>(value));
     };
-    schedule(window, 1, 20);
+    schedule(window, 1, 3'600'000);
     const unsigned long cancelled = schedule(window, 2, 1);
     schedule(other, 3, 1);
     schedule(window, 4, 1);
     window->CancelDelayedCall(cancelled);
     window->CancelDelayedCall(cancelled); // Xt has given it up
     other->Release();
-    desktop.RunUntil([&] { return target.calls.size() >= 2; });
-    EXPECT_EQ(target.calls, (std::vector{4, 1}));
+    desktop.RunUntil([&] { return !target.calls.empty(); });
 
     schedule(window, 5, 1);
     std::exchange(window, nullptr)->Release();
     desktop.RunFor(20);
-    EXPECT_EQ(target.calls.size(), 2u);
+    EXPECT_EQ(target.calls, std::vector{4});
 }
 
 // --- Walls ---
