@@ -63,7 +63,7 @@ function(zel_tests)
   find_package(X11 REQUIRED COMPONENTS Xcomposite)
   set(root ${PROJECT_SOURCE_DIR}/tests)
   file(GLOB_RECURSE support CONFIGURE_DEPENDS ${root}/support/*.cpp)
-  add_library(ZelTestSupport STATIC ${support})
+  add_library(ZelTestSupport OBJECT ${support}) # all of it in every program: nobody calls LeakCheck.cpp by name
   target_link_libraries(ZelTestSupport PUBLIC ZelVizBase ZelSampleAssembly X11::Xcomposite)
 
   file(GLOB libraries CONFIGURE_DEPENDS ${root}/libraries/*.cpp)
