@@ -235,12 +235,16 @@ template<class Base> void ZelOpenGLTarget<Base>::BeginShadowMapRendering()
     InContext([&](ZelOpenGLCanvas&) {
         GetContext().GetStates().SetPolygonOffsetFill(1);
         glPolygonOffset(GLfloat(factor), GLfloat(units)); // until the next change of the state
+        glEnable(GL_DEPTH_CLAMP); // what is nearer to the light than the map reaches casts a shadow, too
     });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::EndShadowMapRendering()
 {
-    InContext([&](ZelOpenGLCanvas&) { GetContext().GetStates().SetPolygonOffsetFill(0); });
+    InContext([&](ZelOpenGLCanvas&) {
+        GetContext().GetStates().SetPolygonOffsetFill(0);
+        glDisable(GL_DEPTH_CLAMP);
+    });
 }
 
 // --- Reading and writing ---
