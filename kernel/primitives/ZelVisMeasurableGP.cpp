@@ -243,33 +243,35 @@ HRESULT ZelVisMeasurableGP::GetCircle(ZelMathPoint& center, ZelMathVector& norma
     return S_OK;
 }
 
-// From the ends of an edge or a line, and its middle when the ends lie in line with the centre.
+// From the ends of an edge or a line. When these lie in line with the centre, its middle helps, or, where the curve
+// closes, its first quarter.
 void ZelVisMeasurableGP::ComputeNormal(const ZelMathPoint& center, ZelMathVector& normal) const
 {
-    std::array<const float*, 3> points = {};
+    std::array<const float*, 4> points = {}; // first, last, middle, quarter
+    const auto choose = [&](int count, const auto& at) {
+        points = {at(0), at(count - 1), at(count / 2), at(count / 4)};
+    };
     if (m_gp->IsAKindOf(Zel3DEdgeGP::MetaObject())) {
         const auto& edge = static_cast<const Zel3DEdgeGP&>(*m_gp);
         ZelVizVertexBuffer* buffer = edge.GetFirstFace() ? edge.GetFirstFace()->GetVertexBuffer() : nullptr;
         const float* vertices = buffer ? buffer->GetVertices() : nullptr;
         const ZelIndexList indices = edge.GetVizEdge() ? edge.GetVizEdge()->GetIndices() : ZelIndexList();
         if (!vertices || indices.count == 0) return;
-        points = {vertices + indices.Offset(0), vertices + indices.Offset(indices.count / 2),
-                  vertices + indices.Offset(indices.count - 1)};
+        choose(int(indices.count), [&](int i) { return vertices + indices.Offset(unsigned(i)); });
     } else if (m_gp->IsAKindOf(Zel3DLineGP::MetaObject())) {
         const auto& line = static_cast<const Zel3DLineGP&>(*m_gp);
         const float* start = line.GetPoints();
-        const int count = line.GetNumberOfPoints();
-        if (!start || count == 0) return;
-        points = {start, start + 3 * (count / 2), start + 3 * (count - 1)};
+        if (!start || line.GetNumberOfPoints() == 0) return;
+        choose(line.GetNumberOfPoints(), [&](int i) { return start + 3 * i; });
     } else {
         return;
     }
     const auto towards = [&](const float* p) { return ZelMathVector(center, ZelMathPoint(p[0], p[1], p[2])); };
     const auto unit = [](const ZelMathVector& v) { return v.Norm() > 0 ? v / v.Norm() : v; };
     const ZelMathVector start = unit(towards(points[0]));
-    ZelMathVector found = start ^ unit(towards(points[2]));
-    if (found.Norm() < 0.1) {
-        const ZelMathVector other = start ^ towards(points[1]);
+    ZelMathVector found;
+    for (size_t i = 1; i < points.size() && found.Norm() < 0.1; ++i) {
+        const ZelMathVector other = start ^ unit(towards(points[i]));
         if (other.Norm() > found.Norm()) found = other;
     }
     if (found.Norm() > 0) normal = unit(found);

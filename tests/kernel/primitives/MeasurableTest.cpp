@@ -4,6 +4,7 @@
 #include "kernel/primitives/ZelVisMeasurableGP.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "platform/mathematics/ZelMathPlane.h"
+#include "platform/mathematics/ZelMathTolerance.h"
 
 #include <algorithm>
 #include <cstring>
@@ -72,6 +73,19 @@ TEST(Measurable, ACircleTakesItsNormalFromTheLine)
     EXPECT_EQ(measurable.GetCircle(center, normal, radius), S_OK);
     EXPECT_EQ(normal, ZelMathVector(0, -1, 0));
     EXPECT_EQ(radius, 2);
+
+    // A whole circle ends where it begins, and its middle lies opposite.
+    const ZelMathDirection u(1, -1, 0), v(1, 1, -2);
+    std::vector<float> whole;
+    for (int i = 0; i <= 32; ++i) {
+        const ZelMathVector p = std::cos(i * ZelPI / 16) * u + std::sin(i * ZelPI / 16) * v;
+        whole.insert(whole.end(), {float(5 + p.x), float(7 + p.y), float(3 + p.z)});
+    }
+    const auto circle = ZelRef<Zel3DLineGP>::Take(new Zel3DLineGP(whole.data(), 33, 1, ZelLineOpen));
+    ZelVisMeasurableGP measurableCircle(circle.Get());
+    measurableCircle.SetCircle({5, 7, 3}, {}, 1);
+    EXPECT_EQ(measurableCircle.GetCircle(center, normal, radius), S_OK);
+    EXPECT_NEAR(normal * (u ^ v), 1, 1e-6);
 }
 
 TEST(Measurable, ReadsOlderRecordsAndThoseOfTheOtherByteOrder)
