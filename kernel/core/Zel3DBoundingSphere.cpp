@@ -23,13 +23,19 @@ Zel3DBoundingSphere::Zel3DBoundingSphere(const Zel2DBoundingBox& box)
 {
 }
 
+// One broken sphere must not take the place of the others away.
+static bool HasPlace(const Zel3DBoundingSphere& s)
+{
+    return std::isfinite(s.center.x + s.center.y + s.center.z) && !std::isnan(s.radius);
+}
+
 void Zel3DBoundingSphere::operator+=(const Zel3DBoundingSphere& other)
 {
-    if (other.IsFinite() && !IsFinite()) {
+    if (other.IsFinite() && !(IsFinite() && HasPlace(*this))) {
         center = other.center;
         radius = other.radius;
         pixelSize = other.pixelSize;
-    } else if (other.IsFinite()) {
+    } else if (other.IsFinite() && HasPlace(other)) {
         const float distance = center.DistanceTo(other.center);
         const float difference = other.radius - radius;
         if (distance < difference) { // the other one contains this one

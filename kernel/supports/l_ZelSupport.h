@@ -4,6 +4,8 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelEventSubscriber.h"
 
+#include <optional>
+
 class ZelSupport;
 class ZelUpdateWatcher;
 
@@ -26,6 +28,8 @@ public:
     void StopViewpointManipulation() { Stop(m_viewpointManipulated); }
     void StartViewpointAnimation(); // nested
     void StopViewpointAnimation();
+    bool IsViewpointAnimated() const { return m_animations > 0; }
+    std::optional<int> viewModeAtRest; // what its viewer shows again once no view moves
     static unsigned int IsDynamicMode();
     void SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality) { m_quality = quality; }
     const ZelVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return m_quality; }

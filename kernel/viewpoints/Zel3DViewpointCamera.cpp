@@ -265,14 +265,24 @@ void Zel3DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
 
 Zel3DViewport Zel3DViewpoint::GetViewportFromFrustum() const { return m_view.GetFrustumRegion(); }
 
+namespace {
+// What a view fills of a window: the middle and half the sides, in pixels.
+struct Picture {
+    ZelMathPoint2Df middle;
+    float halfWidth, halfHeight;
+};
+Picture GetPicture(const ZelScreen::Rectangle& part, float width, float height)
+{
+    if (!part.IsSet()) return {{width / 2, height / 2}, width / 2, height / 2};
+    const float halfWidth = part.width * 0.5f, halfHeight = part.height * 0.5f;
+    return {{part.x + halfWidth, height - part.y - halfHeight}, halfWidth, halfHeight};
+}
+}
+
 void Zel3DViewpoint::CreateViewport(float width, float height, float density, float aspect)
 {
-    const Rectangle& r = m_stretchRectangle;
-    if (r.IsSet())
-        CreateViewportFrom(r.x + r.width * 0.5f, height - r.y - r.height * 0.5f, r.width * 0.5f, r.height * 0.5f, width,
-                           height, density, aspect);
-    else
-        CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height, density, aspect);
+    const Picture p = GetPicture(m_stretchRectangle, width, height);
+    CreateViewportFrom(p.middle.x, p.middle.y, p.halfWidth, p.halfHeight, width, height, density, aspect);
 }
 
 void Zel3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
@@ -297,16 +307,13 @@ void Zel3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
     const ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
     const auto across = float(x2 - x1), upwards = float(y2 - y1);
     if (!window || across == 0 || upwards == 0) return;
-    const float width = window->GetWidth(), height = window->GetHeight();
+    const ZelScreen screen =
+        GetScreen({window->GetWidth(), window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect(), {}});
+    const Picture picture = GetPicture(screen.part, screen.width, screen.height);
 
-    // The eye moves forward so that the target stays where it is, then sideways to the middle of the rectangle.
-    ZelMathPointf nearPoint, farPoint;
-    ComputeModelFromPixel((x1 + x2) / 2.0f, (y1 + y2) / 2.0f, nearPoint, farPoint, width, height,
-                          window->GetPixelDensity(), window->GetPixelAspect());
-    const float focus = GetFocus();
-    const ZelMathVectorf sideways = (nearPoint - (GetOrigin() + GetSightDirection() * GetNearPlane())) *
-                                    (IsPerspective() ? focus / GetNearPlane() : 1); // at the depth of the target
-    SetFocus(focus / std::abs(height / upwards));
-    SetOrigin(GetOrigin() + GetSightDirection() * (focus - GetFocus()) + sideways);
-    m_stretchFactor *= std::abs(height * across / (width * upwards));
+    // What the middle of the rectangle shows at the depth of the target comes to the middle of the picture.
+    const ZelMathPointf target = m_view.ToModel({(x1 + x2) / 2.0f, (y1 + y2) / 2.0f}, screen, GetFocus());
+    SetFocus(GetFocus() * std::abs(upwards / picture.halfHeight / 2));
+    SetOrigin(GetOrigin() + (target - m_view.ToModel(picture.middle, screen, GetFocus())));
+    m_stretchFactor *= std::abs(picture.halfHeight * across / (picture.halfWidth * upwards));
 }

@@ -77,6 +77,7 @@ struct ZelView3D {
     void GetCorners(const ZelScreen& screen, ZelMathPointf* corners) const;
     void ToModel(const ZelMathPoint2Df& pixel, const ZelScreen& screen, ZelMathPointf& nearPoint,
                  ZelMathPointf& farPoint) const;
+    ZelMathPointf ToModel(const ZelMathPoint2Df& pixel, const ZelScreen& screen, float distance) const;
     ZelMathPoint2Df ToPixel(const ZelMathPointf& point, const ZelScreen& screen) const; // (0, 0) behind the eye
     // The region behind a rectangle of pixels, or, with the last one, that of the explicit frustum.
     Zel3DViewport GetRegion(const ZelMathPoint2Df& center, float halfWidth, float halfHeight,

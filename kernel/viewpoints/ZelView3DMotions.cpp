@@ -45,8 +45,9 @@ void ZelView3D::Transform(const Zel4x4Matrix& matrix)
     eyeToModel.GetInvertedMatrix(modelToEye);
 }
 
-void ZelView3D::Rotate(const ZelMathVectorf& rotation, const ZelMathPointf& center)
+void ZelView3D::Rotate(const ZelMathVectorf& turn, const ZelMathPointf& center)
 {
+    const ZelMathVectorf rotation = indirectAxis ? -turn : turn; // mirrors reverse what turns
     if (gravityMode == ZelNoGravity) {
         Transform(Zel4x4Matrix(eyeToModel * rotation, center));
         return;
@@ -107,7 +108,7 @@ double ZelView3D::GetTrim(const ZelMathDirectionf& vertical) const
 
 double ZelView3D::GetTwist(const ZelMathDirectionf& vertical) const
 {
-    const double twist = Value_angle(right, ZelMathDirectionf(sight ^ vertical), sight);
+    const double twist = Value_angle(indirectAxis ? -right : right, ZelMathDirectionf(sight ^ vertical), sight);
     return twist > ZelPI ? twist - Zel2PI : twist;
 }
 

@@ -70,6 +70,7 @@ void ZelView3D::FitPlanes(const Zel3DBoundingSphere& shown, const ZelScreen& scr
     const double unitsPerPixel = depth == 0 ? 1 : std::abs(depth) * double(tangent) / (screen.height / 2);
     float margin = float((shown.radius + shown.pixelSize * screen.density * unitsPerPixel) * 1.05);
     if (margin == 0) margin = float(screen.density * unitsPerPixel);
+    if (!std::isfinite(depth - margin) || !std::isfinite(depth + margin)) return;
     nearDistance = depth - margin;
     farDistance = depth + margin;
 
@@ -164,17 +165,19 @@ void ZelView3D::GetCorners(const ZelScreen& screen, ZelMathPointf* corners) cons
 
 // --- Pixels ---
 
-void ZelView3D::ToModel(const ZelMathPoint2Df& pixel, const ZelScreen& screen, ZelMathPointf& nearPoint,
-                        ZelMathPointf& farPoint) const
+ZelMathPointf ZelView3D::ToModel(const ZelMathPoint2Df& pixel, const ZelScreen& screen, float distance) const
 {
     const ZelMathPoint2Df p = screen.FromPart(pixel);
     const float across = 2 * p.x / screen.width - 1, upwards = 1 - 2 * p.y / screen.height;
-    const auto at = [&](float distance) {
-        const Window w = GetWindow(distance, screen.GetRatio());
-        return eyeToModel * ZelMathPointf(w.halfWidth * across + w.x, w.halfHeight * upwards + w.y, -distance);
-    };
-    nearPoint = at(GetNearPlane());
-    farPoint = at(GetFarPlane());
+    const Window w = GetWindow(distance, screen.GetRatio());
+    return eyeToModel * ZelMathPointf(w.halfWidth * across + w.x, w.halfHeight * upwards + w.y, -distance);
+}
+
+void ZelView3D::ToModel(const ZelMathPoint2Df& pixel, const ZelScreen& screen, ZelMathPointf& nearPoint,
+                        ZelMathPointf& farPoint) const
+{
+    nearPoint = ToModel(pixel, screen, GetNearPlane());
+    farPoint = ToModel(pixel, screen, GetFarPlane());
 }
 
 ZelMathPoint2Df ZelView3D::ToPixel(const ZelMathPointf& point, const ZelScreen& screen) const
@@ -190,23 +193,7 @@ ZelMathPoint2Df ZelView3D::ToPixel(const ZelMathPointf& point, const ZelScreen& 
 
 Zel3DViewport ZelView3D::GetFrustumRegion() const
 {
-    if (frustumMode == Computed) return Zel3DViewport();
-    const ZelFrustum& f = frustum;
-    const ZelMathPointf origin = eyeToModel * ZelMathPointf();
-    const ZelMathVectorf corners[] = {eyeToModel * ZelMathVectorf(f.left, f.bottom, -f.nearDistance),
-                                      eyeToModel * ZelMathVectorf(f.left, f.top, -f.nearDistance),
-                                      eyeToModel * ZelMathVectorf(f.right, f.top, -f.nearDistance),
-                                      eyeToModel * ZelMathVectorf(f.right, f.bottom, -f.nearDistance)};
-    const ZelMathDirectionf back = eyeToModel * ZelMathDirectionf(0, 0, 1);
-    const ZelMathDirectionf normals[] = {back,
-                                         -back,
-                                         ZelMathDirectionf(corners[1] ^ corners[0]),
-                                         ZelMathDirectionf(corners[3] ^ corners[2]),
-                                         ZelMathDirectionf(corners[0] ^ corners[3]),
-                                         ZelMathDirectionf(corners[2] ^ corners[1])};
-    const ZelMathPointf points[] = {
-        origin - back * f.nearDistance, origin - back * f.farDistance, origin, origin, origin, origin};
-    return Zel3DViewport(6, points, normals);
+    return frustumMode == Computed ? Zel3DViewport() : GetRegion({0.5f, 0.5f}, 0.5f, 0.5f, {1, 1, 1, 1, {}});
 }
 
 Zel3DViewport ZelView3D::GetRegion(const ZelMathPoint2Df& center, float halfWidth, float halfHeight,

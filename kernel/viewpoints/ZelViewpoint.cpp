@@ -93,11 +93,14 @@ void ZelViewpoint::StartAnimation(void*)
     if (!GetVizViewer()) return;
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
     if (m_animations++ > 0) return;
-    if (ZelGraphicWindow* window = GetVizViewer()->GetSupport()) window->GetLetter()->StartViewpointAnimation();
-    if (ZelGetAnimationEdgeMode() || ZelGetMinimumFPSMode()) {
-        m_savedViewMode = GetVizViewer()->ViewMode(AnimatedViewModes);
-        GetVizViewer()->SetViewMode(ZelViewAnyEdge, 0);
-        if (GetVizViewer()) GetVizViewer()->SetViewMode(ZelViewFaces, 1);
+    if (ZelGraphicWindow* window = GetVizViewer()->GetSupport()) {
+        l_ZelSupport& letter = *window->GetLetter();
+        letter.StartViewpointAnimation();
+        if ((ZelGetAnimationEdgeMode() || ZelGetMinimumFPSMode()) && !letter.viewModeAtRest) {
+            letter.viewModeAtRest = GetVizViewer()->ViewMode(AnimatedViewModes);
+            GetVizViewer()->SetViewMode(ZelViewAnyEdge, 0);
+            if (GetVizViewer()) GetVizViewer()->SetViewMode(ZelViewFaces, 1);
+        }
     }
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STARTED(), &event);
@@ -112,10 +115,11 @@ void ZelViewpoint::StopAnimation(void*)
     m_animations = std::max(m_animations - 1, 0);
     if (m_animations > 0) return;
 
-    if (const auto saved = std::exchange(m_savedViewMode, std::nullopt)) {
-        GetVizViewer()->SetViewMode(AnimatedViewModes, 0);
-        if (GetVizViewer()) GetVizViewer()->SetViewMode(*saved, 1);
-    }
+    if (window && !window->GetLetter()->IsViewpointAnimated())
+        if (const auto mode = std::exchange(window->GetLetter()->viewModeAtRest, std::nullopt)) {
+            GetVizViewer()->SetViewMode(AnimatedViewModes, 0);
+            if (GetVizViewer()) GetVizViewer()->SetViewMode(*mode, 1);
+        }
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
     Modify();

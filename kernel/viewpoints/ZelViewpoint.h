@@ -10,7 +10,6 @@
 #include "platform/mathematics/ZelMathVector2D.h"
 
 #include <memory>
-#include <optional>
 
 class ZelDLPool;
 class ZelIndicator;
@@ -164,7 +163,6 @@ private:
     list<ZelPooledDisplayList> m_filledDisplayLists;
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
     int m_animations = 0;
-    std::optional<int> m_savedViewMode; // of the viewer, during animations
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;

@@ -286,6 +286,65 @@ TEST_F(Viewers, AreCoarseUntilTheLastOfTheirViewsStops)
     EXPECT_TRUE(window.ViewMode(ZelViewHiddenLineRemoval));
 }
 
+TEST_F(Viewers, ShowEdgesAgainAfterTheLastOfTheirViewsStops)
+{
+    const Viewer viewer = Open();
+    const int before = ZelGetAnimationEdgeMode();
+    ZelSetAnimationEdgeMode(1);
+    viewer->SetViewMode(ZelViewEdges, 1);
+    auto* left = new Zel3DViewpoint;
+    viewer->AddViewpoint(left, ZelForegroundPlacement);
+    ZelViewpoint* const right = viewer->GetMain3DViewpoint();
+    right->StartAnimation(nullptr);
+    left->StartAnimation(nullptr);
+    EXPECT_FALSE(viewer->ViewMode(ZelViewEdges));
+    right->StopAnimation(nullptr);
+    left->StopAnimation(nullptr);
+    EXPECT_TRUE(viewer->ViewMode(ZelViewEdges));
+    ZelSetAnimationEdgeMode(before);
+}
+
+// What a rectangle of the window frames at the depth of the target then fills the window.
+TEST_F(Viewers, ZoomIntoARectangle)
+{
+    const Viewer viewer = Open(200, 100);
+    const ZelGraphicWindow& window = *viewer->GetSupport();
+    const float width = window.GetWidth(), height = window.GetHeight();
+    const float density = window.GetPixelDensity(), aspect = window.GetPixelAspect();
+    const std::function<void(Zel3DViewpoint&)> cameras[] = {
+        [](Zel3DViewpoint&) {},
+        [](Zel3DViewpoint& v) { v.SetProjectionType(ZelParallel); },
+        [](Zel3DViewpoint& v) {
+            v.SetProjectionDirectionAs(ZelMathDirectionf(v.GetSightDirection() + 0.2f * v.GetUpDirection()));
+        },
+        [](Zel3DViewpoint& v) { v.SetIndirectAxisMode(); },
+    };
+    for (const auto& prepare : cameras) {
+        SCOPED_TRACE(&prepare - cameras);
+        const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        view->SetFocus(50);
+        prepare(*view);
+        view->SetViewer(viewer.Get());
+        const ZelMathPoint2Df corners[] = {{20, 10}, {60, 10}, {60, 60}, {20, 60}};
+        ZelMathPointf framed[4];
+        for (int i = 0; i < 4; ++i) {
+            ZelMathPointf nearPoint, farPoint;
+            view->ComputeModelFromPixel(corners[i].x, corners[i].y, nearPoint, farPoint, width, height, density,
+                                        aspect);
+            const float start = (nearPoint - view->GetOrigin()) * view->GetSightDirection();
+            const float end = (farPoint - view->GetOrigin()) * view->GetSightDirection();
+            framed[i] = nearPoint + (farPoint - nearPoint) * ((view->GetFocus() - start) / (end - start));
+        }
+        view->Stretch(20, 10, 60, 60);
+        for (int i = 0; i < 4; ++i) {
+            ZelMathPoint2Df pixel;
+            view->ComputePixelFromModel(framed[i], pixel, width, height, density, aspect);
+            EXPECT_NEAR(pixel.x, i == 0 || i == 3 ? 0 : width, 0.1);
+            EXPECT_NEAR(pixel.y, i < 2 ? 0 : height, 0.1);
+        }
+    }
+}
+
 TEST_F(Viewers, KeepTheHistoriesOfTheirViewsApart)
 {
     const Viewer viewer = Open();

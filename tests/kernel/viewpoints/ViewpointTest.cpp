@@ -189,6 +189,72 @@ TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
     }
 }
 
+TEST(Views3DCamera, TheRegionOfAnExplicitFrustumHoldsWhatItShows)
+{
+    for (const bool isMirrored : {false, true})
+        for (const ZelProjectionType type : {ZelPerspective, ZelParallel}) {
+            ZelView3D view;
+            view.type = type;
+            view.indirectAxis = isMirrored;
+            view.Orthogonalize();
+            EXPECT_EQ(view.GetFrustumRegion().GetPlaneCount(), 0);
+            view.SetFrustum({-1, 3, 0, 2, 5, 50});
+            const struct {
+                ZelMathPointf eye;
+                bool isInside;
+            } cases[] = {{{1, 1, -6}, true},
+                         {{2.9f, 1.9f, -5.1f}, true},
+                         {{1, 1, -4}, false},
+                         {{1, 1, -51}, false},
+                         {{-1.5f, 1, -5.1f}, false},
+                         {{1, -0.5f, -5.1f}, false},
+                         {{20, 10, -49}, type == ZelPerspective}};
+            for (const auto& c : cases)
+                EXPECT_EQ(view.GetFrustumRegion().IsInside((view.eyeToModel * c.eye).Data()), c.isInside)
+                    << isMirrored << type << ' ' << c.eye.x << ' ' << c.eye.y << ' ' << c.eye.z;
+        }
+}
+
+// On the screen, what lies before the target moves alike in mirrored views.
+TEST(Views3DCamera, MirroredViewsTurnAsOthersDoAndStayLevel)
+{
+    for (const ZelViewpointGravityMode mode : {ZelNoGravity, ZelGravityAtOnce, ZelGravityInSteps})
+        for (const bool isMirrored : {false, true}) {
+            ZelView3D view;
+            view.sight = ZelMathDirectionf(1, 0, -0.5f);
+            view.focus = 10;
+            view.indirectAxis = isMirrored;
+            view.gravityMode = mode;
+            view.Orthogonalize();
+            const ZelMathDirectionf up = view.up;
+            for (int i = 0; i < 3; ++i) view.ApplyGravity();
+            EXPECT_NEAR(view.up * up, 1, 1e-5) << mode << isMirrored;
+
+            const ZelMathPointf front = view.eyeToModel * ZelMathPointf(0, 0, -8);
+            view.Rotate({0.02f, 0.03f, 0}, view.GetTarget());
+            const ZelMathPointf moved = view.modelToEye * front;
+            EXPECT_GT(moved.x, 0.02f) << mode << isMirrored;
+            EXPECT_LT(moved.y, -0.02f) << mode << isMirrored;
+        }
+}
+
+TEST(Views3DCamera, BrokenRepsDoNotTakeThePlanesAway)
+{
+    constexpr float infinity = std::numeric_limits<float>::infinity(), none = std::numeric_limits<float>::quiet_NaN();
+    const float broken[][2] = {{infinity, 1}, {none, 1}, {0, none}, {0, infinity}};
+    for (const auto& [x, radius] : broken)
+        for (const bool isFirst : {false, true}) {
+            const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+            Leaf good(-3000, -3000, -3000, 2), bad(x, 0, 0, radius);
+            view->AddRep(isFirst ? &bad : &good);
+            view->AddRep(isFirst ? &good : &bad);
+            view->CreateViewport(Width, Height, Density, Aspect);
+            EXPECT_TRUE(std::isfinite(view->GetNearPlane()));
+            EXPECT_TRUE(std::isfinite(view->GetFarPlane()));
+            if (radius != infinity) { EXPECT_GT(view->GetFarPlane(), 5000) << x << ' ' << radius << isFirst; }
+        }
+}
+
 TEST(Views3DCamera, ShallowDepthBuffersGetAFartherNearPlane)
 {
     const struct {
