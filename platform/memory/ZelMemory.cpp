@@ -19,11 +19,9 @@ void* ZelSpecializedNew(size_t size, void*, void*, int, unsigned int) noexcept
 }
 void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { std::free(block); }
 
-// The same limits that the C library would come to by itself, but only after blocks of 32 MiB have come back.
+// The C library would come to this limit by itself, but only after a block of 32 MiB has come back.
 void ZelKeepFreedMemory()
 {
-    constexpr int largestBlock = 32 << 20;
-    mallopt(M_MMAP_THRESHOLD, largestBlock);
-    mallopt(M_TRIM_THRESHOLD, 2 * largestBlock);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
     ZelReadyMemory::WatchHeap();
 }

@@ -80,9 +80,10 @@ uintptr_t GetHeapEnd() { return reinterpret_cast<uintptr_t>(sbrk(0)); }
 // By as much as there is, so that small scenes stay small. Answers by how much.
 size_t LetHeapGrow()
 {
-    constexpr size_t most = 32 << 20;
+    constexpr size_t most = 64 << 20, keptForFrames = 64 << 20;
     const size_t growth = std::min(mallinfo2().arena, most);
     mallopt(M_TOP_PAD, int(growth));
+    mallopt(M_TRIM_THRESHOLD, int(growth + keptForFrames)); // else each frame would give back what the next one needs
     return growth;
 }
 }
