@@ -68,9 +68,6 @@ void ZelVisInfiniteLight::AddLightRep(const ZelVisLightEnvExtendedData& data, Ze
     _lightRep = new Zel3DLightSourceRep(ZelDirectionalLight, inScene ? ZelLightInScene : ZelLightAtEye, ZelMathOf,
                                         -_direction, 180);
     _lightRep->SetApplicativeMode(2);
-    Zel3DBoundingSphere everywhere;
-    everywhere.SetState(ZelBoundingElement::Unbounded);
-    _lightRep->SetBoundingElement(everywhere);
     _lightRep->SetShowMode(0, 0);
     _lightRep->SetShowFreeMode(1);
 

@@ -19,6 +19,7 @@ Zel3DLightSourceGP::Light Zel3DLightSourceRep::GetDefaults()
 
 Zel3DLightSourceRep::Zel3DLightSourceRep()
 {
+    m_bounds.SetState(ZelBoundingElement::Unbounded); // it reaches what is seen, wherever its bag is
     EditAttributes().SetShowFreeMode(1);
     Build();
 }
@@ -26,13 +27,13 @@ Zel3DLightSourceRep::Zel3DLightSourceRep()
 Zel3DLightSourceRep::Zel3DLightSourceRep(const ZelLightSourceType type, const ZelLightSourceMode mode,
                                          const ZelMathPointf& position, const ZelMathDirectionf& direction,
                                          const float spotAngle)
+    : Zel3DLightSourceRep()
 {
     m_light.type = type;
     m_light.mode = mode;
     m_light.position = position;
     m_light.direction = direction;
     m_light.cutOff = spotAngle;
-    EditAttributes().SetShowFreeMode(1);
     Build();
 }
 
@@ -44,16 +45,16 @@ Zel3DLightSourceRep::Zel3DLightSourceRep(const ZelLightSourceType type, const Ze
                                          const float attenuation1, const float attenuation2, const float attenuation3,
                                          const float falloff1, const float falloff2, const float area1,
                                          const float area2, const float* areaPair)
-    : m_light(Zel3DLightSourceGP(type, mode, position, direction, up, right, color1, color2, color3, spotAngle,
+    : Zel3DLightSourceRep()
+{
+    m_light = Zel3DLightSourceGP(type, mode, position, direction, up, right, color1, color2, color3, spotAngle,
                                  spotParameter, innerSpotAngle, attenuation1, attenuation2, attenuation3, falloff1,
                                  falloff2, area1, area2, areaPair)
-                  .GetLight())
-{
-    EditAttributes().SetShowFreeMode(1);
+                  .GetLight();
     Build();
 }
 
-Zel3DLightSourceRep::Zel3DLightSourceRep(const Zel3DLightSourceRep& light) : Zel3DRep() { *this = light; }
+Zel3DLightSourceRep::Zel3DLightSourceRep(const Zel3DLightSourceRep& light) : Zel3DLightSourceRep() { *this = light; }
 
 Zel3DLightSourceRep& Zel3DLightSourceRep::operator=(const Zel3DLightSourceRep& light)
 {

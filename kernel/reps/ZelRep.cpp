@@ -228,7 +228,11 @@ void ZelRep::SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsign
 void ZelRep::SetLineType(unsigned int type) { EditAttributes().SetLineType(type); }
 void ZelRep::SetThickness(unsigned int thickness) { EditAttributes().SetThickness(thickness); }
 void ZelRep::SetFixedThickness(unsigned int thickness) { EditAttributes().SetFixedThickness(thickness); }
-void ZelRep::SetTransparentMode(unsigned int mode) { EditAttributes().SetTransparentMode(mode); }
+void ZelRep::SetTransparentMode(unsigned int mode)
+{
+    EditAttributes().SetTransparentMode(mode);
+    SetInvalid(); // its shadow comes or goes
+}
 void ZelRep::SetHighlightMode(int mode, int) { EditAttributes().SetHighlightMode(mode); }
 void ZelRep::SetLowlightMode(unsigned int mode) { EditAttributes().SetLowlightMode(mode); }
 void ZelRep::SetPickMode(unsigned int mode) { EditAttributes().SetPickMode(mode); }
