@@ -2,11 +2,8 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/frames/ZelPassBlendShadow.h"
 #include "kernel/frames/ZelPassDrawing.h"
 #include "kernel/frames/ZelPassHighlight.h"
-#include "kernel/frames/ZelPassMirroring.h"
-#include "kernel/frames/ZelPassShadowMap.h"
 #include "kernel/frames/ZelPassUpdateEnvironment.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/hiddenlines/ZelOutlineCullingRender.h"
@@ -66,26 +63,21 @@ template<class Culling> void Walk(ZelSupport& support, ZelFrameData& frame)
     support.ResetSpritesList();
     support.SetSpritesList(culling.TakePaths());
 }
-
-void RunNow(ZelPass* pass, ZelFrameData& frame) { ZelRef<ZelPass>::Take(pass)->Run(&frame); }
-
-// What surrounds the scene, shades it and is reflected in it belongs to the picture. Its own passes follow later.
-void PrepareEffects(ZelSupport& support, ZelFrameData& frame)
-{
-    if (frame.GetInfiniteEnvironment())
-        for (const auto type : {ZelPassUpdateEnvironment::Geometry, ZelPassUpdateEnvironment::Drawing})
-            RunNow(new ZelPassUpdateEnvironment(&support, type, "Environment"), frame);
-    for (int i = 0; support.GetShadowOnFlag() == 1 && support.GetShadowingLight(i); ++i)
-        RunNow(new ZelPassShadowMap(&support, "Shadow Map", i), frame);
-    if (frame.GetMirroring()) RunNow(new ZelPassMirroring(&support, "Mirroring"), frame);
 }
+
+ZelPassComputeSprites::ZelPassComputeSprites(ZelSupport* support, const char* name)
+    : ZelPass(support, name), m_preparations(ZelRef<ZelPassContainer>::Take(new ZelPassContainerAtomic(support, name)))
+{
+    UseGraphicsPipe();
+    LockSupport(); // until the culling has walked the sprites
 }
 
 void ZelPassComputeSprites::Execute(ZelFrameData* frame)
 {
     // Without a context the request stays for the next frame.
     if (!frame || !m_support || !m_support->GetUpdateSpritesMapsFlag() || !m_support->SetContext()) return;
-    PrepareEffects(*m_support, *frame);
+    ZelRef<ZelPass>::Take(new ZelPassUpdateEnvironment(m_support, ZelPassUpdateEnvironment::Geometry, "Environment"))
+        ->Run(frame);
     list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
     if (m_support->ViewMode(ZelViewHiddenLineCulling))
         Walk<ZelHRDCullingRender>(*m_support, *frame);
@@ -94,8 +86,7 @@ void ZelPassComputeSprites::Execute(ZelFrameData* frame)
     else
         Walk<ZelCullingRender>(*m_support, *frame);
 
-    for (int i = 0; ZelPassBlendShadow::IsWanted(*m_support) && m_support->GetShadowingLight(i); ++i)
-        RunNow(new ZelPassBlendShadow(m_support, "Blend Shadow", i), *frame);
+    m_preparations->Run(frame);
     m_support->Clear();
     // The driver keeps the picture behind the main viewpoint, as long as the request stands.
     if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()}) {

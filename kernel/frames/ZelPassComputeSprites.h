@@ -1,16 +1,19 @@
 #pragma once
 
-#include "kernel/frames/ZelPass.h"
+#include "kernel/frames/ZelPassContainer.h"
+#include "platform/framework/ZelRef.h"
 
 // Draws the picture that following frames start from, whenever the support asks for a new one.
 class ZelPassComputeSprites : public ZelPass {
     ZEL_CLASS(ZelPassComputeSprites, ZelPass)
-    ZelPassComputeSprites(ZelSupport* support, const char* name) : ZelPass(support, name)
-    {
-        UseGraphicsPipe();
-        LockSupport(); // until the culling has walked the sprites
-    }
+    ZelPassComputeSprites(ZelSupport* support, const char* name);
+    // For the passes that run between its walk and its drawing: what shades the scene or is reflected in it is part of
+    // the picture.
+    ZelPassContainer& GetPreparations() { return *m_preparations; }
 
 protected:
     void Execute(ZelFrameData* frame) override;
+
+private:
+    const ZelRef<ZelPassContainer> m_preparations;
 };

@@ -48,7 +48,6 @@ void AddCulling(ZelSupport& support, ZelPassContainerGeneral& root)
 {
     const short occlusion = support.GetOcclusionMode();
     const int sprites = support.GetSpritesActivation(), environment = support.IsEnvironmentActivated(nullptr);
-    if (sprites) root.AddChildPass(new ZelPassComputeSprites(&support, "Compute  Sprites"));
     if (occlusion)
         root.AddChildPass(
             new ZelPassOcclusionCulling(&support, occlusion == 1 ? "Occlusion Culling" : "Occlusion Culling (debug)"));
@@ -135,7 +134,14 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
 
     auto root = ZelRef<ZelPassContainerGeneral>::Take(new ZelPassContainerGeneral(support, "Main Container"));
     const bool hidesLines = support->ViewMode(ZelViewHiddenLineRemoval);
-    if (!hidesLines && !ShowsShadowMaps(*support)) AddCulling(*support, *root);
+    const bool culls = !hidesLines && !ShowsShadowMaps(*support);
+    if (culls && support->GetSpritesActivation()) {
+        auto* const sprites = new ZelPassComputeSprites(support, "Compute  Sprites");
+        root->AddChildPass(sprites);
+        AddPreparations(*support, sprites->GetPreparations());
+        AddEffects(*support, sprites->GetPreparations());
+    }
+    if (culls) AddCulling(*support, *root);
     auto* drawing = new ZelPassContainerAtomic(support, hidesLines ? "HLR" : "Drawing Serial container");
     root->AddChildPass(drawing);
     if (hidesLines) AddEnvironment(*support, *drawing, Environment::Geometry);

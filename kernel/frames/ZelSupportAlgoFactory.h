@@ -19,7 +19,7 @@ class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
 
 protected:
     // For passes of derived factories that prepare something for the picture, after the culling; views without hidden
-    // lines have theirs later.
+    // lines have theirs later. Pictures to keep have passes of their own.
     virtual void AddEffects(ZelSupport& /*support*/, ZelPassContainer& /*drawing*/) {}
 
 private:
