@@ -13,6 +13,7 @@ class ZelVisAdvancedHighlight : public ZelVizBaseIUnknown {
     ~ZelVisAdvancedHighlight() override;
 
     void SetData(const ZelVisAdvancedHighlightData& data);
+    const ZelVisAdvancedHighlightData& GetData() const { return m_data; }
     l_ZelVisAdvancedHighlight* GenerateLetter(); // of the next frame; the same until the data are set again
 
 private:

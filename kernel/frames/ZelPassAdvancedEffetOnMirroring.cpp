@@ -27,6 +27,7 @@ void ZelPassAdvancedEffetOnMirroring::Execute(ZelFrameData* frame)
         m_passCount = std::min<unsigned>(m_passCount, frame->GetDynamicRenderingQuality()._mirror._maxBlurNumPass);
     constexpr int depth = 0x100;
     m_support->Clear(depth);
+    m_support->DrawMapToWindow(texture, 0, 0, m_support->GetWidth(), m_support->GetHeight()); // other passes drew there
     mirroring->SetAdvancedMaterial(GetAdvancedMaterial());
     ZelPassAdvancedEffetOnTexture::Execute(frame);
     mirroring->SetAdvancedMaterial(nullptr);

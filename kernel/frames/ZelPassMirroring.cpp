@@ -115,6 +115,7 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
         render.SetMirroring(&mirroring);
         if (!surfaces) render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
         render.SetShadowMappingDataList(frame.GetShadowDataList());
+        render.SetRenderShadowStage(!surfaces && m_support->GetShadowOnFlag() == 1);
         render.SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
     });
     for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();

@@ -233,9 +233,10 @@ bool ZelDrawRender::DrawWithShadows(Zel3DViewpoint& viewpoint)
 {
     if (m_shadowStage == 0 || !m_support->GetAllowAdvancedDrawingCapabilities()) return false;
     const int version = m_support->GetShadowVersion();
+    const bool isReflection = m_renderMode == ZelRenderReflection; // over which no shadows are blended
     if (version >= 1 && version <= 3 && IsDualMapShadowingEnabled())
         DrawDualMapShadowing(&viewpoint);
-    else if (version == 4 && IsHardwareShadowingEnabled())
+    else if ((version == 4 || (version == 5 && isReflection)) && IsHardwareShadowingEnabled())
         DrawHardwareShadowing(&viewpoint);
     else
         return false;

@@ -24,6 +24,7 @@ Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, co
     m_surface->ComputeBox();
     const float* const center = m_surface->GetSphereCenter();
     m_bounds = Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), m_surface->GetSphereRadius(), 0);
+    EditAttributes().SetGeometryKind(ZelKindSkin); // what stands before it hides it
 }
 
 Zel3DMirrorRep::~Zel3DMirrorRep() { EmptyMirroredRep(); }

@@ -40,7 +40,16 @@ void ZelSupportEffects::TakeOver(const ZelSupportEffects& source)
     m_shadows = source.m_shadows;
     m_spritesOn = source.m_spritesOn;
     m_support.SetShadowOnFlag(source.m_shadowsOn);
-    for (int i = 0; i < source.m_shadowData.Count(); ++i) AddLight(source.m_shadowData[i]->GetLightSource());
+    for (int i = 0; i < source.m_shadowData.Count(); ++i) {
+        ZelDataShadowMapping& from = *source.m_shadowData[i];
+        AddLight(from.GetLightSource());
+        if (ZelDataShadowMapping* const data = m_shadowData[i]) {
+            data->SetNear(from.GetNear());
+            data->SetShadowColor(from.GetShadowColor());
+        }
+    }
+    SwitchMirrors(source.m_mirrorsOn);
+    if (source.m_highlight) SwitchHighlight(&source.m_highlight->GetData());
     if (!source.m_environments) return;
     m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support, *source.m_environments);
     UpdateEnvironment();

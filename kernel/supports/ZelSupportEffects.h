@@ -30,7 +30,7 @@ public:
     ZelSupportEffects(const ZelSupportEffects&) = delete;
     ZelSupportEffects& operator=(const ZelSupportEffects&) = delete;
     ~ZelSupportEffects();
-    void TakeOver(const ZelSupportEffects& source); // what a copy of a support shows as well: no mirrors
+    void TakeOver(const ZelSupportEffects& source); // what a copy of a support shows as well
     void FollowMainViewpoint();                     // before each frame
 
     // --- Environments ---

@@ -77,6 +77,14 @@ TEST_F(WithEnvironment, CornersAreDarkerThanOpenFaces)
     m_support->RemoveClippingPlane();
     m_viewpoint->RemoveRep(&cutAway);
 
+    // It belongs to a kept picture, too.
+    m_support->ActivateSprites(1);
+    for (int frame = 0; frame < 2; ++frame) {
+        Draw();
+        EXPECT_EQ(At(0.1f, 0), corner) << frame;
+    }
+    m_support->ActivateSprites(0);
+
     // While the view moves, it may be left out.
     ZelVisDynamicRenderingQualityData quality;
     quality._ssao._deactivated = true;
@@ -235,6 +243,12 @@ TEST_F(WithEnvironment, AMirrorOnABlurredGroundStaysClear)
     Plate plate(ZelMathPointf(0, 4, 3), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 0, 2), {255, 0, 0});
     m_viewpoint->AddRep(&mirror);
     m_viewpoint->AddRep(&plate);
+    Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightInScene, ZelMathPointf(0, 0, 0), ZelMathDirectionf(0, 0, 1),
+                              0};
+    m_viewpoint->AddRep(&light);
+    m_support->SetShadowVersion(ZelVisShadowVersion(5)); // its passes draw between those of mirrors
+    m_support->AddShadowingLight(&light);
+    m_support->SetShadowOnFlag(1);
     m_viewpoint->Set({15, -40, 25}, {-15, 40, -25}, {0, 0, 1});
     m_viewpoint->SetAngle(6);
     m_support->SetGlobalAmbientLight(1, 1, 1);
@@ -258,6 +272,7 @@ TEST_F(WithEnvironment, AMirrorOnABlurredGroundStaysClear)
     int differences = 0;
     for (size_t i = 0; i < pictures[0].size(); ++i) differences += pictures[0][i] != pictures[1][i];
     EXPECT_EQ(differences, 0);
+    m_viewpoint->RemoveRep(&light);
     m_viewpoint->RemoveRep(&mirror);
     m_viewpoint->RemoveRep(&plate);
 }

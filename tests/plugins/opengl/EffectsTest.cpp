@@ -76,9 +76,8 @@ TEST_F(Shadows, OfAllLightsFollowWhatIsMoved)
     Zel3DLightSourceRep turnedLight(m_light);
     Zel3DBagRep turned, moved;
     turned.SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 0}));
-    for (Plate* plate : {&m_floor, &m_plate}) m_viewpoint->RemoveRep(plate);
-    turned.AddChild(m_floor);
     turned.AddChild(turnedLight);
+    m_viewpoint->RemoveRep(&m_plate);
     moved.AddChild(m_plate);
     for (Zel3DRep* rep : {&turned, &moved}) m_viewpoint->AddRep(rep);
     m_support->SetShadowMode(ZelVisShadowMode(4));
@@ -94,6 +93,10 @@ TEST_F(Shadows, OfAllLightsFollowWhatIsMoved)
     expectShadows(0, 2);
     moved.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 2, 0)));
     expectShadows(2, 0);
+    m_plate.SetTransparentMode(1);
+    Draw();
+    EXPECT_EQ(At(1.8f, 2), At(3, 0)) << "glass has none";
+    m_plate.SetTransparentMode(0);
     m_viewpoint->RemoveRep(&turned);
     m_viewpoint->RemoveRep(&moved);
 }
@@ -264,6 +267,19 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
     ShowInAnotherViewpoint();
     Draw();
     expect(1.5f, 0, {1, 0, 0});
+
+    // In a copy of the support, behind what stands before it.
+    const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Width, Height, ZelPixelImageRGBA));
+    auto copy = ZelRef<ZelSupport>::Take(createSupport(m_support.Get(), size.Get()));
+    std::swap(copy, m_support);
+    Plate before(ZelMathPointf(1.5f, 0, 4), ZelMathVectorf(0.5f, 0, 0), ZelMathVectorf(0, 0.2f, 0), {0, 0, 255});
+    m_viewpoint->AddRep(&before);
+    Draw();
+    expect(1.5f, 0, {0, 0, 1});
+    expect(1.5f, 0.6f, {1, 0, 0});
+    m_viewpoint->RemoveRep(&before);
+    std::swap(copy, m_support);
+    copy = {};
 
     // What a filter cuts stays within its mirror: here by an outline that leaves the lower half.
     const float outline[] = {-9, -9, 9, -9, 9, 0, -9, 0};
