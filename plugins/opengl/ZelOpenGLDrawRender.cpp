@@ -143,6 +143,7 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
 {
     const auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
     Zel4x4Matrix projection;
+    projection.m[2][2] = 0, projection.m[3][2] = 2; // where both clipping planes meet, everything is too far to be seen
     viewpoint.ComputeProjectionMatrix(m_width, m_height, m_pixelAspect, projection);
     std::copy_n(projection.Data(), 16, frame.projection);
     const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_width, (1 - 2 * GetPixelOffsetY()) / m_height};

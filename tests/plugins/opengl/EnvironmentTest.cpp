@@ -72,6 +72,13 @@ TEST_F(Environment, HasItsHorizonAtTheHeightOfTheEye)
     EXPECT_GT(AtPixel(5, Height / 2 + 2)[0], 230);
     EXPECT_LT(AtPixel(5, Height - 2)[0], AtPixel(5, Height / 2 + 20)[0]);
 
+    m_viewpoint->SetProjectionType(ZelPerspective);
+    LookFrom({0, -20, 5}, {0, -1, 0}); // away from the scene
+    Draw();
+    EXPECT_GT(AtPixel(5, Height / 2 + 2)[0], 230);
+    EXPECT_LT(AtPixel(5, Height - 2)[0], AtPixel(5, Height / 2 + 20)[0]);
+    m_viewpoint->SetProjectionType(ZelParallel);
+
     // A wide ground doesn't hide the horizon of a parallel view that looks down a little.
     m_ground._radiusRatio = 40;
     m_environment->SetPlane(m_ground);

@@ -224,6 +224,21 @@ TEST_F(Rendering, UnlitColorsAreExact)
     }
 }
 
+TEST_F(Rendering, NothingLiesBetweenClippingPlanesThatMeet)
+{
+    const Cube cube;
+    Part part(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    m_viewpoint->AddRep(&part);
+    m_viewpoint->SetOrigin({0, 0, 1.5f});
+    m_viewpoint->SetClippingMode(3);
+    for (const float farDistance : {0.7f, 0.6f, 4.0f}) {
+        m_viewpoint->SetClippingValue(0.7f, farDistance);
+        m_viewpoint->SetMinimumNear(0.1f);
+        Draw();
+        EXPECT_EQ(FindInk().right > 0, farDistance == 4) << farDistance;
+    }
+}
+
 // Hands the drawing render to the test.
 class Immediate : public ZelDynamicGP {
 public:
