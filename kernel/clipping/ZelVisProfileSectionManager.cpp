@@ -166,7 +166,10 @@ HRESULT ZelVisProfileSectionManager::ComputeFullZoneSurfaces(float*& positions, 
     std::unordered_map<const ZelVisPolyhedronVertex*, int> offsets; // a shared corner has its first triangle's normal
     const auto add = [&](const ZelVisTriangle3D* triangle) {
         if (!triangle || !triangle->GetVertex(0) || !triangle->GetVertex(1) || !triangle->GetVertex(2)) return;
-        for (int i = 0; i < 3; ++i) {
+        const ZelMathPoint& first = triangle->GetVertex(0)->point;
+        const ZelMathVector side = triangle->GetVertex(1)->point - first, other = triangle->GetVertex(2)->point - first;
+        const bool turned = (side ^ other) * triangle->GetFullNormal() < 0; // all turn the same way around the material
+        for (const int i : {0, turned ? 2 : 1, turned ? 1 : 2}) {
             const ZelVisPolyhedronVertex* const vertex = triangle->GetVertex(i);
             const auto [place, isNew] = offsets.try_emplace(vertex, int(points.size()));
             corners.push_back(place->second);

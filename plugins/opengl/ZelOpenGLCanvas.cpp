@@ -19,11 +19,20 @@ void ZelOpenGLCanvas::Use(ZelOpenGLPicture& picture)
     picture.Bind();
 }
 
-void ZelOpenGLCanvas::Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height)
+void ZelOpenGLCanvas::Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height,
+                              ZelOpenGLPicture::Precision precision)
 {
     if (picture && picture->GetWidth() == width && picture->GetHeight() == height) return;
     picture.reset(); // first, since both together may be too much
-    picture = std::make_unique<ZelOpenGLPicture>(m_context, width, height);
+    picture = std::make_unique<ZelOpenGLPicture>(m_context, width, height, precision);
+}
+
+ZelOpenGLPicture& ZelOpenGLCanvas::GetCutPicture(bool ofSolids)
+{
+    auto& picture = ofSolids ? m_solids : m_cuts;
+    Replace(picture, m_target->GetWidth(), m_target->GetHeight(), ZelOpenGLPicture::Floats);
+    m_target->Bind();
+    return *picture;
 }
 
 void ZelOpenGLCanvas::Prepare(int width, int height)

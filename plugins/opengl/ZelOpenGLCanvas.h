@@ -26,6 +26,10 @@ public:
     void UseRightEye();
     void UsePixelBuffer(int width, int height);
 
+    // Two pictures of floats as large as the present one, for what a cut through solids needs.
+    ZelOpenGLPicture& GetCutPicture(bool ofSolids);
+    void Use(ZelOpenGLPicture& picture); // until another one is asked for
+
     // A texture over a rectangle of the picture, in pixels from the lower left corner.
     void DrawTexture(unsigned int texture, float x, float y, float width, float height);
 
@@ -47,13 +51,14 @@ public:
     ZelPixelImage* ReadImage(int x, int y, int width, int height, ZelPixelImage* target, bool coverage);
 
 private:
-    void Use(ZelOpenGLPicture& picture);
-    void Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height);
+    void Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int width, int height,
+                 ZelOpenGLPicture::Precision precision = ZelOpenGLPicture::Bytes);
     void Copy(std::unique_ptr<ZelOpenGLPicture>& copy);
     void DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength);
 
     ZelOpenGLContext& m_context;
-    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples;
+    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples, m_solids,
+        m_cuts;
     ZelOpenGLPicture* m_target = nullptr;
     std::vector<float> m_depths;   // keeps its memory from frame to frame
     int m_width = 0, m_height = 0; // as the support has them

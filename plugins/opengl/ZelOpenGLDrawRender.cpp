@@ -56,11 +56,9 @@ void TransformPlane(const ZelOpenGLMatrix& matrix, const float* point, const flo
     const auto cross = [](const double* a, const double* b, int i) {
         return a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
     };
-    double determinant = 0;
-    for (int i = 0; i < 3; ++i) determinant += x[i] * cross(y, z, i);
     for (int i = 0; i < 3; ++i)
         plane[i] = float((cross(y, z, i) * normal[0] + cross(z, x, i) * normal[1] + cross(x, y, i) * normal[2]) *
-                         (determinant < 0 ? -1 : 1));
+                         (matrix.GetDeterminant() < 0 ? -1 : 1));
     Normalize(plane);
     float place[3];
     Transform(matrix, point, 1, place);
@@ -248,7 +246,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(state.polygonOffset);
     UpdateClippingPlanes();
-    m_drawing.ChangeFrame().showsCuts = type == ClosedFaces;
+    m_drawing.ChangeFrame().cuts = type == ClosedFaces ? ZelOpenGLFrame::CutsOnFaces : ZelOpenGLFrame::WithoutCuts;
     ApplyColor();
 }
 
@@ -259,6 +257,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
     m_drawing.SetLit(false);
+    if (!m_cuts.empty()) DrawCuts(displayLists);
 }
 
 void ZelOpenGLDrawRender::SetAllElementInZMode(int on)

@@ -152,6 +152,7 @@ private:
                         const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters);
     void PushFlatDrawing(unsigned factorBelow); // until PopAttrib: blended over the picture, whatever its depths
     void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
+    void CoverWindow(); // the same, with GL as it is set
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     float GetOpacity(const ZelVisInfinitePlane& ground) const;
     void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use
@@ -159,6 +160,8 @@ private:
     void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
     bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);
+
+    void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
 
     struct ListState;
     void ApplyColor();
@@ -204,6 +207,8 @@ private:
     static constexpr int MaxScissors = 8;
     unsigned m_scissorBits[MaxScissors] = {}; // of the stencil, one for each open polygon; 0: there was none left
     int m_scissorCount = 0;
+    std::vector<std::vector<float>> m_cuts; // texels of the sections that the present list of solids was drawn with
+    const std::vector<float>* m_currentCuts = nullptr; // whose surfaces are drawn
     bool m_clippingOn = true;
     int m_ownPlanes = 0;                              // of those in force, without what filters add
     std::vector<std::array<float, 4>> m_filterPlanes; // as the eye sees them

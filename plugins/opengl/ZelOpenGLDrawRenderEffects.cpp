@@ -89,13 +89,17 @@ void ZelOpenGLDrawRender::PushFlatDrawing(unsigned factorBelow)
 
 void ZelOpenGLDrawRender::CoverWindow(ZelVisuTexture& picture, unsigned factorBelow)
 {
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
-    effects.SetTexture("picture", GL_TEXTURE_RECTANGLE, GLuint(picture.Bind(&m_context)));
+    m_drawing.GetEffects().SetTexture("picture", GL_TEXTURE_RECTANGLE, GLuint(picture.Bind(&m_context)));
     PushFlatDrawing(factorBelow);
+    CoverWindow();
+    m_states.PopAttrib();
+}
+
+void ZelOpenGLDrawRender::CoverWindow()
+{
     static constexpr float corners[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
     static constexpr float window[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-    effects.Draw({GL_TRIANGLE_STRIP, 4, nullptr, corners}, window);
-    m_states.PopAttrib();
+    m_drawing.GetEffects().Draw({GL_TRIANGLE_STRIP, 4, nullptr, corners}, window);
 }
 
 void ZelOpenGLDrawRender::DrawAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight)

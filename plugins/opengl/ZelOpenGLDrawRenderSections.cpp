@@ -1,4 +1,9 @@
+#include "kernel/supports/ZelSupport.h"
+#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 #include <array>
@@ -84,16 +89,87 @@ void ZelOpenGLDrawRender::DrawClippingSections(l_ZelVisClippingSectionsFilter* f
     for (int i = 0; i < zoneCount; ++i) count += size_t(trianglesPerZone[i]);
     std::vector<Triangle> triangles(std::max<size_t>(count, 1)); // nothing is left: no point lies in one without size
     const double* const m = m_drawing.GetMatrix().m;
+    const bool isMirrored = m_drawing.GetMatrix().GetDeterminant() < 0; // triangles keep their sense
     for (size_t i = 0; i < 3 * count; ++i) {
         const float* const p = positions + indices[i];
         for (size_t r = 0; r < 3; ++r)
-            triangles[i / 3][i % 3][r] = float(m[r] * p[0] + m[4 + r] * p[1] + m[8 + r] * p[2] + m[12 + r]);
+            triangles[i / 3][isMirrored ? 2 - i % 3 : i % 3][r] =
+                float(m[r] * p[0] + m[4 + r] * p[1] + m[8 + r] * p[2] + m[12 + r]);
     }
-    m_drawing.SetSections(SectionTree(triangles).GetTexels());
+    const SectionTree tree(triangles);
+    const std::vector<float>& texels = tree.GetTexels();
+    constexpr size_t most = 4; // each asks for two more walks through the list
+    if (m_currentCuts) return m_drawing.SetSections(texels == *m_currentCuts ? texels : std::vector<float>());
+    if (m_drawing.GetFrame().cuts == ZelOpenGLFrame::CutsOnFaces && m_cuts.size() < most &&
+        std::find(m_cuts.begin(), m_cuts.end(), texels) == m_cuts.end())
+        m_cuts.push_back(texels);
+    m_drawing.SetSections(texels);
 }
 
 void ZelOpenGLDrawRender::EndDrawClippingSections(l_ZelVisClippingSectionsFilter* filter)
 {
     m_drawing.SetSections({});
     ZelDrawRender::EndDrawClippingSections(filter);
+}
+
+// A cut through a solid has a surface, which hides lines in the solid and shows even where its far side is cut away,
+// too. Two walks find it: how many solids each cut lies in, then what these look like there.
+void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayLists)
+{
+    const std::vector<std::vector<float>> all = std::exchange(m_cuts, {});
+    const bool isPicture = GetRenderMode() == ZelRenderNormal || GetRenderMode() == ZelRenderReflection;
+    if (!isPicture || m_lightingDisabled || m_support->IsInterrupted()) return;
+    static constexpr char onPicture[] = R"(
+uniform sampler2DRect cuts;
+void main()
+{
+    result = texture(cuts, gl_FragCoord.xy);
+    if (result.a >= 1.0) discard;
+    gl_FragDepth = result.a;
+    result.a = 1.0;
+}
+)";
+    constexpr unsigned int everything = 0xFFFFF;
+    ZelOpenGLCanvas& canvas = m_context.GetCanvas();
+    ZelOpenGLPicture &picture = canvas.GetPicture(), &solids = canvas.GetCutPicture(true),
+                     &surfaces = canvas.GetCutPicture(false);
+    const bool hidesOnly = std::exchange(m_hidesOnly, false);
+    const auto walk = [&](ZelOpenGLPicture& target, ZelOpenGLFrame::Cuts content) {
+        const bool counts = content == ZelOpenGLFrame::OnlySolids;
+        target.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, counts ? 0.f : 1.f});
+        canvas.Use(target);
+        m_states.SetDepthTest(!counts);
+        m_states.SetBlend(counts);
+        m_states.BlendFunc(GL_ONE, GL_ONE);
+        m_drawing.ChangeFrame().cuts = content;
+        DrawDLL(displayLists, ZelVizElementTypes::ClosedFaces);
+    };
+
+    m_states.PushAttrib(everything);
+    m_states.SetDepthFunc(GL_LESS);
+    m_states.DepthMask(1);
+    for (const std::vector<float>& cuts : all) {
+        m_currentCuts = &cuts;
+        m_states.PushAttrib(everything);
+        m_states.SetStencilTest(0);
+        m_states.SetLighting(1);
+        m_states.ColorMask(1, 1, 1, 1);
+        glEnable(GL_DEPTH_CLAMP); // solids count as a whole
+        walk(solids, ZelOpenGLFrame::OnlySolids);
+        glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
+        glBindTexture(GL_TEXTURE_RECTANGLE, solids.GetColor());
+        glActiveTexture(GL_TEXTURE0);
+        walk(surfaces, ZelOpenGLFrame::OnlyCuts);
+        glDisable(GL_DEPTH_CLAMP);
+        m_states.PopAttrib();
+
+        canvas.Use(picture);
+        if (!m_drawing.GetEffects().UseSource(onPicture)) break;
+        m_drawing.GetEffects().SetTexture("cuts", GL_TEXTURE_RECTANGLE, surfaces.GetColor());
+        CoverWindow();
+    }
+    m_states.PopAttrib();
+    m_currentCuts = nullptr;
+    m_hidesOnly = hidesOnly;
+    m_drawing.ChangeFrame().cuts = ZelOpenGLFrame::WithoutCuts;
 }

@@ -585,6 +585,8 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= ZelOpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= ZelOpenGLPrograms::Sectioned;
+    if (m_frame.cuts == ZelOpenGLFrame::OnlySolids) switches |= ZelOpenGLPrograms::Solids;
+    if (m_frame.cuts == ZelOpenGLFrame::OnlyCuts) switches |= ZelOpenGLPrograms::Cuts;
     if (m_frame.shadowColor[3] > 0) switches |= ZelOpenGLPrograms::ShadowAlone;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
@@ -593,6 +595,13 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
         if (m_frame.lights[i].cone[2] != 0) switches |= ZelOpenGLPrograms::Shadowed;
     }
     return m_programs.Get(style.shape, switches, m_frame.lightCount);
+}
+
+// The surfaces of cuts belong to solids below sections; wires have none.
+bool ZelOpenGLDrawing::IsLeftOut(const Style& style) const
+{
+    return m_frame.cuts >= ZelOpenGLFrame::OnlySolids &&
+           (!m_frame.sectionCount || style.wires || !(style.switches & ZelOpenGLPrograms::Lit));
 }
 
 // Binds the vertices and indices too. The source says how the program finds an element's record.
@@ -751,6 +760,7 @@ void ZelOpenGLDrawing::DrawGroups()
     SortGroups();
     for (const uint32_t i : m_groupOrder) {
         const Group& group = m_groups[i];
+        if (IsLeftOut(group.style)) continue;
         ApplyStyle(group.style, group.record != None ? 2 : group.style.vertices ? 1 : 0);
         if (group.record != None)
             glUniform1i(GetProgram(group.style).firstInstance, GLint(m_firstRecord + group.record));
@@ -774,6 +784,10 @@ void ZelOpenGLDrawing::DrawInstances()
     size_t first = m_firstRecord + (m_lastSlice ? m_lastSlice - m_firstSlice + 1 : 0);
     const Style* applied = nullptr;
     for (const Instances& instances : m_instanced) {
+        if (IsLeftOut(instances.style)) {
+            first += instances.count;
+            continue;
+        }
         if (!applied || !(*applied == instances.style)) ApplyStyle(instances.style, 2);
         applied = &instances.style;
         glUniform1i(GetProgram(instances.style).firstInstance, GLint(first));

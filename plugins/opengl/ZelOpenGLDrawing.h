@@ -152,6 +152,7 @@ private:
     float GetDepth(const Group& group) const;
     void SortGroups();
     const ZelOpenGLProgram& GetProgram(const Style& style);
+    bool IsLeftOut(const Style& style) const;
     void ApplyStyle(const Style& style, int source);
     void Draw();
     void SendFrame();

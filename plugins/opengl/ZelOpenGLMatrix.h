@@ -13,6 +13,13 @@ struct ZelOpenGLMatrix {
         return matrix;
     }
 
+    double GetDeterminant() const // below 0: it mirrors
+    {
+        const double *const x = m, *const y = m + 4, *const z = m + 8;
+        return x[0] * (y[1] * z[2] - y[2] * z[1]) + x[1] * (y[2] * z[0] - y[0] * z[2]) +
+               x[2] * (y[0] * z[1] - y[1] * z[0]);
+    }
+
     void CopyTo(float (&values)[16]) const
     {
         for (int i = 0; i < 16; ++i) values[i] = float(m[i]);

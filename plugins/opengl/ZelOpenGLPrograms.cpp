@@ -130,6 +130,9 @@ uniform sampler2D symbols;
 #ifdef MIRROR
 uniform sampler2DRect reflection; // of the whole window
 #endif
+#ifdef CUTS
+uniform sampler2DRect solids; // in how many of them each of the nearest cuts lies
+#endif
 
 flat in uvec4 paint;
 #ifdef PLACES
@@ -152,7 +155,9 @@ layout(location = 0) out vec4 result;
 #ifdef SECTIONED
 uniform samplerBuffer sections; // boxes and their triangles, see SectionTree
 
-// Where the ray from the fragment meets a triangle, in lengths of the direction; 0: it doesn't.
+vec3 origin; // of the rays below
+
+// Where the ray meets a triangle, in lengths of the direction; 0: it doesn't.
 float Meet(int triangle, vec3 direction, out vec3 normal)
 {
     vec3 a = texelFetch(sections, triangle).xyz;
@@ -160,7 +165,7 @@ float Meet(int triangle, vec3 direction, out vec3 normal)
     normal = cross(u, v);
     float scale = dot(normal, direction);
     if (scale == 0.0) return 0.0;
-    vec3 from = eyePosition - a, across = cross(from, direction);
+    vec3 from = origin - a, across = cross(from, direction);
     float p = -dot(v, across) / scale, q = dot(u, across) / scale;
     if (p < 0.0 || q < 0.0 || p + q > 1.0) return 0.0;
     return max(-dot(normal, from) / scale, 0.0);
@@ -172,7 +177,7 @@ int FindTriangles(inout int place, vec3 direction)
     vec3 steps = 1.0 / mix(direction, vec3(1e-15), lessThan(abs(direction), vec3(1e-15)));
     while (place < counts.z) {
         vec4 low = texelFetch(sections, place), high = texelFetch(sections, place + 1);
-        vec3 a = (low.xyz - eyePosition) * steps, b = (high.xyz - eyePosition) * steps;
+        vec3 a = (low.xyz - origin) * steps, b = (high.xyz - origin) * steps;
         vec3 enters = min(a, b), leaves = max(a, b);
         if (max(max(enters.x, enters.y), max(enters.z, 0.0)) > min(min(leaves.x, leaves.y), leaves.z)) {
             place = int(low.w);
@@ -293,19 +298,80 @@ vec3 Shade(vec3 point, vec3 n)
 }
 #endif
 
-void main()
+#if defined(SOLIDS) || defined(CUTS)
+// The first surfaces of cuts that the eye may see at this pixel, and their distances from it in lengths of the sight.
+struct Cuts {
+    int count;
+    float distances[4];
+    vec3 normals[4]; // away from the eye
+};
+Cuts FindCuts(vec3 sight)
 {
-#ifdef CLIPPED
-    for (int i = 0; i < counts.y; ++i)
-        if (dot(planes[i], vec4(eyePosition, 1.0)) < 0.0) discard;
+    Cuts cuts;
+    cuts.count = 0;
+    vec3 normal;
+    int place = 0;
+    for (int left = FindTriangles(place, sight); left > 0; left = FindTriangles(place, sight))
+        for (; left > 0; --left, place += 3) {
+            float distance = Meet(place, sight, normal);
+            if (distance == 0.0 || dot(normal, sight) <= 0.0) continue;
+            int i = min(cuts.count, 3);
+            if (cuts.count < 4)
+                ++cuts.count;
+            else if (cuts.distances[3] <= distance)
+                continue;
+            for (; i > 0 && cuts.distances[i - 1] > distance; --i) {
+                cuts.distances[i] = cuts.distances[i - 1];
+                cuts.normals[i] = cuts.normals[i - 1];
+            }
+            cuts.distances[i] = distance;
+            cuts.normals[i] = normal;
+        }
+    return cuts;
+}
 #endif
 
-#ifdef SECTIONED
+void main()
+{
+#if defined(SOLIDS) || defined(CUTS)
+    // Whatever has been cut away: a cut lies in a solid when the sight leaves more of its faces behind it than it enters.
+    bool hasEye = projection[2][3] != 0.0;
+    float nearPlane = hasEye ? 0.0 : (-1.0 - projection[3][2]) / projection[2][2];
+    vec3 sight = hasEye ? eyePosition : vec3(0.0, 0.0, -1.0);
+    float here = (hasEye ? 1.0 : nearPlane - eyePosition.z) * 0.99999; // faces on a cut aren't behind it
+    origin = hasEye ? vec3(0.0) : vec3(eyePosition.xy, nearPlane);
+    bool leaves = IsInside(GetNormal());
+    Cuts cuts = FindCuts(sight);
+#endif
+#ifdef SOLIDS
+    result = vec4(0.0);
+    for (int i = 0; i < cuts.count; ++i)
+        if (cuts.distances[i] < here) result[i] = leaves ? 1.0 : -1.0;
+    return;
+#endif
+
+#ifdef CUTS
+    vec4 around = texture(solids, gl_FragCoord.xy);
+    int first = 0;
+    while (first < cuts.count && around[first] < 0.5) ++first;
+    if (!leaves || first == cuts.count || cuts.distances[first] >= here) discard;
+    vec3 point = origin + cuts.distances[first] * sight, n = -normalize(cuts.normals[first]);
+#elif defined(PLACES)
+    vec3 point = eyePosition;
+#endif
+
+#ifdef CLIPPED
+    for (int i = 0; i < counts.y; ++i)
+        if (dot(planes[i], vec4(point, 1.0)) < 0.0) discard;
+#endif
+
+#if defined(SECTIONED) && !defined(CUTS)
+    origin = eyePosition;
     if (IsCutAway()) discard;
 #endif
 
-#ifdef LIT
-    vec3 point = eyePosition, n = GetNormal();
+#if defined(LIT) && !defined(CUTS)
+    vec3 n = GetNormal();
 #ifdef CUT
     if (counts.w != 0 && IsInside(n)) MoveToCut(point, n);
 #endif
@@ -363,6 +429,10 @@ void main()
 #ifdef MIRROR
     result.rgb = texture(reflection, gl_FragCoord.xy).rgb;
 #endif
+#ifdef CUTS
+    vec4 clip = projection * vec4(point, 1.0);
+    result.a = clip.z / clip.w * 0.5 + 0.5;
+#endif
 }
 )";
 
@@ -410,7 +480,8 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
     glUniform1i(glGetUniformLocation(program.id, "slices"), ZelOpenGLPrograms::SliceUnit);
     glUniform1i(glGetUniformLocation(program.id, "symbols"), ZelOpenGLPrograms::SymbolUnit);
     glUniform1i(glGetUniformLocation(program.id, "sections"), ZelOpenGLPrograms::SectionUnit);
-    glUniform1i(glGetUniformLocation(program.id, "reflection"), ZelOpenGLPrograms::MirrorUnit);
+    for (const char* const picture : {"reflection", "solids"})
+        glUniform1i(glGetUniformLocation(program.id, picture), ZelOpenGLPrograms::MirrorUnit);
     for (int i = 0; i < ZelOpenGLPrograms::MaxShadows; ++i) {
         const std::string name = "shadowMap" + std::to_string(i);
         glUniform1i(glGetUniformLocation(program.id, name.c_str()), ZelOpenGLPrograms::ShadowUnit + i);
@@ -454,15 +525,17 @@ float GetShade(sampler2DShadow map, mat4 toMap, vec3 point, vec3 normal, vec4 po
 ZelOpenGLPrograms::~ZelOpenGLPrograms()
 {
     for (const auto& shape : m_programs)
-        for (const auto& switches : shape)
-            for (const ZelOpenGLProgram& program : switches) glDeleteProgram(program.id);
+        for (const auto& byLights : shape)
+            for (int i = 0; byLights && i <= MaxLights; ++i) glDeleteProgram((*byLights)[size_t(i)].id);
 }
 
 const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
     static const char* const names[] = {"#define MESH\n", "#define GRADIENT\n", "#define LINE\n", "#define POINT\n",
                                         "#define SPRITE\n"};
-    ZelOpenGLProgram& program = m_programs[int(shape)][switches][lights];
+    auto& byLights = m_programs[int(shape)][switches];
+    if (!byLights) byLights = std::make_unique<ByLights>();
+    ZelOpenGLProgram& program = (*byLights)[size_t(lights)];
     if (!program.id) {
         std::string text = names[int(shape)];
         if (switches & Clipped) text += "#define CLIPPED\n";
@@ -473,6 +546,8 @@ const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned sw
         if (switches & Sectioned) text += "#define SECTIONED\n";
         if (switches & Shadowed) text += "#define SHADOWED\n";
         if (switches & ShadowAlone) text += "#define SHADOW_ALONE\n";
+        if (switches & Solids) text += "#define SOLIDS\n";
+        if (switches & Cuts) text += "#define CUTS\n";
         Link(program, text);
     }
     return program;

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <epoxy/gl.h>
+#include <memory>
 
 // What a program draws. The same two sources serve all of them, with switches.
 enum class ZelOpenGLShape : uint8_t {
@@ -38,7 +40,9 @@ public:
         Mirror = 32,
         Sectioned = 64,
         ShadowAlone = 128,
-        SwitchCount = 256
+        Solids = 256, // how many of them the nearest cuts lie in
+        Cuts = 512,   // the surfaces of these, with their depths in place of opacity
+        SwitchCount = 1024
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);
@@ -61,5 +65,6 @@ public:
     static void SetCoordinateFormat();
 
 private:
-    ZelOpenGLProgram m_programs[int(ZelOpenGLShape::Count)][SwitchCount][MaxLights + 1];
+    using ByLights = std::array<ZelOpenGLProgram, MaxLights + 1>;
+    std::unique_ptr<ByLights> m_programs[int(ZelOpenGLShape::Count)][SwitchCount];
 };

@@ -187,6 +187,54 @@ TEST_F(Filters, ACutCuboidLooksSolid)
     filter->Release();
 }
 
+TEST_F(Filters, ACutHidesWhatLiesInTheSolid)
+{
+    Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                              ZelMathDirectionf(0, 0, 1), 0};
+    m_viewpoint->AddRep(&light);
+    m_support->SetGlobalAmbientLight(0, 0, 0);
+    auto* const line = new Zel3DLineRep(ZelMathPointf(-3, 0, -1), ZelMathPointf(3, 0, -1));
+    line->SetColorRGBA(255, 0, 0, 255);
+    ZelGraphicAttributeSet edge = line->GetGraphicAttributes();
+    edge.SetGeometryKind(ZelKindEdge);
+    line->SetGraphicAttributes(edge);
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddChild(*new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite));
+    bag->AddChild(*line);
+    m_viewpoint->AddRep(bag);
+    auto* const filter = ZelVisClippingSectionsFilter::Create();
+    bag->AddFilter(filter);
+
+    // The front goes, then the back, too: what is left of the solid has no face that looks along the sight.
+    const float cuts[][6] = {{10, 0, 0, -10, 0, 0}, {-10, 0, -1.5f, 10, 0, -1.5f}};
+    for (const auto& cut : cuts) {
+        auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+        profile->SetPolygon(2, cut);
+        filter->AddClippingGeom(profile);
+        profile->Release();
+        for (const bool onlyLines : {false, true})
+            for (const auto projection : {ZelPerspective, ZelParallel}) {
+                m_support->SetViewMode(0xFFFF, 0);
+                m_support->SetViewMode(onlyLines ? ZelViewDefault | ZelViewHiddenLineCulling : ZelViewDefault, 1);
+                m_viewpoint->SetProjectionType(projection);
+                Draw();
+                int red = 0;
+                for (const float y : {-0.05f, 0.f}) {
+                    red += At(2.5f, y) == Color{255, 0, 0};
+                    for (const float x : {-1.f, 0.f, 1.f}) {
+                        EXPECT_EQ(At(x, y), At(x, 1)) << onlyLines << projection;
+                        EXPECT_EQ(At(x, y)[1] > 100, !onlyLines) << onlyLines << projection;
+                    }
+                }
+                EXPECT_GT(red, 0) << "beside the solid " << onlyLines << projection;
+            }
+    }
+    m_viewpoint->RemoveRep(bag);
+    m_viewpoint->RemoveRep(&light);
+    bag->Destroy();
+    filter->Release();
+}
+
 // --- Planes and outlines ---
 
 TEST_F(Filters, FiltersCutWhatLiesBelowThem)
