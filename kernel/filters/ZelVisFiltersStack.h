@@ -30,6 +30,7 @@ public:
     // --- Letters ---
     void Push(l_ZelVisFilter* letter);
     void Pop();
+    l_ZelVisFilter* GetLast() const { return HasLetters() ? m_letters.back().Get() : nullptr; }
     bool HasLetters() const { return !m_letters.empty(); }
     bool IsFiltered(ZelRep& rep, ZelRender& render); // the last pushed is asked first, up to the first that hides it
     void FilterRepresentation(ZelRep& rep, ZelRender& render);

@@ -55,7 +55,21 @@ bool Dims(ZelVis2DModeType type, const ZelRender& render)
 // What a render asks during one walk. Several threads may walk with the same filter, so each has its own.
 class l_ZelVis2DModeFilter::Walk : public l_ZelVisFilter {
 public:
-    Walk(const ZelMathPlane& plane, ZelVis2DModeType type) : m_type(type), m_planes{Plane(plane)} {}
+    Walk(const l_ZelVis2DModeFilter& filter, ZelVis2DModeType around)
+        : m_filter(filter), m_around(around), m_type(filter.m_type), m_planes{Plane(filter.m_plane)}
+    {
+    }
+    bool IsOf(const l_ZelVis2DModeFilter& filter) const { return &filter == &m_filter; }
+    void Begin(ZelRender& render) const
+    {
+        render.Set2DMode(m_type);
+        if (Dims(m_type, render)) ZelLowIntensity::Inherit(render, ZelInheritOwnColor);
+    }
+    void End(ZelRender& render) const
+    {
+        if (Dims(m_type, render)) ZelLowIntensity::Inherit(render, ZelEndOwnColor);
+        render.Set2DMode(m_around);
+    }
 
     bool IsFiltered(ZelRep& rep, ZelRender& render) override
     {
@@ -144,6 +158,8 @@ private:
         return test.IsOnPlane() == 0;
     }
 
+    const l_ZelVis2DModeFilter& m_filter;
+    const ZelVis2DModeType m_around; // of the filter around this one
     const ZelVis2DModeType m_type;
     ZelLowIntensity m_lowIntensity;
     std::vector<Plane> m_planes; // the plane in the coordinates of each rep that the walk is in
@@ -152,19 +168,18 @@ private:
 void l_ZelVis2DModeFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
     if (m_type == ZelVis2DModeOff) return;
-    render.Set2DMode(m_type);
-    stack.Push(ZelRef<Walk>::Take(new Walk(m_plane, m_type)).Get());
-    if (Dims(m_type, render)) ZelLowIntensity::Inherit(render, ZelInheritOwnColor);
+    const auto walk = ZelRef<Walk>::Take(new Walk(*this, render.Get2DMode()));
+    stack.Push(walk.Get());
+    walk->Begin(render);
 }
 
-// The render knows what was pushed: the type may have changed meanwhile.
+// The stack knows what was pushed: the type may have changed meanwhile.
 void l_ZelVis2DModeFilter::Pop(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
-    const ZelVis2DModeType type = render.Get2DMode();
-    if (type == ZelVis2DModeOff) return;
-    if (Dims(type, render)) ZelLowIntensity::Inherit(render, ZelEndOwnColor);
+    const auto* const walk = dynamic_cast<const Walk*>(stack.GetLast());
+    if (!walk || !walk->IsOf(*this)) return;
+    walk->End(render);
     stack.Pop();
-    render.Set2DMode(ZelVis2DModeOff);
 }
 
 HRESULT l_ZelVis2DModeFilter::Publish(ZelVisPublisher& publisher)

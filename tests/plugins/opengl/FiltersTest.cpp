@@ -499,6 +499,27 @@ TEST_F(TwoDMode, ShowsAndPicksWhatLiesInThePlane)
     }
 }
 
+TEST_F(TwoDMode, GoesOnBehindABagWithPlanesOfItsOwn)
+{
+    Zel3DFilterBagRep bag;
+    for (const ZelMathVector& normal : {ZelMathVector(0, 0, 1), ZelMathVector(1, 0, 0)}) {
+        const ZelMathPlane plane(ZelMathPoint(-3, 0, 1), normal);
+        ZelVis2DModeFilter* const filter = ZelVis2DModeFilter::Create(plane, ZelVis2DModeHide);
+        bag.AddFilter(filter);
+        filter->Release();
+    }
+    for (const char name : {'i', 'o'}) m_viewpoint->RemoveRep(m_reps[name]);
+    bag.AddChild(*m_reps['i']);
+    m_viewpoint->AddRep(&bag);
+    m_viewpoint->AddRep(m_reps['o']);
+
+    ZelMathPlane plane(ZelMathPoint(7, 8, 1), ZelMathVector(0, 0, 1));
+    m_support->Set2DModePlane(plane);
+    m_support->Set2DMode(ZelVis2DModeHide);
+    EXPECT_EQ(GetPicture(), "bit");
+    m_viewpoint->RemoveRep(&bag);
+}
+
 // --- The context of a support ---
 
 // Each object of the model is shown by one rep, wherever that stands below the scene.
