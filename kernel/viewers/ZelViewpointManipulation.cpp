@@ -25,3 +25,8 @@ void ZelViewpointManipulation::Stop()
     std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
     ZelCommandDeletion(std::exchange(m_editor, nullptr));
 }
+
+void ZelViewpointManipulation::Forget(const ZelManipulator* manipulator)
+{
+    if (m_before == manipulator) m_before = nullptr;
+}

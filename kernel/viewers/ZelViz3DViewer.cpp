@@ -302,6 +302,12 @@ void ZelViz3DViewer::StartViewpointManipulation(const ViewpointManipulationType 
 
 void ZelViz3DViewer::StopViewpointManipulation() { _manipulation.Stop(); }
 
+void ZelViz3DViewer::UnreferenceManipulator(ZelManipulator* manipulator)
+{
+    _manipulation.Forget(manipulator);
+    ZelVizViewer::UnreferenceManipulator(manipulator);
+}
+
 void ZelViz3DViewer::EndManipulate(ZelCommand*, ZelNotification*, void*)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);

@@ -55,6 +55,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     // --- Motions that users choose from a menu: the next drag with button 1 does it, and ends it ---
     virtual void StartViewpointManipulation(const ViewpointManipulationType type);
     virtual void StopViewpointManipulation();
+    void UnreferenceManipulator(ZelManipulator* manipulator) override;
     ZelViewpointEditor* GetManipulatedViewpointEditor() const { return _manipulation.GetEditor(); } // or null
     using ZelVizViewer::EndManipulate;
     virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over

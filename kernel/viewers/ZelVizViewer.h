@@ -379,7 +379,7 @@ class ZelVizViewer : public ZelCommand {
     virtual void Context(ZelManipulator* manipulator, ZelDevice* device);
     virtual void EndContext(ZelManipulator* manipulator, ZelDevice* device);
     virtual void ReceiveKeyEvent(ZelKeyboardEvent& event); // arrows and modifiers, for the mouse device
-    void UnreferenceManipulator(ZelManipulator* manipulator);
+    virtual void UnreferenceManipulator(ZelManipulator* manipulator); // it ends
 
     // What lies under the pointer. A pick takes place only after somebody has asked for it.
     void DoPickNextTime();

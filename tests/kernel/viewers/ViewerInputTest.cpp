@@ -1,4 +1,5 @@
 // What a user does in the window of a viewer, and what the reps and the view make of it.
+#include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
@@ -333,6 +334,13 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     EXPECT_FALSE(Camera().IsAnimated());
     user.MoveTo(10, 10);
     user.Release(1);
+
+    auto* const indicator = new Zel3DIndicator(nullptr, "Of the application", Camera());
+    viewer->SetForegroundIndicator(indicator);
+    viewer->StartViewpointManipulation(ZelExamineViewpoint);
+    indicator->Destroy(); // it won't be there again
+    viewer->StopViewpointManipulation();
+    EXPECT_EQ(viewer->GetForegroundIndicator(), nullptr);
 
     viewer->StartViewpointManipulation(ZelExamineViewpoint);
     drag();
