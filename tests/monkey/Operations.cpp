@@ -9,7 +9,8 @@
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/interaction/ZelManipulator.h"
+#include "kernel/interaction/Zel3DIndicator.h"
+#include "kernel/interaction/Zel3DManipulator.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -45,6 +46,25 @@ struct Father : ZelCommand {
     }
 };
 std::vector<ZelManipulator*> manipulators; // they outlive their reps
+
+ZelManipulator* MakeManipulator(Father& father, Zel3DRep& rep)
+{
+    if (Maybe(50)) return new ZelManipulator(&father, "m", &rep);
+    const auto style = Zel3DManipulator::ManipulationStyle(OneOf(7));
+    return new Zel3DManipulator(&father, "m", &rep, style, Zel3DManipulator::TranslationOnFacingPlane);
+}
+
+// The user draws them with the mouse.
+void SelectWithTraps(View& view, Father& father)
+{
+    if (!view.indicator) {
+        view.indicator = new Zel3DIndicator(&father, "Selection", *view.viewer->GetMain3DViewpoint());
+        view.viewer->SetIndicator(view.indicator, ZelViewerPlacement(OneOf(2)));
+    }
+    view.indicator->SetMultiSelBehavior(OneOf(5));
+    view.indicator->SetTrapStyle(unsigned(1 + OneOf(3)));
+    if (Maybe(20)) view.EndIndicator();
+}
 
 void ChangeSettings()
 {
@@ -106,14 +126,6 @@ private:
     ZelRef<Zel3DViewpoint> m_viewpoint;
 };
 }
-
-#define WITH_VIEW                                                                                                      \
-    View* const v = AnyView();                                                                                         \
-    if (!v || !v->viewer || !v->viewer->GetSupport()) return;                                                          \
-    const ZelRef<View> keepView = ZelRef<View>::Share(v);                                                              \
-    const ZelRef<ZelViz3DViewer> viewer = v->viewer;                                                                   \
-    ZelGraphicWindow& w = *viewer->GetSupport();                                                                       \
-    (void)w;
 
 void EndManipulators()
 {
@@ -529,8 +541,9 @@ std::vector<Operation> MakeOperations(Desktop& desktop)
                  } else if (Zel3DRep* other = reps.Any())
                      m->AddRepToManipulate(other);
              } else
-                 manipulators.push_back(new ZelManipulator(father.Get(), "m", rep));
+                 manipulators.push_back(MakeManipulator(*father, *rep));
          }},
+        {"selection", 3, [father] { WITH_VIEW SelectWithTraps(*v, *father); }},
         {"grab", 1,
          [] {
              WITH_VIEW ZelRef<ZelPixelImage>::Take(w.GrabPixelImage(0, 0, 1 + OneOf(100), 1 + OneOf(100), nullptr, 0));

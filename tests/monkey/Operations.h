@@ -12,4 +12,7 @@ struct Operation {
     std::function<void()> run;
 };
 std::vector<Operation> MakeOperations(Desktop& desktop);
+std::vector<Operation> MakeLookOperations();
+std::vector<Operation> MakeDocumentOperations();
+std::vector<Operation> MakeNavigationOperations();
 void EndManipulators();

@@ -6,7 +6,6 @@
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/images/ZelTexturePixelImage.h"
-#include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -30,15 +29,14 @@
 
 #include <cmath>
 
-namespace {
-ZelSurfacicRep* MakeBox(float x, float y, float z)
+ZelSurfacicRep* MakeBox()
 {
     auto* rep = new ZelSurfacicRep;
     ZelGraphicAttributeSet set;
     set.SetColorRGBA(unsigned(OneOf(256)), unsigned(OneOf(256)), unsigned(OneOf(256)), Maybe(20) ? 100 : 255);
     if (set.GetAlpha() < 255) set.SetTransparentMode(1);
     set.SetGeometryKind(ZelKindVolume);
-    const float h[3] = {x, y, z};
+    const float h[3] = {Between(1, 20), Between(1, 20), Between(1, 20)};
     Zel3DFaceGP* first = nullptr;
     for (int axis = 0; axis < 3; ++axis)
         for (int side = -1; side <= 1; side += 2) {
@@ -64,10 +62,8 @@ ZelSurfacicRep* MakeBox(float x, float y, float z)
     edges.SetGeometryKind(ZelKindEdge);
     rep->SetGeomEdgesAttribut(edges);
     rep->SetGraphicAttributes(set);
-    rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), std::sqrt(x * x + y * y + z * z), 0));
-    return rep;
-}
-
+    rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), std::hypot(h[0], h[1], h[2]), 0));
+    return solids.Add(rep);
 }
 
 ZelGraphicMaterial* MakeMaterial()
@@ -90,10 +86,10 @@ ZelGraphicMaterial* MakeMaterial()
 
 Zel3DRep* MakeRep()
 {
-    switch (OneOf(19)) {
+    switch (OneOf(22)) {
     case 0:
     case 1:
-    case 2: return solids.Add(MakeBox(Between(1, 20), Between(1, 20), Between(1, 20)));
+    case 2: return MakeBox();
     case 3: {
         const ZelMathPointf a = Point(), b = Point();
         return lines.Add(new Zel3DLineRep(a, b));
@@ -126,9 +122,7 @@ Zel3DRep* MakeRep()
         return mirrors.Add(mirror);
     }
     case 9: {
-        auto* text = new Zel3DAnnotationTextGP(Point(), ZelUnicodeString(Maybe(50) ? "Monkey" : "A text with 42 signs"),
-                                               ZelAnchorPoint(OneOf(9)), Between(1, 10), OneOf(2));
-        auto* rep = new Zel3DCustomRep(text, ZelGraphicAttributeSet());
+        auto* rep = new Zel3DCustomRep(MakePrimitive(), ZelGraphicAttributeSet());
         if (Maybe(40)) {
             const float points[] = {0, 0, 0, 10, 10, 10, 20, 0, 5};
             rep->AddGP(new Zel3DLineGP(points, 3, 1, 0), ZelGraphicAttributeSet());
@@ -166,6 +160,9 @@ Zel3DRep* MakeRep()
         return new Zel2DTo3DRep(drawing && drawing->GetNbParents() == 0 ? drawing : nullptr, o,
                                 ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), OneOf(4));
     }
+    case 16:
+    case 17:
+    case 18: return MakeRepWithLevels();
     default: return bags.Add(new Zel3DBagRep);
     }
 }
@@ -174,7 +171,7 @@ Zel2DRep* MakeDrawing()
 {
     const float a[] = {Between(-50, 50), Between(-50, 50)}, b[] = {Between(-50, 50), Between(-50, 50)};
     const ZelMathPoint2Df p(a[0], a[1]);
-    switch (OneOf(9)) {
+    switch (OneOf(12)) {
     case 0: return new Zel2DLineRep(p, ZelMathPoint2Df(b[0], b[1]));
     case 1: return new Zel2DPointRep(p, ZelSymbolType(1 + OneOf(13)));
     case 2: return new Zel2DSymbolRep(p, Between(1, 10), ZelSymbolType(14 + OneOf(18)), OneOf(2));
@@ -192,6 +189,9 @@ Zel2DRep* MakeDrawing()
         return new Zel2DAnnotationTextRep(a, ZelUnicodeString("Drawing 12"), ZelAnchorPoint(OneOf(9)), Between(1, 12),
                                           OneOf(2), &first, Maybe(50) ? &second : nullptr);
     }
+    case 8:
+    case 9:
+    case 10: return MakeDetail();
     default: return bags2D.Add(new Zel2DBagRep);
     }
 }
@@ -222,4 +222,21 @@ void ChangeAttributes(ZelRep& rep)
     case 14: rep.SetFiltered(Maybe(8)); break;
     case 15: rep.SetKeepAttributes(OneOf(2)); break;
     }
+}
+
+void Adopt(ZelRep& rep)
+{
+    if (auto* rep3D = dynamic_cast<Zel3DRep*>(&rep)) reps.Add(rep3D);
+    if (auto* bag = dynamic_cast<Zel3DBagRep*>(&rep)) bags.Add(bag);
+    if (auto* solid = dynamic_cast<ZelSurfacicRep*>(&rep)) solids.Add(solid);
+    if (const list<ZelRep>* children = rep.GetChildren())
+        for (int i = 0; i < children->Count(); ++i) Adopt(*(*children)[i]);
+}
+
+int CountReps(ZelRep& rep, int limit)
+{
+    int count = 1;
+    if (const list<ZelRep>* children = rep.GetChildren())
+        for (int i = 0; i < children->Count() && count < limit; ++i) count += CountReps(*(*children)[i], limit - count);
+    return count;
 }

@@ -17,6 +17,7 @@ class Zel3DLineRep;
 class Zel3DMirrorRep;
 class Zel3DRep;
 class ZelGraphicMaterial;
+class ZelGraphicPrimitive;
 class ZelSurfacicRep;
 
 // Reps that still live. They end in any operation, so nobody holds them.
@@ -56,4 +57,10 @@ inline Pool<Zel3DFilterBagRep> filterBags;
 ZelGraphicMaterial* MakeMaterial();
 Zel3DRep* MakeRep();
 Zel2DRep* MakeDrawing();
+ZelSurfacicRep* MakeBox();
+ZelGraphicPrimitive* MakePrimitive();
+Zel3DRep* MakeRepWithLevels();
+Zel2DRep* MakeDetail(); // of a drawing
 void ChangeAttributes(ZelRep& rep);
+void Adopt(ZelRep& rep);               // takes it and all below it into the pools
+int CountReps(ZelRep& rep, int limit); // with all below it; at most up to the limit

@@ -1,6 +1,7 @@
 #include "tests/monkey/Views.h"
 
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/interaction/ZelIndicator.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -62,6 +63,13 @@ void OpenView(Desktop& desktop)
     view->viewer->Reframe();
     views.push_back(view);
     ++counts.windows;
+}
+
+View::~View() { EndIndicator(); }
+
+void View::EndIndicator()
+{
+    if (indicator) std::exchange(indicator, nullptr)->Destroy();
 }
 
 void View::OnFrame(const char*, void*, ZelNotification*, void*, ZelCallback)

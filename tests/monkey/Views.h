@@ -9,6 +9,7 @@
 #include <vector>
 
 class Zel3DViewpoint;
+class ZelIndicator;
 class ZelRepPath;
 
 struct View : ZelEventSubscriber {
@@ -18,7 +19,10 @@ struct View : ZelEventSubscriber {
     std::vector<ZelSubscription> subscriptions;
     std::vector<ZelRef<ZelRepPath>> drawn; // by hand
     std::unique_ptr<User> user;
+    ZelIndicator* indicator = nullptr; // for selections
 
+    ~View() override;
+    void EndIndicator();
     void Pick();
     void Act(); // of the user
     void OnFrame(const char*, void*, ZelNotification*, void*, ZelCallback);
@@ -29,6 +33,15 @@ inline std::vector<ZelRef<View>> views;
 View* AnyView();
 void OpenView(Desktop& desktop);
 void CloseView(View* view, bool shellFirst);
+
+// For operations on a window: it, its viewer and its view, which live on while the operation runs.
+#define WITH_VIEW                                                                                                      \
+    View* const v = AnyView();                                                                                         \
+    if (!v || !v->viewer || !v->viewer->GetSupport()) return;                                                          \
+    const ZelRef<View> keepView = ZelRef<View>::Share(v);                                                              \
+    const ZelRef<ZelViz3DViewer> viewer = v->viewer;                                                                   \
+    ZelGraphicWindow& w = *viewer->GetSupport();                                                                       \
+    (void)w;
 
 void Meddle(); // what an application does inside a callback; defined beside the operations
 

@@ -67,9 +67,9 @@ template<class T> void EndAll(const Pool<T>& pool)
 void Meddle()
 {
     static const std::set<std::string_view> allowed = {
-        "add",   "destroy",  "destroy2d", "remove", "attributes", "matrix",  "close",
-        "open",  "viewmode", "viewerrep", "camera", "viewpoint",  "support", "manipulator",
-        "solid", "cylinder", "light",     "filter", "material"};
+        "add",      "destroy",   "destroy2d", "remove",       "attributes", "matrix",      "close",  "open",
+        "viewmode", "viewerrep", "camera",    "viewpoint",    "support",    "manipulator", "solid",  "cylinder",
+        "light",    "filter",    "material",  "surroundings", "effects",    "filters",     "context"};
     if (!mayMeddle) return;
     mayMeddle = false;
     ++counts.meddlings;
@@ -98,6 +98,8 @@ int main(int count, char** arguments)
 
     Desktop desktop;
     operations = MakeOperations(desktop);
+    for (const auto& more : {MakeLookOperations(), MakeDocumentOperations(), MakeNavigationOperations()})
+        operations.insert(operations.end(), more.begin(), more.end());
     for (const Operation& operation : operations) totalWeight += operation.weight;
     Replenish(desktop);
     for (int step = 0; step < total; ++step) {
