@@ -12,6 +12,7 @@
 #include "plugins/opengl/ZelOpenGLStorage.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 constexpr unsigned Streamed = ZelOpenGLGeometry::Streamed;
@@ -57,14 +58,13 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
         const unsigned count = buffer.GetNumberOfVertices();
         if (size_t(count) * sizeof(ZelOpenGLVertex) > room) return 0;
         size = uint32_t(count * sizeof(ZelOpenGLVertex));
-        std::vector<ZelOpenGLVertex> vertices(count);
-        CopyVertices(buffer, 0, count, 0, vertices.data());
         std::vector<float> coordinates;
         if (buffer.GetTextures()) {
             coordinates.resize(2 * size_t(count));
             CopyCoordinates(buffer, 0, count, coordinates.data());
         }
-        return ZelOpenGLGeometry::Get().Store(vertices, coordinates);
+        return ZelOpenGLGeometry::Get().Store(
+            count, [&buffer, count](ZelOpenGLVertex* to) { CopyVertices(buffer, 0, count, 0, to); }, coordinates);
     });
     buffer.SetStorageId(id);
     return slice;
@@ -84,9 +84,10 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
         const size_t count = 3 * vizFace->CountTriangles();
         if (4 * count > room) return 0;
         size = uint32_t(4 * count);
-        std::vector<uint32_t> indices(count);
-        CopyIndices(*vizFace, 0, buffer->GetNumberOfVertices(), 0, indices.data());
-        return ZelOpenGLGeometry::Get().Store(indices, vertices);
+        return ZelOpenGLGeometry::Get().Store(
+            uint32_t(count),
+            [vizFace, buffer](uint32_t* to) { CopyIndices(*vizFace, 0, buffer->GetNumberOfVertices(), 0, to); },
+            vertices);
     });
     face.SetStorageId(id);
     if (triangles == Streamed)
@@ -190,7 +191,7 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
         const size_t bytes = mesh.vertices.size() * sizeof(ZelOpenGLVertex) + 4 * mesh.indices.size();
         if (bytes > room) return 0;
         size = uint32_t(bytes);
-        return ZelOpenGLGeometry::Get().Store(mesh.vertices, mesh.indices);
+        return ZelOpenGLGeometry::Get().Store(std::move(mesh.vertices), std::move(mesh.indices));
     });
     pipe.SetStorageId(id);
     if (slice != Streamed)

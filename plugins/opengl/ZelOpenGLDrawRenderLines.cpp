@@ -131,20 +131,21 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
     const unsigned vertices = FindSlice(id, ZelVertexBufferSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
         if (pointCount * sizeof(ZelOpenGLVertex) > room) return 0;
         size = uint32_t(pointCount * sizeof(ZelOpenGLVertex));
-        std::vector<ZelOpenGLVertex> copy(pointCount);
-        for (size_t i = 0; i < pointCount; ++i) copy[i].Set(points + 3 * i, 0);
-        return ZelOpenGLGeometry::Get().Store(copy);
+        return ZelOpenGLGeometry::Get().Store(pointCount, [points, pointCount](ZelOpenGLVertex* to) {
+            for (size_t i = 0; i < pointCount; ++i) to[i].Set(points + 3 * i, 0);
+        });
     });
     line.SetVerticesStorageId(id);
     id = line.GetIndicesStorageId();
     const unsigned pairs = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
         if (4 * size_t(count) > room) return 0;
         size = 4 * count;
-        std::vector<uint32_t> copy(count);
-        WriteLine(
-            false, list.count, line.GetLineType(), [&](unsigned i) { return std::min(list.Vertex(i), pointCount - 1); },
-            copy.data());
-        return ZelOpenGLGeometry::Get().Store(copy, vertices);
+        const auto write = [&line, pointCount](uint32_t* to) {
+            const ZelIndexList indices = line.GetIndices();
+            const auto vertex = [&](unsigned i) { return std::min(indices.Vertex(i), pointCount - 1); };
+            WriteLine(false, indices.count, line.GetLineType(), vertex, to);
+        };
+        return ZelOpenGLGeometry::Get().Store(count, write, vertices);
     });
     line.SetIndicesStorageId(id);
 

@@ -372,9 +372,8 @@ void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, Range 
         group.ranges.push_back(range);
     }
     if (m_order != Order::FarFirst) return;
-    const double* const m = m_matrix.m;
-    m_groups[m_groupCount - 1].depth =
-        float(m[2] * slice.centre[0] + m[6] * slice.centre[1] + m[10] * slice.centre[2] + m[14]);
+    const std::array<float, 3> centre = ZelOpenGLGeometry::Get().GetCentre(vertices);
+    m_groups[m_groupCount - 1].depth = float(Transform(m_matrix.m, centre.data(), 2));
 }
 
 void ZelOpenGLDrawing::AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record)
@@ -831,7 +830,7 @@ void ZelOpenGLDrawing::Draw()
 
 void ZelOpenGLDrawing::Flush()
 {
-    if (!IsOpen()) return;
+    if (!IsOpen()) return ZelOpenGLGeometry::Get().Send(); // what was stored may change from now on
     Draw();
 
     m_texels.clear();

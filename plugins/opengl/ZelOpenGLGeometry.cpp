@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <iterator>
+#include <memory>
 #include <numbers>
 #include <utility>
 
@@ -30,17 +31,19 @@ static bool IsSoftware()
            glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_ACCELERATED_MESA, &accelerated) && !accelerated;
 }
 
-// For the buffer that is bound. Software would clear memory of its own before it is filled.
-static void GiveMemory(GLuint buffer, size_t size)
+// For the buffer that is bound. Software would clear memory of its own before it is filled. Null when the memory is
+// GL's.
+static std::byte* GiveMemory(GLuint buffer, size_t size)
 {
     static const bool canBeOurs = epoxy_has_gl_extension("GL_AMD_pinned_memory") && IsSoftware();
     if (void* const block = canBeOurs ? ZelReadyMemory::NewBlock(size) : nullptr) {
         glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, buffer);
         glBufferData(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, GLsizeiptr(size), block, GL_STATIC_DRAW);
         glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, 0);
-    } else {
-        glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
+        return static_cast<std::byte*>(block);
     }
+    glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
+    return nullptr;
 }
 
 ZelOpenGLGeometry& ZelOpenGLGeometry::Get()
@@ -105,7 +108,7 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
     while (glGetError() != GL_NO_ERROR) {}
     glGenBuffers(1, &buffer.id);
     glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.id);
-    GiveMemory(buffer.id, buffer.capacity * SizeOf(kind));
+    buffer.memory = GiveMemory(buffer.id, buffer.capacity * SizeOf(kind));
     if (glGetError() != GL_NO_ERROR) {
         glDeleteBuffers(1, &buffer.id);
         return false;
@@ -118,6 +121,7 @@ unsigned ZelOpenGLGeometry::NewHandle()
 {
     if (m_freeHandles.empty()) {
         m_slices.emplace_back();
+        m_centres.emplace_back();
         return unsigned(m_slices.size() - 1);
     }
     const unsigned handle = m_freeHandles.back();
@@ -125,19 +129,15 @@ unsigned ZelOpenGLGeometry::NewHandle()
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<float>& coordinates)
+unsigned ZelOpenGLGeometry::Store(uint32_t vertexCount, ZelOpenGLWriters::WriteVertices write,
+                                  const std::vector<float>& coordinates)
 {
     const std::lock_guard lock(m_mutex);
-    if (vertices.empty()) return 0;
+    if (!vertexCount) return 0;
     Slice slice;
-    if (!FindRoom(Vertices, uint32_t(vertices.size()), slice)) return 0;
+    if (!FindRoom(Vertices, vertexCount, slice)) return 0;
 
     const unsigned handle = NewHandle();
-    for (ZelOpenGLVertex& vertex : vertices) {
-        vertex.record = handle;
-        for (int i = 0; i < 3; ++i) slice.centre[i] += vertex.position[i];
-    }
-    for (float& coordinate : slice.centre) coordinate /= float(vertices.size());
     if (!coordinates.empty()) {
         constexpr size_t pair = 2 * sizeof(float);
         Buffer& buffer = m_buffers[slice.buffer];
@@ -151,29 +151,47 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, const 
                         coordinates.data());
         slice.hasCoordinates = true;
     }
-    Write(slice, vertices.data());
+    Write(slice, {std::move(write), {}, vertexCount, handle, m_centres[handle].data()});
     m_slices[handle] = slice;
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<uint32_t>& indices, unsigned vertices)
+unsigned ZelOpenGLGeometry::Store(uint32_t indexCount, ZelOpenGLWriters::WriteIndices write, unsigned vertices)
 {
     const std::lock_guard lock(m_mutex);
-    if (indices.empty() || vertices >= m_slices.size()) return 0;
+    if (!indexCount || vertices >= m_slices.size()) return 0;
     Slice slice;
-    if (!FindRoom(Indices, uint32_t(indices.size()), slice)) return 0;
+    if (!FindRoom(Indices, indexCount, slice)) return 0;
 
     const unsigned handle = NewHandle();
     slice.firstVertex = m_slices[vertices].first;
-    for (uint32_t& index : indices) index += slice.firstVertex;
-    Write(slice, indices.data());
+    Write(slice, {{}, std::move(write), indexCount, slice.firstVertex});
     m_slices[handle] = slice;
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, std::vector<uint32_t>& indices)
+template<class Element> static auto WriteAll(std::vector<Element> elements)
 {
-    const unsigned handle = Store(vertices), triangles = handle ? Store(indices, handle) : 0;
+    return [all = std::make_shared<const std::vector<Element>>(std::move(elements))](Element* to) {
+        std::copy(all->begin(), all->end(), to);
+    };
+}
+
+unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex> vertices)
+{
+    const size_t count = vertices.size();
+    return Store(uint32_t(count), WriteAll(std::move(vertices)));
+}
+
+unsigned ZelOpenGLGeometry::Store(std::vector<uint32_t> indices, unsigned vertices)
+{
+    const size_t count = indices.size();
+    return Store(uint32_t(count), WriteAll(std::move(indices)), vertices);
+}
+
+unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex> vertices, std::vector<uint32_t> indices)
+{
+    const unsigned handle = Store(std::move(vertices)), triangles = handle ? Store(std::move(indices), handle) : 0;
     if (!triangles) {
         Release(handle);
         return 0;
@@ -181,6 +199,19 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex>& vertices, std::v
     const std::lock_guard lock(m_mutex);
     m_slices[handle].indices = triangles;
     return handle;
+}
+
+void ZelOpenGLGeometry::Write(const Slice& slice, ZelOpenGLWriters::Job job)
+{
+    const size_t size = SizeOf(slice.kind);
+    if (std::byte* const memory = m_buffers[slice.buffer].memory) {
+        job.to = memory + slice.first * size;
+        return m_writers.Add(std::move(job));
+    }
+    m_written.resize(slice.count * size);
+    job.to = m_written.data();
+    job.Run();
+    Write(slice, job.to);
 }
 
 // Drivers take long for each piece, and most are small.
@@ -208,6 +239,7 @@ void ZelOpenGLGeometry::Write(const Slice& slice, const void* data)
 
 void ZelOpenGLGeometry::Send()
 {
+    m_writers.Finish();
     const std::lock_guard lock(m_mutex);
     for (Waiting& waiting : m_waiting)
         if (waiting.slices.count && waiting.thread == std::this_thread::get_id()) Send(waiting);
@@ -241,6 +273,7 @@ bool ZelOpenGLGeometry::Share(unsigned handle)
 
 void ZelOpenGLGeometry::Release(unsigned handle)
 {
+    m_writers.Finish(); // the place may have a new owner soon
     const std::lock_guard lock(m_mutex);
     while (handle > Streamed && handle < m_slices.size() && m_slices[handle].count) {
         if (m_slices[handle].sharers) {
@@ -282,7 +315,7 @@ unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides)
         for (const unsigned vertex : {0u, i, i - 1, 2 * sides, 2 * sides + i - 1, 2 * sides + i})
             indices.push_back(vertex);
     }
-    const unsigned handle = Store(vertices, indices);
+    const unsigned handle = Store(std::move(vertices), std::move(indices));
     Send(); // other threads find it from now on
     const std::lock_guard lock(m_mutex);
     if (handle) m_cylinders.emplace(sides, handle);
@@ -293,6 +326,13 @@ ZelOpenGLGeometry::Slice ZelOpenGLGeometry::Find(unsigned handle)
 {
     const std::lock_guard lock(m_mutex);
     return handle < m_slices.size() ? m_slices[handle] : Slice();
+}
+
+std::array<float, 3> ZelOpenGLGeometry::GetCentre(unsigned handle)
+{
+    m_writers.Finish();
+    const std::lock_guard lock(m_mutex);
+    return handle < m_centres.size() ? m_centres[handle] : std::array<float, 3>();
 }
 
 unsigned ZelOpenGLGeometry::GetSliceCount()

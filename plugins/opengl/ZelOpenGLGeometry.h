@@ -1,7 +1,9 @@
 #pragma once
 
 #include "plugins/opengl/ZelOpenGLShaderData.h"
+#include "plugins/opengl/ZelOpenGLWriters.h"
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -23,7 +25,6 @@ public:
         uint32_t firstVertex = 0; // of the slice that these indices were made for
         Kind kind = Vertices;
         bool hasCoordinates = false;
-        float centre[3] = {}; // of the vertices
         uint32_t sharers = 0; // that have to release it, too, before its place is free
         unsigned indices = 0; // a slice of indices that goes with these vertices, and is released with them
     };
@@ -31,12 +32,17 @@ public:
 
     static ZelOpenGLGeometry& Get();
 
-    // With a context current. The vertices' record numbers are filled in. Answers 0 when memory is short.
-    unsigned Store(std::vector<ZelOpenGLVertex>& vertices, const std::vector<float>& coordinates = {}); // pairs
+    // With a context current. Whoever stores writes the vertices, but for their record numbers, or the indices: perhaps
+    // on another thread, and by the next call of Send. Answers 0 when memory is short.
+    unsigned Store(uint32_t vertexCount, ZelOpenGLWriters::WriteVertices write,
+                   const std::vector<float>& coordinates = {}); // pairs
     // Indices of one slice's vertices. They are counted from the front of the buffer, so that neighbours in both
     // buffers go out as one range; should the vertices move, the difference comes back when they are drawn.
-    unsigned Store(std::vector<uint32_t>& indices, unsigned vertices);
-    unsigned Store(std::vector<ZelOpenGLVertex>& vertices, std::vector<uint32_t>& indices); // both as one
+    unsigned Store(uint32_t indexCount, ZelOpenGLWriters::WriteIndices write, unsigned vertices);
+    // The same from arrays
+    unsigned Store(std::vector<ZelOpenGLVertex> vertices);
+    unsigned Store(std::vector<uint32_t> indices, unsigned vertices);
+    unsigned Store(std::vector<ZelOpenGLVertex> vertices, std::vector<uint32_t> indices); // both as one
     bool Share(unsigned handle); // one more will release it; false while another thread has still to send it
     void Release(unsigned handle);
     // What this thread has stored may still wait here to go out in one piece: call it before GL draws or the context
@@ -45,8 +51,9 @@ public:
 
     unsigned GetCylinder(unsigned sides); // radius 1, from z = 0 to 1, its first side at x = 1; made once
 
-    Slice Find(unsigned handle); // count 0: none
-    unsigned GetSliceCount();    // handles are below it
+    Slice Find(unsigned handle);                     // count 0: none
+    std::array<float, 3> GetCentre(unsigned handle); // of its vertices
+    unsigned GetSliceCount();                        // handles are below it
     GLuint GetBuffer(unsigned number);
     GLuint GetCoordinates(unsigned number); // of the vertices of that buffer; 0: none has any
 
@@ -55,6 +62,7 @@ private:
         GLuint id = 0, coordinates = 0;
         uint32_t capacity = 0, used = 0; // what lies behind was never taken
         Kind kind = Vertices;
+        std::byte* memory = nullptr;                        // where GL in software has it; null: written through GL
         std::map<uint32_t, uint32_t> free;                  // given back: first, count
         std::set<std::pair<uint32_t, uint32_t>> freeBySize; // count, first
 
@@ -68,6 +76,7 @@ private:
         std::vector<std::byte> data;
         std::vector<Slice> released; // meanwhile: their place is free once nothing is written there any more
     };
+    void Write(const Slice& slice, ZelOpenGLWriters::Job job);
     void Write(const Slice& slice, const void* data);
     void WriteNow(const Slice& slice, const void* data);
     void Send(Waiting& waiting);
@@ -77,7 +86,10 @@ private:
     std::mutex m_mutex;
     std::vector<Buffer> m_buffers;
     std::deque<Slice> m_slices{{}, {}}; // 0 is none, 1 streamed
-    Waiting m_waiting[2];               // by kind
+    std::deque<std::array<float, 3>> m_centres{{}, {}};
+    ZelOpenGLWriters m_writers;
+    std::vector<std::byte> m_written; // on its way to GL
+    Waiting m_waiting[2];             // by kind
     std::vector<unsigned> m_freeHandles;
     std::map<unsigned, unsigned> m_cylinders; // by their number of sides
 };
