@@ -121,6 +121,35 @@ TEST_F(Shadows, OfASpotAreThereHoweverNearItStands)
     }
 }
 
+TEST_F(Shadows, LeaveFacesBrightThatLookStraightIntoTheLight)
+{
+    Plate below(ZelMathPointf(0, 0, -3), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 255, 255});
+    m_viewpoint->RemoveRep(&m_plate);
+    m_viewpoint->AddRep(&below);
+    m_viewpoint->Set(ZelMathPointf(250, -350, 375), ZelMathDirectionf(-0.5f, 0.7f, -0.75f), ZelMathDirectionf(0, 0, 1));
+    m_viewpoint->SetAngle(0.45739213f);
+    const ZelMathPointf lamp(0.37f, 0.21f, 7.13f);
+    m_light.SetLocationParameters(lamp, ZelMathDirectionf(0, 0, 1));
+    m_support->AddShadowingLight(&m_light);
+    for (const ZelLightSourceType type : {ZelDirectionalLight, ZelSpotLight}) {
+        m_light.SetType(type);
+        m_light.SetSpotLightParameters(60, 0);
+        if (type == ZelSpotLight) m_light.SetLocationParameters(lamp, ZelMathDirectionf(0, 0, -1));
+        for (const int version : {4, 5}) {
+            m_support->SetShadowVersion(ZelVisShadowVersion(version));
+            std::array<std::vector<int>, 2> pictures;
+            for (const bool shadows : {false, true}) {
+                m_support->SetShadowOnFlag(shadows);
+                Draw();
+                for (float y = -2; y <= 2; y += 0.2f)
+                    for (const float x : {-3.f, -1.2f, 0.3f, 2.5f}) pictures[shadows].push_back(At(x, y));
+            }
+            EXPECT_EQ(pictures[0], pictures[1]) << type << ' ' << version;
+        }
+    }
+    m_viewpoint->RemoveRep(&below);
+}
+
 TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
 {
     Draw();
