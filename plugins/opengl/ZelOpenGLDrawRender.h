@@ -152,7 +152,7 @@ private:
                         const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters);
     void PushFlatDrawing(unsigned factorBelow); // until PopAttrib: blended over the picture, whatever its depths
     void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
-    void CoverWindow(); // the same, with GL as it is set
+    void CoverWindow();                                              // the same, with GL as it is set
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     float GetOpacity(const ZelVisInfinitePlane& ground) const;
     void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use

@@ -257,7 +257,7 @@ vec3 GetNormal()
 // Faces without normals at their vertices are turned as their triangles are.
 bool IsInside(vec3 n)
 {
-    return dot(eyeNormal, eyeNormal) == 0.0 ? gl_FrontFacing == (handedness < 0.0) : dot(eyeNormal, n) < 0.0;
+    return dot(eyeNormal, eyeNormal) == 0.0 ? gl_FrontFacing == (handedness < 0.0) : dot(eyeNormal, n) * handedness < 0.0;
 }
 #endif
 
@@ -331,6 +331,23 @@ Cuts FindCuts(vec3 sight)
 }
 #endif
 
+#ifdef CUTS
+float GetDepth(vec3 point)
+{
+    vec4 clip = projection * vec4(point, 1.0);
+    return clip.z / clip.w * 0.5 + 0.5;
+}
+
+// Behind lines on the cut, as faces are: by what the depth changes to the next pixel.
+float GetDepthOfCut(vec3 point, vec3 n, vec3 sight, vec3 toNext)
+{
+    bool hasEye = projection[2][3] != 0.0;
+    vec3 from = hasEye ? vec3(0.0) : origin + vec3(toNext.xy, 0.0), along = hasEye ? sight + toNext : sight;
+    float depth = GetDepth(point);
+    return depth + abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
+}
+#endif
+
 void main()
 {
 #if defined(SOLIDS) || defined(CUTS)
@@ -351,6 +368,7 @@ void main()
 #endif
 
 #ifdef CUTS
+    vec3 toRight = dFdx(eyePosition), toTop = dFdy(eyePosition);
     vec4 around = texture(solids, gl_FragCoord.xy);
     int first = 0;
     while (first < cuts.count && around[first] < 0.5) ++first;
@@ -430,8 +448,7 @@ void main()
     result.rgb = texture(reflection, gl_FragCoord.xy).rgb;
 #endif
 #ifdef CUTS
-    vec4 clip = projection * vec4(point, 1.0);
-    result.a = clip.z / clip.w * 0.5 + 0.5;
+    result.a = max(GetDepthOfCut(point, n, sight, toRight), GetDepthOfCut(point, n, sight, toTop)) + 1e-7;
 #endif
 }
 )";

@@ -150,15 +150,17 @@ TEST_F(Filters, ACutSolidLooksSolid)
     filter->Release();
 }
 
-// Its faces have no normals at their vertices, only the sense of their triangles, which a mirroring matrix turns round.
-TEST_F(Filters, ACutCuboidLooksSolid)
+// A cuboid's faces have no normals at their vertices, only the sense of their triangles. A mirroring matrix turns both.
+TEST_F(Filters, AMirroredCutSolidLooksSolid)
 {
     Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
                               ZelMathDirectionf(0, 0, 1), 0};
     m_viewpoint->AddRep(&light);
     m_support->SetGlobalAmbientLight(0, 0, 0);
     auto* const mirrored = new Zel3DBagRep;
-    mirrored->AddChild(*new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite));
+    Zel3DRep* const solids[] = {new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite),
+                                new Box};
+    mirrored->AddChild(*solids[0]);
     auto* const bag = new Zel3DFilterBagRep;
     bag->AddChild(*mirrored);
     m_viewpoint->AddRep(bag);
@@ -173,15 +175,22 @@ TEST_F(Filters, ACutCuboidLooksSolid)
     auto* const filter = ZelVisClippingSectionsFilter::Create();
     filter->AddClippingGeom(profile);
     bag->AddFilter(filter);
-    for (const float height : {1.0f, -1.0f}) {
-        mirrored->SetMatrix(Zel4x4Matrix({1, 0, 0}, {0, height, 0}, {0, 0, 1}, {0, 0, 0}));
-        Draw();
-        EXPECT_GT(At(-1, 0)[0], 50) << height;
-        EXPECT_LT(At(-1, 0)[0], front[0] - 50) << height;
+    for (Zel3DRep* const solid : solids) {
+        if (solid != solids[0]) {
+            mirrored->RemoveChild(*solids[0]);
+            mirrored->AddChild(*solid);
+        }
+        for (const float height : {1.0f, -1.0f}) {
+            mirrored->SetMatrix(Zel4x4Matrix({1, 0, 0}, {0, height, 0}, {0, 0, 1}, {0, 0, 0}));
+            Draw();
+            EXPECT_GT(At(-1, 0)[0], 50) << height;
+            EXPECT_LT(At(-1, 0)[0], front[0] - 50) << height;
+        }
     }
 
     m_viewpoint->RemoveRep(bag);
     m_viewpoint->RemoveRep(&light);
+    solids[0]->Destroy();
     bag->Destroy();
     profile->Release();
     filter->Release();
