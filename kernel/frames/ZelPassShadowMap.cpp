@@ -61,6 +61,16 @@ Zel3DLightSourceRep PlaceInScene(Zel3DLightSourceRep& light, const Zel3DViewpoin
     return placed;
 }
 
+// Kept pictures leave out what may move over them, and the shadow that it would leave behind.
+class StayingCastersRender : public ZelCullingRender {
+public:
+    using ZelCullingRender::ZelCullingRender;
+    int FilterRepresentation(ZelRep& rep) override
+    {
+        return rep.CollectsPath() || ZelCullingRender::FilterRepresentation(rep);
+    }
+};
+
 class WithFullDetail {
 public:
     explicit WithFullDetail(ZelSupport& support)
@@ -213,7 +223,9 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
     if (!viewpoint || !m_support) return viewpoints;
     viewpoints.Append(viewpoint);
     const WithFullDetail scope(*m_support);
-    if (const std::unique_ptr<ZelCullingRender> render{m_support->CreateCullingRender()}) {
+    if (const std::unique_ptr<ZelCullingRender> render{m_support->GetSpritesActivation()
+                                                           ? new StayingCastersRender(*m_support)
+                                                           : m_support->CreateCullingRender()}) {
         ReplaceViewMode(*render, 9);
         render->DisableDynamicElements();
         render->DisableMarkerElements();

@@ -183,8 +183,14 @@ bool ZelSupportEffects::ActivateSprites(int on)
 {
     if (on == m_spritesOn) return false;
     m_spritesOn = on;
-    m_spritesOutdated = 1;
+    SetSpritesOutdated(1);
     return true;
+}
+
+void ZelSupportEffects::SetSpritesOutdated(short on)
+{
+    m_spritesOutdated = on;
+    if (on) ForgetShadowMaps();
 }
 
 void ZelSupportEffects::ResetSprites()

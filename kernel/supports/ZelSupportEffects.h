@@ -64,7 +64,7 @@ public:
     int AreSpritesActivated() const { return m_spritesOn; }
     list<ZelRepPath>& GetSprites() { return m_sprites; } // each with a reference
     void ResetSprites();
-    void SetSpritesOutdated(short on) { m_spritesOutdated = on; }
+    void SetSpritesOutdated(short on); // with the shadows in them
     short AreSpritesOutdated() const { return m_spritesOutdated; }
 
 private:

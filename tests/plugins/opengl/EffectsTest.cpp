@@ -169,6 +169,11 @@ TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
     expectShadow("in a perspective view");
     m_support->ActivateSprites(1);
     for (const char* frame : {"in a picture to keep", "in a kept picture"}) expectShadow(frame);
+    m_plate.SetCollectPath(1);
+    m_support->SetUpdateSpritesMapsFlag(1);
+    Draw();
+    EXPECT_EQ(At(-1.8f, 0), lit) << "what may move leaves no shadow in it";
+    m_plate.SetCollectPath(0);
     m_support->ActivateSprites(0);
     m_viewpoint->SetProjectionType(ZelParallel);
     m_viewpoint->SetZoom(2 * 20.f / Height);
