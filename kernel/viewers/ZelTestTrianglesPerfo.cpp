@@ -3,6 +3,8 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -88,6 +90,23 @@ Zel3DFaceGP* TesselateBody(const float* origin, int vertices, int stripLength, i
         }
     }
     return mesh.MakeFace(false);
+}
+
+Zel3DFaceGP* CloneAndMoveFace(const float* offset, Zel3DFaceGP* face)
+{
+    ZelVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
+    const ZelViz3DFace* const mesh = face ? face->GetVizFace() : nullptr;
+    if (!offset || !mesh || !buffer || !buffer->GetVertices()) return nullptr;
+
+    std::vector<float> vertices(buffer->GetVertices(), buffer->GetVertices() + 3 * buffer->GetNumberOfVertices());
+    for (size_t i = 0; i < vertices.size(); ++i) vertices[i] += offset[i % 3];
+    const ZelViz3DFace::Parts parts = mesh->GetPlainParts();
+    const auto indices = [](const void* array) { return static_cast<const int*>(array); };
+    return new Zel3DFaceGP(vertices.data(), int(vertices.size()), parts.normal ? parts.normal : buffer->GetNormals(),
+                           parts.normal ? 3 : int(3 * buffer->GetNumberOfNormals()), indices(parts.triangles),
+                           int(parts.triangleCount), indices(parts.strips), int(parts.stripCount),
+                           indices(parts.stripSizes), indices(parts.fans), int(parts.fanCount), indices(parts.fanSizes),
+                           nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
 }
 
 ZelSurfacicRep* TesselateCylinder(const float* origin, int diskVertices, int diskFanLength, int bodyVertices,

@@ -17,3 +17,5 @@ ZelSurfacicRep* TesselateCylinder(const float* origin, int diskVertices, int dis
                                   int bodyStripLength, int parts, int mode);
 Zel3DFaceGP* TesselateDisk(const float* origin, int vertices, int fanLength, int flip, int mode); // 0: looks along x
 Zel3DFaceGP* TesselateBody(const float* origin, int vertices, int stripLength, int mode);
+// A copy at another place, with its own vertices and without textures. Null when there is nothing to copy.
+Zel3DFaceGP* CloneAndMoveFace(const float* offset, Zel3DFaceGP* face);

@@ -5,11 +5,13 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelRef.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 namespace {
 // Of a closed solid whose triangles all look outwards; a hole or a triangle turned round changes it.
@@ -47,5 +49,30 @@ TEST(ZelTestTrianglesPerfo, MakesTheSameSolidsOfAllKindsOfTriangles)
     EXPECT_EQ(static_cast<ZelSurfacicRep&>(*(*bag.GetChildren())[0]).GeomNumberOfFaces(), 2);
     EXPECT_EQ(ZelTestTrianglesPerfo(nullptr, 3, 0, 3, 0, 1, all, 0), E_FAIL);
     (*bag.GetChildren())[0]->Destroy();
+}
+
+TEST(ZelTestTrianglesPerfo, MovesCopiesOfFaces)
+{
+    constexpr float origin[] = {0, 0, 0}, offset[] = {1, 20, 300};
+    const auto face = ZelRef<Zel3DFaceGP>::Take(TesselateBody(origin, 8, 6, 1)),
+               moved = ZelRef<Zel3DFaceGP>::Take(CloneAndMoveFace(offset, face.Get()));
+    ZelVizVertexBuffer &from = *face->GetVertexBuffer(), &to = *moved->GetVertexBuffer();
+    ASSERT_EQ(to.GetNumberOfVertices(), from.GetNumberOfVertices());
+    ASSERT_EQ(to.GetNumberOfNormals(), from.GetNumberOfNormals());
+    for (unsigned int i = 0; i < 3 * from.GetNumberOfVertices(); ++i) {
+        EXPECT_FLOAT_EQ(to.GetVertices()[i], from.GetVertices()[i] + offset[i % 3]);
+        EXPECT_EQ(to.GetNormals()[i], from.GetNormals()[i]);
+    }
+    const auto list = [](const Zel3DFaceGP& of) {
+        std::vector<unsigned int> corners;
+        of.GetVizFace()->ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+            corners.insert(corners.end(), {a, b, c});
+        });
+        return corners;
+    };
+    EXPECT_EQ(list(*moved), list(*face));
+    const auto empty = ZelRef<Zel3DFaceGP>::Take(new Zel3DFaceGP);
+    for (Zel3DFaceGP* const nothing : {empty.Get(), static_cast<Zel3DFaceGP*>(nullptr)})
+        EXPECT_EQ(CloneAndMoveFace(offset, nothing), nullptr);
 }
 }
