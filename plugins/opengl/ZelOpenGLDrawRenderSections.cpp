@@ -100,7 +100,7 @@ void ZelOpenGLDrawRender::DrawClippingSections(l_ZelVisClippingSectionsFilter* f
     const std::vector<float>& texels = tree.GetTexels();
     constexpr size_t most = 4; // each asks for two more walks through the list
     if (m_currentCuts) return m_drawing.SetSections(texels == *m_currentCuts ? texels : std::vector<float>());
-    if (m_drawing.GetFrame().cuts == ZelOpenGLFrame::CutsOnFaces && m_cuts.size() < most &&
+    if (m_elementType == ZelVizElementTypes::ClosedFaces && m_cuts.size() < most &&
         std::find(m_cuts.begin(), m_cuts.end(), texels) == m_cuts.end())
         m_cuts.push_back(texels);
     m_drawing.SetSections(texels);
@@ -117,16 +117,19 @@ void ZelOpenGLDrawRender::EndDrawClippingSections(l_ZelVisClippingSectionsFilter
 void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayLists)
 {
     const std::vector<std::vector<float>> all = std::exchange(m_cuts, {});
-    const bool isPicture = GetRenderMode() == ZelRenderNormal || GetRenderMode() == ZelRenderReflection;
-    if (!isPicture || m_lightingDisabled || m_support->IsInterrupted()) return;
+    const ZelRenderMode mode = GetRenderMode();
+    const bool showsScene = mode == ZelRenderNormal || mode == ZelRenderReflection || mode == ZelRenderDepth ||
+                            mode == ZelRenderBlendShadow;
+    if (!showsScene || m_lightingDisabled || m_support->IsInterrupted()) return;
     static constexpr char onPicture[] = R"(
 uniform sampler2DRect cuts;
+uniform vec4 shadow; // its colour, where nothing else is shown
 void main()
 {
-    result = texture(cuts, gl_FragCoord.xy);
-    if (result.a >= 1.0) discard;
-    gl_FragDepth = result.a;
-    result.a = 1.0;
+    vec4 cut = texture(cuts, gl_FragCoord.xy);
+    if (cut.a >= 1.0) discard;
+    gl_FragDepth = cut.a;
+    result = shadow.a > 0.0 ? vec4(shadow.rgb, cut.r) : vec4(cut.rgb, 1.0);
 }
 )";
     constexpr unsigned int everything = 0xFFFFF;
@@ -148,6 +151,8 @@ void main()
     m_states.PushAttrib(everything);
     m_states.SetDepthFunc(GL_LESS);
     m_states.DepthMask(1);
+    m_states.SetCullFace(0);
+    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
     for (const std::vector<float>& cuts : all) {
         m_currentCuts = &cuts;
         m_states.PushAttrib(everything);
@@ -165,6 +170,8 @@ void main()
 
         canvas.Use(picture);
         if (!m_drawing.GetEffects().UseSource(onPicture)) break;
+        const float* const shadow = m_drawing.GetFrame().shadowColor;
+        m_drawing.GetEffects().Set("shadow", {shadow[0], shadow[1], shadow[2], shadow[3]});
         m_drawing.GetEffects().SetTexture("cuts", GL_TEXTURE_RECTANGLE, surfaces.GetColor());
         CoverWindow();
     }

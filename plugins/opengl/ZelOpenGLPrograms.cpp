@@ -20,7 +20,7 @@ layout(std140) uniform Frame {
     mat4 projection;
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
-    vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels
+    vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels; see GetDepthOfCut
     ivec4 counts;     // lights, clipping planes, texels of sections, whether cut solids show it
     vec4 planes[16];
     Light lights[8];
@@ -338,13 +338,14 @@ float GetDepth(vec3 point)
     return clip.z / clip.w * 0.5 + 0.5;
 }
 
-// Behind lines on the cut, as faces are: by what the depth changes to the next pixel.
+// Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel.
 float GetDepthOfCut(vec3 point, vec3 n, vec3 sight, vec3 toNext)
 {
     bool hasEye = projection[2][3] != 0.0;
     vec3 from = hasEye ? vec3(0.0) : origin + vec3(toNext.xy, 0.0), along = hasEye ? sight + toNext : sight;
     float depth = GetDepth(point);
-    return depth + abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
+    float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
+    return depth + viewport.w * (change + 1e-7);
 }
 #endif
 
@@ -374,6 +375,7 @@ void main()
     while (first < cuts.count && around[first] < 0.5) ++first;
     if (!leaves || first == cuts.count || cuts.distances[first] >= here) discard;
     vec3 point = origin + cuts.distances[first] * sight, n = -normalize(cuts.normals[first]);
+    float depthOfCut = max(GetDepthOfCut(point, n, sight, toRight), GetDepthOfCut(point, n, sight, toTop));
 #elif defined(PLACES)
     vec3 point = eyePosition;
 #endif
@@ -401,6 +403,9 @@ void main()
     float shade = GetShade(shadowMap0, shadows[0], point, n, lights[0].position,
                            lights[0].direction.xyz, lights[0].cone.xy);
     result = vec4(shadowColor.rgb, shadowColor.a * shade);
+#endif
+#ifdef CUTS
+    result = vec4(result.aaa, depthOfCut);
 #endif
     return;
 #endif
@@ -448,7 +453,7 @@ void main()
     result.rgb = texture(reflection, gl_FragCoord.xy).rgb;
 #endif
 #ifdef CUTS
-    result.a = max(GetDepthOfCut(point, n, sight, toRight), GetDepthOfCut(point, n, sight, toTop)) + 1e-7;
+    result.a = depthOfCut;
 #endif
 }
 )";

@@ -249,6 +249,37 @@ TEST_F(Shadows, FallOnTheSurfacesOfCuts)
     bag->Destroy();
 }
 
+TEST_F(Shadows, OfCutSolidsAreWhole)
+{
+    // The half that looks to the light is gone, and with it all faces that do.
+    m_viewpoint->RemoveRep(&m_plate);
+    auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
+    const float line[] = {8, 0, -4, -8, 0, 8};
+    profile->SetPolygon(2, line);
+    auto* const filter = ZelVisClippingSectionsFilter::Create();
+    filter->AddClippingGeom(profile);
+    profile->Release();
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddChild(*new Zel3DCuboidRep({-1, -1, 1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite));
+    bag->AddFilter(filter);
+    filter->Release();
+    m_viewpoint->AddRep(bag);
+    m_support->AddShadowingLight(&m_light);
+    for (const int version : {4, 5}) {
+        m_support->SetShadowVersion(ZelVisShadowVersion(version));
+        m_support->SetShadowOnFlag(1);
+        Draw();
+        const int lit = At(3, 0);
+        EXPECT_LT(At(-2, 0), lit - 30) << version;
+        EXPECT_EQ(At(-2, 2), lit) << version;
+        const int onCut = At(0, 0);
+        for (const float x : {-0.6f, -0.3f, 0.3f, 0.6f}) EXPECT_NEAR(At(x, 0.5f), onCut, 2) << version;
+        EXPECT_GT(onCut, lit) << "the cut looks to the light, in version " << version;
+    }
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
+}
+
 // --- Mirrors ---
 
 // Upright, and turned by 45 degrees to the right (1) or to the left (-1): it shows what stands on that side.
