@@ -106,6 +106,9 @@ void Zel2DGeometricTextGP::MakeStrokeCopy()
                                       proportional, font, set.path, set.orientation,
                                       set.characterSpacing + strokeSpacing, set.widthRatio, italic ? lean : set.slant,
                                       set.kerning, set.fontVersion);
+    const unsigned short* const characters = GetCharacters();
+    m_isLegibleInStrokes = font && std::all_of(characters, characters + GetLength(),
+                                               [&](unsigned short code) { return font->HasCharacter(code) != 0; });
     if (!font) return;
 
     // The spacing makes up for what the length differs, or the width of the characters when they would overlap.
@@ -286,7 +289,9 @@ int GetMovingTexts(ZelRender& render, const ZelViewpoint& viewpoint)
 bool Zel2DGeometricTextGP::IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const
 {
     constexpr float smallest = 1.5f; // millimetres, for outlines to be seen as such
-    return render.GetMillimetersOnScreen(viewpoint, {0, 0, 0}, {0, m_layout.attributes.height, 0}) < smallest;
+    const Set& set = m_layout.attributes;
+    const float x = set.position[0], y = set.position[1]; // drawings in a scene are larger where they are near
+    return render.GetMillimetersOnScreen(viewpoint, {x, y, 0}, {x, y + set.height, 0}) < smallest;
 }
 
 bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const
@@ -294,7 +299,7 @@ bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& vie
     static const bool always = ZelGetEnv("ZelForceStrokeFont"), never = ZelGetEnv("ZelForceNoStrokeFont");
     if (!m_stroke || never || m_font->GetKind() == ZelCIDKind) return false;
     constexpr int many = 1000;
-    return always || GetMovingTexts(render, viewpoint) > many || IsTiny(render, viewpoint);
+    return always || (m_isLegibleInStrokes && (GetMovingTexts(render, viewpoint) > many || IsTiny(render, viewpoint)));
 }
 
 void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* view, const ZelViewport*)

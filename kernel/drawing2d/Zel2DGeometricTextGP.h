@@ -65,7 +65,8 @@ private:
     bool IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const;
 
     Layout m_layout;
-    std::unique_ptr<Layout> m_stroke; // of outline fonts
+    std::unique_ptr<Layout> m_stroke;  // of outline fonts
+    bool m_isLegibleInStrokes = false; // the stroke font has all characters
     std::unique_ptr<PickingRectangle> m_picking;
     std::unique_ptr<Background> m_background;
 };

@@ -9,6 +9,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/support/RecordingRender.h"
@@ -68,16 +69,20 @@ protected:
             new Zel2DGeometricTextGP(position, text, 5, 0, 3, 1, ZelFont::sGetFont(font, 0), path, 0, -10000, 1, 0, 0,
                                      ZelFont::sGetVisuFontCurrentVersion()));
     }
-    std::string Draw(Zel2DGeometricTextGP& text, float pixelsPerUnit, float* right = nullptr)
+    static std::string Draw(Zel2DGeometricTextGP& text, const ZelViewpoint& viewpoint, float* right = nullptr)
     {
         ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
         TextPicture picture(support);
+        text.ImmediateDraw(picture, &viewpoint, nullptr);
+        if (right) *right = picture.right;
+        return picture.drawn;
+    }
+    static std::string Draw(Zel2DGeometricTextGP& text, float pixelsPerUnit, float* right = nullptr)
+    {
         const auto viewpoint =
             ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2 * pixelsPerUnit / 100));
         viewpoint->SetZoomType(ZelZoomHalfHeight);
-        text.ImmediateDraw(picture, viewpoint.Get(), nullptr);
-        if (right) *right = picture.right;
-        return picture.drawn;
+        return Draw(text, *viewpoint, right);
     }
 
     const TemporaryFolder m_both, m_strokes;
@@ -96,6 +101,14 @@ TEST_F(GeometricText, SmallTextsInOutlinesAreDrawnInStrokesOfTheSameLength)
     text->GetBoundingBox(corners);
     EXPECT_NEAR(corners[0], 10, 1e-4);
     EXPECT_NEAR(right, corners[2], 0.1f);
+
+    // On a floor in a scene, near the eye; the origin of the drawing is far away.
+    const auto scene =
+        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(ZelMathPointf(10, 40, 10), ZelMathDirectionf(0, -1, 0),
+                                                        ZelMathDirectionf(0, 0, 1), 1, 1000, ZelPerspective, 50));
+    scene->SetAngle(45);
+    EXPECT_EQ(Draw(*text, *scene), "filled ");
+    EXPECT_EQ(Draw(*Make("\u041C\u0438\u0440", "Body.ttf"), 0.1f), "filled ") << "strokes have no Cyrillic letters";
 
     float square[] = {0, 0, 1, 0, 1, 1};
     int color[] = {255, 300, 0};
