@@ -58,8 +58,9 @@ void Zel3DBoundingSphere::operator*=(const Zel4x4Matrix& matrix)
 
     // The isotropic factor is exact for uniform matrices; others stretch by at most the longest image of an axis, times
     // what skewed axes add to each other.
-    const ZelMathVectorf axes[] = {matrix * ZelMathVectorf(1, 0, 0), matrix * ZelMathVectorf(0, 1, 0),
-                                   matrix * ZelMathVectorf(0, 0, 1)};
+    const auto& m = matrix.m;
+    const ZelMathVectorf axes[] = {
+        {m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]}};
     float squares[3], skew = 0;
     for (int i = 0; i < 3; ++i) {
         squares[i] = axes[i].SquareNorm();
