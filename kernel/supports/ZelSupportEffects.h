@@ -40,7 +40,11 @@ public:
 
     // --- Shadows ---
     const Shadows& GetShadows() const { return m_shadows; }
-    Shadows& ChangeShadows() { return m_shadows; }
+    Shadows& ChangeShadows() // for one change
+    {
+        ForgetShadowMaps();
+        return m_shadows;
+    }
     unsigned char AreShadowsOn() const { return m_shadowsOn; }
     void SwitchShadows(unsigned char on);
     void ForgetShadowMaps(); // the next frame makes them anew

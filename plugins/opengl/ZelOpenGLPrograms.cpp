@@ -534,7 +534,8 @@ float GetShade(sampler2DShadow map, mat4 toMap, vec3 point, vec3 normal, vec4 po
     float area = a.x * b.y - a.y * b.x;
     vec2 slope = area == 0.0 ? vec2(0.0) : vec2(a.z * b.y - b.z * a.y, b.z * a.x - a.z * b.x) / area;
 
-    const float radius = 0.01, samples = 32.0;
+    const float samples = 32.0;
+    float radius = 5.0 / float(textureSize(map, 0).x); // larger maps have finer shadows
     float sum = 0.0;
     for (float i = 0.5; i < samples; ++i) {
         vec2 beside = radius * sqrt(i / samples) * vec2(cos(2.399963 * i), sin(2.399963 * i));

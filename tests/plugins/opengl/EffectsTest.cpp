@@ -167,6 +167,11 @@ TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
         EXPECT_GT(border, At(-1.8f, 0) + 10) << where;
     };
     expectShadow("in a perspective view");
+    EXPECT_EQ(At(-1.8f, 1.3f), lit);
+    m_support->SetShadowMapSize(64);
+    Draw();
+    EXPECT_LT(At(-1.8f, 1.3f), lit - 10) << "small maps have wide borders";
+    m_support->SetShadowMapSize(512);
     m_support->ActivateSprites(1);
     for (const char* frame : {"in a picture to keep", "in a kept picture"}) expectShadow(frame);
     m_plate.SetCollectPath(1);
