@@ -108,7 +108,7 @@ void ZelReadyMemory::LookAtHeap() noexcept
 // Addresses for many blocks are taken at once: that has to wait while memory is made ready.
 void* ZelReadyMemory::NewBlock(size_t size) noexcept
 {
-    constexpr size_t reserve = size_t(1) << 30, alignment = 64;
+    constexpr size_t reserve = size_t(256) << 20, alignment = 64;
     static std::mutex mutex;
     static uintptr_t next = 0, end = 0;
     LookAtHeap();
