@@ -36,7 +36,7 @@ Zel3DRep* Zel3DBoundingBoxRep::GetEnclosedRep() const { return static_cast<Zel3D
 
 bool Zel3DBoundingBoxRep::Enclose(const Zel3DBoundingSphere& sphere)
 {
-    if (!sphere.IsFinite() || sphere.IsUnbounded()) {
+    if (!sphere.IsFinite()) {
         SetBoundingElement(sphere);
         return false;
     }

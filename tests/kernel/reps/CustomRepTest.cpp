@@ -5,6 +5,7 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/reps/Zel3DBoundingBoxRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -157,6 +158,11 @@ TEST(BoundingBoxRep, SurroundsASphereAndEndsOnce)
     Zel3DBoundingBoxRep onStack(&sphere); // ends without Destroy, and its box with it
     const Zel3DBoundingSphere empty;
     EXPECT_EQ(Zel3DBoundingBoxRep(&empty).GetChildren()->Count(), 0);
+    Zel3DLightSourceRep light; // an assembly's light has no extent
+    Zel3DBoundingSphere assembly = light.GetBoundingElement();
+    EXPECT_EQ(Zel3DBoundingBoxRep(&assembly).GetChildren()->Count(), 0);
+    assembly += sphere;
+    EXPECT_EQ(Zel3DBoundingBoxRep(&assembly).GetChildren()->Count(), 1);
     EXPECT_EQ(Zel3DBoundingBoxRep(nullptr, nullptr).GetChildren()->Count(), 0);
 }
 
