@@ -19,10 +19,13 @@ void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomT
     }
 }
 
-// Filling takes time with each crossing of two sides. Letters have a handful; a damaged file may bring millions, and
-// such a character stays empty. Few sides lie above one another, so that few pairs are looked at.
+// Filling takes time with each crossing of two sides, and with the square of their number. Letters have a handful and
+// some thousands; a damaged file may bring millions, and such a character stays empty. Few sides lie above one another,
+// so that few pairs are looked at.
 bool ZelOutlineGlyph::IsSimple() const
 {
+    constexpr size_t mostSides = 30000;
+    if (m_points.size() / 2 > mostSides) return false;
     struct Side {
         float left, right, a[2], b[2];
     };

@@ -75,16 +75,19 @@ int ZelSfntFace::GetGlyphIndex(unsigned short code) const
 
     const size_t size = m_file.U16(table + 6) & ~1u; // bytes of each array
     const size_t ends = table + 14, starts = ends + size + 2, deltas = starts + size, ranges = deltas + size;
-    for (size_t i = 0; i < size; i += 2) {
-        if (code > m_file.U16(ends + i)) continue;
-        const unsigned int start = m_file.U16(starts + i);
-        if (code < start) return 0;
-        const unsigned int delta = m_file.U16(deltas + i), range = m_file.U16(ranges + i);
-        if (range == 0) return int((code + delta) & 0xFFFF);
-        const unsigned int glyph = m_file.U16(ranges + i + range + 2 * size_t(code - start));
-        return glyph ? int((glyph + delta) & 0xFFFF) : 0;
+    size_t low = 0, high = size / 2; // the first segment that reaches the code
+    while (low < high) {
+        const size_t middle = (low + high) / 2;
+        const bool isBehind = code > m_file.U16(ends + 2 * middle);
+        (isBehind ? low : high) = isBehind ? middle + 1 : middle;
     }
-    return 0;
+    const size_t i = 2 * low;
+    const unsigned int start = m_file.U16(starts + i);
+    if (i == size || code < start) return 0;
+    const unsigned int delta = m_file.U16(deltas + i), range = m_file.U16(ranges + i);
+    if (range == 0) return int((code + delta) & 0xFFFF);
+    const unsigned int glyph = m_file.U16(ranges + i + range + 2 * size_t(code - start));
+    return glyph ? int((glyph + delta) & 0xFFFF) : 0;
 }
 
 int ZelSfntFace::GetGlyphCount() const

@@ -189,6 +189,21 @@ TEST(FontFiles, EndlessWorkIsRefused)
     pairs.resize(200000);
     const ZelSfntFace kerned(folder.Write("kerned.otf", MakeFont({{"GPOS", pairs}})), 0);
     EXPECT_FALSE(kerned.GetPairAdjustment(1, 2, "latn").has_value());
+
+    // A letter of a hundred thousand sides
+    const EnvironmentVariable tessellation("ZelVisTesselation", "1");
+    constexpr float matrix[] = {1, 0, 0, 1}, radius = 1e6f;
+    for (const int sides : {100, 100000}) {
+        ZelBezierGlyph disc;
+        for (int i = 0; i < sides; ++i) {
+            const float angle = float(i) / float(sides) * 6.2831853f;
+            const ZelBezierGlyph::Point point{radius * std::cos(angle), radius * std::sin(angle)};
+            i ? disc.AddLine(point) : disc.AddMove(point);
+        }
+        Zel2DGeomTextTriPrimitiveList triangles;
+        ZelOutlineGlyph(disc, 1).Show2DGlyph({{0, 0}, matrix}, triangles);
+        EXPECT_EQ(triangles.kinds.empty(), sides > 100);
+    }
 }
 
 // --- Layout ---
