@@ -153,6 +153,7 @@ void main()
     m_states.DepthMask(1);
     m_states.SetCullFace(0);
     glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
+    glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
     for (const std::vector<float>& cuts : all) {
         m_currentCuts = &cuts;
         m_states.PushAttrib(everything);

@@ -26,6 +26,7 @@ layout(std140) uniform Frame {
     Light lights[8];
     mat4 shadows[4];
     vec4 shadowColor; // of the shadow that is drawn alone
+    vec4 view;        // for cuts: the lower left corner and the size in pixels
 };
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 
@@ -331,6 +332,19 @@ Cuts FindCuts(vec3 sight)
 }
 #endif
 
+#if defined(SOLIDS) || defined(CUTS)
+// The line of sight through a pixel, exactly the same for all faces there. Its length is one of depth.
+void GetSight(vec2 pixel, out vec3 from, out vec3 along)
+{
+    vec2 place = 2.0 * (pixel - view.xy) / view.zw - 1.0 - projection[3].xy;
+    vec2 scale = vec2(projection[0][0], projection[1][1]), slant = projection[2].xy;
+    float nearPlane = (-1.0 - projection[3][2]) / projection[2][2];
+    bool hasEye = projection[2][3] != 0.0;
+    from = hasEye ? vec3(0.0) : vec3((place - nearPlane * slant) / scale, nearPlane);
+    along = vec3((hasEye ? place + slant : slant) / scale, -1.0);
+}
+#endif
+
 #ifdef CUTS
 float GetDepth(vec3 point)
 {
@@ -339,10 +353,10 @@ float GetDepth(vec3 point)
 }
 
 // Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel.
-float GetDepthOfCut(vec3 point, vec3 n, vec3 sight, vec3 toNext)
+float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
 {
-    bool hasEye = projection[2][3] != 0.0;
-    vec3 from = hasEye ? vec3(0.0) : origin + vec3(toNext.xy, 0.0), along = hasEye ? sight + toNext : sight;
+    vec3 from, along;
+    GetSight(gl_FragCoord.xy + toNext, from, along);
     float depth = GetDepth(point);
     float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
     return depth + viewport.w * (change + 1e-7);
@@ -353,11 +367,9 @@ void main()
 {
 #if defined(SOLIDS) || defined(CUTS)
     // Whatever has been cut away: a cut lies in a solid when the sight leaves more of its faces behind it than it enters.
-    bool hasEye = projection[2][3] != 0.0;
-    float nearPlane = hasEye ? 0.0 : (-1.0 - projection[3][2]) / projection[2][2];
-    vec3 sight = hasEye ? eyePosition : vec3(0.0, 0.0, -1.0);
-    float here = (hasEye ? 1.0 : nearPlane - eyePosition.z) * 0.99999; // faces on a cut aren't behind it
-    origin = hasEye ? vec3(0.0) : vec3(eyePosition.xy, nearPlane);
+    vec3 sight;
+    GetSight(gl_FragCoord.xy, origin, sight);
+    float here = (origin.z - eyePosition.z) * 0.99999; // faces on a cut aren't behind it
     bool leaves = IsInside(GetNormal());
     Cuts cuts = FindCuts(sight);
 #endif
@@ -369,13 +381,12 @@ void main()
 #endif
 
 #ifdef CUTS
-    vec3 toRight = dFdx(eyePosition), toTop = dFdy(eyePosition);
     vec4 around = texture(solids, gl_FragCoord.xy);
     int first = 0;
     while (first < cuts.count && around[first] < 0.5) ++first;
     if (!leaves || first == cuts.count || cuts.distances[first] >= here) discard;
     vec3 point = origin + cuts.distances[first] * sight, n = -normalize(cuts.normals[first]);
-    float depthOfCut = max(GetDepthOfCut(point, n, sight, toRight), GetDepthOfCut(point, n, sight, toTop));
+    float depthOfCut = max(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));
 #elif defined(PLACES)
     vec3 point = eyePosition;
 #endif

@@ -38,6 +38,7 @@ struct ZelOpenGLFrame {
     Light lights[MaxLights];
     float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
     float shadowColor[4];                             // unless transparent: surfaces show the first shadow alone
+    float view[4];                                    // for cuts: the lower left corner and the size in pixels
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.
