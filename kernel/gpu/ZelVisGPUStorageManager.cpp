@@ -135,6 +135,7 @@ void ZelVisGPUStorageManager::DestroyStorage(ZelVisGPUStorage* storage)
 
 void ZelVisGPUStorageManager::DestroyAllStorages()
 {
+    const std::scoped_lock lock(sGetMutex());
     ++s_losses;
     std::vector<unsigned int> handles;
     for (size_t space = 0; space < m_storages.size(); ++space) {
@@ -147,6 +148,7 @@ void ZelVisGPUStorageManager::DestroyAllStorages()
 
 void ZelVisGPUStorageManager::DestroyAllUnusedStorages()
 {
+    const std::scoped_lock lock(sGetMutex());
     std::vector<unsigned int> handles;
     for (size_t space = 0; space < m_storages.size(); ++space) {
         ZelGPUStorageTrace().Print(
