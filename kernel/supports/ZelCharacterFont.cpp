@@ -5,7 +5,6 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
-#include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelMsgCatalog.h"
 #include "platform/framework/ZelUnicodeString.h"
 
@@ -26,22 +25,6 @@ constexpr const char* defaultNames[ZelCharacterFont::SizeCount] = {
     "-adobe-helvetica-medium-r-normal--18-180-75-75-p-98-iso8859-1",
     "-adobe-helvetica-medium-r-normal--24-240-75-75-p-130-iso8859-1"};
 
-// The language's folders first, then the folders themselves.
-std::string CataloguePath()
-{
-    const char* language = GetThreadLocaleLanguageName();
-    const char* folders = ZelGetEnv("ZelMsgCatalogPath");
-    if (!language || !*language || !folders) return {};
-    std::string path;
-    const std::string all = folders;
-    for (size_t start = 0; start <= all.size();) {
-        const size_t end = std::min(all.find(':', start), all.size());
-        path += all.substr(start, end - start) + "/" + language + ":";
-        start = end + 1;
-    }
-    return path + all;
-}
-
 XFontStruct* AsFont(void* font) { return static_cast<XFontStruct*>(font); }
 
 } // namespace
@@ -52,7 +35,7 @@ ZelCharacterFont::ZelCharacterFont(_XDisplay* display) : m_display(display)
     if (!m_display) return;
 
     ZelRscCatalog catalogue;
-    const bool loaded = catalogue.LoadRscCatalog("Visualization", CataloguePath().c_str()) == S_OK;
+    const bool loaded = catalogue.LoadRscCatalog("Visualization", nullptr) == S_OK;
     const auto load = [&](const char* kind, int size) -> XFontStruct* {
         const char* name = loaded ? catalogue.GetCatalogRsc((kind + std::to_string(size)).c_str()) : nullptr;
         return name ? XLoadQueryFont(m_display, name) : nullptr;

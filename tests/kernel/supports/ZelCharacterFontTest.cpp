@@ -48,4 +48,21 @@ TEST(ZelCharacterFont, TakesItsFontsFromTheCatalogue)
     XFreeFont(display, fixed);
 }
 
+TEST(ZelCharacterFont, HasLettersBeyondTheWesternOnes)
+{
+    const EnvironmentVariable catalogues("ZelMsgCatalogPath", nullptr);
+    for (const char* locale : {"C", "ru_RU.UTF-8", "ja_JP.UTF-8"}) {
+        const EnvironmentVariable language("LANG", locale);
+        const ZelCharacterFont font(display);
+        for (int size = 0; size < ZelCharacterFont::SizeCount; ++size) {
+            const XChar2b letter{0x04, 0x16}; // Cyrillic
+            int direction, ascent, descent;
+            XCharStruct ink;
+            XTextExtents16(static_cast<XFontStruct*>(font.GetFont(size + ZelCharacterFont::SizeCount)), &letter, 1,
+                           &direction, &ascent, &descent, &ink);
+            EXPECT_GT(ink.rbearing, ink.lbearing) << locale << size;
+        }
+    }
+}
+
 } // namespace
