@@ -119,6 +119,12 @@ Connection* Serving(void* display)
     if (!display) return s_connection;
     return ServerOf(static_cast<Display*>(display)) == ServerOf(s_connection->display) ? s_connection : nullptr;
 }
+
+bool TellsOfRenderer()
+{
+    return epoxy_has_glx_extension(s_connection->display, DefaultScreen(s_connection->display),
+                                   "GLX_MESA_query_renderer");
+}
 }
 
 namespace ZelOpenGLDisplay {
@@ -169,20 +175,23 @@ void Swap(unsigned long window)
     XSync(s_connection->display, False); // other connections see it from now on
 }
 
+bool IsDrawnInSoftware()
+{
+    unsigned int isCard = 1;
+    return IsAlive() && TellsOfRenderer() &&
+           glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_ACCELERATED_MESA, &isCard) && !isCard;
+}
+
 unsigned int GetVideoMemory()
 {
-    if (!IsAlive()) return 0;
-    if (epoxy_has_glx_extension(s_connection->display, DefaultScreen(s_connection->display),
-                                "GLX_MESA_query_renderer")) {
-        unsigned int isCard = 0, megabytes = 0;
-        glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_ACCELERATED_MESA, &isCard);
-        glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_VIDEO_MEMORY_MESA, &megabytes);
-        return isCard ? megabytes : 0;
-    }
+    if (!IsAlive() || IsDrawnInSoftware()) return 0;
+    unsigned int megabytes = 0;
     GLint kilobytes = 0;
-    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info"))
+    if (TellsOfRenderer())
+        glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_VIDEO_MEMORY_MESA, &megabytes);
+    else if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info"))
         glGetIntegerv(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX, &kilobytes);
-    return unsigned(kilobytes) / 1024;
+    return megabytes + unsigned(kilobytes) / 1024;
 }
 
 void* FindVisual(void* display)

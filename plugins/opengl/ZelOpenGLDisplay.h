@@ -14,8 +14,10 @@ void DestroyPixelBuffer(unsigned long buffer);
 bool MakeCurrent(void* context, unsigned long drawable);
 void MakeNoneCurrent();
 void Swap(unsigned long window);
-// Megabytes of the card whose context is current. 0: nobody tells, or the processor draws.
-unsigned int GetVideoMemory();
+
+// --- Who draws in the current context ---
+bool IsDrawnInSoftware();      // by the processor
+unsigned int GetVideoMemory(); // megabytes of the card; 0: there is none, or nobody tells
 
 void* FindVisual(void* display); // an XVisualInfo for the caller to XFree, or null
 bool IsStereo(void* display, void* visualInfo);

@@ -1,6 +1,7 @@
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 
 #include "platform/memory/ZelReadyMemory.h"
+#include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,8 +11,6 @@
 #include <numbers>
 #include <utility>
 
-#include <epoxy/glx.h>
-
 namespace {
 // Each buffer is as large as those before it together: drivers clear them, which a small scene shouldn't wait for.
 constexpr size_t smallestBuffer = size_t(1) << 20, largestBuffer = size_t(32) << 20;
@@ -20,22 +19,13 @@ constexpr size_t SizeOf(ZelOpenGLGeometry::Kind kind)
 {
     return kind == ZelOpenGLGeometry::Vertices ? sizeof(ZelOpenGLVertex) : sizeof(uint32_t);
 }
-}
 
-// GL in software draws from the process's own memory.
-static bool IsSoftware()
+// For the buffer that is bound. GL in software draws from the process's own memory, and would clear what it takes
+// itself. Null when the memory is GL's.
+std::byte* GiveMemory(GLuint buffer, size_t size)
 {
-    unsigned int accelerated = 1;
-    Display* const display = glXGetCurrentDisplay();
-    return display && epoxy_has_glx_extension(display, DefaultScreen(display), "GLX_MESA_query_renderer") &&
-           glXQueryCurrentRendererIntegerMESA(GLX_RENDERER_ACCELERATED_MESA, &accelerated) && !accelerated;
-}
-
-// For the buffer that is bound. Software would clear memory of its own before it is filled. Null when the memory is
-// GL's.
-static std::byte* GiveMemory(GLuint buffer, size_t size)
-{
-    static const bool canBeOurs = epoxy_has_gl_extension("GL_AMD_pinned_memory") && IsSoftware();
+    static const bool canBeOurs =
+        epoxy_has_gl_extension("GL_AMD_pinned_memory") && ZelOpenGLDisplay::IsDrawnInSoftware();
     if (void* const block = canBeOurs ? ZelReadyMemory::NewBlock(size) : nullptr) {
         glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, buffer);
         glBufferData(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, GLsizeiptr(size), block, GL_STATIC_DRAW);
@@ -44,6 +34,7 @@ static std::byte* GiveMemory(GLuint buffer, size_t size)
     }
     glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
     return nullptr;
+}
 }
 
 ZelOpenGLGeometry& ZelOpenGLGeometry::Get()
