@@ -30,7 +30,12 @@ void ZelOpenGLCanvas::Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int wi
 ZelOpenGLPicture& ZelOpenGLCanvas::GetCutPicture(bool ofSolids)
 {
     auto& picture = ofSolids ? m_solids : m_cuts;
-    Replace(picture, m_target->GetWidth(), m_target->GetHeight(), ZelOpenGLPicture::Floats);
+    int width = m_target->GetWidth(), height = m_target->GetHeight();
+    if (picture) { // the window and the maps of shadows take turns
+        width = std::max(width, picture->GetWidth());
+        height = std::max(height, picture->GetHeight());
+    }
+    Replace(picture, width, height, ZelOpenGLPicture::Floats);
     m_target->Bind();
     return *picture;
 }

@@ -26,7 +26,7 @@ public:
     void UseRightEye();
     void UsePixelBuffer(int width, int height);
 
-    // Two pictures of floats as large as the present one, for what a cut through solids needs.
+    // Two pictures of floats, at least as large as the present one, for what a cut through solids needs.
     ZelOpenGLPicture& GetCutPicture(bool ofSolids);
     void Use(ZelOpenGLPicture& picture); // until another one is asked for
 
