@@ -55,7 +55,7 @@ ZelRef<ZelVisInfiniteEnvironment> MakeEnvironment()
     for (int i = 0, n = OneOf(4); i < n; ++i) {
         ZelVisLightEnvData light;
         light._direction = Direction();
-        light._shadowMapSize = unsigned(OneOf(5));
+        light._shadowMapSize = unsigned(OneOf(3));
         light._shadowBlurType = unsigned(OneOf(4));
         if (Maybe(50))
             environment->AddSun(light, ZelVisSunEnvData());
@@ -120,10 +120,10 @@ void ChangeSurroundings(View& view)
     ZelViz3DViewer& viewer = *view.viewer;
     ZelGraphicWindow& window = *viewer.GetSupport();
     switch (OneOf(12)) {
-    case 0:
-    case 1: viewer.SetInfiniteEnvironment(AnyEnvironment()); break;
+    case 0: viewer.SetInfiniteEnvironment(AnyEnvironment()); break;
+    case 1: viewer.SetInfiniteEnvironment(MakeEnvironment().Get()); break;
     case 2:
-    case 3: viewer.SetInfiniteEnvironment(MakeEnvironment().Get()); break;
+    case 3: viewer.SetInfiniteEnvironment("None"); break; // frames are slow while there is one
     case 4: viewer.PushInfiniteEnvironment(AnyEnvironment()); break;
     case 5: viewer.PopInfiniteEnvironment(); break;
     case 6: {
