@@ -33,6 +33,12 @@ void ZelViz2DWebViewer::SetViewpointManipulation(const ViewpointManipulationType
                                  &ZelViz2DWebViewer::EndManipulate));
 }
 
+void ZelViz2DWebViewer::UnreferenceManipulator(ZelManipulator* manipulator)
+{
+    m_manipulation.Forget(manipulator);
+    ZelViz2DViewer::UnreferenceManipulator(manipulator);
+}
+
 void ZelViz2DWebViewer::EndManipulate(ZelCommand*, ZelNotification*, void*)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);

@@ -14,6 +14,7 @@ class ZelViz2DWebViewer : public ZelViz2DViewer {
     // What the next drag does, until it ends. NoManipulation takes it back.
     enum ViewpointManipulationType : int { NoManipulation = 0, Pan = 1, Zoom = 2, ZoomIntoArea = 3 };
     virtual void SetViewpointManipulation(const ViewpointManipulationType type);
+    void UnreferenceManipulator(ZelManipulator* manipulator) override;
     ZEL_VIEWER_EVENT(ZelViz2DWebViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
     using ZelVizViewer::EndManipulate;
     virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over
