@@ -25,6 +25,7 @@ void Open(ZelRep* rep)
     if (!bag || !rep->IsA3DRep() || reps.all.size() > 500) return rep->Destroy();
     bag->AddChild(*rep);
     Adopt(*rep);
+    ++counts.opened;
 }
 
 void Damage(char* block, int size)
@@ -45,7 +46,7 @@ void SaveInMemory(ZelRep& rep)
 
 void SaveExactly(ZelRep& rep)
 {
-    ZelVizUVRStreamOptions options;
+    ZelVizUVRStreamOptions options(ZelUVRTessellated);
     char* block = nullptr;
     unsigned int size = 0;
     if (ZelWriteUVR(rep, block, size, options) >= 0) {

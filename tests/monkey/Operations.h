@@ -15,4 +15,5 @@ std::vector<Operation> MakeOperations(Desktop& desktop);
 std::vector<Operation> MakeLookOperations();
 std::vector<Operation> MakeDocumentOperations();
 std::vector<Operation> MakeNavigationOperations();
+std::vector<Operation> MakeAnalysisOperations();
 void EndManipulators();

@@ -46,6 +46,6 @@ void CloseView(View* view, bool shellFirst);
 void Meddle(); // what an application does inside a callback; defined beside the operations
 
 struct Counts {
-    int frames, picks, hits, notifications, meddlings, windows;
+    int frames, picks, hits, notifications, meddlings, windows, opened;
 };
 inline Counts counts;

@@ -98,7 +98,8 @@ int main(int count, char** arguments)
 
     Desktop desktop;
     operations = MakeOperations(desktop);
-    for (const auto& more : {MakeLookOperations(), MakeDocumentOperations(), MakeNavigationOperations()})
+    for (const auto& more :
+         {MakeLookOperations(), MakeDocumentOperations(), MakeNavigationOperations(), MakeAnalysisOperations()})
         operations.insert(operations.end(), more.begin(), more.end());
     for (const Operation& operation : operations) totalWeight += operation.weight;
     Replenish(desktop);
@@ -120,8 +121,9 @@ int main(int count, char** arguments)
     EndAll(bags2D);
     ZelCleaner::Flush();
     desktop.RunFor(20);
-    std::printf("%d operations, %d inside callbacks, %d windows, %d frames, %d picks (%d hit), %d notifications\n",
-                total, counts.meddlings, counts.windows, counts.frames, counts.picks, counts.hits,
-                counts.notifications);
+    std::printf("%d operations, %d inside callbacks, %d windows, %d frames, %d picks (%d hit), %d notifications, "
+                "%d scenes opened\n",
+                total, counts.meddlings, counts.windows, counts.frames, counts.picks, counts.hits, counts.notifications,
+                counts.opened);
     return 0;
 }
