@@ -1,6 +1,4 @@
 // Whole frames, with what their passes prepare: shadows and mirrors.
-#include "kernel/clipping/ZelVisClippingProfile.h"
-#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
@@ -12,6 +10,7 @@
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 namespace {
@@ -229,16 +228,9 @@ TEST_F(Shadows, FallOnTheSurfacesOfCuts)
 {
     // The cut through the middle of a cuboid lies where the floor was.
     m_viewpoint->RemoveRep(&m_floor);
-    auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-    const float line[] = {10, 0, 0, -10, 0, 0};
-    profile->SetPolygon(2, line);
-    auto* const filter = ZelVisClippingSectionsFilter::Create();
-    filter->AddClippingGeom(profile);
-    profile->Release();
-    auto* const bag = new Zel3DFilterBagRep;
+    auto* const bag = new CutBag;
+    bag->Cut({10, 0, 0, -10, 0, 0});
     bag->AddChild(*new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite));
-    bag->AddFilter(filter);
-    filter->Release();
     m_viewpoint->AddRep(bag);
     m_support->AddShadowingLight(&m_light);
     for (const int version : {4, 5}) {
@@ -258,16 +250,9 @@ TEST_F(Shadows, OfCutSolidsAreWhole)
 {
     // The half that looks to the light is gone, and with it all faces that do.
     m_viewpoint->RemoveRep(&m_plate);
-    auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-    const float line[] = {8, 0, -4, -8, 0, 8};
-    profile->SetPolygon(2, line);
-    auto* const filter = ZelVisClippingSectionsFilter::Create();
-    filter->AddClippingGeom(profile);
-    profile->Release();
-    auto* const bag = new Zel3DFilterBagRep;
+    auto* const bag = new CutBag;
+    bag->Cut({8, 0, -4, -8, 0, 8});
     bag->AddChild(*new Zel3DCuboidRep({-1, -1, 1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite));
-    bag->AddFilter(filter);
-    filter->Release();
     m_viewpoint->AddRep(bag);
     m_support->AddShadowingLight(&m_light);
     for (const int version : {4, 5}) {

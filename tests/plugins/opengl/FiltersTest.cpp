@@ -1,6 +1,4 @@
 // Filters in pictures: what they cut away, hide and dim.
-#include "kernel/clipping/ZelVisClippingProfile.h"
-#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelViewMode.h"
@@ -28,6 +26,7 @@
 #include "kernel/selection/ZelPathElement.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "platform/mathematics/ZelMathPlane.h"
+#include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <map>
@@ -78,9 +77,7 @@ TEST_F(Filters, ACutSolidLooksSolid)
     Box box;
     Zel3DLightSourceRep light{ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
                               ZelMathDirectionf(0, 0, 1), 0};
-    auto* const filter = ZelVisClippingSectionsFilter::Create();
-    auto* const bag = new Zel3DFilterBagRep;
-    bag->AddFilter(filter);
+    auto* const bag = new CutBag;
     bag->AddChild(box);
     m_viewpoint->AddRep(bag);
     m_viewpoint->AddRep(&light);
@@ -92,12 +89,7 @@ TEST_F(Filters, ACutSolidLooksSolid)
 
     // Along a line through the middle, upright and slanted: what lies on one side goes.
     const auto cut = [&](float fromX, float fromZ, float toX, float toZ) {
-        auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-        const float line[] = {fromX, 0, fromZ, toX, 0, toZ};
-        profile->SetPolygon(2, line);
-        filter->RemoveAllClippingGeom();
-        EXPECT_EQ(filter->AddClippingGeom(profile), S_OK);
-        profile->Release();
+        bag->CutInstead({fromX, 0, fromZ, toX, 0, toZ});
         Draw();
     };
     cut(0, -10, 0, 10);
@@ -118,16 +110,12 @@ TEST_F(Filters, ACutSolidLooksSolid)
     EXPECT_EQ(At(-0.5f, 1), At(-1, 0));
 
     // Along a wave of many segments, which cuts every height in the same way.
-    auto* const wave = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-    std::vector<float> line;
+    std::vector<float> wave;
     for (int i = 0; i <= 100; ++i) {
         const float z = float(i - 50) / 10;
-        line.insert(line.end(), {0.8f * std::sin(2 * z), 0, z});
+        wave.insert(wave.end(), {0.8f * std::sin(2 * z), 0, z});
     }
-    wave->SetPolygon(int(line.size() / 3), line.data());
-    filter->RemoveAllClippingGeom();
-    EXPECT_EQ(filter->AddClippingGeom(wave), S_OK);
-    wave->Release();
+    bag->CutInstead(wave);
     Draw();
     EXPECT_NE(At(-1.5f, 0) == front, At(1.5f, 0) == front) << "one side is there";
     for (float x = -1.9f; x < 2; x += 0.2f)
@@ -135,11 +123,7 @@ TEST_F(Filters, ACutSolidLooksSolid)
 
     // Two cuts that each leave the other's half leave nothing.
     cut(0, -10, 0, 10);
-    auto* const opposite = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-    const float back[] = {0, 0, 10, 0, 0, -10};
-    opposite->SetPolygon(2, back);
-    EXPECT_EQ(filter->AddClippingGeom(opposite), S_OK);
-    opposite->Release();
+    bag->Cut({0, 0, 10, 0, 0, -10});
     Draw();
     for (const float x : {-1.f, 1.f}) EXPECT_EQ(At(x, 0), (Color{0, 0, 0})) << x;
 
@@ -147,7 +131,6 @@ TEST_F(Filters, ACutSolidLooksSolid)
     m_viewpoint->RemoveRep(bag);
     m_viewpoint->RemoveRep(&light);
     bag->Destroy();
-    filter->Release();
 }
 
 // A cuboid's faces have no normals at their vertices, only the sense of their triangles. A mirroring matrix turns both.
@@ -161,7 +144,7 @@ TEST_F(Filters, AMirroredCutSolidLooksSolid)
     Zel3DRep* const solids[] = {new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite),
                                 new Box};
     mirrored->AddChild(*solids[0]);
-    auto* const bag = new Zel3DFilterBagRep;
+    auto* const bag = new CutBag;
     bag->AddChild(*mirrored);
     m_viewpoint->AddRep(bag);
     Draw();
@@ -169,12 +152,7 @@ TEST_F(Filters, AMirroredCutSolidLooksSolid)
     EXPECT_GT(front[0], 100);
 
     // The cut is slanted: it reflects less than the back of the cuboid, which faces the eye.
-    auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-    const float line[] = {10, 0, 10, -10, 0, -10};
-    profile->SetPolygon(2, line);
-    auto* const filter = ZelVisClippingSectionsFilter::Create();
-    filter->AddClippingGeom(profile);
-    bag->AddFilter(filter);
+    bag->Cut({10, 0, 10, -10, 0, -10});
     for (Zel3DRep* const solid : solids) {
         if (solid != solids[0]) {
             mirrored->RemoveChild(*solids[0]);
@@ -192,8 +170,6 @@ TEST_F(Filters, AMirroredCutSolidLooksSolid)
     m_viewpoint->RemoveRep(&light);
     solids[0]->Destroy();
     bag->Destroy();
-    profile->Release();
-    filter->Release();
 }
 
 TEST_F(Filters, ACutHidesWhatLiesInTheSolid)
@@ -207,20 +183,15 @@ TEST_F(Filters, ACutHidesWhatLiesInTheSolid)
     ZelGraphicAttributeSet edge = line->GetGraphicAttributes();
     edge.SetGeometryKind(ZelKindEdge);
     line->SetGraphicAttributes(edge);
-    auto* const bag = new Zel3DFilterBagRep;
+    auto* const bag = new CutBag;
     bag->AddChild(*new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite));
     bag->AddChild(*line);
     m_viewpoint->AddRep(bag);
-    auto* const filter = ZelVisClippingSectionsFilter::Create();
-    bag->AddFilter(filter);
 
     // The front goes, then the back, too: what is left of the solid has no face that looks along the sight.
-    const float cuts[][6] = {{10, 0, 0, -10, 0, 0}, {-10, 0, -1.5f, 10, 0, -1.5f}};
-    for (const auto& cut : cuts) {
-        auto* const profile = ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 1, 0), 1);
-        profile->SetPolygon(2, cut);
-        filter->AddClippingGeom(profile);
-        profile->Release();
+    const std::vector<float> cuts[] = {{10, 0, 0, -10, 0, 0}, {-10, 0, -1.5f, 10, 0, -1.5f}};
+    for (const std::vector<float>& cut : cuts) {
+        bag->Cut(cut);
         for (const bool onlyLines : {false, true})
             for (const auto projection : {ZelPerspective, ZelParallel}) {
                 m_support->SetViewMode(0xFFFF, 0);
@@ -241,7 +212,6 @@ TEST_F(Filters, ACutHidesWhatLiesInTheSolid)
     m_viewpoint->RemoveRep(bag);
     m_viewpoint->RemoveRep(&light);
     bag->Destroy();
-    filter->Release();
 }
 
 // --- Planes and outlines ---
