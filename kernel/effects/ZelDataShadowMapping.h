@@ -32,8 +32,8 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
     void SetNothingInLightFlag(short on) { m_nothingInLight = on; } // then there is no map
     short GetNothingInLightFlag() const { return m_nothingInLight; }
     bool HasMap() const { return m_shadowTexture && !m_nothingInLight; }
-    void SetSceneState(unsigned count) { m_sceneState = count; } // how often the scene had changed by then
-    unsigned GetSceneState() const { return m_sceneState; }
+    void SetSceneChangeCount(unsigned count) { m_sceneChangeCount = count; } // of the casters, when it was made
+    unsigned GetSceneChangeCount() const { return m_sceneChangeCount; }
 
     // --- How it is made ---
     void SetNear(float distance) { m_near = distance; } // 0 or less: chosen by the fit
@@ -60,7 +60,7 @@ private:
     Zel4x4Matrix m_projection, m_modelView;
     float m_near = -1;
     short m_nothingInLight = 0;
-    unsigned m_sceneState = 0;
+    unsigned m_sceneChangeCount = 0;
     ZelVisLightViewFittingMode m_fitting = ZelFitLightViewToSphere;
     ZelVisColor m_color{0, 0, 0, 150};
     Zel3DBagRep* m_debugRep = nullptr; // owned

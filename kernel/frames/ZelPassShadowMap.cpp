@@ -33,7 +33,7 @@ bool IsAtEye(Zel3DLightSourceRep* light)
     return mode == ZelLightAtEye;
 }
 
-// Through the bags above the rep; false when it isn't part of the scene.
+// Multiplies the matrices of the bags from the rep up to the scene. False when it isn't part of that.
 bool FindWayToScene(const ZelRep& rep, const ZelRep& scene, Zel4x4Matrix& toScene)
 {
     if (&rep == &scene) return true;
@@ -59,6 +59,19 @@ Zel3DLightSourceRep PlaceInScene(Zel3DLightSourceRep& light, const Zel3DViewpoin
     Zel3DLightSourceRep placed(light);
     placed.SetLocationParameters(toScene * position, toScene * direction);
     return placed;
+}
+
+ZelRef<Zel3DViewpoint> MakeLightView(Zel3DLightSourceRep& light, const Zel3DViewpoint& camera,
+                                     Zel3DBagRepWithBox& casters)
+{
+    auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    view->SetMainViewpoint(1);
+    view->SetViewer(camera.GetVizViewer());
+    view->AddRep(&casters);
+    ZelLightSourceType type;
+    light.GetType(type);
+    if (type == ZelDirectionalLight) view->SetProjectionType(ZelParallel);
+    return view;
 }
 
 // Kept pictures leave out what may move over them, and the shadow that it would leave behind.
@@ -130,7 +143,7 @@ bool ZelPassShadowMap::IsOutOfDate(ZelDataShadowMapping& data) const
     return data.GetLightModificationFlag() || IsAtEye(data.GetLightSource()) ||
            m_support->GetShadowVersion() == showsMap ||
            m_support->GetLightViewFitting() == ZelFitLightViewToVisibleBox ||
-           (casters && casters->GetChangeCount() != data.GetSceneState()) ||
+           (casters && casters->GetChangeCount() != data.GetSceneChangeCount()) ||
            (!data.GetShadowTextureToModify() && !data.GetNothingInLightFlag());
 }
 
@@ -223,9 +236,9 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
     if (!viewpoint || !m_support) return viewpoints;
     viewpoints.Append(viewpoint);
     const WithFullDetail scope(*m_support);
-    if (const std::unique_ptr<ZelCullingRender> render{m_support->GetSpritesActivation()
-                                                           ? new StayingCastersRender(*m_support)
-                                                           : m_support->CreateCullingRender()}) {
+    const std::unique_ptr<ZelCullingRender> render(
+        m_support->GetSpritesActivation() ? new StayingCastersRender(*m_support) : m_support->CreateCullingRender());
+    if (render) {
         ReplaceViewMode(*render, 9);
         render->DisableDynamicElements();
         render->DisableMarkerElements();
@@ -254,17 +267,10 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
         m_support->SetViewportSize(size, size);
         UpdateBoundingBox(camera);
 
-        // The light's own view of the scene.
-        const auto light = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
-        light->SetMainViewpoint(1);
-        light->SetViewer(camera->GetVizViewer());
-        light->AddRep(casters);
-        ZelLightSourceType type;
-        source->GetType(type);
-        if (type == ZelDirectionalLight) light->SetProjectionType(ZelParallel);
+        const ZelRef<Zel3DViewpoint> light = MakeLightView(*source, *camera, *casters);
         Zel3DLightSourceRep placed = PlaceInScene(*source, *camera, *casters);
         SetLightView(float(size), aspect, density, light.Get(), &placed);
-        data->SetSceneState(casters->GetChangeCount());
+        data->SetSceneChangeCount(casters->GetChangeCount());
         list<ZelViewpoint> culled = CullViewpoint(light.Get(), float(size));
 
         if (FitLightView(float(size), width, height, aspect, density, light.Get(), camera, data, casters,
