@@ -23,7 +23,7 @@ Zel3DBoundingSphere::Zel3DBoundingSphere(const Zel2DBoundingBox& box)
 {
 }
 
-// One broken sphere must not take the place of the others away.
+// Broken reps have spheres that are nowhere; a view would lose all others through them.
 static bool HasPlace(const Zel3DBoundingSphere& s)
 {
     return std::isfinite(s.center.x + s.center.y + s.center.z) && !std::isnan(s.radius);

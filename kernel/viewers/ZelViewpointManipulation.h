@@ -27,7 +27,7 @@ public:
 
     ZelViewpointIndicator* Start(ZelViewpointEditor* editor); // takes it over, in place of the one before
     void Stop();
-    void Forget(const ZelManipulator* manipulator); // it ends
+    void Forget(const ZelManipulator* manipulator);            // when it ends
     ZelViewpointEditor* GetEditor() const { return m_editor; } // null when nothing was chosen
 
 private:

@@ -378,8 +378,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void Edit(ZelManipulator* manipulator, ZelDevice* device);
     virtual void Context(ZelManipulator* manipulator, ZelDevice* device);
     virtual void EndContext(ZelManipulator* manipulator, ZelDevice* device);
-    virtual void ReceiveKeyEvent(ZelKeyboardEvent& event); // arrows and modifiers, for the mouse device
-    virtual void UnreferenceManipulator(ZelManipulator* manipulator); // it ends
+    virtual void ReceiveKeyEvent(ZelKeyboardEvent& event);            // arrows and modifiers, for the mouse device
+    virtual void UnreferenceManipulator(ZelManipulator* manipulator); // when it ends
 
     // What lies under the pointer. A pick takes place only after somebody has asked for it.
     void DoPickNextTime();
