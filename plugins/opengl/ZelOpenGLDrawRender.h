@@ -138,21 +138,26 @@ public:
     void ReadFrontBuffer(const int* rectangle, ZelPixelImage* image) override; // left, bottom, width, height
 
 private:
+    // --- The picture as a whole ---
     bool HasSprites() const; // for the viewpoint being drawn
     void RestoreSprites();
     void KeepSprites();
+
+    // --- Shadows and mirrors ---
+    int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
     void MakeTransparent();
     void BeginReflection(); // within the current mirror's surface
     void EndReflection();
-    int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
 
-    // Shows what the effect makes of the pass's texture.
+    // --- Effects. They show what they make of the pass's texture ---
     void DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial* material, float level = 1);
     void DrawOverWindow(ZelVisuTexture& picture, const ZelGraphicMaterial& material,
                         const std::function<void(const ZelShaderEffect::Setter&)>& giveParameters);
     void PushFlatDrawing(unsigned factorBelow); // until PopAttrib: blended over the picture, whatever its depths
     void CoverWindow(ZelVisuTexture& picture, unsigned factorBelow); // by the program in use
     void CoverWindow();                                              // the same, with GL as it is set
+
+    // --- The environment ---
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     float GetOpacity(const ZelVisInfinitePlane& ground) const;
     void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use
@@ -161,19 +166,19 @@ private:
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
     bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);
 
-    void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
-
+    // --- Viewpoints and state ---
     struct ListState;
-    void ApplyColor();
-
     void SetView(ZelOpenGLFrame& frame);
     void SetView2D(ZelOpenGLFrame& frame);
     void SetViewport();
+    void ApplyColor();
     void ApplyScissors();
     void UpdateClippingPlanes();
     void AddFilterPlanes();
+    void DrawCuts(const list<ZelPooledDisplayList>& displayLists); // the surfaces where sections cut its solids
     uint32_t GetIndexedColor(int index) const;
 
+    // --- Elements ---
     GLuint FindTexture(ZelTexturePixelImage& image);
     template<class Load> unsigned FindSlice(unsigned& id, unsigned space, Load load);
     unsigned FindVertices(ZelVizVertexBuffer& buffer);
