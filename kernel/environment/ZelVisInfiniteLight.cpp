@@ -1,6 +1,5 @@
 #include "kernel/environment/ZelVisInfiniteLight.h"
 
-#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"

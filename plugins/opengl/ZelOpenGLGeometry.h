@@ -85,8 +85,8 @@ private:
 
     std::mutex m_mutex;
     std::vector<Buffer> m_buffers;
-    std::deque<Slice> m_slices{{}, {}}; // 0 is none, 1 streamed
-    std::deque<std::array<float, 3>> m_centres{{}, {}};
+    std::deque<Slice> m_slices{{}, {}};                 // 0 is none, 1 streamed
+    std::deque<std::array<float, 3>> m_centres{{}, {}}; // of slices; apart from these, which are copied meanwhile
     ZelOpenGLWriters m_writers;
     std::vector<std::byte> m_written; // on its way to GL
     Waiting m_waiting[2];             // by kind
