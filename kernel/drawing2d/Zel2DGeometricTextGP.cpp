@@ -436,6 +436,11 @@ void Zel2DGeometricTextGP::UnStream(ZelStreamer& streamer)
         Set stroke;
         ExchangeStroke(stroke, read);
     }
+    if (m_font && m_font->GetKind() == ZelTrueTypeKind) {
+        // Texts without a version are older than versions; in this font, not in the default one, they were laid out.
+        set.fontVersion = std::max(set.fontVersion, 1u);
+        m_font = m_font->GetFontForVersion(set.fontVersion);
+    }
     // Texts stay as they were laid out, but another font has units of its own.
     m_stroke.reset();
     if (stored.isReplaced)

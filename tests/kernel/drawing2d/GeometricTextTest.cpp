@@ -214,6 +214,7 @@ TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
                 text->GetBoundingBox(sizes[1]);
                 Draw(*text, 0.1f, &right[1]);
                 EXPECT_NEAR(right[1], right[0], hasFont ? 0.01f : 10) << "another font is narrower";
+                EXPECT_EQ(Draw(*text, 100), hasFont && font[0] == 'B' ? "filled " : ".");
                 EXPECT_NEAR(sizes[1][5] - sizes[1][1], sizes[0][5] - sizes[0][1], hasFont ? 1e-4 : 2);
                 testing::internal::GetCapturedStderr();
             }
