@@ -98,8 +98,8 @@ class ZelFont {
     short GetDescent() const { return m_descent; }
     short GetCellRight() const { return m_cellRight; }
     short GetCellLeft() const { return m_cellLeft; }
-    int HasCharacter(unsigned short code);
-    int ComputeMinBitmapHeight() const; // 16 for the Asian character sets, else 12
+    virtual int HasCharacter(unsigned short code); // otherwise a text shows another one, or a box
+    int ComputeMinBitmapHeight() const;            // 16 for the Asian character sets, else 12
 
     virtual ZelFont* GetFontForVersion(unsigned int /*version*/) { return this; } // that draws texts made then
 

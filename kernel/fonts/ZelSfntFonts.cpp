@@ -109,6 +109,11 @@ HRESULT ZelSfntFont::GetFontPostscriptInfo(ZelFontPostScriptInfo& information)
     return S_OK;
 }
 
+int ZelSfntFont::HasCharacter(unsigned short code)
+{
+    return m_face.GetGlyphIndex(code) > 0 && ZelFont::HasCharacter(code);
+}
+
 double ZelSfntFont::GetQuality() const
 {
     constexpr double coarsest = 0.001;
@@ -119,14 +124,14 @@ HRESULT ZelSfntFont::GetGlyphOutline(unsigned short code, ZelBezierGlyph& outlin
 {
     const auto lock = Lock();
     outline = {};
-    if (!HasCharacter(code)) return E_FAIL; // or it is damaged
+    if (!GetGlyph(code)) return E_FAIL;
     m_face.LoadOutline(m_face.GetGlyphIndex(code), outline);
     return S_OK;
 }
 
 HRESULT ZelSfntFont::GetGlyphMetrics(unsigned short code, int* font, int* glyph)
 {
-    if (!font || !glyph || !HasCharacter(code)) return E_FAIL;
+    if (!font || !glyph || !ZelFont::HasCharacter(code)) return E_FAIL;
     const int values[] = {GetAscent(), GetCapHeight(), GetDescent()};
     std::copy_n(values, 3, font);
     std::fill_n(glyph, 3, 0);

@@ -17,9 +17,10 @@ public:
     HRESULT GetFontPostscriptInfo(ZelFontPostScriptInfo& information) override;
     static ZelOutlineFontHeader ReadHeader(const ZelFontRecord& record);
 
+    int HasCharacter(unsigned short code) override;
     double GetQuality() const override; // fine enough for letters as high as a window
 
-    // For applications that draw characters themselves; E_FAIL: the font has no such character.
+    // For applications that draw characters themselves. Missing ones are boxes; E_FAIL: the character is damaged.
     HRESULT GetGlyphOutline(unsigned short code, ZelBezierGlyph& outline);
     HRESULT GetGlyphMetrics(unsigned short code, int* font, int* glyph); // ascent, cap height, descent; three zeros
     // The contours of the outline, or of each component that it is made of.

@@ -75,6 +75,8 @@ TEST(FontFiles, FilledAndOutlinedTextHaveTheSameArea)
         SCOPED_TRACE(name);
         ZelFont* const font = ZelFont::sGetFont(name.c_str(), ZelFont::sGetVisuFontCurrentVersion());
         ASSERT_NE(font, nullptr);
+        EXPECT_TRUE(font->HasCharacter('A'));
+        EXPECT_FALSE(font->HasCharacter(0x4E00)) << "Chinese";
         const float position[] = {0, 0};
         double lengths[2];
         for (int kerning = 0; kerning < 2; ++kerning) {
