@@ -24,8 +24,8 @@ void ZelSpaceExamine::StartSpaceExamine()
     m_isRunning = true;
     m_lastStep = 0;
     m_steps = AddCallback(m_viewer, ZelVizViewer::VIEWER_UPDATE(), &ZelSpaceExamine::ComputeNextStep);
-    m_viewpoint->StartAnimation(this);
     m_viewer->Draw();
+    m_viewpoint->StartAnimation(this); // who hears of it may end this motion
 }
 
 void ZelSpaceExamine::EndSpaceExamine()

@@ -8,6 +8,7 @@
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DWebViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -166,6 +167,27 @@ TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
     desktop.Settle();
     viewer->RemoveRep(&cuboid);
     viewer = {};
+    desktop.Settle();
+}
+
+TEST(SpaceMouse, MayLeaveAViewThatTellsOfItsMotion)
+{
+    Desktop desktop;
+    struct Application : ZelEventSubscriber {
+        void OnMotion(const char*, void*, ZelNotification*, void*, ZelCallback)
+        {
+            viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+        }
+        ZelRef<ZelViz3DWebViewer> viewer = ZelRef<ZelViz3DWebViewer>::Take(new ZelViz3DWebViewer("V", 100, 100, 0));
+    } application;
+    application.viewer->Create(desktop.area);
+    Zel3DViewpoint& view = *application.viewer->GetMain3DViewpoint();
+    application.AddCallback(&view, ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), &Application::OnMotion);
+    Zel4x4Matrix push(ZelMathVectorf(1, 2, 3));
+    application.viewer->GetSupport()->HandleSpaceEvent(push, 0, 0, 1);
+    EXPECT_EQ(application.viewer->GetMainViewpoint(), application.viewer->GetMain2DViewpoint());
+    EXPECT_FALSE(view.IsAnimated());
+    application.viewer = {};
     desktop.Settle();
 }
 }
