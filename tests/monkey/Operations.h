@@ -16,4 +16,6 @@ std::vector<Operation> MakeLookOperations();
 std::vector<Operation> MakeDocumentOperations();
 std::vector<Operation> MakeNavigationOperations();
 std::vector<Operation> MakeAnalysisOperations();
+std::vector<Operation> MakeSheetOperations(Desktop& desktop);
 void EndManipulators();
+void CloseSheet();

@@ -98,8 +98,8 @@ int main(int count, char** arguments)
 
     Desktop desktop;
     operations = MakeOperations(desktop);
-    for (const auto& more :
-         {MakeLookOperations(), MakeDocumentOperations(), MakeNavigationOperations(), MakeAnalysisOperations()})
+    for (const auto& more : {MakeLookOperations(), MakeDocumentOperations(), MakeNavigationOperations(),
+                             MakeAnalysisOperations(), MakeSheetOperations(desktop)})
         operations.insert(operations.end(), more.begin(), more.end());
     for (const Operation& operation : operations) totalWeight += operation.weight;
     Replenish(desktop);
@@ -113,6 +113,7 @@ int main(int count, char** arguments)
         }
     }
 
+    CloseSheet();
     while (!views.empty()) CloseView(views.back().Get(), Maybe(50));
     mayMeddle = false; // nothing new from here on
     EndManipulators();
