@@ -1,7 +1,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelStorageRoom.h"
+#include "kernel/gpu/ZelStorageIds.h"
 #include "kernel/supports/ZelClusterEngine.h"
 #include "platform/framework/ZelEnvironment.h"
 
@@ -13,8 +13,8 @@ unsigned int HardwareVideoMemorySize = 512u << 20;
 
 namespace {
 struct Space {
-    unsigned int highestId = 0; // ever handed out
-    std::vector<unsigned int> reusable, toFree;
+    ZelStorageIds ids;
+    std::vector<unsigned int> toFree;
 };
 
 // Shared by the managers of all contexts. Elements die until the very end of the process.
@@ -81,19 +81,9 @@ unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned in
     std::scoped_lock lock(sGetMutex());
     Shared& shared = GetShared();
     if (space >= shared.spaces.size()) return 0;
-    Space& ids = shared.spaces[space];
-    const bool given = id != 0, reused = !given && !ids.reusable.empty();
-    if (!given) id = reused ? ids.reusable.back() : ids.highestId + 1;
     m_storages.resize(std::max(m_storages.size(), size_t(space) + 1));
-    if (!StorageIDisValid(id) || !ZelMakeStorageRoom(m_storages[space], id, 1000)) return 0;
-    ids.highestId = std::max(ids.highestId, id);
-    if (reused) {
-        ids.reusable.pop_back();
-        ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
-                                   static_cast<void*>(this), ids.reusable.size());
-    } else {
-        ZelGPUStorageTrace().Print(given ? "\n\n\tUsing Storage ID=%u" : "\n\n\tCreating new Storage ID=%u", id);
-    }
+    id = shared.spaces[space].ids.Take(id, m_storages[space], 1000, this);
+    if (!id) return 0;
     ZelGPUStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p", static_cast<void*>(this));
     return id;
 }
@@ -178,7 +168,8 @@ void ZelVisGPUStorageManager::sFreeStorageInAllManagers(unsigned int id, unsigne
         "\nStorage ID=%u from memory space %u has asked to be destroyed in all the GPU Storage Manager", id, space);
     std::scoped_lock lock(sGetMutex());
     Shared& shared = GetShared();
-    if (space < shared.spaces.size() && id <= shared.spaces[space].highestId) shared.spaces[space].toFree.push_back(id);
+    if (space < shared.spaces.size() && id <= shared.spaces[space].ids.highest)
+        shared.spaces[space].toFree.push_back(id);
 }
 
 void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
@@ -187,20 +178,20 @@ void ZelVisGPUStorageManager::sFreeStorageInAllManagers()
     Shared& shared = GetShared();
     std::vector<unsigned int> handles;
     for (unsigned int space = 0; space < shared.spaces.size(); ++space) {
-        Space& ids = shared.spaces[space];
-        for (const unsigned int id : ids.toFree)
+        auto& [ids, toFree] = shared.spaces[space];
+        for (const unsigned int id : toFree)
             for (ZelVisGPUStorageManager* manager : shared.managers)
                 if (ZelVisGPUStorage* storage = manager->GetStorage(id, space)) {
                     ZelGPUStorageTrace().Print("\n\n\tStorage is destroyed in GPU Manager %p\n",
                                                static_cast<void*>(manager));
                     manager->Release(*storage, handles);
                 }
-        for (const unsigned int id : ids.toFree) {
+        for (const unsigned int id : toFree) {
             ids.reusable.push_back(id);
             ZelGPUStorageTrace().Print("\n\tStorage ID=%u is set as reusable in all the GPU Storage Manager", id);
             ZelGPUStorageTrace().Print("\n\t%zu Storages can be reused in memory space %u", ids.reusable.size(), space);
         }
-        ids.toFree.clear();
+        toFree.clear();
     }
     DeleteHandles(handles);
 }

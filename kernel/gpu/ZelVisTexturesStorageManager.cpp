@@ -1,8 +1,7 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelStorageRoom.h"
-#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelStorageIds.h"
 
 #include <algorithm>
 #include <mutex>
@@ -13,8 +12,7 @@ namespace {
 struct Shared {
     ZelMutex mutex;
     std::vector<ZelVisTexturesStorageManager*> managers;
-    std::vector<unsigned int> reusable;
-    unsigned int highestId = 0; // ever handed out
+    ZelStorageIds ids;
 };
 Shared& GetShared()
 {
@@ -47,19 +45,9 @@ ZelVisTexturesStorageManager::~ZelVisTexturesStorageManager()
 unsigned int ZelVisTexturesStorageManager::CreateStorage(unsigned int id)
 {
     ZelGPUStorageTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", static_cast<void*>(this));
-    Shared& shared = GetShared();
-    std::scoped_lock lock(shared.mutex);
-    const bool given = id != 0, reused = !given && !shared.reusable.empty();
-    if (!given) id = reused ? shared.reusable.back() : shared.highestId + 1;
-    if (!StorageIDisValid(id) || !ZelMakeStorageRoom(m_storages, id, 10)) return 0;
-    shared.highestId = std::max(shared.highestId, id);
-    if (reused) {
-        shared.reusable.pop_back();
-        ZelGPUStorageTrace().Print("\n\n\tReusing Storage ID=%u in Manager %p - %zu Storages are left to reuse", id,
-                                   static_cast<void*>(this), shared.reusable.size());
-    } else {
-        ZelGPUStorageTrace().Print(given ? "\n\n\tUsing Storage ID=%u" : "\n\n\tCreating new Storage ID=%u", id);
-    }
+    std::scoped_lock lock(GetShared().mutex);
+    id = GetShared().ids.Take(id, m_storages, 10, this);
+    if (!id) return 0;
     ZelGPUStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", static_cast<void*>(this));
     return id;
 }
@@ -90,16 +78,16 @@ void ZelVisTexturesStorageManager::sFreeStorageInAllManagers(unsigned int id)
 {
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    if (id == 0 || id > shared.highestId) return;
+    if (id == 0 || id > shared.ids.highest) return;
     ZelGPUStorageTrace().Print("\nStorage ID=%u has asked to be destroyed in all the Textures Manager", id);
     for (ZelVisTexturesStorageManager* manager : shared.managers)
         if (manager->GetStorage(id)) {
             ZelGPUStorageTrace().Print("\n\n\tStorage is destroyed in GPU Manager %p\n", static_cast<void*>(manager));
             manager->DestroyStorage(id);
         }
-    shared.reusable.push_back(id);
+    shared.ids.reusable.push_back(id);
     ZelGPUStorageTrace().Print("\n\tStorage ID=%u is set as reusable in all the Textures Storage Manager", id);
-    ZelGPUStorageTrace().Print("\n\t%zu Storages can be reused", shared.reusable.size());
+    ZelGPUStorageTrace().Print("\n\t%zu Storages can be reused", shared.ids.reusable.size());
 }
 
 void ZelVisTexturesStorageManager::sResetStorageInAllManagers(unsigned int id)
