@@ -11,6 +11,7 @@
 #include <vector>
 
 class ZelOpenGLContext;
+class ZelOpenGLPicture;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
 class ZelTubeGP;
@@ -175,8 +176,12 @@ private:
     void ApplyScissors();
     void UpdateClippingPlanes();
     void AddFilterPlanes();
-    void DrawCuts(const list<ZelPooledDisplayList>& displayLists); // the surfaces where sections cut its solids
     uint32_t GetIndexedColor(int index) const;
+
+    // --- The surfaces where sections cut solids ---
+    void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
+    ZelOpenGLPicture& DrawCutsAside(const list<ZelPooledDisplayList>& displayLists);
+    bool ShowCuts(const ZelOpenGLPicture& surfaces);
 
     // --- Elements ---
     GLuint FindTexture(ZelTexturePixelImage& image);

@@ -10,8 +10,10 @@
 #include <cmath>
 #include <memory>
 #include <span>
+#include <utility>
 
 namespace {
+constexpr unsigned int everything = 0xFFFFF; // of GL's state
 using Triangle = std::array<std::array<float, 3>, 3>;
 
 // Triangles in boxes within boxes, so that a fragment looks only at those near its ray. In texels of four numbers: a
@@ -112,8 +114,10 @@ void ZelOpenGLDrawRender::EndDrawClippingSections(l_ZelVisClippingSectionsFilter
     ZelDrawRender::EndDrawClippingSections(filter);
 }
 
+// --- The surfaces of cuts ---
+
 // A cut through a solid has a surface, which hides lines in the solid and shows even where its far side is cut away,
-// too. Two walks find it: how many solids each cut lies in, then what these look like there.
+// too.
 void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayLists)
 {
     const std::vector<std::vector<float>> all = std::exchange(m_cuts, {});
@@ -121,22 +125,30 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     const bool showsScene = mode == ZelRenderNormal || mode == ZelRenderReflection || mode == ZelRenderDepth ||
                             mode == ZelRenderBlendShadow;
     if (!showsScene || m_lightingDisabled || m_support->IsInterrupted()) return;
-    static constexpr char onPicture[] = R"(
-uniform sampler2DRect cuts;
-uniform vec4 shadow; // its colour, where nothing else is shown
-void main()
-{
-    vec4 cut = texture(cuts, gl_FragCoord.xy);
-    if (cut.a >= 1.0) discard;
-    gl_FragDepth = cut.a;
-    result = shadow.a > 0.0 ? vec4(shadow.rgb, cut.r) : vec4(cut.rgb, 1.0);
+
+    const bool hidesOnly = std::exchange(m_hidesOnly, false);
+    m_states.PushAttrib(everything);
+    m_states.SetDepthFunc(GL_LESS);
+    m_states.DepthMask(1);
+    m_states.SetCullFace(0);
+    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
+    glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
+    for (const std::vector<float>& cuts : all) {
+        m_currentCuts = &cuts;
+        if (!ShowCuts(DrawCutsAside(displayLists))) break;
+    }
+    m_states.PopAttrib();
+    m_currentCuts = nullptr;
+    m_hidesOnly = hidesOnly;
+    m_drawing.ChangeFrame().cuts = ZelOpenGLFrame::WithoutCuts;
 }
-)";
-    constexpr unsigned int everything = 0xFFFFF;
+
+// Two walks find the surfaces: how many solids each cut lies in, then what these look like there.
+ZelOpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayList>& displayLists)
+{
     ZelOpenGLCanvas& canvas = m_context.GetCanvas();
     ZelOpenGLPicture &picture = canvas.GetPicture(), &solids = canvas.GetCutPicture(true),
                      &surfaces = canvas.GetCutPicture(false);
-    const bool hidesOnly = std::exchange(m_hidesOnly, false);
     const auto walk = [&](ZelOpenGLPicture& target, ZelOpenGLFrame::Cuts content) {
         const bool counts = content == ZelOpenGLFrame::OnlySolids;
         target.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, counts ? 0.f : 1.f});
@@ -149,35 +161,40 @@ void main()
     };
 
     m_states.PushAttrib(everything);
-    m_states.SetDepthFunc(GL_LESS);
-    m_states.DepthMask(1);
-    m_states.SetCullFace(0);
-    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
-    glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
-    for (const std::vector<float>& cuts : all) {
-        m_currentCuts = &cuts;
-        m_states.PushAttrib(everything);
-        m_states.SetStencilTest(0);
-        m_states.SetLighting(1);
-        m_states.ColorMask(1, 1, 1, 1);
-        glEnable(GL_DEPTH_CLAMP); // solids count as a whole
-        walk(solids, ZelOpenGLFrame::OnlySolids);
-        glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
-        glBindTexture(GL_TEXTURE_RECTANGLE, solids.GetColor());
-        glActiveTexture(GL_TEXTURE0);
-        walk(surfaces, ZelOpenGLFrame::OnlyCuts);
-        glDisable(GL_DEPTH_CLAMP);
-        m_states.PopAttrib();
-
-        canvas.Use(picture);
-        if (!m_drawing.GetEffects().UseSource(onPicture)) break;
-        const float* const shadow = m_drawing.GetFrame().shadowColor;
-        m_drawing.GetEffects().Set("shadow", {shadow[0], shadow[1], shadow[2], shadow[3]});
-        m_drawing.GetEffects().SetTexture("cuts", GL_TEXTURE_RECTANGLE, surfaces.GetColor());
-        CoverWindow();
-    }
+    m_states.SetStencilTest(0);
+    m_states.SetLighting(1);
+    m_states.ColorMask(1, 1, 1, 1);
+    glEnable(GL_DEPTH_CLAMP); // solids count as a whole
+    walk(solids, ZelOpenGLFrame::OnlySolids);
+    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
+    glBindTexture(GL_TEXTURE_RECTANGLE, solids.GetColor());
+    glActiveTexture(GL_TEXTURE0);
+    walk(surfaces, ZelOpenGLFrame::OnlyCuts);
+    glDisable(GL_DEPTH_CLAMP);
     m_states.PopAttrib();
-    m_currentCuts = nullptr;
-    m_hidesOnly = hidesOnly;
-    m_drawing.ChangeFrame().cuts = ZelOpenGLFrame::WithoutCuts;
+    canvas.Use(picture);
+    return surfaces;
+}
+
+// False when GL refuses the program.
+bool ZelOpenGLDrawRender::ShowCuts(const ZelOpenGLPicture& surfaces)
+{
+    static constexpr char onPicture[] = R"(
+uniform sampler2DRect cuts;
+uniform vec4 shadow; // its colour, where nothing else is shown
+void main()
+{
+    vec4 cut = texture(cuts, gl_FragCoord.xy);
+    if (cut.a >= 1.0) discard;
+    gl_FragDepth = cut.a;
+    result = shadow.a > 0.0 ? vec4(shadow.rgb, cut.r) : vec4(cut.rgb, 1.0);
+}
+)";
+    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    if (!effects.UseSource(onPicture)) return false;
+    const float* const shadow = m_drawing.GetFrame().shadowColor;
+    effects.Set("shadow", {shadow[0], shadow[1], shadow[2], shadow[3]});
+    effects.SetTexture("cuts", GL_TEXTURE_RECTANGLE, surfaces.GetColor());
+    CoverWindow();
+    return true;
 }
