@@ -38,6 +38,7 @@ public:
     virtual ~ZelVisuStateMachine() = default;
 
     // --- What the driver does ---
+    static constexpr unsigned int AllGroups = 0xFFFFF;
     virtual void PushAttrib(unsigned int /*groups*/) {}
     virtual void PopAttrib() {}
     virtual void GetParameter(int /*index*/, unsigned int* /*value*/) {} // what GL has now

@@ -277,8 +277,7 @@ void ZelDrawRender::DrawZ(Zel3DViewpoint* viewpoint)
 {
     if (!m_stateMachine || !viewpoint) return;
     const list<ZelPooledDisplayList>& filled = viewpoint->GetFilledDisplayList();
-    constexpr unsigned int everything = 0xFFFFF;
-    m_stateMachine->PushAttrib(everything);
+    m_stateMachine->PushAttrib(ZelVisuStateMachine::AllGroups);
     m_stateMachine->SetLighting(0);
     m_stateMachine->SetBlend(0);
     m_stateMachine->SetDepthTest(1);

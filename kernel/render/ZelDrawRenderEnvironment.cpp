@@ -72,8 +72,7 @@ void ZelDrawRender::DrawInfinitePlane(unsigned int plane, unsigned int stage)
     ZelVisInfinitePlane* const drawn = GetInfinitePlane(plane);
     if (!drawn || m_planeRatios[plane] == 0 || (stage == 1 && !drawn->_inDepthBuffer)) return;
     const float ratio = std::exchange(m_planeRatios[plane], 0.f);
-    constexpr unsigned int everything = 0xFFFFF;
-    m_stateMachine->PushAttrib(everything);
+    m_stateMachine->PushAttrib(ZelVisuStateMachine::AllGroups);
     const bool hidden = drawn->_inDepthBuffer && !LiesOnClippingPlane(*drawn, ratio);
     m_stateMachine->SetDepthTest(hidden);
     m_stateMachine->SetPolygonOffsetFill(plane == 0 ? 2 : 0); // what stands on the ground wins

@@ -14,8 +14,6 @@
 #include <algorithm>
 
 namespace {
-constexpr unsigned int everything = 0xFFFFF;
-
 // The last and widest pass, of light that is added to what is there.
 constexpr char addedGlow[] = R"(
 uniform sampler2DRect picture;
@@ -78,7 +76,7 @@ void ZelOpenGLDrawRender::DrawOverWindow(ZelVisuTexture& picture, const ZelGraph
 
 void ZelOpenGLDrawRender::PushFlatDrawing(unsigned factorBelow)
 {
-    m_states.PushAttrib(everything);
+    m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_states.SetDepthTest(0);
     m_states.DepthMask(0);
     m_states.ColorMask(1, 1, 1, 0); // pictures that are read stay opaque

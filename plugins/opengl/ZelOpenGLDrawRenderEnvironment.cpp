@@ -12,8 +12,6 @@
 #include <cmath>
 
 namespace {
-constexpr unsigned int everything = 0xFFFFF;
-
 constexpr char plain[] = "void main() { result = color; }";
 constexpr char textured[] = "uniform sampler2D image; void main() { result = color * texture(image, coordinates); }";
 constexpr char planar[] = R"(

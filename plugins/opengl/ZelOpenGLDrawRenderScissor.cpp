@@ -9,7 +9,7 @@
 // The polygon begins with the number of its points, which is negative when it has no border.
 void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
 {
-    constexpr unsigned usableBits = 0xFF, everything = 0xFFFFF;
+    constexpr unsigned usableBits = 0xFF;
     const int index = m_scissorCount++;
     if (index >= MaxScissors) return;
     unsigned& bit = m_scissorBits[index] = 0;
@@ -19,7 +19,7 @@ void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
     const int count = int(std::abs(polygon[0]));
     if (bit) {
         // A fan that turns the bit round at each triangle leaves it set inside, also of concave polygons.
-        m_states.PushAttrib(everything);
+        m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
         m_states.ColorMask(0, 0, 0, 0);
         m_states.DepthMask(0);
         m_states.SetDepthTest(0);

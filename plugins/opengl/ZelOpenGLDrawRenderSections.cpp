@@ -13,7 +13,6 @@
 #include <utility>
 
 namespace {
-constexpr unsigned int everything = 0xFFFFF; // of GL's state
 using Triangle = std::array<std::array<float, 3>, 3>;
 
 // Triangles in boxes within boxes, so that a fragment looks only at those near its ray. In texels of four numbers: a
@@ -127,7 +126,7 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     if (!showsScene || m_lightingDisabled || m_support->IsInterrupted()) return;
 
     const bool hidesOnly = std::exchange(m_hidesOnly, false);
-    m_states.PushAttrib(everything);
+    m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_states.SetDepthFunc(GL_LESS);
     m_states.DepthMask(1);
     m_states.SetCullFace(0);
@@ -160,7 +159,7 @@ ZelOpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplay
         DrawDLL(displayLists, ZelVizElementTypes::ClosedFaces);
     };
 
-    m_states.PushAttrib(everything);
+    m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_states.SetStencilTest(0);
     m_states.SetLighting(1);
     m_states.ColorMask(1, 1, 1, 1);
