@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdio>
+#include <iterator>
 #include <string>
 
 namespace {
@@ -565,23 +566,17 @@ ZelOpenGLPrograms::~ZelOpenGLPrograms()
 
 const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
-    static const char* const names[] = {"#define MESH\n", "#define GRADIENT\n", "#define LINE\n", "#define POINT\n",
-                                        "#define SPRITE\n"};
+    static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "POINT", "SPRITE"};
+    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED",
+                                            "MIRROR",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS"};
+    static_assert(1u << std::size(names) == SwitchCount);
     auto& byLights = m_programs[int(shape)][switches];
     if (!byLights) byLights = std::make_unique<ByLights>();
     ZelOpenGLProgram& program = (*byLights)[size_t(lights)];
     if (!program.id) {
-        std::string text = names[int(shape)];
-        if (switches & Clipped) text += "#define CLIPPED\n";
-        if (switches & Textured) text += "#define TEXTURED\n";
-        if (switches & Lit) text += "#define LIT\n#define LIGHTS " + std::to_string(lights) + "\n";
-        if (switches & Placed) text += "#define PLACED\n";
-        if (switches & Mirror) text += "#define MIRROR\n";
-        if (switches & Sectioned) text += "#define SECTIONED\n";
-        if (switches & Shadowed) text += "#define SHADOWED\n";
-        if (switches & ShadowAlone) text += "#define SHADOW_ALONE\n";
-        if (switches & Solids) text += "#define SOLIDS\n";
-        if (switches & Cuts) text += "#define CUTS\n";
+        std::string text = "#define LIGHTS " + std::to_string(lights) + "\n#define " + shapes[int(shape)] + "\n";
+        for (size_t i = 0; i < std::size(names); ++i)
+            if (switches >> i & 1) text += std::string("#define ") + names[i] + "\n";
         Link(program, text);
     }
     return program;

@@ -32,7 +32,7 @@ public:
     // Lit programs are made for a number of lights; Placed when one of them isn't at infinity. A software driver runs
     // all branches for all fragments, so whatever isn't needed is left out.
     enum Switch : unsigned {
-        Clipped = 1,
+        Clipped = 1, // Get has their names in the same order
         Textured = 2,
         Lit = 4,
         Placed = 8,
