@@ -5,6 +5,7 @@
 #include "kernel/frames/ZelPassLauncher.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
 
 #include <memory>
 
@@ -37,6 +38,12 @@ list<ZelGraphicWindow> ZelERunGraphics::RunGraphics(list<ZelGWFrames>& windows, 
         if (IsDone(frames.GetGW())) continue;
         frames.InitFrameData();
         for (int j = 0; j < frames.GetNbFrames(); ++j) launcher->PushFrames(frames[j]);
+    }
+    // Frames that started earlier, too: the scene may have changed since, and threads must only read its bounds.
+    for (int i = 0; i < windows.Count(); ++i) {
+        const ZelGraphicWindow* const window = windows[i]->GetGW();
+        for (int k = 0; ZelViewpoint* viewpoint = window ? window->GetViewpoints()[k] : nullptr; ++k)
+            viewpoint->RefreshBoundingElement();
     }
     ResetDoneList();
     launcher->Run();
