@@ -121,8 +121,7 @@ void ZelOpenGLCanvas::AddSample(int sample, int count)
     if (count < 2) return;
     ZelOpenGLPicture& picture = *m_target;
     const int width = picture.GetWidth(), height = picture.GetHeight();
-    if (!m_samples || m_samples->GetWidth() != width || m_samples->GetHeight() != height)
-        m_samples = std::make_unique<ZelOpenGLPicture>(m_context, width, height, ZelOpenGLPicture::Floats);
+    Replace(m_samples, width, height, ZelOpenGLPicture::Floats);
     if (sample == 0) m_samples->Clear(GL_COLOR_BUFFER_BIT, {0, 0, 0, 0});
 
     // Sums need floats: rounded to bytes, equal samples wouldn't give their own colour back.
