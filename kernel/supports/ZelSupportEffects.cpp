@@ -42,11 +42,12 @@ void ZelSupportEffects::TakeOver(const ZelSupportEffects& source)
     m_support.SetShadowOnFlag(source.m_shadowsOn);
     for (int i = 0; i < source.m_shadowData.Count(); ++i) {
         ZelDataShadowMapping& from = *source.m_shadowData[i];
-        AddLight(from.GetLightSource());
-        if (ZelDataShadowMapping* const data = m_shadowData[i]) {
-            data->SetNear(from.GetNear());
-            data->SetShadowColor(from.GetShadowColor());
-        }
+        Zel3DLightSourceRep* const light = from.GetLightSource();
+        if (!light) continue; // it has ended
+        AddLight(light);
+        ZelDataShadowMapping& data = *m_shadowData[m_shadowData.Count() - 1];
+        data.SetNear(from.GetNear());
+        data.SetShadowColor(from.GetShadowColor());
     }
     SwitchMirrors(source.m_mirrorsOn);
     if (source.m_highlight) SwitchHighlight(&source.m_highlight->GetData());

@@ -1,5 +1,7 @@
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/supports/ZelSupportData.h"
 #include "kernel/supports/l_ZelSupport.h"
@@ -110,6 +112,21 @@ TEST(Support, ACopyHasTheSameSettingsAndItsOwnReferences)
     EXPECT_EQ(material->GetReferenceNumber(), 1);
     material->SubReference();
     material->Destroy();
+}
+
+TEST(Support, ACopyShadesEachLightAsBefore)
+{
+    Zel3DLightSourceRep light;
+    auto* const ending = new Zel3DLightSourceRep;
+    Support source;
+    source.AddShadowingLight(ending);
+    source.AddShadowingLight(&light);
+    source.GetShadowMappingData(1)->SetNear(7);
+    ending->Destroy();
+
+    ZelSupport copy(source);
+    ASSERT_EQ(copy.GetShadowingLight(0), &light);
+    EXPECT_EQ(copy.GetShadowMappingData(0)->GetNear(), 7);
 }
 
 // --- Settings ---
