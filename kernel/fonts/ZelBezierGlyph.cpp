@@ -60,7 +60,9 @@ ZelBezierGlyph::Box ZelBezierGlyph::GetBox() const
     Box box{m_points[0].x, m_points[0].y, m_points[0].x, m_points[0].y};
     for (const Point& p : m_points)
         box = {std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
-    return box;
+    // Letters of damaged fonts reach anywhere, and layouts count in whole units.
+    const auto limit = [](float x) { return std::max(-30000.f, std::min(30000.f, x)); }; // also what isn't a number
+    return {limit(box.left), limit(box.bottom), limit(box.right), limit(box.top)};
 }
 
 void ZelBezierGlyph::Flatten(double sag, std::vector<int>& sizes, std::vector<float>& points) const

@@ -22,7 +22,7 @@ public:
     struct Box {
         float left = 0, bottom = 0, right = 0, top = 0;
     };
-    Box GetBox() const; // around the control points; all 0 for a blank
+    Box GetBox() const; // around the control points, in reason; all 0 for a blank
 
     // The points of each contour, without the first one again at the end.
     void Flatten(double sag, std::vector<int>& sizes, std::vector<float>& points) const;

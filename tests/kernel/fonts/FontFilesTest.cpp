@@ -210,6 +210,17 @@ TEST(FontFiles, EndlessWorkIsRefused)
 
 // --- Layout ---
 
+TEST(FontFiles, DamagedLettersHaveBoxesThatLayoutsCanAdd)
+{
+    ZelBezierGlyph outline;
+    outline.AddMove({-3e30f, 0});
+    outline.AddLine({0, 3e9f});
+    const ZelBezierGlyph::Box box = outline.GetBox();
+    EXPECT_EQ(box.left, -30000);
+    EXPECT_EQ(box.top, 30000);
+    EXPECT_EQ(box.right, 0);
+}
+
 TEST(FontFiles, CharactersLieInsideTheBoxWhereverTheTextRuns)
 {
     const TemporaryFolder folder;
