@@ -13,6 +13,6 @@ void* ZelSysCreatePool(unsigned int flags, int, const char* name);
 void* ZelSpecializedNew(size_t size, void* pool, void* = nullptr, int = 0, unsigned int flags = 0) noexcept;
 void ZelSpecializedDelete(void* block, void* pool, unsigned int flags = 0) noexcept; // from any thread; null: nothing
 
-// For processes that draw: what frames give back stays for the next ones, up to 64 MiB, and isn't asked for anew. What
+// For processes that draw: what frames give back stays for the next ones, up to 128 MiB, and isn't asked for anew. What
 // the heap grows by is made ready.
 void ZelKeepFreedMemory();

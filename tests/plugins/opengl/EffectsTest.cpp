@@ -26,6 +26,24 @@ protected:
         m_support->SetGlobalAmbientLight(0.2f, 0.2f, 0.2f);
     }
     int At(float x, float y) { return Effects::At(x, y)[0]; }
+    // A solid that a filter cuts, with hard and with soft shadows
+    template<class Check> void CheckCut(Zel3DCuboidRep* solid, const std::vector<float>& line, Check check)
+    {
+        auto* const bag = new CutBag;
+        bag->Cut(line);
+        bag->AddChild(*solid);
+        m_viewpoint->AddRep(bag);
+        m_support->AddShadowingLight(&m_light);
+        for (const int version : {4, 5}) {
+            SCOPED_TRACE(version);
+            m_support->SetShadowVersion(ZelVisShadowVersion(version));
+            m_support->SetShadowOnFlag(1);
+            Draw();
+            check();
+        }
+        m_viewpoint->RemoveRep(bag);
+        bag->Destroy();
+    }
 
     Plate m_floor{ZelMathPointf(0, 0, 0), ZelMathVectorf(4, 0, 0), ZelMathVectorf(0, 4, 0), {255, 255, 255}};
     Plate m_plate{ZelMathPointf(0, 0, 2), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 255, 255}};
@@ -228,46 +246,28 @@ TEST_F(Shadows, FallOnTheSurfacesOfCuts)
 {
     // The cut through the middle of a cuboid lies where the floor was.
     m_viewpoint->RemoveRep(&m_floor);
-    auto* const bag = new CutBag;
-    bag->Cut({10, 0, 0, -10, 0, 0});
-    bag->AddChild(*new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite));
-    m_viewpoint->AddRep(bag);
-    m_support->AddShadowingLight(&m_light);
-    for (const int version : {4, 5}) {
-        m_support->SetShadowVersion(ZelVisShadowVersion(version));
-        m_support->SetShadowOnFlag(1);
-        Draw();
+    auto* const solid = new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite);
+    CheckCut(solid, {10, 0, 0, -10, 0, 0}, [this] {
         const int lit = At(2.5f, 0);
         EXPECT_GT(lit, 100);
-        EXPECT_EQ(At(-2.8f, 0), lit) << version;
-        EXPECT_LT(At(-1.8f, 0), lit - 30) << version;
-    }
-    m_viewpoint->RemoveRep(bag);
-    bag->Destroy();
+        EXPECT_EQ(At(-2.8f, 0), lit);
+        EXPECT_LT(At(-1.8f, 0), lit - 30);
+    });
 }
 
 TEST_F(Shadows, OfCutSolidsAreWhole)
 {
     // The half that looks to the light is gone, and with it all faces that do.
     m_viewpoint->RemoveRep(&m_plate);
-    auto* const bag = new CutBag;
-    bag->Cut({8, 0, -4, -8, 0, 8});
-    bag->AddChild(*new Zel3DCuboidRep({-1, -1, 1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite));
-    m_viewpoint->AddRep(bag);
-    m_support->AddShadowingLight(&m_light);
-    for (const int version : {4, 5}) {
-        m_support->SetShadowVersion(ZelVisShadowVersion(version));
-        m_support->SetShadowOnFlag(1);
-        Draw();
+    auto* const solid = new Zel3DCuboidRep({-1, -1, 1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    CheckCut(solid, {8, 0, -4, -8, 0, 8}, [this] {
         const int lit = At(3, 0);
-        EXPECT_LT(At(-2, 0), lit - 30) << version;
-        EXPECT_EQ(At(-2, 2), lit) << version;
+        EXPECT_LT(At(-2, 0), lit - 30);
+        EXPECT_EQ(At(-2, 2), lit);
         const int onCut = At(0, 0);
-        for (const float x : {-0.6f, -0.3f, 0.3f, 0.6f}) EXPECT_NEAR(At(x, 0.5f), onCut, 2) << version;
-        EXPECT_GT(onCut, lit) << "the cut looks to the light, in version " << version;
-    }
-    m_viewpoint->RemoveRep(bag);
-    bag->Destroy();
+        for (const float x : {-0.6f, -0.3f, 0.3f, 0.6f}) EXPECT_NEAR(At(x, 0.5f), onCut, 2);
+        EXPECT_GT(onCut, lit) << "the cut looks to the light";
+    });
 }
 
 // --- Mirrors ---
