@@ -2,9 +2,6 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/hiddenlines/ZelOutlineCullingRender.h"
-#include "kernel/hiddenlines/ZelVolatileGP.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -19,6 +16,7 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+#include "kernel/vertexbuffers/ZelVolatileGP.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 #include <algorithm>
@@ -149,21 +147,9 @@ void ZelHardHLRCullingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 {
     DrawLine(edge, 0, [&] { ZelCullingRender::Draw3DEdge(edge); });
 }
-void ZelHardHLRCullingRender::Draw3DFace(Zel3DFaceGP& face)
+void ZelHardHLRCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode)
 {
-    DrawFace(face, [&] { ZelCullingRender::Draw3DFace(face); });
-}
-void ZelHardHLRCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
-{
-    DrawFace(face, [&] { ZelCullingRender::Draw3DPlanarFace(face); });
-}
-void ZelHardHLRCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation)
-{
-    DrawFace(cylinder, [&] { ZelCullingRender::Draw3DCylinder(cylinder, orientation); });
-}
-void ZelHardHLRCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
-{
-    DrawFace(pipe, [&] { ZelCullingRender::Draw3DCurvedPipe(pipe); });
+    DrawFace(surface, [&] { ZelCullingRender::RecordSurface(surface, element, opcode); });
 }
 void ZelHardHLRCullingRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {

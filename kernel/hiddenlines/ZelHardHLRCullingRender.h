@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/hiddenlines/ZelIdentifyingCallback.h"
 #include "kernel/render/ZelCullingRender.h"
+#include "kernel/vertexbuffers/ZelIdentifyingCallback.h"
 
 class ZelGraphicPrimitive;
 class ZelVizPrimitive;
@@ -39,10 +39,6 @@ class ZelHardHLRCullingRender : public ZelCullingRender {
     void Draw3DLine(Zel3DLineGP& line) override;
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
-    void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;
     void DrawZelViz3DLine(ZelViz3DLine* line) override;
@@ -75,6 +71,9 @@ class ZelHardHLRCullingRender : public ZelCullingRender {
     void Draw2DArcCircle(Zel2DArcCircleGP&) override {}
     void Draw2DArcEllipse(Zel2DArcEllipseGP&) override {}
     void Draw2DGeometricText(Zel2DGeometricTextGP&) override {}
+
+protected:
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
 
 private:
     template<class Primitive> unsigned int GetColor(const ZelIdentifyingCallback<Primitive>& callback,

@@ -1,33 +1,18 @@
 #include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 // --- Faces are given without the view of faces, too, for renders that make something else of them ---
 
-void ZelOutlineCullingRender::Draw3DFace(Zel3DFaceGP& face)
+void ZelOutlineCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode)
 {
-    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DFace(face);
-}
-void ZelOutlineCullingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face)
-{
-    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DPlanarFace(face);
-}
-void ZelOutlineCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
-{
-    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DCylinder(cylinder, 0);
-}
-void ZelOutlineCullingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
-{
-    if (ViewMode(ZelViewFaces)) ZelCullingRender::Draw3DCurvedPipe(pipe);
+    if (ViewMode(ZelViewFaces)) ZelCullingRender::RecordSurface(surface, element, opcode);
 }
 
 Zel3DLineGP* ZelOutlineCullingRender::MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges)

@@ -11,11 +11,10 @@ class ZelOutlineCullingRender : public ZelCullingRender {
     static Zel3DLineGP* MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges);
 
     int IsSeen(const float*, const float*) override { return 1; } // a face that looks away has a part in the outline
-    void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void AddInstance(ZelRep* rep) override;
+
+protected:
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
 };
 
 // The same for views without hidden lines, where nothing is culled by its attributes but transparent faces.

@@ -1,11 +1,8 @@
 #include "kernel/hiddenlines/ZelVisHLRPrimitiveRender.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
@@ -21,11 +18,6 @@ int ZelVisHLRPrimitiveRender::DrawRepresentation(ZelRep& rep, int inside, void*&
                 rep.IsAKindOf(Zel3DArcEllipseRep::MetaObject());
     return ZelRepRender::DrawRepresentation(rep, inside, cookie);
 }
-
-void ZelVisHLRPrimitiveRender::Draw3DFace(Zel3DFaceGP& face) { AddSurface(face); }
-void ZelVisHLRPrimitiveRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { AddSurface(face); }
-void ZelVisHLRPrimitiveRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { AddSurface(cylinder); }
-void ZelVisHLRPrimitiveRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { AddSurface(pipe); }
 
 void ZelVisHLRPrimitiveRender::Draw3DLine(Zel3DLineGP& line)
 {

@@ -35,10 +35,7 @@ class ZelVisHLRPrimitiveRender : public ZelRepRender {
     void PopMatrix(ZelRender*) override {}
     void PushReference() override {}
 
-    void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override { AddSurface(surface); }
     void Draw3DLine(Zel3DLineGP& line) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
     void ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag flag) override;

@@ -1,10 +1,7 @@
 #include "kernel/picking/ZelCollisionRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelMesh.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/mathematics/ZelMathVector2D.h"
@@ -75,11 +72,6 @@ int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBou
 }
 
 // --- Surfaces ---
-
-void ZelCollisionRender::Draw3DFace(Zel3DFaceGP& face) { Touch(face); }
-void ZelCollisionRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Touch(face); }
-void ZelCollisionRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { Touch(cylinder); }
-void ZelCollisionRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { Touch(pipe); }
 
 void ZelCollisionRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {

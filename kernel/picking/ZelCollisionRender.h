@@ -39,10 +39,7 @@ class ZelCollisionRender : public ZelRender {
     int IsInside(const Zel2DBoundingBox&) override { return 0; }
 
     // --- Surfaces; those with textures and in buffers lead here, too ---
-    void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override { Touch(surface); }
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
 
 private:

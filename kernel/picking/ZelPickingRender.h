@@ -87,7 +87,6 @@ class ZelPickingRender : public ZelRepRender {
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
     void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;

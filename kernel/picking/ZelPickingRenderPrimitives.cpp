@@ -396,8 +396,6 @@ void ZelPickingRender::Draw3DFace(Zel3DFaceGP& face)
     SetCurrentVertexBuffer(previous);
 }
 
-void ZelPickingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
-
 // The walls are curved, the ends flat.
 void ZelPickingRender::PickTube(const Tube& tube)
 {

@@ -1,11 +1,9 @@
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelMesh.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -128,32 +126,15 @@ void Zel3DBoundingBoxRender::Draw3DFace(Zel3DFaceGP& face)
     if (buffer && face.GetVizFace()) Add(*face.GetVizFace(), *buffer);
 }
 
-void Zel3DBoundingBoxRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
-
 void Zel3DBoundingBoxRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {
     if (face && m_vertexBuffer) Add(*face, *m_vertexBuffer);
 }
 
-namespace {
-template<class Tube, class Add> void AddTube(Tube& tube, Add add)
+void Zel3DBoundingBoxRender::DrawSurface(Zel3DBoundingGP& surface)
 {
-    int allocated = 0, floats = 0;
-    float* vertices = nullptr;
-    tube.GetVertices(&allocated, &vertices, &floats);
-    add(vertices, size_t(floats) / 3);
-    if (allocated) ::operator delete(vertices);
-}
-}
-
-void Zel3DBoundingBoxRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
-{
-    AddTube(cylinder, [this](const float* points, size_t count) { Add(points, count); });
-}
-
-void Zel3DBoundingBoxRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
-{
-    AddTube(pipe, [this](const float* points, size_t count) { Add(points, count); });
+    const ZelMesh mesh(surface);
+    Add(mesh.GetVertices(), mesh.GetVertexCount());
 }
 
 void Zel3DBoundingBoxRender::Draw3DLine(Zel3DLineGP& line)

@@ -45,9 +45,7 @@ class Zel3DBoundingBoxRender : public ZelRender {
 
     // --- Primitives ---
     void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override;
     void Draw3DLine(Zel3DLineGP& line) override;
     void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;

@@ -14,7 +14,6 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
@@ -341,6 +340,16 @@ Opcode ZelCullingRender::WithTexture(Opcode plain, ZelViz3DFace*)
     return WithTexture(plain, m_vertexBuffer && m_vertexBuffer->HasTextures());
 }
 
+void ZelCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, Opcode opcode)
+{
+    if (Records(Nothing)) Record(element, WithTexture(opcode, surface));
+}
+
+void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcode opcode)
+{
+    if (Records(Nothing)) Record(element, WithTexture(opcode, face));
+}
+
 #define ELEMENT(operation, argument, leftOutBy)                                                                        \
     void ZelCullingRender::operation(argument element)                                                                 \
     {                                                                                                                  \
@@ -349,8 +358,7 @@ Opcode ZelCullingRender::WithTexture(Opcode plain, ZelViz3DFace*)
 #define FACE(operation, argument)                                                                                      \
     void ZelCullingRender::operation(argument face)                                                                    \
     {                                                                                                                  \
-        if (Records(Nothing))                                                                                          \
-            Record(ZelDisplayList::FromElement<argument>(face), WithTexture(Opcode::operation, face));                 \
+        RecordFace(face, ZelDisplayList::FromElement<argument>(face), Opcode::operation);                              \
     }
 #define VIEWED(operation, argument, leftOutBy)                                                                         \
     void ZelCullingRender::operation(argument element)                                                                 \
@@ -367,8 +375,7 @@ void ZelCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
 }
 void ZelCullingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
 {
-    if (!Records(Nothing)) return;
-    Record(ZelDisplayList::FromElement<Zel3DCylinderGP&>(cylinder), WithTexture(Opcode::Draw3DCylinder, cylinder));
+    RecordSurface(cylinder, ZelDisplayList::FromElement<Zel3DCylinderGP&>(cylinder), Opcode::Draw3DCylinder);
 }
 void ZelCullingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
 {

@@ -79,7 +79,7 @@ class ZelCullingRender : public ZelRepRender {
     void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
 
     // --- What reps have recorded before ---
-    void Share(std::shared_ptr<const ZelRepRecords> records);                 // as long as the display list needs them
+    void Share(std::shared_ptr<const ZelRepRecords> records); // as long as the display list needs them
     // False: it has to be visited. followsAnother: nothing was visited since the last one.
     bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother);
 
@@ -111,6 +111,8 @@ protected:
         return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);
     }
     void Record(const void* element, ZelDisplayListOpcode opcode);
+    // All surfaces but mirrors; opcode: the one without a texture.
+    virtual void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode);
     bool HasLinePattern(unsigned short& pattern) const;           // of the line-type font
     float GetPatternHeight() const { return 4 / Get2DScaling(); } // millimetres of the paper
 
@@ -145,6 +147,11 @@ private:
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
     void TakeAttribute(const ZelGraphicAttributeSet& set); // for the list that was chosen
+    void RecordFace(Zel3DBoundingGP& face, const void* element, ZelDisplayListOpcode opcode)
+    {
+        RecordSurface(face, element, opcode);
+    }
+    void RecordFace(ZelViz3DFace* face, const void* element, ZelDisplayListOpcode opcode);
     void RecordViewed(const void* element, ZelDisplayListOpcode opcode);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, Zel3DBoundingGP& face);
     ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, ZelViz3DFace* face);

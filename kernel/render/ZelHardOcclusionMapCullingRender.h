@@ -8,10 +8,6 @@ class ZelHardOcclusionMapCullingRender : public ZelCullingRender {
 public:
     explicit ZelHardOcclusionMapCullingRender(const ZelSupport& support);
 
-    void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawLightSource(Zel3DLightSourceGP&) override {}
     void Draw2DRectangle(Zel2DRectangleGP&) override {}
     void Draw2DQuadStrip(Zel2DQuadStripGP&) override {}
@@ -19,6 +15,6 @@ public:
     void Draw2DArcCircle(Zel2DArcCircleGP&) override {}
     void Draw2DArcEllipse(Zel2DArcEllipseGP&) override {}
 
-private:
-    void RecordSolid(const void* element, ZelDisplayListOpcode opcode);
+protected:
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
 };

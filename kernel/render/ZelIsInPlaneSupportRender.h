@@ -41,15 +41,8 @@ class ZelIsInPlaneSupportRender final : public ZelRepRender {
     void operator*=(const Zel3x3Matrix&) override {}
 
     // --- Never in a plane ---
-    void Draw3DFace(Zel3DFaceGP&) override { Refuse(); }
+    void DrawSurface(Zel3DBoundingGP&) override { Refuse(); }
     void Draw3DBufferedFaces(Zel3DFaceGP&) override { Refuse(); }
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP&) override { Refuse(); }
-    void Draw3DCylinder(Zel3DCylinderGP&, int) override { Refuse(); }
-    void Draw3DCylinder1DTexture(Zel3DCylinderGP&, int) override { Refuse(); }
-    void Draw3DCylinder2DTexture(Zel3DCylinderGP&, int) override { Refuse(); }
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP&) override { Refuse(); }
-    void Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP&) override { Refuse(); }
-    void Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP&) override { Refuse(); }
     void Draw3DEdge(Zel3DEdgeGP&) override { Refuse(); }
     void DrawZelViz3DFace(ZelViz3DFace*) override { Refuse(); }
     void DrawZelViz3DFace1DTexture(ZelViz3DFace*) override { Refuse(); }

@@ -13,6 +13,8 @@
 #include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
@@ -228,7 +230,7 @@ void ZelRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
         if (edges[i] && IsDrawable(first + i)) Draw3DEdge(*edges[i]);
 }
 void ZelRender::DrawLightSource(Zel3DLightSourceGP&) {}
-void ZelRender::Draw3DFace(Zel3DFaceGP&) {}
+void ZelRender::Draw3DFace(Zel3DFaceGP& face) { DrawSurface(face); }
 void ZelRender::Draw3DFace1DTexture(Zel3DFaceGP& face) { Draw3DFace(face); }
 void ZelRender::Draw3DFace2DTexture(Zel3DFaceGP& face) { Draw3DFace(face); }
 void ZelRender::Draw3DFaces(Zel3DFaceGP** faces, int count, int*)
@@ -248,16 +250,22 @@ void ZelRender::Draw3DBufferedFace(Zel3DFaceGP& face, int) { Draw3DFace(face); }
 void ZelRender::Draw3DBufferedFace1DTexture(Zel3DFaceGP& face, int) { Draw3DFace(face); }
 void ZelRender::Draw3DBufferedFace2DTexture(Zel3DFaceGP& face, int) { Draw3DFace(face); }
 void ZelRender::Draw3DBufferedFaces(Zel3DFaceGP&) {}
-void ZelRender::Draw3DPlanarFace(Zel3DPlanarFaceGP&) {}
+void ZelRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
 void ZelRender::Draw3DPlanarFace1DTexture(Zel3DPlanarFaceGP& face) { Draw3DPlanarFace(face); }
 void ZelRender::Draw3DPlanarFace2DTexture(Zel3DPlanarFaceGP& face) { Draw3DPlanarFace(face); }
 void ZelRender::Draw3DMirror(Zel3DMirrorGP& mirror) { Draw3DPlanarFace(mirror); }
-void ZelRender::Draw3DCylinder(Zel3DCylinderGP&, int) {}
-void ZelRender::Draw3DCylinder1DTexture(Zel3DCylinderGP&, int) {}
-void ZelRender::Draw3DCylinder2DTexture(Zel3DCylinderGP&, int) {}
-void ZelRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP&) {}
-void ZelRender::Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP&) {}
-void ZelRender::Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP&) {}
+void ZelRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { DrawSurface(cylinder); }
+void ZelRender::Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int orientation)
+{
+    Draw3DCylinder(cylinder, orientation);
+}
+void ZelRender::Draw3DCylinder2DTexture(Zel3DCylinderGP& cylinder, int orientation)
+{
+    Draw3DCylinder(cylinder, orientation);
+}
+void ZelRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { DrawSurface(pipe); }
+void ZelRender::Draw3DCurvedPipe1DTexture(Zel3DCurvedPipeGP& pipe) { Draw3DCurvedPipe(pipe); }
+void ZelRender::Draw3DCurvedPipe2DTexture(Zel3DCurvedPipeGP& pipe) { Draw3DCurvedPipe(pipe); }
 void ZelRender::DrawDynamicGP(ZelDynamicGP&) {}
 void ZelRender::DrawScissor(float*, ZelGraphicAttributeSet&) {}
 void ZelRender::EndDrawScissor() {}

@@ -19,6 +19,7 @@ class Zel2DQuadStripGP;
 class Zel2DRectangleGP;
 class Zel2DViewpoint;
 class Zel2DViewport;
+class Zel3DBoundingGP;
 class Zel3DBoundingSphere;
 class Zel3DCurvedPipeGP;
 class Zel3DCylinderGP;
@@ -158,6 +159,8 @@ class ZelRender : protected ZelRenderState {
     virtual ZelGraphicAttributeSet* GetDefaultAttribute();
 
     // --- Classic primitives ---
+    // Surfaces that a render has no operation of its own for, whatever their class.
+    virtual void DrawSurface(Zel3DBoundingGP&) {}
     virtual void Draw3DMarker(Zel3DMarkerGP& marker);
     virtual void Draw3DLine(Zel3DLineGP& line);
     virtual void Draw3DIndexedLine(Zel3DIndexedLineGP& line);
@@ -270,6 +273,7 @@ class ZelRender : protected ZelRenderState {
     virtual void GetToleranceScale(float& scale);
     virtual void ActivateRefinement(unsigned int on);
     virtual void SetQuality(float quality);
+    void ShowEveryDetail() { m_cullingPixelSize = m_sagPixelSize = 0; } // however small; before the walk
     // Tells an engine what this view needs, so that nothing is off by more than half a pixel. False: it is good enough.
     bool PrepareRefinement(ZelRefinementEngine& engine, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport) const;
 

@@ -3,7 +3,6 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelAdvancedHighlightCullingRender.h"
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -14,6 +13,7 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/threads/ZelMutex.h"
 

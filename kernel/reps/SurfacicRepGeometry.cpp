@@ -1,11 +1,11 @@
 #include "kernel/reps/SurfacicRepGeometry.h"
 
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/reps/ZelGeomGPSet.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <cstdlib>

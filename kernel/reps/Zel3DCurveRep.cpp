@@ -1,7 +1,7 @@
 #include "kernel/reps/Zel3DCurveRep.h"
 
-#include "kernel/hiddenlines/ZelVolatileGP.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/vertexbuffers/ZelVolatileGP.h"
 
 void Zel3DCurveRep::AddWireframeLOD(int level, Zel3DPolylineGP* gp, float sag)
 {

@@ -1,7 +1,6 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 
 #include "kernel/core/ZelBoundingSphereOfPoints.h"
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
@@ -9,6 +8,7 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelGeomGPSet.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/threads/ZelMutex.h"
 

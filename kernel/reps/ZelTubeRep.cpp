@@ -1,14 +1,14 @@
 #include "kernel/reps/ZelTubeRep.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
-#include "kernel/hiddenlines/ZelVolatileGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelTubeGP.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
+#include "kernel/vertexbuffers/ZelVolatileGP.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/threads/ZelMutex.h"
 

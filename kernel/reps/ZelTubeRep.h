@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
 #include <memory>
 #include <vector>

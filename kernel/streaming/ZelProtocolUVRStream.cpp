@@ -1,7 +1,7 @@
 #include "kernel/streaming/ZelProtocolUVRStream.h"
 
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/refinement/ZelMeshRefiner.h"
+#include "kernel/reps/ZelMeshRefiner.h"
 #include "kernel/reps/ZelMonoWireRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"

@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 class Zel3DBagRepWithBox;
@@ -175,9 +176,21 @@ public:
     unsigned int GetDrawingMask() const { return m_drawingMask; } // groups of element lists to draw
     void SetDrawingMask(unsigned int mask) { m_drawingMask = mask; }
 
+    // --- While a view moves, it is drawn faster than asked for. What is set meanwhile holds once it rests ---
+    enum InMotion : unsigned int { HiddenLinesAreEdges = 1, EdgesAreLeftOut = 2, DetailIsLeftOut = 4 };
+    void SetInMotion(unsigned int how, bool on);
+    struct Quality {
+        float sag;
+        int cullingSize;
+    };
+    void SetQualityInMotion(std::optional<Quality> quality) { m_qualityInMotion = quality; }
+
     // --- View mode (ZelViewMode.h) ---
     void SetViewMode(const int bits, const int set); // with the bits that they imply and exclude
-    int GetViewMode() const { return m_seeThru ? seeThruViewMode : int(m_viewMode); }
+    int GetViewMode() const
+    {
+        return m_seeThru ? seeThruViewMode : int(m_inMotion ? GetViewModeInMotion() : m_viewMode);
+    }
     int ViewMode(const int mask) const { return GetViewMode() & mask; }
     int GetLineDisplay() const { return ViewMode(0x80) != 0; } // lines in place of faces: none looks away
     void SetSeeThruMode(unsigned int on) { m_seeThru = on & 1; }
@@ -347,9 +360,9 @@ public:
     bool IsAdvancedHighlightActivated() const;
 
     // --- Quality: the sag of tessellations and the size under which reps are left out, in pixels ---
-    float GetModelSag() const { return m_modelSag; }
+    float GetModelSag() const { return m_qualityInMotion ? m_qualityInMotion->sag : m_modelSag; }
     void SetModelSag(float sag) { m_modelSag = sag; }
-    int GetModelCullingSize() const { return m_modelCullingSize; }
+    int GetModelCullingSize() const { return m_qualityInMotion ? m_qualityInMotion->cullingSize : m_modelCullingSize; }
     void SetModelCullingSize(int size) { m_modelCullingSize = size; }
     void SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality);
 
@@ -409,6 +422,8 @@ protected:
 
 private:
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
+    unsigned int GetViewModeInMotion() const;
+    void PublishWorkingQuality(); // of the timer
     void DrawDirectFrame(ZelViewpoint* viewpoint, short noSwap);
     void TellStorages();
     void Update2DModeFilter();
@@ -426,6 +441,8 @@ private:
     ZelGraphicMaterial* m_defaultFxMaterial = nullptr;
     int m_activeLightCount = 0;
 
+    unsigned int m_inMotion = 0;
+    std::optional<Quality> m_qualityInMotion;
     unsigned int m_seeThru = 0;
     bool m_storagesKnowMaterials = false;
     std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;

@@ -10,8 +10,8 @@
 void ZelSupport::StartTimer()
 {
     if (!ZelGetMinimumFPSMode() || m_timerActive) return;
-    m_workingSag = m_modelSag;
-    m_workingCullingSize = m_modelCullingSize;
+    m_workingSag = GetModelSag();
+    m_workingCullingSize = GetModelCullingSize();
     m_interrupted = 0;
     m_timerActive = 1;
     if (m_updateEvent) m_timerStep = m_updateEvent->_frameTime * float(std::max(ZelGetNumberOfMinimumFPS(), 1));
@@ -37,8 +37,7 @@ void ZelSupport::ResetTimer()
         if (m_workingSag > 1) m_workingSag = std::max(m_workingSag - m_timerStep, 0.1f);
         if (m_workingCullingSize > 2) m_workingCullingSize = std::max(m_workingCullingSize - int(m_timerStep), 0);
     }
-    m_modelSag = m_workingSag;
-    m_modelCullingSize = m_workingCullingSize;
+    PublishWorkingQuality();
     // A frame that ended in time leaves its period running: that one must not interrupt the next frame.
     m_periodEnd->Broadcast();
     m_periodStart->Broadcast();
@@ -61,6 +60,16 @@ void ZelSupport::StopTimer()
 void ZelSupport::SetMotion(int on)
 {
     m_motion = on;
-    m_workingSag = m_modelSag;
-    m_workingCullingSize = m_modelCullingSize;
+    m_workingSag = GetModelSag();
+    m_workingCullingSize = GetModelCullingSize();
+}
+
+void ZelSupport::PublishWorkingQuality()
+{
+    if (m_qualityInMotion) {
+        m_qualityInMotion = {m_workingSag, m_workingCullingSize};
+    } else {
+        m_modelSag = m_workingSag;
+        m_modelCullingSize = m_workingCullingSize;
+    }
 }

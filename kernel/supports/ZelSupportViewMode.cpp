@@ -99,6 +99,22 @@ void ZelSupport::SetViewMode(const int bits, const int set)
     if ((old ^ m_viewMode) & ZelViewMaterials) TellStorages();
 }
 
+unsigned int ZelSupport::GetViewModeInMotion() const
+{
+    unsigned int word = m_viewMode;
+    if (m_inMotion & EdgesAreLeftOut) word = AddBits(RemoveBits(word, ZelViewAnyEdge), ZelViewFaces);
+    if (m_inMotion & HiddenLinesAreEdges && word & ZelViewHiddenLineRemoval) word = AddBits(word, ZelViewEdges);
+    if (m_inMotion & DetailIsLeftOut) word = RemoveBits(word, ZelViewAnyEdge | ZelViewFaces);
+    return word;
+}
+
+void ZelSupport::SetInMotion(unsigned int how, bool on)
+{
+    const int before = GetViewMode();
+    m_inMotion = on ? m_inMotion | how : m_inMotion & ~how;
+    if ((before ^ GetViewMode()) & ZelViewHiddenLineRemoval) SetUpdatePassAlgoFlag(1);
+}
+
 // Faces that share a copy on the graphics card are merged anew when materials need their texture coordinates.
 void ZelSupport::TellStorages()
 {

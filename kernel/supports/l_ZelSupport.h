@@ -4,8 +4,6 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelEventSubscriber.h"
 
-#include <optional>
-
 class ZelSupport;
 class ZelUpdateWatcher;
 
@@ -29,7 +27,6 @@ public:
     void StartViewpointAnimation(); // nested
     void StopViewpointAnimation();
     bool IsViewpointAnimated() const { return m_animations > 0; }
-    std::optional<int> viewModeAtRest; // what its viewer shows again once no view moves
     static unsigned int IsDynamicMode();
     void SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality) { m_quality = quality; }
     const ZelVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return m_quality; }

@@ -63,8 +63,10 @@ void ZelViz2DViewer::ViewpointChanged(const char*, void*, ZelNotification*, void
         return;
     }
     const bool moves = kind == Started;
-    _window->SetModelSag(moves ? _dynamicLOD : _staticLOD);
-    _window->SetModelCullingSize(moves ? _dynamicPixelCulling : _staticPixelCulling);
+    if (moves)
+        _window->SetQualityInMotion(ZelSupport::Quality{_dynamicLOD, _dynamicPixelCulling});
+    else
+        _window->SetQualityInMotion({});
     _record2DHistory = !moves;
 }
 

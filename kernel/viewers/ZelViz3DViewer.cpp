@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr int ShadedView = 2, HiddenLinesView = 0x10, DetailedDrawing = 0x17; // bits of view modes
-
 enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
 
 Zel2DViewpointEditor* MakeDefault2DEditor(Zel2DViewpoint& viewpoint, bool picks)
@@ -161,35 +159,23 @@ void ZelViz3DViewer::MainViewpointChanged(ZelCommand*, ZelNotification*, void*)
         SetMainViewpoint(GetMain3DViewpoint());
 }
 
-void ZelViz3DViewer::SetQuality(float sag, int cullingSize, int moving)
-{
-    _window->SetModelSag(sag);
-    _window->SetModelCullingSize(cullingSize);
-    if (ZelGetMinimumFPSMode()) _window->SetMotion(moving);
-}
-
 void ZelViz3DViewer::StartMotion(const ZelViewpoint& viewpoint, bool is3D)
 {
-    if (_moving.empty()) SetQuality(_dynamicLOD, _dynamicPixelCulling, 1);
-    _moving.insert(&viewpoint);
-    if (!is3D) {
-        _record2DHistory = 0;
-        _saved2DViewMode = _window->GetViewMode();
-        _window->SetViewMode(DetailedDrawing, 0);
-        return;
+    if (_moving.empty()) {
+        _window->SetQualityInMotion(ZelSupport::Quality{_dynamicLOD, _dynamicPixelCulling});
+        if (ZelGetMinimumFPSMode()) _window->SetMotion(1);
     }
-    _record3DHistory = 0;
-    if (!_window->ViewMode(HiddenLinesView)) return;
-    _viewModeSwitched = 1;
-    _window->SetViewMode(ShadedView, 1);
+    _moving.insert(&viewpoint);
+    (is3D ? _record3DHistory : _record2DHistory) = 0;
+    _window->SetInMotion(is3D ? ZelSupport::HiddenLinesAreEdges : ZelSupport::DetailIsLeftOut, true);
 }
 
 void ZelViz3DViewer::StopMotion(const ZelViewpoint& viewpoint)
 {
     if (!_moving.erase(&viewpoint) || !_moving.empty()) return;
-    SetQuality(_staticLOD, _staticPixelCulling, 0);
-    if (_saved2DViewMode) _window->SetViewMode(std::exchange(_saved2DViewMode, 0), 1);
-    if (std::exchange(_viewModeSwitched, 0)) _window->SetViewMode(HiddenLinesView, 1);
+    _window->SetQualityInMotion({});
+    if (ZelGetMinimumFPSMode()) _window->SetMotion(0);
+    _window->SetInMotion(ZelSupport::HiddenLinesAreEdges | ZelSupport::DetailIsLeftOut, false);
     _record3DHistory = _record2DHistory = 1;
 }
 

@@ -86,7 +86,6 @@ private:
     void FollowMotion(ZelViewpoint& viewpoint);
     void StartMotion(const ZelViewpoint& viewpoint, bool is3D);
     void StopMotion(const ZelViewpoint& viewpoint);
-    void SetQuality(float sag, int cullingSize, int moving);
     void UpdateLighting();
     void WaitForClicksOnAxis();
 
@@ -109,8 +108,6 @@ private:
     // The first viewpoint that starts to move makes the picture coarse, and the last one that stops makes it fine
     // again.
     std::set<const ZelViewpoint*> _moving;
-    int _viewModeSwitched = 0; // hidden lines are shaded while the view moves
-    int _saved2DViewMode = 0;  // 0: no drawing moves
 
     int _ambientOverridden = 0;
     int _savedFogMode = 0;

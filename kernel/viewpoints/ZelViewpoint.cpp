@@ -13,8 +13,7 @@
 #include "platform/framework/ZelCallbackManager.h"
 
 #include <algorithm>
-
-static constexpr int AnimatedViewModes = 0x7F; // what the viewer gets back after an animation
+#include <utility>
 
 int ConvertPriority(ZelVPPriority priority)
 {
@@ -80,6 +79,10 @@ void GiveBack(ZelPooledDisplayList& displayList)
 ZelViewpoint::~ZelViewpoint()
 {
     ZelTimeStampedEvent event;
+    if (m_movesWindow) {
+        LetWindowRest();
+        Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
+    }
     Dispatch(VIEWPOINT_DESTROYED(), &event);
     ResetFilledDisplayLists();
     if (m_displayListToFill) GiveBack(*m_displayListToFill); // of a walk that was broken off
@@ -94,13 +97,9 @@ void ZelViewpoint::StartAnimation(void*)
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
     if (m_animations++ > 0) return;
     if (ZelGraphicWindow* window = GetVizViewer()->GetSupport()) {
-        l_ZelSupport& letter = *window->GetLetter();
-        letter.StartViewpointAnimation();
-        if ((ZelGetAnimationEdgeMode() || ZelGetMinimumFPSMode()) && !letter.viewModeAtRest) {
-            letter.viewModeAtRest = GetVizViewer()->ViewMode(AnimatedViewModes);
-            GetVizViewer()->SetViewMode(ZelViewAnyEdge, 0);
-            if (GetVizViewer()) GetVizViewer()->SetViewMode(ZelViewFaces, 1);
-        }
+        window->GetLetter()->StartViewpointAnimation();
+        m_movesWindow = true;
+        if (ZelGetAnimationEdgeMode() || ZelGetMinimumFPSMode()) window->SetInMotion(ZelSupport::EdgesAreLeftOut, true);
     }
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STARTED(), &event);
@@ -110,19 +109,22 @@ void ZelViewpoint::StopAnimation(void*)
 {
     if (!GetVizViewer()) return;
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
-    ZelGraphicWindow* window = GetVizViewer()->GetSupport();
-    if (m_animations == 1 && window) window->GetLetter()->StopViewpointAnimation();
     m_animations = std::max(m_animations - 1, 0);
     if (m_animations > 0) return;
 
-    if (window && !window->GetLetter()->IsViewpointAnimated())
-        if (const auto mode = std::exchange(window->GetLetter()->viewModeAtRest, std::nullopt)) {
-            GetVizViewer()->SetViewMode(AnimatedViewModes, 0);
-            if (GetVizViewer()) GetVizViewer()->SetViewMode(*mode, 1);
-        }
+    LetWindowRest();
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
     Modify();
+}
+
+void ZelViewpoint::LetWindowRest()
+{
+    if (!std::exchange(m_movesWindow, false)) return;
+    ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+    if (!window) return;
+    window->GetLetter()->StopViewpointAnimation();
+    if (!window->GetLetter()->IsViewpointAnimated()) window->SetInMotion(ZelSupport::EdgesAreLeftOut, false);
 }
 
 // --- Display lists ---

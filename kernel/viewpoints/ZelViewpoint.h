@@ -155,6 +155,7 @@ protected:
 
 private:
     void Announce();
+    void LetWindowRest(); // when nobody else moves it
 
     std::shared_ptr<ZelVizViewer*> m_viewer; // what it holds is null once the viewer has ended
     ZelIndicator* m_indicator = nullptr;     // not owned
@@ -163,6 +164,7 @@ private:
     list<ZelPooledDisplayList> m_filledDisplayLists;
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
     int m_animations = 0;
+    bool m_movesWindow = false; // unlike copies that were made meanwhile
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;

@@ -88,7 +88,6 @@ public:
 
     // --- Faces ---
     void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }
     void Draw3DCylinder2DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }

@@ -2,7 +2,6 @@
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelMesh.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -95,8 +94,6 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
     else
         m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
 }
-
-void ZelOpenGLDrawRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { Draw3DFace(face); }
 
 void ZelOpenGLDrawRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {

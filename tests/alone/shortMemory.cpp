@@ -1,10 +1,10 @@
 // What is saved and shown while memory is short: every allocation fails once, alone and with all that follow it.
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
-#include "kernel/frames/ZelPassCullingMT.h"
-#include "kernel/frames/ZelSupportAlgoFactory.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/passes/ZelPassCullingMT.h"
+#include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"

@@ -1,7 +1,7 @@
 // What applications work out from scenes: coarser solids, what is seen, where a probe touches.
 #include "kernel/hiddenlines/ZelComputeHRV.h"
 #include "kernel/picking/ZelCollisionRender.h"
-#include "kernel/refinement/ZelComputeLODs.h"
+#include "kernel/reps/ZelComputeLODs.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"

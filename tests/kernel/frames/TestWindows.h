@@ -5,8 +5,8 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelGWFrames.h"
 #include "kernel/frames/ZelPassContainer.h"
-#include "kernel/frames/ZelSupportAlgoFactory.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 
 #include <functional>

@@ -1,4 +1,3 @@
-#include "kernel/hiddenlines/ZelOutlineBuilder.h"
 #include "kernel/primitives/Zel3DEdgeGPWithCrvParams.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
@@ -6,6 +5,7 @@
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"

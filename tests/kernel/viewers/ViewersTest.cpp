@@ -242,6 +242,21 @@ TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
     EXPECT_EQ(viewpoint.GetAngle(), 20);
 }
 
+TEST_F(Viewers, KeepWhatIsSetWhileTheirViewMoves)
+{
+    const Viewer viewer = Open();
+    Zel3DViewpoint& viewpoint = *viewer->GetMain3DViewpoint();
+    viewer->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    viewpoint.StartAnimation(nullptr);
+    viewer->SetViewMode(ZelViewFaces, 1);
+    viewer->SetStaticQuality(0.3f, 1);
+    EXPECT_GT(viewer->GetSupport()->GetModelSag(), 0.3f);
+    viewpoint.StopAnimation(nullptr);
+    EXPECT_TRUE(viewer->ViewMode(ZelViewFaces));
+    EXPECT_FALSE(viewer->ViewMode(ZelViewHiddenLineRemoval));
+    EXPECT_EQ(viewer->GetSupport()->GetModelSag(), 0.3f);
+}
+
 TEST_F(Viewers, GetTheirViewModeBackAndAreForgottenByCopiesOfTheirViewpoints)
 {
     Viewer viewer = Open();
@@ -262,6 +277,26 @@ TEST_F(Viewers, GetTheirViewModeBackAndAreForgottenByCopiesOfTheirViewpoints)
     copy->StartAnimation(nullptr);
     copy->SetProjectionDirectionAs(ZelMathDirectionf(1, 0, 0));
     EXPECT_FALSE(copy->IsAnimated());
+}
+
+TEST_F(Viewers, RestWhenAViewpointEndsWhileItMoves)
+{
+    const Viewer viewer = Open();
+    const ZelGraphicWindow& window = *viewer->GetSupport();
+    const int before = ZelGetAnimationEdgeMode(), shown = window.GetViewMode();
+    ZelSetAnimationEdgeMode(1);
+    auto moving = ZelRef<Zel3DViewpoint>::Take(viewer->GetMain3DViewpoint()->Clone());
+    moving->StartAnimation(nullptr);
+    const auto copy = ZelRef<Zel3DViewpoint>::Take(moving->FullClone());
+    EXPECT_TRUE(window.GetLetter()->IsViewpointAnimated());
+    moving = {};
+    EXPECT_FALSE(window.GetLetter()->IsViewpointAnimated());
+    EXPECT_EQ(window.GetViewMode(), shown);
+    viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
+    copy->StopAnimation(nullptr); // it began nothing
+    EXPECT_TRUE(window.GetLetter()->IsViewpointAnimated());
+    viewer->GetMain3DViewpoint()->StopAnimation(nullptr);
+    ZelSetAnimationEdgeMode(before);
 }
 
 TEST_F(Viewers, AreCoarseUntilTheLastOfTheirViewsStops)

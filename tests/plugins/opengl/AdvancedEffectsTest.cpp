@@ -1,9 +1,9 @@
 // Effects that need a pass of their own: with it they change the picture, without it the ordinary one stays.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
-#include "kernel/frames/ZelPassAdvancedEffetOnMirroring.h"
-#include "kernel/frames/ZelPassGlowing.h"
-#include "kernel/frames/ZelPassSSAO.h"
+#include "kernel/passes/ZelPassAdvancedEffetOnMirroring.h"
+#include "kernel/passes/ZelPassGlowing.h"
+#include "kernel/passes/ZelPassSSAO.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/l_ZelSupport.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/frames/ZelSupportAlgoFactory.h"
+#include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <functional>

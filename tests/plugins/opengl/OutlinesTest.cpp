@@ -1,7 +1,7 @@
 // Outlines around what is highlighted, by a pass that only some trees have.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisAdvancedHighlightData.h"
-#include "kernel/frames/ZelPassHighlight.h"
+#include "kernel/passes/ZelPassHighlight.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "tests/plugins/opengl/FramesWithEffects.h"

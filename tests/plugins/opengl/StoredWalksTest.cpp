@@ -1,10 +1,10 @@
 // Walks that repeat what reps have recorded, while the driver keeps their faces and lines in its storages.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/frames/ZelPassCullingMT.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/passes/ZelPassCullingMT.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDisplayList.h"

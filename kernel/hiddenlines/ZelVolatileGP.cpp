@@ -1,3 +1,0 @@
-#include "kernel/hiddenlines/ZelVolatileGP.h"
-
-thread_local int sVolatilGP = 0;

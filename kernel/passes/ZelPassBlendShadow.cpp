@@ -1,0 +1,49 @@
+#include "kernel/passes/ZelPassBlendShadow.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/core/ZelVisColor.h"
+#include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <memory>
+
+ZelPassBlendShadow::ZelPassBlendShadow(ZelSupport* support, const char* name, int lightIndex)
+    : ZelPass(support, name), m_lightIndex(lightIndex)
+{
+    UseGraphicsPipe();
+    LockSupport();
+}
+
+bool ZelPassBlendShadow::IsWanted(const ZelSupport& support)
+{
+    return support.GetShadowOnFlag() == 1 && support.GetShadowVersion() == 5;
+}
+
+void ZelPassBlendShadow::Execute(ZelFrameData* frame)
+{
+    if (!m_support || !frame || m_lightIndex < 0 || m_lightIndex >= frame->GetShadowDataList().Count()) return;
+    ZelDataShadowMapping& data = *frame->GetShadowDataList()[m_lightIndex];
+    const list<Zel3DViewpoint>& effects = frame->Get3DViewpointWithEffectList();
+    if (!data.HasMap() || data.GetShadowColor().alpha == 0 || !effects.Count()) return;
+    if (!m_support->ViewMode(ZelViewFaces) || m_support->ViewMode(ZelViewHiddenLineCulling)) return;
+    if (!m_support->GetVisuContext() || !m_support->SetContext()) return;
+
+    constexpr int colorAndDepth = 0x4100;
+    m_support->Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
+    if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
+        list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
+        for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
+        render->SetRenderMode(ZelRenderBlendShadow);
+        render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
+        render->SetMirroring(frame->GetMirroring());
+        render->SetShadowMappingDataList(frame->GetShadowDataList());
+        render->SetWorkingShadowLightNumber(unsigned(m_lightIndex));
+        ZelEffectPicture{*m_support, ZelViewFaces}.Replay(viewpoints, *render);
+        data.SetBlendTexture(ZelEffectPicture::Keep(*m_support, *frame, "BlendShadowMap").Get());
+    }
+    m_support->UnsetContext();
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "kernel/passes/ZelPassAdvancedEffetOnTexture.h"
+
+// Draws the highlighted reps alone for the outlines of the advanced highlight, and grows a halo around them.
+class ZelPassHighlight : public ZelPassAdvancedEffetOnTexture {
+    ZEL_CLASS(ZelPassHighlight, ZelPassAdvancedEffetOnTexture)
+    ZelPassHighlight(ZelSupport* support, const char* name);
+    // Whether the frame shows these outlines in place of the highlight's colour.
+    static bool ReplacesColor(const ZelFrameData& frame);
+
+protected:
+    void Execute(ZelFrameData* frame) override;
+
+private:
+    static list<ZelViewpoint> ShowHighlighted(ZelFrameData& frame); // each with a reference
+    void Draw(list<ZelViewpoint>& viewpoints);
+};

@@ -1,0 +1,51 @@
+#include "kernel/passes/ZelPassSSAO.h"
+
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/core/ZelVisColor.h"
+#include "kernel/effects/ZelVisSSAO.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
+#include "kernel/frames/ZelFrameData.h"
+#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <memory>
+
+ZelPassSSAO::ZelPassSSAO(ZelSupport* support, const char* name) : ZelPass(support, name)
+{
+    UseGraphicsPipe();
+    LockSupport();
+}
+
+void ZelPassSSAO::Execute(ZelFrameData* frame)
+{
+    const l_ZelVisInfiniteEnvironment* const environment =
+        m_support && frame ? frame->GetInfiniteEnvironment() : nullptr;
+    ZelVisSSAO* const occlusion = environment ? environment->GetSSAO() : nullptr;
+    if (!occlusion || !occlusion->Start(frame->IsDynamicMode() ? &frame->GetDynamicRenderingQuality()._ssao : nullptr))
+        return;
+    if (!m_support->ViewMode(ZelViewFaces) || m_support->ViewMode(ZelViewHiddenLineCulling)) return;
+    const list<Zel3DViewpoint>& effects = frame->Get3DViewpointWithEffectList();
+    if (!effects.Count() || !m_support->GetVisuContext() || !m_support->SetContext()) return;
+
+    constexpr int colorAndDepth = 0x4100;
+    m_support->Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 1));
+    if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
+        list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
+        for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
+        const ZelEffectPicture picture{*m_support, ZelViewFaces};
+        render->FilterDialog(1);
+        render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
+        render->SetRenderMode(ZelRenderDepth);
+        picture.Replay(viewpoints, *render);
+        occlusion->SetZMapTexture(ZelEffectPicture::Keep(*m_support, *frame, "ZMap", true).Get());
+
+        render->SetRenderMode(ZelRenderOcclusion);
+        for (; !occlusion->IsLastStep(); occlusion->SetCurrentStep(occlusion->GetCurrentStep() + 1)) {
+            picture.Replay(viewpoints, *render);
+            occlusion->SetSSAOMapTexture(ZelEffectPicture::Keep(*m_support, *frame, "SSAOMap").Get());
+        }
+    }
+    m_support->UnsetContext();
+}

@@ -1,0 +1,3 @@
+#include "kernel/vertexbuffers/ZelVolatileGP.h"
+
+thread_local int sVolatilGP = 0;
