@@ -7,7 +7,6 @@ using Point = ZelBezierGlyph::Point;
 
 void ZelBezierGlyph::AddMove(Point to)
 {
-    m_starts.push_back(int(m_points.size()));
     m_segments.push_back(0);
     m_points.push_back(to);
     m_pen = to;
@@ -45,8 +44,6 @@ void ZelBezierGlyph::AddQuadratic(Point control, Point to)
 
 void ZelBezierGlyph::Append(const ZelBezierGlyph& part, const float (&matrix)[4], Point offset)
 {
-    const int first = int(m_points.size());
-    for (int start : part.m_starts) m_starts.push_back(first + start);
     for (const Point& p : part.m_points)
         m_points.push_back(
             {offset.x + matrix[0] * p.x + matrix[1] * p.y, offset.y + matrix[2] * p.x + matrix[3] * p.y});

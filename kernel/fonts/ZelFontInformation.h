@@ -13,7 +13,7 @@ struct ZelFontMetrics {
     int ascender = 0, descender = 0, capHeight = 0;
     int stemWidth = 0;
     unsigned short widthCount = 0;
-    int* widths = nullptr; // by glyph, for the caller to free()
+    int* widths = nullptr; // by glyph, for the caller to free(), also after a failure
 };
 
 struct ZelFontHorHeader {

@@ -119,7 +119,8 @@ ZelFontRegistry* ZelFontRegistry::Get()
 
 void ZelFontRegistry::Fill()
 {
-    readsTrueType = !ZelGetEnv("ZEL_TTF_R17") || ZelGetEnv("ZEL_UNIX_TTF");
+    keepsTrueTypeRules = ZelGetEnv("ZEL_TTF_R17");
+    readsTrueType = !keepsTrueTypeRules || ZelGetEnv("ZEL_UNIX_TTF");
     std::string searchPath = GetVariable("ZelUserSettingPath") + ":" + GetVariable("ZelFontPath");
     // The fonts installed with this library come last: without the default stroke font there would be no texts at all.
     searchPath += ":";

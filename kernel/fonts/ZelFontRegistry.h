@@ -32,8 +32,8 @@ public:
     static void Reset();                        // fonts end with it
     static std::string GetLocaleCharacterSet(); // of the user's language: "Western", "Japanese" ...
 
-    ZelFontRecord* Find(const char* name, bool ignoreCase); // the first one
-    ZelFont* Load(ZelFontRecord& record);                   // null: its error was reported
+    ZelFontRecord* Find(const char* name, bool ignoreCase);                     // the first one
+    ZelFont* Load(ZelFontRecord& record);                                       // null: its error was reported
     ZelFont* LoadInstead(const ZelFontRecord& record, const std::string& path); // the same, from another file
     std::vector<ZelFontRecord>& GetRecords() { return m_records; }
 
@@ -41,6 +41,7 @@ public:
     bool fillsText = true;
     double quality = 0.01; // how far flattened outlines may be off, in cap heights
     bool readsTrueType = true;
+    bool keepsTrueTypeRules = false; // of texts of earlier versions, for new ones as well
 
     std::vector<std::unique_ptr<ZelCMAP>> characterMaps; // for CID-keyed fonts
 

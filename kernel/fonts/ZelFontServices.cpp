@@ -30,8 +30,11 @@ HRESULT ZelFontGetFontForVersion(const char* name, ZelFont*& font, int version)
 HRESULT ZelFontCheckFontForVersion(ZelFont*& font, int version)
 {
     if (!font) return E_FAIL;
-    if (font->GetKind() == ZelTrueTypeKind)
-        font = version == 0 ? nullptr : ZelFont::sGetFont(font->GetName(), unsigned(version));
+    if (!font->IsAKindOf("ZelTrueTypeFont")) return S_OK;
+    if (version == 0)
+        font = nullptr;
+    else if (version > 0)
+        font = font->GetFontForVersion(unsigned(version));
     return font ? S_OK : E_FAIL;
 }
 

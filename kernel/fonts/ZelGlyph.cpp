@@ -21,7 +21,8 @@ void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomT
 
 // Filling takes time with each crossing of two sides, and with the square of their number. Letters have a handful and
 // some thousands; a damaged file may bring millions, and such a character stays empty. Few sides lie above one another,
-// so that few pairs are looked at.
+// so that few pairs are looked at. Sides that lie on one another cross as well: a letter that is squeezed flat has no
+// others.
 bool ZelOutlineGlyph::IsSimple() const
 {
     constexpr size_t mostSides = 30000;
@@ -43,13 +44,20 @@ bool ZelOutlineGlyph::IsSimple() const
     const auto getSide = [](const Side& s, const float(&point)[2]) {
         return (s.b[0] - s.a[0]) * (point[1] - s.a[1]) - (s.b[1] - s.a[1]) * (point[0] - s.a[0]);
     };
+    const auto overlap = [](const Side& one, const Side& other) { // on one line
+        const bool isUpright = one.left == one.right;
+        const auto [low, high] = std::minmax(one.a[isUpright], one.b[isUpright]);
+        const auto [otherLow, otherHigh] = std::minmax(other.a[isUpright], other.b[isUpright]);
+        return std::max(low, otherLow) < std::min(high, otherHigh);
+    };
     int pairs = 20000000, crossings = 2000;
     for (size_t i = 0; i < sides.size(); ++i)
         for (size_t k = i + 1; k < sides.size() && sides[k].left <= sides[i].right; ++k) {
             if (--pairs < 0) return false;
             const Side &one = sides[i], &other = sides[k];
+            const float a = getSide(one, other.a), b = getSide(one, other.b);
             const bool cross =
-                getSide(one, other.a) * getSide(one, other.b) < 0 && getSide(other, one.a) * getSide(other, one.b) < 0;
+                a == 0 && b == 0 ? overlap(one, other) : a * b < 0 && getSide(other, one.a) * getSide(other, one.b) < 0;
             if (cross && --crossings < 0) return false;
         }
     return true;

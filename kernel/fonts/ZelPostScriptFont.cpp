@@ -183,9 +183,7 @@ HRESULT ZelPostScriptFont::GetFontMetrics(ZelFontMetrics& metrics)
     std::copy(widths.begin(), widths.end(), metrics.widths);
     metrics.widthCount = static_cast<unsigned short>(widths.size());
 
-    if (GetKind() != ZelType1Kind) return S_OK;
     const std::optional<ZelFontText> information = ZelFontText::ReadCompanion(GetPath(), "inf");
-    if (!information) return E_FAIL;
-    metrics.stemWidth = information->GetInteger("StemWidth", 0);
-    return S_OK;
+    if (information) metrics.stemWidth = information->GetInteger("StemWidth", 0);
+    return information || !std::string_view(GetPath()).ends_with(".pfb") ? S_OK : E_FAIL;
 }

@@ -31,6 +31,9 @@ public:
         int advance = 0, first = 0;
     };
     Bearings GetBearings(int glyph, bool vertical) const;
+    // Whether the file has the tables for them; otherwise all is 0.
+    bool HasBearings(bool vertical) const { return Has(vertical ? "vhea" : "hhea") && Has(vertical ? "vmtx" : "hmtx"); }
+    bool HasOutlines() const { return m_cff || (m_glyphs && m_locations && Has("head") && Has("maxp")); }
     int GetKerning(int left, int right) const;
     // What the positioning features of a script add between two glyphs. Nothing: it has no pairs for the script.
     std::optional<int> GetPairAdjustment(int left, int right, const char* script) const;

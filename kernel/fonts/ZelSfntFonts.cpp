@@ -9,6 +9,18 @@
 #include <cstring>
 #include <strings.h>
 
+namespace {
+// Nothing: the character is damaged.
+std::optional<ZelSfntFace::Box> FindBox(const ZelSfntFace& face, int glyph)
+{
+    try {
+        return face.GetBox(glyph);
+    } catch (const ZelError&) {
+        return {};
+    }
+}
+}
+
 ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), m_face(record.path, record.face)
 {
     const ZelSfntFace::Metrics metrics = m_face.GetMetrics();
@@ -16,7 +28,7 @@ ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), 
     m_descent = short(-std::abs(metrics.descent));
     constexpr double widestToAverage = 1.15;
     m_cellRight = short(widestToAverage * metrics.averageWidth);
-    const ZelSfntFace::Box capital = m_face.GetBox(m_face.GetGlyphIndex('A'));
+    const ZelSfntFace::Box capital = FindBox(m_face, m_face.GetGlyphIndex('A')).value_or(ZelSfntFace::Box{});
     m_capHeight = short(capital.top - capital.bottom);
     if (m_capHeight == 0) m_capHeight = short(metrics.ascent - metrics.internalLeading);
     m_pitch = m_face.GetStyle().isFixedPitch ? 0 : 1;
@@ -54,7 +66,7 @@ HRESULT ZelSfntFont::GetFontMetrics(ZelFontMetrics& metrics)
     metrics.descender = values.descent;
     metrics.capHeight = values.ascent + values.descent - std::abs(values.descent) - values.internalLeading;
     if (const ZelCFFData* cff = m_face.GetCFF()) metrics.stemWidth = cff->GetStemWidth();
-    const int count = m_face.GetGlyphCount();
+    const int count = m_face.HasBearings(false) ? m_face.GetGlyphCount() : 0;
     metrics.widths = static_cast<int*>(std::malloc(size_t(std::max(count, 1)) * sizeof(int)));
     if (!metrics.widths) return E_OUTOFMEMORY;
     metrics.widthCount = static_cast<unsigned short>(count);
@@ -80,23 +92,35 @@ HRESULT ZelSfntFont::GetFontVerHeader(ZelFontVerHeader& header)
 
 HRESULT ZelSfntFont::GetGlyphHorHeader(unsigned short code, ZelGlyphHorHeader& header)
 {
-    const int glyph = m_face.GetGlyphIndex(code);
-    const ZelSfntFace::Bearings bearings = m_face.GetBearings(glyph, false);
-    const ZelSfntFace::Box box = m_face.GetBox(glyph);
-    const int extent = bearings.first + box.right - box.left;
-    header = {short(bearings.advance), short(bearings.first), short(bearings.advance - extent), short(extent)};
+    short values[4];
+    if (Measure(code, false, values) != S_OK) return E_FAIL;
+    header = {values[0], values[1], values[2], values[3]};
     return S_OK;
 }
 
 HRESULT ZelSfntFont::GetGlyphVerHeader(unsigned short code, ZelGlyphVerHeader& header)
 {
-    if (!m_face.GetMetrics().hasVerticalHeader) return E_FAIL;
-    const int glyph = m_face.GetGlyphIndex(code);
-    const ZelSfntFace::Bearings bearings = m_face.GetBearings(glyph, true);
-    const ZelSfntFace::Box box = m_face.GetBox(glyph);
-    const int extent = bearings.first + box.top - box.bottom;
-    header = {short(bearings.advance), short(bearings.first), short(bearings.advance - extent), short(extent)};
+    short values[4];
+    if (Measure(code, true, values) != S_OK) return E_FAIL;
+    header = {values[0], values[1], values[2], values[3]};
     return S_OK;
+}
+
+HRESULT ZelSfntFont::Measure(unsigned short code, bool vertical, short (&values)[4])
+{
+    const int glyph = m_face.GetGlyphIndex(code);
+    const std::optional<ZelSfntFace::Box> box = FindBox(m_face, glyph);
+    if (!box || !m_face.HasOutlines() || !m_face.HasBearings(vertical)) return E_FAIL;
+    const ZelSfntFace::Bearings bearings = m_face.GetBearings(glyph, vertical);
+    const int extent = bearings.first + (vertical ? box->top - box->bottom : box->right - box->left);
+    const int all[] = {bearings.advance, bearings.first, bearings.advance - extent, extent};
+    std::transform(all, all + 4, values, [](int value) { return short(value); });
+    return S_OK;
+}
+
+int ZelSfntFont::GetAdvance(unsigned short code) const
+{
+    return m_face.HasBearings(false) ? m_face.GetAdvance(m_face.GetGlyphIndex(code)) : -1;
 }
 
 HRESULT ZelSfntFont::GetFontPanoseInfo(ZelFontPanose& panose) { return m_face.GetPanose(panose); }
@@ -203,8 +227,9 @@ ZelOutlineFontHeader ZelSfntFont::ReadHeader(const ZelFontRecord& record)
 ZelTrueTypeFont::ZelTrueTypeFont(const ZelFontRecord& record) : ZelSfntFont(record)
 {
     const ZelSfntFace::Metrics metrics = m_face.GetMetrics();
-    if (!metrics.hasVerticalHeader) return;
-    m_capHeight = short(metrics.verticalAscent - metrics.verticalDescent);
+    const int height = metrics.verticalAscent - metrics.verticalDescent;
+    if (!metrics.hasVerticalHeader || height <= 0) return; // some headers are empty
+    m_capHeight = short(height);
     m_ascent = short(m_capHeight - std::abs(metrics.verticalDescent));
     m_descent = short(-std::abs(metrics.verticalDescent));
 }
@@ -216,7 +241,9 @@ ZelFont* ZelTrueTypeFont::GetFontForVersion(unsigned int version)
         ZelFont* const newer = ZelOpenTypeFont::sGetOTFForTTF(GetRegistryIndex());
         return newer ? newer : this;
     }
-    if (version > 0) return this;
+    const auto lock = Lock();
+    const ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    if (version > 0 || (registry && registry->keepsTrueTypeRules)) return this;
     ZelFont* const usual = sGetFont(sGetDefaultFont(), 0);
     return usual && usual->GetKind() != ZelTrueTypeKind ? usual : this;
 }
@@ -227,7 +254,8 @@ ZelOpenTypeFont* ZelOpenTypeFont::sGetOTFForTTF(int fontIndex)
 {
     const auto lock = Lock();
     ZelFontRegistry* const registry = ZelFontRegistry::Get();
-    if (!registry || fontIndex < 0 || fontIndex >= int(registry->GetRecords().size())) return nullptr;
+    if (!registry || registry->keepsTrueTypeRules) return nullptr;
+    if (fontIndex < 0 || fontIndex >= int(registry->GetRecords().size())) return nullptr;
     ZelFontRecord& record = registry->GetRecords()[size_t(fontIndex)];
     if (record.kind != ZelTrueTypeKind) return nullptr;
     if (!record.openTypeFont) {

@@ -30,9 +30,13 @@ public:
 protected:
     explicit ZelSfntFont(const ZelFontRecord& record);
     bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) override;
-    int GetAdvance(unsigned short code) const override { return m_face.GetAdvance(m_face.GetGlyphIndex(code)); }
+    int GetAdvance(unsigned short code) const override;
 
     const ZelSfntFace m_face;
+
+private:
+    // The bearing and the box of a character along an axis; E_FAIL: it is damaged, or a table is missing.
+    HRESULT Measure(unsigned short code, bool vertical, short (&values)[4]);
 };
 
 // The rules by which texts of earlier versions were laid out: no kerning. Newer texts get the OpenType reader of the
@@ -49,7 +53,8 @@ protected:
 class ZelOpenTypeFont final : public ZelSfntFont {
     ZEL_CLASS(ZelOpenTypeFont, ZelFont)
     explicit ZelOpenTypeFont(const ZelFontRecord& record) : ZelSfntFont(record) {}
-    static ZelOpenTypeFont* sGetOTFForTTF(int fontIndex); // of a TrueType font of the registry; null: none
+    // Of a TrueType font of the registry; null: none, or all texts keep the rules of earlier versions.
+    static ZelOpenTypeFont* sGetOTFForTTF(int fontIndex);
 
     int CheckIfAllCharactersPresent(int count, const unsigned short* codes); // codes below 256 aren't looked at
     const char* GetCharScript(unsigned short code) const;                    // four characters

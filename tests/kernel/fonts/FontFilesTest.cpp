@@ -1,4 +1,5 @@
 // Real fonts of this machine: filled and outlined text agree, and damaged files do no harm.
+#include "kernel/fonts/ZelFontServices.h"
 #include "kernel/fonts/ZelSfntFonts.h"
 #include "platform/framework/ZelError.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -156,6 +157,18 @@ std::string MakeFont(std::vector<std::pair<const char*, std::string>> tables)
     return font + data;
 }
 
+std::string MakeEndlessCFF() // with a subroutine that calls itself twelve times
+{
+    std::string calls;
+    for (int i = 0; i < 12; ++i) calls += {32, 29}; // number 0
+    const auto index = [](const std::string& entry) { return std::string{0, 1, 1, 1, char(entry.size() + 1)} + entry; };
+    const std::string names = index("x"), none(2, '\0'), subroutines = index(calls);
+    const std::string dictionary{28, 0, 60, 17}; // where the characters are
+    std::string cff = std::string{1, 0, 4, 1} + names + index(dictionary) + none + subroutines;
+    cff.resize(60);
+    return cff + index(std::string{32, 29, 14});
+}
+
 TEST(FontFiles, EndlessWorkIsRefused)
 {
     const TemporaryFolder folder;
@@ -169,16 +182,7 @@ TEST(FontFiles, EndlessWorkIsRefused)
     const ZelSfntFace itself(folder.Write("itself.ttf", MakeFont({{"glyf", glyph}, {"loca", places}})), 0);
     EXPECT_THROW(itself.LoadOutline(0, outline), ZelError);
 
-    // A subroutine that calls itself twelve times
-    std::string calls;
-    for (int i = 0; i < 12; ++i) calls += {32, 29}; // number 0
-    const auto index = [](const std::string& entry) { return std::string{0, 1, 1, 1, char(entry.size() + 1)} + entry; };
-    const std::string names = index("x"), none(2, '\0'), subroutines = index(calls);
-    const std::string dictionary{28, 0, 60, 17}; // where the characters are
-    std::string cff = std::string{1, 0, 4, 1} + names + index(dictionary) + none + subroutines;
-    cff.resize(60);
-    cff += index(std::string{32, 29, 14});
-    const ZelSfntFace endless(folder.Write("endless.otf", MakeFont({{"CFF ", cff}})), 0);
+    const ZelSfntFace endless(folder.Write("endless.otf", MakeFont({{"CFF ", MakeEndlessCFF()}})), 0);
     EXPECT_THROW(endless.LoadOutline(0, outline), ZelError);
 
     // Features, lookups and their tables by the ten thousands, which share their bytes
@@ -206,6 +210,135 @@ TEST(FontFiles, EndlessWorkIsRefused)
         ZelOutlineGlyph(disc, 1).Show2DGlyph({{0, 0}, matrix}, triangles);
         EXPECT_EQ(triangles.kinds.empty(), sides > 100);
     }
+
+    // A square with a contour that runs back and forth on one line
+    ZelBezierGlyph flat;
+    flat.AddMove({0, 0});
+    for (const auto point : {ZelBezierGlyph::Point{100, 0}, {100, 100}, {0, 100}}) flat.AddLine(point);
+    flat.AddMove({0, 50});
+    std::mt19937 random(3);
+    for (int i = 0; i < 2000; ++i) flat.AddLine({float(random() % 1000), 50});
+    Zel2DGeomTextTriPrimitiveList triangles;
+    ZelOutlineGlyph(flat, 1).Show2DGlyph({{0, 0}, matrix}, triangles);
+    EXPECT_TRUE(triangles.kinds.empty());
+}
+
+// --- Questions of applications ---
+
+class FontQuestions : public testing::Test {
+protected:
+    FontQuestions()
+    {
+        m_folder.Write("Stroke/SSS2.font", stroke);
+        if (fs::exists(files[0].path)) m_sound = ReadFile(files[0].path);
+    }
+    ~FontQuestions() override { ZelFont::sResetEnvironment(); }
+    void SetUp() override
+    {
+        if (m_sound.empty()) GTEST_SKIP() << files[0].path;
+    }
+    ZelFont* GetFont(const char* name, unsigned int version = 21000)
+    {
+        ZelFont::sResetEnvironment();
+        return ZelFont::sGetFont(name, version);
+    }
+
+    const TemporaryFolder m_folder;
+    const EnvironmentVariable m_path{"ZelFontPath", m_folder.Path().c_str()}, m_user{"ZelUserSettingPath", nullptr};
+    std::string m_sound;
+};
+
+TEST_F(FontQuestions, FailWhereTheFileHasNoAnswer)
+{
+    m_folder.Write("TrueType/Sound.ttf", m_sound);
+    ZelFont* const sound = GetFont("Sound.ttf");
+    ASSERT_NE(sound, nullptr);
+    ZelGlyphHorHeader header;
+    EXPECT_EQ(sound->GetGlyphHorHeader('A', header), S_OK);
+    EXPECT_EQ(header.advanceWidth, 1401);
+
+    for (const char* const table : {"hhea", "hmtx", "glyf", "loca", "head", "maxp"}) {
+        SCOPED_TRACE(table);
+        std::string bytes = m_sound;
+        bytes.replace(bytes.find(table), 4, "none");
+        m_folder.Write("TrueType/Damaged.ttf", bytes);
+        ZelFont* const font = GetFont("Damaged.ttf");
+        ASSERT_NE(font, nullptr);
+        EXPECT_EQ(font->GetGlyphHorHeader('A', header), E_FAIL);
+        int number, *widths = nullptr;
+        const bool hasWidths = table[1] != 'h' && table[1] != 'm';
+        EXPECT_EQ(font->GetPrintFontMetrics(number, number, number, number, number, number, number, widths) == S_OK,
+                  hasWidths);
+        std::free(widths);
+    }
+
+    // One character is a program without end.
+    std::string metrics;
+    Put(metrics, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1});
+    m_folder.Write("OpenType/Endless.otf",
+                   MakeFont({{"CFF ", MakeEndlessCFF()}, {"hhea", metrics}, {"hmtx", metrics}}));
+    ZelFont* const endless = GetFont("Endless.otf");
+    ASSERT_NE(endless, nullptr);
+    EXPECT_EQ(endless->GetGlyphHorHeader('A', header), E_FAIL);
+}
+
+TEST_F(FontQuestions, TheVersionOfATextChoosesTheReaderOfTrueTypeFontsAlone)
+{
+    m_folder.Write("TrueType/One.ttf", m_sound);
+    m_folder.Write("Fonts/Two.ttc", m_sound);
+    const struct {
+        const char* name;
+        int version;
+        const char* reader; // null: none
+    } cases[] = {
+        {"One.ttf", 0, nullptr},           {"One.ttf", 17999, "ZelTrueTypeFont"}, {"One.ttf", 21000, "ZelOpenTypeFont"},
+        {"Two.ttc", 0, "ZelOpenTypeFont"}, {"Two.ttc", 17999, "ZelOpenTypeFont"}, {"SSS2.font", 0, "ZelFont"}};
+    ZelFont::sResetEnvironment();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.name) + " " + std::to_string(c.version));
+        ZelFont* font = nullptr;
+        EXPECT_EQ(ZelFontGetFontForVersion(c.name, font, c.version), c.reader ? S_OK : E_FAIL);
+        ASSERT_EQ(font != nullptr, c.reader != nullptr);
+        if (font) EXPECT_TRUE(font->IsAKindOf(c.reader));
+    }
+    ZelFont* newer = ZelFont::sGetFont("One.ttf", 21000);
+    EXPECT_EQ(ZelFontCheckFontForVersion(newer, 17999), S_OK);
+    EXPECT_TRUE(newer->IsAKindOf("ZelOpenTypeFont"));
+
+    const EnvironmentVariable old("ZEL_TTF_R17", "1"), read("ZEL_UNIX_TTF", "1");
+    for (const unsigned int version : {0u, 21000u}) {
+        ZelFont* const font = GetFont("One.ttf", version);
+        ASSERT_NE(font, nullptr);
+        EXPECT_TRUE(font->GetFontForVersion(version)->IsAKindOf("ZelTrueTypeFont")) << version;
+    }
+}
+
+TEST_F(FontQuestions, AnEmptyVerticalHeaderSaysNothingAboutHeights)
+{
+    std::string glyph;
+    Put(glyph, {0, 0, 0, 500, 700, 0});
+    m_folder.Write("TrueType/Tall.ttf", MakeFont({{"glyf", glyph},
+                                                  {"loca", std::string{0, 0, 0, char(glyph.size() / 2)}},
+                                                  {"vhea", std::string(36, '\0')}}));
+    ZelFont* const font = GetFont("Tall.ttf", 17000);
+    ASSERT_NE(font, nullptr);
+    EXPECT_EQ(font->GetCapHeight(), 700);
+}
+
+TEST(FontFiles, OutlinesAreHandedOutAsCurves)
+{
+    ZelBezierGlyph glyph;
+    glyph.AddMove({1, 2});
+    glyph.AddLine({3, 4});
+    glyph.AddCurve({5, 6}, {7, 8}, {9, 10});
+    glyph.AddMove({11, 12});
+    std::string seen;
+    glyph.ForEachSegment([&](ZelBezierGlyph::Segment segment, const ZelBezierGlyph::Point* points) {
+        seen += "MLC"[segment];
+        for (int i = 0; i < (segment == ZelBezierGlyph::Curve ? 3 : 1); ++i)
+            seen += " " + std::to_string(int(points[i].x)) + "," + std::to_string(int(points[i].y));
+    });
+    EXPECT_EQ(seen, "M 1,2L 3,4C 5,6 7,8 9,10M 11,12");
 }
 
 // --- Layout ---

@@ -237,6 +237,8 @@ TEST_F(PostScriptFonts, ProgramsDrawWhatTheySay)
     ASSERT_NE(values.widths, nullptr);
     EXPECT_EQ(values.widths[1], 210);
     std::free(values.widths);
+    EXPECT_EQ(GetFont("Small.pfa")->GetFontMetrics(values), S_OK) << "also without a file that knows the stems";
+    std::free(values.widths);
 }
 
 TEST(FontServices, HexadecimalDigitsComeInPairs)
