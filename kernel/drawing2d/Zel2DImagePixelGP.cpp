@@ -101,7 +101,7 @@ bool Zel2DImagePixelGP::FindView(ZelRender& render, const ZelViewport* viewport,
     view.yOffset = float(m_offset[1]) * (m_offsetUnit ? view.yScale : 1);
 
     const float columns = float(m_width) * view.xScale, rows = float(m_height) * view.yScale;
-    const float x = m_position[0] + view.xOffset * width, y = m_position[1] + view.yOffset * height;
+    const float x = view.x = m_position[0] + view.xOffset * width, y = view.y = m_position[1] + view.yOffset * height;
     float x1 = x, x2 = x + columns * width, y1 = y, y2 = y + rows * height;
     if (inSpace) {
         if (!ClipRectangle(*inSpace, x1, x2, y1, y2)) return false;
@@ -161,8 +161,8 @@ void Zel2DImagePixelGP::DrawZoomed(ZelRender& render, const ZelViewpoint* viewpo
         m_zoomed->Sharpen(int(2 / view.xScale + 0.5f));
         m_sharpened = true;
     }
-    render.ImmediateDraw2DImagePixel(m_zoomOrigin, m_zoomed.Get(), m_alphaMode, int(view.xOffset + 0.5f),
-                                     int(view.yOffset + 0.5f));
+    render.ImmediateDraw2DImagePixel(m_zoomOrigin, m_zoomed.Get(), m_alphaMode, int(std::floor(view.xOffset + 0.5f)),
+                                     int(std::floor(view.yOffset + 0.5f)));
 }
 
 // Only what is seen, and never much more than the window has pixels
@@ -266,8 +266,8 @@ void Zel2DImagePixelGP::DrawRectangles(ZelRender& render, const View& view, cons
     const float width = view.xScale * view.ratio * view.aspect, height = view.yScale * view.ratio;
     for (int row = part[2]; row < part[3]; ++row)
         ForEachRun(row, part[0], part[1], [&](float begin, float end) {
-            const float x1 = m_position[0] + begin * width, x2 = m_position[0] + end * width;
-            const float y1 = m_position[1] + float(row) * height, y2 = y1 + height;
+            const float x1 = view.x + begin * width, x2 = view.x + end * width;
+            const float y1 = view.y + float(row) * height, y2 = y1 + height;
             const float corners[] = {x1, y1, x2, y1, x2, y2, x1, y2};
             render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, ZelTessPlain);
         });
@@ -282,13 +282,13 @@ void Zel2DImagePixelGP::DrawLines(ZelRender& render, const View& view, const int
     float last = std::numeric_limits<float>::lowest();
     std::vector<float> lines, dots;
     for (int row = part[2]; row < part[3]; ++row) {
-        const float y = m_position[1] + float(row) * height;
+        const float y = view.y + float(row) * height;
         if (isMoving && y - last < 0.5f * view.ratio) continue;
         last = y;
         lines.clear();
         dots.clear();
         ForEachRun(row, part[0], part[1], [&](float begin, float end) {
-            const float x1 = m_position[0] + begin * width, x2 = m_position[0] + end * width;
+            const float x1 = view.x + begin * width, x2 = view.x + end * width;
             if (x2 - x1 < shortest)
                 dots.insert(dots.end(), {x1, y});
             else
@@ -305,7 +305,7 @@ void Zel2DImagePixelGP::BILEVELImmediateDraw(ZelRender& render, const ZelViewpoi
     View view;
     if (!FindView(render, viewport, view)) return;
     const bool isPrint = IsPrint(render);
-    const float x = m_position[0], y = m_position[1];
+    const float x = view.x, y = view.y;
     const float x2 = x + float(m_width) * view.xScale * view.ratio * view.aspect;
     const float y2 = y + float(m_height) * view.yScale * view.ratio;
     const float paper[] = {x, y, x2, y, x2, y2, x, y2};

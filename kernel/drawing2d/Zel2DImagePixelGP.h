@@ -42,6 +42,7 @@ private:
         float ratio = 1, aspect = 1;    // size of a pixel of the screen in the drawing; its width to its height
         float xScale = 1, yScale = 1;   // pixels of the screen for one of the image
         float xOffset = 0, yOffset = 0; // pixels of the screen
+        float x = 0, y = 0;             // of the lower left corner, where the offset has moved it
         Window window{0, 0, 0, 0};
     };
     void TakeImage(const ZelPixelImage* image);                                      // a copy

@@ -178,7 +178,7 @@ void ZelTexturePixelImage::UnStream(ZelStreamer& streamer)
     ZelPixelImage::UnStream(streamer);
     std::string path;
     streamer.ReadString(path);
-    m_pathName = path.c_str();
+    SetPathName(path.c_str());
     CheckTransparency();
 }
 

@@ -159,7 +159,9 @@ ZelPixelImage* DecodeTIFF(File file, int page)
     const bool isGrey = photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE;
     const int colors = isGrey ? 1 : 3;
     const int stored = colors + (extras > 0 ? 1 : 0);
-    if (bits > 1 && !CanHold(file, uint64_t(width) * height)) return nullptr; // a white scan takes next to nothing
+    // A white scan takes next to nothing, but a bit for each row.
+    const bool canBeWhite = bits == 1 && height / 8 <= file.size();
+    if (!canBeWhite && !CanHold(file, uint64_t(width) * height)) return nullptr;
     ImageRows image(int(width), int(height), stored);
     if (!image) return nullptr;
     const bool isPlain = bits == 8 && channels == stored && planes == PLANARCONFIG_CONTIG &&

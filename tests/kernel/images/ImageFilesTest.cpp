@@ -216,6 +216,28 @@ TEST(ImageFiles, DamagedFilesAreHarmless)
     ZelDeleteFile(path.c_str());
 }
 
+TEST(ImageFiles, ScansTakeABitForEachRow)
+{
+    constexpr int size = 3000;
+    const std::string path = TemporaryPath("white");
+    const auto paper = Image::Take(new ZelPixelImage(size, size, ZelPixelImageGrey));
+    std::fill_n(paper->GetPixelsToModify(), size * size, static_cast<unsigned char>(255));
+    ASSERT_EQ(paper->WriteToFile("TIFFG4", path.c_str()), 0);
+    EXPECT_TRUE(Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelReadOnly)));
+
+    std::ifstream stream(path, std::ios::binary);
+    std::string file((std::istreambuf_iterator<char>(stream)), {});
+    EXPECT_LT(file.size(), 1000u);
+    for (const char tag : {0x01, 0x16}) { // the rows of the image, and of its only strip: 65,000
+        const size_t at = file.find(std::string{tag, 1, 3, 0, 1, 0, 0, 0, char(0xB8), 0x0B});
+        ASSERT_NE(at, file.npos);
+        file[at + 9] = char(0xFF);
+    }
+    std::ofstream(path, std::ios::binary) << file;
+    EXPECT_FALSE(Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelReadOnly)));
+    ZelDeleteFile(path.c_str());
+}
+
 TEST(ImageFiles, TheUsersFormatsComeFirst)
 {
     const std::string path = TemporaryPath("ImageFilters.folder");

@@ -1,6 +1,7 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/ZelMaterialNotification.h"
+#include "kernel/streaming/ZelStreamer.h"
 #include "platform/framework/ZelEventSubscriber.h"
 #include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -61,6 +62,24 @@ TEST(TexturePixelImage, FilesAreLoadedOnceAndEndWithTheirLastUser)
     EXPECT_EQ(texture->Destroy(), 0);
     EXPECT_EQ(ZelTexturePixelImage::GetImage("no such file.dds", ZelReadOnly), nullptr);
     EXPECT_EQ(image->WriteToFile("DDS", path), 100);
+}
+
+TEST(TexturePixelImage, ARecordMovesASharedOneToItsName)
+{
+    auto* const texture = new ZelTexturePixelImage(2, 2, ZelPixelImageGrey);
+    texture->SetPathName("old");
+    ZelTexturePixelImage::AddList(texture);
+    ZelTexturePixelImage other(1, 1, ZelPixelImageGrey);
+    other.SetPathName("new");
+    ZelStreamer streamer;
+    other.Stream(streamer, 0);
+    streamer.Reset();
+    texture->UnStream(streamer);
+    EXPECT_EQ(ZelTexturePixelImage::GetImageFromList("old"), nullptr);
+    EXPECT_EQ(ZelTexturePixelImage::GetImageFromList("new"), texture);
+    EXPECT_EQ(ZelTexturePixelImage::AddList(texture), 1);
+    ZelTexturePixelImage::EmptyList();
+    EXPECT_EQ(ZelTexturePixelImage::GetListLength(), 0);
 }
 
 TEST(TexturePixelImage, TheExtensionIsFoundBeforeANumber)

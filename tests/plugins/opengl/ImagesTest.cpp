@@ -15,6 +15,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/plugins/opengl/Pictures.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -144,6 +145,35 @@ TEST_F(Images, ScansLieUnderTheLinesOfADrawing)
     EXPECT_NE(At(0, 0), blue);
     m_drawing->RemoveRep(&rep);
     m_drawing->RemoveRep(&mark);
+}
+
+TEST_F(Images, ScansLieWhereOtherImagesLie)
+{
+    const auto grey = Image::Take(new ZelPixelImage(60, 10, ZelPixelImageGrey)); // black
+    grey->SetXPixelSize(1);
+    grey->SetYPixelSize(1);
+    const Image scan = Image::Take(grey->Duplicate(ZelPixelImageBiLevel));
+    constexpr struct {
+        float x;
+        int quality, offset[2], unit;
+    } cases[] = {{-90, 1, {50, -30}, 1}, {-90, 1, {50, -30}, 0}, {-40, 0, {50, -30}, 0},
+                 {20, 1, {-40, 0}, 1},   {-20, 0, {-40, 0}, 1},  {0, 0, {0, 0}, 0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE("from " + std::to_string(c.x) + ", quality " + std::to_string(c.quality) + ", unit " +
+                     std::to_string(c.unit));
+        const float position[] = {c.x, 0};
+        std::vector<Color> pictures[2];
+        for (const bool isScan : {false, true}) {
+            Zel2DImagePixelRep rep(position, (isScan ? scan : grey).Get(), c.quality, c.offset[0], c.offset[1], c.unit);
+            m_drawing->AddRep(&rep);
+            Draw();
+            m_drawing->RemoveRep(&rep);
+            for (int row = -Height / 2; row < Height / 2; ++row)
+                for (int column = -Width / 2; column < Width / 2; ++column) pictures[isScan].push_back(At(column, row));
+        }
+        EXPECT_TRUE(pictures[0] == pictures[1]);
+        EXPECT_GT(std::count(pictures[0].begin(), pictures[0].end(), black), 100);
+    }
 }
 
 TEST_F(Images, LargerThanAnyTextureStillShowWhatIsInTheWindow)
