@@ -2,6 +2,8 @@
 
 #include "kernel/render/ZelRender.h"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace {
@@ -73,18 +75,28 @@ void ZelGroundRep::Build()
     m_face.reset(new Zel3DPlanarFaceGP(corners[0].Data(), 12, m_shape.vertical.Data(), nullptr, 0, nullptr, 0, nullptr,
                                        fan, 1, &fanSize, nullptr, 3, ownsCopies));
 
+    // The axes begin where the model's origin stands above the ground. Lines of the grid leave out what lies below
+    // them: of two lines in one place, chance would choose.
+    constexpr float axisLength = 0.6f; // of a side
+    const ZelMathPointf foot = ZelMathOf + m_shape.vertical * (m_shape.vertical * m_shape.newOrigin);
+    const ZelMathVectorf toFoot = foot - m_shape.newOrigin;
+    const float area = m_shape.size * m_shape.size, at[] = {toFoot * sides[0] / area, toFoot * sides[1] / area};
     for (int i = 0; i < 2; ++i) {
         Points ends;
         for (int k = 0; k <= 10; ++k) {
-            const ZelMathPointf middle = m_shape.newOrigin + sides[1 - i] * (float(k) / 5 - 1);
-            ends.insert(ends.end(), {middle - sides[i], middle + sides[i]});
+            const float across = float(k) / 5 - 1;
+            const auto add = [&](float from, float to) {
+                const ZelMathPointf middle = m_shape.newOrigin + sides[1 - i] * across;
+                if (from < to) ends.insert(ends.end(), {middle + sides[i] * from, middle + sides[i] * to});
+            };
+            const bool hasAxis = m_shape.withAxes && std::abs(across - at[1 - i]) < 1e-4f;
+            add(-1, hasAxis ? std::min(at[i], 1.f) : 1);
+            if (hasAxis) add(std::max(at[i] + axisLength, -1.f), 1);
         }
         m_grid[i].reset(MakeLines(ends));
     }
-    if (m_shape.withAxes) { // where the model's origin stands above the ground
-        const ZelMathPointf foot = ZelMathOf + m_shape.vertical * (m_shape.vertical * m_shape.newOrigin);
-        m_axes.reset(MakeLines({foot, foot + sides[0] * 0.6f, foot, foot + sides[1] * 0.6f}));
-    }
+    if (m_shape.withAxes)
+        m_axes.reset(MakeLines({foot, foot + sides[0] * axisLength, foot, foot + sides[1] * axisLength}));
 }
 
 void ZelGroundRep::DrawShading(ZelRender& render, int)

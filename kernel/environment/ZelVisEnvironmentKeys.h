@@ -204,6 +204,13 @@ template<class Transfer> bool ZelTransfer(ZelMathDirectionf& value, Transfer&& t
     value = ZelMathDirectionf(numbers[0], numbers[1], numbers[2]);
     return done;
 }
+template<class Transfer> bool ZelTransfer(ZelVisColorf& value, Transfer&& transfer)
+{
+    float numbers[] = {value.red, value.green, value.blue, value.alpha};
+    const bool done = transfer(numbers, 4);
+    value = ZelVisColorf(numbers[0], numbers[1], numbers[2], numbers[3]);
+    return done;
+}
 template<class Transfer> bool ZelTransfer(ZelVisColor& value, Transfer&& transfer)
 {
     unsigned int numbers[] = {value.red, value.green, value.blue, value.alpha};
@@ -223,8 +230,20 @@ inline ZelVisTexturedBackgroundEnvData ZelGetFiles(const ZelVisCubeMapEnvData& c
     return files;
 }
 
+// Applications and damaged settings may name modes that there aren't.
+inline ZelVisPlaneEnvData::ZelVisPositionMode ZelGetKnown(ZelVisPlaneEnvData::ZelVisPositionMode mode)
+{
+    return mode < 0 || mode > ZelVisPlaneEnvData::ZelVisPositionManualWithZBuffer
+               ? ZelVisPlaneEnvData::ZelVisPositionAutomatic
+               : mode;
+}
+inline ZelVisPlaneEnvData::ZelVisColorMode ZelGetKnown(ZelVisPlaneEnvData::ZelVisColorMode mode)
+{
+    return mode < 0 || mode > ZelVisPlaneEnvData::ZelVisBiColorManual ? ZelVisPlaneEnvData::ZelVisColorManual : mode;
+}
+
 // The whole environment. `out` gets each record with its class and its group of keys, what only settings need, and then
-// the operation that an environment takes the records with.
+// the operation that an environment takes the records with; null: none does.
 template<class Out> void ZelWriteEnvironment(const ZelVisInfiniteEnvironmentExtendedData& data, Out& out)
 {
     out.Section("Global illumination");
@@ -269,10 +288,11 @@ template<class Out> void ZelWriteEnvironment(const ZelVisInfiniteEnvironmentExte
         if (auto* shader = background.GetShaderData())
             out.Record("ZelVisShaderBackgroundEnvData", group + "ShaderSky/", *shader);
         if (auto* picture = background.GetTextured2DData())
-            out.Record("ZelVisTextured2DBackgroundEnvData", group + "Texture2D/", *picture);
+            out.Setting(group + "Texture2D/File", picture->_textureFile);
         constexpr const char* calls[] = {"AddBasicBackground",    "AddTexturedBackground", "AddSky",
-                                         "AddTexturedBackground", "AddShaderBackground",   "AddBasicBackground"};
+                                         "AddTexturedBackground", "AddShaderBackground",   nullptr};
         out.Call(calls[background.GetType()]);
+        if (auto* shader = background.GetShaderData()) out.Parameters(i, group + "ShaderSky/", *shader->_params);
     }
 
     out.Section("Plane");

@@ -199,10 +199,21 @@ ZelVisInfiniteBgWithCustomShader* ZelVisInfiniteBgWithCustomShader::Create(const
 {
     const ZelVisShaderBackgroundFullEnvData* const shader = data.GetShaderData();
     if (!shader) return nullptr;
-    auto* const background = new ZelVisInfiniteBgWithCustomShader;
+    auto* const background = new ZelVisInfiniteBgWithCustomShader(*shader);
     background->_kind = Shader;
+    background->m_direction = data._direction;
     if (shader->_material) background->SetMaterial(0, new ZelGraphicMaterial(*shader->_material));
     return background;
+}
+
+void ZelVisInfiniteBgWithCustomShader::GiveParameters(const ZelShaderEffect::Setter& set) const
+{
+    set("direction", {m_direction.x, m_direction.y, m_direction.z});
+    for (const auto& [name, value] : *m_shader._params) {
+        if (const float* const number = std::get_if<float>(&value)) set(name, {*number});
+        if (const ZelVisColorf* const color = std::get_if<ZelVisColorf>(&value))
+            set(name, {color->red, color->green, color->blue, color->alpha});
+    }
 }
 
 // --- The sun ---

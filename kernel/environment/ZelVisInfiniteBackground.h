@@ -1,21 +1,12 @@
 // Backgrounds as frames draw them: a shape in a cube from -1 to 1 around the eye, with its materials.
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
-#include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 #include "kernel/gpu/ZelShaderEffect.h"
-#include "kernel/reps/ZelGraphicMaterial.h"
 #include "platform/framework/ZelRef.h"
-#include "platform/mathematics/ZelMathVector.h"
 
-class ZelVisBackgroundEnvData;
-class ZelVisBackgroundEnvExtendedData;
-class ZelVisCubeMapEnvData;
 class ZelVisInfinitePlane;
-class ZelVisLightEnvExtendedData;
-class ZelVisPlaneEnvData;
-class ZelVisSkyEnvData;
 
 class ZelVisInfiniteBackground : public ZelVizBaseIUnknown {
     ZEL_CLASS(ZelVisInfiniteBackground, ZelVizBaseIUnknown)
@@ -87,9 +78,17 @@ private:
     float _cubeTextureCoords[24 * 2] = {};
 };
 
+// Gives the shader its parameters as they are when it draws, and the background's "direction".
 class ZelVisInfiniteBgWithCustomShader : public ZelVisInfiniteBackground {
 public:
     static ZelVisInfiniteBgWithCustomShader* Create(const ZelVisBackgroundEnvExtendedData& data);
+    void GiveParameters(const ZelShaderEffect::Setter& set) const override;
+
+private:
+    explicit ZelVisInfiniteBgWithCustomShader(const ZelVisShaderBackgroundFullEnvData& shader) : m_shader(shader) {}
+
+    const ZelVisShaderBackgroundFullEnvData m_shader;
+    ZelMathDirectionf m_direction;
 };
 
 class ZelVisInfiniteBg2DTexture : public ZelVisInfiniteBackground {

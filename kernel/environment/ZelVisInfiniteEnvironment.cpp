@@ -163,6 +163,56 @@ HRESULT ZelVisInfiniteEnvironment::GetShaderBackgroundData(unsigned int index,
     return Give<ZelVisShaderBackgroundEnvData>(item ? item->GetShaderData() : nullptr, shader);
 }
 
+namespace {
+// What a shader background answers, or E_FAIL for another kind.
+template<class Backgrounds, class Ask> HRESULT AskShader(Backgrounds& backgrounds, unsigned int index, const Ask& ask)
+{
+    auto* const shader = index < backgrounds.size() ? backgrounds[index].GetShaderData() : nullptr;
+    return shader ? ask(*shader) : E_FAIL;
+}
+}
+
+HRESULT ZelVisInfiniteEnvironment::GetShaderBackgroundParam(unsigned int index, unsigned int i, ZelString& name) const
+{
+    return AskShader(m_data._backgrounds, index, [&](const auto& shader) { return shader.GetParam(i, name); });
+}
+
+HRESULT ZelVisInfiniteEnvironment::GetShaderBackgroundData(unsigned int index, const ZelString& name, float& x,
+                                                           float& y, float& z, float& w) const
+{
+    return AskShader(m_data._backgrounds, index,
+                     [&](const auto& shader) { return shader.GetParamValue(name, x, y, z, w); });
+}
+
+HRESULT ZelVisInfiniteEnvironment::GetShaderBackgroundData(unsigned int index, const ZelString& name,
+                                                           ZelVisColorf& value) const
+{
+    return AskShader(m_data._backgrounds, index, [&](const auto& shader) { return shader.GetParamValue(name, value); });
+}
+
+HRESULT ZelVisInfiniteEnvironment::GetShaderBackgroundData(unsigned int index, const ZelString& name,
+                                                           ZelString& value) const
+{
+    return AskShader(m_data._backgrounds, index, [&](const auto& shader) { return shader.GetParamValue(name, value); });
+}
+
+HRESULT ZelVisInfiniteEnvironment::ModifyShaderBackground(unsigned int index, const ZelString& name, float value)
+{
+    return AskShader(m_data._backgrounds, index, [&](auto& shader) { return shader.ModifyParamValue(name, value); });
+}
+
+HRESULT ZelVisInfiniteEnvironment::ModifyShaderBackground(unsigned int index, const ZelString& name,
+                                                          const ZelVisColorf& value)
+{
+    return AskShader(m_data._backgrounds, index, [&](auto& shader) { return shader.ModifyParamValue(name, value); });
+}
+
+HRESULT ZelVisInfiniteEnvironment::ModifyShaderBackground(unsigned int index, const ZelString& name,
+                                                          const ZelString& value)
+{
+    return AskShader(m_data._backgrounds, index, [&](auto& shader) { return shader.ModifyParamValue(name, value); });
+}
+
 HRESULT ZelVisInfiniteEnvironment::ModifyBackground(unsigned int index, const ZelVisBackgroundEnvData& data)
 {
     return Change(m_data._backgrounds, index, data);

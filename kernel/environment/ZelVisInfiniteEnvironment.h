@@ -55,9 +55,19 @@ class ZelVisInfiniteEnvironment : public ZelVisEnvironmentSource {
     HRESULT GetTexturedBackgroundData(unsigned int index, ZelVisTexturedBackgroundEnvData& files) const;
     HRESULT GetSkyData(unsigned int index, ZelVisSkyEnvData& sky) const;
     HRESULT GetShaderBackgroundData(unsigned int index, ZelVisShaderBackgroundEnvData& shader) const;
+    // The parameters of a shader by position, and their values: a colour or number, a colour, a text.
+    HRESULT GetShaderBackgroundParam(unsigned int index, unsigned int i, ZelString& name) const;
+    HRESULT GetShaderBackgroundData(unsigned int index, const ZelString& name, float& x, float& y, float& z,
+                                    float& w) const;
+    HRESULT GetShaderBackgroundData(unsigned int index, const ZelString& name, ZelVisColorf& value) const;
+    HRESULT GetShaderBackgroundData(unsigned int index, const ZelString& name, ZelString& value) const;
     HRESULT ModifyBackground(unsigned int index, const ZelVisBackgroundEnvData& data);
     HRESULT ModifyTexturedBackground(unsigned int index, const ZelVisTexturedBackgroundEnvData& files);
     HRESULT ModifySky(unsigned int index, const ZelVisSkyEnvData& sky);
+    // For a "uniform" of the shader, "float" or "vec4". The next frame shows it; nobody is told to draw one.
+    HRESULT ModifyShaderBackground(unsigned int index, const ZelString& name, float value);
+    HRESULT ModifyShaderBackground(unsigned int index, const ZelString& name, const ZelVisColorf& value);
+    HRESULT ModifyShaderBackground(unsigned int index, const ZelString& name, const ZelString& value);
     void RemoveAllBackgrounds();
 
     // --- Lights ---

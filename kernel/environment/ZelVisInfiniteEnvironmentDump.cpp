@@ -35,6 +35,12 @@ std::string GetText(const ZelVisColor& color)
     return "ZelVisColor(" + text.substr(1) + ")";
 }
 
+std::string GetText(const ZelVisColorf& color)
+{
+    return "ZelVisColorf(" + GetText(color.red) + ", " + GetText(color.green) + ", " + GetText(color.blue) + ", " +
+           GetText(color.alpha) + ")";
+}
+
 template<class Triple> std::string GetTriple(const char* type, const Triple& v)
 {
     return std::string(type) + "(" + GetText(v.x) + ", " + GetText(v.y) + ", " + GetText(v.z) + ")";
@@ -45,12 +51,12 @@ std::string GetText(const ZelMathDirectionf& d) { return GetTriple("ZelMathDirec
 std::string GetText(ZelVisPlaneEnvData::ZelVisPositionMode mode)
 {
     constexpr const char* names[] = {"Automatic", "HalfManual", "HalfManualWithZBuffer", "Manual", "ManualWithZBuffer"};
-    return std::string("ZelVisPlaneEnvData::ZelVisPosition") + names[mode];
+    return std::string("ZelVisPlaneEnvData::ZelVisPosition") + names[ZelGetKnown(mode)];
 }
 std::string GetText(ZelVisPlaneEnvData::ZelVisColorMode mode)
 {
     constexpr const char* names[] = {"ZelVisColorAutomatic", "ZelVisColorManual", "ZelVisBiColorManual"};
-    return std::string("ZelVisPlaneEnvData::") + names[mode];
+    return std::string("ZelVisPlaneEnvData::") + names[ZelGetKnown(mode)];
 }
 std::string GetText(ZelVisSSAOGIEnvData::RadiusType type)
 {
@@ -78,9 +84,16 @@ struct Code {
         arguments += (arguments.empty() ? "" : ", ") + name;
     }
     template<class T> void Setting(const std::string&, const T&) {}
+    void Parameters(size_t background, const std::string&,
+                    const std::vector<ZelVisShaderBackgroundFullEnvData::Param>& params)
+    {
+        for (const auto& [name, value] : params)
+            text += "env->ModifyShaderBackground(" + std::to_string(background) + ", " + GetText(name) + ", " +
+                    std::visit([](const auto& v) { return GetText(v); }, value) + ");\n";
+    }
     void Call(const char* method)
     {
-        text += "\nenv->" + std::string(method) + "(" + arguments + ");\n";
+        if (method) text += "\nenv->" + std::string(method) + "(" + arguments + ");\n";
         arguments.clear();
     }
 };

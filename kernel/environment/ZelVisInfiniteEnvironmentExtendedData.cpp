@@ -3,6 +3,8 @@
 #include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
 #include "kernel/effects/ZelVisMaterialServices.h"
 
+#include <algorithm>
+
 ZelVisCubeMapEnvData::ZelVisCubeMapEnvData(ZelTexturePixelImage* const* images)
 {
     for (int i = 0; i < 6; ++i) _images[i] = ZelUseRef<ZelTexturePixelImage>::Share(images[i]);
@@ -13,6 +15,47 @@ ZelVisShaderBackgroundFullEnvData::ZelVisShaderBackgroundFullEnvData(const ZelSt
     _shaderFile = shaderFile;
     if (ZelVisInfiniteEnvMaterialsManager* const materials = ZelVisInfiniteEnvMaterialsManager::Get())
         _material = ZelUseRef<ZelGraphicMaterial>::Take(materials->GetShaderMaterial(shaderFile, 1));
+}
+
+ZelVisShaderBackgroundFullEnvData::Value* ZelVisShaderBackgroundFullEnvData::FindValue(const ZelString& name) const
+{
+    const auto found =
+        std::find_if(_params->begin(), _params->end(), [&](const Param& param) { return param.name == name; });
+    return found == _params->end() ? nullptr : &found->value;
+}
+
+HRESULT ZelVisShaderBackgroundFullEnvData::GetParam(unsigned int i, ZelString& name) const
+{
+    if (i >= _params->size()) return E_FAIL;
+    name = (*_params)[i].name;
+    return S_OK;
+}
+
+HRESULT ZelVisShaderBackgroundFullEnvData::GetParamValue(const ZelString& name, float& x, float& y, float& z,
+                                                         float& w) const
+{
+    if (ZelVisColorf color(0, 0, 0, 0); GetParamValue(name, color) == S_OK) {
+        x = color.red, y = color.green, z = color.blue, w = color.alpha;
+        return S_OK;
+    }
+    if (GetParamValue(name, x) != S_OK) return E_FAIL;
+    y = z = w = 0;
+    return S_OK;
+}
+
+HRESULT ZelVisShaderBackgroundFullEnvData::ModifyParamValue(const ZelString& name, const Value& value)
+{
+    if (!_material) return E_FAIL;
+    SetParamValue(name, value);
+    return S_OK;
+}
+
+void ZelVisShaderBackgroundFullEnvData::SetParamValue(const ZelString& name, const Value& value)
+{
+    if (Value* const known = FindValue(name))
+        *known = value;
+    else
+        _params->push_back({name, value});
 }
 
 ZelVisLightEnvExtendedData::ZelVisLightEnvExtendedData(const ZelVisLightEnvData& data, ZelVisLightType type)

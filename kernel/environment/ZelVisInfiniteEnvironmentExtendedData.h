@@ -14,6 +14,7 @@
 #include "kernel/viewpoints/ZelViewpointTypes.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+#include <memory>
 #include <optional>
 #include <variant>
 #include <vector>
@@ -26,12 +27,36 @@ public:
     ZelUseRef<ZelTexturePixelImage> _images[6];
 };
 
-// A shader background with the material made from its file; copies share it.
+// A shader background with the material made from its file, and with values for the shader's parameters. Copies share
+// both, so that a changed value shows in the next frame.
 class ZelVisShaderBackgroundFullEnvData : public ZelVisShaderBackgroundEnvData {
 public:
+    using Value = std::variant<float, ZelVisColorf, ZelString>; // texts are only kept: no shader takes them
     explicit ZelVisShaderBackgroundFullEnvData(const ZelString& shaderFile);
 
+    HRESULT GetParam(unsigned int i, ZelString& name) const; // E_FAIL past the last one
+    // E_FAIL: it has no value, or one of another type.
+    template<class T> HRESULT GetParamValue(const ZelString& name, T& value) const
+    {
+        const Value* const found = FindValue(name);
+        const T* const typed = found ? std::get_if<T>(found) : nullptr;
+        if (typed) value = *typed;
+        return typed ? S_OK : E_FAIL;
+    }
+    // A colour, or a number in the first one.
+    HRESULT GetParamValue(const ZelString& name, float& x, float& y, float& z, float& w) const;
+    HRESULT ModifyParamValue(const ZelString& name, const Value& value); // E_FAIL: no such shader
+    void SetParamValue(const ZelString& name, const Value& value);       // also of one that isn't there yet
+
+    struct Param {
+        ZelString name;
+        Value value;
+    };
+    std::shared_ptr<std::vector<Param>> _params = std::make_shared<std::vector<Param>>();
     ZelUseRef<ZelGraphicMaterial> _material; // null: no such shader
+
+private:
+    Value* FindValue(const ZelString& name) const;
 };
 
 class ZelVisBackgroundEnvExtendedData : public ZelVisBackgroundEnvData {
@@ -54,6 +79,7 @@ public:
     const ZelVisSkyEnvData* GetSkyData() const { return std::get_if<2>(&m_data); }
     const ZelVisTexturedBackgroundEnvData* GetTexturedData() const { return std::get_if<3>(&m_data); }
     const ZelVisShaderBackgroundFullEnvData* GetShaderData() const { return std::get_if<4>(&m_data); }
+    ZelVisShaderBackgroundFullEnvData* GetShaderData() { return std::get_if<4>(&m_data); }
     const ZelVisTextured2DBackgroundEnvData* GetTextured2DData() const { return std::get_if<5>(&m_data); }
     void Modify(const ZelVisBackgroundEnvData& data) { ZelVisBackgroundEnvData::operator=(data); }
     template<class Kind> void Modify(const Kind& data) { m_data = data; } // the kind follows

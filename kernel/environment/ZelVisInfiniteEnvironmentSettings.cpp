@@ -6,6 +6,7 @@
 
 using Repository = ZelSysPreferenceRepository;
 using ColorMode = ZelVisPlaneEnvData::ZelVisColorMode;
+using Shader = ZelVisShaderBackgroundFullEnvData;
 
 namespace {
 constexpr const char* s_defaultKey = "DefaultEnvironment.Name";
@@ -78,7 +79,21 @@ public:
     }
     void Setting(const std::string& key, ColorMode mode)
     {
-        isWritten &= Put(m_repository, GetPath(key), &s_colorModes[mode], 1);
+        isWritten &= Put(m_repository, GetPath(key), &s_colorModes[ZelGetKnown(mode)], 1);
+    }
+    void Setting(const std::string& key, ZelVisPlaneEnvData::ZelVisPositionMode mode)
+    {
+        Setting(key, unsigned(ZelGetKnown(mode)));
+    }
+    void Parameters(size_t, const std::string& group, const std::vector<Shader::Param>& params)
+    {
+        for (size_t i = 0; i < params.size(); ++i) {
+            const std::string param = group + "Param" + std::to_string(i) + ".";
+            Setting(param + "Name", params[i].name);
+            Setting(param + "Type", unsigned(params[i].value.index() + 1));
+            std::visit([&](const auto& value) { Setting(param + "Value", value); }, params[i].value);
+        }
+        Setting(group + "Num", unsigned(params.size()));
     }
     bool isWritten = true;
 
@@ -144,6 +159,27 @@ void ReadLight(Tree& tree, const std::string& group, ZelVisInfiniteEnvironmentEx
         data._lights.back().Modify(tree.ReadRecord<ZelVisSunEnvData>(group + "Sun/"));
 }
 
+Shader ReadShader(Tree& tree, const std::string& group)
+{
+    Shader shader(tree.ReadRecord<ZelVisShaderBackgroundEnvData>(group)._shaderFile);
+    const unsigned int count = std::min(tree.ReadNumber(group + "Num", 0), s_mostItems);
+    for (unsigned int i = 0; i < count; ++i) {
+        const std::string param = group + "Param" + std::to_string(i) + ".";
+        ZelString name;
+        tree.Read(param + "Name", name);
+        const auto read = [&](auto value) {
+            tree.Read(param + "Value", value);
+            shader.SetParamValue(name, value);
+        };
+        switch (tree.ReadNumber(param + "Type", 0)) {
+        case 1: read(0.f); break;
+        case 2: read(ZelVisColorf(1, 1, 1, 1)); break;
+        case 3: read(ZelString()); break;
+        }
+    }
+    return shader;
+}
+
 void ReadBackground(Tree& tree, const std::string& group, ZelVisInfiniteEnvironmentExtendedData& data)
 {
     ZelVisBackgroundEnvData background;
@@ -155,11 +191,7 @@ void ReadBackground(Tree& tree, const std::string& group, ZelVisInfiniteEnvironm
     case 0: data._backgrounds.emplace_back(background); break;
     case 1: add(tree.ReadRecord<ZelVisSkyEnvData>(group + "Sky/")); break;
     case 2: add(tree.ReadRecord<ZelVisTexturedBackgroundEnvData>(group + "CubeMap/")); break;
-    case 3: {
-        const auto shader = tree.ReadRecord<ZelVisShaderBackgroundEnvData>(group + "ShaderSky/");
-        add(ZelVisShaderBackgroundFullEnvData(shader._shaderFile));
-        break;
-    }
+    case 3: add(ReadShader(tree, group + "ShaderSky/")); break;
     case 4: add(tree.ReadRecord<ZelVisTextured2DBackgroundEnvData>(group + "Texture2D/")); break;
     }
 }
@@ -172,8 +204,7 @@ void ReadPlane(Tree& tree, ZelVisPlaneEnvExtendedData& plane)
     record._positionMode = ZelVisPlaneEnvData::ZelVisPositionAutomatic;
     const bool isThere = tree.Read(group + "Activation", record._activation);
     if (isThere) record = tree.ReadRecord(group, record);
-    if (record._positionMode > ZelVisPlaneEnvData::ZelVisPositionManualWithZBuffer)
-        record._positionMode = ZelVisPlaneEnvData::ZelVisPositionAutomatic;
+    record._positionMode = ZelGetKnown(record._positionMode);
     plane.Modify(record);
 
     const unsigned int type = isThere ? tree.ReadNumber(texture + "Type", 0) : 0;

@@ -258,7 +258,7 @@ void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnviro
         fresh->LockAutoGroundUpdate(m_groundLocks);
         m_mirrorsChanged |= changed & 1;
     }
-    m_viewpoint = m_support.GetMain3DViewpoint();
+    m_viewpoints = l_ZelVisInfiniteEnvironment::GetMainViewpoints(m_support);
     m_letter = fresh;
     old = {};
 
@@ -270,7 +270,7 @@ void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnviro
 
 void ZelVisInfiniteEnvironmentStack::InitFrameData(ZelFrameData& frame, unsigned int& changed)
 {
-    m_regenerated |= m_letter && m_viewpoint != m_support.GetMain3DViewpoint();
+    m_regenerated |= m_letter && m_viewpoints != l_ZelVisInfiniteEnvironment::GetMainViewpoints(m_support);
     Generate(1);
     if (!m_letter) return;
     frame.SetInfiniteEnvironment(m_letter.Get());

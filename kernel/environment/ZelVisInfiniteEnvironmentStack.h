@@ -79,7 +79,7 @@ private:
     Environment m_top;       // one of them, or null
     Environment m_effective; // the same, or a copy with the overloads
     ZelRef<l_ZelVisInfiniteEnvironment> m_letter;
-    const Zel3DViewpoint* m_viewpoint = nullptr; // that the letter is attached to
+    std::vector<Zel3DViewpoint*> m_viewpoints; // that the letter is attached to
 
     int m_groundLocks = 0;
     bool m_showsGrid = false;

@@ -8,6 +8,8 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <algorithm>
+
 using Data = ZelVisInfiniteEnvironmentExtendedData;
 using Background = ZelVisBackgroundEnvData;
 using Light = ZelVisLightEnvData;
@@ -60,7 +62,7 @@ l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& dat
     if (data._glow._activationOnScene || data._glow._activationOnBackground)
         environment->m_glowing = ZelRef<ZelVisGlowing>::Take(ZelVisGlowing::Create(data._glow));
     const ZelVisSSAOGIEnvData* const occlusion = data._globalIllumination.GetSSAOData();
-    if (data._globalIllumination._activation && occlusion)
+    if (data._globalIllumination._activation && data._globalIllumination._coef > 0 && occlusion)
         environment->m_occlusion = ZelRef<ZelVisSSAO>::Take(ZelVisSSAO::Create(*occlusion));
     return environment;
 }
@@ -203,7 +205,25 @@ l_ZelVisInfiniteEnvironment::View l_ZelVisInfiniteEnvironment::View::GetSamePart
     return view;
 }
 
-void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* previous)
+std::vector<Zel3DViewpoint*> l_ZelVisInfiniteEnvironment::GetMainViewpoints(const ZelSupport& support)
+{
+    std::vector<Zel3DViewpoint*> found;
+    const list<ZelViewpoint>& viewpoints = support.GetViewpoints();
+    for (int i = 0; i < viewpoints.Count(); ++i) {
+        auto* const viewpoint = viewpoints[i]->Is3D() ? static_cast<Zel3DViewpoint*>(viewpoints[i]) : nullptr;
+        if (viewpoint && viewpoint->IsMainViewpoint()) found.push_back(viewpoint);
+    }
+    return found;
+}
+
+l_ZelVisInfiniteEnvironment::Held* l_ZelVisInfiniteEnvironment::Saved::Find(const Zel3DViewpoint* viewpoint)
+{
+    const auto found =
+        std::find_if(views.begin(), views.end(), [&](const Held& held) { return held.viewpoint == viewpoint; });
+    return found == views.end() ? nullptr : &*found;
+}
+
+void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous)
 {
     if (m_plane) m_plane->Attach(support);
     support.GetBackgroundColor(&m_saved.background.red, &m_saved.background.green, &m_saved.background.blue);
@@ -219,16 +239,15 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const l_ZelVisInfi
         support.SetGraphicMaterial(nullptr);
     }
 
-    Zel3DViewpoint* const viewpoint = support.GetMain3DViewpoint();
-    m_saved.viewpoint = viewpoint;
-    if (!viewpoint) return;
-    m_saved.view = m_view.GetSameParts(*viewpoint);
-    // A change of colours, say, leaves the user's view alone.
-    const bool wasImposed = previous && previous->m_saved.viewpoint == viewpoint && previous->m_view == m_view;
-    (wasImposed ? previous->m_left : m_view).Impose(*viewpoint);
-    viewpoint->SetAddToDialogFlag(1);
-    viewpoint->AddRep(&m_planeBag);
-    viewpoint->SetAddToDialogFlag(0);
+    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
+        m_saved.views.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
+        // A change of colours, say, leaves the user's view alone.
+        const Held* const before = previous && previous->m_view == m_view ? previous->m_saved.Find(viewpoint) : nullptr;
+        (before ? before->left : m_view).Impose(*viewpoint);
+        viewpoint->SetAddToDialogFlag(1);
+        viewpoint->AddRep(&m_planeBag);
+        viewpoint->SetAddToDialogFlag(0);
+    }
 }
 
 void l_ZelVisInfiniteEnvironment::AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source)
@@ -247,13 +266,15 @@ void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
     }
     if (m_overloadLights) support.SetGraphicMaterial(m_saved.material.Get());
 
-    Zel3DViewpoint* const viewpoint = support.GetMain3DViewpoint();
-    if (!viewpoint || viewpoint != m_saved.viewpoint) return;
-    m_left = m_view.GetSameParts(*viewpoint);
-    m_saved.view.Impose(*viewpoint);
-    viewpoint->SetAddToDialogFlag(1);
-    viewpoint->RemoveRep(&m_planeBag);
-    viewpoint->SetAddToDialogFlag(0);
+    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
+        Held* const held = m_saved.Find(viewpoint);
+        if (!held) continue;
+        held->left = m_view.GetSameParts(*viewpoint);
+        held->own.Impose(*viewpoint);
+        viewpoint->SetAddToDialogFlag(1);
+        viewpoint->RemoveRep(&m_planeBag);
+        viewpoint->SetAddToDialogFlag(0);
+    }
 }
 
 int l_ZelVisInfiniteEnvironment::SetBackgroundColor(float red, float green, float blue)

@@ -6,6 +6,7 @@
 #include "kernel/viewpoints/ZelViewpointTypes.h"
 
 #include <optional>
+#include <vector>
 
 class Zel3DLightSourceGP;
 class Zel3DViewpoint;
@@ -31,7 +32,9 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     ~l_ZelVisInfiniteEnvironment() override;
 
     // --- The support. It gives nothing to this object while one of the first two runs ---
-    void Attach(ZelSupport& support, const l_ZelVisInfiniteEnvironment* previous); // which has been detached, or null
+    // The viewpoints of a support that are held to its environment: those that are their viewers' main ones.
+    static std::vector<Zel3DViewpoint*> GetMainViewpoints(const ZelSupport& support);
+    void Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous); // which has been detached, or null
     void Detach(ZelSupport& support);
     void AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source); // which shows it already
     // 1: the value waits here.
@@ -73,13 +76,18 @@ private:
         View GetSameParts(const Zel3DViewpoint& viewpoint) const; // as the viewpoint has them
         bool operator==(const View&) const = default;
     };
+    struct Held { // a main viewpoint
+        const Zel3DViewpoint* viewpoint;
+        View own;  // as it was before
+        View left; // what the user had made of it when it was detached
+    };
     // What the support had before.
     struct Saved {
         ZelVisColorf background{1, 1, 1, 1}, ambient{1, 1, 1, 1};
         unsigned int ambientActivation = 0;
         ZelUseRef<ZelGraphicMaterial> material;
-        const Zel3DViewpoint* viewpoint = nullptr;
-        View view; // of that viewpoint
+        std::vector<Held> views;
+        Held* Find(const Zel3DViewpoint* viewpoint);
     };
 
     l_ZelVisInfiniteEnvironment() = default;
@@ -105,5 +113,4 @@ private:
     bool m_overloadLights = true;
     View m_view;
     Saved m_saved;
-    View m_left; // what the user had made of the view when it was detached
 };

@@ -123,6 +123,34 @@ TEST_F(EnvironmentStack, LeavesTheUsersViewAloneWhenOnlyColoursChange)
     EXPECT_EQ(Look(m_support).gravity, ZelGravityInSteps);
 }
 
+TEST_F(EnvironmentStack, HoldsEveryMainViewpoint)
+{
+    Zel3DViewpoint* const first = m_support.GetMain3DViewpoint();
+    const auto add = [&](ZelProjectionType projection) {
+        auto* const viewpoint = new Zel3DViewpoint;
+        viewpoint->SetMainViewpoint(1);
+        viewpoint->SetProjectionType(projection);
+        m_support.AddViewpoint(viewpoint, 1);
+        return viewpoint;
+    };
+    first->SetProjectionType(ZelPerspective);
+    Zel3DViewpoint* const second = add(ZelParallel);
+    Zel3DViewpoint* const third = add(ZelPerspective);
+    const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+    m_support.SetInfiniteEnvironment("LightBlue");
+    m_support.InitAlgoData(frame.Get());
+    Zel3DViewpoint* const late = add(ZelPerspective);
+    m_support.InitAlgoData(frame.Get());
+    for (const Zel3DViewpoint* viewpoint : {first, second, third, late})
+        EXPECT_EQ(viewpoint->GetProjectionType(), ZelParallel);
+
+    m_support.SetInfiniteEnvironment(nullptr);
+    m_support.InitAlgoData(frame.Get());
+    for (const Zel3DViewpoint* viewpoint : {first, third, late})
+        EXPECT_EQ(viewpoint->GetProjectionType(), ZelPerspective);
+    EXPECT_EQ(second->GetProjectionType(), ZelParallel) << "as it was before";
+}
+
 TEST_F(EnvironmentStack, AnswersWhatIsInForce)
 {
     const auto ask = [&](const char* name) { return m_support.IsEnvironmentActivated(name); };
@@ -207,6 +235,19 @@ TEST_F(EnvironmentStack, GivesFramesWhatTheyDraw)
     m_support.InitAlgoData(frame.Get());
     ASSERT_TRUE(frame->GetInfiniteEnvironment());
     EXPECT_TRUE(frame->GetInfiniteEnvUpdateData());
+
+    // Ambient occlusion takes part with its coefficient.
+    const auto occluded = Environment::Take(ZelVisInfiniteEnvironment::Create());
+    ZelVisGlobalIlluminationEnvData illumination;
+    for (const float coefficient : {1.f, 0.f}) {
+        illumination._coef = coefficient;
+        occluded->SetGlobalIllumination(illumination, ZelVisSSAOGIEnvData());
+        m_support.SetInfiniteEnvironment(occluded.Get());
+        m_support.InitAlgoData(frame.Get());
+        EXPECT_EQ(frame->GetInfiniteEnvironment()->GetSSAO() != nullptr, coefficient > 0);
+    }
+    m_support.SetInfiniteEnvironment("Heat");
+    m_support.InitAlgoData(frame.Get());
 
     // Backgrounds lie in the order of their priorities: picture, sun, ground.
     const list<ZelVisInfiniteBackground>& backgrounds = frame->GetInfiniteEnvironment()->GetBackgrounds();

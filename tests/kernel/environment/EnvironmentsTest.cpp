@@ -1,3 +1,4 @@
+#include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentFactory.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
@@ -177,6 +178,70 @@ TEST_F(Environments, OfOldReleasesAreUnderstood)
     EXPECT_EQ(light._shadowMapSize, 3u);
     EXPECT_EQ(plane._colorMode, ZelVisPlaneEnvData::ZelVisColorAutomatic);
     EXPECT_EQ(plane._positionMode, ZelVisPlaneEnvData::ZelVisPositionAutomatic);
+
+    // Numbers that no mode has, also from applications
+    Store("Old.Plane.PositionMode", {~0u});
+    found = read();
+    found->GetPlaneData(plane);
+    EXPECT_EQ(plane._positionMode, ZelVisPlaneEnvData::ZelVisPositionAutomatic);
+    for (const int number : {-7, 9}) {
+        plane._positionMode = ZelVisPlaneEnvData::ZelVisPositionMode(number);
+        plane._colorMode = ZelVisPlaneEnvData::ZelVisColorMode(number);
+        found->SetPlane(plane);
+        EXPECT_NE(GetCode(found).find("::ZelVisPositionAutomatic"), std::string::npos);
+        EXPECT_EQ(found->SaveToSettings("Old"), 1);
+        read()->GetPlaneData(plane);
+        EXPECT_EQ(plane._positionMode, ZelVisPlaneEnvData::ZelVisPositionAutomatic);
+        EXPECT_EQ(plane._colorMode, ZelVisPlaneEnvData::ZelVisColorManual);
+    }
+}
+
+TEST_F(Environments, KeepTheParametersOfTheirShaders)
+{
+    const Environment environment = Environment::Take(ZelVisInfiniteEnvironment::Create());
+    ZelVisInfiniteEnvMaterialsManager::Get()->DeclareShaderMaterial("Tinted.fx", "void main() { result = vec4(1); }");
+    ZelVisShaderBackgroundEnvData shader;
+    shader._shaderFile = "Tinted.fx";
+    const auto at = unsigned(environment->AddShaderBackground({}, shader));
+    EXPECT_EQ(environment->ModifyShaderBackground(at, "strength", 0.75f), S_OK);
+    EXPECT_EQ(environment->ModifyShaderBackground(at, "tint", ZelVisColorf(1, 0.5f, 0, 1)), S_OK);
+    EXPECT_EQ(environment->ModifyShaderBackground(at, "note", "a\\b"), S_OK);
+
+    const auto expectAll = [&](const Environment& one) {
+        ZelString name, text;
+        float x, y, z, w;
+        ZelVisColorf color(0, 0, 0, 0);
+        std::string names;
+        for (unsigned int i = 0; one->GetShaderBackgroundParam(at, i, name) == S_OK; ++i) names += name + " ";
+        EXPECT_EQ(names, "strength tint note ");
+        EXPECT_EQ(one->GetShaderBackgroundData(at, "strength", x, y, z, w), S_OK);
+        EXPECT_EQ(x, 0.75f);
+        EXPECT_EQ(one->GetShaderBackgroundData(at, "tint", x, y, z, w), S_OK);
+        EXPECT_EQ(y, 0.5f);
+        EXPECT_EQ(one->GetShaderBackgroundData(at, "tint", color), S_OK);
+        EXPECT_EQ(color.red, 1);
+        EXPECT_EQ(one->GetShaderBackgroundData(at, "note", text), S_OK);
+        EXPECT_TRUE(text == "a\\b");
+        EXPECT_EQ(one->GetShaderBackgroundData(at, "note", color), E_FAIL) << "of another type";
+        EXPECT_EQ(one->GetShaderBackgroundData(at, "none", text), E_FAIL);
+        EXPECT_EQ(one->GetShaderBackgroundParam(at + 1, 0, name), E_FAIL);
+    };
+    expectAll(environment);
+    expectAll(Environment::Take(environment->Clone()));
+    EXPECT_EQ(environment->SaveToSettings("Mine"), 1);
+    StartSession();
+    expectAll(Environment::Take(ZelVisInfiniteEnvironment::CreateFromSettings("Mine")));
+    EXPECT_NE(GetCode(environment)
+                  .find("\nenv->AddShaderBackground(data2, data3);\n"
+                        "env->ModifyShaderBackground(0, \"strength\", 0.75f);\n"
+                        "env->ModifyShaderBackground(0, \"tint\", ZelVisColorf(1, 0.5f, 0, 1));\n"
+                        "env->ModifyShaderBackground(0, \"note\", \"a\\\\b\");\n"),
+              std::string::npos)
+        << GetCode(environment);
+
+    shader._shaderFile = "NobodyKnows.fx";
+    const auto unknown = unsigned(environment->AddShaderBackground({}, shader));
+    EXPECT_EQ(environment->ModifyShaderBackground(unknown, "tint", 1.f), E_FAIL);
 }
 
 TEST_F(Environments, GiveTheCodeThatBuildsThem)
@@ -201,6 +266,14 @@ TEST_F(Environments, GiveTheCodeThatBuildsThem)
           "\nenv->AddSun(data2, data3);\n", "data5._texture=\"a\\\\b\\\";\\n\";\n",
           "data4._positionMode=ZelVisPlaneEnvData::ZelVisPositionHalfManualWithZBuffer;\n"})
         EXPECT_NE(code.find(part), code.npos) << part << code;
+
+    // A picture over the whole window has no operation.
+    ZelVisInfiniteEnvironmentExtendedData data;
+    data._backgrounds.emplace_back(ZelVisBackgroundEnvData(), ZelVisTextured2DBackgroundEnvData());
+    data._backgrounds.emplace_back(ZelVisBackgroundEnvData());
+    const std::string picture = GetCode(Environment::Take(new ZelVisInfiniteEnvironment(data)));
+    EXPECT_NE(picture.find("env->AddBasicBackground(data3);"), picture.npos) << picture;
+    EXPECT_EQ(picture.find("Textured2D"), picture.npos);
 }
 
 // --- Overloads, on a copy of what an environment consists of ---

@@ -1,5 +1,7 @@
 // Whole frames of a scene with an environment.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
+#include "kernel/environment/ZelGroundRep.h"
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
@@ -162,6 +164,34 @@ TEST_F(Environment, TakesThePlaceOfTheViewersOwnLights)
     m_viewpoint->RemoveRep(&own);
 }
 
+TEST_F(Environment, GivesShadersOfApplicationsTheirParameters)
+{
+    ZelVisInfiniteEnvMaterialsManager::Get()->DeclareShaderMaterial(
+        "Tint.fx",
+        "uniform vec4 tint; uniform float strength; void main() { result = vec4(tint.rgb * strength, 1.0); }");
+    ZelVisShaderBackgroundEnvData shader;
+    shader._shaderFile = "Tint.fx";
+    m_environment->AddShaderBackground({}, shader);
+    m_environment->ModifyShaderBackground(0, "tint", ZelVisColorf(1, 0.4f, 0, 1));
+    m_environment->ModifyShaderBackground(0, "strength", 1.f);
+    m_environment->ModifyShaderBackground(0, "note", "for people");
+    Show();
+    EXPECT_EQ(AtPixel(5, Height - 2), (Color{255, 102, 0}));
+    m_environment->ModifyShaderBackground(0, "strength", 0.5f);
+    Draw();
+    EXPECT_NEAR(AtPixel(5, Height - 2)[1], 51, 1) << "from the next frame on";
+
+    // So do those that skies are drawn with.
+    shader._shaderFile = "shaderInfiniteEnv.fx";
+    m_environment->AddShaderBackground({}, shader);
+    for (const char* name : {"invSkyLineRatio", "skyIntensity"}) m_environment->ModifyShaderBackground(1, name, 1.f);
+    for (const char* name : {"skyColor", "skyLineColor"})
+        m_environment->ModifyShaderBackground(1, name, ZelVisColorf(0, 0, 1, 1));
+    Show();
+    EXPECT_EQ(AtPixel(5, Height - 2), (Color{0, 0, 255}));
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
 TEST_F(Environment, WithoutItsFilesLeavesTheSceneAsItIs)
 {
     ZelVisShaderBackgroundEnvData shader;
@@ -177,6 +207,24 @@ TEST_F(Environment, WithoutItsFilesLeavesTheSceneAsItIs)
     Show();
     EXPECT_GT(AtPixel(Width / 2, Height / 2)[0], 50);
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}
+
+TEST_F(Environment, MayBeAPieceOfGroundWhoseAxesAreSeenFromAllSides)
+{
+    ZelGroundRep ground({0, 0, 0}, {0, 0, 1}, 20, 0, 1, 2, 1, 0);
+    m_viewpoint->RemoveRep(&m_plate);
+    m_viewpoint->AddRep(&ground);
+    m_support->SetBackgroundColor(0, 0, 0);
+    for (const float x : {-1.f, 1.f})
+        for (const float y : {-1.f, 1.f}) {
+            LookFrom({30 * x, 20 * y, 20}, {-1.5f * x, -y, -1});
+            Draw();
+            int white = 0;
+            for (int row = 0; row < Height; ++row)
+                for (int column = 0; column < Width; ++column) white += AtPixel(column, row)[0] > 200;
+            EXPECT_GT(white, 40) << x << " " << y;
+        }
+    m_viewpoint->RemoveRep(&ground);
 }
 
 TEST_F(Environment, StandsBehindThePictureOfWhatStays)
