@@ -62,6 +62,17 @@ void Zel3DArcEllipseGP::NormalizeAngles()
     }
 }
 
+ZelMathPointf Zel3DArcEllipseGP::GetPoint(double angle) const
+{
+    return m_center + m_firstAxis * float(m_firstRadius * std::cos(angle)) +
+           (m_normal ^ m_firstAxis) * float(m_secondRadius * std::sin(angle));
+}
+
+float Zel3DArcEllipseGP::GetReach() const
+{
+    return float(std::max(m_firstRadius * m_firstAxis.Norm(), m_secondRadius * (m_normal ^ m_firstAxis).Norm()));
+}
+
 // --- Points ---
 
 int Zel3DArcEllipseGP::CountPoints(ZelRender& render) const

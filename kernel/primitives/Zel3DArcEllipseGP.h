@@ -22,9 +22,13 @@ class Zel3DArcEllipseGP : public ZelDynamicGP {
                 const float end);
     void Modify(const ZelMathPointf& center, const ZelMathVectorf& normal, const ZelMathVectorf& firstAxis);
     virtual void FixArcGP(int on) { m_isFixed = on & 1; } // radii in millimetres on screen
+    bool IsFixed() const { return m_isFixed; }
 
     double GetStartAngle() const { return m_start; } // from 0 on
     double GetEndAngle() const { return m_end; }     // never less than the start
+    ZelMathPointf GetPoint(double angle) const;      // in the model, also beyond the arc
+    const ZelMathPointf& GetCenter() const { return m_center; }
+    float GetReach() const; // from the centre; larger than the radii when the axes are longer than 1
     float GetLargerRadius() const { return float(m_firstRadius > m_secondRadius ? m_firstRadius : m_secondRadius); }
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override;

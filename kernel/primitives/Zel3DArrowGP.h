@@ -2,6 +2,8 @@
 
 #include "kernel/primitives/ZelArrowGP.h"
 
+#include <array>
+
 // An arrow with lengths in the model.
 class Zel3DArrowGP : public ZelArrowGP {
     ZEL_CLASS(Zel3DArrowGP, ZelDynamicGP)
@@ -11,4 +13,6 @@ class Zel3DArrowGP : public ZelArrowGP {
         : ZelArrowGP(ZelTagArrow, point, direction, totalLength, headLength, startOffset)
     {
     }
+    // Both ends, and corners around the head wherever it turns to.
+    std::array<ZelMathPointf, 6> GetExtent() const;
 };

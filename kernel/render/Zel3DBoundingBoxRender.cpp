@@ -1,9 +1,13 @@
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
+#include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelMesh.h"
+#include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -11,6 +15,7 @@
 #include "platform/mathematics/ZelMathTransformation.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -68,13 +73,17 @@ int Zel3DBoundingBoxRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3
                                        ZelGraphicMaterial*)
 {
     if (sphere.GetState() == ZelBoundingElement::Empty) return 0;
-    if (sphere.pixelSize > 0 || sphere.IsUnbounded()) return 1;
+    return sphere.pixelSize > 0 || sphere.IsUnbounded() || !IsWithin(sphere);
+}
+
+bool Zel3DBoundingBoxRender::IsWithin(const Zel3DBoundingSphere& sphere) const
+{
     Zel3DBoundingSphere placed = sphere;
     if (m_moves) placed *= m_matrix;
     const float *const center = placed.center.Data(), *const min = m_min.Data(), *const max = m_max.Data();
     for (int i = 0; i < 3; ++i)
-        if (!(center[i] - placed.radius > min[i] && center[i] + placed.radius < max[i])) return 1;
-    return 0;
+        if (!(center[i] - placed.radius > min[i] && center[i] + placed.radius < max[i])) return false;
+    return true;
 }
 
 ZelRender* Zel3DBoundingBoxRender::PushMatrix(Zel4x4Matrix& matrix)
@@ -142,6 +151,16 @@ void Zel3DBoundingBoxRender::Draw3DLine(Zel3DLineGP& line)
     if (m_withLines) Add(line.GetPoints(), size_t(line.GetNumberOfPoints()));
 }
 
+void Zel3DBoundingBoxRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
+{
+    float* vertices = nullptr;
+    unsigned int count = 0;
+    line.GetVertices(vertices, count);
+    const ZelIndexList indices = line.GetIndices();
+    for (size_t i = 0; vertices && m_withLines && i < indices.count; ++i)
+        if (const size_t vertex = indices.Vertex(i); vertex < count) Add(vertices + 3 * vertex, 1);
+}
+
 void Zel3DBoundingBoxRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
 {
     if (m_withLines) ZelRender::Draw3DEdges(edges, count, first); // for subclasses that measure edges
@@ -152,13 +171,70 @@ void Zel3DBoundingBoxRender::DrawZelViz3DLine(ZelViz3DLine* line)
     if (line && m_withLines) Add(line->GetPoints(), line->GetNumberOfPoints());
 }
 
-// Markers have a size on the screen only where there is a font.
 void Zel3DBoundingBoxRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType)
 {
-    if (m_withMarkers && m_characterFont) Add(xyz, size_t(std::max(count, 0)));
+    if (m_withMarkers) Add(xyz, size_t(std::max(count, 0)));
 }
 
 void Zel3DBoundingBoxRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
 {
     if (marker) ImmediateDraw3DMarker(marker->GetPoints(), marker->GetNumberOfPoints(), marker->GetSymbolType());
+}
+
+void Zel3DBoundingBoxRender::DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker)
+{
+    if (marker && m_vertexBuffer && marker->GetVertex() < m_vertexBuffer->GetNumberOfVertices())
+        ImmediateDraw3DMarker(m_vertexBuffer->GetVertices() + 3 * size_t(marker->GetVertex()), 1,
+                              marker->GetSymbolType());
+}
+
+// --- What is made anew for each view, where it has a size in the model ---
+
+void Zel3DBoundingBoxRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    if (!m_withDynamics) return;
+    if (primitive.IsAKindOf(ZelVizVoxelGP::MetaObject())) {
+        const auto& voxels = static_cast<const ZelVizVoxelGP&>(primitive);
+        if (!voxels.GetLevels().empty()) Add(ZelVizVoxelIterator(voxels));
+    } else if (m_withLines && primitive.IsAKindOf(Zel3DArcEllipseGP::MetaObject())) {
+        Add(static_cast<Zel3DArcEllipseGP&>(primitive));
+    } else if (m_withLines && primitive.IsAKindOf(Zel3DArrowGP::MetaObject())) {
+        for (const ZelMathPointf& point : static_cast<const Zel3DArrowGP&>(primitive).GetExtent()) Add(point.Data(), 1);
+    }
+}
+
+void Zel3DBoundingBoxRender::Add(const ZelVizVoxelIterator& cube)
+{
+    const ZelMathPointf& c = cube.GetCenter();
+    const float size = cube.GetSize();
+    if (IsWithin({c, size * std::sqrt(3.0f), 0})) return;
+    if (!cube.IsAtBottom()) {
+        cube.FindChild([this](const ZelVizVoxelIterator& child) { return Add(child), false; });
+        return;
+    }
+    for (int corner = 0; corner < 8; ++corner) {
+        const ZelMathVectorf half(corner & 1 ? size : -size, corner & 2 ? size : -size, corner & 4 ? size : -size);
+        Add((c + half).Data(), 1);
+    }
+}
+
+void Zel3DBoundingBoxRender::Add(Zel3DArcEllipseGP& arc)
+{
+    if (arc.IsFixed()) return;
+    arc.ImmediateDraw(*this, nullptr, nullptr);
+
+    // The outermost points along each axis of the frame lie between those that are drawn.
+    const auto place = [&](double angle) { return m_matrix * arc.GetPoint(angle); };
+    const ZelMathPointf zero = place(0), quarter = place(ZelPIBY2), half = place(ZelPI);
+    for (int axis = 0; axis < 3; ++axis) {
+        const double cosine = (double(zero.Data()[axis]) - half.Data()[axis]) / 2,
+                     sine = quarter.Data()[axis] - (double(zero.Data()[axis]) + half.Data()[axis]) / 2;
+        for (double angle = std::atan2(sine, cosine) - ZelPI; angle <= arc.GetEndAngle(); angle += ZelPI)
+            if (angle >= arc.GetStartAngle()) Add(arc.GetPoint(angle).Data(), 1);
+    }
+}
+
+void Zel3DBoundingBoxRender::ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag)
+{
+    Add(xyz, size_t(std::max(count, 0)));
 }

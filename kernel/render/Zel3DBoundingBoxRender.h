@@ -5,17 +5,19 @@
 
 #include <vector>
 
+class Zel3DArcEllipseGP;
 class ZelMathTransformation;
+class ZelVizVoxelIterator;
 
-// Measures: a rep draws itself into it, and it answers the box of all vertices in a frame of the caller's choice. 2D
-// elements and edges add nothing.
+// Measures: a rep draws itself into it, and it answers the box of all that has a size in the model, in a frame of the
+// caller's choice. Drawings and what has a size on the screen add nothing, nor do edges: they lie on their faces.
 class Zel3DBoundingBoxRender : public ZelRender {
     ZEL_CLASS(Zel3DBoundingBoxRender, ZelRender)
     Zel3DBoundingBoxRender(const ZelSupport& support, const ZelMathTransformation& frame);
 
     void SetMatrix(const ZelMathTransformation& frame);
     void SetMatrix(const Zel4x4Matrix& toFrame);
-    void DisableDynamicElements() { m_withDynamics = false; }
+    void DisableDynamicElements() { m_withDynamics = false; } // arcs, arrows, voxels
     void DisableMarkerElements() { m_withMarkers = false; }
     void DisableLineicElements() { m_withLines = false; }
     // E_FAIL and two zero points when there was nothing to measure.
@@ -47,11 +49,15 @@ class Zel3DBoundingBoxRender : public ZelRender {
     void Draw3DFace(Zel3DFaceGP& face) override;
     void DrawSurface(Zel3DBoundingGP& surface) override;
     void Draw3DLine(Zel3DLineGP& line) override;
+    void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DLine(ZelViz3DLine* line) override;
     void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
+    void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker) override;
+    void DrawDynamicGP(ZelDynamicGP& primitive) override;
     void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType) override;
+    void ImmediateDraw3DPolyline(const float* xyz, int count, TessFlag) override; // of arcs
 
 protected:
     virtual void EvaluateAsNewExtremityPoint(const float* points, const int index); // at that float
@@ -64,6 +70,9 @@ protected:
 private:
     void Add(const float* points, size_t count);
     void Add(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
+    void Add(const ZelVizVoxelIterator& cube);
+    void Add(Zel3DArcEllipseGP& arc);
+    bool IsWithin(const Zel3DBoundingSphere& sphere) const; // the box so far
     bool IsEmpty() const { return m_min.x > m_max.x || m_min.y > m_max.y || m_min.z > m_max.z; }
 
     std::vector<Zel4x4Matrix> m_outer; // of the walk so far: there are no child renders

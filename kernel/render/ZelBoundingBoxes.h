@@ -14,8 +14,8 @@ class ZelSupport;
 HRESULT ComputeEigen3DCoordinateSystem(const float* points, int count, Zel4x4Matrix& frame, double*& values,
                                        int& valueCount);
 
-// The box along the principal axes, with its corners in the frame. 1 when there is nothing to measure, E_FAIL when all
-// points coincide.
+// The box along the principal axes, with its corners in the frame. 1 without a rep, E_FAIL when there is nothing to
+// measure or all points coincide.
 HRESULT ZelVizGetOrientedBoundingBox(Zel3DRep* rep, ZelMathPointf& min, ZelMathPointf& max, Zel4x4Matrix& frame);
 
 // The box along the axes of the rep, as a support draws it; E_FAIL and two zero points for an empty rep.

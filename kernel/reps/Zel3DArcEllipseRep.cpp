@@ -2,8 +2,6 @@
 
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 
-#include <algorithm>
-
 Zel3DArcEllipseGP* Zel3DArcEllipseRep::GetArc() const { return static_cast<Zel3DArcEllipseGP*>(GetPrimitive()); }
 
 Zel3DArcEllipseRep::Zel3DArcEllipseRep(const ZelMathPointf& center, const ZelMathVectorf& normal,
@@ -13,7 +11,7 @@ Zel3DArcEllipseRep::Zel3DArcEllipseRep(const ZelMathPointf& center, const ZelMat
 {
     SetPrimitive(
         new Zel3DArcEllipseGP(center, normal, firstRadius, secondRadius, firstAxis, start, end, constantSampling));
-    SetBoundingElement(Zel3DBoundingSphere(center, std::max(firstRadius, secondRadius), 0));
+    SetBounds();
 }
 
 void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVectorf& normal, const float firstRadius,
@@ -22,7 +20,7 @@ void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVector
 {
     if (!GetPrimitive()) return;
     GetArc()->Modify(center, normal, firstRadius, secondRadius, firstAxis, start, end, constantSampling);
-    SetBoundingElement(Zel3DBoundingSphere(center, std::max(firstRadius, secondRadius), 0));
+    SetBounds();
 }
 
 void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const float firstRadius, const float secondRadius,
@@ -30,7 +28,7 @@ void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const float firstRa
 {
     if (!GetPrimitive()) return;
     GetArc()->Modify(center, firstRadius, secondRadius, start, end);
-    SetBoundingElement(Zel3DBoundingSphere(center, std::max(firstRadius, secondRadius), 0));
+    SetBounds();
 }
 
 void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVectorf& normal,
@@ -38,10 +36,19 @@ void Zel3DArcEllipseRep::Modify(const ZelMathPointf& center, const ZelMathVector
 {
     if (!GetPrimitive()) return;
     GetArc()->Modify(center, normal, firstAxis);
-    SetBoundingElement(Zel3DBoundingSphere(center, GetBoundingElement().radius, 0));
+    SetBounds();
 }
 
 void Zel3DArcEllipseRep::FixArc(int fixed)
 {
-    if (GetPrimitive()) GetArc()->FixArcGP(fixed);
+    if (!GetPrimitive()) return;
+    GetArc()->FixArcGP(fixed);
+    SetBounds();
+}
+
+void Zel3DArcEllipseRep::SetBounds()
+{
+    const Zel3DArcEllipseGP& arc = *GetArc();
+    const float reach = arc.GetReach();
+    SetBoundingElement(Zel3DBoundingSphere(arc.GetCenter(), arc.IsFixed() ? 0 : reach, arc.IsFixed() ? reach : 0));
 }

@@ -21,6 +21,7 @@ class Zel3DArcEllipseRep : public Zel3DPrimitiveRep {
 
 private:
     Zel3DArcEllipseGP* GetArc() const;
+    void SetBounds();
 };
 
 class Zel3DArcCircleRep : public Zel3DArcEllipseRep {

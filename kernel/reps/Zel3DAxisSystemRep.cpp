@@ -50,12 +50,13 @@ void Zel3DAxisSystemRep::UpdateBeforeFrame()
 {
     const int length = ZelGetAxisSystemLength();
     if (length == m_length) return;
+    const int planeSize = m_form == AxisSystem ? length : length + planeMargin; // as they were made
     for (int i = 0; i < GetGPSize(); ++i) {
         ZelGraphicPrimitive* gp = GetGP(i);
         if (gp->IsAKindOf(Zel3DFixedArrowGP::MetaObject()))
             static_cast<Zel3DFixedArrowGP*>(gp)->SetSize(length);
         else if (gp->IsAKindOf(Zel3DFixedPlanGP::MetaObject()))
-            static_cast<Zel3DFixedPlanGP*>(gp)->SetSize(float(length + planeMargin));
+            static_cast<Zel3DFixedPlanGP*>(gp)->SetSize(float(planeSize));
     }
     m_length = length;
     if (!GetBoundingElement().IsUnbounded())

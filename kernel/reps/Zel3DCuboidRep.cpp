@@ -41,7 +41,10 @@ void Zel3DCuboidRep::BuildFaces()
     const auto& [v1, v2, v3] = m_vectors;
     const ZelMathVectorf diagonal = v1 + v2 + v3;
     const ZelMathPointf opposite = m_corner + diagonal;
-    SetBoundingElement(Zel3DBoundingSphere(m_corner + diagonal * 0.5f, diagonal.Norm() * 0.5f, 0));
+    // Of a slanted box the four diagonals differ.
+    const float longest =
+        std::max({diagonal.Norm(), (diagonal - 2 * v1).Norm(), (diagonal - 2 * v2).Norm(), (diagonal - 2 * v3).Norm()});
+    SetBoundingElement(Zel3DBoundingSphere(m_corner + diagonal * 0.5f, longest * 0.5f, 0));
 
     const struct {
         const ZelMathPointf& corner;

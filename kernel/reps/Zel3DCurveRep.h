@@ -6,7 +6,8 @@
 
 #include <vector>
 
-// A curve as polylines, from fine to coarse. The rep owns them; its maker gives the sags in ascending order.
+// A curve as polylines, from fine to coarse. The rep owns them; its maker gives the sags in ascending order, and sets
+// the bounds: without them nothing is drawn.
 class Zel3DCurveRep : public Zel3DRep {
     ZEL_CLASS(Zel3DCurveRep, Zel3DRep)
     Zel3DCurveRep() = default;

@@ -7,7 +7,7 @@
 #include <vector>
 
 // A wire: its curves, each with attributes of its own, and its end points, which share one attribute set. Points come
-// first in the numbering of sub-elements.
+// first in the numbering of sub-elements. Its maker sets the bounds: without them nothing is drawn.
 class ZelMonoWireRep : public Zel3DGeomRep {
     ZEL_CLASS(ZelMonoWireRep, Zel3DGeomRep)
     ZelMonoWireRep();

@@ -8,7 +8,8 @@
 #include <memory>
 
 // One curve, which renders can refine when it knows its tangents, and a marker at each of its ends. Their numbers as
-// sub-elements: 0 the first point, 1 the last one, 2 the curve.
+// sub-elements: 0 the first point, 1 the last one, 2 the curve. Its maker sets the bounds: without them nothing is
+// drawn.
 class ZelVizMonoWireRep : public Zel3DRep {
     ZEL_CLASS(ZelVizMonoWireRep, Zel3DRep)
     ZelVizMonoWireRep() = default;

@@ -14,7 +14,8 @@ class ZelVizPrimitive;
 class ZelVizPrimitiveSet;
 class ZelVizVertexBuffer;
 
-// A rep whose geometry lies in one vertex buffer, with sets of viz primitives over it, one for each kind.
+// A rep whose geometry lies in one vertex buffer, with sets of viz primitives over it, one for each kind. Its maker
+// sets the bounds: without them nothing is drawn.
 //
 // Its sub-elements are numbered through all sets: faces, edges, points, others, each in the order of the sets. Every
 // entry has its number, whether a view shows it or not, so a picked number leads back to what was picked.

@@ -1,15 +1,23 @@
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
+#include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DFixedArrowGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/render/ZelUpdateActiveLightSourceRender.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/mathematics/ZelMathTransformation.h"
 
+#include <algorithm>
 #include <functional>
+#include <random>
 #include <utility>
 
 #include <gtest/gtest.h>
@@ -80,6 +88,70 @@ TEST(BoundingBoxRender, MeasuresWhatIsDrawnInTheFrameAskedFor)
     moved.RemoveChild(faces);
     ZelGraphicPrimitive::Destroy(face);
     ZelGraphicPrimitive::Destroy(line);
+}
+
+// Wherever an arc lies, the box ends where the curve does.
+TEST(BoundingBoxRender, EndsAtTheOutermostPointsOfArcs)
+{
+    std::mt19937 random(5);
+    const auto number = [&](float from, float to) { return from + (to - from) * float(random()) / 4294967296.0f; };
+    const auto direction = [&] { return ZelMathDirectionf(number(-1, 1), number(-1, 1), number(0.1f, 1)); };
+    ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    for (int round = 0; round < 200; ++round) {
+        const ZelMathDirectionf normal = direction(), axis(normal ^ direction());
+        const float start = number(-4, 4), end = round % 3 == 0 ? start + 6.2831855f : start + number(0.1f, 6);
+        auto* const rep = new Zel3DArcEllipseRep({1, 2, 3}, normal, number(1, 50), number(1, 50), axis, start, end, 0);
+        auto* const bag = new Zel3DBagRep;
+        bag->SetMatrix(Zel4x4Matrix(ZelMathVectorf(3, -4, 5), ZelMathVectorf(direction()), ZelMathPointf()));
+        bag->AddChild(*rep);
+
+        ZelMathPointf min, max;
+        EXPECT_EQ(ComputeBoundingBoxFromRep(support, *bag, min, max), S_OK);
+        const auto& arc = static_cast<const Zel3DArcEllipseGP&>(*rep->GetPrimitive());
+        ZelMathPointf low(1e9f, 1e9f, 1e9f), high(-1e9f, -1e9f, -1e9f);
+        for (int i = 0; i <= 2000; ++i) {
+            const double angle = arc.GetStartAngle() + (arc.GetEndAngle() - arc.GetStartAngle()) * i / 2000;
+            const ZelMathPointf point = *bag->GetMatrix() * arc.GetPoint(angle);
+            for (int k = 0; k < 3; ++k) {
+                low.Data()[k] = std::min(low.Data()[k], point.Data()[k]);
+                high.Data()[k] = std::max(high.Data()[k], point.Data()[k]);
+            }
+        }
+        for (int k = 0; k < 3; ++k) {
+            EXPECT_NEAR(min.Data()[k], low.Data()[k], 1e-3f) << round;
+            EXPECT_NEAR(max.Data()[k], high.Data()[k], 1e-3f) << round;
+        }
+        bag->Destroy();
+    }
+}
+
+TEST(BoundingBoxRender, TakesArrowsAndIndexedLinesWithTheirSizeInTheModelOnly)
+{
+    const float vertices[] = {0, 0, 0, 1, 2, 3, 99, 99, 99};
+    const unsigned int indices[] = {0, 1};
+    auto* const arc = new Zel3DArcCircleGP({0, 0, 0}, {0, 0, 1}, 500, {1, 0, 0}, 0, 7, 0);
+    arc->FixArcGP(1); // in millimetres of the screen
+    const struct {
+        ZelGraphicPrimitive* gp;
+        HRESULT result;
+        ZelMathPointf min, max;
+    } cases[] = {{new Zel3DArrowGP({1, 1, 1}, {0, 0, 1}, 20, 5, 2), S_OK, {0, 0, 3}, {2, 2, 23}},
+                 {new Zel3DIndexedLineGP(vertices, 3, 2, indices, 1, ZelLineOpen, 1), S_OK, {0, 0, 0}, {1, 2, 3}},
+                 {new Zel3DFixedArrowGP({1, 1, 1}, {0, 0, 1}, 20, 5, 2), E_FAIL, {}, {}},
+                 {arc, E_FAIL, {}, {}}};
+    ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    for (const auto& c : cases) {
+        auto* const rep = new Zel3DCustomRep(c.gp, {});
+        ZelMathPointf min, max;
+        EXPECT_EQ(ComputeBoundingBoxFromRep(support, *rep, min, max), c.result) << c.gp->IsA();
+        EXPECT_EQ(min, c.min) << c.gp->IsA();
+        EXPECT_EQ(max, c.max) << c.gp->IsA();
+        Zel3DBoundingBoxRender render(support, ZelMathTransformation());
+        render.DisableLineicElements();
+        rep->Draw(render, 1);
+        EXPECT_EQ(render.GetBoundingBox(min, max), E_FAIL) << c.gp->IsA();
+        rep->Destroy();
+    }
 }
 
 // A turned box of 4 x 2 x 1 in a moved bag.

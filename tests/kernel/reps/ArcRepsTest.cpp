@@ -20,6 +20,12 @@ TEST(ArcReps, TheBoundsFollowTheArc)
     arc.Modify(ZelMathPointf(9, 0, 0), x, z);
     EXPECT_EQ(arc.GetBoundingElement().radius, 7);
     EXPECT_EQ(arc.GetBoundingElement().center.x, 9);
+    arc.Modify(ZelMathPointf(9, 0, 0), z, ZelMathVectorf(0, 3, 0));
+    EXPECT_EQ(arc.GetBoundingElement().radius, 21) << "axes are used as they are given";
+    arc.Modify(ZelMathPointf(9, 0, 0), z, x);
+    arc.FixArc(1);
+    EXPECT_EQ(arc.GetBoundingElement().radius, 0) << "its size is one on the screen now";
+    EXPECT_EQ(arc.GetBoundingElement().pixelSize, 7);
 
     nothing.Modify(ZelMathPointf(4, 0, 0), 7, 2, 0, 1);
     nothing.FixArc(1);

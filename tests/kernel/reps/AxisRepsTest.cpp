@@ -6,6 +6,7 @@
 #include "kernel/reps/Zel3DAxisSystemRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelViz3DFixedPlan.h"
 #include "tests/support/RecordingRender.h"
 
 #include <gtest/gtest.h>
@@ -101,6 +102,12 @@ TEST(AxisReps, AnAxisSystemFollowsTheSetting)
     EXPECT_EQ(Describe(system.GetZAxis()), "z20/0");
     EXPECT_EQ(system.GetBoundingElement().pixelSize, 25);
     EXPECT_EQ(system.GetBoundingElement().center.y, 2);
+    for (ZelGraphicPrimitive* symbol : {system.GetXYPlane(), plane.GetPlane()}) { // as if they were made now
+        int allocated = 0;
+        ZelVizPrimitive* const copy = symbol->GetVizPrimitive(allocated);
+        EXPECT_EQ(static_cast<ZelViz3DFixedPlan*>(copy)->Get().size, symbol == plane.GetPlane() ? 25 : 20);
+        copy->Destroy();
+    }
     ZelSetAxisSystemLength(length);
 }
 }

@@ -112,6 +112,24 @@ TEST_F(SmallReps, CuboidsShowWhatTheirMaskSays)
     EXPECT_EQ(render.lines, 12);
 }
 
+TEST_F(SmallReps, SlantedCuboidsLieWithinTheirBounds)
+{
+    const ZelMathVectorf edges[] = {{10, 0, 0}, {-8, 4, 0}, {0, 0, 2}};
+    for (int longest = 0; longest < 4; ++longest) { // of the diagonals
+        ZelMathVectorf v[] = {edges[0], edges[1], edges[2]};
+        if (longest < 3) v[longest] = -v[longest];
+        const Zel3DBoundingSphere sphere = Zel3DCuboidRep({1, 2, 3}, v[0], v[1], v[2], 5).GetBoundingElement();
+        float farthest = 0;
+        for (int i = 0; i < 8; ++i) {
+            ZelMathPointf corner(1, 2, 3);
+            for (int k = 0; k < 3; ++k)
+                if (i >> k & 1) corner += v[k];
+            farthest = std::max(farthest, corner.DistanceTo(sphere.center));
+        }
+        EXPECT_NEAR(sphere.radius, farthest, 1e-5f);
+    }
+}
+
 TEST_F(SmallReps, CuboidsAreLinesWhereNoFacesAreShown)
 {
     Zel3DCuboidRep rep(0x41); // a face and the edges along one vector
