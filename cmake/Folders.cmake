@@ -87,12 +87,20 @@ function(zel_tests)
     zel_test_program(test_${program} ${${program}_sources})
   endforeach()
 
+  # Laws that hold for every scene, tried on random ones.
+  file(GLOB laws CONFIGURE_DEPENDS ${root}/laws/*.cpp)
+  add_executable(laws ${laws} ${root}/monkey/Scene.cpp ${root}/monkey/Shapes.cpp ${root}/plugins/repstreams/SampleReps.cpp)
+  target_link_libraries(laws PRIVATE ZelVizBase ZelTestSupport ${MOTIF_LIBRARIES} X11::Xt X11::X11)
+  add_test(NAME laws COMMAND laws)
+  set_tests_properties(laws PROPERTIES TIMEOUT 900)
+
   # Run by hand: a monkey that tries everything, in any order.
   file(GLOB monkey CONFIGURE_DEPENDS ${root}/monkey/*.cpp)
   add_executable(monkey ${monkey})
   target_link_libraries(monkey PRIVATE ZelVizBase ZelTestSupport ${MOTIF_LIBRARIES} X11::Xt X11::X11)
   get_property(plugins GLOBAL PROPERTY ZEL_PLUGINS)
   add_dependencies(monkey ${plugins})
+  add_dependencies(laws ${plugins})
 
   file(GLOB alone CONFIGURE_DEPENDS ${root}/alone/*.cpp)
   foreach(source ${alone})

@@ -1,0 +1,150 @@
+// What is done and undone leaves the view as it was, and a drag takes along what was grabbed.
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "tests/laws/Story.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+namespace {
+std::vector<float> GetView(const Pane& pane) // in shares of what is seen
+{
+    const ZelView3D& view = pane.viewer->GetMain3DViewpoint()->GetView();
+    const Zel2DViewpoint& drawing = *pane.viewer->GetMain2DViewpoint();
+    const ZelMathVectorf eye = (view.eye - ZelMathPointf()) / view.focus;
+    const ZelMathPoint2Df origin = drawing.GetOrigin();
+    const float zoom = drawing.GetZoom();
+    return {eye.x,          eye.y,           eye.z,          view.sight.x,         view.sight.y, view.sight.z,
+            view.up.x,      view.up.y,       view.up.z,      std::log(view.focus), view.angle,   float(view.type),
+            std::log(zoom), origin.x * zoom, origin.y * zoom};
+}
+
+using Way = std::vector<std::pair<int, int>>; // of the pointer
+void Follow(Bench& b, const Way& way)         // in small steps
+{
+    for (const auto& [x, y] : way) {
+        const int fromX = b.hands[0].x, fromY = b.hands[0].y,
+                  steps = 1 + std::max(std::abs(x - fromX), std::abs(y - fromY)) / 16;
+        for (int i = 1; i <= steps; ++i) b.Move(0, fromX + (x - fromX) * i / steps, fromY + (y - fromY) * i / steps);
+    }
+}
+
+struct Trip {
+    const char* name;
+    void (*go)(Bench& bench, const Way& there, const Way& back);
+};
+template<unsigned First, unsigned Chord, bool IsClick> void Drag(Bench& b, const Way& there, const Way& back)
+{
+    User& user = *b.panes[0]->user;
+    Follow(b, {there[0]});
+    user.Press(First);
+    if (Chord) user.Press(Chord);
+    if (IsClick) user.Release(Chord);
+    Follow(b, there);
+    Follow(b, back);
+    if (Chord && !IsClick) user.Release(Chord);
+    user.Release(First);
+}
+
+const Trip trips[] = {
+    {"pan", Drag<2, 0, false>},
+    {"turn", Drag<2, 1, false>},
+    {"zoom", Drag<2, 1, true>},
+    {"left and right",
+     [](Bench& b, const Way&, const Way&) {
+         b.panes[0]->user->Strike(XK_Left, ControlMask);
+         b.panes[0]->user->Strike(XK_Right, ControlMask);
+     }},
+    {"wheel",
+     [](Bench& b, const Way& way, const Way&) {
+         b.panes[0]->user->TurnWheel(int(way.size()));
+         b.panes[0]->user->TurnWheel(-int(way.size()));
+     }},
+    {"a pan, and the view before it",
+     [](Bench& b, const Way& there, const Way&) {
+         Drag<2, 0, false>(b, there, {});
+         b.panes[0]->viewer->DisplayPreviousViewpoint();
+     }},
+    {"previous and next",
+     [](Bench& b, const Way&, const Way&) {
+         if (!b.panes[0]->viewer->IsPreviousViewpoint()) return;
+         b.panes[0]->viewer->DisplayPreviousViewpoint();
+         b.WaitForRest(0);
+         b.panes[0]->viewer->DisplayNextViewpoint();
+     }},
+    {"the drawing and back",
+     [](Bench& b, const Way&, const Way&) {
+         ZelVizViewer& viewer = *b.panes[0]->viewer;
+         ZelViewpoint* const main = viewer.GetMainViewpoint();
+         viewer.SetMainViewpoint(main->Is3D() ? static_cast<ZelViewpoint*>(viewer.GetMain2DViewpoint())
+                                              : viewer.GetMain3DViewpoint());
+         b.desktop.Settle();
+         viewer.SetMainViewpoint(main);
+     }},
+};
+
+// What lies under the pointer: of a view the point at the distance looked at, of a part the one that was grabbed.
+Found HoldGrip(Bench& b, const Way& way)
+{
+    Pane& pane = *b.panes[0];
+    ZelVizViewer& viewer = *pane.viewer;
+    ZelViewpoint& main = *viewer.GetMainViewpoint();
+    const ZelScreen s = viewer.GetSupport()->GetScreen();
+    const auto getPoint = [&](int x, int y) {
+        ZelMathPointf point, other;
+        main.ComputeModelFromPixel(float(x), float(y), point, other, s.width, s.height, s.density, s.aspect);
+        const ZelView3D& view = viewer.GetMain3DViewpoint()->GetView();
+        if (!main.Is3D()) return point;
+        const ZelMathVectorf ray = other - point;
+        return point + ray * ((view.GetTarget() - point) * view.sight / (ray * view.sight));
+    };
+    b.Move(0, way[0].first, way[0].second);
+    const ZelMathPointf grabbed = getPoint(way[0].first, way[0].second);
+    pane.user->Press(2);
+    Found breach;
+    for (size_t i = 1; i < way.size(); ++i) {
+        b.Move(0, way[i].first, way[i].second);
+        ZelMathPoint2Df pixel;
+        main.ComputePixelFromModel(grabbed, pixel, s.width, s.height, s.density, s.aspect);
+        const float off = std::hypot(pixel.x - float(way[i].first), pixel.y - float(way[i].second));
+        if (!breach && off > 2)
+            breach = Breach{"a pan loses what was grabbed", "by " + std::to_string(off) + " pixels"};
+    }
+    pane.user->Release(2);
+    return breach;
+}
+
+}
+
+static Found HoldBack(const Story& story, Desktop& desktop)
+{
+    std::mt19937 random(story.seed);
+    Bench bench(story, desktop);
+    for (const Story::Step& step : story.steps) {
+        const std::string name = bench.GetName(step);
+        if (step.pane == 1 || name == "close" || name == "ruler") continue; // rulers keep the scale
+        if (!story.is3D[0] && name == "3D or drawing") continue;            // 2D viewers can't move a scene
+        bench.Do(step);
+    }
+    bench.LetGo(0);
+    bench.WaitForRest(0);
+    Way there, back;
+    const int left = bench.panes[0]->width / 2 - 70, top = bench.panes[0]->height / 2 - 70; // turns begin on the ball
+    for (int i = 0; i < 4; ++i) there.push_back({left + int(random() % 140), top + int(random() % 140)});
+    back.assign(there.rbegin(), there.rend());
+    if (const Found breach = HoldGrip(bench, there)) return breach;
+    for (const Trip& trip : trips) {
+        const std::vector<float> before = GetView(*bench.panes[0]);
+        const bool isDrawing = !bench.panes[0]->viewer->GetMainViewpoint()->Is3D();
+        trip.go(bench, there, back);
+        bench.WaitForRest(0);
+        const auto isNear = [](float a, float b) { return std::abs(a - b) < 0.02f; };
+        if (!std::ranges::equal(before, GetView(*bench.panes[0]), isNear))
+            return Breach{std::string(trip.name) + (isDrawing ? ", drawing" : "")};
+    }
+    return {};
+}
+
+static const Law law("back", HoldBack);

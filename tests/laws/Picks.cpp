@@ -1,0 +1,49 @@
+// What a pick names is what the picture shows.
+#include "tests/laws/World.h"
+
+static Found HoldPicks(const Plan& plan)
+{
+    World world(plan, true);
+    const Picture picture = world.Draw();
+    for (const World::Part& part : world.parts) // glass is picked as well
+        if (part.color & 1) part.place->SetInheritanceMode(ZelInheritColor | ZelInheritTransparency);
+    for (int y = 1; y < World::Height; y += 3)
+        for (int x = 1 + y % 2; x < World::Width; x += 2) {
+            const World::Part* const seen = world.GetPart(picture.At(x, y));
+            if (picture.At(x, y) && (!seen || seen->reach == WholePicture)) continue; // of an image
+            const float px = float(x) + 0.5f, py = float(y) + 0.5f;
+            ZelPickPathList found;
+            world.Pick(px, py, 0.5f, found);
+            const World::Part* const picked = world.GetPart(found.GetPickPathList()[0]);
+            if (picked == seen || (picked && picked->reach == WholePicture)) continue;
+            // Near a border, rounding may tell either side, and lines are wider than what they bound.
+            const auto isFoundAround = [&](const World::Part& part, bool everywhere) {
+                int count = 0;
+                for (const auto& [dx, dy] : {std::pair(-2, 0), {2, 0}, {0, -2}, {0, 2}})
+                    count += world.Finds(part, px + float(dx), py + float(dy), 0.5f);
+                return everywhere ? count == 4 : count > 0;
+            };
+            // A symbol covers more than the point that it is picked by.
+            const bool mayLieBelow = seen && (seen->reach > 2 || (plan.isDrawing && IsKnown("order in drawings")));
+            if (picked && !mayLieBelow && !picture.HasNear(picked->color, x, y, picked->reach) &&
+                isFoundAround(*picked, true))
+                return Breach{std::string(picked->rep->IsA()) + " is picked, but not seen", At(x, y), picture, picture};
+            if (seen && !world.Finds(*seen, px, py, float(std::min(seen->reach, 8)) + 0.5f) &&
+                !isFoundAround(*seen, false))
+                return Breach{std::string(seen->rep->IsA()) + " is seen, but not picked", At(x, y), picture, picture};
+        }
+    return {};
+}
+
+static const Law law("picks", HoldPicks,
+                     {
+                         "bounds of slanted boxes",
+
+                         "order in drawings",
+
+                         "slanted scissors",
+
+                         "sizes below scaled bags",
+
+                         "custom reps without bounds",
+                     });

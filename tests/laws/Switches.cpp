@@ -1,0 +1,40 @@
+// What is switched on and off again leaves the picture as it was, and what nobody can see changes nothing.
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/supports/ZelSupport.h"
+#include "tests/laws/Changes.h"
+#include "tests/laws/Law.h"
+#include "tests/laws/Scene.h"
+
+static Found HoldSwitches(Scene scene, Desktop&)
+{
+    scene.settings &= ~(CutByPlane | InSurroundings | WithMirrors); // changes bring their own
+    if (scene.seed % 2) scene.RemoveLooks(Cut);
+    if (IsKnown("cuts that miss darken glass")) scene.RemoveLooks(Transparent);
+    Stage stage(scene);
+    if (scene.seed % 4 < 2) stage.GetSupport().SetViewMode(ZelViewContextFilter1, 1);
+    const Changed changed(scene, stage, stage.GetSupport());
+    Comparison comparison{stage.Draw()};
+    const std::vector<Change>& changes = GetChanges();
+    for (size_t i = 0; i < changes.size() && !comparison.breach; ++i) {
+        std::mt19937 random = scene.GetRandom(i);
+        if (random() % 4 || scene.changes >> i & 1 || !Change::CanMeet(changes[i].cut, changed.cuts)) continue;
+        const std::string name(changes[i].name);
+        const Undo undo = changes[i].make({stage, stage.GetSupport(), random});
+        const Picture meanwhile = stage.Draw();
+        if (changes[i].isIdle) comparison.With(name, meanwhile, changes[i].cut ? GetBorders() : 0);
+        undo();
+        comparison.With("after " + name, stage.Draw());
+    }
+    return comparison.breach;
+}
+
+static const Law law("switches", HoldSwitches,
+                     {
+                         "outlines are cut by automatic planes",
+
+                         "sections light what planes have cut",
+
+                         "backs shine through at borders",
+
+                         "cuts that miss darken glass",
+                     });

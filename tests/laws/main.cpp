@@ -1,0 +1,130 @@
+// Laws that hold for every scene and every user, tried on random ones. Nothing is expected beforehand: each law
+// compares two ways to the same result.
+//
+//   laws [--law NAME] [--seed FIRST] [--count COUNT] [--folder FOLDER] [--with FAULT] [--faults]
+//
+// What breaks a law is made as small as possible and described; its pictures go into the folder. --with lets a known
+// fault in again; --faults lets in one after the other, and tells which ones their laws don't find.
+#include "tests/support/Desktop.h"
+
+#include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "tests/laws/Changes.h"
+#include "tests/laws/Law.h"
+#include "tests/laws/Scene.h"
+#include "tests/laws/Story.h"
+#include "tests/laws/World.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iostream>
+
+namespace {
+std::string_view letIn; // of the known faults
+
+template<class Case> Case Make(unsigned seed) = delete;
+template<> Scene Make(unsigned seed) { return MakeScene(seed); }
+template<> Plan Make(unsigned seed) { return Plan(seed); }
+template<> Story Make(unsigned seed) { return MakeStory(seed); }
+
+// Takes things away as long as the law stays broken in the same way.
+template<class Case> Case Shrink(Case whole, const std::string& how, const auto& hold)
+{
+    for (size_t size = std::max<size_t>(whole.TakeAway(0, 0) / 2, 1); size > 0; size /= 2)
+        for (size_t i = 0;;) {
+            Case less = whole;
+            if (less.TakeAway(i, size) <= i) break;
+            const Found breach = hold(less);
+            if (breach && breach->how == how)
+                whole = less;
+            else
+                i += size;
+        }
+    return whole;
+}
+
+struct Options {
+    std::string law, folder;
+    bool onlyFaults = false;
+    unsigned seed = 1, count = 30;
+};
+
+template<class Case> bool IsBroken(const Law& law, const auto& hold, unsigned seed, const Options& options)
+{
+    const Case whole = Make<Case>(seed);
+    const Found breach = hold(whole);
+    if (!breach || options.onlyFaults) return breach.has_value();
+    const Case smallest = Shrink(whole, breach->how, hold);
+    const Found again = hold(smallest);
+    const Breach& shown = again ? *again : *breach;
+    std::cout << law.name << ", seed " << seed << ": " << shown.how << ' ' << shown.where
+              << (again ? "\n" : ", not always\n") << Describe(smallest) << std::flush;
+    const std::string file = options.folder + "/" + std::string(law.name) + "-" + std::to_string(seed);
+    if (!options.folder.empty() && shown.expected.width) {
+        shown.expected.Save(file + "-expected.png");
+        shown.found.Save(file + "-found.png");
+    }
+    return true;
+}
+
+bool IsBroken(const Law& law, Desktop& desktop, unsigned seed, const Options& options)
+{
+    if (const auto* check = std::get_if<Found (*)(const Plan&)>(&law.check))
+        return IsBroken<Plan>(law, *check, seed, options);
+    if (const auto* check = std::get_if<Found (*)(Scene, Desktop&)>(&law.check))
+        return IsBroken<Scene>(
+            law, [&](const Scene& scene) { return (*check)(scene, desktop); }, seed, options);
+    const auto& check = std::get<Found (*)(const Story&, Desktop&)>(law.check);
+    return IsBroken<Story>(
+        law, [&](const Story& story) { return check(story, desktop); }, seed, options);
+}
+}
+
+bool IsKnown(std::string_view fault)
+{
+    return fault != letIn && std::ranges::any_of(Law::GetAll(), [&](const Law* law) {
+               return std::ranges::find(law->faults, fault) != law->faults.end();
+           });
+}
+
+int main(int count, char** arguments)
+{
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view name = arguments[i];
+        if (name == "--faults") {
+            options.onlyFaults = true;
+            continue;
+        }
+        const char* const value = i + 1 < count ? arguments[++i] : "";
+        if (name == "--law") options.law = value;
+        if (name == "--folder") options.folder = value;
+        if (name == "--with") letIn = value;
+        if (name == "--seed") options.seed = unsigned(std::atoi(value));
+        if (name == "--count") options.count = unsigned(std::atoi(value));
+    }
+    setenv("ZelSortRep", "1", 1); // or there are no culling threads
+    setenv("ZelVisuNbThread", "3", 1);
+
+    Desktop desktop;
+    const auto window = ZelRef<ZelGraphicWindow>::Take(
+        IsKnown("off screen there are no texts before the first window") ? createGraphicWindow(9, 9) : nullptr);
+    int broken = 0;
+    for (const Law* const law : Law::GetAll()) {
+        if (!options.law.empty() && options.law != law->name) continue;
+        const bool isOfUsers = std::holds_alternative<Found (*)(const Story&, Desktop&)>(law->check);
+        InstallEffects(!isOfUsers); // what windows have alone
+        const unsigned end = options.seed + (isOfUsers ? (options.count + 5) / 6 : options.count); // users take longer
+        for (unsigned seed = options.seed; seed < end && !options.onlyFaults; ++seed)
+            broken += IsBroken(*law, desktop, seed, options);
+        for (size_t i = 0; i < law->faults.size() && options.onlyFaults; ++i) {
+            letIn = law->faults[i];
+            unsigned seed = options.seed;
+            while (seed < end && !IsBroken(*law, desktop, seed, options)) ++seed;
+            std::cout << law->name << ": " << letIn
+                      << (seed < end ? ", found by seed " + std::to_string(seed) : ", not found") << std::endl;
+        }
+    }
+    if (!options.onlyFaults) std::cout << broken << " breaches\n";
+    return broken != 0;
+}
