@@ -67,6 +67,8 @@ void ZelVisFilter::DesactivateStreaming()
     if (m_letter) m_letter->DesactivateStreaming();
 }
 
+bool ZelVisFilter::IsStreamed() const { return m_letter && m_letter->IsStreamed(); }
+
 HRESULT ZelVisFilter::Stream(ZelStreamer& streamer, int withTag)
 {
     return m_letter ? m_letter->Stream(streamer, withTag) : E_FAIL;

@@ -39,6 +39,7 @@ public:
     HRESULT Publish(ZelVisPublisher& publisher);
 
     void DesactivateStreaming();
+    bool IsStreamed() const; // false when the application has switched it off
     HRESULT Stream(ZelStreamer& streamer, int withTag);
     void UnStream(ZelStreamer& streamer); // whoever chose the class of the filter has read the tag
 

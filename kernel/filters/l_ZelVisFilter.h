@@ -32,6 +32,7 @@ public:
     virtual HRESULT Publish(ZelVisPublisher&) { return E_FAIL; }
 
     void DesactivateStreaming() { m_streams = false; }
+    bool IsStreamed() const { return m_streams; }
     HRESULT Stream(ZelStreamer& streamer, int withTag)
     {
         return m_streams ? InternalStream(streamer, withTag) : E_FAIL;

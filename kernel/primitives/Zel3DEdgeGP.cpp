@@ -41,7 +41,6 @@ void Zel3DEdgeGP::CopyEdge(const Zel3DEdgeGP& other, Zel3DBoundingGP* first, Zel
 void Zel3DEdgeGP::Empty()
 {
     if (m_edge) m_edge->Empty();
-    m_offsets.Clear();
     m_first = m_second = {};
 }
 
@@ -83,12 +82,9 @@ void Zel3DEdgeGP::Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float**
         *vertices = nullptr;
         return;
     }
-    const ZelIndexList list = m_edge ? m_edge->GetIndices() : ZelIndexList();
-    if (list.count == 0) return;
-    *offsets = reinterpret_cast<int*>(m_offsets.Get(list.count, [&](unsigned int* to) {
-        for (unsigned int i = 0; i < list.count; ++i) to[i] = list.Offset(i);
-    }));
-    *count = int(list.count);
+    if (!m_edge) return;
+    *offsets = reinterpret_cast<int*>(m_edge->GetOffsets());
+    *count = GetSize();
 }
 
 int Zel3DEdgeGP::GetSize() const { return m_edge ? int(m_edge->GetIndices().count) : 0; }
@@ -118,7 +114,6 @@ void Zel3DEdgeGP::SetVizPrimitive(ZelVizPrimitive* edge, int copy)
     if (copy && next) next = new ZelViz3DEdge(*next);
     ZelVizPrimitive::Destroy(m_edge);
     m_edge = next;
-    m_offsets.Clear();
 }
 
 HRESULT Zel3DEdgeGP::GetCrvParams(float** parameters)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
-#include "kernel/vertexbuffers/ZelOffsetArray.h"
 #include "platform/framework/ZelRef.h"
 
 class Zel3DBoundingGP;
@@ -55,5 +54,4 @@ private:
 
     ZelRef<Zel3DBoundingGP> m_first, m_second;
     ZelViz3DEdge* m_edge = nullptr; // owned
-    ZelOffsetArray m_offsets;       // its indices
 };

@@ -7,6 +7,7 @@
 #include "kernel/vertexbuffers/ZelUnitVectorCodes.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 
@@ -19,9 +20,14 @@ Zel3DFaceGP::Zel3DFaceGP(const float* vertices, int vertexFloats, const float* n
                          float sag)
     : m_allocationMode(static_cast<unsigned char>(allocationMode))
 {
-    Build(const_cast<float*>(vertices), vertexFloats, const_cast<float*>(normals), normalFloats, triangles,
-          triangleCount, strips, stripCount, stripSizes, fans, fanCount, fanSizes, const_cast<float*>(textures),
-          textureDimension, nullptr, const_cast<float*>(tangents), m_allocationMode);
+    const auto build = [&] {
+        Build(const_cast<float*>(vertices), vertexFloats, const_cast<float*>(normals), normalFloats, triangles,
+              std::max(triangleCount, 0), strips, std::max(stripCount, 0), stripSizes, fans, std::max(fanCount, 0),
+              fanSizes, const_cast<float*>(textures), textureDimension, nullptr, const_cast<float*>(tangents),
+              m_allocationMode);
+        return S_OK;
+    };
+    ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, build); // then the face has no triangles
     Zel3DFaceGP::ComputeBox(sag);
 }
 
@@ -370,7 +376,12 @@ void Zel3DFaceGP::UnStreamOld(ZelStreamer& streamer)
             values.resize(size_t(streamer.CheckCount(count, sizeof(int))));
             if (!values.empty()) streamer.ReadInt(values.data(), int(values.size()));
         }
-        if (sizes) return values;
+        if (sizes) {
+            const auto isNegative = [](int size) { return size < 0; };
+            if (std::none_of(values.begin(), values.end(), isNegative)) return values;
+            streamer.SetCorrupted();
+            return std::vector<int>();
+        }
         for (int& value : values) {
             const uint64_t offset = uint64_t(unsigned(value)) * (version >= vertexNumbersSince ? 3 : 1);
             const bool inside = limit == 0 || offset + 3 <= limit;
@@ -381,7 +392,7 @@ void Zel3DFaceGP::UnStreamOld(ZelStreamer& streamer)
     };
     const auto sumOf = [](const std::vector<int>& sizes) {
         int64_t sum = 0;
-        for (const int size : sizes) sum += std::max(size, 0);
+        for (const int size : sizes) sum += size;
         return sum;
     };
     const std::vector<int> triangles = readIndices(3 * int64_t(triangleCount), false);

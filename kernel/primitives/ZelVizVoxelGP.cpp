@@ -6,6 +6,7 @@
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/supports/ZelSupport.h"
 
+#include <algorithm>
 #include <bit>
 #include <string>
 
@@ -183,5 +184,6 @@ void ZelVizVoxelGP::UnStream(ZelStreamer& streamer)
 std::unique_ptr<ZelVizVoxelLevel> ZelVizVoxelGP::UnstreamLevel(ZelStreamer* streamer, unsigned int index) const
 {
     if (!streamer) return nullptr;
-    return std::make_unique<ZelVizVoxelLevel>(ReadLevel(*streamer, index == 0 || index < m_storedCount));
+    const size_t levelCount = std::max<size_t>(m_storedCount, m_levels.size());
+    return std::make_unique<ZelVizVoxelLevel>(ReadLevel(*streamer, index == 0 || index < levelCount));
 }

@@ -83,6 +83,7 @@ float ZelCullingRender::Get2DScaling() const
 bool ZelCullingRender::GetFiniteLineByClipping(const Zel2DLineGP& line, double period, double side, float* ends)
 {
     constexpr double shortest = 1e-6;
+    if (line.GetNumberOfPoints() < 2) return false; // files may call any line endless
     const float* const p = line.GetPoints();
     const double dx = double(p[2]) - p[0], dy = double(p[3]) - p[1], length = std::hypot(dx, dy);
     if (!(length > 0)) return false;

@@ -26,6 +26,12 @@ ZelTextureFilter firstFilter(ZelTextureFilter filter)
     return filter == ZelTextureNearest ? ZelTextureNearest : ZelTextureLinear;
 }
 
+ZelTextureFilter secondFilter(ZelTextureFilter filter)
+{
+    return filter >= ZelTextureNearest && filter <= ZelTextureLinearMipmapLinear ? filter
+                                                                                 : ZelTextureLinearMipmapLinear;
+}
+
 int imageComponent(int component) { return component >= 0 && component <= 4 ? component : 0; }
 }
 
@@ -53,7 +59,7 @@ ZelGraphicMaterial::ZelGraphicMaterial(ZelTexturePixelImage* image, const ZelTex
                                        const ZelMappingFunction mapping, const ZelTextureWrapping wrappingS,
                                        const ZelTextureWrapping wrappingT, const float* color,
                                        ZelMappingOperator* mappingOperator)
-    : m_function(function), m_filterA(firstFilter(filterA)), m_filterB(filterB),
+    : m_function(function), m_filterA(firstFilter(filterA)), m_filterB(secondFilter(filterB)),
       m_mapping(mapping), m_wrappings{wrappingS, wrappingT}
 {
     if (!color) color = White;
@@ -204,7 +210,7 @@ void ZelGraphicMaterial::SetTextureFunction(const ZelTextureFunction function)
 void ZelGraphicMaterial::SetTextureFilter(const ZelTextureFilter a, const ZelTextureFilter b)
 {
     m_filterA = firstFilter(a);
-    m_filterB = b;
+    m_filterB = secondFilter(b);
     SendMaterialNotification(ZelMaterialChanged);
 }
 
@@ -307,7 +313,7 @@ void ZelGraphicMaterial::UnStream(ZelStreamer& streamer)
     m_imageComponent = imageComponent(values[0]);
     m_function = ZelTextureFunction(values[1]);
     m_filterA = firstFilter(ZelTextureFilter(values[2]));
-    m_filterB = ZelTextureFilter(values[3]);
+    m_filterB = secondFilter(ZelTextureFilter(values[3]));
     m_mapping = ZelMappingFunction(values[4]);
     m_wrappings[0] = ZelTextureWrapping(values[5]);
     m_wrappings[1] = ZelTextureWrapping(values[6]);

@@ -8,25 +8,35 @@
 class ZelOffsetArray {
 public:
     ZelOffsetArray() = default;
-    ZelOffsetArray(const ZelOffsetArray&) = delete;
+    ZelOffsetArray(const ZelOffsetArray&) {} // copies make their own
     ZelOffsetArray& operator=(const ZelOffsetArray&) = delete;
     ~ZelOffsetArray() { Clear(); }
 
     template<class Fill> unsigned int* Get(size_t count, Fill fill) // calls fill(offsets)
     {
-        unsigned int* offsets = m_offsets.load(std::memory_order_acquire);
-        if (offsets) return offsets;
-        auto* made = new unsigned int[count];
-        fill(made);
-        if (m_offsets.compare_exchange_strong(offsets, made, std::memory_order_acq_rel)) return made;
-        delete[] made; // another thread was faster
-        return offsets;
+        unsigned int* block = m_block.load(std::memory_order_acquire);
+        if (!block) {
+            auto* made = new unsigned int[1 + count];
+            made[0] = UpToDate;
+            fill(made + 1);
+            if (m_block.compare_exchange_strong(block, made, std::memory_order_acq_rel)) return made + 1;
+            delete[] made; // another thread was faster
+        } else if (std::atomic_ref<unsigned int>(block[0]).exchange(UpToDate) == Outdated) {
+            fill(block + 1);
+        }
+        return block + 1;
     }
-    void Clear() // when the stored ones change
+    void Clear() // when their number changes
     {
-        if (m_offsets.load(std::memory_order_relaxed)) delete[] m_offsets.exchange(nullptr);
+        if (m_block.load(std::memory_order_relaxed)) delete[] m_block.exchange(nullptr);
+    }
+    // When stored ones may change, and their number doesn't: who has the offsets may still read them.
+    void Outdate()
+    {
+        if (unsigned int* const block = m_block.load(std::memory_order_relaxed)) block[0] = Outdated;
     }
 
 private:
-    std::atomic<unsigned int*> m_offsets = nullptr;
+    enum : unsigned int { UpToDate, Outdated }; // the first word of the block
+    std::atomic<unsigned int*> m_block = nullptr;
 };

@@ -25,14 +25,25 @@ ZelViz3DEdge::ZelViz3DEdge(const void* indices, unsigned int count, unsigned int
     if (allocationMode == 0) ::operator delete(const_cast<void*>(indices));
 }
 
+unsigned int* ZelViz3DEdge::GetOffsets() const
+{
+    const ZelIndexList list = GetIndices();
+    if (list.count == 0) return nullptr;
+    return m_offsets.Get(list.count, [&](unsigned int* to) {
+        for (unsigned int i = 0; i < list.count; ++i) to[i] = list.Offset(i);
+    });
+}
+
 void ZelViz3DEdge::Empty()
 {
+    m_offsets.Clear();
     m_indices.Clear();
     ResetDLs();
 }
 
 unsigned int ZelViz3DEdge::Allocate(unsigned int count, void*& indices, unsigned int width, unsigned char packed)
 {
+    m_offsets.Clear();
     indices = m_indices.Allocate(count, width, packed & 1);
     return m_indices.GetAllocatedSize();
 }
@@ -46,6 +57,7 @@ unsigned int ZelViz3DEdge::Allocate(unsigned int count, void*& indices, void*& i
 
 HRESULT ZelViz3DEdge::ChangeIndices(const void* indices, unsigned int count, unsigned int width)
 {
+    m_offsets.Clear();
     m_indices = ZelIndexArray(indices, count, width, IsPacked());
     return m_indices.GetCount() ? S_OK : E_FAIL;
 }
@@ -102,7 +114,11 @@ int ZelViz3DEdge::DetailCulling(ZelRender* render)
 void ZelViz3DEdge::Stream(ZelStreamer& streamer, int tag)
 {
     if (tag) streamer.WriteUChar(ZelVizTagEdge);
-    const ZelIndexList list = GetIndices();
+    StreamIndices(streamer, GetIndices());
+}
+
+void ZelViz3DEdge::StreamIndices(ZelStreamer& streamer, const ZelIndexList& list)
+{
     streamer.WriteUInt(list.count);
     for (unsigned int i = 0; i < list.count; ++i) streamer.packc(int(list.Vertex(i)));
 }
@@ -110,6 +126,7 @@ void ZelViz3DEdge::Stream(ZelStreamer& streamer, int tag)
 void ZelViz3DEdge::UnStream(ZelStreamer& streamer)
 {
     unsigned int stored = 0;
+    m_offsets.Clear();
     streamer.ReadUInt(stored);
     const int count = streamer.CheckIndexCount(stored);
     const bool packed = streamer.GetNarrowIndices();

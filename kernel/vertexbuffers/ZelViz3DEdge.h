@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/vertexbuffers/ZelIndexArray.h"
+#include "kernel/vertexbuffers/ZelOffsetArray.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -23,6 +24,8 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     // Frames read an edge through this: several threads may, and nothing is unpacked.
     ZelIndexList GetIndices() const { return m_indices.Get(); }
     bool IsPacked() const { return m_indices.IsPacked(); } // vertex numbers instead of float offsets
+    unsigned int* GetOffsets() const; // float offsets of four bytes, for callers that take no others; null without
+    void IndicesChanged() { m_offsets.Outdate(); } // for those who write into them
 
     // Makes room for indices that the caller fills in. Answers the bytes allocated: 0 for indices in the object. Edges
     // that know both faces have a second list, for the second one.
@@ -42,9 +45,11 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;
     void Stream(ZelStreamer& streamer, int tag) override;
+    static void StreamIndices(ZelStreamer& streamer, const ZelIndexList& list); // as those of an edge
     void UnStream(ZelStreamer& streamer) override;
     void Empty() override;
 
 private:
     ZelIndexArray m_indices;
+    mutable ZelOffsetArray m_offsets;
 };

@@ -12,5 +12,7 @@ void ZelViz3DEdgeIndicesIterator::SetIndex(unsigned int i, unsigned int value)
 {
     const unsigned int offset = m_asOffsets ? value : 3 * value, stored = offset / m_list.factor;
     CheckIndexType(stored);
-    if (i < m_list.count) ZelStoreIndex(const_cast<void*>(m_list.indices), i, m_list.width, stored);
+    if (i >= m_list.count) return;
+    m_edge.IndicesChanged();
+    ZelStoreIndex(const_cast<void*>(m_list.indices), i, m_list.width, stored);
 }

@@ -181,7 +181,8 @@ ZelViz3DFace::~ZelViz3DFace() { std::free(m_block); }
 
 void ZelViz3DFace::Empty()
 {
-    IndicesChanged();
+    m_offsets.Clear();
+    VerticesChanged();
     std::free(m_block);
     m_block = nullptr;
 }
@@ -397,7 +398,7 @@ void ZelViz3DFace::UnStream(ZelStreamer& streamer)
     Empty();
     unsigned char flags = 0;
     streamer.ReadUChar(flags);
-    if (!(flags & (HasTriangles | HasStrips | HasFans | HasNormal))) return;
+    if (flags == 0) return; // any other byte is followed by the number of indices, which may be 0
 
     unsigned int triangles = 0, strips = 0, fans = 0;
     int total = 0;

@@ -61,7 +61,7 @@ class ZelViz3DFace : public ZelVizPrimitive {
     void Unpack();
     void IndicesChanged() // for those who write into the parts
     {
-        m_offsets.Clear();
+        m_offsets.Outdate();
         VerticesChanged();
     }
     void VerticesChanged() { m_runs.Clear(); }

@@ -3,6 +3,9 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "platform/framework/ZelError.h"
 
+#include <algorithm>
+#include <climits>
+
 ZelVizVertexBuffer::~ZelVizVertexBuffer()
 {
     if (StorageIDisValid(m_storageId))
@@ -42,8 +45,15 @@ void ZelVizVertexBuffer::UnStream(ZelStreamer& streamer)
     streamer.ReadUChar(hasTangents);
     if (hasTextures) streamer.ReadUChar(textureType);
 
-    // However well the arrays are compressed, a vertex or normal takes a byte.
-    const int vertices = streamer.CheckCount(vertexCount, 1), normals = streamer.CheckCount(normalCount, 1);
+    // A vertex that equals the one before takes two bits, and a normal along an axis four.
+    const int64_t textureFloats = hasTextures ? std::min<int>(textureType, 3) : 0;
+    const int64_t floats = textureFloats + (hasUV ? 2 : 0) + (hasTangents ? 6 : 0);
+    const int64_t leastSize = (int64_t(vertexCount) + 3) / 4 + (int64_t(normalCount) + 1) / 2 +
+                              int64_t(vertexCount) * floats * int64_t(sizeof(float));
+    const bool fits =
+        std::max(vertexCount, normalCount) <= INT_MAX / 3 && streamer.CheckCount(leastSize, 1) == leastSize;
+    if (!fits) streamer.SetCorrupted();
+    const int vertices = fits ? int(vertexCount) : 0, normals = fits ? int(normalCount) : 0;
     if (Allocate(unsigned(vertices), unsigned(normals), hasTextures, textureType, hasUV, hasTangents, 1) != S_OK)
         ZelResourceError().Throw(__FILE__, __LINE__);
     if (vertices > 0 && HasTextures()) streamer.ReadTexturesArray(GetTextures(), 3 * vertices, textureType);

@@ -60,10 +60,11 @@ Zel3DFaceGP* TesselateDisk(const float* origin, int vertices, int fanLength, int
     if (mode == 0 || fanLength < 1) {
         for (int i = 1; i < count - 1; ++i) mesh.AddTriangle(0, border(i), border(i + 1));
     } else {
-        for (int first = 1; first < count - 1; first += fanLength) {
+        const int length = std::min(fanLength, count);
+        for (int first = 1; first < count - 1; first += length) {
             mesh.sizes.push_back(0);
             mesh.AddToRun(0);
-            for (int i = first; i <= std::min(first + fanLength, count - 1); ++i) mesh.AddToRun(border(i));
+            for (int i = first; i <= std::min(first + length, count - 1); ++i) mesh.AddToRun(border(i));
         }
     }
     return mesh.MakeFace(true);
@@ -83,9 +84,10 @@ Zel3DFaceGP* TesselateBody(const float* origin, int vertices, int stripLength, i
             mesh.AddTriangle(next, next + 1, a + 1);
         }
     } else {
-        for (int first = 0; first < count; first += stripLength / 2) {
+        const int length = std::min(stripLength / 2, count);
+        for (int first = 0; first < count; first += length) {
             mesh.sizes.push_back(0);
-            for (int i = first; i <= std::min(first + stripLength / 2, count); ++i)
+            for (int i = first; i <= std::min(first + length, count); ++i)
                 for (const int end : {1, 0}) mesh.AddToRun(2 * (i % count) + end);
         }
     }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/framework/ZelError.h"
+
 #include <new>
 #include <utility>
 
@@ -10,6 +12,8 @@ template<class Answer, class Operation> Answer ZelFailWhenMemoryIsShort(Answer f
     try {
         return std::forward<Operation>(operation)();
     } catch (const std::bad_alloc&) {
+        return failure;
+    } catch (const ZelResourceError&) {
         return failure;
     }
 }

@@ -61,10 +61,11 @@ auto readScale(RepReader& from)
     };
 }
 
-// A filter that doesn't want to be in files, or whose class belongs to the session, is left out.
 void WriteFilters(RepWriter& to, const Zel3DFilterBagRep& bag)
 {
-    for (const auto& filter : bag.GetFilters()) filter->Stream(to.stream, 1);
+    for (const auto& filter : bag.GetFilters())
+        if (filter->Stream(to.stream, 1) < 0 && filter->IsStreamed())
+            to.LeaveOut("a filter of a kind that applications store themselves, as sections are");
     to.stream.WriteUChar(ZelVisNoFilterTag);
 }
 

@@ -55,7 +55,7 @@ void WriteGeometry(RepWriter& to, ZelVizPrimitive& primitive)
         } else if (const auto tore = ZelRef<ZelUVTore>::Take(geometry->GetTore())) {
             set(Tore, tore->GetCenter(), tore->GetAxis(), tore->GetTubeRadius(), tore->GetCircleRadius());
         } else {
-            to.LeaveOut();
+            to.LeaveOut("an exact surface or curve of an application's own kind");
         }
     }
     to.stream.WriteUChar(kind);
@@ -144,10 +144,7 @@ void WriteEdge(RepWriter& to, ZelVizUV3DEdge& edge)
     to.stream.WriteUChar(kind);
     to.stream.WriteUInt(edge.GetId());
     to.stream.WriteBoolean(edge.GetIndicesInFace2() != nullptr);
-    if (edge.GetIndicesInFace2()) {
-        const ZelIndexList list = edge.GetIndicesOnSide(1);
-        ZelViz3DEdge(list.indices, list.count, list.width, edge.IsPacked(), 1, 0, 0).Stream(to.stream, 0);
-    }
+    if (edge.GetIndicesInFace2()) ZelViz3DEdge::StreamIndices(to.stream, edge.GetIndicesOnSide(1));
     if (kind == ExactEdge) WriteGeometry(to, edge);
     if (kind == TangentEdge)
         WriteTangents(to.stream, [&](auto&... out) { return edge.ComputeTangents(out..., nullptr, 1); });
@@ -268,7 +265,7 @@ private:
     {
         const auto found = m_numbers.find(primitive);
         m_to.stream.WriteUInt(found == m_numbers.end() ? 0 : found->second);
-        if (primitive && found == m_numbers.end()) m_to.LeaveOut(); // another rep's
+        if (primitive && found == m_numbers.end()) m_to.LeaveOut("a neighbour in another rep");
     }
     RepWriter& m_to;
     std::unordered_map<const ZelVizPrimitive*, unsigned int> m_numbers;
@@ -316,7 +313,7 @@ void WriteExactSolid(RepWriter& to, ZelRep& rep)
         for (unsigned int i = 0; set && i < set->GetCount(); ++i) {
             ZelVizPrimitive* const primitive = set->GetPrimitive(i);
             if (dynamic_cast<ZelVizIndexed3DMarker*>(primitive))
-                to.LeaveOut(); // sets have no record of it
+                to.LeaveOut("a marker on the vertices of a solid");
             else if (primitive)
                 primitives.push_back(primitive);
         }

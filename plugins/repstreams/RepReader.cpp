@@ -5,17 +5,14 @@
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepStream.h"
 
-namespace {
-// Reps that share others can say in a few bytes that they show more than anybody could ever draw.
-constexpr double MostShown = 1e8;
-}
-
+// Shared reps that stand below another one end with it. So nothing ends before all have been asked.
 RepReader::~RepReader()
 {
-    std::vector<ZelRep*> lost;
+    for (Shared& shared : m_shared)
+        if (shared.rep && shared.rep->GetNbParents() > 0) shared.rep = nullptr;
     for (const Shared& shared : m_shared)
-        if (shared.rep && shared.rep->GetNbParents() == 0) lost.push_back(shared.rep);
-    for (ZelRep* rep : lost) rep->Destroy();
+        if (shared.rep) shared.rep->Destroy();
+    for (ZelRep* rep : m_refused) rep->Destroy();
 }
 
 ZelRep* RepReader::ReadRep() { return ReadRep(stream.ReadClassIndex()); }
@@ -29,11 +26,10 @@ ZelRep* RepReader::ReadRep(int classIndex)
         stream.SetCorrupted(); // nobody knows where the next one begins
         return nullptr;
     }
-    m_size = 0;
+    ZelRep* rep = nullptr;
     ++m_depth;
-    ZelRep* const rep = form->read(*this);
+    m_shown.Count([&] { rep = form->read(*this); });
     --m_depth;
-    m_size += 1;
     return rep;
 }
 
@@ -45,7 +41,7 @@ ZelRep* RepReader::ReadChild(bool& isShared)
     if (!isShared) return ReadRep();
     if (number <= m_shared.size()) {
         const Shared& known = m_shared[number - 1];
-        m_size = known.size;
+        m_shown.size = known.size;
         if (!known.rep) stream.SetCorrupted(); // it would be below itself
         return known.rep;
     }
@@ -55,7 +51,7 @@ ZelRep* RepReader::ReadChild(bool& isShared)
     }
     m_shared.emplace_back();
     ZelRep* const rep = ReadRep();
-    m_shared[number - 1] = {rep, m_size};
+    m_shared[number - 1] = {rep, m_shown.size};
     return rep;
 }
 
@@ -68,15 +64,14 @@ void RepReader::ReadChildren(ZelRep& bag)
     for (int i = 0; i < count && !stream.IsCorrupted(); ++i) {
         bool isShared = false;
         ZelRep* const child = ReadChild(isShared);
-        size += m_size;
-        if (size > MostShown) stream.SetCorrupted();
         if (!child) break;
-        if (size > MostShown || bag.AddChild(*child) != S_OK) {
+        size += m_shown.size;
+        if (m_shown.AreTooMany(size) || bag.AddChild(*child) != S_OK) {
             stream.SetCorrupted();
-            if (!isShared) child->Destroy();
+            if (!isShared) m_refused.push_back(child);
         }
     }
-    m_size = size;
+    m_shown.size = size;
 }
 
 ZelPrimitivePtr<> RepReader::ReadPrimitive()

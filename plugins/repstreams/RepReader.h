@@ -2,6 +2,7 @@
 
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "plugins/repstreams/ShownReps.h"
 
 #include <vector>
 
@@ -49,7 +50,8 @@ private:
     ZelRep* ReadChild(bool& isShared);
 
     std::vector<Shared> m_shared;
-    double m_size = 0; // of the rep read last: with those below it, each as often as it is shown
+    std::vector<ZelRep*> m_refused; // by those that they were for
+    ShownReps m_shown;
     int m_depth = 0;
     bool m_isDamaged = false;
 };

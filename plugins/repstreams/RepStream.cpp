@@ -12,7 +12,9 @@ HRESULT RepStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, i
     auto* const object = static_cast<ZelBaseUnknown*>(GetImpl());
     if (!object || !object->IsAKindOf(ZelRep::MetaObject())) return E_FAIL;
     RepWriter writer(streamer, setting);
-    return writer.WriteRep(static_cast<ZelRep&>(*object)) ? writer.GetResult() : E_FAIL;
+    const bool isWritten = writer.WriteRep(static_cast<ZelRep&>(*object));
+    writer.Report();
+    return isWritten ? writer.GetResult() : E_FAIL;
 }
 
 HRESULT RepStream::UnStream(ZelStreamer& streamer, void*& object)

@@ -12,6 +12,7 @@
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepStream.h"
 
+#include <cstdio>
 #include <vector>
 
 RepWriter::Known RepWriter::Find(const ZelRep& rep)
@@ -34,59 +35,93 @@ bool RepWriter::WriteRep(ZelRep& rep)
     const Known known = Find(rep);
     if (known.isForeign) {
         const HRESULT result = ZelStreamRep(rep, stream, setting);
-        if (result == S_FALSE) LeaveOut();
+        if (result == S_FALSE) LeaveOut(std::string("parts of ") + rep.IsA());
         return result >= 0;
     }
-    if (!known.form || m_depth >= MostRepsInEachOther) return false;
+    if (!known.form) return false;
     stream.WriteClassName(known.form->tagName);
     if (HasVariants(*known.form)) stream.WriteUChar(known.form->variant);
     ++m_depth;
-    known.form->write(*this, rep);
+    m_shown.Count([&] { known.form->write(*this, rep); });
     --m_depth;
     return true;
 }
 
 // Hidden reps and axes go along on demand; a rep that shows in both spaces goes along when such ones are asked for.
-bool RepWriter::IsWanted(ZelRep& rep)
+const char* RepWriter::FindUnwanted(ZelRep& rep) const
 {
     const ZelGraphicAttributeSet& look = rep.GetGraphicAttributes();
     if (rep.IsHidden() && !setting.GetShowAndNoShowFlag() && !(look.IsShowFree() && setting.GetShowFreeModeFlag()))
-        return false;
-    if (setting.GetNo3DCustomRepFlag() && rep.GetMetaObject() == Zel3DCustomRep::MetaObject()) return false;
+        return "hidden reps";
+    if (setting.GetNo3DCustomRepFlag() && rep.GetMetaObject() == Zel3DCustomRep::MetaObject()) return "custom reps";
     const bool isAxis = rep.IsAKindOf(Zel3DAxisRep::MetaObject()) || rep.IsAKindOf(Zel3DAxisSystemRep::MetaObject());
-    return !isAxis || setting.GetAxisFlag();
+    return isAxis && !setting.GetAxisFlag() ? "axes" : nullptr;
 }
+
+// --- What isn't written ---
+
+void RepWriter::TakeOver(const RepWriter& part)
+{
+    for (const auto& [what, count] : part.m_leftOut) m_leftOut[what] += count;
+    for (const auto& [what, count] : part.m_unwanted) m_unwanted[what] += count;
+    if (!part.m_refusal.empty()) m_refusal = part.m_refusal;
+}
+
+void RepWriter::Report() const
+{
+    const auto print = [](const char* reason, const std::map<std::string, int>& kinds) {
+        std::string line = reason;
+        for (const char* separator = " "; const auto& [kind, count] : kinds) {
+            line += separator + std::to_string(count) + " x " + kind;
+            separator = ", ";
+        }
+        if (!kinds.empty()) std::fprintf(stderr, "%s\n", line.c_str());
+    };
+    if (!m_refusal.empty()) std::fprintf(stderr, "The scene can't be written: %s\n", m_refusal.c_str());
+    print("Left out, since files have no form for it:", m_leftOut);
+    print("Left out, since the settings don't ask for it:", m_unwanted);
+}
+
+// --- Children ---
 
 void RepWriter::WriteChildren(const list<ZelRep>* children)
 {
     std::vector<ZelRep*> written;
     for (int i = 0; children && i < children->Count(); ++i) {
         ZelRep* const child = (*children)[i];
-        if (!child || !IsWanted(*child)) continue;
+        if (!child) continue;
         const Known known = Find(*child);
-        if (known.form || known.isForeign)
+        if (const char* unwanted = FindUnwanted(*child))
+            ++m_unwanted[unwanted];
+        else if (known.form || known.isForeign)
             written.push_back(child);
         else
-            LeaveOut();
+            LeaveOut(child->IsA());
     }
-    if (m_depth >= MostRepsInEachOther && !written.empty()) {
-        LeaveOut();
-        written.clear();
-    }
+    if (m_depth >= MostRepsInEachOther && !written.empty())
+        m_refusal = "it has more than " + std::to_string(MostRepsInEachOther) + " reps in each other";
+    if (!m_refusal.empty()) written.clear(); // nothing of it will be kept
 
     stream.WriteUInt(unsigned(written.size()));
+    double size = 0;
     for (ZelRep* child : written) {
-        unsigned int number = 0; // 0: it has no other parent
+        Shared* shared = nullptr;
+        bool isNew = true;
         if (child->GetNbParents() > 1) {
-            const auto [entry, isNew] = m_shared.try_emplace(child, unsigned(m_shared.size()) + 1);
-            number = entry->second;
-            stream.WriteUInt(number);
-            if (!isNew) continue;
-        } else {
-            stream.WriteUInt(number);
+            const auto place = m_shared.try_emplace(child, Shared{unsigned(m_shared.size()) + 1, 0});
+            shared = &place.first->second; // stays where it is
+            isNew = place.second;
         }
-        if (!WriteRep(*child)) m_hasFailed = true; // a writer of another library
+        stream.WriteUInt(shared ? shared->number : 0); // 0: it has no other parent
+        if (isNew) {
+            m_shown.size = 0;
+            if (!WriteRep(*child)) m_refusal = std::string("a writer of another library failed at ") + child->IsA();
+            if (shared) shared->size = m_shown.size;
+        }
+        size += isNew ? m_shown.size : shared->size;
+        if (m_shown.AreTooMany(size)) m_refusal = "its bags show each other too often";
     }
+    m_shown.size = size;
 }
 
 void RepWriter::WriteMatrix(const ZelAffineMatrix* matrix)
@@ -108,7 +143,11 @@ void RepWriter::WritePrimitive(ZelGraphicPrimitive* primitive)
     stream.WriteUInt(vertexCount);
     stream.SetNumberOfVertices(int(vertexCount));
 
-    if (primitive && HasForm(*primitive)) return primitive->Stream(stream, 1);
-    if (primitive) LeaveOut();
-    stream.WriteUChar(ZelTagNoForm);
+    const int start = stream.GetSize();
+    if (primitive && HasForm(*primitive))
+        primitive->Stream(stream, 1);
+    else
+        stream.WriteUChar(ZelTagNoForm);
+    // Older versions don't know all primitives: then there is a tag alone, too.
+    if (primitive && stream.GetSize() <= start + 1) LeaveOut(primitive->IsA());
 }

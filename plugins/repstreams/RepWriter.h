@@ -2,7 +2,10 @@
 
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWqsFormat.h"
+#include "plugins/repstreams/ShownReps.h"
 
+#include <map>
+#include <string>
 #include <typeindex>
 #include <unordered_map>
 
@@ -12,7 +15,8 @@ class ZelRep;
 struct RepForm;
 template<class T> class list;
 
-// Writes a rep and all that lies below it. A rep with several parents is written once.
+// Writes a rep and all that lies below it. A rep with several parents is written once. What has to be left out is
+// counted by its kind.
 class RepWriter {
 public:
     RepWriter(ZelStreamer& stream, const ZelWQSSetting* setting) : stream(stream), setting(setting) {}
@@ -21,8 +25,10 @@ public:
     void WriteChildren(const list<ZelRep>* children);
     void WriteMatrix(const ZelAffineMatrix* matrix);
     void WritePrimitive(ZelGraphicPrimitive* primitive);
-    void LeaveOut() { m_isComplete = false; }
-    HRESULT GetResult() const { return m_hasFailed ? E_FAIL : m_isComplete ? S_OK : S_FALSE; }
+    void LeaveOut(const std::string& what) { ++m_leftOut[what]; } // it has no form in files
+    void TakeOver(const RepWriter& part);                         // what a part of the whole couldn't write
+    void Report() const;                                          // on standard error
+    HRESULT GetResult() const { return !m_refusal.empty() ? E_FAIL : m_leftOut.empty() ? S_OK : S_FALSE; }
 
     ZelStreamer& stream;
     const ZelWQSSetting setting;
@@ -32,11 +38,17 @@ private:
         const RepForm* form;
         bool isForeign; // another library writes it
     };
+    struct Shared {
+        unsigned int number = 0;
+        double size = 0;
+    };
     Known Find(const ZelRep& rep);
-    bool IsWanted(ZelRep& rep);
+    const char* FindUnwanted(ZelRep& rep) const; // the kind that the settings leave out; null: they don't
 
     std::unordered_map<std::type_index, Known> m_known;
-    std::unordered_map<const ZelRep*, unsigned int> m_shared;
+    std::unordered_map<const ZelRep*, Shared> m_shared;
+    std::map<std::string, int> m_leftOut, m_unwanted; // and how often
+    std::string m_refusal;                            // why nothing may be kept of what has been written
+    ShownReps m_shown;
     int m_depth = 0;
-    bool m_isComplete = true, m_hasFailed = false;
 };

@@ -299,7 +299,7 @@ void WriteMirror(RepWriter& to, ZelRep& rep)
     mirror.Stream(to.stream, 0);
     to.stream.WriteFloat(mirror.GetBlurringLevel());
     to.stream.WriteUInt(mirror.GetBlurringNumPass());
-    if (mirror.GetMirroredReps()) to.LeaveOut(); // paths through a session's scene
+    if (mirror.GetMirroredReps()) to.LeaveOut("what a mirror is limited to"); // paths through a session's scene
 }
 
 ZelRep* ReadMirror(RepReader& from)

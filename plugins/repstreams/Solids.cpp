@@ -135,7 +135,7 @@ void SurfacicWriter::WriteElement(ZelGraphicPrimitive* gp)
     for (const Zel3DBoundingGP* face : {edge.GetFirstFace(), edge.GetSecondFace()}) {
         const auto found = m_numbers.find(face);
         m_to.stream.WriteUInt(found == m_numbers.end() ? 0 : found->second);
-        if (face && found == m_numbers.end()) m_to.LeaveOut(); // the edge of another rep's face
+        if (face && found == m_numbers.end()) m_to.LeaveOut("the face of another rep at an edge");
     }
 }
 
@@ -338,7 +338,7 @@ void WriteSurfacic(RepWriter& to, ZelRep& rep)
     const int position = solids->GetSize();
     RepWriter writer(*solids, &to.setting);
     SurfacicWriter(writer, solid).Write();
-    if (writer.GetResult() != S_OK) to.LeaveOut();
+    to.TakeOver(writer);
     to.stream.WriteUInt(unsigned(position));
     to.stream.WriteUInt(unsigned(solids->GetSize() - position));
 }

@@ -99,6 +99,33 @@ TEST(FaceRecord, StandsAloneWithoutTheCountOfItsVertices)
     EXPECT_EQ(ContentOf(*copy).size(), ContentOf(*face).size());
 }
 
+TEST(FaceRecord, StripsOfNegativeSizeAreDamage)
+{
+    constexpr int version = 1000500;
+    for (const int second : {4, -1, -1000}) {
+        ZelStreamer stream;
+        stream.SetVersion(version);
+        Zel3DFaceGP().Zel3DBoundingGP::Stream(stream, 0);
+        const int counts[] = {12, 0, 0, 2, 0}, sizes[] = {4, second}, strips[] = {0, 3, 9, 6, 0, 3, 9, 6};
+        stream.WriteInt(counts, 5);
+        stream.WriteUChar(ZelCopyVertices);
+        stream.WriteFloat(square, 12);
+        stream.WriteUChar(0); // no texture coordinates
+        stream.WriteInt(sizes, 2);
+        stream.WriteInt(strips, 8);
+        stream.WriteUChar(0); // no UV
+        bool isCorrupted = false;
+        const auto face = Read({stream.GetBuffer(), size_t(stream.GetSize())}, version, &isCorrupted);
+        EXPECT_EQ(isCorrupted, second < 0) << second;
+        EXPECT_EQ(face->GetNVert(), second < 0 ? 0 : 8) << second;
+    }
+    // As wrong in a program: no triangles, and nothing is thrown.
+    const int triangle[] = {0, 3, 6};
+    const auto face = ZelRef<Zel3DFaceGP>::Take(new Zel3DFaceGP(square, 12, up, 12, triangle, -1, nullptr, 0, nullptr,
+                                                                nullptr, 0, nullptr, nullptr, 0, 0x15, nullptr));
+    EXPECT_EQ(face->GetNVert(), 0);
+}
+
 TEST(FaceRecord, OlderFilesHavePlainArrays)
 {
     for (const int version : {1000500, 1000800, 1100100, 1100600, 1100820, 1101400}) {

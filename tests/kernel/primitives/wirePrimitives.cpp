@@ -10,7 +10,7 @@
 #include "kernel/primitives/ZelVisMeshServices.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelAllocationMode.h"
-#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DEdgeIndicesIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 
@@ -76,6 +76,28 @@ std::vector<RecordCase> MakeRecordCases()
          Make<Zel3DAnnotationTextGP>},
         {"no text", 89, new Zel3DAnnotationTextGP, Make<Zel3DAnnotationTextGP>},
     };
+}
+
+TEST(WirePrimitives, ArraysHandedOutFollowTheIndices)
+{
+    const ZelRef<Zel3DFaceGP> face = MakeFace();
+    const auto edge = ZelRef<Zel3DEdgeGP>::Take(new Zel3DEdgeGP(face.Get(), nullptr, offsets, 2));
+    const auto get = [&](int** of = nullptr) {
+        Zel3DBoundingGP *first = nullptr, *second = nullptr;
+        float* vertices = nullptr;
+        int *array = nullptr, count = 0;
+        edge->Get(&first, &second, &vertices, &array, &count);
+        if (of) *of = array;
+        return std::vector<int>(array, array + count);
+    };
+    int* handedOut = nullptr;
+    EXPECT_EQ(get(&handedOut), std::vector<int>({0, 3}));
+    ZelViz3DEdgeIndicesIterator(*edge->GetVizEdge()).SetIndex(1, 2);
+    EXPECT_EQ(get(), std::vector<int>({0, 6}));
+    EXPECT_EQ(handedOut[1], 6); // whoever has it from before sees the new one, too
+    const unsigned int longer[] = {0, 3, 6, 9};
+    EXPECT_EQ(edge->GetVizEdge()->ChangeIndices(longer, 4, ZelIntIndices), S_OK);
+    EXPECT_EQ(get(), std::vector<int>({0, 3, 6, 9}));
 }
 
 TEST(WirePrimitives, RecordsReadBackAndKeepTheirPlaceInTheStream)

@@ -2,6 +2,7 @@
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
@@ -53,6 +54,22 @@ protected:
     }
     ZelSupport support{100, 100, reinterpret_cast<void*>(-1)};
 };
+
+TEST_F(LeftOutElements, EndlessLinesThatLeadNowhere)
+{
+    constexpr unsigned int dashed = 9;
+    const float points[] = {1, 1, 2, 1};
+    for (const int count : {0, 1, 2}) {
+        auto* const rep = new Zel2DLineRep(points, count, 1, 1, ZelTessEndless);
+        auto* const viewpoint = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 0.02f);
+        rep->SetLineType(dashed);
+        Show(viewpoint, rep);
+        ZelCullingRender render(support);
+        support.DrawWithRender(render, support.GetViewpoints());
+        EXPECT_EQ(Take(*viewpoint, {Op::Draw2DLine}).size(), count < 2 ? 0u : 1u) << count;
+        End(viewpoint, rep);
+    }
+}
 
 TEST_F(LeftOutElements, LinesAndMarkersOfDrawingsButNothingFilled)
 {

@@ -53,8 +53,11 @@ TEST(Material, KeepsValuesWithinTheirRangesAndTellsOfEveryCall)
     material.GetTextureFilter(first, second);
     EXPECT_EQ(first, ZelTextureLinear);
     EXPECT_EQ(second, ZelTextureNearest);
+    material.SetTextureFilter(ZelTextureNearest, ZelTextureFilter(-1)); // the driver has a place for each filter
+    material.GetTextureFilter(first, second);
+    EXPECT_EQ(second, ZelTextureLinearMipmapLinear);
     material.SetTextureWrapping(ZelTextureQ, ZelTextureRepeat);
-    EXPECT_EQ(listener.Take(), Types(5, ZelMaterialChanged));
+    EXPECT_EQ(listener.Take(), Types(6, ZelMaterialChanged));
 
     const float color[] = {0.25f, 0.5f, 0.75f};
     const ZelGraphicMaterial made(color, nullptr, color, 1, 0.9f, 0.8f, 0.6f, 0.7f, 0.1f);

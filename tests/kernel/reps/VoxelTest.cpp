@@ -129,6 +129,22 @@ TEST(Voxels, ReadBackAndSurviveDamage)
     }
 }
 
+TEST(Voxels, LevelsReadAloneHaveTheirValues)
+{
+    const ZelVizVoxelGP tree({}, 1, MakeLevels(2, 5));
+    for (const unsigned int index : {0u, 1u}) {
+        ZelStreamer stream;
+        const unsigned char masks[] = {1, 2};
+        const unsigned short values[] = {7, 8};
+        stream.WriteUInt(2);
+        stream.WriteUChar(masks, 2);
+        stream.WriteUShort(values, 2);
+        const auto level = tree.UnstreamLevel(&stream, index);
+        EXPECT_EQ(level->masks, std::vector<uint8_t>({1, 2}));
+        EXPECT_EQ(level->values, std::vector<uint16_t>({7, 8}));
+    }
+}
+
 // Beside a scene there may be the voxels of all its solids, level by level.
 TEST(Voxels, ComeFromFilesOfAnyKind)
 {

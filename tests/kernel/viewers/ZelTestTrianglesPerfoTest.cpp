@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -36,7 +37,7 @@ TEST(ZelTestTrianglesPerfo, MakesTheSameSolidsOfAllKindsOfTriangles)
     const double expected = prism * std::sin(2 * std::numbers::pi / corners);
     Zel3DBagRep bag;
     for (const int mode : {0, 1})
-        for (const int length : {0, 7, 10}) {
+        for (const int length : {0, 7, 10, INT_MAX}) {
             ASSERT_EQ(ZelTestTrianglesPerfo(&bag, corners, length, corners, length, 2, all, mode), S_OK);
             ASSERT_EQ(bag.GetChildren()->Count(), 8) << "in place of those before";
             for (int i = 0; i < 8; ++i) {

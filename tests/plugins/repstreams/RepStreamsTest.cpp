@@ -1,5 +1,9 @@
 // Reps of all classes, written and read back.
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/refinement/ZelKVRefinementEngine.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
@@ -245,6 +249,26 @@ TEST(RepStreams, DamageDoesNoHarm)
     }
 }
 
+// A bag that can't hold what the file puts into it ends with all below it, also with what others would have shared.
+TEST(RepStreams, RefusedBagsEndWithWhatTheyShare)
+{
+    auto *const drawing = new Zel2DBagRep, *const second = new Zel2DBagRep;
+    auto* const solids = new Zel3DBagRep;
+    const float line[] = {0, 0, 1, 1};
+    auto* const shared = new Zel2DLineRep(line, 2, 1, 0, ZelTessPlain);
+    for (Zel2DBagRep* bag : {drawing, second}) bag->AddChild(*shared);
+    solids->AddChild(*new Zel3DBagRep);
+    const std::string inner = GetBytes(*drawing);
+    std::string bytes = GetBytes(*solids);
+    const std::string bag = GetBytes(*(*solids->GetChildren())[0]);
+    ASSERT_TRUE(bytes.ends_with(bag));
+    bytes.replace(bytes.size() - bag.size(), bag.size(), inner);
+    bool isDamaged = false;
+    Read(bytes, &isDamaged)->Destroy();
+    EXPECT_TRUE(isDamaged);
+    for (ZelRep* rep : std::initializer_list<ZelRep*>{drawing, second, solids}) rep->Destroy();
+}
+
 // The leak checker looks for it.
 TEST(RepStreams, AMaterialThatARepDoesNotTakeIsFreed)
 {
@@ -261,6 +285,7 @@ TEST(RepStreams, AMaterialThatARepDoesNotTakeIsFreed)
     drawing->Destroy();
 }
 
+// What can't be read back isn't written.
 TEST(RepStreams, RepsInEachOtherHaveALimit)
 {
     auto* root = new Zel3DBagRep;
@@ -272,10 +297,63 @@ TEST(RepStreams, RepsInEachOtherHaveALimit)
     }
     int result = 0;
     const std::string bytes = GetBytes(*root, &result);
-    EXPECT_EQ(result, S_FALSE);
-    bool isDamaged = true;
-    Read(bytes, &isDamaged)->Destroy();
-    EXPECT_FALSE(isDamaged);
+    EXPECT_EQ(result, E_FAIL);
     root->Destroy();
+
+    // Each bag shows the next one twice.
+    std::vector<Zel3DBagRep*> levels{new Zel3DBagRep};
+    const auto addLevel = [&] {
+        auto* const next = new Zel3DBagRep;
+        for (int i = 0; i < 2; ++i) {
+            auto* const place = new Zel3DBagRep;
+            place->AddChild(*next);
+            levels.back()->AddChild(*place);
+        }
+        levels.push_back(next);
+    };
+    while (levels.size() < 19) addLevel();
+    const std::string shared = GetBytes(*levels[0], &result);
+    EXPECT_EQ(result, S_OK);
+    bool isDamaged = true;
+    Read(shared, &isDamaged)->Destroy();
+    EXPECT_FALSE(isDamaged);
+    while (levels.size() < 25) addLevel();
+    GetBytes(*levels[0], &result);
+    EXPECT_EQ(result, E_FAIL);
+    levels[0]->Destroy();
+}
+
+// A face without triangles, one whose vertices all lie in a point, and a line on them.
+TEST(RepStreams, OddFacesDoNotSpoilTheRestOfASolid)
+{
+    const float square[] = {0, 0, 0, 2, 0, 0, 2, 4, 0, 0, 4, 0}, up[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const int triangle[] = {0, 3, 6}, border[] = {0, 3, 6, 9};
+    constexpr int pointCount = 200, mode = ZelCopyVertices | ZelCopyNormals;
+    std::vector<float> point(3 * pointCount, 1), normals(3 * pointCount);
+    for (size_t i = 2; i < normals.size(); i += 3) normals[i] = 1;
+    const auto makeFace = [&](const float* vertices, const float* normal, int floats, int triangles) {
+        return new Zel3DFaceGP(vertices, floats, normal, floats, triangle, triangles, nullptr, 0, nullptr, nullptr, 0,
+                               nullptr, nullptr, 0, mode, nullptr);
+    };
+    for (const bool isStripped : {false, true}) {
+        auto* const solid = new ZelSurfacicRep;
+        solid->AddGeomFace(makeFace(square, up, 12, 0), new ZelGraphicAttributeSet);
+        solid->AddGeomFace(makeFace(point.data(), normals.data(), 3 * pointCount, 1), new ZelGraphicAttributeSet);
+        solid->AddGeomFace(makeFace(square, up, 12, 1), new ZelGraphicAttributeSet);
+        solid->AddGeomEdge(new Zel3DEdgeGP(solid->GeomFace(2), nullptr, border, 4));
+        solid->AddLOD(makeFace(square, up, 12, 0), new ZelGraphicAttributeSet, 1);
+        solid->AddLOD(makeFace(square, up, 12, 1), new ZelGraphicAttributeSet, 2);
+        if (isStripped) solid->StripGeometry();
+        const std::string drawing = GetDrawing(*solid), bytes = GetBytes(*solid);
+        bool isDamaged = true;
+        auto* const read = static_cast<ZelSurfacicRep*>(Read(bytes, &isDamaged));
+        EXPECT_FALSE(isDamaged);
+        EXPECT_EQ(GetDrawing(*read), drawing);
+        EXPECT_EQ(read->GeomNumberOfFaces(), 3);
+        EXPECT_EQ(read->NumberOfLODs(), 2);
+        EXPECT_TRUE(GetBytes(*read) == bytes);
+        read->Destroy();
+        solid->Destroy();
+    }
 }
 }
