@@ -156,6 +156,13 @@ void ZelManipulator::RemoveRepToManipulate(ZelRep* rep)
     if (m_moreReps.Remove(rep) >= 0) rep->SetManipulator(nullptr);
 }
 
+void ZelManipulator::ReplaceRep(ZelRep& rep, ZelRep& by)
+{
+    by.SetManipulator(this);
+    if (m_rep == &rep) m_rep = &by;
+    if (const int at = m_moreReps.Locate(&rep); at >= 0) m_moreReps.Replace(at, &by);
+}
+
 void ZelManipulator::DereferenceRep(ZelRep* rep)
 {
     if (m_rep == rep) m_rep = nullptr;

@@ -28,6 +28,7 @@ class ZelManipulator : public ZelCommand {
     void AssociateToRep(ZelRep* rep); // in place of all others; null: none
     void AddRepToManipulate(ZelRep* rep);
     void RemoveRepToManipulate(ZelRep* rep);
+    void ReplaceRep(ZelRep& rep, ZelRep& by); // another form of the same part has come
     virtual void DereferenceRep(ZelRep* rep); // the rep is dying or changes its manipulator
     void CheckAutomaticImplementationOn(ZelRep& rep);
     void InhibAutomaticActivation();

@@ -27,6 +27,12 @@ int Zel3DLodRep::AddLod(Zel3DRep* rep, float sag)
     return GetNumberOfLods() - 1;
 }
 
+void Zel3DLodRep::ReplaceLod(const ZelRep& old, Zel3DRep& rep)
+{
+    std::replace(m_reps.begin(), m_reps.end(), const_cast<Zel3DRep*>(static_cast<const Zel3DRep*>(&old)), &rep);
+    Changed();
+}
+
 void Zel3DLodRep::SuppressLod(int index)
 {
     if (GetNumberOfLods() == 1) index = 0;

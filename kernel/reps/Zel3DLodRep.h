@@ -11,8 +11,9 @@ class Zel3DLodRep : public Zel3DRep {
     Zel3DLodRep() = default;
     ~Zel3DLodRep() override;
 
-    int AddLod(Zel3DRep* rep, float sag); // becomes the rep's; answers its number
-    void SuppressLod(int index);          // a single one in any case
+    int AddLod(Zel3DRep* rep, float sag);              // becomes the rep's; answers its number
+    void ReplaceLod(const ZelRep& old, Zel3DRep& rep); // in the list alone: parents are the caller's
+    void SuppressLod(int index);                       // a single one in any case
     int GetNumberOfLods() const { return int(m_reps.size()); }
     Zel3DRep* GetLod(int index) const { return m_reps[size_t(index)]; }
     float GetSag(int index) const { return m_sags[size_t(index)]; }

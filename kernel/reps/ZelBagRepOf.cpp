@@ -6,6 +6,7 @@
 #include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelRepClimb.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <algorithm>
@@ -115,6 +116,7 @@ template<class Rep, class Bounds, class Matrix>
 HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
 {
     if (child.GetHoldCount() < 1) return E_FAIL;
+    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly); // a light scene stays light
     const list<ZelRep>* below = child.GetChildren();
     if (&child == this || (below && below->Count() > 0 && IsBelow(*this, child))) return E_FAIL;
 

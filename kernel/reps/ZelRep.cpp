@@ -8,6 +8,7 @@
 #include "kernel/reps/ZelRepClimb.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "platform/framework/ZelStackTrace.h"
 #include "platform/threads/ZelMutex.h"
@@ -80,6 +81,7 @@ void ZelRep::LeaveParents()
 void ZelRep::ForgetChild(ZelRep& child)
 {
     ForgetKept(nullptr);
+    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly); // a light scene stays light
     list<ZelRep>* const children = GetChildren();
     if (const int at = children ? children->LocateOnly(&child) : -1; at >= 0) children->RemoveAt(at);
     SetInvalid();

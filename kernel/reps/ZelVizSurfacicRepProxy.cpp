@@ -3,6 +3,7 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DGeomRep.h"
+#include "kernel/reps/ZelLightSolids.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -134,10 +135,12 @@ void ZelVizSurfacicRepProxy::BuildFrom(Zel3DGeomRep* source, int copies)
 
 ZelRep* ZelVizSurfacicRepProxy::SwitchToFull()
 {
-    ZelRep* above = GetRepParents(0);
+    ZelRep* const parent = GetRepParents(0);
+    if (!parent) return nullptr;
+    ZelRep* above = parent;
     while (above && !above->IsAKindOf(ZelWQSRep::MetaObject())) above = above->GetRepParents(0);
-    if (!above) return nullptr;
     const ZelRep_WR own(this);
-    static_cast<ZelWQSRep*>(above)->SwitchToFull();
+    if (above) static_cast<ZelWQSRep*>(above)->SwitchToFull();
+    if (own == this) ZelBringInSolids(*parent); // it has come from another scene
     return own.GiveRep();
 }

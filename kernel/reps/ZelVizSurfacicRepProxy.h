@@ -2,8 +2,11 @@
 
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 
+#include <memory>
+
 class Zel3DGeomRep;
 class ZelGraphicPrimitive;
+struct ZelSolidsFile;
 
 // A light stand-in for a tessellated rep in its stripped form: the same geometry over the same vertex buffer, without
 // the graphic primitives.
@@ -21,8 +24,10 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     void SetFullRep(int position, int size) { m_position = position, m_size = size; }
     int GetFullRepPosition() const { return m_position; }
     int GetFullRepSize() const { return m_size; }
-    // Has the file's rep above brought in full. Answers the rep that stands in this one's place from then on, or
-    // itself; null without such a rep above.
+    void SetSolidsFile(std::shared_ptr<const ZelSolidsFile> file) { m_file = std::move(file); }
+    const std::shared_ptr<const ZelSolidsFile>& GetSolidsFile() const { return m_file; }
+    // Has the file's rep above brought in full, or what lies beside it. Answers the rep that stands in this one's place
+    // from then on, or itself; null for a proxy without parents, which the caller holds.
     ZelRep* SwitchToFull();
 
 private:
@@ -30,4 +35,5 @@ private:
     std::vector<ZelVizPrimitive*> m_made; // for this proxy alone, in sets that own nothing
     std::vector<ZelRef<ZelGraphicPrimitive>> m_held;
     int m_position = -1, m_size = 0;
+    std::shared_ptr<const ZelSolidsFile> m_file;
 };

@@ -5,8 +5,6 @@
 #include <atomic>
 #include <string>
 
-class ZelWQSContainer;
-
 // The scene of one file. It may hold light proxies of the file's solids at first; whoever needs the solids themselves
 // has them brought in, once: a render that draws them, a caller who asks for the children, a writer.
 //
@@ -14,10 +12,9 @@ class ZelWQSContainer;
 // the children bring anything in.
 class ZelWQSRep : public Zel3DBagRep {
     ZEL_CLASS(ZelWQSRep, Zel3DBagRep)
-    explicit ZelWQSRep(const char* name = nullptr); // of the file; null: there is nothing to bring in
-    const char* GetName() const { return m_name.c_str(); }
+    explicit ZelWQSRep(const char* name = nullptr);
+    const char* GetName() const { return m_name.c_str(); } // of the file that the scene came from
     void SetName(const char* name) { m_name = name ? name : ""; }
-    void SetSwitched() { m_isSwitched = true; } // the solids are here already
 
     // S_OK when all solids are here. After a failure the next one who needs them tries again.
     virtual HRESULT SwitchToFull();
@@ -32,8 +29,6 @@ class ZelWQSRep : public Zel3DBagRep {
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
 
 private:
-    bool ReplaceProxies(ZelRep& rep, ZelWQSContainer& sceneGraph);
-
     std::string m_name;
     std::atomic<bool> m_isSwitched = false;
     bool m_knowsValidTC = false;

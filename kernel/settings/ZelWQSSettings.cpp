@@ -13,9 +13,9 @@ static ZelSettingRepository& Repository()
     return *repository;
 }
 
-int ZelGetWQSRepositoryValue(const char* key)
+int ZelGetWQSRepositoryValue(const char* key, int absent)
 {
-    unsigned int value = 0;
+    auto value = unsigned(absent);
     if (!key || Repository().ReadSetting(key, &value, 1) == -1) return -1;
     return int(value);
 }

@@ -3,7 +3,7 @@
 
 #include "platform/framework/ZelResult.h"
 
-int ZelGetWQSRepositoryValue(const char* key); // 0 when it isn't stored, -1 on failure
+int ZelGetWQSRepositoryValue(const char* key, int absent = 0); // -1 on failure
 HRESULT ZelSetWQSRepositoryValue(const char* key, int value);
 int ZelSaveWQSRepository(); // 0, or -1
 

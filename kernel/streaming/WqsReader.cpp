@@ -2,6 +2,7 @@
 
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/reps/ZelLightSolids.h"
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/settings/ZelWQSSettings.h"
@@ -15,10 +16,9 @@
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/commands/ZelApplicationTypes.h"
 #include "platform/framework/ZelEnvironment.h"
-#include "platform/framework/ZelError.h"
-#include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelHttpClient.h"
 #include "platform/framework/ZelProcess.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 #include "platform/storage/ZelStorage.h"
@@ -27,20 +27,23 @@
 #include <cmath>
 #include <cstdio>
 #include <memory>
-#include <new>
 #include <string_view>
 #include <vector>
 
 namespace {
-bool ReadWhole(const char* name, std::vector<char>& data)
+// Opens regular files only: a pipe would keep us for ever.
+bool ReadStart(const char* name, uint64_t size, std::vector<char>& data)
 {
-    ZelFileInfo info;
-    if (ZelGetFileInfo(name, &info) != 0 || info.isDirectory || info.size > INT_MAX) return false;
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(name, "rb"), std::fclose);
-    if (!file) return false;
-    data.resize(size_t(info.size));
+    if (!file || size > INT_MAX) return false;
+    data.resize(size_t(size));
     return std::fread(data.data(), 1, data.size(), file.get()) == data.size();
 }
+
+struct Ending {
+    void operator()(ZelRep* rep) const { rep->Destroy(); }
+};
+using OwnedRep = std::unique_ptr<ZelRep, Ending>;
 }
 
 ZelStorage* OpenSceneStorage(const char* name)
@@ -60,26 +63,63 @@ void WqsReader::SetContainer(ZelStorage* storage, unsigned long mode)
     m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain, storage, mode | ZelWQSContainer::Read);
 }
 
-void WqsReader::LetGoOfFile()
+template<class Open> void WqsReader::Try(Open open)
 {
-    if (m_main && m_main->MakeStandalone(1) < 0) m_status = ZelWqsOutOfMemory;
+    if (!ZelFailWhenMemoryIsShort(false, [&] { return open(), true; })) m_status = ZelWqsOutOfMemory;
+}
+
+bool WqsReader::LetGoOfFile()
+{
+    Try([&] {
+        if (m_main && m_main->MakeStandalone(1) < 0) m_status = ZelWqsOutOfMemory;
+    });
+    if (!HasChanged()) return true;
+    m_status = ZelWqsUnreadable;
+    return false;
+}
+
+void WqsReader::OpenFile(const char* name, unsigned long mode)
+{
+    Try([&] { TakeFile(name, mode); });
+}
+void WqsReader::OpenMemory(const char* buffer, int size)
+{
+    Try([&] { TakeMemory(buffer, size); });
+}
+void WqsReader::OpenBytes(ZelILockBytes2& bytes)
+{
+    Try([&] { TakeBytes(bytes); });
+}
+
+bool WqsReader::HasChanged() const
+{
+    ZelFileInfo now;
+    return m_name && ZelGetFileInfo(m_name, &now) == 0 && now != m_file;
 }
 
 // --- Sources ---
 
-void WqsReader::OpenFile(const char* name, unsigned long mode)
+void WqsReader::TakeFile(const char* name, unsigned long mode)
 {
+    if (!name) {
+        m_status = ZelWqsNothingToRead;
+        return;
+    }
     if (IsWebAddress(name)) return Fetch(name);
+    if (ZelGetFileInfo(name, &m_file) != 0 || !m_file.isRegular) {
+        m_status = ZelWqsUnreadable;
+        return;
+    }
     m_name = name;
     if (ZelGetLightSceneGraph()) m_lightName = name;
     static const bool readsAtOnce = ZelGetEnv("VELK_WQS_OPTIM") != nullptr; // for slow file servers
-    if (readsAtOnce && ReadWhole(name, m_data)) {
-        OpenMemory(m_data.data(), int(m_data.size()));
+    if (readsAtOnce && ReadStart(name, m_file.size, m_data)) {
+        TakeMemory(m_data.data(), int(m_data.size()));
         if (!m_status) return;
         m_status = ZelWqsRead;
     }
     if (ZelStorage* storage = OpenSceneStorage(name)) return SetContainer(storage, mode);
-    if (ReadWhole(name, m_data) && IsPlainFile(m_data.data(), m_data.size()))
+    if (ReadStart(name, 1, m_data) && IsPlainFile(m_data.data(), 1) && ReadStart(name, m_file.size, m_data))
         SetPlain(m_data.data(), m_data.size());
     else
         m_oldName = name;
@@ -91,11 +131,11 @@ void WqsReader::Fetch(const char* address)
     int size = 0;
     if (ZelHttpClient().Get(address, 0, &data, &size) == 0) m_data.assign(data, data + size);
     delete[] data;
-    OpenMemory(m_data.data(), int(m_data.size()));
+    TakeMemory(m_data.data(), int(m_data.size()));
     if (m_status) m_status = ZelWqsUnreadable;
 }
 
-void WqsReader::OpenMemory(const char* buffer, int size)
+void WqsReader::TakeMemory(const char* buffer, int size)
 {
     if (!buffer || size <= 1) {
         m_status = ZelWqsNothingToRead;
@@ -113,7 +153,7 @@ void WqsReader::OpenMemory(const char* buffer, int size)
         m_status = ZelWqsForeign;
 }
 
-void WqsReader::OpenBytes(ZelILockBytes2& bytes)
+void WqsReader::TakeBytes(ZelILockBytes2& bytes)
 {
     ZelStorage* storage = nullptr;
     if (bytes.Open() < 0) {
@@ -151,7 +191,7 @@ void WqsReader::SetPlain(const char* data, size_t size)
 // --- Parts ---
 
 // In older files a part is a stream of the root, behind a container header of its own.
-ZelStreamer* WqsReader::FindPart(const char* name)
+ZelStreamer* WqsReader::FindPart(const char* name, int withoutData, int& status)
 {
     if (!m_main) return m_plain.get(); // the parts follow each other
     if (ZelStreamer* streamer = m_main->GetStreamer(name)) {
@@ -163,15 +203,18 @@ ZelStreamer* WqsReader::FindPart(const char* name)
         if (word >= ZelWqsContainerVersionRead) streamer->ReadULong(word);
         return streamer;
     }
-    ZelWQSContainer* container = m_main->GetChildContainer(name);
-    return container ? container->GetDataStreamer() : nullptr;
+    ZelWQSContainer* const container = m_main->GetChildContainer(name);
+    ZelStreamer* const streamer = container ? container->GetDataStreamer() : nullptr;
+    if (!streamer) status = container ? withoutData : int(ZelWqsNoParts);
+    return streamer;
 }
 
 int WqsReader::ReadDescription()
 {
     const bool isOld = m_main && m_main->containerVersion == 0;
-    ZelStreamer* streamer = FindPart(isOld ? ZelWqsOldDescribe : ZelWqsDescribe);
-    if (!streamer) return m_main ? ZelWqsNoParts : ZelWqsNoDescription;
+    int status = ZelWqsRead;
+    ZelStreamer* streamer = FindPart(isOld ? ZelWqsOldDescribe : ZelWqsDescribe, ZelWqsNoDescription, status);
+    if (!streamer) return status;
     if (isOld) streamer->SetPosition(streamer->GetPosition() + 1 + ZelWqsReservedBytes);
 
     void* found = nullptr;
@@ -189,8 +232,9 @@ int WqsReader::ReadDescription()
 int WqsReader::ReadHeader(ZelRef<ZelWqsHeader>& header)
 {
     if (m_version < ZelWqsHeaderPart) return ZelWqsRead;
-    ZelStreamer* streamer = FindPart(ZelWqsHeaderName);
-    if (!streamer) return ZelWqsNoHeaderData;
+    int status = ZelWqsRead;
+    ZelStreamer* streamer = FindPart(ZelWqsHeaderName, ZelWqsNoHeaderData, status);
+    if (!streamer) return status;
     streamer->SetVersion(m_version);
     const auto extension = ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(
         ZelVizBaseCodeExtension::GetExt(&ZelProtocolVmqStream::_ZelProtocolVmqStreamID, "ZelWqsHeader")));
@@ -219,32 +263,37 @@ int WqsReader::CheckScale(const ZelWqsHeader& header) const
 
 ZelWqsReadResult WqsReader::ReadScene()
 {
-    ZelStreamer* streamer = FindPart(ZelWqsSceneGraph);
-    if (!streamer) return {m_main ? ZelWqsNoParts : ZelWqsNoSceneData};
+    int status = ZelWqsRead;
+    ZelStreamer* streamer = FindPart(ZelWqsSceneGraph, ZelWqsNoSceneData, status);
+    if (!streamer) return {status};
     streamer->SetVersion(m_version);
     const bool isLight = m_lightName && m_main && m_version >= ZelWqsLowestTarget;
     if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
     const char* className = nullptr;
-    ZelRep* rep = ZelUnStreamRep(*streamer, &className);
+    const ZelShortMemoryWatch watch;
+    OwnedRep rep(ZelUnStreamRep(*streamer, &className));
+    if (watch.HasSeenAny()) return {ZelWqsOutOfMemory}; // parts of it may be missing
     if (!className) return {ZelWqsUnknownClass};
     if (!rep) return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsNoScene};
 
     const std::string_view rootClass = className;
     if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") { // viewpoints show 3D reps
         auto* drawing = new Zel2DTo3DRep;
-        drawing->AddChild(*rep);
-        rep = drawing;
+        drawing->AddChild(*rep.release());
+        rep.reset(drawing);
     }
-    if (rep->IsA3DRep() && rep->IsInvalid()) static_cast<Zel3DRep*>(rep)->GetShowBoundingElement();
+    if (rep->IsA3DRep() && rep->IsInvalid()) static_cast<Zel3DRep&>(*rep).GetShowBoundingElement();
     if (isLight) {
-        auto* file = new ZelWQSRep(m_lightName);
-        const ZelVizSemanticLevel former = ZelRep::GetSemanticLevel();
-        ZelRep::SetSemanticLevel(-1); // nobody needs the solids yet
-        file->AddChild(*rep);
-        ZelRep::SetSemanticLevel(former);
-        rep = file;
+        ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(m_lightName, m_file));
+        if (rep->IsAKindOf(ZelWQSRep::MetaObject())) { // it was a light scene when it was saved
+            static_cast<ZelWQSRep&>(*rep).SetName(m_lightName);
+        } else {
+            auto* file = new ZelWQSRep(m_lightName);
+            file->AddChild(*rep.release());
+            rep.reset(file);
+        }
     }
-    return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep};
+    return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep.release()};
 }
 
 // What isn't a UVR file gives no rep.
@@ -262,9 +311,8 @@ ZelWqsReadResult WqsReader::ReadUVR() const
     return read;
 }
 
-ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
+ZelWqsReadResult WqsReader::ReadParts(ZelRef<ZelWqsHeader>& header, bool headerOnly)
 {
-    if (header) *header = nullptr;
     static const bool readsUVR = ZelGetEnv("ReadUVRMode") != nullptr;
     if (readsUVR && !headerOnly)
         if (const ZelWqsReadResult read = ReadUVR(); read.rep) return read;
@@ -273,24 +321,23 @@ ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
         ZelRep* const rep = headerOnly ? nullptr : ReadOldWqs(m_oldName, ZelSettingWqs());
         return {rep ? ZelWqsRead : ZelWqsUnreadable, rep};
     }
-    const int timer = ZelResetTimes(0);
     const ZelDescribeWqs::Scope scope;
+    ZelLoadRepStreams();
+    int status = ReadDescription();
+    if (!status) status = ReadHeader(header);
+    if (status || headerOnly) return {status};
+    const int scale = header ? CheckScale(*header) : ZelWqsRead;
+    ZelWqsReadResult result = ReadScene();
+    if (!result.status) result.status = scale;
+    return result;
+}
+
+ZelWqsReadResult WqsReader::Read(ZelWqsHeader** header, bool headerOnly)
+{
+    const int timer = ZelResetTimes(0);
     ZelRef<ZelWqsHeader> ownHeader;
-    ZelWqsReadResult result;
-    try {
-        ZelLoadRepStreams();
-        result.status = ReadDescription();
-        if (!result.status) result.status = ReadHeader(ownHeader);
-        if (!result.status && !headerOnly) {
-            const int scale = ownHeader ? CheckScale(*ownHeader) : ZelWqsRead;
-            result = ReadScene();
-            if (!result.status) result.status = scale;
-        }
-    } catch (const ZelResourceError&) {
-        result = {ZelWqsOutOfMemory};
-    } catch (const std::bad_alloc&) {
-        result = {ZelWqsOutOfMemory};
-    }
+    const ZelWqsReadResult result =
+        ZelFailWhenMemoryIsShort(ZelWqsReadResult{ZelWqsOutOfMemory}, [&] { return ReadParts(ownHeader, headerOnly); });
     if (header) *header = ownHeader.Detach();
     if (ZelVisBaseEnv::IsCheckUpWQSContainer()) {
         if (m_main) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/streaming/ZelWqsReader.h"
+#include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelRef.h"
 
 #include <memory>
@@ -23,7 +24,7 @@ inline bool IsPlainFile(const char* data, size_t size)
 ZelStorage* OpenSceneStorage(const char* name); // null for a file that is none
 bool IsWebAddress(std::string_view name);
 
-// Reads one scene: opens its source, then takes the parts out of it.
+// Reads one scene: opens its source, then takes the parts out of it. When memory is short, its status says so.
 class WqsReader {
 public:
     WqsReader();
@@ -32,15 +33,22 @@ public:
     void OpenFile(const char* name, unsigned long mode);
     void OpenMemory(const char* buffer, int size);
     void OpenBytes(ZelILockBytes2& bytes);
-    void LetGoOfFile(); // all of it is in memory then, for whichever thread reads the parts
+    // All of it is in memory then, for whichever thread reads the parts. False: it has changed meanwhile.
+    bool LetGoOfFile();
 
     ZelWqsReadResult Read(ZelWqsHeader** header, bool headerOnly);
+    bool HasChanged() const; // the file, since it was opened: parts of what was read may be from before, others not
 
 private:
+    template<class Open> void Try(Open open);
+    void TakeFile(const char* name, unsigned long mode);
+    void TakeMemory(const char* buffer, int size);
+    void TakeBytes(ZelILockBytes2& bytes);
+    ZelWqsReadResult ReadParts(ZelRef<ZelWqsHeader>& header, bool headerOnly);
     void SetContainer(ZelStorage* storage, unsigned long mode);
     void SetPlain(const char* data, size_t size);
     void Fetch(const char* address);
-    ZelStreamer* FindPart(const char* name);
+    ZelStreamer* FindPart(const char* name, int withoutData, int& status); // null: the status tells why
     int ReadDescription();
     int ReadHeader(ZelRef<ZelWqsHeader>& header);
     int CheckScale(const ZelWqsHeader& header) const;
@@ -54,6 +62,7 @@ private:
     std::unique_ptr<ZelStreamer> m_plain;
     int m_version = 0;
     const char* m_name = nullptr;
+    ZelFileInfo m_file; // as it was found
     std::string_view m_memoryImage;
     const char* m_lightName = nullptr; // of a file whose solids may come later
     const char* m_oldName = nullptr;   // of one that isn't ours

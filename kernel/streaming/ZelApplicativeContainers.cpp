@@ -1,7 +1,9 @@
 #include "kernel/streaming/ZelApplicativeContainers.h"
 
 #include "kernel/reps/ZelRep.h"
+#include "kernel/settings/ZelIVisWQSAdhesionSettingAtt.h"
 #include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/ZelIWQSErrorReporter.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWQSTestContainer.h"
@@ -29,15 +31,15 @@ COMPONENT(TSTForVisuContainer)
 #undef COMPONENT
 
 namespace {
-constexpr const char* testComponent = "TSTForVisuContainer";
+constexpr const char *testComponent = "TSTForVisuContainer", *settingsComponent = "ZelVisWQSAdhesionSettingCtrl";
 constexpr unsigned int lowByte = 0xFF;
 
 // A switch that was never stored is on.
 bool IsEnabled(int index)
 {
     if (index == ZelGetWQSAdhesionCount()) return (ZelGetWQS_TSTForVisuContainer() & lowByte) != 0;
-    const int stored = ZelGetWQSRepositoryValue(ZelGetWQSAdhesionName(index));
-    return stored < 0 || (unsigned(stored) & lowByte) != 0;
+    const int stored = ZelGetWQSRepositoryValue(ZelGetWQSAdhesionName(index), 1);
+    return (unsigned(stored) & lowByte) != 0; // also when nobody can read it
 }
 
 bool NeedsModel(std::string_view component) { return component != "Voxels" && component != testComponent; }
@@ -49,6 +51,30 @@ template<class Interface> ZelRef<Interface> Instantiate(const char* component)
     return ZelRef<Interface>::Take(static_cast<Interface*>(static_cast<ZelBaseUnknown*>(found)));
 }
 }
+
+// --- Switches ---
+
+#define SWITCH(Name)                                                                                                   \
+    unsigned int ZelGetWQS_##Name()                                                                                    \
+    {                                                                                                                  \
+        const auto settings = Instantiate<ZelIVisWQSAdhesionSettingAtt>(settingsComponent);                            \
+        unsigned char on = 0;                                                                                          \
+        if (settings) settings->Get##Name(on);                                                                         \
+        return on;                                                                                                     \
+    }                                                                                                                  \
+    HRESULT ZelSetWQS_##Name(const unsigned int on)                                                                    \
+    {                                                                                                                  \
+        const auto settings = Instantiate<ZelIVisWQSAdhesionSettingAtt>(settingsComponent);                            \
+        return settings ? settings->Set##Name(static_cast<unsigned char>(on)) : E_FAIL;                                \
+    }
+SWITCH(Yx_Model_CommentPage)
+SWITCH(Yx_Model_Qzv)
+SWITCH(Kq_MBQ)
+SWITCH(YxKq_RWK)
+SWITCH(Voxels)
+#undef SWITCH
+
+// --- Writing and reading ---
 
 HRESULT ZelFetchApplicativeContainers(ZelRep* rep, ZelWQSContainer* container, ZelBaseUnknown* model)
 {
@@ -70,6 +96,7 @@ HRESULT ZelFetchApplicativeContainers(ZelRep* rep, ZelWQSContainer* container, Z
             written.emplace_back(name);
         } else {
             std::fprintf(stderr, "The data of %s couldn't be written into the scene's file\n", name);
+            ZelReportWqsError(name);
             delete own;
         }
     }

@@ -22,7 +22,19 @@ class ZelIUVRContainerUnstream : public ZelBaseUnknown {
     virtual HRESULT UnStream(ZelWQSContainer* container, ZelBaseUnknown* model, ZelRep* rep) = 0;
 };
 
-// Lets every enabled component write. One that fails is told on standard error, and its data aren't in the file.
+// Whether a component takes part: the user's settings, of which the low byte counts. A component whose switch was never
+// set does take part, though its switch reads 0.
+#define SWITCH(Name)                                                                                                   \
+    unsigned int ZelGetWQS_##Name();                                                                                   \
+    HRESULT ZelSetWQS_##Name(const unsigned int on);
+SWITCH(Yx_Model_CommentPage)
+SWITCH(Yx_Model_Qzv)
+SWITCH(Kq_MBQ)
+SWITCH(YxKq_RWK)
+SWITCH(Voxels)
+#undef SWITCH
+
+// Lets every enabled component write. One that fails is told to the user, and its data aren't in the file.
 // Without a model it is that of the rep. S_FALSE while such containers are switched off.
 HRESULT ZelFetchApplicativeContainers(ZelRep* rep, ZelWQSContainer* container, ZelBaseUnknown* model);
 // Lets those read whose data are there, or only the named ones. S_FALSE when there are none.

@@ -9,3 +9,7 @@ class ZelIWQSErrorReporter : public ZelBaseUnknown {
     ZEL_INTERFACE(ZelIWQSErrorReporter, IID_ZelIWQSErrorReporter)
     virtual HRESULT ReportError(const char* key, const char* catalogue, void* parameters) = 0;
 };
+
+// Where the application has such a component. The key is that of a message, or the name of the component whose data
+// couldn't be written.
+void ZelReportWqsError(const char* key);

@@ -4,6 +4,7 @@
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWholeScene.h"
 #include "platform/framework/ZelError.h"
 
 #include <cstdlib>
@@ -40,7 +41,8 @@ try {
     streamer.WriteChar(Magic, MagicSize);
     streamer.WriteUChar(ZelStreamer::NativeByteOrder);
     streamer.WriteInt(int(target), 0);
-    if (ZelStreamRep(*rep, streamer, MakeSetting(word)) < 0) return E_FAIL;
+    const ZelWholeScene scene(*rep, {});
+    if (ZelStreamRep(scene.GetRep(), streamer, MakeSetting(word)) < 0) return E_FAIL;
     const int written = streamer.GetSize();
     std::free(buffer);
     buffer = streamer.DetachBuffer();

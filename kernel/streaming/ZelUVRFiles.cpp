@@ -8,6 +8,7 @@
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWQSContainer.h"
+#include "kernel/streaming/ZelWholeScene.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "platform/framework/ZelError.h"
@@ -16,6 +17,7 @@
 #include <climits>
 #include <cstdlib>
 #include <new>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -64,14 +66,17 @@ try {
     const ZelDescribeWqs::Scope scope;
     ZelDescribeWqs::SetCurrentVersion(int(options.GetWQSTargetVersion()));
     ZelWQSContainer main(ZelWqsMain, storage, ZelWQSContainer::Direct | ZelWQSContainer::Write);
-    options.SetSkipUselessBags(ZelGetWQSAdhesionCurrentlyRequested() == 0);
+    std::optional<ZelWholeScene> scene;
+    if (rep) scene.emplace(*rep, ZelGetFileOf(*storage));
+    if (scene && scene->WouldLoseSolids()) return STG_E_ACCESSDENIED;
 
+    options.SetSkipUselessBags(ZelGetWQSAdhesionCurrentlyRequested() == 0);
     ZelWQSSetting* const given = options.GetWQSSettings();
     ZelWQSSetting usual = ZelMakeWqsSetting(nullptr, nullptr);
     if (!given) options.SetWQSSettings(&usual);
-    const HRESULT result = WriteParts(rep, main, options);
+    const HRESULT result = WriteParts(scene ? &scene->GetRep() : nullptr, main, options);
     options.SetWQSSettings(given);
-    return result;
+    return result == S_OK && scene && !scene->IsWhole() ? S_FALSE : result;
 } catch (const ZelResourceError&) {
     return E_OUTOFMEMORY;
 } catch (const std::bad_alloc&) {

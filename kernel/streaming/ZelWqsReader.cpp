@@ -11,6 +11,7 @@
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelLibraries.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 #include "platform/threads/ZelThreads.h"
@@ -34,12 +35,26 @@ ZelRep* OnlyWhole(const ZelWqsReadResult& result)
 
 // --- Entries ---
 
+namespace {
+constexpr int MostAttempts = 5; // with a file that changes all the time
+
+ZelWqsReadResult ReadFile(const char* name, ZelVizWQSAccessMode mode, ZelWqsHeader** header, bool headerOnly)
+{
+    for (int attempt = 0; attempt < MostAttempts; ++attempt) {
+        WqsReader reader;
+        reader.OpenFile(name, mode);
+        const ZelWqsReadResult result = reader.Read(header, headerOnly);
+        if (!reader.HasChanged()) return result;
+        if (result.rep) result.rep->Destroy();
+        if (header && *header) (*header)->Release(), *header = nullptr;
+    }
+    return {ZelWqsUnreadable};
+}
+}
+
 ZelWqsReadResult ZelReadWqsWithStatus(const char* name, ZelSettingWqs, ZelVizWQSAccessMode mode)
 {
-    if (!name) return {ZelWqsNothingToRead};
-    WqsReader reader;
-    reader.OpenFile(name, mode);
-    return reader.Read(nullptr, false);
+    return ReadFile(name, mode, nullptr, false);
 }
 
 ZelRep* ZelReadWqs(const char* name, ZelSettingWqs setting, ZelVizWQSAccessMode mode)
@@ -49,20 +64,13 @@ ZelRep* ZelReadWqs(const char* name, ZelSettingWqs setting, ZelVizWQSAccessMode 
 
 ZelRep* ZelReadWqs(const char* name, ZelSettingWqs, ZelWqsHeader*& header, ZelVizWQSAccessMode mode)
 {
-    header = nullptr;
-    if (!name) return nullptr;
-    WqsReader reader;
-    reader.OpenFile(name, mode);
-    return OnlyWhole(reader.Read(&header, false));
+    return OnlyWhole(ReadFile(name, mode, &header, false));
 }
 
 ZelWqsHeader* ZelReadWqsHeader(const char* name, ZelSettingWqs, ZelVizWQSAccessMode mode)
 {
-    if (!name) return nullptr;
-    WqsReader reader;
     ZelWqsHeader* header = nullptr;
-    reader.OpenFile(name, mode);
-    reader.Read(&header, true);
+    ReadFile(name, mode, &header, true);
     return header;
 }
 
@@ -106,53 +114,71 @@ ZelRep* ZelReadWqs(ZelILockBytes2* bytes)
 
 namespace {
 // Fetches files while the caller decodes those before them; never many ahead, since they lie in memory.
-class ZelLoadingThread : public ZelThreads {
+class ZelLoadingThread final : public ZelThreads {
 public:
     ZelLoadingThread(const char* const* names, int count)
         : ZelThreads("ZelReadWqs"), readers(size_t(count)), m_names(names)
     {
     }
+    ~ZelLoadingThread() override // also when decoding has thrown
+    {
+        m_isStopped = true;
+        SetDecoded(int(readers.size()));
+        Join();
+    }
     int Begin(void*) override
     {
         constexpr int mostAhead = 4;
-        for (int i = 0; i < int(readers.size()); ++i) {
-            for (int done = decoded; i - done >= mostAhead; done = decoded) decoded.wait(done);
+        for (int i = 0; i < int(readers.size()) && !m_isStopped; ++i) {
+            for (int done = m_decoded; i - done >= mostAhead; done = m_decoded) m_decoded.wait(done);
             Fetch(i);
         }
         return 0;
     }
-    void Fetch(int i)
+    void Fetch(int i) // no reader: memory is short
     {
-        auto reader = std::make_unique<WqsReader>();
-        reader->OpenFile(m_names[i], ZelWqsMemory);
-        reader->LetGoOfFile();
-        readers[size_t(i)] = std::move(reader);
+        ZelFailWhenMemoryIsShort(0, [&] {
+            for (int attempt = 0; attempt < MostAttempts; ++attempt) {
+                auto reader = std::make_unique<WqsReader>();
+                reader->OpenFile(m_names[i], ZelWqsMemory);
+                const bool isWhole = reader->LetGoOfFile();
+                readers[size_t(i)] = std::move(reader);
+                if (isWhole) break;
+            }
+            return 0;
+        });
         ++fetched;
         fetched.notify_all();
     }
+    void SetDecoded(int count)
+    {
+        m_decoded = count;
+        m_decoded.notify_all();
+    }
 
     std::vector<std::unique_ptr<WqsReader>> readers;
-    std::atomic<int> fetched = 0, decoded = 0;
+    std::atomic<int> fetched = 0;
 
 private:
     const char* const* const m_names;
+    std::atomic<int> m_decoded = 0;
+    std::atomic<bool> m_isStopped = false;
 };
 
 ZelWqsReadResult* ReadAll(const char* const* names, int count, ZelWqsHeader** headers)
 {
-    auto* results = new ZelWqsReadResult[size_t(std::max(count, 0))];
+    auto results = std::make_unique<ZelWqsReadResult[]>(size_t(std::max(count, 0)));
     ZelLoadingThread loading(names, std::max(count, 0));
     const bool isThreaded = count > 1 && !ZelGetEnv("MultiThreadOff") && loading.Run() == 0;
     for (int i = 0; i < count; ++i) {
         if (!isThreaded) loading.Fetch(i);
         for (int fetched = loading.fetched; fetched <= i; fetched = loading.fetched) loading.fetched.wait(fetched);
-        results[i] = loading.readers[size_t(i)]->Read(headers ? headers + i : nullptr, false);
-        loading.readers[size_t(i)].reset();
-        ++loading.decoded;
-        loading.decoded.notify_all();
+        const std::unique_ptr<WqsReader> reader = std::move(loading.readers[size_t(i)]);
+        results[size_t(i)] =
+            reader ? reader->Read(headers ? headers + i : nullptr, false) : ZelWqsReadResult{ZelWqsOutOfMemory};
+        loading.SetDecoded(i + 1);
     }
-    if (isThreaded) loading.Join();
-    return results;
+    return results.release();
 }
 }
 
@@ -219,6 +245,8 @@ void ZelForceWqsLibraryLoading(int kind)
 
 int ZelCheckWqsType(const char* name)
 {
+    ZelFileInfo info;
+    if (ZelGetFileInfo(name, &info) != 0 || !info.isRegular) return -1; // a pipe would keep us for ever
     if (ZelStorage* storage = OpenSceneStorage(name)) {
         storage->Close();
         return 1;
@@ -246,8 +274,9 @@ int ZelReadWqsInfo(const char* name, ZelDescribeWqs*& description, int& versionB
 {
     constexpr size_t describedIn = 50;
     ZelFileInfo info;
+    if (ZelGetFileInfo(name, &info) != 0 || !info.isRegular || info.size < 2 || info.size > INT_MAX) return -1;
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(name, "rb"), std::fclose);
-    if (!file || ZelGetFileInfo(name, &info) != 0 || info.size < 2 || info.size > INT_MAX) return -1;
+    if (!file) return -1;
     char start[1 + ZelWqsReservedBytes + describedIn];
     const size_t size = std::fread(start, 1, sizeof start, file.get());
     if (!IsPlainFile(start, size) || !ZelLoadRepStreams()) return -1;
@@ -256,6 +285,7 @@ int ZelReadWqsInfo(const char* name, ZelDescribeWqs*& description, int& versionB
     ZelStreamer streamer(start, int(size));
     streamer.SetByteOrder(static_cast<unsigned char>(start[0]));
     streamer.SetPosition(1 + ZelWqsReservedBytes);
+    if (streamer.GetPosition() != 1 + ZelWqsReservedBytes) return -1; // it ends before
     void* found = nullptr;
     ZelBaseUnknown::QueryInterface("ZelDescribeWqs", ZelIVmqStream::ClassId(), &found);
     const auto stream = ZelRef<ZelIVmqStream>::Take(static_cast<ZelIVmqStream*>(static_cast<ZelBaseUnknown*>(found)));

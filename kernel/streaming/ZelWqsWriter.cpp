@@ -1,30 +1,28 @@
 #include "kernel/streaming/ZelWqsWriter.h"
 
-#include "kernel/reps/ZelWQSRep.h"
+#include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
-#include "kernel/streaming/ZelIWQSErrorReporter.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelSceneGraphWQSContainer.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelUVRFiles.h"
+#include "kernel/streaming/ZelWholeScene.h"
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelError.h"
-#include "platform/framework/ZelTie.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <memory>
 #include <new>
 
@@ -71,25 +69,6 @@ int CheckSession(ZelVizTargetWQS target)
         return ZelWqsAccuracyRefused;
     }
     return target < unsigned(ZelWqsLowestTarget) ? ZelWqsTooOld : ZelWqsWritten;
-}
-
-// What was read as proxies has to be here in full. A file that can't be read any more is reported, and its proxies are
-// written; but never over that file, which may be the only one to have the solids.
-int BringInSolids(ZelRep* rep, const char* target)
-{
-    ZelVizPtrList<ZelWQSRep> files;
-    ZelGetListOfWQSReps(rep, files);
-    for (int i = 0; i < files.Count(); ++i) {
-        if (files[i]->SwitchToFull() >= 0) continue;
-        void* found = nullptr;
-        ZelInstantiateComponent("WQSErrorReporter", IID_ZelIWQSErrorReporter, &found);
-        const auto reporter =
-            ZelRef<ZelIWQSErrorReporter>::Take(static_cast<ZelIWQSErrorReporter*>(static_cast<ZelBaseUnknown*>(found)));
-        if (reporter) reporter->ReportError("ERR_0015", "ZelReadWriteWQSErrors", nullptr);
-        std::error_code error;
-        if (target && std::filesystem::equivalent(files[i]->GetName(), target, error)) return ZelWqsOwnSource;
-    }
-    return ZelWqsWritten;
 }
 
 // --- Sessions that save UVR files ---
@@ -139,7 +118,7 @@ int WqsWriter::Write(const ZelSettingWqs& word, ZelWqsHeader& header)
     if (!code) code = WriteHeader(header);
     if (!code) code = WriteScene();
     if (code) return code;
-    ZelFetchApplicativeContainers(&m_rep, &m_main, nullptr);
+    if (ZelFetchApplicativeContainers(&m_rep, &m_main, nullptr) < 0) return ZelWqsNotCommitted;
     if (ZelVisBaseEnv::IsCheckUpWQSContainer()) {
         std::puts("ZELWRITEWQS as a container WQS");
         m_main.Dump();
@@ -199,17 +178,17 @@ try {
     Storage root(storage);
     static const bool writesUVR = ZelGetEnv("WriteUVRMode") != nullptr;
     const bool toMemory = buffer && size;
-    if (writesUVR && rep && !root && (toMemory || fileName)) {
-        if (const int refusal = BringInSolids(rep, toMemory ? nullptr : fileName)) return refusal;
+    if (toMemory && !root && !fileName) *buffer = nullptr, *size = 0; // after a failure, too
+    if (writesUVR && rep && !root && (toMemory || fileName))
         return WriteUVR(*rep, fileName, toMemory ? buffer : nullptr, size, ZelMakeWqsSetting(setting, settingWord));
-    }
     if (const int refusal = CheckSession(target)) return refusal;
     if (!rep) return ZelWqsNoRep;
     if (ZelGetWysiwygMode()) {
         std::puts("WYSIWYG MODE ON. WQS SAVING NOT ALLOWED");
         return ZelWqsWysiwyg;
     }
-    if (const int refusal = BringInSolids(rep, root ? nullptr : fileName)) return refusal;
+    const ZelWholeScene scene(*rep, root ? ZelGetFileOf(*root) : fileName ? fileName : "");
+    if (scene.WouldLoseSolids()) return ZelWqsOwnSource;
 
     ZelRef<ZelILockBytes> memory;
     ZelStorage* opened = nullptr;
@@ -232,7 +211,7 @@ try {
     ZelLoadRepStreams();
     ZelWqsHeader own;
     const ZelSettingWqs word = settingWord ? *settingWord : ZelSettingWqs();
-    const int code = WqsWriter(*rep, root.release(), mode, ZelMakeWqsSetting(setting, settingWord))
+    const int code = WqsWriter(scene.GetRep(), root.release(), mode, ZelMakeWqsSetting(setting, settingWord))
                          .Write(word, header ? *header : own);
     if (code || !memory) return code;
 

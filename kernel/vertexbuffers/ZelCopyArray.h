@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/framework/ZelShortMemory.h"
+
 #include <cstddef>
 #include <cstring>
 #include <new>
@@ -11,7 +13,10 @@ template<class T> T* ZelCopyArray(const T* source, size_t count)
     static_assert(std::is_trivially_copyable_v<T>);
     if (!source || count == 0) return nullptr;
     auto* copy = static_cast<T*>(::operator new(count * sizeof(T), std::nothrow));
-    if (copy) std::memcpy(copy, source, count * sizeof(T));
+    if (copy)
+        std::memcpy(copy, source, count * sizeof(T));
+    else
+        ZelTellShortMemory();
     return copy;
 }
 

@@ -1,5 +1,7 @@
 #include "kernel/vertexbuffers/ZelIndexArray.h"
 
+#include "platform/framework/ZelShortMemory.h"
+
 #include <algorithm>
 #include <cstring>
 #include <new>
@@ -37,7 +39,7 @@ void* ZelIndexArray::Allocate(unsigned int count, unsigned int width, bool packe
     m_array = nullptr;
     if (count > 0 && !FitsInline(count, width)) {
         m_array = ::operator new(size_t(count) * ZelIndexSize(width), std::nothrow);
-        if (!m_array) count = 0;
+        if (!m_array) count = 0, ZelTellShortMemory();
     }
     m_count = count;
     m_width = static_cast<unsigned char>(width);

@@ -1,6 +1,7 @@
 #include "kernel/vertexbuffers/ZelLinePoints.h"
 
 #include "kernel/streaming/ZelStreamer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -39,6 +40,7 @@ float* ZelLinePoints::Allocate(unsigned int count, unsigned int join)
 {
     if (m_owner) std::free(m_points);
     m_points = count ? static_cast<float*>(std::malloc(count * pointSize)) : nullptr;
+    if (count && !m_points) ZelTellShortMemory();
     m_count = m_points ? count : 0;
     m_join = join & 3;
     m_owner = true;

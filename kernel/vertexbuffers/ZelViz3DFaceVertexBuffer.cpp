@@ -3,6 +3,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstring>
@@ -11,7 +12,9 @@
 namespace {
 float* NewArray(size_t count)
 {
-    return count ? static_cast<float*>(::operator new(count * sizeof(float), std::nothrow)) : nullptr;
+    auto* const array = count ? static_cast<float*>(::operator new(count * sizeof(float), std::nothrow)) : nullptr;
+    if (count && !array) ZelTellShortMemory();
+    return array;
 }
 }
 

@@ -3,6 +3,7 @@
 #include "kernel/interaction/Zel2DIndicator.h"
 #include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -14,13 +15,8 @@ namespace {
 
 bool Is2D(const ZelViewpoint& viewpoint) { return viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject()); }
 
-class OuterSemanticLevel { // manipulators hang on the outside of what can be opened
-public:
-    OuterSemanticLevel() { ZelRep::SetSemanticLevel(-1); }
-    ~OuterSemanticLevel() { ZelRep::SetSemanticLevel(m_before); }
-
-private:
-    const ZelVizSemanticLevel m_before = ZelRep::GetSemanticLevel();
+struct OuterSemanticLevel : ZelSemanticLevelScope { // manipulators hang on the outside of what can be opened
+    OuterSemanticLevel() : ZelSemanticLevelScope(OutsideOnly) {}
 };
 
 }

@@ -14,7 +14,13 @@ int ZelGetFileInfo(const char* path, ZelFileInfo* info)
 {
     struct stat found;
     if (!path || stat(path, &found) != 0) return -1;
-    if (info) *info = {uint64_t(found.st_size), S_ISDIR(found.st_mode)};
+    if (info)
+        *info = {uint64_t(found.st_size),
+                 S_ISDIR(found.st_mode),
+                 S_ISREG(found.st_mode),
+                 found.st_dev,
+                 found.st_ino,
+                 found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec};
     return 0;
 }
 

@@ -9,6 +9,11 @@ int ZelFileAccess(const char* path, int mode); // 0 when possible; mode 0 exists
 struct ZelFileInfo {
     uint64_t size = 0;
     bool isDirectory = false;
+    bool isRegular = false; // no folder, pipe or device
+    // Two infos are equal as long as the same file has the same content.
+    uint64_t device = 0, number = 0;
+    int64_t changed = 0; // in nanoseconds
+    friend bool operator==(const ZelFileInfo&, const ZelFileInfo&) = default;
 };
 int ZelGetFileInfo(const char* path, ZelFileInfo* info = nullptr); // 0 for an existing file or folder
 

@@ -17,3 +17,19 @@ template<class Answer, class Operation> Answer ZelFailWhenMemoryIsShort(Answer f
         return failure;
     }
 }
+
+// Arrays that stay empty for want of memory tell it. Who makes a whole of many, such as a scene, watches out for that:
+// nobody may take a part for the whole.
+void ZelTellShortMemory();
+
+class ZelShortMemoryWatch { // of the calling thread, as long as it lives
+public:
+    ZelShortMemoryWatch();
+    ~ZelShortMemoryWatch();
+    ZelShortMemoryWatch(const ZelShortMemoryWatch&) = delete;
+    ZelShortMemoryWatch& operator=(const ZelShortMemoryWatch&) = delete;
+    bool HasSeenAny() const;
+
+private:
+    const bool m_former;
+};

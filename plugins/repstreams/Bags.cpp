@@ -243,7 +243,6 @@ ZelRep* ReadFile(RepReader& from)
         std::string name;
         from.stream.ReadString(name);
         file.SetName(name.c_str());
-        file.SetSwitched();
     });
 }
 

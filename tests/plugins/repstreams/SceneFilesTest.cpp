@@ -3,7 +3,9 @@
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelWQSRep.h"
@@ -11,9 +13,11 @@
 #include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
+#include "kernel/streaming/ZelIWQSErrorReporter.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelSceneGraphBuffers.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelUVRFiles.h"
 #include "kernel/streaming/ZelVizWQSDocument.h"
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWQSTestContainer.h"
@@ -24,6 +28,7 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelTie.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "platform/settings/ZelSettingRepository.h"
 #include "platform/storage/ZelStorage.h"
 #include "tests/plugins/repstreams/SampleReps.h"
 #include "tests/support/Surroundings.h"
@@ -33,6 +38,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <sys/stat.h>
 
 #include <gtest/gtest.h>
 
@@ -205,6 +211,44 @@ TEST_F(SceneFiles, PartsWithoutContainersAreRead)
     EXPECT_EQ(ZelReadWqs(stream.GetBuffer(), stream.GetSize()), nullptr);
 }
 
+TEST_F(SceneFiles, WhatIsNoSceneIsToldAtOnce)
+{
+    const std::string pipe = folder.Path() + "/pipe", cut = folder.Path() + "/cut";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    ASSERT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+    const char* const names[] = {nullptr, pipe.c_str(), folder.Path().c_str(), "/none", name.c_str()};
+    const int expected[] = {ZelWqsNothingToRead, ZelWqsUnreadable, ZelWqsUnreadable, ZelWqsUnreadable, ZelWqsRead};
+    const std::unique_ptr<ZelWqsReadResult[]> results(ZelReadWqsWithStatus(names, 5, AnySetting));
+    for (size_t i = 0; i < 5; ++i) {
+        EXPECT_EQ(results[i].status, expected[i]) << i;
+        const ZelWqsReadResult alone = ZelReadWqsWithStatus(names[i]);
+        EXPECT_EQ(alone.status, expected[i]) << i;
+        EXPECT_EQ(ZelCheckWqsType(names[i]), i < 4 ? -1 : 1) << i;
+        for (ZelRep* rep : {results[i].rep, alone.rep})
+            if (rep) rep->Destroy();
+    }
+    for (const size_t size : {2, 50, 100, 101, 102}) {
+        std::ofstream(cut) << std::string(size, 1);
+        ZelDescribeWqs* description = nullptr;
+        int order = 0;
+        EXPECT_EQ(ZelReadWqsInfo(cut.c_str(), description, order), -1) << size;
+    }
+
+    // A storage without a header.
+    ZelStorage* storage = nullptr;
+    ASSERT_EQ(ZelStorage::OpenRootStg(ZelUnicodeString(name.c_str()).ConvertToUCChar(), 1, storage, 3), S_OK);
+    {
+        ZelWQSContainer main("MAIN", storage, ZelWQSContainer::Write | ZelWQSContainer::Memory);
+        main.containerVersion = 1;
+        ZelStreamer* const streamer = main.CreateChildContainer("Describe")->GetDataStreamer();
+        const auto description = ZelRef<ZelDescribeWqs>::Take(new ZelDescribeWqs(AnySetting));
+        const ZelWQSSetting setting(7);
+        ASSERT_EQ(ZelQuery<ZelIVmqStream>(description.Get())->Stream(*streamer, &setting), S_OK);
+        ASSERT_EQ(main.Commit(), S_OK);
+    }
+    EXPECT_EQ(ZelReadWqsWithStatus(name.c_str()).status, ZelWqsNoParts);
+}
+
 // A light scene: proxies first, the solids when somebody needs them.
 TEST_F(SceneFiles, SolidsComeWhenTheyAreNeeded)
 {
@@ -236,12 +280,131 @@ TEST_F(SceneFiles, SolidsComeWhenTheyAreNeeded)
     EXPECT_EQ(ZelWriteWqs(file, name.c_str()), 0);
     file->Destroy();
     file = readLight();
-    EXPECT_EQ(ZelWriteWqs((*file->SafeGetChildren())[0], (name + "2").c_str()), 0);
     std::filesystem::resize_file(name, 1000);
     EXPECT_LT(file->SwitchToFull(), 0);
     EXPECT_EQ(ZelWriteWqs(file, name.c_str()), ZelWqsOwnSource);
     file->Destroy();
     ZelSetLightSceneGraph(0);
+}
+
+// All solids that a file has, wherever they stand.
+int CountSolids(const std::string& name)
+{
+    const bool isLight = ZelGetLightSceneGraph();
+    ZelSetLightSceneGraph(0);
+    ZelRep* const scene = ZelReadWqs(name.c_str(), AnySetting);
+    ZelSetLightSceneGraph(isLight);
+    if (!scene) return -1;
+    const std::string drawing = GetDrawing(*scene);
+    scene->Destroy();
+    int count = 0;
+    for (size_t at = 0; (at = drawing.find("ZelSurfacicRep", at)) != drawing.npos; ++at) ++count;
+    return count;
+}
+
+class LightScenes : public SceneFiles {
+protected:
+    LightScenes()
+    {
+        auto* const lods = new Zel3DLodRep;
+        for (const float sag : {1.f, 2.f}) lods->AddLod(MakeSampleSolid(false), sag);
+        scene->AddChild(*lods);
+        EXPECT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+        ZelSetLightSceneGraph(1);
+    }
+    ~LightScenes() override { ZelSetLightSceneGraph(0); }
+    ZelWQSRep* Read() const
+    {
+        ZelRep* const read = ZelReadWqs(name.c_str(), AnySetting);
+        EXPECT_TRUE(read && read->IsAKindOf(ZelWQSRep::MetaObject()));
+        return static_cast<ZelWQSRep*>(read);
+    }
+    static Zel3DRep* GetScene(ZelWQSRep& file) { return static_cast<Zel3DRep*>((*file.SafeGetChildren())[0]); }
+    static bool IsLight(ZelRep& rep)
+    {
+        const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+        if (rep.IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()))
+            return static_cast<ZelVizSurfacicRepProxy&>(rep).GetFullRepPosition() >= 0;
+        const list<ZelRep>* const children = rep.GetChildren();
+        for (int i = 0; children && i < children->Count(); ++i)
+            if (IsLight(*(*children)[i])) return true;
+        return false;
+    }
+};
+
+TEST_F(LightScenes, KeepTheirSolidsFromSaveToSave)
+{
+    const int count = CountSolids(name);
+    ASSERT_GT(count, 2);
+    for (int i = 0; i < 3; ++i) {
+        ZelWQSRep* const file = Read();
+        EXPECT_TRUE(IsLight(*file));
+        EXPECT_FALSE(GetScene(*file)->IsAKindOf(ZelWQSRep::MetaObject())) << "one file around the other";
+        ASSERT_EQ(ZelWriteWqs(file, name.c_str()), 0);
+        file->Destroy();
+        EXPECT_EQ(CountSolids(name), count) << i;
+    }
+
+    // A part of one, alone or in another scene, over its own file and through all writers.
+    for (const bool isMoved : {false, true}) {
+        const std::string former = ReadFile();
+        ZelWQSRep* const file = Read();
+        Zel3DRep* const part = GetScene(*file);
+        auto* const other = new Zel3DBagRep;
+        if (isMoved) other->AddChild(*part);
+        ZelRep& saved = isMoved ? *other : *part;
+        char* block = nullptr;
+        int size = 0;
+        ASSERT_EQ(ZelWriteSceneGraph(&saved, block, size, AnySetting), S_OK);
+        EXPECT_FALSE(IsLight(saved));
+        std::free(block);
+        ASSERT_EQ(ZelWriteWqs(&saved, name.c_str()), 0);
+        EXPECT_EQ(CountSolids(name), count);
+        file->Destroy();
+        other->Destroy();
+        std::ofstream(name, std::ios::binary) << former;
+    }
+}
+
+TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
+{
+    ZelWQSRep* const file = Read();
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    auto* const bag = new Zel3DBagRep;
+    bag->AddChild(*file);
+    viewpoint->AddRep(bag);
+    viewpoint->Reframe(100, 100, 1, 1);
+    file->AddChild(*new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)));
+    (*GetScene(*file)->GetChildren())[0]->Destroy();
+    EXPECT_TRUE(IsLight(*file));
+    viewpoint->RemoveRep(bag);
+    EXPECT_TRUE(IsLight(*file));
+    file->GetChildren();
+    EXPECT_FALSE(IsLight(*file));
+    bag->Destroy();
+}
+
+TEST_F(LightScenes, TakeNothingFromAnotherScene)
+{
+    ZelWQSRep* const file = Read();
+    auto* const other = new Zel3DBagRep;
+    other->AddChild(*MakeSampleSolid(true));
+    ASSERT_EQ(ZelWriteWqs(other, name.c_str()), 0);
+    EXPECT_LT(file->SwitchToFull(), 0);
+    EXPECT_TRUE(IsLight(*file));
+
+    // Their solids are gone: nobody may think that a save has them, nor lose the other scene.
+    const std::string present = ReadFile();
+    ZelVizUVRStreamOptions options(ZelUVRTessellated);
+    EXPECT_EQ(ZelWriteWqs(file, name.c_str()), ZelWqsOwnSource);
+    EXPECT_LT(ZelWriteUVR(*file, ZelUnicodeString(name.c_str()), options), 0);
+    ZelStorage* storage = nullptr;
+    ASSERT_EQ(ZelStorage::OpenRootStg(ZelUnicodeString(name.c_str()).ConvertToUCChar(), 1, storage, 3), S_OK);
+    EXPECT_EQ(ZelWriteWqs(file, storage), ZelWqsOwnSource);
+    EXPECT_TRUE(ReadFile() == present);
+    EXPECT_EQ(ZelWriteUVR(*file, ZelUnicodeString((name + "2").c_str()), options), S_FALSE);
+    other->Destroy();
+    file->Destroy();
 }
 
 TEST_F(SceneFiles, ABufferHoldsOneRep)
@@ -288,6 +451,64 @@ const ZelFillDictionary s_writes(TestAdhesion::MetaObject(), ZelIWQSContainer::M
                                  ZelMakeTie<TIEZelIWQSContainerTestAdhesion>);
 const ZelFillDictionary s_reads(TestAdhesion::MetaObject(), ZelIUVRContainerUnstream::MetaObject(),
                                 ZelMakeTie<TIEZelIUVRContainerUnstreamTestAdhesion>);
+
+class TestVoxels : public ZelBaseUnknown {
+    ZEL_EXTENSION(TestVoxels, "Voxels")
+    static inline int calls = 0;
+    static inline HRESULT result = S_OK;
+};
+class TIEZelIWQSContainerTestVoxels final : public ZelTie<ZelIWQSContainer, TestVoxels> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT Stream(ZelWQSContainer*, ZelBaseUnknown*, ZelRep*) override
+    {
+        ++TestVoxels::calls;
+        return TestVoxels::result;
+    }
+};
+
+// The application's, which tells the user.
+class WQSErrorReporter : public ZelBaseUnknown {
+    ZEL_CLASS(WQSErrorReporter, ZelBaseUnknown)
+    static inline std::string reported;
+};
+ZEL_COMPONENT(WQSErrorReporter, WQSErrorReporter);
+class TIEZelIWQSErrorReporterWQSErrorReporter final : public ZelTie<ZelIWQSErrorReporter, WQSErrorReporter> {
+public:
+    using ZelTie::ZelTie;
+    HRESULT ReportError(const char* key, const char*, void*) override
+    {
+        WQSErrorReporter::reported += key;
+        return S_OK;
+    }
+};
+const ZelFillDictionary s_reports(WQSErrorReporter::MetaObject(), ZelIWQSErrorReporter::MetaObject(),
+                                  ZelMakeTie<TIEZelIWQSErrorReporterWQSErrorReporter>);
+
+TEST_F(SceneFiles, ModulesTakePartUntilTheirSwitchIsOff)
+{
+    static const ZelFillDictionary s_writesVoxels(TestVoxels::MetaObject(), ZelIWQSContainer::MetaObject(),
+                                                  ZelMakeTie<TIEZelIWQSContainerTestVoxels>);
+    ZelSettingRepository::GetRepository("WQSFormat")->ResetToAdminValues();
+    const auto write = [&] {
+        TestVoxels::calls = 0;
+        WQSErrorReporter::reported.clear();
+        EXPECT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
+        return TestVoxels::calls;
+    };
+    EXPECT_EQ(ZelGetWQS_Voxels(), 0u);
+    EXPECT_EQ(write(), 1) << "the switch was never set";
+    TestVoxels::result = E_FAIL;
+    write();
+    EXPECT_EQ(WQSErrorReporter::reported, "Voxels");
+    TestVoxels::result = S_OK;
+    EXPECT_EQ(ZelSetWQS_Voxels(0x100), S_OK); // the low byte counts
+    EXPECT_EQ(write(), 0);
+    EXPECT_EQ(ZelSetWQS_Voxels(2), S_OK);
+    EXPECT_EQ(ZelGetWQS_Voxels(), 1u);
+    EXPECT_EQ(write(), 1);
+    ZelSetWQS_Voxels(0); // other tests do without
+}
 
 TEST_F(SceneFiles, OtherModulesAddTheirData)
 {

@@ -1,0 +1,158 @@
+#include "kernel/reps/ZelLightSolids.h"
+
+#include "kernel/interaction/ZelManipulator.h"
+#include "kernel/reps/Zel3DLodRep.h"
+#include "kernel/reps/ZelRepWeakRef.h"
+#include "kernel/reps/ZelSemanticLevelScope.h"
+#include "kernel/reps/ZelSorted3DBagRep.h"
+#include "kernel/reps/ZelVizSurfacicRepProxy.h"
+#include "kernel/streaming/ZelProtocolVmqStream.h"
+#include "kernel/streaming/ZelStreamer.h"
+#include "kernel/streaming/ZelWQSContainer.h"
+#include "kernel/streaming/ZelWqsLayout.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "platform/storage/ZelStorage.h"
+#include "platform/threads/ZelMutex.h"
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_set>
+
+namespace {
+constinit ZelMutex s_lock; // several threads may need the same solids: one brings them in, the others wait
+
+// All proxies at and below a rep that stand for something in a file, each once.
+class ProxyWalk {
+public:
+    explicit ProxyWalk(ZelRep& top) { Visit(top); }
+    std::vector<ZelVizSurfacicRepProxy*> found;
+
+private:
+    void Visit(ZelRep& rep)
+    {
+        if (rep.GetNbParents() > 1 && !m_shared.insert(&rep).second) return;
+        if (rep.IsAKindOf(ZelVizSurfacicRepProxy::MetaObject())) {
+            auto& proxy = static_cast<ZelVizSurfacicRepProxy&>(rep);
+            if (proxy.GetFullRepPosition() >= 0) found.push_back(&proxy);
+        } else if (rep.IsAKindOf(Zel3DLodRep::MetaObject())) {
+            const auto& lods = static_cast<const Zel3DLodRep&>(rep);
+            for (int i = 0; i < lods.GetNumberOfLods(); ++i) Visit(*lods.GetLod(i));
+        }
+        const list<ZelRep>* children = rep.GetChildren();
+        for (int i = 0; children && i < children->Count(); ++i) Visit(*(*children)[i]);
+    }
+    const ZelSemanticLevelScope m_level{ZelSemanticLevelScope::OutsideOnly}; // asking for children brings nothing in
+    std::unordered_set<const ZelRep*> m_shared;
+};
+
+// The solids of one file after the other.
+class SolidsReader {
+public:
+    HRESULT Open(const std::shared_ptr<const ZelSolidsFile>& file)
+    {
+        if (file && file == m_file) return m_result;
+        m_file = file;
+        m_main.reset();
+        m_solids = nullptr;
+        m_result = file ? OpenFile() : E_FAIL;
+        return m_result;
+    }
+    ZelRep* Read(ZelVizSurfacicRepProxy& proxy)
+    {
+        ZelLoadRepStreams();
+        const auto extension = ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(
+            ZelVizBaseCodeExtension::GetExt(&ZelProtocolVmqStream::_ZelProtocolVmqStreamID, "ZelSurfacicRep")));
+        void* object = static_cast<ZelRep*>(&proxy);
+        if (!m_solids || !extension || extension->UnStream(*m_solids, object) < 0) return nullptr;
+        return object == &proxy ? nullptr : static_cast<ZelRep*>(object);
+    }
+
+private:
+    bool IsAsItWas() const
+    {
+        ZelFileInfo now;
+        return ZelGetFileInfo(m_file->name.c_str(), &now) == 0 && now == m_file->state;
+    }
+    HRESULT OpenFile()
+    {
+        ZelStorage* storage = nullptr;
+        const ZelUnicodeString name(m_file->name.c_str());
+        const HRESULT opened = ZelStorage::OpenRootStg(name.ConvertToUCChar(), 0, storage, 3);
+        if (opened < 0 || !storage) return opened < 0 ? opened : E_FAIL;
+        m_main =
+            std::make_unique<ZelWQSContainer>(ZelWqsMain, storage, ZelWQSContainer::Read | ZelWQSContainer::Memory);
+        ZelWQSContainer* const scene = m_main->GetChildContainer(ZelWqsSceneGraph);
+        m_solids = scene ? scene->GetStreamer(ZelWqsSurfacicReps) : nullptr;
+        if (m_solids && IsAsItWas()) return S_OK; // all of them are in memory now
+        m_solids = nullptr;
+        return E_FAIL;
+    }
+    std::shared_ptr<const ZelSolidsFile> m_file;
+    std::unique_ptr<ZelWQSContainer> m_main;
+    ZelStreamer* m_solids = nullptr;
+    HRESULT m_result = E_FAIL;
+};
+
+void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full)
+{
+    if (auto* sorted = dynamic_cast<ZelSorted3DBagRep*>(&parent)) {
+        sorted->AddChild(full);
+        sorted->RemoveChild(proxy);
+        return;
+    }
+    if (auto* lods = dynamic_cast<Zel3DLodRep*>(&parent)) lods->ReplaceLod(proxy, static_cast<Zel3DRep&>(full));
+    list<ZelRep>* const children = parent.GetChildren();
+    if (const int at = children ? children->Locate(&proxy) : -1; at >= 0) children->Replace(at, &full);
+    full.AddParent(parent);
+    proxy.ZelRep::RemoveParent(parent);
+    parent.ForgetKept(nullptr);
+    parent.Changed();
+}
+
+// It may have several parents, holders of weak references, and a manipulator.
+void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full)
+{
+    full.SetNewId(*proxy.GetIdentificator());
+    while (ZelRep* parent = proxy.GetRepParents(0)) ReplaceBelow(*parent, proxy, full);
+    if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
+    ZelRepWeakRef* const reference = proxy.GetRepWeakRef();
+    reference->SetRep(&full);
+    reference->Release();
+    proxy.Destroy();
+}
+}
+
+void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const ZelSolidsFile>& file)
+{
+    for (ZelVizSurfacicRepProxy* proxy : ProxyWalk(scene).found) proxy->SetSolidsFile(file);
+}
+
+ZelMissingSolids ZelBringInSolids(ZelRep& rep)
+{
+    const std::scoped_lock lock(s_lock);
+    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+    std::vector<ZelVizSurfacicRepProxy*> proxies = ProxyWalk(rep).found;
+    std::erase(proxies, &rep);
+    std::ranges::stable_sort(proxies, {}, [](const auto* proxy) { return proxy->GetSolidsFile().get(); });
+
+    ZelMissingSolids missing;
+    SolidsReader reader;
+    for (ZelVizSurfacicRepProxy* proxy : proxies) {
+        const std::shared_ptr<const ZelSolidsFile> file = proxy->GetSolidsFile();
+        const HRESULT opened = reader.Open(file);
+        if (ZelRep* const full = opened < 0 ? nullptr : reader.Read(*proxy)) {
+            Replace(*proxy, *full);
+            continue;
+        }
+        if (missing.count++ == 0) missing.result = opened < 0 ? opened : E_FAIL;
+        if (file && (missing.files.empty() || missing.files.back() != file)) missing.files.push_back(file);
+    }
+    return missing;
+}
+
+ZelRep* ZelReadSolid(ZelVizSurfacicRepProxy& proxy)
+{
+    const std::scoped_lock lock(s_lock);
+    SolidsReader reader;
+    return reader.Open(proxy.GetSolidsFile()) < 0 ? nullptr : reader.Read(proxy);
+}

@@ -1,0 +1,31 @@
+// Solids that stay in their file until somebody needs them: light scenes show proxies in their places.
+#pragma once
+
+#include "platform/framework/ZelFiles.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class ZelRep;
+class ZelVizSurfacicRepProxy;
+
+// A file as it was when its proxies were read. Another scene under the same name doesn't have their solids.
+struct ZelSolidsFile {
+    std::string name;
+    ZelFileInfo state;
+};
+
+// For all proxies of a scene that has just been read.
+void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const ZelSolidsFile>& file);
+
+// What couldn't be read any more, and so stays a proxy.
+struct ZelMissingSolids {
+    HRESULT result = S_OK; // of the first one
+    int count = 0;
+    std::vector<std::shared_ptr<const ZelSolidsFile>> files;
+};
+
+// Puts the solids into the places of all proxies below a rep, whichever files they are from; not of the rep itself.
+ZelMissingSolids ZelBringInSolids(ZelRep& rep);
+ZelRep* ZelReadSolid(ZelVizSurfacicRepProxy& proxy); // the solid that it stands for, for the caller; null: not any more
