@@ -1,6 +1,7 @@
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 
 #include "kernel/core/TessFlag.h"
+#include "kernel/core/ZelSymbolType.h"
 #include "kernel/drawing2d/OwnColor.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/fonts/ZelSfntFonts.h"
@@ -27,6 +28,9 @@ struct Direction {
     explicit Direction(float angle) : x(std::cos(angle)), y(std::sin(angle)) {}
     float x, y;
 };
+
+// On which side of the base line the letters stand: -1 when they are upside down.
+float GetLetterSide(const Box& box) { return std::sin(box.upAngle - box.orientationAngle) > 0 ? 1.f : -1.f; }
 }
 
 // --- Layout ---
@@ -191,9 +195,10 @@ void Zel2DGeometricTextGP::sComputeBoundingBox(Set& set, Box& box, float* corner
         go(-height, b.x, b.y);
         break;
     default:
-        start(0, box.bottom, -a.y, a.x);
+        const float side = GetLetterSide(box);
+        start(0, box.bottom, -side * a.y, side * a.x);
         go(length, a.x, a.y);
-        go(height, -a.y, a.x);
+        go(height, -side * a.y, side * a.x);
         go(-length, a.x, a.y);
     }
 }
@@ -202,15 +207,15 @@ void Zel2DGeometricTextGP::GetFontBoundingBox(float* corners)
 {
     if (!corners || !m_font) return;
     const Box& box = m_layout.box;
-    const float unit = m_font->GetCapHeight(), scale = unit > 0 ? m_layout.attributes.height / unit : 1;
-    const float bottom = scale * m_font->GetDescent(),
-                height = scale * float(m_font->GetAscent() - m_font->GetDescent());
-    const float lean = std::tan(m_layout.attributes.slant * std::numbers::pi_v<float> / 180);
-    const float low = bottom * lean, high = low + height * lean; // where the slanted edges begin
-    const float left = std::min(low, high), width = std::max(low, high) + box.length - left;
+    const Set& set = m_layout.attributes;
+    if (set.path == Set::TopToBottom || set.path == Set::BottomToTop) return GetBoundingBox(corners); // no common line
+    const float unit = m_font->GetCapHeight(), scale = unit > 0 ? set.height / unit : 1;
+    const float upwards = scale * GetLetterSide(box), lean = std::tan(set.slant * std::numbers::pi_v<float> / 180);
+    const float bottom = upwards * m_font->GetDescent(), top = upwards * m_font->GetAscent();
+    const float left = std::min(bottom * lean, top * lean) - (set.path == Set::RightToLeft ? box.length : 0);
+    const float right = left + box.length + std::abs((top - bottom) * lean);
     const Direction a(box.orientationAngle);
-    const float along[] = {left, left + width, left + width, left + width - box.length};
-    const float up[] = {bottom, bottom, bottom + height, bottom + height};
+    const float along[] = {left, right, right, left}, up[] = {bottom, bottom, top, top};
     for (int i = 0; i < 4; ++i) {
         corners[2 * i] = box.origin[0] + along[i] * a.x - up[i] * a.y;
         corners[2 * i + 1] = box.origin[1] + along[i] * a.y + up[i] * a.x;
@@ -233,7 +238,7 @@ void Zel2DGeometricTextGP::SetApplicativePickingRectangle(float a, float b, floa
     const Box& box = m_layout.box;
     const Direction along(box.orientationAngle), up(box.upAngle);
     constexpr float quarter = std::numbers::pi_v<float> / 2;
-    const float side = std::sin(box.upAngle - box.orientationAngle) > 0 ? 1.f : -1.f;
+    const float side = GetLetterSide(box);
     const bool isVertical = set.path == Set::TopToBottom || set.path == Set::BottomToTop;
     const float sign = set.path == Set::TopToBottom || set.path == Set::RightToLeft ? -1.f : 1.f;
     const Direction& reading = isVertical ? up : along;
@@ -286,12 +291,17 @@ int GetMovingTexts(ZelRender& render, const ZelViewpoint& viewpoint)
 }
 }
 
-bool Zel2DGeometricTextGP::IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const
+float Zel2DGeometricTextGP::GetMillimetersHigh(ZelRender& render, ZelViewpoint& viewpoint) const
 {
-    constexpr float smallest = 1.5f; // millimetres, for outlines to be seen as such
     const Set& set = m_layout.attributes;
     const float x = set.position[0], y = set.position[1]; // drawings in a scene are larger where they are near
-    return render.GetMillimetersOnScreen(viewpoint, {x, y, 0}, {x, y + set.height, 0}) < smallest;
+    return render.GetMillimetersOnScreen(viewpoint, {x, y, 0}, {x, y + set.height, 0});
+}
+
+bool Zel2DGeometricTextGP::IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const
+{
+    constexpr float smallest = 1.5f; // for outlines to be seen as such
+    return GetMillimetersHigh(render, viewpoint) < smallest;
 }
 
 bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const
@@ -300,6 +310,22 @@ bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& vie
     if (!m_stroke || never || m_font->GetKind() == ZelCIDKind) return false;
     constexpr int many = 1000;
     return always || (m_isLegibleInStrokes && (GetMovingTexts(render, viewpoint) > many || IsTiny(render, viewpoint)));
+}
+
+namespace {
+// A stroke that is smaller than a pixel is a dot: as a line it may fill none, and numbers lose their decimal points.
+bool AddDot(const float* stroke, int size, float pixel, std::vector<float>& dots)
+{
+    if (size < 1) return false;
+    float low[] = {stroke[0], stroke[1]}, high[] = {stroke[0], stroke[1]};
+    for (int i = 2; i < 2 * size; ++i) {
+        low[i % 2] = std::min(low[i % 2], stroke[i]);
+        high[i % 2] = std::max(high[i % 2], stroke[i]);
+    }
+    const bool isDot = high[0] - low[0] < pixel && high[1] - low[1] < pixel;
+    if (isDot) dots.insert(dots.end(), {(low[0] + high[0]) / 2, (low[1] + high[1]) / 2});
+    return isDot;
+}
 }
 
 void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* view, const ZelViewport*)
@@ -331,11 +357,16 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
         return;
     }
     const auto& list = *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing);
+    const float high = GetMillimetersHigh(render, viewpoint) * render.GetPixelsPerMillimeter(); // pixels
+    constexpr float legible = 3;
+    const float pixel = high < legible ? 0 : m_layout.attributes.height / high;
+    std::vector<float> dots;
     const float* points = list.points.data();
     for (int size : list.sizes) {
-        render.ImmediateDraw2DPolyline(points, size, ZelTessPlain);
+        if (!AddDot(points, size, pixel, dots)) render.ImmediateDraw2DPolyline(points, size, ZelTessPlain);
         points += 2 * size;
     }
+    if (!dots.empty()) render.ImmediateDraw2DMarker(dots.data(), int(dots.size() / 2), SMALLDOT);
 }
 
 void Zel2DGeometricTextGP::DrawBackground(ZelRender& render)

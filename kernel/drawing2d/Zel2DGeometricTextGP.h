@@ -61,7 +61,8 @@ private:
     };
     void MakeStrokeCopy();
     void DrawBackground(ZelRender& render);
-    bool IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const; // on the screen
+    float GetMillimetersHigh(ZelRender& render, ZelViewpoint& viewpoint) const; // on the screen
+    bool IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const;
     bool IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const;
 
     Layout m_layout;

@@ -56,7 +56,7 @@ ZelFont* ZelFont::sGetFont(const char* name, unsigned int version)
     if (!record) {
         ZelFontResourceError error(FoInNotExist);
         error.SetParameters(1, name);
-        sSendErrorMessage("ZelFont", &error);
+        registry->Report(name ? name : "", error);
         return nullptr;
     }
     ZelFont* const font = registry->Load(*record);

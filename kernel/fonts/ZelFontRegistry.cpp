@@ -227,13 +227,18 @@ ZelFontRecord* ZelFontRegistry::Find(const char* name, bool ignoreCase)
     return found == m_records.end() ? nullptr : &*found;
 }
 
+void ZelFontRegistry::Report(const std::string& font, const ZelError& error)
+{
+    if (m_reported.insert(font).second) ZelFont::sSendErrorMessage("ZelFont", &error);
+}
+
 ZelFont* ZelFontRegistry::Load(ZelFontRecord& record)
 {
     if (!record.font) {
         try {
             record.font = ZelMakeFont(record);
         } catch (const ZelError& error) {
-            ZelFont::sSendErrorMessage("ZelFont", &error);
+            Report(record.path, error);
         }
     }
     return record.font.get();

@@ -4,6 +4,7 @@
 #include "kernel/fonts/ZelFont.h"
 
 #include <map>
+#include <set>
 #include <string>
 
 class ZelCMAP;
@@ -36,6 +37,7 @@ public:
     ZelFont* Load(ZelFontRecord& record);                                       // null: its error was reported
     ZelFont* LoadInstead(const ZelFontRecord& record, const std::string& path); // the same, from another file
     std::vector<ZelFontRecord>& GetRecords() { return m_records; }
+    void Report(const std::string& font, const ZelError& error); // once for each: drawings have many texts
 
     std::string defaultFont, variablePitchFont, fixedPitchFont, strokeFont;
     bool fillsText = true;
@@ -57,4 +59,5 @@ private:
     static ZelFontRegistry* s_registry; // lives until the very end, as texts do
     std::vector<ZelFontRecord> m_records;
     std::map<std::string, ZelFontRecord> m_replacements; // by their paths
+    std::set<std::string> m_reported;
 };

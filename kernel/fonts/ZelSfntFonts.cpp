@@ -262,7 +262,7 @@ ZelOpenTypeFont* ZelOpenTypeFont::sGetOTFForTTF(int fontIndex)
         try {
             record.openTypeFont = std::make_unique<ZelOpenTypeFont>(record);
         } catch (const ZelError& error) {
-            sSendErrorMessage("ZelFont", &error);
+            registry->Report(record.path, error);
         }
     }
     return static_cast<ZelOpenTypeFont*>(record.openTypeFont.get());

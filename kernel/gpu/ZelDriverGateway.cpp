@@ -1,6 +1,8 @@
 #include "kernel/gpu/ZelDriverGateway.h"
 
 #include "kernel/gpu/ZelDriverEntries.h"
+#include "kernel/supports/ZelCharacterFont.h"
+#include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelLibraries.h"
 #include "platform/framework/ZelTrace.h"
@@ -175,7 +177,10 @@ ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, 
 
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag)
 {
-    return s_CreateSupport(reference, target, display, flag);
+    ZelSupport* const support = s_CreateSupport(reference, target, display, flag);
+    // Windows bring the font of texts with a size in pixels, but there may never be one.
+    if (support && !support->GetCharacterFont()) ZelSupport::SetCharacterFont(new ZelCharacterFont(nullptr));
+    return support;
 }
 
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display)

@@ -62,12 +62,13 @@ protected:
     }
     ~GeometricText() override { ZelFont::sResetEnvironment(); }
 
-    static ZelRef<Zel2DGeometricTextGP> Make(const char* text, const char* font, int path = 0)
+    static ZelRef<Zel2DGeometricTextGP> Make(const char* text, const char* font, int path = 0, float orientation = 0,
+                                             float slant = 0)
     {
         const float position[] = {10, 20};
         return ZelRef<Zel2DGeometricTextGP>::Take(
-            new Zel2DGeometricTextGP(position, text, 5, 0, 3, 1, ZelFont::sGetFont(font, 0), path, 0, -10000, 1, 0, 0,
-                                     ZelFont::sGetVisuFontCurrentVersion()));
+            new Zel2DGeometricTextGP(position, text, 5, 0, 3, 1, ZelFont::sGetFont(font, 0), path, orientation, -10000,
+                                     1, slant, 0, ZelFont::sGetVisuFontCurrentVersion()));
     }
     static std::string Draw(Zel2DGeometricTextGP& text, const ZelViewpoint& viewpoint, float* right = nullptr)
     {
@@ -220,6 +221,50 @@ TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
             }
             ZelFont::sResetEnvironment();
         }
+}
+
+// How far a text reaches out of a box with four corners.
+float GetExcess(Zel2DGeometricTextGP& text, const float (&corners)[8])
+{
+    int length;
+    char* characters;
+    ZelFont* font;
+    Zel2DGeomTextAttributeSet set;
+    Zel2DGeomTextBoundingBox box;
+    text.Get(&length, &characters, &font, &set, &box);
+    const auto& lines = *reinterpret_cast<const Zel2DGeomTextPolylineList*>(
+        font->Tess2DText(0, length, reinterpret_cast<const unsigned short*>(characters), set, box));
+    float excess = 0, area = 0;
+    for (int i = 0; i < 4; ++i) {
+        const float *const a = &corners[2 * i], *const b = &corners[2 * ((i + 1) % 4)];
+        area += a[0] * b[1] - b[0] * a[1];
+    }
+    for (int i = 0; i < 4; ++i) {
+        const float *const a = &corners[2 * i], *const b = &corners[2 * ((i + 1) % 4)];
+        const float x = b[0] - a[0], y = b[1] - a[1], size = std::hypot(x, y) * (area > 0 ? 1 : -1);
+        for (size_t k = 0; k < lines.points.size(); k += 2)
+            excess = std::max(excess, (y * (lines.points[k] - a[0]) - x * (lines.points[k + 1] - a[1])) / size);
+    }
+    return excess;
+}
+
+TEST_F(GeometricText, LiesWithinItsBoxesWhereverItRuns)
+{
+    const EnvironmentVariable path("ZelFontPath", m_strokes.Path().c_str());
+    ZelFont::sResetEnvironment();
+    for (const float orientation : {0.f, 30.f})
+        for (const float slant : {0.f, 15.f, 165.f, 180.f})
+            for (int direction = 0; direction < 4; ++direction) {
+                SCOPED_TRACE("path " + std::to_string(direction) + ", slant " + std::to_string(slant));
+                const auto text = Make("AH", "SSS2.font", direction, orientation, slant);
+                const bool leans = slant == 15 || slant == 165;
+                float corners[8];
+                text->GetBoundingBox(corners);
+                if (!leans) EXPECT_LT(GetExcess(*text, corners), 0.01f);
+                text->GetFontBoundingBox(corners);
+                if (!leans || direction % 2 == 0) EXPECT_LT(GetExcess(*text, corners), 0.01f) << "of the font";
+                EXPECT_LT(std::hypot(corners[4] - corners[0], corners[5] - corners[1]), 20);
+            }
 }
 
 TEST_F(GeometricText, ThePickingRectangleStartsAtTheText)

@@ -69,6 +69,11 @@ TEST_F(StrokeText, TheRegistryKnowsFontsByTheirFileNames)
     for (const char* text :
          {"a coordinate: 64 is out of range at line 3", "Font None.font does not exist\n", "Font index too big: "})
         EXPECT_NE(reported.find(text), std::string::npos) << text << "\n" << reported;
+
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(ZelFont::sGetFont("Bad.font", 0), nullptr);
+    EXPECT_EQ(ZelFont::sGetFont("None.font", 0), nullptr);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "each font once, for a drawing has many texts";
 }
 
 TEST_F(StrokeText, CharactersLieInsideTheBoxWhereverTheTextRuns)

@@ -290,10 +290,11 @@ TEST_F(PicksOfPictures, TextsAndImagesAreFoundInTheirWholeBox)
             if (isText) m_reach[label] = 5;
             m_scene->AddChild(*label);
         }
-        Compare("boxes");
+        constexpr int behindOthers = 30; // where letters are hidden that would show the box of their text
+        Compare("boxes", behindOthers);
         const float point[] = {0, 0, 0}, normal[] = {0.3f, 1, -0.2f};
         m_support->AddClippingPlane(1, point, normal, 0); // takes them whole or not at all
-        Compare("boxes at a plane");
+        Compare("boxes at a plane", behindOthers);
         m_support->RemoveClippingPlane();
         Clear();
     }

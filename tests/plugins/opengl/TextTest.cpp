@@ -1,7 +1,9 @@
 // Texts of drawings on a picture.
+#include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/fonts/ZelFont.h"
+#include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/plugins/opengl/Pictures.h"
@@ -66,5 +68,55 @@ TEST(Texts, FillTheirBoxInStrokesAndInOutlines)
     support->RemoveViewpoint(viewpoint);
     viewpoint->Release();
     ZelFont::sResetEnvironment();
+}
+
+// White text on black, a unit a pixel, the origin in the middle.
+int CountInk(ZelSupport& support, ZelGraphicPrimitive* text)
+{
+    support.SetBackgroundColor(0, 0, 0);
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height));
+    viewpoint->SetZoomType(ZelZoomHalfHeight);
+    support.AddViewpoint(viewpoint.Get(), 1);
+    auto* const rep = new Zel2DCustomRep(text, {});
+    rep->SetColorRGBA(255, 255, 255, 255);
+    viewpoint->AddRep(rep);
+    const auto picture = DrawPicture(support);
+    viewpoint->ResetFilledDisplayLists();
+    viewpoint->RemoveRep(rep);
+    rep->Destroy();
+    support.RemoveViewpoint(viewpoint.Get());
+    const unsigned char* const pixels = picture->GetPixelsToRead();
+    int ink = 0;
+    for (int i = 0; i < Width * Height; ++i) ink += pixels[4 * i] > 128;
+    return ink;
+}
+
+TEST(Texts, KeepTheirDecimalPointsWhenTheyAreSmall)
+{
+    const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
+    ZelFont::sResetEnvironment();
+    const auto support = CreatePictureSupport(Width, Height);
+    for (const float height : {4.f, 5.f, 8.f, 15.f})
+        for (int i = 0; i < 10; ++i) {
+            const float position[] = {0.1f * float(i), 0.37f * float(i)};
+            const int ink = CountInk(
+                *support, new Zel2DGeometricTextGP(position, ".", height, 0, 3, 1, ZelFont::sGetFont("SSS2.font", 0), 0,
+                                                   0, -10000, 1, 0, 0, ZelFont::sGetVisuFontCurrentVersion()));
+            EXPECT_GE(ink, 1) << height << " high, from " << position[0];
+            EXPECT_LE(ink, 4);
+        }
+}
+
+TEST(Texts, OfASizeInPixelsNeedNoWindow)
+{
+    const auto makeText = [] {
+        return new Zel2DAnnotationTextGP({0, 0}, "Note", ZelAnchorBottomLeft, 0, 0, nullptr, nullptr);
+    };
+    ZelCharacterFont* const before = CreatePictureSupport(Width, Height)->GetCharacterFont();
+    ZelSupport::SetCharacterFont(nullptr); // as in a process that has never had one
+    EXPECT_GT(CountInk(*CreatePictureSupport(Width, Height), makeText()), 30);
+    ZelCharacterFont* const own = CreatePictureSupport(Width, Height)->GetCharacterFont();
+    ZelSupport::SetCharacterFont(before);
+    if (own) own->Destroy();
 }
 }
