@@ -5,6 +5,8 @@
 #include <atomic>
 #include <limits>
 
+class ZelVizRefinementLevel;
+
 // A solid whose faces and edges know their exact geometry. Its buffer holds a coarse mesh, which renders refine where
 // the view needs it.
 class ZelVizUV3DRep : public ZelVizVertexBufferRep {
@@ -26,6 +28,19 @@ class ZelVizUV3DRep : public ZelVizVertexBufferRep {
     // changed.
     HRESULT Explode() override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override; // face by face
+
+    // Views refine for themselves: the rep has one level, its own mesh.
+    int SetRefinedLevel(unsigned int, ZelVizRefinementLevel&, float) { return 0; }
+    int GetRefinedLevel(unsigned int, ZelVizRefinementLevel&, float&) const { return 0; }
+    int NeedsRefinement(unsigned int) const { return 1; }
+    int GetNbRefinementLevel() const { return 0; }
+    int GetRefinementLevel() const { return -1; }
+    HRESULT GetNeededLevel(float, float, unsigned int&, float&) const { return E_FAIL; }
+    int ClearRefinement(unsigned int) { return 0; }
+    HRESULT ClearAllRefinements() { return E_FAIL; }
+    int DrawRefinementLevel(ZelRender&, unsigned int, unsigned char) const { return 0; }
+    int DrawFaces(ZelRender&, unsigned int, unsigned char) const { return 0; }
+    int DrawEdges(ZelRender&, unsigned int, unsigned char) const { return 0; }
 
     // The number of the first sub-element with this identifier.
     virtual HRESULT GetIndex(unsigned long id, unsigned int& index);

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 struct Zel2DViewpoint::Bags {
     Zel2DBagRep main, furtive, highlight;
@@ -73,12 +74,17 @@ Zel2DViewpoint* Zel2DViewpoint::FullClone()
 
 ZelViewpoint* Zel2DViewpoint::Clone(ZelViewpoint** target) const
 {
+    if (*target && !(*target)->IsAKindOf(MetaObject())) std::exchange(*target, nullptr)->Release();
     if (!*target) return *target = new Zel2DViewpoint(*this, Frozen());
-    auto* frozen = static_cast<Zel2DViewpoint*>(*target);
-    frozen->m_view = m_view;
-    frozen->m_bags = m_bags;
-    frozen->Freeze(*this);
-    return frozen;
+    auto* const copy = static_cast<Zel2DViewpoint*>(*target);
+    copy->m_view = m_view;
+    if (!copy->m_frozen) { // its reps stay its own
+        copy->CopyState(*this);
+        return copy;
+    }
+    copy->m_bags = m_bags;
+    copy->Freeze(*this);
+    return copy;
 }
 
 // --- Reps ---

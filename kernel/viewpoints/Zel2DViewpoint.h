@@ -38,6 +38,9 @@ class Zel2DViewpoint : public ZelViewpoint {
     void RemoveRepFromHighlight(Zel2DRep* rep);
     void EndRemoveRepsFromHighlight();
     void EmptyHighlightBag();
+    void AddHighlightBag() {} // these are for callers that bracket their changes; nothing needs that here
+    void EndAddRepsForHighlight() {}
+    void RemoveHighlightBag() {}
     virtual Zel2DBagRep* GetMainBag();
     virtual Zel2DBagRep* GetFurtiveBag();
     Zel2DBoundingBox GetBoundingBox(); // of the main and furtive reps

@@ -8,6 +8,8 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/framework/ZelEnvironment.h"
 
+#include <utility>
+
 struct Zel3DViewpoint::Bags {
     struct Bag : Zel3DBagRep, ViewpointBag {};
     struct SortedBag : ZelSorted3DBagRep, ViewpointBag {};
@@ -122,15 +124,20 @@ Zel3DViewpoint* Zel3DViewpoint::FullClone()
 
 ZelViewpoint* Zel3DViewpoint::Clone(ZelViewpoint** target) const
 {
+    if (*target && !(*target)->IsAKindOf(MetaObject())) std::exchange(*target, nullptr)->Release();
     if (!*target) return *target = new Zel3DViewpoint(*this, Frozen());
-    auto* frozen = static_cast<Zel3DViewpoint*>(*target);
-    frozen->m_view = m_view;
-    frozen->m_bags = m_bags;
-    frozen->m_left = m_left;
-    frozen->m_right = m_right;
-    frozen->m_main = m_main;
-    frozen->Freeze(*this);
-    return frozen;
+    auto* const copy = static_cast<Zel3DViewpoint*>(*target);
+    copy->m_view = m_view;
+    copy->m_main = m_main;
+    if (!copy->m_frozen) { // its reps stay its own
+        copy->CopyState(*this);
+        return copy;
+    }
+    copy->m_bags = m_bags;
+    copy->m_left = m_left;
+    copy->m_right = m_right;
+    copy->Freeze(*this);
+    return copy;
 }
 
 // --- Reps ---

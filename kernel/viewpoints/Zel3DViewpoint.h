@@ -41,6 +41,11 @@ class Zel3DViewpoint : public ZelViewpoint {
     void RemoveRepFromHighlight(Zel3DRep* rep); // closed by EndRemoveRepsFromHighlight
     void EndRemoveRepsFromHighlight();
     void EmptyHighlightBag();
+    void AddHighlightBag() {} // these are for callers that bracket their changes; nothing needs that here
+    void EndAddRepsForHighlight() {}
+    void RemoveHighlightBag() {}
+    void SetShadowBag(Zel3DBagRepWithBox*) {}
+    Zel3DBagRepWithBox* GetShadowBag() const { return nullptr; }
     void SetAddToDialogFlag(unsigned int on) { m_addToDialog = on; } // the next reps go into the dialog bag
     virtual Zel3DBagRep* GetMainBag();
     virtual Zel3DBagRep* GetFurtiveBag();
@@ -72,7 +77,8 @@ class Zel3DViewpoint : public ZelViewpoint {
     int IsPerspective() const { return m_view.IsPerspective(); }
     const Zel4x4Matrix& GetEyeToModelMatrix() const { return m_view.eyeToModel; }
     const Zel4x4Matrix& GetModelToEyeMatrix() const { return m_view.modelToEye; }
-    void SetIndirectAxisMode(); // a mirrored view: right is turned round for good
+    void Orthogonalize() { m_view.Orthogonalize(); } // without an event
+    void SetIndirectAxisMode();                      // a mirrored view: right is turned round for good
     int IsIndirectAxis() const { return m_view.indirectAxis; }
 
     // An oblique view: the sight stays the normal of the picture, the projection direction runs through its centre.

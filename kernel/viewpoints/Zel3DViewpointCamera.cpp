@@ -123,7 +123,8 @@ void Zel3DViewpoint::SetProjectionDirection(const ZelMathDirectionf& sight)
 {
     m_view.projectionDirection = m_view.sight;
     m_view.oblique = true;
-    m_view.sight = sight; // the frame follows with the next change that rebuilds it
+    m_view.sight = sight;
+    m_view.Orthogonalize();
     Modify();
 }
 

@@ -2,11 +2,24 @@
 
 void ZelView3D::Orthogonalize()
 {
-    const ZelMathVectorf across = sight ^ up;
+    const ZelMathVectorf across = GetAcross();
     up = ZelMathDirectionf(across ^ sight);
     right = ZelMathDirectionf(across);
     sight.Normalize();
     RebuildMatrices();
+}
+
+// To the right, of any length. An up direction along the sight says nothing: then the view nods there from the one
+// before, as a head does.
+ZelMathVectorf ZelView3D::GetAcross() const
+{
+    const auto lies = [this](const ZelMathVectorf& direction, float least) { // across the sight, not along it
+        return (sight ^ direction).Norm() > least;
+    };
+    if (lies(up, 1e-6f)) return sight ^ up;
+    const float(&m)[4][4] = eyeToModel.m;
+    const ZelMathVectorf upBefore(m[1][0], m[1][1], m[1][2]), backBefore(m[2][0], m[2][1], m[2][2]);
+    return sight ^ (lies(backBefore, 1e-3f) ? backBefore * (sight * up) : upBefore);
 }
 
 void ZelView3D::RebuildMatrices()

@@ -89,6 +89,7 @@ private:
         float x, y, halfWidth, halfHeight;
     };
     Window GetWindow(float distance, float ratio) const;
+    ZelMathVectorf GetAcross() const;
     void RebuildMatrices();
     bool IsAlongSight(const ZelMathDirectionf& vertical) const; // within half a degree
 };

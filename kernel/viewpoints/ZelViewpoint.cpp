@@ -45,21 +45,26 @@ ZelViewpoint& ZelViewpoint::operator=(const ZelViewpoint& other)
 
 void ZelViewpoint::Freeze(const ZelViewpoint& source)
 {
+    CopyState(source);
     m_reps = source.m_reps;
     m_dialogReps = source.m_dialogReps;
     m_furtiveReps = source.m_furtiveReps;
     m_highlightReps = source.m_highlightReps;
     SetViewport(source.m_viewport ? source.m_viewport->Clone() : nullptr);
+    m_viewer = source.m_viewer;
+    m_animations = source.m_animations;
+}
+
+void ZelViewpoint::CopyState(const ZelViewpoint& source)
+{
     m_zoom = source.m_zoom;
     m_stretchFactor = source.m_stretchFactor;
     m_minimumZoom = source.m_minimumZoom;
     m_maximumZoom = source.m_maximumZoom;
     m_stretchRectangle = source.m_stretchRectangle;
-    m_viewer = source.m_viewer;
     m_initDone = source.m_initDone;
     m_showSpace = source.m_showSpace;
     m_priority = source.m_priority;
-    m_animations = source.m_animations;
     m_printingState = source.m_printingState;
     m_stretched = source.m_stretched;
     m_renderingStyle = source.m_renderingStyle;

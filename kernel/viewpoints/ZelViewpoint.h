@@ -46,7 +46,8 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual ZelViewpoint* Clone() const = 0; // the same camera, nothing to show yet
     virtual ZelViewpoint* FullClone() = 0;   // the same camera and reps
     // A frozen copy for one frame: today's camera and region over the same reps. It sends nothing. Into *target when
-    // there is one, whose class must be the same; else a new one, which the caller releases.
+    // that is one of the same class; else a new one takes its place, which the caller releases. A viewpoint that was
+    // constructed gets the camera alone and keeps its reps, region and viewer.
     virtual ZelViewpoint* Clone(ZelViewpoint** target) const = 0;
 
     // --- Modification bracket ---
@@ -143,7 +144,8 @@ protected:
     explicit ZelViewpoint(float zoom) : m_zoom(zoom), m_initDone(1) {}
     ZelViewpoint(const ZelViewpoint& other); // a view of its own: no reps, events, indicator
     ZelViewpoint& operator=(const ZelViewpoint& other);
-    void Freeze(const ZelViewpoint& source); // what a frozen copy takes from its source
+    void Freeze(const ZelViewpoint& source);    // what a frozen copy takes from its source
+    void CopyState(const ZelViewpoint& source); // of that what doesn't lead to other objects
     void Dispatch(const char* event, ZelNotification* notification);
 
     list<ZelRep>*m_reps = nullptr, *m_dialogReps = nullptr, *m_furtiveReps = nullptr, *m_highlightReps = nullptr;

@@ -23,13 +23,15 @@ ZelMathDirectionf ZelVisu3DViewpointAnimation::ComputeRotationTransformation(con
     const ZelMathVector a(from), b(to);
     ZelMathVector axis = a ^ b;
     if (a.IsParallel(b)) {
-        if (a * b > 0 || m_mode == Linear) return from;
-        // Half a turn has no axis of its own: a sight turns about the up direction when that stays.
+        // Half a turn has no axis of its own: of the sight and the up direction, one turns about the other when that
+        // stays.
         const auto same = [](const ZelMathDirectionf& u, const ZelMathDirectionf& v) {
             return IsSameDirectionVector(u, v, float(ZelEpsilon)) == 1;
         };
-        const bool isSight = same(from, m_start.sight) && same(m_start.up, m_target.up);
-        axis = ZelMathVector(isSight ? m_start.up : m_start.right);
+        const bool rolls = same(from, m_start.up) && same(m_start.sight, m_target.sight);
+        if (a * b > 0 || (m_mode == Linear && !rolls)) return from;
+        const bool looksBack = same(from, m_start.sight) && same(m_start.up, m_target.up);
+        axis = ZelMathVector(rolls ? m_start.sight : looksBack ? m_start.up : m_start.right);
     }
     const ZelMathTransformation turn(ZelMathLine(ZelMathPoint(), ZelMathDirection(axis)), a.AngleTo(b) * double(part));
     return ZelMathDirectionf(ZelMathDirection(turn * a));

@@ -23,7 +23,10 @@ void ZelViz3DCamera::SetType(ZelCameraType type)
 
 ZelMathDirection ZelViz3DCamera::VerifyDirection(ZelMathDirection direction, ZelMathDirection zenith)
 {
-    return ZelMathDirection((direction ^ zenith) ^ direction);
+    for (const ZelMathVector& choice : {ZelMathVector(zenith), ZelMathVector(1, 0, 0)})
+        if (const ZelMathVector across = direction ^ choice; across.Norm() > 1e-9)
+            return ZelMathDirection(across ^ direction);
+    return {0, 0, 1}; // it looks along the x axis
 }
 
 void ZelViz3DCamera::SetDirection(ZelMathDirection direction)

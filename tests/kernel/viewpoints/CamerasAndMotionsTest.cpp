@@ -35,6 +35,11 @@ TEST(Cameras3D, KeepTheDirectionThatWasSetLast)
     camera->SetOrigin(ZelMathPoint());
     EXPECT_TRUE(camera->GetTarget() == ZelMathPoint(0, 0, 10));
 
+    camera->SetZenith(ZelMathDirection(1, 0, 0)); // along the sight: the other one gives way all the same
+    camera->SetTarget(ZelMathPoint(-5, 0, 0));
+    EXPECT_NEAR(camera->GetDirection() * camera->GetZenith(), 0, 1e-9);
+    camera->SetTarget(ZelMathPoint(0, 0, 10));
+
     camera->SetType(ZelCameraParallel); // what stands at the target keeps its size
     const double zoom = camera->GetZoom();
     EXPECT_NEAR(1 / zoom, 10 * std::tan(13.5 * ZelDegreeToRadian), 1e-9);
@@ -105,6 +110,20 @@ TEST(Motions, TurnRoundAboutTheUpDirection)
     EXPECT_NEAR(std::abs(view->GetOrigin().y), 10, 1e-4); // half way round the target, at the same distance
     EXPECT_NEAR(view->GetOrigin().z, 0, 1e-4);
     EXPECT_NEAR(view->GetUpDirection().z, 1, 1e-5);
+}
+
+TEST(Motions, RollByHalfATurnAboutTheSight)
+{
+    const ZelMathDirectionf down(0, 0, -1);
+    const ZelMathPointf eye(0, 0, 10);
+    const auto to = Make<Zel3DViewpoint>(eye, down, ZelMathDirectionf(-1, 0, 0), 1.f, 100.f, ZelPerspective, 10.f);
+    for (const int mode : {ZelVisu3DViewpointAnimation::NonLinear, ZelVisu3DViewpointAnimation::Linear}) {
+        const auto view = Make<Zel3DViewpoint>(eye, down, ZelMathDirectionf(1, 0, 0), 1.f, 100.f, ZelPerspective, 10.f);
+        ZelVisu3DViewpointAnimation::SetAnimationMode(mode);
+        MoveTo<ZelVisu3DViewpointAnimation>(0.5f, *view, *to);
+        EXPECT_NEAR(std::abs(view->GetUpDirection().y), 1, 1e-5);
+        EXPECT_NEAR(view->GetSightDirection().z, -1, 1e-5);
+    }
 }
 
 TEST(Motions, CarryDrawings)

@@ -296,6 +296,50 @@ TEST(Views3DCamera, KeepsItsFrameAndRefusesNonsense)
     EXPECT_NEAR(view->GetTwist(vertical), 0, 1e-4);
 }
 
+// Up says nothing there: what was before decides, as when a head nods.
+TEST(Views3DCamera, LookAlongTheirOwnUpDirection)
+{
+    const ZelMathDirectionf level(1, 0, 0), up(0, 0, 1), down(0, 0, -1);
+    const struct {
+        const char* name;
+        std::function<void(Zel3DViewpoint&)> turn;
+        ZelMathDirectionf sight, up;
+    } cases[] = {
+        {"down", [&](Zel3DViewpoint& v) { v.SetSightDirection(down); }, down, level},
+        {"up", [&](Zel3DViewpoint& v) { v.SetSightDirection(up); }, up, -level},
+        {"nearly", [&](Zel3DViewpoint& v) { v.SetSightDirection(ZelMathDirectionf(1e-8f, 0, -1)); }, down, level},
+        {"as it was",
+         [&](Zel3DViewpoint& v) {
+             v.SetSightDirection(down);
+             v.Set({1, 2, 3}, down, up);
+         },
+         down, level},
+        {"back",
+         [&](Zel3DViewpoint& v) {
+             v.SetSightDirection(down);
+             v.SetSightDirection(level);
+         },
+         level, up},
+        {"up direction", [&](Zel3DViewpoint& v) { v.SetUpDirection(level); }, level, up},
+        {"oblique", [&](Zel3DViewpoint& v) { v.SetProjectionDirection(down); }, down, level},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        view->Set({}, level, up);
+        c.turn(*view);
+        EXPECT_GT(view->GetSightDirection() * c.sight, 0.999999f);
+        EXPECT_GT(view->GetUpDirection() * c.up, 0.999999f);
+        const ZelMathVectorf inEye = view->GetModelToEyeMatrix() * ZelMathVectorf(c.sight); // the inverse, too
+        EXPECT_NEAR(inEye.z, -1, 1e-6);
+        EXPECT_NEAR(view->GetRightDirection() * view->GetUpDirection(), 0, 1e-6);
+    }
+    const auto first = ZelRef<Zel3DViewpoint>::Take(
+        new Zel3DViewpoint(ZelMathPointf(), down, up, 1, 100, ZelParallel, 10)); // nothing was before
+    EXPECT_NEAR(first->GetUpDirection() * first->GetSightDirection(), 0, 1e-6);
+    EXPECT_NEAR(first->GetRightDirection() * first->GetUpDirection(), 0, 1e-6);
+}
+
 struct Counter : ZelEventSubscriber {
     int events = 0;
     void Count(const char*, void*, ZelNotification*, void*, ZelCallback) { ++events; }
@@ -330,6 +374,40 @@ TEST(Viewpoints, OneEventForEachOutermostBracket)
     EXPECT_EQ(destroyed.events, 2);
     EXPECT_EQ(rep.GetNbParents(), 0);
     EXPECT_EQ(frame->GetRepList()->Count(), 0); // and the frame may end when it likes
+}
+
+TEST(Viewpoints, SnapshotsLeaveConstructedOnesTheirReps)
+{
+    const auto take = [](auto* viewpoint) { return ZelRef<ZelViewpoint>::Take(viewpoint); };
+    const auto from3D = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint),
+               to3D = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    Leaf seen(1, 0, 0, 1), other(2, 0, 0, 1);
+    from3D->AddRep(&seen);
+    to3D->AddRep(&other);
+    from3D->SetFocus(7);
+    ZelViewpoint* target = to3D.Get();
+    EXPECT_EQ(from3D->Clone(&target), to3D.Get());
+    EXPECT_EQ(to3D->GetFocus(), 7);
+    EXPECT_EQ((*to3D->GetRepList())[0], &other);
+    EXPECT_EQ((*from3D->GetRepList())[0], &seen);
+    EXPECT_NE(to3D->GetViewport(), from3D->GetViewport());
+
+    // One of the other kind gives way, whoever made it.
+    const auto drawing = take(new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2));
+    for (ZelViewpoint* const made :
+         {static_cast<ZelViewpoint*>(new Zel2DViewpoint), drawing->Clone(&(target = nullptr))}) {
+        target = made;
+        const auto frozen = take(from3D->Clone(&target));
+        EXPECT_EQ(frozen.Get(), target);
+        EXPECT_TRUE(frozen->Is3D());
+        EXPECT_EQ((*frozen->GetRepList())[0], &seen);
+        target = frozen.Get();
+        target->AddRef();
+        const auto flat = take(drawing->Clone(&target));
+        EXPECT_FALSE(flat->Is3D());
+        EXPECT_EQ(flat->GetZoom(), 2);
+    }
+    EXPECT_EQ(from3D->GetRepList()->Count(), 1);
 }
 
 TEST(Views2D, PixelsLeadToTheModelAndBack)
