@@ -18,9 +18,35 @@ int ZelFPSThread::Begin(void* support)
         m_start->Reset(); // before the test: whatever comes later sets the point again
         if (!m_running) return 0;
         m_suspend->Reset();
-        const int period = 1000 / std::max(ZelGetNumberOfMinimumFPS(), 1);
-        if (m_suspend->Wait(period) == -1 && support) static_cast<ZelSupport*>(support)->Interrupt();
+        const unsigned period = GetPeriod(); // after the reset: whoever ends it from here on wakes the wait
+        if (period == 0 || m_suspend->Wait(1000 / std::max(ZelGetNumberOfMinimumFPS(), 1)) != -1) continue;
+        const std::scoped_lock lock(m_mutex);
+        if (period == m_period && support) static_cast<ZelSupport*>(support)->Interrupt();
     }
+}
+
+unsigned ZelFPSThread::GetPeriod()
+{
+    const std::scoped_lock lock(m_mutex);
+    return m_period;
+}
+
+void ZelFPSThread::StartPeriod()
+{
+    {
+        const std::scoped_lock lock(m_mutex);
+        m_period = ++m_periods;
+    }
+    m_start->Broadcast();
+}
+
+void ZelFPSThread::EndPeriod()
+{
+    {
+        const std::scoped_lock lock(m_mutex);
+        m_period = 0;
+    }
+    m_suspend->Broadcast();
 }
 
 void ZelFPSThread::Stop()

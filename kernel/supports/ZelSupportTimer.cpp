@@ -6,6 +6,7 @@
 #include "platform/threads/ZelWaitingPoint.h"
 
 #include <algorithm>
+#include <utility>
 
 void ZelSupport::StartTimer()
 {
@@ -22,12 +23,13 @@ void ZelSupport::StartTimer()
         m_timerThread = std::make_unique<ZelFPSThread>("ZelSupport", this, m_periodStart.get(), m_periodEnd.get());
         m_timerThread->Run();
     }
-    m_periodStart->Broadcast();
+    m_timerThread->StartPeriod();
 }
 
 void ZelSupport::ResetTimer()
 {
     if (!ZelGetMinimumFPSMode() || !m_timerActive) return;
+    m_timerThread->EndPeriod(); // a frame that ended in time leaves it running
     if (m_interrupted) {
         m_workingSag += m_timerStep;
         m_workingCullingSize += int(m_timerStep);
@@ -38,22 +40,17 @@ void ZelSupport::ResetTimer()
         if (m_workingCullingSize > 2) m_workingCullingSize = std::max(m_workingCullingSize - int(m_timerStep), 0);
     }
     PublishWorkingQuality();
-    // A frame that ended in time leaves its period running: that one must not interrupt the next frame.
-    m_periodEnd->Broadcast();
-    m_periodStart->Broadcast();
+    m_timerThread->StartPeriod();
 }
 
 void ZelSupport::SuspendTimer()
 {
-    if (ZelGetMinimumFPSMode() && m_timerActive) m_periodEnd->Broadcast();
+    if (m_timerActive) m_timerThread->EndPeriod();
 }
 
 void ZelSupport::StopTimer()
 {
-    if (ZelGetMinimumFPSMode() && m_timerActive) {
-        m_timerActive = 0;
-        m_periodEnd->Broadcast();
-    }
+    if (std::exchange(m_timerActive, 0)) m_timerThread->EndPeriod(); // the user may have switched the setting off
     m_interrupted = 0;
 }
 

@@ -76,11 +76,24 @@ TEST_F(SupportTimer, APeriodThatRunsOutInterruptsTheFrame)
         support.StopTimer();
         EXPECT_FALSE(support.IsInterrupted());
     }
+}
 
-    SetMinimumFPS(1, 20);
-    support.StartTimer();
-    support.SuspendTimer(); // perhaps before the thread has begun the period
-    support.StopTimer();
+// Also one that the thread hasn't begun yet, and one that the user doesn't want any more.
+TEST_F(SupportTimer, APeriodThatWasEndedInterruptsNothing)
+{
+    ZelSupport support(100, 100, noDisplay);
+    for (int run = 0; run < 4; ++run) {
+        SCOPED_TRACE(run);
+        SetMinimumFPS(1, 30);
+        support.StartTimer();
+        if (run == 1) support.ResetTimer();
+        if (run == 2) support.SuspendTimer();
+        if (run == 3) SetMinimumFPS(0, 30);
+        if (run != 2) support.StopTimer();
+        ZelSleep(60); // nearly two periods
+        EXPECT_FALSE(support.IsInterrupted());
+        support.StopTimer();
+    }
 }
 
 TEST_F(SupportTimer, ASupportEndsWhateverItsTimerDoes)
