@@ -5,6 +5,7 @@
 #include "kernel/mouse3d/ZelSpaceCalibration.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 
 #include <algorithm>
@@ -25,7 +26,9 @@ bool IsAtRest(const Zel4x4Matrix& motion)
 
 int ZelSpaceDevice::InterpretDeviceEvent(ZelNotification* event, void*)
 {
-    if (!_viewpointEditor || !event) return 0;
+    // All windows hear of the one mouse.
+    const ZelVizViewer* const current = ZelVizViewer::GetCurrentViewer();
+    if (!_viewpointEditor || !event || (current && current != _vizViewer)) return 0;
     if (event->IsAKindOf(ZelIncrementEvent::MetaObject())) {
         Move(static_cast<ZelIncrementEvent*>(event)->_increment);
     } else if (event->IsAKindOf(ZelPressEvent::MetaObject())) {

@@ -6,7 +6,7 @@
 class Zel4x4Matrix;
 
 // The 3D mouse of a viewer: its motions move the viewpoint through the editor in use, and its buttons do what the
-// calibration says.
+// calibration says. Of several viewers the current one has it.
 class ZelSpaceDevice : public ZelDevice {
     ZEL_CLASS(ZelSpaceDevice, ZelDevice)
     using ZelDevice::ZelDevice;

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelMilliseconds.h"
 #include "kernel/navigation/ZelCameraMotions.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -47,9 +48,40 @@ void ZelSpaceExamine::ComputeNextStep(const char*, void*, ZelNotification*, void
     const float across = -view.focus * view.angle / (256 * 13.5f), deep = -view.focus / 128;
     const ZelMathVectorf motion(m_translation.x * across * part, m_translation.y * across * part,
                                 std::max(m_translation.z * deep * part, -0.9f * view.focus));
+    if (_fastzoom) {
+        ZoomAboutPointer(view, std::max(3 * m_translation.z * deep * part, -0.9f * view.focus));
+        return m_viewpoint->SetView(view);
+    }
     view.eye += view.eyeToModel * motion;
     ZelSetFocus(view, view.focus + motion.z);
     view.Orthogonalize();
-    ZelTurnAroundTarget(view, m_rotation * part, view.gravity);
+    const ZelMathVectorf rotation = m_rotation * part;
+    if (view.gravityMode == ZelNoGravity)
+        ZelTurnAroundTarget(view, rotation, view.gravity);
+    else // of the rest only that counts which turns about the vertical
+        ZelNodAndTurn(view, rotation.x, rotation * (view.modelToEye * ZelMathVectorf(view.gravity)), view.gravity);
     m_viewpoint->SetView(view); // asks for the next frame
+}
+
+void ZelSpaceExamine::ZoomAboutPointer(ZelView3D& view, float back) const
+{
+    const ZelGraphicWindow* const window = m_viewer->GetSupport();
+    if (!window) return;
+    int x = 0, y = 0;
+    m_viewer->GetMousePosition(&x, &y);
+    const ZelMathPoint2Df pointer{float(x), float(y)};
+    const ZelScreen screen = m_viewpoint->GetScreen(window->GetScreen());
+    ZelMathPointf under, unused;
+    view.ToModel(pointer, screen, under, unused);
+    const ZelMathVectorf away =
+        view.IsPerspective() ? ZelMathVectorf(ZelMathDirectionf(view.eye - under)) : -view.sight;
+    ZelSetFocus(view, view.focus - back * (away * view.sight));
+    view.eye += away * back;
+    view.Orthogonalize();
+    if (view.IsPerspective()) return;
+    ZelMathPointf now; // in a parallel view the focus has changed the scale alone
+    view.ToModel(pointer, screen, now, unused);
+    const ZelMathVectorf slip = under - now;
+    view.eye += slip - view.sight * (slip * view.sight);
+    view.Orthogonalize();
 }

@@ -21,7 +21,11 @@ class ZelSpaceExamine : public ZelEventSubscriber {
     void EndSpaceExamine();
     void ComputeNextStep(const char*, void*, ZelNotification*, void*, ZelCallback);
 
+    static inline int _fastzoom = 0; // 1: 3D mice only zoom, fast, and about the pointer
+
 private:
+    void ZoomAboutPointer(ZelView3D& view, float back) const;
+
     const ZelRef<Zel3DViewpoint> m_viewpoint;
     ZelVizViewer* const m_viewer;
     ZelMathVectorf m_translation, m_rotation;

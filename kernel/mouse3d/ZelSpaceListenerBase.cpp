@@ -55,12 +55,12 @@ ZelSpaceListenerBase::ZelSpaceListenerBase()
 
 ZelSpaceListenerBase::~ZelSpaceListenerBase()
 {
-    StopListening();
+    while (!m_shells.empty()) StopListening(m_shells.back());
     m_calibration->SetListenerBase(nullptr);
     s_instance = nullptr;
 }
 
-// --- The shell ---
+// --- The shells ---
 
 int ZelSpaceListenerBase::RegisterWindow(ZelGraphicWindow* window)
 {
@@ -68,29 +68,31 @@ int ZelSpaceListenerBase::RegisterWindow(ZelGraphicWindow* window)
     Widget shell = window->GetWidget();
     while (shell && !XtIsTopLevelShell(shell)) shell = XtParent(shell);
     if (!shell) return 0;
-    if (!m_shell) Listen(shell);
+    if (std::ranges::find(m_shells, shell) == m_shells.end()) Listen(shell);
     if (!m_motion || !m_press || !m_release) FindDaemon(XtDisplay(shell));
     return 0;
 }
 
 void ZelSpaceListenerBase::Listen(_WidgetRec* shell)
 {
-    m_shell = shell;
-    XtAddCallback(m_shell, XtNdestroyCallback, OnWidgetDestroy, this);
-    XtAddEventHandler(m_shell, FocusChangeMask, True, OnShellEvent, this);
+    m_shells.push_back(shell);
+    XtAddCallback(shell, XtNdestroyCallback, OnWidgetDestroy, this);
+    XtAddEventHandler(shell, FocusChangeMask, True, OnShellEvent, this);
 }
 
-void ZelSpaceListenerBase::StopListening()
+void ZelSpaceListenerBase::StopListening(_WidgetRec* shell)
 {
-    if (!m_shell) return;
-    XtRemoveEventHandler(m_shell, FocusChangeMask, True, OnShellEvent, this);
-    XtRemoveCallback(m_shell, XtNdestroyCallback, OnWidgetDestroy, this);
-    m_shell = nullptr;
+    XtRemoveEventHandler(shell, FocusChangeMask, True, OnShellEvent, this);
+    XtRemoveCallback(shell, XtNdestroyCallback, OnWidgetDestroy, this);
+    std::erase(m_shells, shell);
 }
 
-void ZelSpaceListenerBase::OnWidgetDestroy(_WidgetRec*, void* listener, void*)
+void ZelSpaceListenerBase::OnWidgetDestroy(_WidgetRec* shell, void* listener, void*)
 {
-    static_cast<ZelSpaceListenerBase*>(listener)->StopListening();
+    auto& self = *static_cast<ZelSpaceListenerBase*>(listener);
+    const bool hadMouse = !self.m_shells.empty() && self.m_shells.front() == shell;
+    self.StopListening(shell);
+    if (hadMouse) self.ForceActiveWindow(1); // the next one gets it
 }
 
 void ZelSpaceListenerBase::FindDaemon(_XDisplay* display)
@@ -105,8 +107,8 @@ void ZelSpaceListenerBase::FindDaemon(_XDisplay* display)
 
 int ZelSpaceListenerBase::ForceActiveWindow(int announce)
 {
-    if (!m_shell || !XtIsRealized(m_shell)) return -1;
-    Display* const display = XtDisplay(m_shell);
+    if (m_shells.empty() || !XtIsRealized(m_shells.front())) return -1;
+    Display* const display = XtDisplay(m_shells.front());
     if (!display) return -2;
     const Atom command = XInternAtom(display, ZelSpaceDaemonProtocol.command, True);
     if (!command) return -3;
@@ -114,7 +116,7 @@ int ZelSpaceListenerBase::ForceActiveWindow(int announce)
     if (!ReadRoot(display, command, 32, 1, &daemon)) return -4;
 
     const ZelXRefusals refusals(display); // it may have died without taking its property away
-    const unsigned long window = announce ? XtWindow(m_shell) : 1;
+    const unsigned long window = announce ? XtWindow(m_shells.front()) : 1;
     XEvent event{};
     event.xclient.type = ClientMessage;
     event.xclient.window = daemon;
@@ -129,11 +131,15 @@ int ZelSpaceListenerBase::ForceActiveWindow(int announce)
 
 // --- What the mouse does ---
 
-void ZelSpaceListenerBase::SpaceCallback(_WidgetRec*, void* listener, _XEvent* event)
+void ZelSpaceListenerBase::SpaceCallback(_WidgetRec* shell, void* listener, _XEvent* event)
 {
     if (!listener || !event) return;
     const auto alive = ZelRef<ZelSpaceListenerBase>::Share(static_cast<ZelSpaceListenerBase*>(listener));
-    if (event->type == FocusIn) alive->ForceActiveWindow(1); // of several applications, this one has the mouse now
+    if (event->type == FocusIn) { // of several windows and applications, this one has the mouse now
+        const auto found = std::ranges::find(alive->m_shells, shell);
+        if (found != alive->m_shells.end()) std::iter_swap(alive->m_shells.begin(), found);
+        alive->ForceActiveWindow(1);
+    }
     if (event->type == ClientMessage) alive->Interpret(*event);
 }
 

@@ -4,6 +4,8 @@
 #include "kernel/mouse3d/ZelSpaceNotification.h"
 #include "platform/framework/ZelRef.h"
 
+#include <vector>
+
 class ZelGraphicWindow;
 struct _WidgetRec;
 struct _XDisplay;
@@ -20,8 +22,10 @@ class ZelSpaceListenerBase : public ZelEventSubscriber {
 
     static const char* DEVICE_EVENT() { return "ZelSpaceListenerBaseDEVICE_EVENTEvt"; } // with a ZelSpaceNotification
 
-    // Listens at the shell of the first window, until that shell ends; -1 without a window.
+    // Listens at the window's shell until that ends; -1 without a window. The daemon sends to one of them: the first,
+    // or the one that has got the focus since.
     int RegisterWindow(ZelGraphicWindow* window);
+    int UnregisterWindow(ZelGraphicWindow*) { return 0; } // its shell may show others
     int ForceActiveWindow(int announce); // the daemon shall send to that shell; 0: to nobody. Below 0: it can't
     int OnEvent(const ZelTypeSpaceEvent_s* event); // from other sources, ready for use; -1: null
     int InitBase() { return m_calibration->InitBase(); }
@@ -48,7 +52,7 @@ protected:
 
 private:
     void Listen(_WidgetRec* shell);
-    void StopListening();
+    void StopListening(_WidgetRec* shell);
     void FindDaemon(_XDisplay* display);
     void Interpret(_XEvent& event);
 
@@ -56,6 +60,6 @@ private:
 
     const ZelRef<ZelSpaceCalibration> m_calibration;
     const ZelRef<ZelSpaceNotification> m_notification;
-    _WidgetRec* m_shell = nullptr;
+    std::vector<_WidgetRec*> m_shells;                      // the daemon sends to the first one
     unsigned long m_motion = 0, m_press = 0, m_release = 0; // atoms; 0: not found yet
 };

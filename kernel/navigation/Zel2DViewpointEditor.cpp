@@ -1,6 +1,7 @@
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 
 #include "kernel/interaction/ZelKeybdEvent.h"
+#include "kernel/mouse3d/ZelSpaceExamine.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -85,8 +86,24 @@ void Zel2DViewpointEditor::SpaceMove(const ZelMathVectorf& motion)
     constexpr float stillness = 1e-5f;
     const bool moves = motion.Norm() >= stillness;
     if (moves && !std::exchange(m_spaceMoving, true)) BeginAnimation();
+    if (moves && ZelSpaceExamine::_fastzoom) return ZoomAboutPointer(-motion.z);
     if (moves) return Jump({motion.x, -motion.y, -motion.z});
     if (std::exchange(m_spaceMoving, false)) EndAnimation();
+}
+
+void Zel2DViewpointEditor::ZoomAboutPointer(float down)
+{
+    if (!_viewer) return;
+    int x = 0, y = 0;
+    _viewer->GetMousePosition(&x, &y);
+    const ZelMathPoint2Df pointer{float(x), float(y)}, under = GetModelPoint(pointer);
+    const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
+    _viewpoint2D->BeginModification();
+    _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * down));
+    const ZelMathVector2Df slip = under - GetModelPoint(pointer);
+    const ZelMathPoint2Df origin = _viewpoint2D->GetOrigin();
+    _viewpoint2D->SetOrigin({origin.x + slip.x, origin.y + slip.y});
+    _viewpoint2D->EndModification(1);
 }
 
 // --- Drags ---

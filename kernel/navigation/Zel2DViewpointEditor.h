@@ -37,6 +37,7 @@ protected:
     Zel2DViewpoint* const _viewpoint2D; // the base's viewpoint
 
 private:
+    void ZoomAboutPointer(float down); // pixels, as in a drag
     ZelMathPoint2Df GetModelPoint(const ZelMathPoint2Df& pixel) const;
 
     const Mode _mode;

@@ -32,6 +32,7 @@ class Zel3DFlyRep : public Zel3DRep {
     void SetArrowColor(const int red, const int green, const int blue);
     // From now on a mark shows on which side the scene of that viewpoint lies.
     void UpdateLostInSpaceDirection(Zel3DViewpoint* viewed);
+    void DestroyLostInSpaceGP() { m_lostInSpace.clear(); } // that mark goes
 
     void DrawShading(ZelRender& render, int inside) override;
 

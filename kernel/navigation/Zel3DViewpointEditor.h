@@ -14,6 +14,7 @@ class Zel3DViewpointBuilder;
 class ZelFlight;
 class ZelFlyGlider;
 class ZelGraphicWindow;
+class ZelPickPath;
 class ZelViewerEvent;
 class ZelViz3DViewer;
 
@@ -53,6 +54,7 @@ class Zel3DViewpointEditor : public ZelViewpointEditor {
     virtual void DriveAxisRotate(ZelMouseEvent& event);
     virtual void StopRotate(ZelMouseEvent& event);
     void SetRotateAxis(ZelMathLine axis);
+    void TakeRotateAxis(const Zel3DViewpointEditor* other); // without one, the vertical through the target
     void SetRotationCenterDirection(float x, float y) { _rotationCenter = {x, y}; } // parts of the width and height
     ZelMathPointf GetRotationCenter() const;
     void GetRotationCenterPixelCoordinates(int& x, int& y) const;
@@ -105,6 +107,10 @@ class Zel3DViewpointEditor : public ZelViewpointEditor {
     void EndFly();
     void CleanFly();
     bool IsFlying() const { return m_isFlying; }
+    static inline int lostinspace = 0; // 1: the displays of all flights mark on which side the scene lies
+    // The nearest surface that faces whoever looks from a point that way, up to a thousand lengths away. The caller
+    // releases it; null, at the distance 0: there is none.
+    ZelPickPath* CollisionPick(ZelMathVectorf direction, float length, ZelMathPointf origin, float& distance);
     void ChangeSpeed(float speed) { _speed = speed; }
     float GetSpeed(); // 0 was set: one that suits the size of the scene
 
@@ -115,6 +121,7 @@ class Zel3DViewpointEditor : public ZelViewpointEditor {
     ZelMathDirectionf GetLastGravity() const { return _horizon.GetGravityBefore(); } // before the lock
 
 protected:
+    void LeaveViewer() override;         // with its flight
     ZelGraphicWindow* GetWindow() const; // of the viewer; null without one
     ZelViz3DViewer* Get3DViewer() const; // null when it is of another kind
     ZelScreen GetScreen() const;         // as the view is drawn on it; empty without a window

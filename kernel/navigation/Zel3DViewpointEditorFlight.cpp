@@ -1,6 +1,7 @@
 // Flight and walk: continuous motion, one step for each frame. ZelFlight does the flying.
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/navigation/ZelFlight.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 
@@ -75,7 +76,11 @@ void Zel3DViewpointEditor::ChangeThrust(int direction, unsigned long)
 ZelFlyGlider* Zel3DViewpointEditor::InitFly(int withDisplay)
 {
     if (!_viewer) return nullptr;
-    if (!m_flight) m_flight = std::make_unique<ZelFlight>(*_viewer, *_viewpoint3D, withDisplay != 0);
+    if (!m_flight)
+        m_flight = std::make_unique<ZelFlight>(*_viewer, *_viewpoint3D, withDisplay != 0);
+    else if (!m_isFlying) // the view may be elsewhere by now
+        m_flight->Prepare();
+    if (withDisplay) m_flight->ShowDisplay();
     return &m_flight->GetGlider();
 }
 
@@ -111,5 +116,21 @@ void Zel3DViewpointEditor::UpdateFlyRep()
     if (!m_flight) return;
     int x = 0, y = 0;
     GetRotationCenterPixelCoordinates(x, y);
-    m_flight->UpdateDisplay({float(x), float(y)});
+    m_flight->UpdateDisplay({float(x), float(y)}, lostinspace != 0);
+}
+
+void Zel3DViewpointEditor::LeaveViewer()
+{
+    EndFly();
+    CleanFly();
+}
+
+ZelPickPath* Zel3DViewpointEditor::CollisionPick(ZelMathVectorf direction, float length, ZelMathPointf origin,
+                                                 float& distance)
+{
+    distance = 0;
+    if (!_viewer) return nullptr;
+    auto found = ZelFlightGuard::FindSurface(*_viewer, origin, ZelMathDirectionf(direction), 0.01f, 1000 * length);
+    if (found) distance = origin.DistanceTo(found->GetGlobalIntersection());
+    return found.Detach();
 }

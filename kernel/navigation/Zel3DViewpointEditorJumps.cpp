@@ -8,11 +8,7 @@ void Zel3DViewpointEditor::Jump(const ZelMathVectorf& translation, const ZelMath
     ZelView3D view = _viewpoint3D->GetView();
     view.eye += view.eyeToModel * translation;
     view.Orthogonalize();
-    if (!view.IsPerspective()) { // there a step forwards would change nothing
-        constexpr float smallest = 0.01f;
-        const float zoom = view.GetZoom() * std::max(1 - translation.z / view.focus, smallest);
-        view.SetZoom(std::clamp(zoom, _viewpoint3D->GetMinimumZoomBound(), _viewpoint3D->GetMaximumZoomBound()));
-    }
+    ZelZoomByStep(view, -translation.z, *_viewpoint3D);
     view.Rotate(rotation, view.eye);
     _horizon.Level(view);
     _viewpoint3D->SetView(view);

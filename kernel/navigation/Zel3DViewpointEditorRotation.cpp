@@ -89,6 +89,14 @@ void Zel3DViewpointEditor::SetRotateAxis(ZelMathLine axis)
     m_rotation.hasAxis = true;
 }
 
+void Zel3DViewpointEditor::TakeRotateAxis(const Zel3DViewpointEditor* other)
+{
+    const ZelMathVector vertical(_viewpoint3D->GetGravityDirection());
+    SetRotateAxis(other && other->m_rotation.hasAxis
+                      ? other->m_rotation.axis
+                      : ZelMathLine(ZelMathPoint(_viewpoint3D->GetTarget()), ZelMathDirection(vertical)));
+}
+
 // --- The drag ---
 
 void Zel3DViewpointEditor::StartRotate(ZelMouseEvent& event)

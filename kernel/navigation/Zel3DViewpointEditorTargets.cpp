@@ -40,8 +40,12 @@ void Zel3DViewpointEditor::SetTargetOnPickedObject(ZelMouseEvent& event, const f
 {
     if (!GetWindow()) return;
     ZelView3D view = _viewpoint3D->GetView();
-    if (!_viewer->PickPoint(*_viewpoint3D, event._position.x, event._position.y, _target))
-        _target = ZelGetPointerRay(event._position, view, GetScreen()).GetPointAt(view, view.focus);
+    if (!_viewer->PickPoint(*_viewpoint3D, event._position.x, event._position.y, _target)) {
+        // Nothing is there: it looks that way, as far as before.
+        const ZelPointerRay ray = ZelGetPointerRay(event._position, view, GetScreen());
+        _target = view.IsPerspective() ? view.eye + ZelMathDirectionf(ray.farPoint - view.eye) * view.focus
+                                       : ray.GetPointAt(view, view.focus);
+    }
 
     AimAt(view, _target);
     if (view.gravityMode != ZelNoGravity) view.SetVertical(view.gravity);

@@ -13,21 +13,39 @@ namespace {
 class CameraSymbol : public ZelDynamicGP {
 public:
     CameraSymbol(const ZelView3D& view, float ratio) : m_view(view), m_ratio(ratio) {}
+    CameraSymbol(const Zel3DViewpoint& viewpoint, const ZelViz3DViewer* viewer)
+        : m_viewpoint(ZelRef<Zel3DViewpoint>::Share(const_cast<Zel3DViewpoint*>(&viewpoint))),
+          m_viewer(viewer ? viewer->GetLink() : nullptr)
+    {
+    }
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport*) override;
 
 private:
+    float GetRatio() const;
+
+    const ZelRef<Zel3DViewpoint> m_viewpoint; // or a view that stays
     const ZelView3D m_view;
-    const float m_ratio;
+    const std::shared_ptr<ZelVizViewer*> m_viewer; // whose window it would fill; null inside once it has ended
+    const float m_ratio = 1;
 };
+
+float CameraSymbol::GetRatio() const
+{
+    if (!m_viewer || !*m_viewer) return m_ratio;
+    float width = 1, height = 1;
+    (*m_viewer)->GetGraphicSize(&width, &height);
+    return height > 0 ? width / height : 1;
+}
 
 void CameraSymbol::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport*)
 {
     if (!viewpoint || !viewpoint->IsAKindOf(Zel3DViewpoint::MetaObject())) return;
     const ZelMathPointf& from = static_cast<const Zel3DViewpoint*>(viewpoint)->GetOrigin();
-    const ZelMathPointf &eye = m_view.eye, target = m_view.GetTarget();
-    const ZelMathVectorf sight = m_view.sight, up = m_view.up * m_view.tangent;
-    const ZelMathVectorf right = (m_view.sight ^ m_view.up) * (m_view.tangent * m_ratio);
-    const float focus = m_view.focus;
+    const ZelView3D& view = m_viewpoint ? m_viewpoint->GetView() : m_view;
+    const ZelMathPointf &eye = view.eye, target = view.GetTarget();
+    const ZelMathVectorf sight = view.sight, up = view.up * view.tangent;
+    const ZelMathVectorf right = (view.sight ^ view.up) * (view.tangent * GetRatio());
+    const float focus = view.focus;
 
     // Corners of the picture at the target, from the upper right one; side i lies before corner i.
     const ZelMathVectorf corners[] = {right + up, up - right, -right - up, right - up};
@@ -59,17 +77,11 @@ ZelGraphicAttributeSet GetSymbolAttributes()
     return attributes;
 }
 
-float GetRatio(const ZelViz3DViewer* viewer)
-{
-    float width = 1, height = 1;
-    if (viewer) viewer->GetGraphicSize(&width, &height);
-    return height > 0 ? width / height : 1;
-}
-
 }
 
 Zel3DViewpointRep::Zel3DViewpointRep(const Zel3DViewpoint* viewpoint, const ZelViz3DViewer* viewer)
-    : Zel3DViewpointRep(viewpoint ? viewpoint->GetView() : ZelView3D(), GetRatio(viewer))
+    : Zel3DCustomRep(viewpoint ? new CameraSymbol(*viewpoint, viewer) : new CameraSymbol(ZelView3D(), 1),
+                     GetSymbolAttributes())
 {
 }
 

@@ -7,7 +7,7 @@ class ZelViz3DViewer;
 struct ZelView3D;
 
 // The camera of one view as a symbol in another: the pyramid of what it sees up to its target, without hidden edges,
-// and the corners of a small frame around the target. It shows the camera of the moment at which it was made.
+// and the corners of a small frame around the target. The symbol of a viewpoint follows it.
 class Zel3DViewpointRep : public Zel3DCustomRep {
 public:
     Zel3DViewpointRep(const Zel3DViewpoint* viewpoint, const ZelViz3DViewer* viewer); // whose window it would fill

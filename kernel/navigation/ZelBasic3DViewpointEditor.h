@@ -53,6 +53,9 @@ class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
     virtual void StartDirectFly(ZelMouseEvent& event);
     virtual void StopDirectFly(ZelMouseEvent& event);
 
+protected:
+    void LeaveViewer() override;
+
 private:
     void Install(Mode mode);
     void InstallFlight(Mode mode);

@@ -9,9 +9,10 @@
 
 void ZelBasic3DViewpointEditor::SpaceMove(ZelMathVectorf& translation, ZelMathVectorf& rotation)
 {
-    if (GetTransformationsEventsLocks() & (ZelZoomLocked | ZelRotationLocked | ZelTranslationLocked)) return;
+    // Under a lock a motion ends, too: the mouse tells only once that it rests.
+    const int locks = GetTransformationsEventsLocks() & (ZelZoomLocked | ZelRotationLocked | ZelTranslationLocked);
     const float rest = float(10 * ZelGetDefaultTolerance().small);
-    const bool isAtRest = translation.Norm() <= rest && rotation.Norm() <= rest;
+    const bool isAtRest = locks || (translation.Norm() <= rest && rotation.Norm() <= rest);
     const bool flies = _mode == Fly || _mode == Walk, examines = _mode == TurnAround || _mode == PanAndZoom;
     if (isAtRest || !examines) m_spaceExamine = {};
     if (isAtRest || !flies) EndSpaceFlight();
@@ -43,6 +44,13 @@ void ZelBasic3DViewpointEditor::SpaceFly(const ZelMathVectorf& translation, cons
     glider->_drift += drift - m_spaceDrift;
     m_spaceDrift = drift;
     StartFly();
+}
+
+void ZelBasic3DViewpointEditor::LeaveViewer()
+{
+    m_spaceExamine = {};
+    m_spaceFlies = false;
+    Zel3DViewpointEditor::LeaveViewer();
 }
 
 void ZelBasic3DViewpointEditor::EndSpaceFlight()

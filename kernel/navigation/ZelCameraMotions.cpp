@@ -1,6 +1,9 @@
 #include "kernel/navigation/ZelCameraMotions.h"
 
 #include "kernel/core/ZelVectorTests.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <algorithm>
 
 ZelPointerRay ZelGetPointerRay(const ZelMathPoint2Df& pixel, const ZelView3D& view, const ZelScreen& screen)
 {
@@ -28,6 +31,14 @@ void ZelSetFocus(ZelView3D& view, float focus)
     if (focus > ZelGetDefaultTolerance().small) view.focus = focus;
 }
 
+void ZelZoomByStep(ZelView3D& view, float forwards, const Zel3DViewpoint& viewpoint)
+{
+    if (view.IsPerspective() || forwards == 0) return;
+    constexpr float smallest = 0.01f;
+    const float zoom = view.GetZoom() * std::max(1 + forwards / view.focus, smallest);
+    view.SetZoom(std::clamp(zoom, viewpoint.GetMinimumZoomBound(), viewpoint.GetMaximumZoomBound()));
+}
+
 // How far the view may nod so that up never gets below the horizon: users look straight up or down, not over their
 // heads. The angles go from up to the vertical.
 static double LimitNod(double now, double nod)
@@ -43,16 +54,17 @@ static double LimitNod(double now, double nod)
 void ZelTurnAroundTarget(ZelView3D& view, const ZelMathVectorf& angles, const ZelMathDirectionf& vertical)
 {
     if (double(angles.Norm()) <= ZelGetDefaultTolerance().small) return;
-    const ZelMathPointf target = view.GetTarget();
-    if (view.gravityMode == ZelNoGravity) return ZelTransform(view, Zel4x4Matrix(view.eyeToModel * angles, target));
+    if (view.gravityMode == ZelNoGravity)
+        return ZelTransform(view, Zel4x4Matrix(view.eyeToModel * angles, view.GetTarget()));
+    const bool isUpsideDown = view.gravityMode != ZelGravityAtOnce && vertical * view.up <= 0;
+    ZelNodAndTurn(view, angles.x, isUpsideDown ? -angles.y : angles.y, vertical);
+}
 
-    double nod = angles.x;
-    float turn = angles.y;
+void ZelNodAndTurn(ZelView3D& view, float nod, float turn, const ZelMathDirectionf& vertical)
+{
     if (view.gravityMode == ZelGravityAtOnce)
-        nod = LimitNod(Value_angle(view.up, vertical, view.right), nod);
-    else if (vertical * view.up <= 0) // upside down
-        turn = -turn;
-    const Zel4x4Matrix nods((view.sight ^ view.up) * float(nod), target), turns(vertical * turn, target);
-    ZelTransform(view, nods * turns);
+        nod = float(LimitNod(Value_angle(view.up, vertical, view.right), double(nod)));
+    const ZelMathPointf target = view.GetTarget();
+    ZelTransform(view, Zel4x4Matrix((view.sight ^ view.up) * nod, target) * Zel4x4Matrix(vertical * turn, target));
     view.SetVertical(vertical);
 }

@@ -10,17 +10,33 @@
 #include <algorithm>
 
 ZelFlight::ZelFlight(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, bool withDisplay)
-    : m_viewer(viewer), m_viewpoint(viewpoint), m_sensitivity(float(ZelGetFlySensitivity()) / 10000)
+    : m_viewer(viewer), m_viewpoint(viewpoint)
 {
-    m_glider.UpdateFromViewpoint(viewpoint);
-    const bool walks = ZelGetFollowGroundMode() != 0;
+    Prepare();
+    if (withDisplay) ShowDisplay();
+}
+
+void ZelFlight::Prepare()
+{
+    m_sensitivity = float(ZelGetFlySensitivity()) / 10000;
+    m_lastStep = 0;
+    if (m_guard) m_guard->Release(m_glider);
+    m_guard = {};
+    m_glider.UpdateFromViewpoint(m_viewpoint);
+    m_glider._gravityOn = m_glider._onGround = 0;
+    m_glider._fallVelocity = {};
+    const bool walks = ZelGetFollowGroundMode() != 0, collides = ZelGetFlyCollisionMode() != 0;
     if (walks) Walk();
-    if (ZelGetFlyCollisionMode())
-        m_guard = std::make_unique<ZelFlightGuard>(viewer, viewpoint,
-                                                   ZelFlightGuard::Settings{walks, ZelGetFollowGroundAltitude(),
-                                                                            ZelGetFlyCollisionType() != 0,
-                                                                            ZelGetFlyCollisionShereRadius()});
-    if (withDisplay) m_display = new Zel3DFlyRep(&viewer);
+    if (walks || collides) // who walks needs the ground at least
+        m_guard = std::make_unique<ZelFlightGuard>(
+            m_viewer, m_viewpoint,
+            ZelFlightGuard::Settings{collides, walks, ZelGetFollowGroundAltitude(),
+                                     collides && ZelGetFlyCollisionType() != 0, ZelGetFlyCollisionShereRadius()});
+}
+
+void ZelFlight::ShowDisplay()
+{
+    if (!m_display) m_display = new Zel3DFlyRep(&m_viewer);
 }
 
 ZelFlight::~ZelFlight()
@@ -84,9 +100,13 @@ void ZelFlight::KeepHorizon()
     }
 }
 
-void ZelFlight::UpdateDisplay(const ZelMathPoint2Df& center)
+void ZelFlight::UpdateDisplay(const ZelMathPoint2Df& center, bool marksScene)
 {
     if (!m_display) return;
+    if (marksScene)
+        m_display->UpdateLostInSpaceDirection(&m_viewpoint);
+    else
+        m_display->DestroyLostInSpaceGP();
     m_display->SetCenter(center);
     m_display->SetVelocity(m_glider.GetVelocity());
     m_display->SetTurnSpeed(m_glider._turnSpeed);

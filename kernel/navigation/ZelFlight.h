@@ -14,14 +14,16 @@ class ZelFlight {
 public:
     ZelFlight(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, bool withDisplay);
     ~ZelFlight();
+    void Prepare();     // to start from where the viewpoint is, with the settings of today
+    void ShowDisplay(); // unless it is there
 
     ZelFlyGlider& GetGlider() { return m_glider; }
     // By how far the pointer is from the middle of the view: 1 is the edge of the window, y runs down.
     void Turn(const ZelMathVector2Df& offset);
     void Bank(const ZelMathVector2Df& offset);
     void Level() { m_glider.Pull(0); }
-    void Step(); // once for each frame
-    void UpdateDisplay(const ZelMathPoint2Df& center);
+    void Step();                                                        // once for each frame
+    void UpdateDisplay(const ZelMathPoint2Df& center, bool marksScene); // also on which side the scene lies
 
 private:
     void Walk();
@@ -32,6 +34,6 @@ private:
     ZelFlyGlider m_glider;
     std::unique_ptr<ZelFlightGuard> m_guard;
     Zel3DFlyRep* m_display = nullptr; // owned
-    const float m_sensitivity;
+    float m_sensitivity = 0;
     int m_lastStep = 0; // milliseconds; 0: before the first one
 };

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // The step that the glider would make, and how it is corrected.
 struct ZelFlightGuard::Step {
@@ -50,7 +51,7 @@ ZelFlightGuard::~ZelFlightGuard() = default;
 
 void ZelFlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int milliseconds, Zel3DFlyRep* display)
 {
-    glider._drift = glider._drift - m_drift;
+    Release(glider);
     Step step{glider,
               std::max(float(milliseconds) / 30, 1.0f),
               glider._eyePosition,
@@ -71,28 +72,36 @@ void ZelFlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int millisecond
             KeepAltitude(step, ground);
             step.motion = glider.GetNextPosition(milliseconds) - step.from; // it may have begun or stopped to fall
         }
-        SlideAlongWalls(step, display);
+        if (m_settings.stopsAtWalls) SlideAlongWalls(step, display);
     }
     m_drift = step.correction / step.units; // the glider multiplies it again
     glider._drift += m_drift;
 }
 
-// The nearest surface that faces whoever looks from the origin that way.
+void ZelFlightGuard::Release(ZelFlyGlider& glider) { glider._drift = glider._drift - std::exchange(m_drift, {}); }
+
+ZelRef<ZelPickPath> ZelFlightGuard::FindSurface(ZelVizViewer& viewer, const ZelMathPointf& origin,
+                                                const ZelMathDirectionf& way, float from, float to)
+{
+    ZelPickPathList list;
+    const auto size = float(viewer.GetPickWindowSize());
+    viewer.Pick(ZelPickSimple, origin, way, from, to, size, size, list, nullptr, 1);
+    ZelPickPath* nearest = nullptr;
+    for (int i = 0; ZelPickPath* path = list.GetPickPathList()[i]; ++i) {
+        if (path->GetDimension() != 2 || !(ZelMathDirectionf(path->GetGlobalNormal()) * way < 0)) continue;
+        if (!nearest ||
+            origin.DistanceTo(path->GetGlobalIntersection()) < origin.DistanceTo(nearest->GetGlobalIntersection()))
+            nearest = path;
+    }
+    return ZelRef<ZelPickPath>::Share(nearest);
+}
+
 std::optional<ZelFlightGuard::Surface> ZelFlightGuard::Probe(const ZelMathPointf& origin, const ZelMathVectorf& way,
                                                              float length) const
 {
-    ZelPickPathList list;
-    const ZelMathDirectionf direction(way);
-    const auto size = float(m_viewer.GetPickWindowSize());
-    m_viewer.Pick(ZelPickSimple, origin, direction, std::min(0.01f, length / 100), length, size, size, list, nullptr,
-                  1);
-    std::optional<Surface> nearest;
-    for (int i = 0; const ZelPickPath* path = list.GetPickPathList()[i]; ++i) {
-        if (path->GetDimension() != 2) continue;
-        const Surface found{origin.DistanceTo(path->GetGlobalIntersection()), path->GetGlobalNormal()};
-        if (found.normal * direction < 0 && (!nearest || found.distance < nearest->distance)) nearest = found;
-    }
-    return nearest;
+    const auto found = FindSurface(m_viewer, origin, ZelMathDirectionf(way), std::min(0.01f, length / 100), length);
+    if (!found) return {};
+    return Surface{origin.DistanceTo(found->GetGlobalIntersection()), found->GetGlobalNormal()};
 }
 
 void ZelFlightGuard::KeepAltitude(Step& step, const std::optional<Surface>& ground) const

@@ -9,6 +9,7 @@
 class Zel3DFlyRep;
 class Zel3DViewpoint;
 class ZelFlyGlider;
+class ZelPickPath;
 class ZelSupport;
 class ZelVizViewer;
 
@@ -17,6 +18,7 @@ class ZelVizViewer;
 class ZelFlightGuard {
 public:
     struct Settings {
+        bool stopsAtWalls = true;
         bool walks = false;
         float altitude = 0;   // of a walking eye above the ground
         bool hasBody = false; // stops at the width of a sphere, else where the eye itself would go through
@@ -26,6 +28,12 @@ public:
     ~ZelFlightGuard();
 
     void BendNextStep(ZelFlyGlider& glider, unsigned int milliseconds, Zel3DFlyRep* display);
+    void Release(ZelFlyGlider& glider); // as if no step had been bent
+
+    // The nearest surface that faces whoever looks from the origin that way, between two distances; null: there is
+    // none.
+    static ZelRef<ZelPickPath> FindSurface(ZelVizViewer& viewer, const ZelMathPointf& origin,
+                                           const ZelMathDirectionf& way, float from, float to);
 
 private:
     struct Surface { // that looks at who probes it

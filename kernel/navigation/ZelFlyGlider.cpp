@@ -1,5 +1,6 @@
 #include "kernel/navigation/ZelFlyGlider.h"
 
+#include "kernel/navigation/ZelCameraMotions.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathAxis.h"
@@ -119,23 +120,30 @@ void ZelFlyGlider::UpdateFromViewpoint(const Zel3DViewpoint& viewpoint)
     _left = ZelMathDirectionf(_up ^ _sight);
 }
 
+// Whether something was lost: then it stands still where the viewpoint is, which hasn't got it yet.
+bool ZelFlyGlider::Recover(const Zel3DViewpoint& viewpoint)
+{
+    const bool hasPlace = std::isfinite(_eyePosition.x + _eyePosition.y + _eyePosition.z);
+    const auto isAcross = [](const ZelMathDirectionf& a, const ZelMathDirectionf& b) { return std::abs(a * b) < 0.1f; };
+    const bool hasFrame = isAcross(_sight, _up) && isAcross(_sight, _left) && isAcross(_up, _left);
+    if (hasPlace && hasFrame) return false;
+    ZelVizViewer* const viewer = viewpoint.GetVizViewer();
+    if (!hasPlace && viewer) viewer->Reframe();
+    UpdateFromViewpoint(viewpoint);
+    if (!hasPlace && !viewer) _eyePosition = {};
+    _velocity = 0.03f;
+    _acceleration = _turnSpeed = _pullSpeed = _bankSpeed = 0;
+    _wayFactor = 1;
+    _drift = _fallVelocity = {};
+    return true;
+}
+
 void ZelFlyGlider::UpdateViewpoint(Zel3DViewpoint& viewpoint)
 {
-    if (!std::isfinite(_eyePosition.x + _eyePosition.y + _eyePosition.z)) {
-        _eyePosition = {};
-        if (ZelVizViewer* viewer = viewpoint.GetVizViewer()) {
-            viewer->Reframe();
-            UpdateFromViewpoint(viewpoint);
-        }
-        _velocity = 0.03f;
-        _acceleration = _turnSpeed = _pullSpeed = _bankSpeed = 0;
-        _wayFactor = 1;
-        _drift = _fallVelocity = {};
-        return;
-    }
-
+    if (Recover(viewpoint)) return;
     ZelView3D view = viewpoint.GetView();
     const ZelMathDirectionf projection = view.modelToEye * view.projectionDirection;
+    ZelZoomByStep(view, (_eyePosition - view.eye) * view.sight, viewpoint);
     view.eye = _eyePosition;
     view.sight = _sight;
     view.up = _up;

@@ -14,7 +14,7 @@ public:
     ZelFlyGlider(const ZelFlyGlider& other); // without its absolute mode
 
     void UpdateFromViewpoint(const Zel3DViewpoint& viewpoint);
-    void UpdateViewpoint(Zel3DViewpoint& viewpoint); // a position that isn't finite starts anew instead
+    void UpdateViewpoint(Zel3DViewpoint& viewpoint); // numbers that aren't finite start anew instead
 
     // One step: ask for the next position, correct drift and fall, move, turn, write it back.
     ZelMathPointf GetNextPosition(unsigned int milliseconds) const;
@@ -49,6 +49,7 @@ private:
     ZelMathPointf Move(unsigned int milliseconds, const ZelMathVectorf& fallVelocity) const;
     ZelMathVectorf GetNextFall(unsigned int milliseconds) const;
     void Spin(float units);
+    bool Recover(const Zel3DViewpoint& viewpoint);
 
     float _velocity = 1, _acceleration = 0, _wayFactor = 1;
     int _absoluteMode = 0;

@@ -46,6 +46,7 @@ void ZelViewpointEditor::SetViewer(ZelViewer* viewer) { SetVizViewer(ZelVizGetVi
 void ZelViewpointEditor::SetVizViewer(ZelVizViewer* viewer)
 {
     if (viewer == _viewer) return;
+    if (_viewer) LeaveViewer();
     CloseManipulation();
     _viewer = viewer;
     m_viewerEnds = viewer ? AddCallback(viewer, ZelVizViewer::VIEWER_DESTROYED(), &ZelViewpointEditor::ViewerEnds) : 0;
@@ -137,10 +138,11 @@ void ZelViewpointEditor::BeginGesture(ZelMouseEvent& event)
     } else if (control && (Has(ControlDrag) || Has(ChordDrag))) {
         const Slot slot = Has(ControlDrag) ? ControlDrag : ChordDrag;
         SetMessage(0, Message(ControlDrag, 100), 0, 0);
-        _actions[slot].start(*this, event);
         TakeCursor(slot);
+        _actions[slot].start(*this, event); // which may show another one for a while
         m_state = slot == ControlDrag ? ControlDragging : ChordDragging;
     } else if (shift && Has(ShiftDrag)) {
+        TakeCursor(ShiftDrag);
         _actions[ShiftDrag].start(*this, event);
         SetMessage(Message(ShiftDrag, 100), 0, 0, 0);
         m_state = ShiftDragging;
@@ -150,8 +152,8 @@ void ZelViewpointEditor::BeginGesture(ZelMouseEvent& event)
             TakeCursor(Click);
             m_state = ClickPending;
         } else if (Has(Drag)) {
-            _actions[Drag].start(*this, event);
             TakeCursor(Drag);
+            _actions[Drag].start(*this, event);
             m_state = Dragging;
         }
     }

@@ -87,6 +87,7 @@ protected:
         MouseAction stop;
     };
 
+    virtual void LeaveViewer() {} // it ends, or another one takes its place
     bool IsInGesture() const { return m_state != Idle; }
     void Start(ZelMouseEvent& event); // the first and the last step of actions that move the viewpoint
     void Stop(ZelMouseEvent& event);

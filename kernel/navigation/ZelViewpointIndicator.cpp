@@ -24,8 +24,9 @@ ZelViewpointIndicator::~ZelViewpointIndicator() = default;
 
 int ZelViewpointIndicator::Preactivate(ZelNotification* event, ZelManipulator* manipulator)
 {
-    m_editor->Activate(event);
-    return ZelIndicator::Preactivate(event, manipulator);
+    const int taken = ZelIndicator::Preactivate(event, manipulator);
+    m_editor->Activate(event); // shows its cursor
+    return taken;
 }
 
 int ZelViewpointIndicator::EndPreactivate(ZelNotification* event, ZelManipulator* manipulator)

@@ -192,7 +192,7 @@ void ZelVizViewer::Resize(const float width, const float height)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (_window) _window->ResizeWindow(width, height);
-    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f});
+    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f}); // asks for a frame
 }
 
 void ZelVizViewer::GetGraphicSize(float* width, float* height) const
@@ -352,7 +352,7 @@ void ZelVizViewer::InterpretDeviceEvent(const char*, void*, ZelNotification* eve
     ZelDevice* device = event ? ZelGetDevice(*event) : nullptr;
     if (!device) return;
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
-    if (event->IsAKindOf(ZelPressEvent::MetaObject())) SetCurrentViewer(this);
+    if (device != _spaceDevice.Get() && event->IsAKindOf(ZelPressEvent::MetaObject())) SetCurrentViewer(this);
     device->InterpretDeviceEvent(event, this);
 }
 
@@ -376,7 +376,7 @@ ZelIndicator* ZelVizViewer::GetBackgroundIndicator() const { return _election->G
 ZelIndicator* ZelVizViewer::GetForegroundIndicator() const { return _election->GetForegroundIndicator(); }
 ZelIndicator* ZelVizViewer::GetDefaultBackgroundIndicator() const
 {
-    return _election->GetDefaultIndicator(GetMainViewpoint() == GetMain2DViewpoint());
+    return _election->GetDefaultIndicator(Is2D(GetMainViewpoint()));
 }
 
 ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)

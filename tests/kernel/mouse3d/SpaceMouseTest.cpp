@@ -3,6 +3,7 @@
 #include "kernel/mouse3d/ZelSpaceCalibration.h"
 #include "kernel/mouse3d/ZelSpaceDaemon.h"
 #include "kernel/mouse3d/ZelSpaceDevice.h"
+#include "kernel/mouse3d/ZelSpaceExamine.h"
 #include "kernel/mouse3d/ZelSpaceListenerBase.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -18,6 +19,9 @@
 
 #include "tests/support/Desktop.h" // X after the others: it defines common words
 #include "tests/support/SpaceDaemon.h"
+
+#include <X11/Shell.h>
+#include <Xm/BulletinB.h>
 
 namespace {
 
@@ -168,6 +172,111 @@ TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
     viewer->RemoveRep(&cuboid);
     viewer = {};
     desktop.Settle();
+}
+
+TEST(SpaceMouse, MovesTheViewerThatTheUserWorksIn)
+{
+    Desktop desktop;
+    struct Window {
+        Widget shell;
+        ZelRef<ZelViz3DWebViewer> viewer;
+    };
+    const auto open = [&] {
+        Window window;
+        window.shell = XtVaAppCreateShell("other", "Test", applicationShellWidgetClass, desktop.display, XtNwidth, 100,
+                                          XtNheight, 100, nullptr);
+        const Widget area = XtCreateManagedWidget("area", xmBulletinBoardWidgetClass, window.shell, nullptr, 0);
+        XtRealizeWidget(window.shell);
+        window.viewer = ZelRef<ZelViz3DWebViewer>::Take(new ZelViz3DWebViewer("Viewer", 100, 100, 0));
+        window.viewer->Create(area);
+        desktop.Settle();
+        window.viewer->GetMain3DViewpoint()->Set({0, 0, 10}, {0, 0, -1}, {0, 1, 0});
+        return window;
+    };
+    SpaceDaemon announced(XtWindow(desktop.shell)); // before the windows look for it
+    Window first = open(), second = open();
+    ZelVizViewer::SetCurrentViewer(second.viewer.Get());
+    const auto push = [&](float x, int button) { // as the listener hands it on
+        for (const Window& window : {first, second}) {
+            Zel4x4Matrix motion(ZelMathVectorf(x, 0, 0));
+            if (window.viewer) window.viewer->GetSupport()->HandleSpaceEvent(motion, button, 1, button ? 2 : 1);
+        }
+    };
+    push(1, 0);
+    EXPECT_FALSE(first.viewer->GetMain3DViewpoint()->IsAnimated());
+    EXPECT_TRUE(second.viewer->GetMain3DViewpoint()->IsAnimated());
+    push(0, 0);
+    EXPECT_FALSE(second.viewer->GetMain3DViewpoint()->IsAnimated());
+
+    const auto calibration = ZelRef<ZelSpaceCalibration>::Take(ZelSpaceCalibration::GetInstance());
+    calibration->SetSpaceDeviceID(0, 0);
+    calibration->SetSensitivity(1);
+    push(0, 6); // more sensitive, once
+    EXPECT_EQ(calibration->GetSensitivity(), 2);
+    EXPECT_EQ(ZelVizViewer::GetCurrentViewer(), second.viewer.Get());
+    calibration->SetSensitivity(1);
+
+    // The mouse goes on with the windows that are left.
+    SpaceDaemon daemon(XtWindow(second.shell));
+    first.viewer = {};
+    XtDestroyWidget(first.shell);
+    desktop.Settle();
+    EXPECT_TRUE(daemon.IsAsked());
+    Zel3DViewpoint& view = *second.viewer->GetMain3DViewpoint();
+    daemon.Push(200, 0, 0, 0, 0, 0);
+    EXPECT_TRUE(desktop.RunUntil([&] { return view.GetOrigin().x != 0; }));
+    daemon.Push(0, 0, 0, 0, 0, 0);
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    second.viewer = {};
+    XtDestroyWidget(second.shell);
+    desktop.Settle();
+}
+
+TEST(SpaceMouse, TurnsAboutTheVerticalByWhatIsTurnedAboutIt)
+{
+    Desktop desktop;
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", 100, 100, 0));
+    viewer->Create(desktop.area);
+    desktop.Settle();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const auto step = [&](const ZelMathVectorf& translation, const ZelMathVectorf& rotation) {
+        const auto examine = ZelRef<ZelSpaceExamine>::Take(new ZelSpaceExamine(&view, viewer.Get()));
+        examine->SetData(translation, rotation);
+        examine->StartSpaceExamine();
+        examine->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0);
+    };
+    const ZelMathDirectionf vertical(0, 0, 1);
+    view.SetGravityMode(ZelGravityAtOnce);
+    view.SetGravityDirection(vertical);
+    for (const float down : {0.0f, 80.0f}) // degrees
+        for (const ZelMathVectorf& turn : {ZelMathVectorf(0, 0.1f, 0), ZelMathVectorf(0, 0, 0.1f)}) {
+            const float slope = down * float(ZelDegreeToRadian);
+            view.Set({0, 0, 50}, ZelMathDirectionf(std::cos(slope), 0, -std::sin(slope)), vertical);
+            view.SetFocus(10);
+            const float expected = turn * (view.GetModelToEyeMatrix() * ZelMathVectorf(vertical));
+            step({}, turn);
+            const ZelMathDirectionf& sight = view.GetSightDirection();
+            EXPECT_NEAR(std::abs(std::atan2(sight.y, sight.x)), expected, 1e-4) << down << ' ' << turn.z;
+            EXPECT_NEAR(sight.z, -std::sin(slope), 1e-5);
+        }
+
+    // Fast zooms leave what lies under the pointer where it is.
+    ZelSpaceExamine::_fastzoom = 1;
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel}) {
+        view.SetProjectionType(type);
+        view.Set({0, 0, 50}, {1, 0, 0}, vertical);
+        view.SetFocus(10);
+        int x = 0, y = 0;
+        viewer->GetMousePosition(&x, &y);
+        const ZelScreen screen = viewer->GetSupport()->GetScreen();
+        const ZelMathPoint2Df pointer{float(x), float(y)};
+        const ZelMathPointf under = view.GetView().ToModel(pointer, screen, 10);
+        step({1, 1, 8}, {1, 1, 1});
+        EXPECT_NEAR(view.GetView().ToPixel(under, screen).x, pointer.x, 0.5) << type;
+        EXPECT_NEAR(view.GetView().ToPixel(under, screen).y, pointer.y, 0.5) << type;
+        EXPECT_LT(view.GetFocus(), 9.9f);
+    }
+    ZelSpaceExamine::_fastzoom = 0;
 }
 
 TEST(SpaceMouse, MayLeaveAViewThatTellsOfItsMotion)

@@ -1,5 +1,7 @@
 // Flights and walks through a scene with a floor and a wall.
+#include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/navigation/ZelFlight.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -69,6 +71,72 @@ TEST_P(Flight, WalksOnTheGround)
     for (int step = 0; step < 150; ++step) flight.Step();
     EXPECT_NEAR(view.GetOrigin().z, GetParam() ? 7 : 5, 0.5); // its eye, above its body
     EXPECT_LT(view.GetOrigin().x, -10);
+}
+
+TEST_P(Flight, WalksThroughWallsWithoutCollisions)
+{
+    ZelSetFlyCollisionMode(0);
+    ZelSetFollowGroundMode(1);
+    view.Set({40, 0, 30}, {1, 0, 0}, {0, 0, 1});
+    ZelFlight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(0.5f);
+    for (int step = 0; step < 150; ++step) flight.Step();
+    EXPECT_NEAR(view.GetOrigin().z, 5, 0.5) << "the ground holds";
+    EXPECT_GT(view.GetOrigin().x, 70);
+}
+
+TEST_P(Flight, StartsFromWhereTheViewIsToday)
+{
+    const auto editor = ZelRef<Zel3DViewpointEditor>::Take(new Zel3DViewpointEditor("Editor", view));
+    const auto fly = [&](ZelVizViewer& over, const ZelMathPointf& from, int withDisplay) {
+        editor->SetVizViewer(&over);
+        view.Set(from, {0, 1, 0}, {0, 0, 1});
+        editor->InitFly(withDisplay)->SetVelocity(1);
+        editor->StartFly();
+        editor->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0);
+        EXPECT_LT(view.GetOrigin().DistanceTo(from), 3);
+        editor->EndFly();
+    };
+    fly(*viewer, {0, 0, 30}, 0);
+    const int views = viewer->GetSupport()->GetViewpoints().Count();
+    fly(*viewer, {-100, -100, 30}, 1);
+    EXPECT_EQ(viewer->GetSupport()->GetViewpoints().Count(), views + 1) << "with a display from now on";
+
+    // The viewer may end before the flight, and another one show the same view.
+    auto other = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Other", 100, 100, 0));
+    fly(*other, {-50, 0, 30}, 1);
+    EXPECT_EQ(viewer->GetSupport()->GetViewpoints().Count(), views);
+    other = {};
+    editor->UpdateFlyRep();
+    fly(*viewer, {-50, 50, 30}, 1);
+    editor->CleanFly();
+}
+
+TEST_P(Flight, BringsParallelViewsNearer)
+{
+    ZelSetFlyCollisionMode(0);
+    view.SetProjectionType(ZelParallel);
+    view.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
+    view.SetFocus(100);
+    const float zoom = view.GetZoom();
+    ZelFlight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(10);
+    flight.Step();
+    EXPECT_NEAR(view.GetZoom() / zoom, 1.1, 1e-3);
+}
+
+TEST_P(Flight, FindsTheNearestSurfaceThatFacesIt)
+{
+    const auto editor = ZelRef<Zel3DViewpointEditor>::Take(new Zel3DViewpointEditor("Editor", view));
+    float distance = -1;
+    EXPECT_EQ(editor->CollisionPick({1, 0, 0}, 1, {0, 0, 30}, distance), nullptr) << "it has no viewer";
+    editor->SetVizViewer(viewer.Get());
+    const auto found = ZelRef<ZelPickPath>::Take(editor->CollisionPick({1, 0, 0}, 1, {0, 0, 30}, distance));
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(distance, 50, 1e-2);
+    EXPECT_EQ((*found)[found->Size() - 1], &wall);
+    EXPECT_EQ(editor->CollisionPick({-1, 0, 0}, 1, {0, 0, 30}, distance), nullptr);
+    EXPECT_EQ(distance, 0);
 }
 
 TEST_P(Flight, BeginsAndEndsWithTheMouse)

@@ -87,6 +87,12 @@ TEST(FlyGlider, NeverBreaksACamera)
     EXPECT_NEAR(view->GetSightDirection().y, 1, 1e-6);
     EXPECT_LT((view->GetProjectionDirection() - ZelMathDirectionf(-0.2f, 1, 0)).Norm(), 1e-6);
 
+    glider.Bank(std::numeric_limits<float>::quiet_NaN());
+    glider.UpdateSpeed(30);
+    glider.UpdateViewpoint(*view);
+    EXPECT_NEAR(view->GetSightDirection().y, 1, 1e-6);
+    EXPECT_EQ(glider._up, view->GetUpDirection());
+
     glider._eyePosition.x = std::numeric_limits<float>::infinity();
     glider.UpdateViewpoint(*view);
     EXPECT_EQ(view->GetOrigin(), ZelMathPointf(1, 2, 3));
