@@ -76,13 +76,13 @@ void DragFeedback::AddArrows(const ZelMathPoint& point, const ZelMathVector& dir
     AddArrow(point, -direction, arrowLength);
 }
 
-void DragFeedback::AddArc(const ZelMathPoint& center, const ZelMathVector& axis, const ZelMathVector& toPoint)
+void DragFeedback::AddArc(const ZelMathPoint& center, const ZelMathDirection& axis, const ZelMathVector& toPoint)
 {
     constexpr float half = float(ZelPI / 4);
     const float radius = float(toPoint.Norm());
     if (!(radius > ZelGetDefaultTolerance().small)) return;
-    Add(new Zel3DArcCircleGP(ZelMathPointf(center), ZelMathVectorf(axis), radius, ZelMathVectorf(toPoint), -half, half,
-                             0),
+    Add(new Zel3DArcCircleGP(ZelMathPointf(center), ZelMathDirectionf(axis), radius,
+                             ZelMathDirectionf(ZelMathVectorf(toPoint)), -half, half, 0),
         center, radius, 0);
     const ZelMathVector aside = (axis ^ toPoint);
     const double c = std::cos(half), s = std::sin(half);

@@ -20,8 +20,8 @@ public:
     DragFeedback(const DragFeedback&) = delete;
     DragFeedback& operator=(const DragFeedback&) = delete;
 
-    void AddArrows(const ZelMathPoint& point, const ZelMathVector& direction);                        // there and back
-    void AddArc(const ZelMathPoint& center, const ZelMathVector& axis, const ZelMathVector& toPoint); // with heads
+    void AddArrows(const ZelMathPoint& point, const ZelMathVector& direction); // there and back
+    void AddArc(const ZelMathPoint& center, const ZelMathDirection& axis, const ZelMathVector& toPoint); // with heads
     void Show();
 
 private:

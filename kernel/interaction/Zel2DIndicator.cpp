@@ -53,14 +53,28 @@ int Zel2DIndicator::Manipulate(ZelNotification* event, ZelManipulator* m)
 {
     if (!event || !event->IsAKindOf(ZelViewerEvent::MetaObject())) return ZelIndicator::Manipulate(event, m);
     ZelMouseEvent* const mouse = ZelViewerEvent::FindMouseEvent(event);
-    if (!mouse || GetInteractiveState() != Manipulating) return 0;
-    const ZelMathPoint2D point = GetIntersection(mouse);
+    if (!mouse || !Advance(*mouse, ChooseStyle(*mouse))) return 0;
+    return ZelIndicator::Manipulate(event, m);
+}
+
+int Zel2DIndicator::MouseManipulate(ZelDeviceEvent* event, IndicationStyle style)
+{
+    if (!event || !Advance(*event, style)) return 0;
+    ZelViewerEvent step(event, m_step->GetPickPath());
+    step.SetVizViewer(m_dragViewer ? *m_dragViewer : nullptr);
+    return ZelIndicator::Manipulate(&step, this);
+}
+
+bool Zel2DIndicator::Advance(ZelDeviceEvent& event, IndicationStyle style)
+{
+    if (GetInteractiveState() != Manipulating) return false;
+    const ZelMathPoint2D point = GetIntersection(&event);
     Step step;
-    if (!ComputeStep(point - m_startPoint, ChooseStyle(*mouse), step)) return 0;
+    if (!ComputeStep(point - m_startPoint, style, step)) return false;
     m_startPoint = point;
     m_indication = step.total;
     m_step->SetTransformation(step.added);
-    return ZelIndicator::Manipulate(event, m);
+    return true;
 }
 
 // False for a move that would leave the drawing flat.

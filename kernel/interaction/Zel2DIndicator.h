@@ -21,12 +21,14 @@ class Zel2DIndicator : public ZelIndicator {
 
     int BeginManipulate(ZelNotification* event, ZelManipulator*) override;
     int Manipulate(ZelNotification* event, ZelManipulator*) override;
+    int MouseManipulate(ZelDeviceEvent* event, IndicationStyle style); // one step of a drag; 0: there is none
 
 private:
     struct Step {
         ZelMathTransformation2D total, added;
     };
     IndicationStyle ChooseStyle(const ZelDeviceEvent& event) const;
+    bool Advance(ZelDeviceEvent& event, IndicationStyle style);
     bool ComputeStep(const ZelMathVector2D& move, IndicationStyle style, Step& step) const;
 
     const IndicationStyle m_style, m_shiftStyle; // the second while Shift is held

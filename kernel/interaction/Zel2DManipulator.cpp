@@ -36,7 +36,9 @@ void Zel2DManipulator::SetPosition(const ZelMathAxis2D& position)
 
 int Zel2DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
 {
-    if (ZelMouseEvent* const mouse = ZelViewerEvent::FindMouseEvent(event)) {
+    ZelMouseEvent* const mouse = ZelViewerEvent::FindMouseEvent(event);
+    if (!mouse && event && event->IsAKindOf(ZelViewerEvent::MetaObject())) return 0; // a key drags nothing
+    if (mouse) {
         const auto& viewerEvent = static_cast<ZelViewerEvent&>(*event);
         ZelVizViewer* const viewer = viewerEvent.GetVizViewer();
         const ZelPickPath* const path = viewerEvent.GetPickPath();

@@ -99,7 +99,7 @@ bool Zel3DManipulator::TakeEvent(ZelNotification* event)
     ZelViewpoint* const viewpoint = path->GetViewpoint();
     m_eventViewpoint = ZelRef<Zel3DViewpoint>::Share(
         viewpoint && viewpoint->Is3D() ? static_cast<Zel3DViewpoint*>(viewpoint) : nullptr);
-    m_contactPoint = ZelMathPoint(path->GetMatrix() * path->GetIntersection());
+    m_contactPoint = GetPickPoint(&viewerEvent);
     return true;
 }
 
@@ -159,6 +159,7 @@ int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
         TracePlace("_ContactPoint", m_contactPoint);
         ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         m_previousPosition = m_position;
+        if (m_eventViewpoint) m_facingNormal = GetFacingNormal();
     }
     return ZelManipulator::BeginManipulate(event, m);
 }
@@ -214,22 +215,22 @@ ZelBaseUnknown* Zel3DManipulator::SendCommandSpecificObject(const char* classNam
 
 // --- One step: from the grabbed point to the place under the pointer ---
 
-bool Zel3DManipulator::ComputeStep(const ZelMouseEvent& event, ManipulationStyle style, Step& step) const
+bool Zel3DManipulator::ComputeStep(ZelMouseEvent& event, ManipulationStyle style, Step& step) const
 {
     if (style < TranslationOnLine || style > TranslationOnFacingPlane) return true; // the part stays
     if (!GetEventViewer() || !m_eventViewpoint) return false;
     ZelMathPoint to;
     switch (style) {
-    case TranslationOnLine: to = MeetLine(GetRay(event)); break;
+    case TranslationOnLine: GetLineIntersection(&event, m_direction, m_contactPoint, to); break;
     case TranslationOnFacingPlane:
-        if (!MeetPlane(event, GetFacingNormal(), to)) return false;
+        if (!GetPlaneIntersection(&event, m_facingNormal, m_contactPoint, to)) return false;
         break;
     case TranslationOnPlane:
     case SlideAndTurnOnPlane:
-        if (!MeetPlane(event, m_plane.GetNormal(), to)) return false;
+        if (!GetPlaneIntersection(&event, m_plane.GetNormal(), m_contactPoint, to)) return false;
         break;
     case RotationAroundLine: {
-        if (!MeetPlane(event, m_direction, to)) return false;
+        if (!GetPlaneIntersection(&event, m_direction, m_contactPoint, to)) return false;
         const ZelMathPoint foot = Projection(to, ZelMathLine(m_rotationPoint, m_direction));
         return Turn(m_rotationPoint, m_direction, (m_contactPoint - foot).AngleTo(to - foot, m_direction), step);
     }
@@ -237,7 +238,8 @@ bool Zel3DManipulator::ComputeStep(const ZelMouseEvent& event, ManipulationStyle
         const ZelMathVector from = m_contactPoint - m_rotationPoint;
         const double radius = from.Norm();
         if (radius == 0) return true;
-        const ZelMathVector toward = MeetSphere(GetRay(event), radius) - m_rotationPoint, axis = (from ^ toward);
+        GetSphereIntersection(&event, m_rotationPoint, radius, m_grabbedBehind ? 1 : -1, to);
+        const ZelMathVector toward = to - m_rotationPoint, axis = (from ^ toward);
         return axis.Norm() > 0 && Turn(m_rotationPoint, axis, from.AngleTo(toward), step);
     }
     }
@@ -271,57 +273,64 @@ bool Zel3DManipulator::SlideAndTurn(const ZelMathPoint& to, Step& step) const
 
 // --- What lies under the pointer ---
 
-Zel3DManipulator::Ray Zel3DManipulator::GetRay(const ZelMouseEvent& event) const
+ZelMathPoint Zel3DManipulator::GetPickPoint(const ZelViewerEvent* event)
 {
+    const ZelPickPath* const path = event ? event->GetPickPath() : nullptr;
+    return path ? ZelMathPoint(path->GetMatrix() * path->GetIntersection()) : ZelMathPoint();
+}
+
+std::optional<Zel3DManipulator::Ray> Zel3DManipulator::GetRay(ZelDeviceEvent* event) const
+{
+    if (!GetEventViewer() || !m_eventViewpoint || !event || !event->IsAKindOf(ZelMouseEvent::MetaObject())) return {};
     ZelMathPointf nearPoint, farPoint;
-    GetEventViewer()->ComputeModelFromDeviceEvent(nearPoint, farPoint, *m_eventViewpoint,
-                                                  const_cast<ZelMouseEvent&>(event));
-    return {ZelMathPoint(nearPoint), ZelMathDirection(ZelMathVector(ZelMathVectorf(nearPoint, farPoint)))};
+    GetEventViewer()->ComputeModelFromDeviceEvent(nearPoint, farPoint, *m_eventViewpoint, *event);
+    return Ray{ZelMathPoint(nearPoint), ZelMathDirection(ZelMathVector(ZelMathVectorf(nearPoint, farPoint)))};
 }
 
-// On the plane through the grabbed point. Where the plane is seen edge-on, the pointer counts at the point's depth.
-bool Zel3DManipulator::MeetPlane(const ZelMouseEvent& event, const ZelMathDirection& normal, ZelMathPoint& point) const
+int Zel3DManipulator::GetPlaneIntersection(ZelDeviceEvent* event, const ZelMathDirection& normal,
+                                           const ZelMathPoint& planePoint, ZelMathPoint& point) const
 {
-    const ZelMathPlane plane(m_contactPoint, normal);
-    const Ray ray = GetRay(event);
-    const double slope = ray.direction * normal;
-    const double sight = ZelMathVector(m_eventViewpoint->GetSightDirection()) * normal;
-    if (std::abs(slope) > ZelGetDefaultTolerance().small && std::abs(sight) > ZelGetDefaultTolerance().small) {
-        point = plane.Project(ray.origin + ((m_contactPoint - ray.origin) * normal / slope) * ray.direction);
-        return true;
-    }
-    const ZelGraphicWindow* const window = GetEventViewer()->GetSupport();
-    if (!window) return false;
-    const ZelMathVector eyeward(m_eventViewpoint->GetSightDirection());
-    const double depth = ray.direction * eyeward;
-    if (!(depth > 0)) return false;
-    point = plane.Project(ray.origin + ((m_contactPoint - ray.origin) * eyeward / depth) * ray.direction);
-    return true;
+    const std::optional<Ray> ray = GetRay(event);
+    if (!ray) return 0;
+    const ZelMathVector sight(m_eventViewpoint->GetSightDirection());
+    const double small = ZelGetDefaultTolerance().small;
+    const bool isEdgeOn = !(std::abs(ray->direction * normal) > small && std::abs(sight * normal) > small);
+    const ZelMathVector across = isEdgeOn ? sight : ZelMathVector(normal); // of the plane where the pointer counts
+    const double slope = ray->direction * across;
+    if (isEdgeOn && (!GetEventViewer()->GetSupport() || !(slope > 0))) return 0;
+    point = ZelMathPlane(planePoint, normal)
+                .Project(ray->origin + ((planePoint - ray->origin) * across / slope) * ray->direction);
+    return 1;
 }
 
-// On the line of the translation through the grabbed point, where it passes the ray.
-ZelMathPoint Zel3DManipulator::MeetLine(const Ray& ray) const
+void Zel3DManipulator::GetLineIntersection(ZelDeviceEvent* event, const ZelMathDirection& direction,
+                                           const ZelMathPoint& linePoint, ZelMathPoint& point) const
 {
-    const ZelMathLine line(m_contactPoint, m_direction);
+    point = linePoint;
+    const std::optional<Ray> ray = GetRay(event);
+    if (!ray) return;
+    const ZelMathLine line(linePoint, direction);
     double t = 0, tRay = 0;
     int parallel = 0;
-    line.DistanceTo(ZelMathLine(ray.origin, ray.direction), tRay, t, parallel);
-    return parallel ? m_contactPoint : line.EvalPoint(t);
+    line.DistanceTo(ZelMathLine(ray->origin, ray->direction), tRay, t, parallel);
+    if (!parallel) point = line.EvalPoint(t);
 }
 
-// On the sphere around the rotation point, on the side that was grabbed. Beside the sphere the pointer turns it on,
-// round its rim, as far as it is away.
-ZelMathPoint Zel3DManipulator::MeetSphere(const Ray& ray, double radius) const
+void Zel3DManipulator::GetSphereIntersection(ZelDeviceEvent* event, const ZelMathPoint& center, const double radius,
+                                             const int hemisphere, ZelMathPoint& point) const
 {
-    const ZelMathVector toOrigin = ray.origin - m_rotationPoint;
-    const double middle = -(ray.direction * toOrigin);
+    const std::optional<Ray> ray = GetRay(event);
+    if (!ray || !(radius > 0)) return;
+    const ZelMathVector toOrigin = ray->origin - center;
+    const double middle = -(ray->direction * toOrigin), side = hemisphere < 0 ? -1 : 1;
     const double half = middle * middle - toOrigin.SquareNorm() + radius * radius;
-    const double side = m_grabbedBehind ? 1 : -1;
-    if (half >= 0) return ray.origin + (middle + side * std::sqrt(half)) * ray.direction;
-
-    const ZelMathVector beside = ray.origin + middle * ray.direction - m_rotationPoint;
+    if (half >= 0) {
+        point = ray->origin + (middle + side * std::sqrt(half)) * ray->direction;
+        return;
+    }
+    const ZelMathVector beside = ray->origin + middle * ray->direction - center;
     const double distance = beside.Norm(), angle = side * (distance - radius) / radius;
-    return m_rotationPoint + radius * (std::cos(angle) * (beside / distance) - std::sin(angle) * ray.direction);
+    point = center + radius * (std::cos(angle) * (beside / distance) - std::sin(angle) * ray->direction);
 }
 
 // Of the frame's directions the one nearest to the line of sight.
@@ -352,8 +361,9 @@ void Zel3DManipulator::ShowFeedback()
     if (GetFeedbackMode() == 0 || !viewer || !m_eventViewpoint) return;
     m_feedback = std::make_unique<DragFeedback>(*viewer, GetFeedbackMode() == onTop ? DragFeedback::Depth::OnTop
                                                                                     : DragFeedback::Depth::Hidden);
-    const ZelMathDirection normal =
-        m_currentStyle == TranslationOnFacingPlane ? GetFacingNormal() : m_plane.GetNormal();
+    const ZelMathDirection normal = m_currentStyle != TranslationOnFacingPlane ? m_plane.GetNormal()
+                                    : GetInteractiveState() == Manipulating    ? m_facingNormal
+                                                                               : GetFacingNormal();
     ZelMathDirection first, second;
     m_plane.GetDirections(first, second);
     switch (m_currentStyle) {

@@ -5,6 +5,7 @@
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <memory>
+#include <optional>
 
 class DragFeedback;
 class Zel3DRep;
@@ -26,7 +27,7 @@ class Zel3DManipulator : public ZelManipulator {
         SlideAndTurnOnPlane = 3, // the part turns about an axis as if it were dragged at one corner
         RotationAroundLine = 4,
         RotationAroundPoint = 5,
-        TranslationOnFacingPlane = 6 // that of the three planes of the frame which the viewer sees best
+        TranslationOnFacingPlane = 6 // of the three planes of the frame the one that the viewer sees best at the press
     };
     // The second style serves while a second button is held.
     Zel3DManipulator(ZelCommand* father, const ZelString& name, Zel3DRep* rep, const ManipulationStyle style,
@@ -51,6 +52,20 @@ class Zel3DManipulator : public ZelManipulator {
     int EndManipulate(ZelNotification* event, ZelManipulator*) override;
     int Context(ZelNotification* event, ZelManipulator*) override;
     virtual int MouseManipulate(ZelDeviceEvent* event, ManipulationStyle style); // one step; 0: there is none
+
+    // --- Under the pointer, for motions of derived classes, in the view of the last step of the dialogue ---
+    static ZelMathPoint GetPickPoint(const ZelViewerEvent* event); // where it has met the part
+    // On a plane. Where that is seen edge-on, the pointer counts at the depth of the given point. 0: there is no view.
+    int GetPlaneIntersection(ZelDeviceEvent* event, const ZelMathDirection& normal, const ZelMathPoint& planePoint,
+                             ZelMathPoint& point) const;
+    // On a line, where it passes the pointer; the given point when it runs along the sight.
+    void GetLineIntersection(ZelDeviceEvent* event, const ZelMathDirection& direction, const ZelMathPoint& linePoint,
+                             ZelMathPoint& point) const;
+    // On a sphere, on its far side (1) or the near one (-1). Beside the sphere the pointer turns it on, round its rim,
+    // as far as it is away.
+    void GetSphereIntersection(ZelDeviceEvent* event, const ZelMathPoint& center, const double radius,
+                               const int hemisphere, ZelMathPoint& point) const;
+
     // The ZelTransformationNotification of a step, with a reference.
     ZelBaseUnknown* SendCommandSpecificObject(const char* className, ZelNotification* n) override;
 
@@ -62,13 +77,10 @@ private:
     ZelVizViewer* GetEventViewer() const { return m_eventViewer ? *m_eventViewer : nullptr; }
     void ShowFeedback();
 
-    bool ComputeStep(const ZelMouseEvent& event, ManipulationStyle style, Step& step) const;
+    bool ComputeStep(ZelMouseEvent& event, ManipulationStyle style, Step& step) const;
     bool Turn(const ZelMathPoint& point, const ZelMathVector& axis, double angle, Step& step) const;
     bool SlideAndTurn(const ZelMathPoint& to, Step& step) const;
-    Ray GetRay(const ZelMouseEvent& event) const;
-    bool MeetPlane(const ZelMouseEvent& event, const ZelMathDirection& normal, ZelMathPoint& point) const;
-    ZelMathPoint MeetLine(const Ray& ray) const;
-    ZelMathPoint MeetSphere(const Ray& ray, double radius) const;
+    std::optional<Ray> GetRay(ZelDeviceEvent* event) const;
     ZelMathDirection GetFacingNormal() const;
     bool IsBehindEye(const ZelMathPoint& point) const;
 
@@ -82,8 +94,9 @@ private:
 
     std::shared_ptr<ZelVizViewer*> m_eventViewer; // null inside once it has ended
     ZelRef<Zel3DViewpoint> m_eventViewpoint;
-    ZelMathPoint m_contactPoint;  // the grabbed point; it moves with the part
-    bool m_grabbedBehind = false; // it lies behind the rotation point, as the viewer sees it
+    ZelMathPoint m_contactPoint;     // the grabbed point; it moves with the part
+    ZelMathDirection m_facingNormal; // of the plane that was chosen at the press
+    bool m_grabbedBehind = false;    // it lies behind the rotation point, as the viewer sees it
     ZelMathAxis m_position, m_previousPosition;
     const ZelRef<ZelTransformationNotification> m_notification;
     std::unique_ptr<DragFeedback> m_feedback;

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/interaction/ZelVizHandlers.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -22,11 +23,16 @@ bool TellsMovesAsMovesOver()
 }
 
 ZelIndicator::ZelIndicator(ZelCommand* father, const ZelString& name, ZelViewpoint& viewpoint, const char* mediator)
-    : ZelManipulator(father, name, nullptr, CreateMediator(mediator)),
+    : ZelIndicator(father, name, viewpoint, CreateMediator(mediator))
+{
+}
+
+ZelIndicator::ZelIndicator(ZelCommand* father, const ZelString& name, ZelViewpoint& viewpoint,
+                           ZelVizBaseManipulatorMediator* mediator)
+    : ZelManipulator(father, name, nullptr, mediator ? mediator : CreateMediator("ZelIndicatorMediator")),
       _viewpoint(ZelRef<ZelViewpoint>::Share(&viewpoint)), m_event(ZelRef<ZelIndicateEvent>::Take(new ZelIndicateEvent))
 {
-    constexpr int defaultCursor = 1;
-    m_cursorStyle = defaultCursor;
+    m_cursorStyle = m_savedCursor = ZelVizCursor::Default;
     if (GetMediator()) GetMediator()->SetViewpoint(&viewpoint);
 }
 
@@ -175,6 +181,30 @@ bool ZelIndicator::IsTakenByTrap(ZelNotification* event, HRESULT (Trap::*step)(Z
     return IsTakenByTrap(event, [step](Trap& trap, ZelViewerEvent* e) { return (trap.*step)(e); });
 }
 
+// The viewer whose cursor is kept while the pointer is elsewhere; null: none is.
+ZelVizViewer* ZelIndicator::GetCursorSaver(ZelNotification* event) const
+{
+    const bool isFromViewer = event && event->IsAKindOf(ZelViewerEvent::MetaObject());
+    const ZelVizViewer* const viewer = isFromViewer ? static_cast<ZelViewerEvent*>(event)->GetVizViewer() : nullptr;
+    return viewer && viewer->GetSaveIndicatorCursor() ? GetViewer() : nullptr;
+}
+
+int ZelIndicator::Preactivate(ZelNotification* event, ZelManipulator* manipulator)
+{
+    const int taken =
+        IsTakenByTrap(event, &Trap::Preactivate) ? 0 : ZelManipulator::Preactivate(Indicate(event), manipulator);
+    if (ZelVizViewer* const viewer = GetCursorSaver(event)) viewer->SetCursor(ZelVizCursor::ZelVizStyle(m_savedCursor));
+    return taken;
+}
+
+int ZelIndicator::EndPreactivate(ZelNotification* event, ZelManipulator* manipulator)
+{
+    if (ZelVizViewer* const viewer = GetCursorSaver(event))
+        m_savedCursor = viewer->SetCursor(ZelVizCursor::ZelVizStyle(m_cursorStyle));
+    if (IsTakenByTrap(event, &Trap::EndPreactivate)) return 0;
+    return ZelManipulator::EndPreactivate(Indicate(event), manipulator);
+}
+
 int ZelIndicator::Activate(ZelNotification* event, ZelManipulator* manipulator)
 {
     const auto activate = [](Trap& trap, ZelViewerEvent* e) { return trap.Activate(e->GetVizViewer(), e); };
@@ -204,9 +234,7 @@ int ZelIndicator::EndContext(ZelNotification* event, ZelManipulator* manipulator
     {                                                                                                                  \
         return IsTakenByTrap(event, &Trap::Step) ? 0 : ZelManipulator::Step(Indicate(event), manipulator);             \
     }
-ZEL_OFFERED_STEP(Preactivate)
 ZEL_OFFERED_STEP(MoveOver)
-ZEL_OFFERED_STEP(EndPreactivate)
 ZEL_OFFERED_STEP(EndActivate)
 ZEL_OFFERED_STEP(BeginManipulate)
 ZEL_OFFERED_STEP(Manipulate)

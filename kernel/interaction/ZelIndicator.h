@@ -14,6 +14,8 @@ class ZelIndicator : public ZelManipulator {
     ZEL_CLASS(ZelIndicator, ZelManipulator)
     ZelIndicator(ZelCommand* father, const ZelString& name, ZelViewpoint& viewpoint,
                  const char* mediator = "ZelIndicatorMediator");
+    ZelIndicator(ZelCommand* father, const ZelString& name, ZelViewpoint& viewpoint,
+                 ZelVizBaseManipulatorMediator* mediator); // whose reference is taken over; null: the usual one
     ~ZelIndicator() override;
 
     ZelViewpoint* GetViewpoint() const { return _viewpoint.Get(); }
@@ -50,9 +52,11 @@ protected:
     const ZelRef<ZelViewpoint> _viewpoint;
 
 private:
+    ZelVizViewer* GetCursorSaver(ZelNotification* event) const;
     ZelNotification* Indicate(ZelNotification* event); // the event to tell, in place of a viewer's
 
     ZelRef<ZelIndicateEvent> m_event;
+    int m_savedCursor; // of the application, for viewers that want it back over their background
 
     using Trap = ZelVizSelectionTrapManager;
     template<class Offer> bool IsTakenByTrap(ZelNotification* event, Offer offer); // offer(trap, viewerEvent)

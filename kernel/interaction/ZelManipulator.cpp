@@ -7,6 +7,7 @@
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelTrace.h"
@@ -36,10 +37,11 @@ Waiting& GetWaiting() // viewers may close until the very end
     return *waiting;
 }
 
-template<class Action> void ForEachViewer(Action action)
+void Unreference(ZelManipulator* manipulator) // wherever it serves
 {
+    ZelViewpoint::ForgetIndicator(manipulator);
     const list<ZelVizViewer> viewers = ZelVizViewer::GetViewerClassList();
-    for (int i = 0; i < viewers.Count(); ++i) action(*viewers[i]);
+    for (int i = 0; i < viewers.Count(); ++i) viewers[i]->UnreferenceManipulator(manipulator);
 }
 
 std::vector<ZelManipulator*>& GetThoseWithViewer()
@@ -75,7 +77,7 @@ ZelManipulator::~ZelManipulator()
     std::erase(GetWaiting().queue, this);
     std::erase(GetThoseWithViewer(), this);
     AssociateToRep(nullptr);
-    ForEachViewer([this](ZelVizViewer& viewer) { viewer.UnreferenceManipulator(this); });
+    Unreference(this);
     if (ZelVizBaseAbstractManager* manager = sGetVizBaseManager()) manager->UnreferenceManipulator(this);
 }
 
@@ -94,7 +96,7 @@ void ZelManipulator::DestroyNow()
     ForgetViewer(); // no cursor is set any more
     Trace("ResetState");
     EndDialogue();
-    ForEachViewer([this](ZelVizViewer& viewer) { viewer.UnreferenceManipulator(this); });
+    Unreference(this);
     RequestDelayedDestruction();
 }
 

@@ -300,6 +300,15 @@ void ZelMouseDevice::LetGo()
     LeavePointedManipulator();
 }
 
+void ZelMouseDevice::LeaveWindow()
+{
+    if (m_busy || m_pressed || !_pointedManip) return;
+    if (_pointedManip->GetInteractiveState() != ZelManipulator::Preactivated) return;
+    ZEL_KEEP_VIEWER
+    m_hasLeft = true;
+    LeavePointedManipulator();
+}
+
 // --- Motion ---
 
 // The first step of a drag must be a clear one, and so must each step while nothing is dragged.
@@ -311,6 +320,7 @@ bool ZelMouseDevice::IsNoticed(const ZelMotionEvent& event)
     float step = ZelGetAccuratePickingMode() ? fineStep : coarseStep;
     if (m_state == Idle) {
         m_firstMotion = true;
+        if (std::exchange(m_hasLeft, false)) return true;
         if (m_recording) step = coarseStep;
         return event._replayed || distance >= step;
     }
@@ -400,6 +410,7 @@ void MoveCamera(Zel3DViewpoint& viewpoint, const ZelScreen& screen, const ZelMat
 // The wheel scrolls the drawing of the viewer, or zooms it with Control.
 void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
 {
+    CheckModifiers();
     const ZelGraphicWindow* window = _vizViewer ? _vizViewer->GetSupport() : nullptr;
     if (!window) return;
     if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject())) {
@@ -589,22 +600,11 @@ void ZelMouseDevice::DragAndDropInformation(ZelCommand*, ZelNotification* inform
     PickAnew();
     if (kind != DragOver) m_busy = kind == DragEnter;
 
-    const auto before = ZelRef<ZelManipulator>::Share(m_draggedOver);
     if (kind == DragEnter || kind == DragOver) {
-        if (!_vizViewer) return;
-        _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, 0);
-        m_draggedOver = _vizViewer->ChooseManipulator(m_list, m_path);
-        TakeFirstPath();
-        const auto now = ZelRef<ZelManipulator>::Share(m_draggedOver);
-        if (now && now.Get() == before.Get()) {
-            now->PreDrop(_currentEvent.Get(), information, nullptr);
-        } else {
-            if (before) before->EndPreDrop(_currentEvent.Get(), information, nullptr);
-            if (now) now->BeginPreDrop(_currentEvent.Get(), information, nullptr);
-        }
+        FindDraggedOverAgent(information, kind);
         return;
     }
-    m_draggedOver = nullptr;
+    const auto before = ZelRef<ZelManipulator>::Share(std::exchange(m_draggedOver, nullptr));
     if (kind == DragLeave) {
         if (before) before->EndPreDrop(_currentEvent.Get(), information, nullptr);
         return;
@@ -612,6 +612,25 @@ void ZelMouseDevice::DragAndDropInformation(ZelCommand*, ZelNotification* inform
     if (before) before->Drop(_currentEvent.Get(), information, nullptr);
     PickAnew();
     ElectionManipulator(0);
+}
+
+ZelManipulator* ZelMouseDevice::FindDraggedOverAgent(ZelNotification* information, int kind)
+{
+    if (!_vizViewer || (kind != DragEnter && kind != DragOver)) return m_draggedOver;
+    ZEL_KEEP_VIEWER
+    PickAnew();
+    _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, 0);
+    const auto before = ZelRef<ZelManipulator>::Share(m_draggedOver);
+    const auto now = ZelRef<ZelManipulator>::Share(_vizViewer->ChooseManipulator(m_list, m_path));
+    m_draggedOver = now.Get();
+    TakeFirstPath();
+    if (now && now.Get() == before.Get()) {
+        now->PreDrop(_currentEvent.Get(), information, nullptr);
+    } else {
+        if (before) before->EndPreDrop(_currentEvent.Get(), information, nullptr);
+        if (now) now->BeginPreDrop(_currentEvent.Get(), information, nullptr);
+    }
+    return m_draggedOver; // unless it has ended meanwhile
 }
 
 void ZelMouseDevice::StartDrill()

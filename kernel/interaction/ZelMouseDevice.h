@@ -38,6 +38,7 @@ class ZelMouseDevice : public ZelDevice {
     void ElectionManipulator(int increment);
     void ElectionManipulator(ZelPickPathList* list, int increment); // null: the list stays
     void LookAgain();                    // the view has changed under the pointer; while a button is held that waits
+    void LeaveWindow();                  // the pointer has gone: nothing is pointed at, unless a menu is open
     void LetGo();                        // of all that is dragged or pointed at; the viewer is about to end
     void DoPick(int increment) override; // 0: goes on with the thing that the last steps have led to
     int StickToNextObject();             // 0: there is no other
@@ -50,6 +51,7 @@ class ZelMouseDevice : public ZelDevice {
     // Answers of an application's drag-and-drop service; x and y are the pointer's.
     enum DragKind : intptr_t { DragEnter = 1, DragOver = 2, DragLeave = 3, DragDrop = 4 };
     void DragAndDropInformation(ZelCommand*, ZelNotification* information, void* kind);
+    ZelManipulator* FindDraggedOverAgent(ZelNotification* information, int kind); // tells who is dragged over, or left
     ZelManipulator* GetDraggedOverManipulator() const { return m_draggedOver; }
     void StartDrill();
 
@@ -96,6 +98,7 @@ private:
     bool m_busy = false;
     bool m_activating = false, m_drillWanted = false;
     bool m_firstMotion = true;
+    bool m_hasLeft = false; // the window: wherever the pointer comes back counts
     const bool m_recording;
     ZelManipulator* m_draggedOver = nullptr;
 };

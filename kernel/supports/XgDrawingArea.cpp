@@ -204,7 +204,8 @@ void Realize(Widget widget, XtValueMask* mask, XSetWindowAttributes* attributes)
 
     // A pixmap or the parent's border wouldn't fit the visual's depth.
     *mask &= ~XtValueMask(CWBackPixmap | CWBorderPixmap);
-    *mask |= CWBackPixel | CWBorderPixel | CWColormap;
+    *mask |= CWBackPixel | CWBorderPixel | CWColormap | CWBitGravity;
+    attributes->bit_gravity = NorthWestGravity; // the old picture stays until the one of the new size is there
     attributes->background_pixel = BlackPixelOfScreen(XtScreen(widget));
     attributes->border_pixel = 0;
     attributes->colormap = widget->core.colormap;

@@ -215,7 +215,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     XtAddCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
     XtAddCallback(m_widget, XmNexposeCallback, InterpretExposeEvent, this);
     XtAddCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);
-    XtAddEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
+    XtAddEventHandler(m_widget, PointerMotionMask | LeaveWindowMask, False, OnMotion, this);
     XtAddEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtManageChild(m_widget);
     if (m_input) m_input->FindSpaceDriver(display);
@@ -229,7 +229,7 @@ void ZelGraphicWindow::ForgetWidget()
         m_input->CancelTimers();
         m_input->ForgetSpaceDriver();
     }
-    XtRemoveEventHandler(m_widget, PointerMotionMask, False, OnMotion, this);
+    XtRemoveEventHandler(m_widget, PointerMotionMask | LeaveWindowMask, False, OnMotion, this);
     XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtRemoveCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);
     XtRemoveCallback(m_widget, XmNexposeCallback, InterpretExposeEvent, this);

@@ -39,6 +39,11 @@ int HeldButtons(unsigned int state)
            (state & Button4Mask ? 15 : 0);
 }
 
+unsigned int GetModifiers(unsigned int state)
+{
+    return (state & ControlMask ? ZelControlHeld : 0u) | (state & ShiftMask ? ZelShiftHeld : 0u);
+}
+
 // 0: the key is no button.
 int KeyKind(KeySym symbol, int type)
 {
@@ -319,6 +324,7 @@ void ZelGraphicWindow::Input::TurnWheel(const _XEvent& xEvent)
     wheel->_device = mouse;
     wheel->_time = unsigned(event.time);
     wheel->_delta = event.button == Button4 ? 1.0f : -1.0f;
+    ZelMouseDevice::_sModifier = GetModifiers(event.state); // the keys may have gone to another window
     Send(wheel.Get());
 }
 
@@ -329,7 +335,19 @@ void ZelGraphicWindow::InterpretMotionEvent(_WidgetRec* widget, void* window, _X
     ZelGraphicWindow* target = FindLive(widget, window);
     if (!event || !XSlaveManagement(target, event->xmotion.x, event->xmotion.y) || !target->m_input) return;
     const auto alive = ZelRef<ZelGraphicWindow>::Share(target);
-    target->m_input->MovePointer(*event);
+    if (event->type == LeaveNotify)
+        target->m_input->LeavePointer(*event);
+    else
+        target->m_input->MovePointer(*event);
+}
+
+// Somewhere else nothing of this window is pointed at. Menus take the pointer, too, but it hasn't moved.
+void ZelGraphicWindow::Input::LeavePointer(const _XEvent& xEvent)
+{
+    const XCrossingEvent& event = xEvent.xcrossing;
+    if (recording || event.mode != NotifyNormal || event.detail == NotifyInferior || HeldButtons(event.state)) return;
+    CancelTimers(); // one would send the last motion again
+    if (mouse) static_cast<ZelMouseDevice*>(mouse)->LeaveWindow();
 }
 
 void ZelGraphicWindow::Input::MovePointer(const _XEvent& xEvent)
@@ -364,8 +382,7 @@ void ZelGraphicWindow::Input::MovePointer(const _XEvent& xEvent)
     motion->_buttons = longMotion->_buttons = buttons;
     motion->_x = longMotion->_x = float(event.x);
     motion->_y = longMotion->_y = float(event.y);
-    ZelMouseDevice::_sModifier =
-        (event.state & ControlMask ? ZelControlHeld : 0u) | (event.state & ShiftMask ? ZelShiftHeld : 0u);
+    ZelMouseDevice::_sModifier = GetModifiers(event.state);
 
     if (translatorMode) return translator.Move(motion.Get());
     window.ComputeMousePositionInVp(nullptr, 0);

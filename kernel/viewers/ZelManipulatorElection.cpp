@@ -145,11 +145,11 @@ void ZelManipulatorElection::ServeBackgroundOf(const ZelViewpoint& viewpoint)
 
 void ZelManipulatorElection::Forget(const ZelManipulator* manipulator)
 {
-    // Its class is no longer known when it is being destroyed: the main viewpoint tells which kind has served it.
-    if (m_background == manipulator) m_background = GetDefaultIndicator(Is2D(*m_viewer.GetMainViewpoint()));
     if (m_foreground == manipulator) m_foreground = nullptr;
     if (m_current2D == manipulator) m_current2D = m_default2D.Get();
     if (m_current3D == manipulator) m_current3D = m_default3D.Get();
+    // Its class is no longer known when it is being destroyed: the main viewpoint tells which kind has served it.
+    if (m_background == manipulator) m_background = Is2D(*m_viewer.GetMainViewpoint()) ? m_current2D : m_current3D;
 }
 
 void ZelManipulatorElection::EndIndicators()

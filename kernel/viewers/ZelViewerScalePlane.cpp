@@ -1,12 +1,17 @@
 #include "kernel/viewers/ZelViewerScalePlane.h"
 
 #include "kernel/reps/Zel3DScalePlaneRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
 ZelViewerScalePlane::ZelViewerScalePlane(ZelVizViewer& viewer, const Size& size, bool inScene)
     : m_viewer(viewer), m_inScene(inScene)
 {
     Make(size);
+    if (ZelGraphicWindow* window = viewer.GetSupport())
+        m_resized = ZelSubscribe(
+            &viewer, window, ZelGraphicWindow::GRAPHICWINDOW_RESIZE(),
+            [this](const char*, void*, ZelNotification*, void*, ZelCallback) { Update(); }, nullptr);
 }
 
 ZelViewerScalePlane::~ZelViewerScalePlane() { Remove(); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelSubscription.h"
 
 class Zel3DScalePlaneRep;
 class ZelVizViewer;
@@ -25,4 +26,5 @@ private:
     ZelRef<Zel3DViewpoint> m_viewpoint;  // where there is room for it
     Zel3DScalePlaneRep* m_rep = nullptr; // owned
     bool m_isPerspective = false;        // when it was made: it looks different there
+    ZelSubscription m_resized;
 };

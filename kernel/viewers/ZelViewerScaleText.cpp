@@ -51,8 +51,8 @@ void ZelViewerScaleText::Update()
     // The view slides so that the text stands at its pixel.
     const float x = own.IsSet() ? 65 + screen.width - float(own.x + own.width) : 65;
     const float y = own.IsSet() ? 20 + float(own.y) : 20;
-    m_layer->Reframe(screen.width, screen.height, screen.density, screen.aspect);
     ZelMathPoint2Df place;
+    m_layer->SetOrigin({});
     m_layer->ComputeModelFromPixel(x, y, place.x, place.y, screen.width, screen.height, screen.density, screen.aspect);
     m_layer->SetOrigin(place);
 }

@@ -23,6 +23,7 @@ void ZelViewpointManipulation::Stop()
     if (!m_indicator) return;
     m_viewer.SetForegroundIndicator(std::exchange(m_before, nullptr));
     std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
+    m_viewer.SetStatusBarTemporaryText({});         // which told what the next drag does
     ZelCommandDeletion(std::exchange(m_editor, nullptr));
 }
 

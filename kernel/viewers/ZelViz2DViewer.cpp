@@ -3,6 +3,7 @@
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
@@ -35,7 +36,9 @@ ZelViz2DViewer::~ZelViz2DViewer()
     _viewpointCallbacks = {};
     _planeCallback = 0;
     if (_defaultViewpointEditor) DismissEditor(_defaultViewpointEditor);
+    if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
     ZelCommandDeletion(_defaultViewpointEditor);
+    ZelCommandDeletion(_default3DViewpointEditor);
 }
 
 void ZelViz2DViewer::Create(void* widget)
@@ -45,6 +48,9 @@ void ZelViz2DViewer::Create(void* widget)
     if (!_localTransformation) return;
     _defaultViewpointEditor =
         new Zel2DViewpointEditor("Default2DViewpointEditor", *GetMain2DViewpoint(), Zel2DViewpointEditor::Everything);
+    _default3DViewpointEditor =
+        new ZelBasic3DViewpointEditor("Default3DViewpointEditor", *_3DViewpoint, ZelBasic3DViewpointEditor::TurnAround);
+    SetViewpointEditor(_3DViewpoint.Get(), _default3DViewpointEditor);
     SetViewpointEditor(GetMain2DViewpoint(), _defaultViewpointEditor);
     SetMainViewpoint(GetMain2DViewpoint()); // which puts the editor to work
 }

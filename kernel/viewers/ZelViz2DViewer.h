@@ -7,6 +7,7 @@
 
 class Zel2DBoundingBox;
 class Zel2DViewpointEditor;
+class ZelBasic3DViewpointEditor;
 class ZelMathPlane;
 
 // The viewer for drawings. While its view moves it draws faster and coarser; each view that stays gets into the
@@ -15,7 +16,7 @@ class ZelViz2DViewer : public ZelVizViewer {
     ZEL_CLASS(ZelViz2DViewer, ZelVizViewer)
     ZelViz2DViewer(const ZelString& name, const int width, const int height, const unsigned long style);
     ~ZelViz2DViewer() override;
-    void Create(void* widget) override; // with a default editor, when SetLocalTransformation asks for it
+    void Create(void* widget) override; // with default editors, when SetLocalTransformation asks for them
 
     void RestoreLastMainViewpoint() override;
     virtual void ViewpointChanged(const char* event, void* viewpoint, ZelNotification*, void* motion, ZelCallback);
@@ -38,5 +39,6 @@ private:
     std::array<ZelSubscription, 3> _viewpointCallbacks; // start, modification and end of a motion
     ZelSubscription _planeCallback;
     std::unique_ptr<ZelMathPlane> _plane;
-    Zel2DViewpointEditor* _defaultViewpointEditor = nullptr; // owned
+    Zel2DViewpointEditor* _defaultViewpointEditor = nullptr;        // both owned
+    ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // for scenes in place of the drawing
 };

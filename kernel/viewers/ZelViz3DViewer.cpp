@@ -38,7 +38,8 @@ void* AsClientData(Motion motion) { return reinterpret_cast<void*>(motion); }
 ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int height, const unsigned long style)
     : ZelVizViewer(name, width, height, style),
       _navigationNotification(ZelRef<ZelNotification>::Take(new ZelNotification)),
-      _immersionManager(ZelRef<ZelVRImmersionManager>::Take(new ZelVRImmersionManager(this)))
+      _immersionManager(ZelRef<ZelVRImmersionManager>::Take(new ZelVRImmersionManager(this))),
+      _isScaleWanted(ZelGetDisplayCurrentScale())
 {
     ZelVizViewer::SetMainViewpoint(GetMain3DViewpoint());
     FollowMotion(*GetMain3DViewpoint());
@@ -76,7 +77,7 @@ void ZelViz3DViewer::Create(void* widget)
     SetViewpointEditor(GetMainViewpoint() == viewpoint3D ? _3DViewpointEditor : _2DViewpointEditor);
     SetNavigationStyle(GetNavigationStyle());
     SetReferenceAxis(IsReferenceAxis());
-    SetCurrentScaleDisplay(ZelGetDisplayCurrentScale());
+    SetCurrentScaleDisplay(_isScaleWanted);
 }
 
 void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
@@ -271,6 +272,7 @@ void ZelViz3DViewer::StartViewpointManipulation(const ViewpointManipulationType 
         if (type < 0 || type >= int(std::size(modes))) return;
         auto* editor3D = new Editor(name, static_cast<Zel3DViewpoint&>(*main), modes[type]);
         if (_default3DViewpointEditor) editor3D->ChangeSpeed(_default3DViewpointEditor->GetSpeed());
+        if (type == ZelTurnViewpointAboutAxis) editor3D->TakeRotateAxis(_default3DViewpointEditor);
         editor = editor3D;
     } else {
         using Editor = Zel2DViewpointEditor;
@@ -286,7 +288,13 @@ void ZelViz3DViewer::StartViewpointManipulation(const ViewpointManipulationType 
         static_cast<void (ZelViz3DViewer::*)(ZelCommand*, ZelNotification*, void*)>(&ZelViz3DViewer::EndManipulate));
 }
 
-void ZelViz3DViewer::StopViewpointManipulation() { _manipulation.Stop(); }
+void ZelViz3DViewer::StopViewpointManipulation()
+{
+    if (!_manipulation.GetEditor()) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    _manipulation.Stop();
+    GetMouseDevice()->LookAgain(); // whoever is under the pointer shows his cursor again
+}
 
 void ZelViz3DViewer::UnreferenceManipulator(ZelManipulator* manipulator)
 {
@@ -330,6 +338,7 @@ void ZelViz3DViewer::SetAxisPickable(int on)
 
 void ZelViz3DViewer::SetCurrentScaleDisplay(int on)
 {
+    _isScaleWanted = on;
     if (!on)
         _scaleText = nullptr;
     else if (!_scaleText)

@@ -103,7 +103,7 @@ private:
     std::unique_ptr<ZelViewerAxis> _axis; // these three while they are shown
     std::unique_ptr<ZelViewerScaleText> _scaleText;
     std::unique_ptr<ZelViewerScalePlane> _scalePlane;
-    int _isAxisWanted = 1, _isAxisPickable = 0;
+    int _isAxisWanted = 1, _isAxisPickable = 0, _isScaleWanted;
 
     // The first viewpoint that starts to move makes the picture coarse, and the last one that stops makes it fine
     // again.

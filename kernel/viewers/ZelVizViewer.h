@@ -429,6 +429,7 @@ private:
     template<class Run> void PickAsSet(int style, bool atPixel, float dx, float dy, ZelPickPathList& list, Run run);
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
+    void ComeToRest(); // from a drag
     void MakeDevices();
     void MakeBackground();
     std::array<ZelDevice*, 3> GetDevices() const;

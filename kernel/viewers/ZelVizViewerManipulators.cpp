@@ -110,13 +110,17 @@ void ZelVizViewer::Manipulate(ZelManipulator* manipulator, ZelDevice* device)
 void ZelVizViewer::EndManipulate(ZelManipulator* manipulator, ZelDevice* device)
 {
     Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
-        if (_window) {
-            _window->GetLetter()->StopManipulation();
-            if (_window->IsEnvironmentActivated("Update")) Draw(); // the ground waited for the end
-        }
-        _interactiveState = ZelViewerAtRest;
+        ComeToRest();
         manipulator->EndManipulate(event, nullptr);
     });
+}
+
+void ZelVizViewer::ComeToRest()
+{
+    _interactiveState = ZelViewerAtRest;
+    if (!_window) return;
+    _window->GetLetter()->StopManipulation();
+    if (_window->IsEnvironmentActivated("Update")) Draw(); // the ground waited for the end
 }
 
 void ZelVizViewer::Edit(ZelManipulator* manipulator, ZelDevice* device)
@@ -161,6 +165,8 @@ void ZelVizViewer::SetStatusBarTemporaryText(const ZelUnicodeString& text)
 
 void ZelVizViewer::UnreferenceManipulator(ZelManipulator* manipulator)
 {
+    const bool isDragged = _interactiveState == ZelViewerManipulating && _mouseDevice->GetPlugedManip() == manipulator;
+    if (isDragged) ComeToRest(); // nobody will end it
     _mouseDevice->ForgetManipulator(manipulator);
     _keyboardDevice->ForgetManipulator(manipulator);
     _spaceDevice->ForgetManipulator(manipulator);

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVizBaseAbstractManager.h"
+#include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelTimeStampedEvent.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/ZelRep.h"
@@ -14,6 +15,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 int ConvertPriority(ZelVPPriority priority)
 {
@@ -83,6 +85,7 @@ void GiveBack(ZelPooledDisplayList& displayList)
 
 ZelViewpoint::~ZelViewpoint()
 {
+    ResetIndicator();
     ZelTimeStampedEvent event;
     if (m_movesWindow) {
         LetWindowRest();
@@ -249,22 +252,31 @@ void ZelViewpoint::RefreshBoundingElement()
     }
 }
 
-void ZelViewpoint::AttachIndicator(ZelIndicator* indicator)
+namespace {
+std::vector<ZelViewpoint*>& GetThoseWithIndicator()
 {
+    static auto* const viewpoints = new std::vector<ZelViewpoint*>;
+    return *viewpoints;
+}
+}
+
+void ZelViewpoint::SetIndicator(ZelIndicator* indicator, int isDefault)
+{
+    if (m_indicator) std::erase(GetThoseWithIndicator(), this);
     m_indicator = indicator;
-    m_defaultIndicator = 0;
+    m_defaultIndicator = isDefault;
+    if (m_indicator) GetThoseWithIndicator().push_back(this);
 }
 
-void ZelViewpoint::AttachDefaultIndicator()
-{
-    m_indicator = nullptr;
-    m_defaultIndicator = 1;
-}
+void ZelViewpoint::AttachIndicator(ZelIndicator* indicator) { SetIndicator(indicator, 0); }
+void ZelViewpoint::AttachDefaultIndicator() { SetIndicator(nullptr, 1); }
+void ZelViewpoint::ResetIndicator() { SetIndicator(nullptr, 0); }
 
-void ZelViewpoint::ResetIndicator()
+void ZelViewpoint::ForgetIndicator(const ZelManipulator* indicator)
 {
-    m_indicator = nullptr;
-    m_defaultIndicator = 0;
+    const std::vector<ZelViewpoint*> viewpoints = GetThoseWithIndicator();
+    for (ZelViewpoint* viewpoint : viewpoints)
+        if (viewpoint->m_indicator == indicator) viewpoint->AttachDefaultIndicator();
 }
 
 void ZelViewpoint::UnreferenceViewpointFromManager()

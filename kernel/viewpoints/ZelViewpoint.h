@@ -13,6 +13,7 @@
 
 class ZelDLPool;
 class ZelIndicator;
+class ZelManipulator;
 class ZelPooledDisplayList;
 class ZelRep;
 class ZelViewer;
@@ -134,6 +135,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void AttachIndicator(ZelIndicator* indicator);
     void AttachDefaultIndicator();
     void ResetIndicator();
+    static void ForgetIndicator(const ZelManipulator* indicator); // it ends: the default one serves again
     ZelIndicator* GetIndicator() const { return m_indicator; }
     int IsDefaultIndicatorAttached() const { return m_defaultIndicator; }
 
@@ -156,6 +158,7 @@ protected:
     Rectangle m_stretchRectangle;
 
 private:
+    void SetIndicator(ZelIndicator* indicator, int isDefault);
     void Announce();
     void LetWindowRest(); // when nobody else moves it
 

@@ -33,6 +33,22 @@ void User::MoveTo(int x, int y)
     Send({}, MotionNotify);
 }
 
+void User::Leave()
+{
+    XEvent event = {};
+    event.xcrossing.mode = NotifyNormal;
+    event.xcrossing.detail = NotifyAncestor;
+    m_desktop.Settle();
+    const ZelGraphicWindow& window = *m_viewer->GetSupport();
+    event.xcrossing.type = LeaveNotify;
+    event.xcrossing.display = m_desktop.display;
+    event.xcrossing.window = window.GetWindow();
+    event.xcrossing.x = m_x;
+    event.xcrossing.y = m_y;
+    event.xcrossing.state = m_buttons | m_modifiers;
+    XtDispatchEvent(&event);
+}
+
 void User::Press(unsigned int button)
 {
     XEvent event = {};

@@ -11,6 +11,7 @@ public:
     User(Desktop& desktop, ZelVizViewer& viewer) : m_desktop(desktop), m_viewer(&viewer) {}
 
     void MoveTo(int x, int y); // pixels, y downwards
+    void Leave();              // the window, from where the pointer is
     void Press(unsigned int button);
     void Release(unsigned int button);
     void DoubleClick(unsigned int button);

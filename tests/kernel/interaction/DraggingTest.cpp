@@ -6,9 +6,12 @@
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
+#include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/picking/ZelPickPath.h"
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -131,6 +134,79 @@ TEST_F(Dragging, KeepsTheGrabbedPointUnderThePointer)
         }
 }
 
+// The plane that was best at the press serves until the release.
+TEST_F(Dragging, LeadsBackToWhereItBegan)
+{
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.Set({0, 0, 0}, {1, 0.9f, 0}, {0, 0, 1});
+    viewpoint.SetAngle(40);
+    m_path.SetViewpoint(&viewpoint);
+    const ZelMathPoint target(100, 90, 0);
+    m_path.SetIntersection(ZelMathPointf(target));
+    m_father->point = target;
+    auto* const manipulator = new Zel3DManipulator(
+        m_father.Get(), "m", nullptr, Zel3DManipulator::TranslationOnFacingPlane, Zel3DManipulator::NoMotion);
+    const ZelMathPoint2Df start = ToPixel(viewpoint, ZelMathPointf(target));
+    Grab(*manipulator, start);
+    for (const float x : {-20.f, -40.f, -60.f, -30.f, 0.f, 30.f, 60.f, 0.f})
+        EXPECT_EQ(Tell(*manipulator, &ZelManipulator::Manipulate, {start.x + x, start.y + x / 2}), 1);
+    EXPECT_LT((m_father->point - target).Norm(), 1e-2);
+    manipulator->Destroy();
+}
+
+TEST_F(Dragging, TellsDerivedClassesWhatLiesUnderThePointer)
+{
+    class Own : public Zel3DManipulator {
+    public:
+        explicit Own(ZelCommand* father) : Zel3DManipulator(father, "m", nullptr, TranslationOnPlane, NoMotion) {}
+        int MouseManipulate(ZelDeviceEvent* event, ManipulationStyle) override
+        {
+            const ZelMathPoint middle(0, 0, 0);
+            EXPECT_EQ(GetPlaneIntersection(event, {0, 0, 1}, middle, onPlane), 1);
+            GetLineIntersection(event, {1, 0, 0}, middle, onLine);
+            GetSphereIntersection(event, middle, 10, -1, nearer);
+            GetSphereIntersection(event, middle, 10, 1, farther);
+            return 1;
+        }
+        ZelMathPoint onPlane, onLine, nearer, farther;
+    };
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.SetProjectionType(ZelParallel);
+    viewpoint.Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    viewpoint.SetFocus(100);
+    m_path.SetViewpoint(&viewpoint);
+    auto* const own = new Own(m_father.Get());
+    Grab(*own, {100, 75});
+    EXPECT_EQ(Tell(*own, &ZelManipulator::Manipulate, ToPixel(viewpoint, {6, 0, 0})), 1);
+    const auto expect = [](const ZelMathPoint& point, const ZelMathPoint& expected) {
+        EXPECT_LT((point - expected).Norm(), 1e-3) << point.x << ' ' << point.y << ' ' << point.z;
+    };
+    expect(own->onPlane, {6, 0, 0});
+    expect(own->onLine, {6, 0, 0});
+    expect(own->nearer, {6, 0, 8});
+    expect(own->farther, {6, 0, -8});
+    own->Destroy();
+}
+
+TEST_F(Dragging, ShowsAsLargeAnArcAsThePartTurns)
+{
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    m_path.SetViewpoint(&viewpoint);
+    m_path.SetIntersection({30, 0, 0});
+    auto* const manipulator = new Zel3DManipulator(m_father.Get(), "m", nullptr, Zel3DManipulator::RotationAroundLine,
+                                                   Zel3DManipulator::NoMotion);
+    manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0, 1)));
+    manipulator->SetFeedbackMode(1);
+    Tell(*manipulator, &ZelManipulator::Preactivate, {100, 75});
+    std::vector<float> radii;
+    const list<ZelRep>& symbols = *static_cast<Zel3DBagRep*>((*viewpoint.GetFurtiveRepList())[0])->GetChildren();
+    for (int i = 0; i < symbols.Count(); ++i)
+        if (const auto* arc = dynamic_cast<Zel3DArcEllipseGP*>(static_cast<Zel3DCustomRep*>(symbols[i])->GetGP(0)))
+            radii.push_back(arc->GetLargerRadius());
+    EXPECT_EQ(radii, std::vector<float>{30});
+    manipulator->Destroy();
+}
+
 TEST_F(Dragging, EndsWhereTheUserLetsGo)
 {
     Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
@@ -199,6 +275,13 @@ TEST_F(Dragging, WorksInDrawings)
         const ZelMathPoint2Df shown = ToPixel(viewpoint, {float(from.x), float(from.y), 0});
         return std::hypot(shown.x - pixel.x, shown.y - pixel.y);
     };
+    ZelKeyboardEvent key;
+    ZelViewerEvent struck(&key, &m_path);
+    Tell(*manipulator, &ZelManipulator::Preactivate, {100, 75});
+    Tell(*manipulator, &ZelManipulator::Activate, {100, 75});
+    EXPECT_EQ(manipulator->BeginManipulate(&struck, nullptr), 0) << "keys drag nothing";
+    manipulator->ResetState();
+
     const ZelMathPoint2Df start = ToPixel(viewpoint, {0, 0, 0}), end(start.x + 20, start.y - 30);
     m_father->place = {0, 0};
     Grab(*manipulator, start);
@@ -210,6 +293,11 @@ TEST_F(Dragging, WorksInDrawings)
 
     EXPECT_EQ(Tell(indicator, &ZelManipulator::Manipulate, start, ZelShiftHeld), 1);
     EXPECT_LT(distance(indicator.GetIndication() * ZelMathPoint2D(), end), 0.1) << "it turns about its place";
+    EXPECT_EQ(Tell(indicator, &ZelManipulator::Manipulate, end), 1);
+    m_mouse->_position = start;
+    const ZelMathPoint2D before = indicator.GetIndication() * ZelMathPoint2D();
+    EXPECT_EQ(indicator.MouseManipulate(m_mouse.Get(), Zel2DIndicator::Translation), 1);
+    EXPECT_GT((indicator.GetIndication() * ZelMathPoint2D() - before).Norm(), 1);
     manipulator->Destroy();
 }
 

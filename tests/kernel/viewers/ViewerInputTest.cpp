@@ -6,10 +6,13 @@
 #include "kernel/interaction/ZelManipulator.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/interaction/ZelVizHandlers.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/supports/l_ZelSupport.h"
+#include "kernel/viewers/ZelViz2DViewer.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -163,6 +166,69 @@ TEST_F(ViewerInput, EndsWithTheViewer)
     EXPECT_EQ(press._device, nullptr);
 }
 
+// What the application shows on its own.
+struct Surroundings : ZelVizCursor, ZelVizStatusBarHandler {
+    ZelVizStyle ChangeCursor(ZelVizStyle style) override { return std::exchange(cursor, style); }
+    void ShowTemporaryText(ZelUnicodeString text) override { hasHint = !text.IsEmpty(); }
+    ZelVizStyle cursor = Default;
+    bool hasHint = false;
+};
+
+TEST_F(ViewerInput, KnowsWhenThePointerLeaves)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const part = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    const auto manipulator = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "p", part));
+    Surroundings surroundings;
+    viewer->SetCursorHandler(&surroundings);
+    viewer->AddRep(part);
+    viewer->Reframe();
+    user.MoveTo(100, 75);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Hand);
+    user.Leave();
+    EXPECT_EQ(father->Take(), "p.Preactivate p.EndPreactivate ");
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Default);
+    user.MoveTo(100, 75); // back to the same place
+    EXPECT_EQ(father->Take(), "p.Preactivate ");
+    user.Press(1);
+    user.MoveTo(120, 75);
+    user.Leave(); // a drag goes on outside
+    EXPECT_EQ(father->Take(), "p.Activate p.BeginManipulate p.Manipulate ");
+    user.Release(1);
+
+    // Over the background, the application's own cursor comes back.
+    viewer->SetSaveIndicatorCursor(1);
+    user.MoveTo(10, 10);
+    viewer->SetCursor(ZelVizCursor::Target);
+    user.MoveTo(100, 75);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Hand);
+    user.MoveTo(10, 10);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Target);
+    viewer = {};
+    part->Destroy();
+}
+
+TEST_F(ViewerInput, OutlivesTheIndicatorsOfItsViewpoints)
+{
+    const auto own = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint),
+               late = ZelRef<Zel3DViewpoint>::Take(own->Clone());
+    own->AddRef();
+    late->AddRef(); // the window's
+    auto* const indicator = new Zel3DIndicator(nullptr, "Of the application", *own);
+    viewer->AddViewpoint(own.Get(), ZelForegroundPlacement);
+    own->AttachIndicator(indicator);
+    late->AttachIndicator(indicator);
+    indicator->Destroy();
+    ZelCleaner::Flush();
+    viewer->AddViewpoint(late.Get(), ZelForegroundPlacement);
+    for (Zel3DViewpoint* viewpoint : {own.Get(), late.Get()}) {
+        viewer->SetMainViewpoint(viewpoint);
+        user.MoveTo(50, 50);
+        user.MoveTo(90, 50);
+        EXPECT_EQ(viewer->GetBackgroundIndicator(), viewer->GetDefaultBackgroundIndicator());
+    }
+}
+
 TEST_F(ViewerInput, FollowsTheMainViewpoint)
 {
     user.MoveTo(20, 20);
@@ -265,6 +331,78 @@ TEST_F(Navigation, EndsWellWhenTheViewerOrItsEditorGoesDuringADrag)
     EXPECT_TRUE(camera->IsEmpty());
 }
 
+TEST_F(Navigation, LooksBesideTheSceneWithoutSteppingBack)
+{
+    const float focus = Camera().GetFocus();
+    for (int click = 0; click < 5; ++click) {
+        user.MoveTo(190 - click % 2, 10);
+        user.Press(2);
+        user.Release(2);
+        EXPECT_NEAR(Camera().GetFocus(), focus, 1e-3 * focus);
+    }
+}
+
+TEST_F(Navigation, BeginsWithoutAJumpInObliqueViews)
+{
+    Camera().SetProjectionDirection(
+        ZelMathDirectionf(Camera().GetSightDirection() + 0.3f * Camera().GetRightDirection()));
+    ZelMathPointf point;
+    GetVizAssymTarget(Camera(), point);
+    const ZelMathPoint2Df start = GetPixel(point);
+    user.MoveTo(100, 75);
+    user.Press(2);
+    user.MoveTo(110, 75);
+    EXPECT_NEAR(GetPixel(point).x, start.x + 10, 1);
+    EXPECT_NEAR(GetPixel(point).y, start.y, 1);
+    user.Release(2);
+}
+
+TEST_F(Navigation, GivesEachGestureItsCursorAndTheOneBeforeBack)
+{
+    Surroundings surroundings;
+    viewer->SetCursorHandler(&surroundings);
+    for (const unsigned int modifiers : {0u, unsigned(ShiftMask), unsigned(ControlMask)}) {
+        viewer->SetCursor(ZelVizCursor::Hand); // an old one, of a part that was dragged
+        user.MoveTo(100, 75);
+        user.Press(2);
+        user.Release(2);
+        viewer->SetCursor(ZelVizCursor::Default);
+        user.Hold(modifiers);
+        user.MoveTo(60, 75);
+        user.Press(2);
+        EXPECT_NE(surroundings.cursor, ZelVizCursor::Default) << modifiers;
+        user.Release(2);
+        EXPECT_EQ(surroundings.cursor, ZelVizCursor::Default) << modifiers;
+        user.Hold(0);
+    }
+    viewer->SetCursorHandler(nullptr);
+}
+
+TEST_F(Navigation, MovesScenesInViewersForDrawings)
+{
+    const auto other = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawings", 200, 150, 0));
+    other->SetLocalTransformation(1);
+    other->Create(desktop.area);
+    desktop.Settle();
+    Zel3DViewpoint& camera = *other->GetMain3DViewpoint();
+    const ZelMathPointf eye = camera.GetOrigin();
+    const ZelMathPoint2Df origin = other->GetMain2DViewpoint()->GetOrigin();
+    User there(desktop, *other);
+    const auto drag = [&] {
+        there.MoveTo(100, 75);
+        there.Press(2);
+        there.MoveTo(130, 65);
+        there.Release(2);
+    };
+    other->SetMainViewpoint(&camera);
+    drag();
+    EXPECT_GT(camera.GetOrigin().DistanceTo(eye), 0);
+    EXPECT_EQ(other->GetMain2DViewpoint()->GetOrigin(), origin);
+    other->RestoreLastMainViewpoint();
+    drag();
+    EXPECT_FALSE(other->GetMain2DViewpoint()->GetOrigin() == origin);
+}
+
 TEST_F(Navigation, AnswersToShortcuts)
 {
     const ZelMathPointf target = Camera().GetTarget();
@@ -327,13 +465,37 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     user.Release(1);
     EXPECT_NEAR(GetPixel(target).x, 130, 1); // once only
 
+    Surroundings surroundings;
+    viewer->SetCursorHandler(&surroundings);
+    viewer->SetStatusBarHandler(&surroundings);
     viewer->StartViewpointManipulation(ZelExamineViewpoint);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Rotate);
     drag();
-    viewer->StopViewpointManipulation();
+    EXPECT_TRUE(l_ZelSupport::IsDynamicMode());
+    viewer->StopViewpointManipulation(); // called off in the middle
     EXPECT_EQ(CountMarkers(), 0);
     EXPECT_FALSE(Camera().IsAnimated());
+    EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << "all windows draw finely again";
+    EXPECT_FALSE(surroundings.hasHint);
     user.MoveTo(10, 10);
     user.Release(1);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Default);
+    viewer->StartViewpointManipulation(ZelPanViewpoint);
+    EXPECT_TRUE(surroundings.hasHint);
+    viewer->StopViewpointManipulation(); // before it has begun
+    EXPECT_FALSE(surroundings.hasHint);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Default);
+
+    // About an axis of the application's, else the vertical.
+    const float height = Camera().GetSightDirection().z;
+    const ZelMathDirectionf sight = Camera().GetSightDirection();
+    viewer->StartViewpointManipulation(ZelTurnViewpointAboutAxis);
+    drag();
+    user.Release(1);
+    EXPECT_GT(sight.AngleTo(Camera().GetSightDirection()), 0.1);
+    EXPECT_NEAR(Camera().GetSightDirection().z, height, 1e-4);
+    viewer->SetCursorHandler(nullptr);
+    viewer->SetStatusBarHandler(nullptr);
 
     auto* const indicator = new Zel3DIndicator(nullptr, "Of the application", Camera());
     viewer->SetForegroundIndicator(indicator);
@@ -403,6 +565,12 @@ TEST_F(Navigation, GoesWhereTheWheelWantsToGo)
     user.MoveTo(100, 75);
     user.TurnWheel(1);
     EXPECT_EQ(Camera().GetFocus(), focus); // that scrolls the drawing
+
+    const float zoom = viewer->GetMain2DViewpoint()->GetZoom();
+    user.Hold(ControlMask); // since the last motion
+    user.TurnWheel(1);
+    EXPECT_GT(viewer->GetMain2DViewpoint()->GetZoom(), zoom);
+    user.Hold(0);
 
     setenv("Zel_Phase2_Local_Transfo", "1", 1);
     user.TurnWheel(1);

@@ -467,6 +467,52 @@ TEST_F(Overlays, StandInTheirCornersWhereverTheViewGoes)
     }
 }
 
+TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
+{
+    viewer->SetReferenceAxis(0);
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    viewer->SetCurrentScaleDisplay(1); // perspective views have none
+    main.SetProjectionType(ZelParallel);
+    for (int step = 0; step < 4; ++step) {
+        SCOPED_TRACE(step);
+        const Picture with = Grab();
+        viewer->SetCurrentScaleDisplay(0);
+        const Extent scale = Compare(*with, *Grab());
+        viewer->SetCurrentScaleDisplay(1);
+        EXPECT_GT(scale.right, scale.left);
+        EXPECT_LT(scale.top, Height / 4);
+        if (step == 0) main.SetOrigin({5, 6, 7});
+        if (step == 1) viewer->ZoomIn();
+        if (step == 2) viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10);
+    }
+
+    // The ruler's scale is that of the picture, also before the view moves again.
+    const auto getScale = [&] {
+        const ZelScreen screen = viewer->GetSupport()->GetScreen();
+        return main.GetFocus() * main.GetScaleFactor(screen.width, screen.height, screen.density, screen.aspect) *
+               screen.density;
+    };
+    const float scale = getScale();
+    viewer->Resize(Width * 0.75f, Height * 0.75f);
+    EXPECT_NEAR(getScale(), scale, 1e-3 * scale);
+    viewer->ActivateScalePlane(0, 0, 0, 0, 0, 0, 0);
+
+    // Whoever asks before there is a window gets it with the window.
+    for (const int on : {0, 1}) {
+        ZelSetDisplayCurrentScale(!on);
+        const auto early = Viewer::Take(new ZelViz3DViewer("Early", 100, 100, 0));
+        early->GetMain3DViewpoint()->SetProjectionType(ZelParallel);
+        early->SetLocalTransformation(1);
+        early->SetCurrentScaleDisplay(on);
+        const int without = early->GetSupport()->GetViewpoints().Count() - on;
+        early->SetReferenceAxis(0);
+        early->Create(desktop.area);
+        desktop.Settle();
+        EXPECT_EQ(early->GetSupport()->GetViewpoints().Count(), without + on);
+    }
+    ZelSetDisplayCurrentScale(0);
+}
+
 TEST_F(Overlays, FillTheBackgroundWithItsColour)
 {
     viewer->SetReferenceAxis(0);
