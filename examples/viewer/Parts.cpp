@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/interaction/Zel3DManipulator.h"
+#include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -18,6 +19,7 @@ Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_scene(scene), m_viewe
 {
     constexpr int assemblies = 2; // levels above the parts
     AddPartsOf(scene, assemblies);
+    m_activations = AddCallback(&viewer, ZelVizViewer::VIEWER_UPDATE_MANIPULATOR(), &Parts::OnActivation);
 }
 
 Parts::~Parts()
@@ -63,15 +65,30 @@ void Parts::Move(ZelManipulator& part, const ZelMathVectorf& way)
     m_viewer.Draw();
 }
 
-void Parts::Light(ZelManipulator& part, bool on)
+void Parts::Show(ZelManipulator& part, bool isPointedAt)
 {
-    const bool hasOutline = on && m_viewer.GetSupport()->IsAdvancedHighlightActivated();
-    if (part.GetRep()) part.GetRep()->SetHighlightMode(on && !hasOutline, 1);
-    Outline(part, hasOutline);
+    const bool isSelected = &part == m_selected, isMarked = isPointedAt || isSelected;
+    const bool hasOutline = isMarked && m_viewer.GetSupport()->IsAdvancedHighlightActivated();
+    if (part.GetRep()) part.GetRep()->SetHighlightMode(isMarked && !hasOutline, 1);
+    Outline(part, hasOutline || isSelected);
     m_viewer.Draw();
 }
 
-// Outlines surround what a viewpoint shows as highlighted, named by its path through the scene.
+void Parts::Select(ZelManipulator* part)
+{
+    ZelManipulator* const before = std::exchange(m_selected, part);
+    if (before && before != part) Show(*before, false);
+    if (part) Show(*part, true);
+}
+
+void Parts::OnActivation(const char*, void* data, ZelNotification*, void*, ZelCallback)
+{
+    const auto& step = *static_cast<const ZelManipulatorUpdate*>(data);
+    const bool isBeside = step.manipulator->IsAKindOf(ZelIndicator::MetaObject());
+    if (step.type == ZelManipulatorUpdate::Activate && isBeside) Select(nullptr);
+}
+
+// Names the part to the viewpoint, by its path through the scene, as one to show over all others.
 void Parts::Outline(ZelManipulator& part, bool on)
 {
     Zel3DViewpoint& view = *m_viewer.GetMain3DViewpoint();
@@ -94,13 +111,11 @@ void Parts::AnalyseNotification(ZelCommand* from, ZelNotification* step)
 {
     auto& part = static_cast<ZelManipulator&>(*from);
     if (step->IsAKindOf(ZelPreactivate::MetaObject())) {
-        Light(part, true);
+        Show(part, true);
     } else if (step->IsAKindOf(ZelEndPreactivate::MetaObject())) {
-        if (&part != m_selected) Light(part, false);
+        Show(part, false);
     } else if (step->IsAKindOf(ZelActivate::MetaObject())) {
-        if (m_selected && m_selected != &part) Light(*m_selected, false);
-        m_selected = &part;
-        Light(part, true);
+        Select(&part);
     } else if (const auto move = ZelRef<ZelBaseUnknown>::Take(
                    part.SendCommandSpecificObject(ZelTransformationNotification::ClassName(), step))) {
         const auto& transformation = static_cast<ZelTransformationNotification&>(*move).GetTransformation();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/interaction/ZelManipulator.h"
+#include "platform/framework/ZelSubscription.h"
 #include "platform/mathematics/ZelMathVector.h"
 
 #include <map>
@@ -9,8 +10,8 @@
 class Zel3DBagRep;
 class ZelVizBasePathElementRep;
 
-// What the mouse does to the parts of a scene: the one under the pointer lights up, a click selects it, and a drag
-// moves it over the screen.
+// What the mouse does to the parts of a scene: the one under the pointer lights up, a click selects it, so that its
+// edges shine through all others, and a drag moves it over the screen. A click beside all parts selects none.
 class Parts : public ZelCommand {
 public:
     Parts(Zel3DBagRep& scene, ZelVizViewer& viewer); // which both last longer
@@ -19,7 +20,9 @@ public:
 
 private:
     void AddPartsOf(Zel3DBagRep& bag, int depth);
-    void Light(ZelManipulator& part, bool on);
+    void OnActivation(const char*, void* step, ZelNotification*, void*, ZelCallback);
+    void Select(ZelManipulator* part); // null: none
+    void Show(ZelManipulator& part, bool isPointedAt);
     void Outline(ZelManipulator& part, bool on);
     void Move(ZelManipulator& part, const ZelMathVectorf& way); // in the scene
 
@@ -28,4 +31,5 @@ private:
     std::vector<ZelManipulator*> m_parts;
     std::map<ZelManipulator*, ZelVizBasePathElementRep*> m_outlined;
     ZelManipulator* m_selected = nullptr;
+    ZelSubscription m_activations;
 };

@@ -225,7 +225,7 @@ private:
     float m_hole, m_bottom, m_top;
 };
 
-constexpr Material Steel{0.62f, 0.66f, 0.72f, 0.7f}, Brass{0.85f, 0.65f, 0.25f, 0.8f}, Paint{0.16f, 0.36f, 0.55f, 0.4f},
+constexpr Material Steel{0.62f, 0.66f, 0.72f, 0.7f}, Brass{0.85f, 0.65f, 0.25f, 0.8f}, Paint{0.36f, 0.52f, 0.42f, 0.4f},
     DarkSteel{0.32f, 0.33f, 0.36f, 0.6f}, Glass{0.55f, 0.8f, 0.85f, 0.9f, 90};
 
 Zel3DBagRep* MakeBag(std::initializer_list<Zel3DRep*> reps)
@@ -242,7 +242,7 @@ Zel3DBagRep* Place(Zel3DRep* rep, float x, float y, float z)
     return bag;
 }
 
-Zel3DBagRep* MakeShaft(int teeth, float turn)
+Zel3DBagRep* MakeShaft(int teeth, float turn, float bottom)
 {
     const Outline gear = MakeGear(teeth, 2.5f, turn), shaft = MakeCircle(6), hub = MakeCircle(11);
     auto* axis = new Zel3DLineRep(ZelMathPointf(0, 0, -20), ZelMathPointf(0, 0, 45));
@@ -251,8 +251,8 @@ Zel3DBagRep* MakeShaft(int teeth, float turn)
     ZelGraphicAttributeSet attributes = axis->GetGraphicAttributes();
     attributes.SetGeometryKind(ZelKindEdge);
     axis->SetGraphicAttributes(attributes);
-    return MakeBag({Solid(gear, 6, 6, 16).Build(teeth > 20 ? Brass : Steel), Solid(shaft, 0, -14, 34).Build(DarkSteel),
-                    Solid(hub, 6, 16, 22).Build(Steel), axis});
+    return MakeBag({Solid(gear, 6, 6, 16).Build(teeth > 20 ? Brass : Steel),
+                    Solid(shaft, 0, bottom, 34).Build(DarkSteel), Solid(hub, 6, 16, 22).Build(Steel), axis});
 }
 
 Zel3DBagRep* MakePump()
@@ -260,9 +260,8 @@ Zel3DBagRep* MakePump()
     Zel3DBagRep* assembly = MakeBag({});
     const Outline plate = MakePolygon({{-50, -45}, {90, -45}, {90, 45}, {-50, 45}});
     assembly->AddChild(*Solid(plate, 10, -10, 0).Build(Paint));
-    assembly->AddChild(*Place(MakeShaft(24, 0), 0, 0, 0));
-    assembly->AddChild(*Place(MakeShaft(16, Pi / 16), 50, 0,
-                              0)); // half a tooth further: they mesh
+    assembly->AddChild(*Place(MakeShaft(24, 0, -14), 0, 0, 0));
+    assembly->AddChild(*Place(MakeShaft(16, Pi / 16, 0), 50, 0, 0)); // half a tooth further: they mesh
 
     // One bolt in four places.
     const Outline head = MakeHexagon(6), washer = MakeCircle(7.5f);
@@ -275,6 +274,9 @@ Zel3DBagRep* MakePump()
         }
     auto* marks = new Zel3DCloudOfPointsRep(centres, 4, CROSS);
     marks->SetColor(ZelColorYellow);
+    ZelGraphicAttributeSet attributes = marks->GetGraphicAttributes();
+    attributes.SetGeometryKind(ZelKindEdge); // else they shine through everything
+    marks->SetGraphicAttributes(attributes);
     assembly->AddChild(*marks);
 
     const Outline window = MakeCircle(24);

@@ -1,15 +1,16 @@
 // Shows a sample assembly in a window. The middle button pans; with the left one pressed as well it turns the view, and
-// after a click of the left one it zooms. A click of the middle button looks at a point. The left button selects parts
-// and moves them; on the axis in the corner it goes over to the drawing, and back. "p" and "n" go to the previous and
-// the next view, "r" shows everything, "h" hides the faces and what lies behind them, "v" changes between a perspective
-// and a parallel view with its scale, "s" shows a ruler, "d" has the lights of the scene cast soft shadows, "o" has
-// parts outlined instead of lit up, and "q" ends the program.
+// after a click of the left one it zooms, as the wheel does. A click of the middle button looks at a point. The left
+// button selects parts and moves them; on the axis in the corner it goes over to the drawing, and back. "p" and "n" go
+// to the previous and the next view, "r" shows everything, "h" hides the faces and what lies behind them, "v" changes
+// between a perspective and a parallel view with its scale, "s" shows a ruler, "d" has the lights of the scene cast
+// soft shadows, "o" has parts outlined instead of lit up, and "q" ends the program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
 #include "examples/viewer/VirtualDisplay.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisAdvancedHighlightData.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentFactory.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/images/ZelPixelImage.h"
@@ -48,6 +49,18 @@ struct Options {
     int copies = 1;
     bool timings = false;
 };
+
+bool HasEnvironment(const char* name)
+{
+    if (std::strcmp(name, "Default") == 0) return true; // what the user has chosen
+    const auto& names = ZelVisInfiniteEnvironmentFactory::GetPredefinedList("All");
+    for (int i = 1; i <= names.Size(); ++i)
+        if (names[i] == name) return true;
+    std::fprintf(stderr, "There is no environment \"%s\". There are: Default", name);
+    for (int i = 1; i <= names.Size(); ++i) std::fprintf(stderr, " %s", static_cast<const char*>(names[i]));
+    std::fputc('\n', stderr);
+    return false;
+}
 
 std::optional<Options> ReadOptions(int count, char** arguments)
 {
@@ -274,6 +287,8 @@ int main(int count, char** arguments)
                    stderr);
         return EXIT_FAILURE;
     }
+    if (!HasEnvironment(options->environment)) return EXIT_FAILURE;
+    setenv("Zel_Phase2_Local_Transfo", "1", 0); // the wheel moves the camera, unless the user wants something else
     std::optional<VirtualDisplay> display;
     if (options->snapshot && !std::getenv("DISPLAY")) {
         display.emplace();

@@ -201,7 +201,10 @@ void ZelMouseDevice::PressButton(const ZelPressEvent& event)
     // A press elsewhere than at the last motion would select what nobody has pointed at.
     constexpr float guard = 4;
     const auto x = float(event._x), y = float(event._y);
-    if (!m_recording && x >= 0 && y >= 0 && SquareDistance(m_event->_position, x, y) > guard * guard) return;
+    if (!m_recording && x >= 0 && y >= 0) {
+        if (SquareDistance(m_event->_position, x, y) > guard * guard) return;
+        m_event->_position = {x, y}; // small steps before it weren't noticed
+    }
 
     if (const int chord = GetChord(m_pressed, event._button)) {
         m_event->_flags |= chord;
