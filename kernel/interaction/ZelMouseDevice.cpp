@@ -395,14 +395,18 @@ int GetWheelMode()
 void MoveCamera(Zel3DViewpoint& viewpoint, const ZelScreen& screen, const ZelMathPoint2Df& pixel, float delta, int mode)
 {
     ZelView3D view = viewpoint.GetView();
-    ZelMathPointf under, unused;
-    view.ToModel(pixel, screen, under, unused);
-    const ZelMathDirectionf there(under - view.eye);
+    const ZelMathVectorf way = view.ToModel(pixel, screen, view.focus) - view.eye; // to what the pointer shows there
+    const ZelMathDirectionf there(way);
     const bool forwards = delta > 0;
     constexpr float halfDouble = 1.41421356f;
     const float share = mode == 2 ? 0.1f : forwards ? 1 - 1 / halfDouble : halfDouble - 1;
     const float step = std::abs(delta) * view.focus * share;
-    view.eye += forwards ? there * (step * (there * view.sight)) : view.sight * -step;
+    if (!forwards)
+        view.eye += view.sight * -step;
+    else if (view.IsPerspective())
+        view.eye += there * (step * (there * view.sight));
+    else
+        view.eye += way * (step / view.focus); // each point of the picture has an eye of its own
     if (mode == 1) view.focus = std::max(view.focus + (forwards ? -step : step), view.focus / 100);
     view.Orthogonalize();
     viewpoint.SetView(view);
@@ -415,7 +419,8 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
 {
     CheckModifiers();
     const ZelGraphicWindow* window = _vizViewer ? _vizViewer->GetSupport() : nullptr;
-    if (!window) return;
+    const int locks = _viewpointEditor ? _viewpointEditor->GetTransformationsEventsLocks() : 0;
+    if (!window || locks & (ZelZoomLocked | ZelTranslationLocked)) return;
     if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject())) {
         Zel3DViewpoint& camera = *_vizViewer->GetMain3DViewpoint();
         return MoveCamera(camera, camera.GetScreen(window->GetScreen()), m_event->_position, event._delta, mode);

@@ -580,6 +580,14 @@ TEST_F(Navigation, GoesWhereTheWheelWantsToGo)
     user.TurnWheel(-1);
     user.TurnWheel(-1);
     EXPECT_NEAR(Camera().GetFocus(), focus, 1e-3 * focus);
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel}) {
+        Camera().SetProjectionType(type);
+        const ZelMathPointf under = Camera().GetView().ToModel({150, 30}, viewer->GetSupport()->GetScreen(), focus);
+        user.MoveTo(150, 30);
+        user.TurnWheel(2);
+        EXPECT_NEAR(GetPixel(under).x, 150, 0.5) << type;
+        EXPECT_NEAR(GetPixel(under).y, 30, 0.5) << type;
+    }
     unsetenv("Zel_Phase2_Local_Transfo");
 }
 
