@@ -1,6 +1,7 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
@@ -16,6 +17,8 @@
 
 #include <algorithm>
 #include <numbers>
+#include <span>
+#include <utility>
 
 namespace {
 
@@ -132,16 +135,27 @@ void ZelViz3DViewer::UpdateLighting()
         const int dim = !edition->editor->IsAKindOf(Zel3DViewpointEditor::MetaObject());
         if (dim == _ambientOverridden) continue;
         _ambientOverridden = dim;
-        if (dim) {
-            _savedFogMode = IsFogOn();
-            if (_window) {
-                std::copy_n(_window->GetGlobalAmbientLight(), 3, _savedAmbientLight);
-                _window->SetGlobalAmbientLight(0.1f, 0.1f, 0.1f);
-            }
-        } else if (_window) {
-            _window->SetGlobalAmbientLight(_savedAmbientLight[0], _savedAmbientLight[1], _savedAmbientLight[2]);
-        }
+        if (dim) _savedFogMode = IsFogOn();
+        if (_window) DimLight(dim);
         if (!_savedFogMode) SetFogMode(dim);
+    }
+}
+
+// An environment that has light of its own keeps the user's aside: nobody can dim that. And light that the user has
+// chosen meanwhile stays.
+void ZelViz3DViewer::DimLight(bool dim)
+{
+    static constexpr std::array<float, 3> dimmed{0.1f, 0.1f, 0.1f};
+    const auto environment = ZelRef<ZelVisInfiniteEnvironment>::Take(_window->GetCloneOfInfiniteEnvironment());
+    const bool isLit = environment && environment->IsGlobalIlluminationActivated();
+    if (dim && isLit) return;
+    const float* const light = _window->GetGlobalAmbientLight();
+    if (dim) {
+        _savedAmbientLight = {light[0], light[1], light[2]};
+        _window->SetGlobalAmbientLight(dimmed[0], dimmed[1], dimmed[2]);
+    } else if (const auto before = std::exchange(_savedAmbientLight, {});
+               before && (isLit || std::ranges::equal(dimmed, std::span(light, 3)))) {
+        _window->SetGlobalAmbientLight((*before)[0], (*before)[1], (*before)[2]);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <set>
 
 class Zel2DViewpointEditor;
@@ -87,6 +88,7 @@ private:
     void StartMotion(const ZelViewpoint& viewpoint, bool is3D);
     void StopMotion(const ZelViewpoint& viewpoint);
     void UpdateLighting();
+    void DimLight(bool dim);
     void WaitForClicksOnAxis();
 
     // Start, modification and end of the motion of each viewpoint that the viewer follows. Those that have died stay
@@ -111,5 +113,5 @@ private:
 
     int _ambientOverridden = 0;
     int _savedFogMode = 0;
-    float _savedAmbientLight[3] = {};
+    std::optional<std::array<float, 3>> _savedAmbientLight;
 };

@@ -412,6 +412,23 @@ TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
     viewer->RestoreLastMainViewpoint();
     EXPECT_EQ(window.GetGlobalAmbientLight()[2], 0.5f);
     EXPECT_FALSE(viewer->IsFogOn());
+
+    // Whoever chooses other light or surroundings in between gets them, and his own light after them.
+    const struct {
+        const char *before, *during;
+        float light;
+    } visits[] = {{"Neon", "Neon", 0}, {"Neon", "None", 0}, {"None", "Neon", 0}, {"None", "None", 0.25f}};
+    for (const auto& visit : visits) {
+        SCOPED_TRACE(std::string(visit.before) + " " + visit.during);
+        window.SetGlobalAmbientLight(0.7f, 0.6f, 0.5f);
+        viewer->SetInfiniteEnvironment(visit.before);
+        viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+        viewer->SetInfiniteEnvironment(visit.during);
+        if (visit.light > 0) window.SetGlobalAmbientLight(visit.light, 0, 0);
+        viewer->RestoreLastMainViewpoint();
+        viewer->SetInfiniteEnvironment("None");
+        EXPECT_EQ(window.GetGlobalAmbientLight()[0], visit.light > 0 ? visit.light : 0.7f);
+    }
 }
 
 // What a viewer shows beside the scene: where the picture changes when it comes.
