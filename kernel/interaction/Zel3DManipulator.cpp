@@ -152,10 +152,21 @@ int Zel3DManipulator::Context(ZelNotification* event, ZelManipulator* m)
     return ZelManipulator::Context(event, m);
 }
 
+// Picks find what lies near the pointer, too: the part would jump there with the first step.
+void Zel3DManipulator::GrabUnderPointer(ZelMouseEvent& event)
+{
+    const std::optional<Ray> ray = GetRay(&event);
+    if (!ray) return;
+    const ZelMathVector sight(m_eventViewpoint->GetSightDirection());
+    const double slope = ray->direction * sight, depth = (m_contactPoint - ray->origin) * sight;
+    if (slope > 0) m_contactPoint = ray->origin + (depth / slope) * ray->direction;
+}
+
 int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
 {
     TraceStep(*this, "BeginManipulate");
     if (TakeEvent(event)) {
+        GrabUnderPointer(*ZelViewerEvent::FindMouseEvent(event));
         TracePlace("_ContactPoint", m_contactPoint);
         ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         m_previousPosition = m_position;

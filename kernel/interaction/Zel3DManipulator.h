@@ -74,6 +74,7 @@ private:
     struct Ray;
     bool TakeEvent(ZelNotification* event); // false: it has no place
     void ChooseStyle(const ZelMouseEvent& event);
+    void GrabUnderPointer(ZelMouseEvent& event);
     ZelVizViewer* GetEventViewer() const { return m_eventViewer ? *m_eventViewer : nullptr; }
     void ShowFeedback();
 

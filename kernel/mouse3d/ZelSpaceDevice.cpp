@@ -22,13 +22,21 @@ bool IsAtRest(const Zel4x4Matrix& motion)
     return difference < 1e-8f;
 }
 
+// All windows hear of the one mouse: the current viewer has it or, before there is one, the first that it can move.
+const ZelVizViewer* FindOwner()
+{
+    if (const ZelVizViewer* current = ZelVizViewer::GetCurrentViewer()) return current;
+    const list<ZelVizViewer>& viewers = ZelVizViewer::GetViewerClassList();
+    for (int i = 0; i < viewers.Count(); ++i)
+        if (viewers[i]->GetSpaceDevice()->GetViewpointEditor()) return viewers[i];
+    return nullptr;
+}
+
 } // namespace
 
 int ZelSpaceDevice::InterpretDeviceEvent(ZelNotification* event, void*)
 {
-    // All windows hear of the one mouse.
-    const ZelVizViewer* const current = ZelVizViewer::GetCurrentViewer();
-    if (!_viewpointEditor || !event || (current && current != _vizViewer)) return 0;
+    if (!_viewpointEditor || !event || FindOwner() != _vizViewer) return 0;
     if (event->IsAKindOf(ZelIncrementEvent::MetaObject())) {
         Move(static_cast<ZelIncrementEvent*>(event)->_increment);
     } else if (event->IsAKindOf(ZelPressEvent::MetaObject())) {

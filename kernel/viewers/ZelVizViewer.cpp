@@ -176,9 +176,14 @@ ZelVizViewer::~ZelVizViewer()
 void ZelVizViewer::SetCurrentViewer(ZelVizViewer* viewer)
 {
     if (viewer == _currentViewer) return;
-    if (const ZelVizViewer* before = _currentViewer)
-        for (ZelDevice* device : before->GetDevices()) device->OnCurrentViewerChange();
-    _currentViewer = viewer;
+    const ZelVizViewer* const before = std::exchange(_currentViewer, viewer);
+    const list<ZelVizViewer> viewers = _viewerClass; // each call may end some of them
+    for (int i = 0; i < viewers.Count(); ++i) {
+        // Without a current one, any may have been in use.
+        if (_viewerClass.Locate(viewers[i]) < 0 || (before ? viewers[i] != before : viewers[i] == viewer)) continue;
+        const auto alive = ZelRef<ZelVizViewer>::Share(viewers[i]);
+        for (ZelDevice* device : alive->GetDevices()) device->OnCurrentViewerChange();
+    }
 }
 
 void ZelVizViewer::Dispatch(const char* event, ZelNotification* notification)

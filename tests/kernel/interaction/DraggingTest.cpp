@@ -220,10 +220,20 @@ TEST_F(Dragging, EndsWhereTheUserLetsGo)
     user.Press(1);
     for (int step = 1; step <= 4; ++step) user.MoveTo(100 + 12 * step, 75 - 7 * step);
     user.Release(1);
-    const ZelMathPoint2Df shown = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+    ZelMathPoint2Df shown = ToPixel(viewpoint, ZelMathPointf(m_father->point));
     EXPECT_GT(m_father->steps, 0);
     EXPECT_NEAR(shown.x, 148, 1);
     EXPECT_NEAR(shown.y, 47, 1);
+
+    // Small steps aren't noticed, but where the button goes down counts: nothing jumps.
+    user.MoveTo(100, 75);
+    user.MoveTo(103, 75);
+    user.Press(1);
+    const ZelMathPoint2Df grabbed = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+    user.MoveTo(113, 75);
+    user.Release(1);
+    shown = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+    EXPECT_NEAR(shown.x, grabbed.x + 10, 0.2);
     manipulator->Destroy();
     m_viewer->RemoveRep(part);
     part->Destroy();

@@ -215,6 +215,12 @@ TEST(SpaceMouse, MovesTheViewerThatTheUserWorksIn)
     EXPECT_EQ(calibration->GetSensitivity(), 2);
     EXPECT_EQ(ZelVizViewer::GetCurrentViewer(), second.viewer.Get());
     calibration->SetSensitivity(1);
+    ZelVizViewer::SetCurrentViewer(nullptr); // nobody has clicked anywhere yet
+    push(1, 0);
+    EXPECT_TRUE(first.viewer->GetMain3DViewpoint()->IsAnimated());
+    EXPECT_FALSE(second.viewer->GetMain3DViewpoint()->IsAnimated());
+    ZelVizViewer::SetCurrentViewer(second.viewer.Get()); // in the middle of it
+    EXPECT_FALSE(first.viewer->GetMain3DViewpoint()->IsAnimated());
 
     // The mouse goes on with the windows that are left.
     SpaceDaemon daemon(XtWindow(second.shell));
