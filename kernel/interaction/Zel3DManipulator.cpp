@@ -100,6 +100,7 @@ bool Zel3DManipulator::TakeEvent(ZelNotification* event)
     m_eventViewpoint = ZelRef<Zel3DViewpoint>::Share(
         viewpoint && viewpoint->Is3D() ? static_cast<Zel3DViewpoint*>(viewpoint) : nullptr);
     m_contactPoint = GetPickPoint(&viewerEvent);
+    if (m_eventViewpoint) m_facingNormal = GetFacingNormal();
     return true;
 }
 
@@ -170,7 +171,6 @@ int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
         TracePlace("_ContactPoint", m_contactPoint);
         ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         m_previousPosition = m_position;
-        if (m_eventViewpoint) m_facingNormal = GetFacingNormal();
     }
     return ZelManipulator::BeginManipulate(event, m);
 }
@@ -372,9 +372,7 @@ void Zel3DManipulator::ShowFeedback()
     if (GetFeedbackMode() == 0 || !viewer || !m_eventViewpoint) return;
     m_feedback = std::make_unique<DragFeedback>(*viewer, GetFeedbackMode() == onTop ? DragFeedback::Depth::OnTop
                                                                                     : DragFeedback::Depth::Hidden);
-    const ZelMathDirection normal = m_currentStyle != TranslationOnFacingPlane ? m_plane.GetNormal()
-                                    : GetInteractiveState() == Manipulating    ? m_facingNormal
-                                                                               : GetFacingNormal();
+    const ZelMathDirection normal = m_currentStyle == TranslationOnFacingPlane ? m_facingNormal : m_plane.GetNormal();
     ZelMathDirection first, second;
     m_plane.GetDirections(first, second);
     switch (m_currentStyle) {

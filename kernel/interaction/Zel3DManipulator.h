@@ -96,7 +96,7 @@ private:
     std::shared_ptr<ZelVizViewer*> m_eventViewer; // null inside once it has ended
     ZelRef<Zel3DViewpoint> m_eventViewpoint;
     ZelMathPoint m_contactPoint;     // the grabbed point; it moves with the part
-    ZelMathDirection m_facingNormal; // of the plane that was chosen at the press
+    ZelMathDirection m_facingNormal; // of the plane that is seen best: in a drag, at the press
     bool m_grabbedBehind = false;    // it lies behind the rotation point, as the viewer sees it
     ZelMathAxis m_position, m_previousPosition;
     const ZelRef<ZelTransformationNotification> m_notification;

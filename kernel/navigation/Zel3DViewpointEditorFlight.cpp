@@ -98,6 +98,7 @@ void Zel3DViewpointEditor::StartFly()
 void Zel3DViewpointEditor::EndFly()
 {
     m_flightSteps = 0;
+    if (m_flight) m_flight->Pause();
     if (std::exchange(m_isFlying, false)) _viewpoint3D->StopAnimation(this);
 }
 

@@ -14,8 +14,9 @@ class ZelFlight {
 public:
     ZelFlight(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, bool withDisplay);
     ~ZelFlight();
-    void Prepare();     // to start from where the viewpoint is, with the settings of today
-    void ShowDisplay(); // unless it is there
+    void Prepare();                  // to start from where the viewpoint is, with the settings of today
+    void Pause() { m_lastStep = 0; } // the time until the next step doesn't count
+    void ShowDisplay();              // unless it is there
 
     ZelFlyGlider& GetGlider() { return m_glider; }
     // By how far the pointer is from the middle of the view: 1 is the edge of the window, y runs down.

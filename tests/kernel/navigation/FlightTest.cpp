@@ -7,6 +7,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/threads/ZelThreads.h"
 
 #include <gtest/gtest.h>
 
@@ -98,6 +99,13 @@ TEST_P(Flight, StartsFromWhereTheViewIsToday)
         editor->EndFly();
     };
     fly(*viewer, {0, 0, 30}, 0);
+    ZelSleep(150);
+    editor->StartFly(); // after a pause
+    const ZelMathPointf before = view.GetOrigin();
+    editor->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0);
+    EXPECT_LT(view.GetOrigin().DistanceTo(before), 3);
+    editor->EndFly();
+
     const int views = viewer->GetSupport()->GetViewpoints().Count();
     fly(*viewer, {-100, -100, 30}, 1);
     EXPECT_EQ(viewer->GetSupport()->GetViewpoints().Count(), views + 1) << "with a display from now on";
