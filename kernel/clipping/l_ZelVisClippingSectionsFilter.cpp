@@ -2,6 +2,7 @@
 
 #include "kernel/clipping/ZelVisClippingGeom.h"
 #include "kernel/clipping/ZelVisCountedLists.h"
+#include "kernel/clipping/ZelVisKeptSpace.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/render/ZelRepRender.h"
 
@@ -51,6 +52,7 @@ template<class Question> HRESULT l_ZelVisClippingSectionsFilter::Ask(Question qu
     if (m_state == State::Failed) return E_FAIL;
     if (m_state == State::Known) return question();
     m_manager.SetClippingGeomList(m_geometries);
+    m_keptSpace.reset();
     const HRESULT result = question();
     m_state = result < 0 ? State::Failed : State::Known;
     return result;
@@ -76,6 +78,20 @@ HRESULT l_ZelVisClippingSectionsFilter::GetKeptTetrahedra(list<ZelVisTetrahedron
         }
         return S_OK;
     });
+}
+
+std::shared_ptr<const ZelVisKeptSpace> l_ZelVisClippingSectionsFilter::GetKeptSpace()
+{
+    const HRESULT result = Ask([&] {
+        if (m_keptSpace) return S_OK;
+        ZelRawCollint zones;
+        list<ZelVisTetrahedron> cells;
+        if (const HRESULT found = m_manager.GetFullZones(zones); found < 0) return found;
+        m_manager.GetTetrahedronList(cells);
+        m_keptSpace = std::make_shared<ZelVisKeptSpace>(cells, m_manager, m_geometries);
+        return S_OK;
+    });
+    return result < 0 ? nullptr : m_keptSpace;
 }
 
 HRESULT l_ZelVisClippingSectionsFilter::GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount,

@@ -3,6 +3,10 @@
 #include "kernel/clipping/ZelVisProfileSectionManager.h"
 #include "kernel/filters/l_ZelVisFilter.h"
 
+#include <memory>
+
+class ZelVisKeptSpace;
+
 class l_ZelVisClippingSectionsFilter : public l_ZelVisFilter {
 public:
     static l_ZelVisClippingSectionsFilter* Create() { return new l_ZelVisClippingSectionsFilter; }
@@ -16,6 +20,7 @@ public:
     // Computed at the first question after a change; E_FAIL from then on when that fails.
     HRESULT GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra);
     HRESULT GetKeptTetrahedra(list<ZelVisTetrahedron>& tetrahedra); // without the flat ones
+    std::shared_ptr<const ZelVisKeptSpace> GetKeptSpace();          // null where the others fail
     HRESULT GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
                                      int*& trianglesPerZone, int& zoneCount);
     HRESULT ComputeScreenBasedPartitioning(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
@@ -38,5 +43,6 @@ private:
     ZelVisProfileSectionManager m_manager;
     list<ZelVisClippingGeom> m_geometries; // each with a reference
     State m_state = State::Known;
+    std::shared_ptr<const ZelVisKeptSpace> m_keptSpace;
     std::atomic<int> m_pushed = 0; // in renders, perhaps of several threads, which get it back as often
 };

@@ -283,10 +283,7 @@ void ZelCullingRender::RemoveClippingPlanes(float* record)
 
 void ZelCullingRender::WriteSections(l_ZelVisClippingSectionsFilter* filter, Opcode opcode)
 {
-    if (!m_displayList || !filter) return;
-    if (m_furtive) return m_displayList->AppendToList(Furtive, filter, opcode);
-    for (const int list : {ClosedFaces, OpenFaces, TransparentFaces, LineicElements, HighlightPath, Highlight})
-        m_displayList->AppendToList(list, filter, opcode);
+    if (m_displayList && filter) ForBracketLists([&](int list) { m_displayList->AppendToList(list, filter, opcode); });
 }
 
 void ZelCullingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filter)

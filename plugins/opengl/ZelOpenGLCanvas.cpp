@@ -27,9 +27,9 @@ void ZelOpenGLCanvas::Replace(std::unique_ptr<ZelOpenGLPicture>& picture, int wi
     picture = std::make_unique<ZelOpenGLPicture>(m_context, width, height, precision);
 }
 
-ZelOpenGLPicture& ZelOpenGLCanvas::GetCutPicture(bool ofSolids)
+ZelOpenGLPicture& ZelOpenGLCanvas::GetCutPicture(CutPicture which)
 {
-    auto& picture = ofSolids ? m_solids : m_cuts;
+    auto& picture = m_cuts[which];
     int width = m_target->GetWidth(), height = m_target->GetHeight();
     if (picture) { // the window and the maps of shadows take turns
         width = std::max(width, picture->GetWidth());

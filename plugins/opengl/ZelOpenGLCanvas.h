@@ -26,8 +26,9 @@ public:
     void UseRightEye();
     void UsePixelBuffer(int width, int height);
 
-    // Two pictures of floats, at least as large as the present one, for what a cut through solids needs.
-    ZelOpenGLPicture& GetCutPicture(bool ofSolids);
+    // Pictures of floats, at least as large as the present one, for what a cut through solids needs.
+    enum CutPicture { SectionSurfaces, SolidsAround, CutSurfaces, CutPictureCount };
+    ZelOpenGLPicture& GetCutPicture(CutPicture which);
     void Use(ZelOpenGLPicture& picture); // until another one is asked for
 
     // A texture over a rectangle of the picture, in pixels from the lower left corner.
@@ -57,8 +58,8 @@ private:
     void DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength);
 
     ZelOpenGLContext& m_context;
-    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples, m_solids,
-        m_cuts;
+    std::unique_ptr<ZelOpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples,
+        m_cuts[CutPictureCount];
     ZelOpenGLPicture* m_target = nullptr;
     std::vector<float> m_depths;   // keeps its memory from frame to frame
     int m_width = 0, m_height = 0; // as the support has them

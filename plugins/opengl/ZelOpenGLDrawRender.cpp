@@ -246,7 +246,6 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(state.polygonOffset);
     UpdateClippingPlanes();
-    m_drawing.ChangeFrame().cuts = type == ClosedFaces ? ZelOpenGLFrame::CutsOnFaces : ZelOpenGLFrame::WithoutCuts;
     ApplyColor();
 }
 

@@ -5,6 +5,7 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/vertexbuffers/ZelIndexList.h"
 #include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLSections.h"
 
 #include <array>
 #include <functional>
@@ -173,12 +174,15 @@ private:
     void SetViewport();
     void ApplyColor();
     void ApplyScissors();
+    void DrawWhole(const std::function<void()>& draw);
     void UpdateClippingPlanes();
     void AddFilterPlanes();
     uint32_t GetIndexedColor(int index) const;
 
     // --- The surfaces where sections cut solids ---
+    void UseSections(const ZelOpenGLSections::Texels& texels);
     void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
+    bool FindSurfaces();
     ZelOpenGLPicture& DrawCutsAside(const list<ZelPooledDisplayList>& displayLists);
     bool ShowCuts(const ZelOpenGLPicture& surfaces);
 
@@ -216,8 +220,9 @@ private:
     static constexpr int MaxScissors = 8;
     unsigned m_scissorBits[MaxScissors] = {}; // of the stencil, one for each open polygon; 0: there was none left
     int m_scissorCount = 0;
-    std::vector<std::vector<float>> m_cuts; // texels of the sections that the present list of solids was drawn with
-    const std::vector<float>* m_currentCuts = nullptr; // whose surfaces are drawn
+    ZelOpenGLSections m_sections;
+    std::vector<ZelOpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
+    ZelOpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn
     bool m_clippingOn = true;
     int m_ownPlanes = 0;                              // of those in force, without what filters add
     std::vector<std::array<float, 4>> m_filterPlanes; // as the eye sees them

@@ -30,12 +30,28 @@ void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
         m_drawing.Flush();
         glClearStencil(0);
         glClear(GL_STENCIL_BUFFER_BIT);
-        DrawFan(polygon + 1, count);
-        m_drawing.Flush();
+        DrawWhole([&] { DrawFan(polygon + 1, count); });
         m_states.PopAttrib();
     }
     if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, count, 2, {});
     ApplyScissors();
+}
+
+// Neither cuts nor the depths of the scene take a part of an outline away.
+void ZelOpenGLDrawRender::DrawWhole(const std::function<void()>& draw)
+{
+    const ZelOpenGLSections::Texels sections = m_drawing.GetSections();
+    const ZelOpenGLFrame::Content content = m_drawing.GetFrame().content;
+    const bool isClamped = glIsEnabled(GL_DEPTH_CLAMP);
+    m_drawing.SetSections(nullptr);
+    m_drawing.ChangeFrame().planeCount = 0;
+    m_drawing.ChangeFrame().content = ZelOpenGLFrame::Everything;
+    glEnable(GL_DEPTH_CLAMP);
+    draw();
+    m_drawing.ChangeFrame().content = content;
+    if (!isClamped) glDisable(GL_DEPTH_CLAMP);
+    m_drawing.SetSections(sections);
+    AddFilterPlanes();
 }
 
 void ZelOpenGLDrawRender::EndDrawScissor()

@@ -76,7 +76,7 @@ ZelOpenGLDrawing::~ZelOpenGLDrawing()
     glDeleteTextures(1, &m_texelTexture);
     glDeleteTextures(1, &m_recordTexture);
     glDeleteTextures(1, &m_sectionTexture);
-    glDeleteBuffers(1, &m_sections);
+    glDeleteBuffers(1, &m_sectionBuffer);
     glDeleteTextures(1, &m_symbols);
     glDeleteTextures(1, &m_image);
 }
@@ -95,17 +95,29 @@ void ZelOpenGLDrawing::MakeSymbols()
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
 }
 
-void ZelOpenGLDrawing::SetSections(const std::vector<float>& texels)
+void ZelOpenGLDrawing::SetSections(ZelOpenGLSections::Texels texels)
 {
-    ChangeFrame().sectionCount = int32_t(texels.size() / 4);
-    if (texels.empty()) return;
-    if (!m_sections) glGenBuffers(1, &m_sections);
-    if (!m_sectionTexture) glGenTextures(1, &m_sectionTexture);
-    glBindBuffer(GL_TEXTURE_BUFFER, m_sections);
-    glBufferData(GL_TEXTURE_BUFFER, GLsizeiptr(texels.size() * sizeof(float)), texels.data(), GL_STREAM_DRAW);
+    if (texels == m_sections) return;
+    ChangeFrame().sectionCount = texels ? int32_t(texels->size() / 4) : 0;
+    m_sections = std::move(texels);
+}
+
+// Only when something is drawn with them: most lists have little below most filters.
+void ZelOpenGLDrawing::SendSections()
+{
+    if (!m_sections) return;
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SectionUnit);
+    if (m_sections != m_sentSections) {
+        m_sentSections = m_sections;
+        if (!m_sectionBuffer) glGenBuffers(1, &m_sectionBuffer);
+        if (!m_sectionTexture) glGenTextures(1, &m_sectionTexture);
+        glBindBuffer(GL_TEXTURE_BUFFER, m_sectionBuffer);
+        glBufferData(GL_TEXTURE_BUFFER, GLsizeiptr(m_sections->size() * sizeof(float)), m_sections->data(),
+                     GL_STREAM_DRAW);
+        glBindTexture(GL_TEXTURE_BUFFER, m_sectionTexture);
+        glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, m_sectionBuffer);
+    }
     glBindTexture(GL_TEXTURE_BUFFER, m_sectionTexture);
-    glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, m_sections);
     glActiveTexture(GL_TEXTURE0);
 }
 
@@ -584,8 +596,8 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= ZelOpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= ZelOpenGLPrograms::Sectioned;
-    if (m_frame.cuts == ZelOpenGLFrame::OnlySolids) switches |= ZelOpenGLPrograms::Solids;
-    if (m_frame.cuts == ZelOpenGLFrame::OnlyCuts) switches |= ZelOpenGLPrograms::Cuts;
+    if (m_frame.content == ZelOpenGLFrame::OnlySolids) switches |= ZelOpenGLPrograms::Solids;
+    if (m_frame.content == ZelOpenGLFrame::OnlyCuts) switches |= ZelOpenGLPrograms::Cuts;
     if (m_frame.shadowColor[3] > 0) switches |= ZelOpenGLPrograms::ShadowAlone;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
@@ -599,7 +611,7 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
 // The surfaces of cuts belong to solids below sections; wires have none.
 bool ZelOpenGLDrawing::IsLeftOut(const Style& style) const
 {
-    return m_frame.cuts >= ZelOpenGLFrame::OnlySolids &&
+    return m_frame.content >= ZelOpenGLFrame::OnlySolids &&
            (!m_frame.sectionCount || style.wires || !(style.switches & ZelOpenGLPrograms::Lit));
 }
 
@@ -798,10 +810,16 @@ void ZelOpenGLDrawing::DrawInstances()
     }
 }
 
+void ZelOpenGLDrawing::GiveFrame()
+{
+    SendFrame();
+    SendSections();
+}
+
 void ZelOpenGLDrawing::Draw()
 {
     ZelOpenGLGeometry::Get().Send();
-    SendFrame();
+    GiveFrame();
     SendTexels();
     SendSliceRecords();
     glBindVertexArray(0); // the index buffer's binding belongs to it

@@ -2,6 +2,7 @@
 
 #include "plugins/opengl/ZelOpenGLMatrix.h"
 #include "plugins/opengl/ZelOpenGLPrograms.h"
+#include "plugins/opengl/ZelOpenGLSections.h"
 #include "plugins/opengl/ZelOpenGLShaderData.h"
 #include "plugins/opengl/ZelOpenGLStreamBuffer.h"
 
@@ -85,10 +86,11 @@ public:
     Room AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // without vertices to write
     static constexpr uint32_t Restart = 0xFFFFFFFF;
 
-    // Only what lies inside of closed surfaces is drawn: the texels of their tree, seen from the eye. None: everything.
-    void SetSections(const std::vector<float>& texels);
+    void SetSections(ZelOpenGLSections::Texels texels); // only what they keep is drawn
+    const ZelOpenGLSections::Texels& GetSections() const { return m_sections; }
 
     void Flush();
+    void GiveFrame(); // with its sections, to programs of effects
     ZelOpenGLGlyphs& GetGlyphs();
     ZelOpenGLEffects& GetEffects();
     GLuint GetSampler(uint8_t filtersAndWrappings);      // see ZelOpenGLTextureUse::GetSampler
@@ -156,6 +158,7 @@ private:
     void ApplyStyle(const Style& style, int source);
     void Draw();
     void SendFrame();
+    void SendSections();
     void SendTexels();
     void SendSliceRecords();
     void DrawGroups();
@@ -166,7 +169,7 @@ private:
     ZelOpenGLPrograms m_programs;
     ZelOpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
     ZelOpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
-    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sections = 0, m_sectionTexture = 0,
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sectionBuffer = 0, m_sectionTexture = 0,
            m_symbols = 0, m_image = 0;
     std::unique_ptr<ZelOpenGLGlyphs> m_glyphs;
     std::unique_ptr<ZelOpenGLEffects> m_effects;
@@ -181,6 +184,7 @@ private:
     GLint m_maxImage = 0;
 
     ZelOpenGLFrame m_frame{};
+    ZelOpenGLSections::Texels m_sections, m_sentSections;
     bool m_frameChanged = true;
 
     // What the next element is drawn with; its record is made when it is needed.

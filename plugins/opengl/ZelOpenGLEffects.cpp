@@ -125,6 +125,11 @@ void ZelOpenGLEffects::SetTexture(const char* parameter, GLenum target, GLuint t
     glUniform1i(glGetUniformLocation(m_used->id, parameter), GLint(m_unit++));
 }
 
+void ZelOpenGLEffects::SetUnit(const char* parameter, int unit)
+{
+    if (m_used) glUniform1i(glGetUniformLocation(m_used->id, parameter), unit);
+}
+
 // From the caller's arrays: shapes are small, and few are drawn in a frame.
 void ZelOpenGLEffects::Draw(const Shape& shape, const float* toClip)
 {

@@ -31,6 +31,8 @@ public:
     void SetMatrix(const char* parameter, const float* matrix);           // 16 values in GL's order
     void SetTexture(const char* parameter, GLenum target, GLuint texture, GLuint sampler = 0);
 
+    void SetUnit(const char* parameter, int unit); // a texture that is bound there
+
     struct Shape {
         GLenum primitive = GL_TRIANGLE_STRIP;
         unsigned count = 0;                 // of the indices, if there are any; else of the vertices

@@ -22,7 +22,7 @@ layout(std140) uniform Frame {
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels; see GetDepthOfCut
-    ivec4 counts;     // lights, clipping planes, texels of sections, whether cut solids show it
+    ivec4 counts;     // lights, clipping planes, texels of sections
     vec4 planes[16];
     Light lights[8];
     mat4 shadows[4];
@@ -34,9 +34,120 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(SECTIONED) || defined(TEXTURED)
 #define PLACES
 #endif
-#if defined(LIT) && defined(SECTIONED)
-#define CUT // solids look solid where they are cut
+#if defined(SOLIDS) || defined(CUTS)
+#define CUT // solids are asked where they are cut
 #endif
+)";
+
+// What sections keep, and the lines of sight along which solids are asked for their cuts
+const char* const spaces = R"(
+#ifdef SECTIONED
+uniform samplerBuffer sections; // see ZelOpenGLSections
+
+bool IsKept(int space, vec3 point)
+{
+    int part = int(texelFetch(sections, space).y);
+    while (part >= 0) {
+        int place = space + 4 + 2 * part;
+        vec4 plane = texelFetch(sections, place), parts = texelFetch(sections, place + 1);
+        part = int(dot(plane.xyz, point) + plane.w >= 0.0 ? parts.x : parts.y);
+    }
+    return part == -1;
+}
+
+bool IsCutAway(vec3 point)
+{
+    for (int space = 0; space < counts.z; space = int(texelFetch(sections, space).x))
+        if (!IsKept(space, point)) return true;
+    return false;
+}
+#endif
+
+#ifdef CUT
+// The line of sight through a pixel, exactly the same for all faces there. Its length is one of depth.
+void GetSight(vec2 pixel, out vec3 from, out vec3 along)
+{
+    vec2 place = 2.0 * (pixel - view.xy) / view.zw - 1.0 - projection[3].xy;
+    vec2 scale = vec2(projection[0][0], projection[1][1]), slant = projection[2].xy;
+    float nearPlane = (-1.0 - projection[3][2]) / projection[2][2];
+    bool hasEye = projection[2][3] != 0.0;
+    from = hasEye ? vec3(0.0) : vec3((place - nearPlane * slant) / scale, nearPlane);
+    along = vec3((hasEye ? place + slant : slant) / scale, -1.0);
+}
+
+// Where the sight comes through a surface into what is kept, in lengths of the sight; 0: it doesn't.
+float GetDistance(int surface, vec3 from, vec3 sight)
+{
+    vec4 plane = texelFetch(sections, surface);
+    float slope = dot(plane.xyz, sight);
+    return slope > 0.0 ? -(dot(plane.xyz, from) + plane.w) / slope : 0.0;
+}
+#endif
+)";
+
+// The surfaces of sections that the eye may see at a pixel, from the nearest one on, as their texels; 0: there are no
+// more.
+const char* const surfaceFinder = R"(
+const float none = 1e30;
+vec4 distances = vec4(none); // of the nearest surfaces, which are the result
+
+void AddSurface(int surface, float distance)
+{
+    vec4 apart = abs(distances - distance);
+    if (any(lessThan(apart, vec4(distance * 1e-5)))) return; // where two surfaces meet, both are met
+    float last = float(surface);
+    for (int i = 0; i < 4; ++i) {
+        if (distances[i] < distance) continue;
+        float nextDistance = distances[i], next = result[i];
+        distances[i] = distance;
+        result[i] = last;
+        distance = nextDistance;
+        last = next;
+    }
+}
+
+// Whether a surface in a box begins what is kept along the sight.
+bool IsEntered(int surface, vec3 from, vec3 sight, out float distance)
+{
+    distance = GetDistance(surface, from, sight);
+    if (distance <= 0.0 || distance >= distances[3]) return false;
+    vec3 point = from + distance * sight;
+    float slack = 2e-6 * dot(abs(point), vec3(1.0)); // no gaps between surfaces
+    for (int side = 1; side < 4; ++side) {
+        vec4 plane = texelFetch(sections, surface + side);
+        if (dot(plane.xyz, point) + plane.w < -slack) return false;
+    }
+    return !IsCutAway(point + 1e-5 * distance * sight); // by other sections
+}
+
+void main()
+{
+    vec3 from, sight;
+    GetSight(gl_FragCoord.xy, from, sight);
+    result = vec4(0.0);
+    for (int space = 0, end; space < counts.z; space = end) {
+        vec4 head = texelFetch(sections, space);
+        vec4 x = texelFetch(sections, space + 1), y = texelFetch(sections, space + 2), z = texelFetch(sections, space + 3);
+        vec3 start = vec3(dot(x, vec4(from, 1.0)), dot(y, vec4(from, 1.0)), dot(z, vec4(from, 1.0)));
+        vec3 along = vec3(dot(x.xyz, sight), dot(y.xyz, sight), dot(z.xyz, sight));
+        vec3 steps = 1.0 / mix(along, vec3(1e-15), lessThan(abs(along), vec3(1e-15)));
+        end = int(head.x);
+        for (int place = int(head.z); place < end;) {
+            vec4 low = texelFetch(sections, place), high = texelFetch(sections, place + 1);
+            vec3 a = (low.xyz - start) * steps, b = (high.xyz - start) * steps;
+            vec3 enters = min(a, b), leaves = max(a, b);
+            if (max(max(enters.x, enters.y), max(enters.z, 0.0)) >
+                min(min(leaves.x, leaves.y), min(leaves.z, distances[3]))) {
+                place = int(low.w);
+                continue;
+            }
+            place += 2;
+            float distance;
+            for (int left = int(high.w); left > 0; --left, place += 4)
+                if (IsEntered(place, from, sight, distance)) AddSurface(place, distance);
+        }
+    }
+}
 )";
 
 const char* const vertexSource = R"(
@@ -132,6 +243,9 @@ uniform sampler2D symbols;
 #ifdef MIRROR
 uniform sampler2DRect reflection; // of the whole window
 #endif
+#ifdef CUT
+uniform sampler2DRect surfaces; // of sections, that the eye may see
+#endif
 #ifdef CUTS
 uniform sampler2DRect solids; // in how many of them each of the nearest cuts lies
 #endif
@@ -153,72 +267,6 @@ in vec2 textureCoordinates;
 flat in uvec4 mapping;
 #endif
 layout(location = 0) out vec4 result;
-
-#ifdef SECTIONED
-uniform samplerBuffer sections; // boxes and their triangles, see SectionTree
-
-vec3 origin; // of the rays below
-
-// Where the ray meets a triangle, in lengths of the direction; 0: it doesn't.
-float Meet(int triangle, vec3 direction, out vec3 normal)
-{
-    vec3 a = texelFetch(sections, triangle).xyz;
-    vec3 u = texelFetch(sections, triangle + 1).xyz - a, v = texelFetch(sections, triangle + 2).xyz - a;
-    normal = cross(u, v);
-    float scale = dot(normal, direction);
-    if (scale == 0.0) return 0.0;
-    vec3 from = origin - a, across = cross(from, direction);
-    float p = -dot(v, across) / scale, q = dot(u, across) / scale;
-    if (p < 0.0 || q < 0.0 || p + q > 1.0) return 0.0;
-    return max(-dot(normal, from) / scale, 0.0);
-}
-
-// Moves on to the next triangles that the ray may meet, and answers their number; 0: there are no more.
-int FindTriangles(inout int place, vec3 direction)
-{
-    vec3 steps = 1.0 / mix(direction, vec3(1e-15), lessThan(abs(direction), vec3(1e-15)));
-    while (place < counts.z) {
-        vec4 low = texelFetch(sections, place), high = texelFetch(sections, place + 1);
-        vec3 a = (low.xyz - origin) * steps, b = (high.xyz - origin) * steps;
-        vec3 enters = min(a, b), leaves = max(a, b);
-        if (max(max(enters.x, enters.y), max(enters.z, 0.0)) > min(min(leaves.x, leaves.y), leaves.z)) {
-            place = int(low.w);
-            continue;
-        }
-        place += 2;
-        if (high.w > 0.0) return int(high.w);
-    }
-    return 0;
-}
-
-bool IsCutAway()
-{
-    vec3 direction = vec3(0.3713, 0.5571, 0.7427), normal;
-    bool inside = false;
-    int place = 0;
-    for (int left = FindTriangles(place, direction); left > 0; left = FindTriangles(place, direction))
-        for (; left > 0; --left, place += 3) inside = inside != (Meet(place, direction, normal) > 0.0);
-    return !inside;
-}
-
-// The inside of a solid is seen through a cut: it looks as if the cut surface were there.
-void MoveToCut(inout vec3 point, inout vec3 n)
-{
-    vec3 toEye = projection[2][3] != 0.0 ? -eyePosition : vec3(0.0, 0.0, 1.0);
-    float limit = projection[2][3] != 0.0 ? 1.0 : 1e30, nearest = limit;
-    vec3 normal;
-    int place = 0;
-    for (int left = FindTriangles(place, toEye); left > 0; left = FindTriangles(place, toEye))
-        for (; left > 0; --left, place += 3) {
-            float distance = Meet(place, toEye, normal);
-            if (distance > 0.0 && distance < nearest) {
-                nearest = distance;
-                n = normalize(normal) * (dot(normal, toEye) < 0.0 ? -1.0 : 1.0);
-            }
-        }
-    if (nearest < limit) point = eyePosition + nearest * toEye;
-}
-#endif
 
 #ifdef LIT
 #if defined(SHADOWED) && !defined(SHADOW_ALONE)
@@ -300,52 +348,6 @@ vec3 Shade(vec3 point, vec3 n)
 }
 #endif
 
-#if defined(SOLIDS) || defined(CUTS)
-// The first surfaces of cuts that the eye may see at this pixel, and their distances from it in lengths of the sight.
-struct Cuts {
-    int count;
-    float distances[4];
-    vec3 normals[4]; // away from the eye
-};
-Cuts FindCuts(vec3 sight)
-{
-    Cuts cuts;
-    cuts.count = 0;
-    vec3 normal;
-    int place = 0;
-    for (int left = FindTriangles(place, sight); left > 0; left = FindTriangles(place, sight))
-        for (; left > 0; --left, place += 3) {
-            float distance = Meet(place, sight, normal);
-            if (distance == 0.0 || dot(normal, sight) <= 0.0) continue;
-            int i = min(cuts.count, 3);
-            if (cuts.count < 4)
-                ++cuts.count;
-            else if (cuts.distances[3] <= distance)
-                continue;
-            for (; i > 0 && cuts.distances[i - 1] > distance; --i) {
-                cuts.distances[i] = cuts.distances[i - 1];
-                cuts.normals[i] = cuts.normals[i - 1];
-            }
-            cuts.distances[i] = distance;
-            cuts.normals[i] = normal;
-        }
-    return cuts;
-}
-#endif
-
-#if defined(SOLIDS) || defined(CUTS)
-// The line of sight through a pixel, exactly the same for all faces there. Its length is one of depth.
-void GetSight(vec2 pixel, out vec3 from, out vec3 along)
-{
-    vec2 place = 2.0 * (pixel - view.xy) / view.zw - 1.0 - projection[3].xy;
-    vec2 scale = vec2(projection[0][0], projection[1][1]), slant = projection[2].xy;
-    float nearPlane = (-1.0 - projection[3][2]) / projection[2][2];
-    bool hasEye = projection[2][3] != 0.0;
-    from = hasEye ? vec3(0.0) : vec3((place - nearPlane * slant) / scale, nearPlane);
-    along = vec3((hasEye ? place + slant : slant) / scale, -1.0);
-}
-#endif
-
 #ifdef CUTS
 float GetDepth(vec3 point)
 {
@@ -364,49 +366,59 @@ float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
 }
 #endif
 
+#ifdef PLACES
+bool IsClipped(vec3 point)
+{
+    for (int i = 0; i < counts.y; ++i)
+        if (dot(planes[i], vec4(point, 1.0)) < 0.0) return true;
+    return false;
+}
+#endif
+
 void main()
 {
-#if defined(SOLIDS) || defined(CUTS)
+#ifdef CUT
     // Whatever has been cut away: a cut lies in a solid when the sight leaves more of its faces behind it than it enters.
-    vec3 sight;
+    vec3 origin, sight;
     GetSight(gl_FragCoord.xy, origin, sight);
     float here = (origin.z - eyePosition.z) * 0.99999; // faces on a cut aren't behind it
     bool leaves = IsInside(GetNormal());
-    Cuts cuts = FindCuts(sight);
+    vec4 found = texture(surfaces, gl_FragCoord.xy);
 #endif
 #ifdef SOLIDS
     result = vec4(0.0);
-    for (int i = 0; i < cuts.count; ++i)
-        if (cuts.distances[i] < here) result[i] = leaves ? 1.0 : -1.0;
+    for (int i = 0; i < 4 && found[i] > 0.0; ++i) {
+        float distance = GetDistance(int(found[i]), origin, sight);
+        if (distance < here && !IsClipped(origin + distance * sight)) result[i] = leaves ? 1.0 : -1.0;
+    }
     return;
 #endif
 
 #ifdef CUTS
     vec4 around = texture(solids, gl_FragCoord.xy);
+    vec3 point;
     int first = 0;
-    while (first < cuts.count && around[first] < 0.5) ++first;
-    if (!leaves || first == cuts.count || cuts.distances[first] >= here) discard;
-    vec3 point = origin + cuts.distances[first] * sight, n = -normalize(cuts.normals[first]);
+    for (; first < 4 && found[first] > 0.0; ++first) {
+        float distance = GetDistance(int(found[first]), origin, sight);
+        if (!leaves || distance >= here) discard;
+        point = origin + distance * sight;
+        if (around[first] > 0.5 && !IsClipped(point)) break;
+    }
+    if (first == 4 || found[first] == 0.0) discard;
+    vec3 n = -texelFetch(sections, int(found[first])).xyz;
     float depthOfCut = max(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));
 #elif defined(PLACES)
     vec3 point = eyePosition;
 #endif
 
-#ifdef CLIPPED
-    for (int i = 0; i < counts.y; ++i)
-        if (dot(planes[i], vec4(point, 1.0)) < 0.0) discard;
+#if defined(CLIPPED) && !defined(CUTS)
+    if (IsClipped(point)) discard;
 #endif
-
 #if defined(SECTIONED) && !defined(CUTS)
-    origin = eyePosition;
-    if (IsCutAway()) discard;
+    if (IsCutAway(point)) discard;
 #endif
-
 #if defined(LIT) && !defined(CUTS)
     vec3 n = GetNormal();
-#ifdef CUT
-    if (counts.w != 0 && IsInside(n)) MoveToCut(point, n);
-#endif
 #endif
 
 #ifdef SHADOW_ALONE
@@ -472,10 +484,10 @@ void main()
 
 GLuint Compile(GLenum stage, const std::string& switches, const char* source)
 {
-    const char* const pieces[] = {"#version 330 compatibility\n", switches.c_str(), common,
-                                  ZelOpenGLPrograms::SoftShadow, source};
+    const char* const pieces[] = {
+        "#version 330 compatibility\n", switches.c_str(), common, spaces, ZelOpenGLPrograms::SoftShadow, source};
     const GLuint shader = glCreateShader(stage);
-    glShaderSource(shader, 5, pieces, nullptr);
+    glShaderSource(shader, 6, pieces, nullptr);
     glCompileShader(shader);
 
     GLint compiled = 0;
@@ -516,6 +528,7 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
     glUniform1i(glGetUniformLocation(program.id, "sections"), ZelOpenGLPrograms::SectionUnit);
     for (const char* const picture : {"reflection", "solids"})
         glUniform1i(glGetUniformLocation(program.id, picture), ZelOpenGLPrograms::MirrorUnit);
+    glUniform1i(glGetUniformLocation(program.id, "surfaces"), ZelOpenGLPrograms::SurfaceUnit);
     for (int i = 0; i < ZelOpenGLPrograms::MaxShadows; ++i) {
         const std::string name = "shadowMap" + std::to_string(i);
         glUniform1i(glGetUniformLocation(program.id, name.c_str()), ZelOpenGLPrograms::ShadowUnit + i);
@@ -556,6 +569,12 @@ float GetShade(sampler2DShadow map, mat4 toMap, vec3 point, vec3 normal, vec4 po
     return arriving * (1.0 - sum / samples);
 }
 )";
+
+const char* ZelOpenGLPrograms::GetSurfaceFinder()
+{
+    static const std::string source = std::string("#define SECTIONED\n#define CUT\n") + common + spaces + surfaceFinder;
+    return source.c_str();
+}
 
 ZelOpenGLPrograms::~ZelOpenGLPrograms()
 {

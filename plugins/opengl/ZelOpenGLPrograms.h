@@ -56,10 +56,12 @@ public:
         ShadowUnit = 4, // and the next three
         MirrorUnit = 8,
         SectionUnit = 9,
-        EffectUnit = 10 // and the next five
+        EffectUnit = 10, // and the next five
+        SurfaceUnit = 15 // of the surfaces of sections, when no effect is drawn
     };
     static constexpr GLuint FrameBlock = 0;
-    static const char SoftShadow[]; // GLSL that programs of shader effects may use as well
+    static const char SoftShadow[];        // GLSL that programs of shader effects may use as well
+    static const char* GetSurfaceFinder(); // of an effect that knows the frame and its sections
     // Of the bound vertex array, from the bound buffer
     static void SetVertexFormat();
     static void SetCoordinateFormat();

@@ -33,9 +33,9 @@ struct ZelOpenGLFrame {
     float globalAmbient[4];
     float viewport[4]; // width, height; how far lines move towards the middle of pixels, and cuts away from the eye
     int32_t lightCount, planeCount;
-    int32_t sectionCount; // texels of the triangles around what sections leave
-    enum Cuts : int32_t { WithoutCuts, CutsOnFaces, OnlySolids, OnlyCuts } cuts; // see the switches of programs
-    float planes[MaxPlanes][4]; // what has a negative value is cut away
+    int32_t sectionCount;                                                // texels of what sections leave
+    enum Content : int32_t { Everything, OnlySolids, OnlyCuts } content; // see the switches of programs
+    float planes[MaxPlanes][4];                                          // what has a negative value is cut away
     Light lights[MaxLights];
     float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
     float shadowColor[4];                             // unless transparent: surfaces show the first shadow alone

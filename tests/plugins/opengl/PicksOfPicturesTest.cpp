@@ -237,7 +237,7 @@ TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
         profile->SetPolygon(3, line);
         m_sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
         m_sections->AddClippingGeom(profile.Get());
-        Compare("cut by a profile", 1); // where the driver's test ray runs along an edge of the cut, it may err
+        Compare("cut by a profile");
         m_sections = {};
         Clear();
     }

@@ -1,0 +1,109 @@
+#include "plugins/opengl/ZelOpenGLSections.h"
+
+#include "kernel/clipping/ZelVisKeptSpace.h"
+#include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr size_t headTexels = 4, divisionTexels = 2, boxTexels = 2, surfaceTexels = 4;
+
+// In double precision: sections reach far out, and their planes have to be right where the scene is.
+class Writer {
+public:
+    Writer(std::vector<float>& texels, const ZelOpenGLMatrix& toEye) : m_texels(texels), m_toEye(toEye)
+    {
+        const double* const m = toEye.m;
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < 3; ++c) {
+                const int p = (r + 1) % 3, q = (r + 2) % 3, s = (c + 1) % 3, t = (c + 2) % 3;
+                m_back[c][r] = (m[4 * s + p] * m[4 * t + q] - m[4 * t + p] * m[4 * s + q]) / toEye.GetDeterminant();
+            }
+        for (auto& row : m_back) row[3] = -(row[0] * m[12] + row[1] * m[13] + row[2] * m[14]);
+    }
+
+    void Write(const ZelVisKeptSpace& space)
+    {
+        const size_t start = m_texels.size() / 4,
+                     firstBox = start + headTexels + divisionTexels * space.GetDivisions().size();
+        Add(0, space.GetRoot(), double(firstBox), 0);
+        for (const auto& row : m_back) Add(row[0], row[1], row[2], row[3]);
+        for (const ZelVisKeptSpace::Division& division : space.GetDivisions()) {
+            Add(division.plane);
+            Add(division.over, division.under, 0, 0);
+        }
+
+        std::vector<size_t> places; // of each box, and behind the last
+        for (size_t place = firstBox; const ZelVisKeptSpace::Box& box : space.GetBoxes()) {
+            places.push_back(place);
+            place += boxTexels + surfaceTexels * size_t(box.count);
+            if (&box == &space.GetBoxes().back()) places.push_back(place);
+        }
+        for (const ZelVisKeptSpace::Box& box : space.GetBoxes()) {
+            Add(Lower(box.low.x, 0), Lower(box.low.y, 1), Lower(box.low.z, 2), double(places[size_t(box.end)]));
+            Add(-Lower(-box.high.x, 0), -Lower(-box.high.y, 1), -Lower(-box.high.z, 2), box.count);
+            for (int i = 0; i < box.count; ++i) Add(space.GetSurfaces()[size_t(box.first + i)]);
+        }
+        m_texels[4 * start] = float(m_texels.size() / 4);
+    }
+
+private:
+    void Add(double x, double y, double z, double w)
+    {
+        m_texels.insert(m_texels.end(), {float(x), float(y), float(z), float(w)});
+    }
+    void Add(const ZelVisKeptSpace::Plane& plane) // by the way back, transposed
+    {
+        const double from[] = {plane.normal.x, plane.normal.y, plane.normal.z};
+        double to[4] = {0, 0, 0, plane.distance};
+        for (int i = 0; i < 3; ++i)
+            for (int k = 0; k < 4; ++k) to[k] += from[i] * m_back[i][k];
+        const double length = std::hypot(to[0], to[1], to[2]);
+        Add(to[0] / length, to[1] / length, to[2] / length, to[3] / length);
+    }
+    void Add(const ZelVisKeptSpace::Surface& surface)
+    {
+        Add(surface.plane);
+        for (size_t i = 0; i < 3; ++i) {
+            const ZelMathPoint &from = surface.corners[i], &to = surface.corners[(i + 1) % 3];
+            ZelMathVector inwards = surface.plane.normal ^ (to - from);
+            inwards = inwards / inwards.Norm();
+            Add(ZelVisKeptSpace::Plane{inwards, -(inwards * (from - ZelMathPoint()))});
+        }
+    }
+    // With room for what single precision does to the eye's place
+    double Lower(double x, int axis) const { return x - 2e-6 * (std::abs(x) + std::abs(m_back[axis][3])); }
+
+    std::vector<float>& m_texels;
+    const ZelOpenGLMatrix& m_toEye;
+    double m_back[3][4];
+};
+}
+
+const ZelOpenGLSections::Texels& ZelOpenGLSections::Begin(l_ZelVisClippingSectionsFilter* filter,
+                                                          const ZelOpenGLMatrix& toEye)
+{
+    const Texels outer = m_open.back();
+    const auto place = std::to_array(toEye.m);
+    const auto known = std::ranges::find_if(
+        m_known, [&](const Known& k) { return k.filter == filter && k.outer == outer && k.toEye == place; });
+    if (known != m_known.end()) return m_open.emplace_back(known->all);
+
+    // Drawing everything is better than nothing when the sections can't be computed.
+    Texels all = outer;
+    const auto space = filter ? filter->GetKeptSpace() : nullptr;
+    if (space && toEye.GetDeterminant() != 0) {
+        auto texels = std::make_shared<std::vector<float>>(outer ? *outer : std::vector<float>());
+        Writer(*texels, toEye).Write(*space);
+        all = std::move(texels);
+    }
+    m_known.push_back({filter, place, outer, all});
+    return m_open.emplace_back(std::move(all));
+}
+
+const ZelOpenGLSections::Texels& ZelOpenGLSections::End()
+{
+    if (m_open.size() > 1) m_open.pop_back();
+    return m_open.back();
+}

@@ -1,0 +1,199 @@
+// Cuts at the sizes and places of real parts.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/clipping/ZelVisClippingTrihedron.h"
+#include "kernel/core/ZelAnchorPoint.h"
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/reps/Zel3DCloudOfPointsRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DPlanRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "tests/plugins/opengl/CutBag.h"
+#include "tests/plugins/opengl/FramesOfAScene.h"
+
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+namespace {
+constexpr int Width = 400, Height = 320;
+
+// A box of four units, whose middle lies somewhere on the x axis, cut by a corner and a bent surface.
+std::vector<unsigned char> DrawCutBox(float unit, float place)
+{
+    const auto at = [&](float x, float y, float z) { return ZelMathPointf(place + x * unit, y * unit, z * unit); };
+    const auto filter = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+    const auto corner = ZelRef<ZelVisClippingGeom>::Take(ZelVisClippingTrihedron::Create(
+        at(0.3f, -0.2f, 0.1f), ZelMathDirectionf(-0.81f, -0.093f, 0.579f), ZelMathDirectionf(-0.0441f, 0.9942f, 0.098f),
+        ZelMathDirectionf(-0.5848f, 0.0538f, -0.8094f), 1));
+    const auto bend = ZelRef<ZelVisClippingProfile>::Take(
+        ZelVisClippingProfile::Create({}, ZelMathDirectionf(0.9458f, 0.2072f, -0.2499f), 1));
+    const ZelMathPointf ends[] = {at(0.8f, 0.3f, 0), at(2.3f, -1.2f, 4.5f)};
+    const float line[] = {ends[0].x, ends[0].y, ends[0].z, ends[1].x, ends[1].y, ends[1].z};
+    bend->SetPolygon(2, line);
+    filter->AddClippingGeom(corner.Get());
+    filter->AddClippingGeom(bend.Get());
+
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddFilter(filter.Get());
+    bag->AddChild(
+        *new Zel3DCuboidRep(at(-2, -2, -2), {4 * unit, 0, 0}, {0, 4 * unit, 0}, {0, 0, 4 * unit}, ZelColorWhite));
+    auto* const view = new Zel3DViewpoint(at(14, -35, 30), ZelMathDirectionf(-14, 35, -30), ZelMathDirectionf(0, 0, 1),
+                                          unit, 1000 * unit, ZelPerspective, 48 * unit);
+    view->SetAngle(6);
+    view->SetMainViewpoint(1);
+    auto* const light = new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                                                ZelMathDirectionf(0.2f, 0.3f, 1), 0);
+    view->AddRep(light);
+    view->AddRep(bag);
+    const auto support = CreatePictureSupport(Width, Height);
+    support->AddViewpoint(view, 1);
+    support->SetBackgroundColor(0, 0, 0);
+    support->Draw();
+    const auto image = ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    const std::vector<unsigned char> pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * Width * Height);
+    support->RemoveViewpoint(view);
+    view->RemoveRep(light);
+    view->RemoveRep(bag);
+    view->Release();
+    light->Destroy();
+    bag->Destroy();
+    return pixels;
+}
+
+int CountDifferences(const std::vector<unsigned char>& a, const std::vector<unsigned char>& b)
+{
+    int count = 0;
+    for (size_t i = 0; i < a.size(); i += 4) {
+        int most = 0;
+        for (size_t c = i; c < i + 3; ++c) most = std::max(most, std::abs(a[c] - b[c]));
+        count += most > 8;
+    }
+    return count;
+}
+
+TEST(Cuts, AreCleanAtAnySizeAndPlace)
+{
+    const std::vector<unsigned char> expected = DrawCutBox(100, 0);
+    const struct {
+        float unit, place;
+    } cases[] = {{10, 5000}, {100, 30000}, {0.1f, 0}, {0.01f, 0}, {1, 0}, {10, 30000}};
+    for (const auto& [unit, place] : cases)
+        EXPECT_LT(CountDifferences(DrawCutBox(unit, place), expected), 10) << unit << " at " << place;
+}
+
+using CutsOfAScene = FramesOfAScene;
+
+TEST_F(CutsOfAScene, HoldWithinEachOther)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    const auto makeBox = [](float x) {
+        return new Zel3DCuboidRep({x - 1, -2, -1}, {2, 0, 0}, {0, 4, 0}, {0, 0, 2}, ZelColorWhite);
+    };
+    auto *const outer = new CutBag, *const inner = new CutBag;
+    outer->AddChild(*inner);
+    outer->AddChild(*makeBox(2));
+    inner->AddChild(*makeBox(-2));
+    m_viewpoint->AddRep(outer);
+    const auto getPicture = [&] {
+        Draw();
+        std::string seen;
+        for (const float x : {-2.5f, -1.5f, 1.5f, 2.5f}) seen += At(x, 0)[0] > 100 ? '#' : '-';
+        return seen;
+    };
+    EXPECT_EQ(getPicture(), "####");
+    outer->Cut({-2, 0, -10, -2, 0, 10}); // along x = -2
+    const std::string cut = getPicture();
+    EXPECT_TRUE(cut == "-###" || cut == "#---") << cut;
+    inner->Cut({9, 0, -10, 9, 0, 10}); // beside everything, and the other way round
+    const std::string missed = getPicture();
+    inner->CutInstead({9, 0, 10, 9, 0, -10});
+    const std::string others = getPicture();
+    EXPECT_TRUE(missed == cut || others == cut) << missed << ' ' << others;
+    m_viewpoint->RemoveRep(outer);
+    outer->Destroy();
+}
+
+TEST_F(CutsOfAScene, TakeAwayEverythingOnTheirSide)
+{
+    const ZelMathPointf corners[] = {{2, 0, 0}, {2, 1, 0}};
+    const float square[] = {1, -1, 2, -1, 2, 1, 1, 1}, place[] = {2, 0};
+    auto* const drawing = new Zel2DBagRep;
+    drawing->AddChild(*new Zel2DPolygonRep(square, 4, 1));
+    drawing->AddChild(*new Zel2DSymbolRep({3, 0}, 5, FULLSQUARE, 0));
+    drawing->AddChild(
+        *new Zel2DAnnotationTextRep(place, ZelUnicodeString("HE"), ZelAnchorPoint(0), 0, 0, nullptr, nullptr));
+    Zel3DRep* const reps[] = {new Zel3DLineRep({2, -1, 0}, {2, 1, 0}), new Zel3DPointRep({2, 0, 0}, FULLSQUARE),
+                              new Zel3DPlanRep({2, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10),
+                              new Zel3DCloudOfPointsRep(corners[0].Data(), 2, FULLSQUARE),
+                              new Zel2DTo3DRep(drawing, {}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed)};
+    const auto count = [&] {
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        int shown = 0;
+        for (int i = 0; i < Width * Height; ++i) shown += image->GetPixelsToRead()[4 * i] > 50;
+        return shown;
+    };
+    for (Zel3DRep* const rep : reps) {
+        rep->SetColorRGBA(255, 255, 255, 255);
+        auto* const bag = new CutBag;
+        bag->AddChild(*rep);
+        m_viewpoint->AddRep(bag);
+        const int whole = count();
+        EXPECT_GT(whole, 0) << rep->IsA();
+        bag->Cut({0, 0, -10, 0, 0, 10});
+        const int one = count();
+        bag->CutInstead({0, 0, 10, 0, 0, -10});
+        EXPECT_EQ(std::min(one, count()), 0) << rep->IsA();
+        EXPECT_EQ(std::max(one, count()), whole) << rep->IsA();
+        m_viewpoint->RemoveRep(bag);
+        bag->Destroy();
+    }
+}
+
+// An outline cuts along the lines of sight, wherever it lies and whatever is cut beside it.
+TEST_F(CutsOfAScene, LeaveOutlinesWhole)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    auto* const plate = new Plate({0, 0, -2}, {3, 0, 0}, {0, 3, 0}, {255, 255, 255});
+    auto* const cuts = new CutBag;
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddChild(*plate);
+    cuts->AddChild(*bag);
+    m_viewpoint->AddRep(cuts);
+    const auto getPicture = [&] {
+        Draw();
+        std::string seen;
+        for (const float x : {-2.5f, -1.f, 0.f, 1.f, 2.5f}) seen += At(x, 0)[0] > 100 ? '#' : '-';
+        return seen;
+    };
+    EXPECT_EQ(getPicture(), "#####");
+    const float centre[] = {0, 0};
+    for (const float z : {-3.f, 1.f, 10.f}) { // behind the plate, before it, and before all that is shown
+        const auto circle = ZelRef<ZelVisCircularScissorFilter>::Take(
+            ZelVisCircularScissorFilter::Create(centre, 1.8f, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, {}));
+        bag->AddFilter(circle.Get());
+        EXPECT_EQ(getPicture(), "-###-") << z;
+        cuts->Cut({-10, 0, 0, 10, 0, 0}); // along z = 0
+        const std::string one = getPicture();
+        cuts->CutInstead({10, 0, 0, -10, 0, 0});
+        EXPECT_EQ(std::max(one, getPicture()), "-----") << z;
+        EXPECT_EQ(std::min(one, getPicture()), "-###-") << z;
+        cuts->CutInstead({-10, 0, -99, 10, 0, -99});
+        bag->RemoveFilter(circle.Get());
+    }
+    m_viewpoint->RemoveRep(cuts);
+    cuts->Destroy();
+}
+}
