@@ -56,9 +56,11 @@ void ZelVisInfinitePlane::InitFrameData(const ZelFrameData& frame, ZelVisInfinit
         if (positionRemains) flags |= PositionInvalid;
         return flags;
     });
-    if (isDue(before, ShadowsInvalid, ShadowsComputed))
-        (shadowsWait ? data._shadowsSuspended : data._computeShadows) = true;
-    if (!positionWaits && isDue(before, PositionInvalid, PositionComputed)) data._computePosition = true;
+    // A waiting frame is prepared again, perhaps when the motion has ended.
+    const bool shadowsAreDue = isDue(before, ShadowsInvalid, ShadowsComputed);
+    data._shadowsSuspended = shadowsAreDue && shadowsWait;
+    data._computeShadows = shadowsAreDue && !shadowsWait;
+    data._computePosition = !positionWaits && isDue(before, PositionInvalid, PositionComputed);
 }
 
 int ZelVisInfinitePlane::UpdateShadows(const ZelVisInfinitePlaneUpdateData& data)

@@ -1,5 +1,6 @@
 #include "kernel/passes/ZelPassShadowMap.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/effects/ZelLightViewFitting.h"
 #include "kernel/frames/ZelFrameData.h"
@@ -19,6 +20,7 @@
 namespace {
 constexpr int colorDepthStencil = 0x4500;
 constexpr unsigned int passModes = 0xFFFF; // of the view mode; the bits above stay as they are
+constexpr unsigned int castersMode = ZelViewFaces | ZelViewMaterials; // whatever the window shows meanwhile
 constexpr ZelVisShadowVersion showsMap{0}, hardware{4}, blended{5};
 
 void ReplaceViewMode(ZelRender& render, unsigned int mode)
@@ -197,6 +199,7 @@ void ZelPassShadowMap::UpdateBoundingBox(Zel3DViewpoint* viewpoint)
     Zel3DBagRepWithBox* const casters = m_support ? m_support->GetShadowingRep() : nullptr;
     if (!viewpoint || !casters || casters->GetBoundingBox()) return;
     Zel3DBoundingBoxRender render(*m_support, ZelMathTransformation());
+    ReplaceViewMode(render, castersMode);
     render.DisableDynamicElements();
     render.DisableMarkerElements();
     render.DisableLineicElements();
@@ -216,7 +219,7 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
     const std::unique_ptr<ZelCullingRender> render(
         m_support->GetSpritesActivation() ? new StayingCastersRender(*m_support) : m_support->CreateCullingRender());
     if (render) {
-        ReplaceViewMode(*render, 9);
+        ReplaceViewMode(*render, castersMode);
         render->ShowEveryDetail();
         render->DisableDynamicElements();
         render->DisableMarkerElements();

@@ -127,6 +127,20 @@ TEST_F(Ground, FollowsChangesOfTheSceneUnlessItIsLocked)
     EXPECT_TRUE(Update(plane)._computePosition);
 }
 
+TEST_F(Ground, HasItsShadowsBackWhenAMotionEndsBeforeItsFrame)
+{
+    ZelVisInfinitePlane& plane = Make();
+    ZelVisInfinitePlaneUpdateData data;
+    for (const bool moves : {true, false}) { // the same frame, which had to wait
+        ZelFrameData frame;
+        frame.SetMainViewpointList(m_support.GetViewpoints());
+        frame.SetDynamicMode(moves, {});
+        plane.InitFrameData(frame, data);
+        EXPECT_EQ(data._shadowsSuspended, moves);
+        EXPECT_EQ(data._computeShadows, !moves);
+    }
+}
+
 TEST_F(Ground, TakesOverPlaceAndShadowsOfTheOneBefore)
 {
     AddLight({0, 0, -1});

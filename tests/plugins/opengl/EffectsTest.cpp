@@ -8,6 +8,7 @@
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "tests/plugins/opengl/CutBag.h"
@@ -85,6 +86,40 @@ TEST_F(Shadows, FallOnTheSideAwayFromTheLight)
     ShowInAnotherViewpoint();
     Draw();
     EXPECT_EQ(At(1.8f, 0), dark);
+}
+
+TEST_F(Shadows, AreThereWhenFacesComeBack)
+{
+    const auto makeSquare = [](float half, float z) {
+        const float corners[] = {-half, -half, z, half, -half, z, half, half, z, -half, half, z}, up[] = {0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        ZelGraphicAttributeSet look;
+        look.SetGeometryKind(ZelKindSkin);
+        auto* const rep = new ZelSurfacicRep;
+        rep->AddGeomFace(new Zel3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                         nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr),
+                         new ZelGraphicAttributeSet(look));
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, z}, 2 * half, 0));
+        return rep;
+    };
+    for (Zel3DRep* const rep : {&m_floor, &m_plate}) m_viewpoint->RemoveRep(rep);
+    auto* const bag = new Zel3DBagRep;
+    bag->AddChild(*makeSquare(4, 0));
+    bag->AddChild(*makeSquare(1, 2));
+    m_viewpoint->AddRep(bag);
+    m_support->AddShadowingLight(&m_light);
+    for (const int version : {4, 5}) {
+        m_support->SetShadowVersion(ZelVisShadowVersion(version));
+        m_support->SetShadowOnFlag(0);
+        m_support->SetInMotion(ZelSupport::DetailIsLeftOut, true);
+        m_support->SetShadowOnFlag(1);
+        Draw();
+        m_support->SetInMotion(ZelSupport::DetailIsLeftOut, false);
+        Draw();
+        EXPECT_LT(At(-1.8f, 0), At(3, 0) * 2 / 3) << version;
+    }
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
 }
 
 TEST_F(Shadows, OfAllLightsFollowWhatIsMoved)
