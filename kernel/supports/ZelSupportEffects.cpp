@@ -66,6 +66,8 @@ void ZelSupportEffects::FollowMainViewpoint()
         if (m_shadowsOn && scene) (m_casters = new Zel3DBagRepWithBox)->AddChild(*scene);
     }
     using Stack = ZelVisInfiniteEnvironmentStack;
+    const int effects = m_environments ? m_environments->IsActivated(Stack::ZelVisEffectMask) : 0;
+    if (std::exchange(m_environmentEffects, effects) != effects) m_support.SetUpdatePassAlgoFlag(1);
     const bool isMirrored = m_mirrorsOn || (m_environments && m_environments->IsActivated(Stack::ZelVisMirroring));
     if (!LiesAbove(m_mirrors, isMirrored ? scene : nullptr)) {
         const bool hadMirrors = m_mirrors != nullptr;
@@ -88,8 +90,6 @@ void ZelSupportEffects::UpdateEnvironment()
 {
     if (!m_environments) return;
     m_environments->Generate(1);
-    const int effects = m_environments->IsActivated(ZelVisInfiniteEnvironmentStack::ZelVisEffectMask);
-    if (std::exchange(m_environmentEffects, effects) != effects) m_support.SetUpdatePassAlgoFlag(1);
     FollowMainViewpoint();
 }
 

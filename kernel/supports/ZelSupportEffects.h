@@ -31,7 +31,7 @@ public:
     ZelSupportEffects& operator=(const ZelSupportEffects&) = delete;
     ~ZelSupportEffects();
     void TakeOver(const ZelSupportEffects& source); // what a copy of a support shows as well
-    void FollowMainViewpoint();                     // before each frame
+    void FollowMainViewpoint();                     // and the environment, before each frame
 
     // --- Environments ---
     ZelVisInfiniteEnvironmentStack* GetEnvironments() const { return m_environments.get(); } // null until used

@@ -94,6 +94,14 @@ void ZelSupport::DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap)
 {
     if (!m_passContainer) return;
     const auto alive = ZelRef<ZelSupport>::Share(this); // passes may call the application
+    UpdateMirroring();
+    // Frames that wait for the manager still have the old tree: it will ask for one, too.
+    constexpr short onlyByManager = 2;
+    if (m_updatePassAlgo && m_updatePassAlgo != onlyByManager && m_updatePassAlgoLocks == 0) {
+        UpdateAlgo();
+        UncachePassContainer();
+        SetUpdatePassAlgoFlag(onlyByManager);
+    }
     ZelFailWhenMemoryIsShort(0, [&] { return DrawDirectFrame(viewpoint, noSwap), 0; });
 }
 

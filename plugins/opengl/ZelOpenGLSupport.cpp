@@ -17,6 +17,7 @@ ZelOpenGLSupport::~ZelOpenGLSupport() = default;
 
 void ZelOpenGLSupport::Draw()
 {
+    UpdateMirroring(); // may ask for other passes
     if (GetUpdatePassAlgoFlag() || !GetPassContainer()) UpdateAlgo();
     UncachePassContainer();
     DoDrawJob();

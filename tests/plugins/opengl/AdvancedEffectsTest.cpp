@@ -149,6 +149,31 @@ TEST_F(Glow, SpreadsFromTheHighlightsOfTheScene)
     m_viewpoint->RemoveRep(&plate);
 }
 
+// As applications do it that pay only for what they show
+TEST_F(Glow, ComesOnInAnEnvironmentThatIsShown)
+{
+    Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 0, 0});
+    m_viewpoint->AddRep(&plate);
+    ZelVisLightEnvData light;
+    light._direction = ZelMathDirectionf(0, 0, -1);
+    light._kSpec = 1;
+    m_environment->AddLight(light);
+    AddPass([](ZelSupport* support) -> ZelPass* {
+        if (support->IsGlowingActivated()) return new ZelPassGlowing(support, "Glow");
+        return new ZelPassContainerAtomic(support, "None");
+    });
+    Show({});
+    Draw();
+    ZelVisGlowingData glow;
+    for (const bool on : {true, false}) {
+        glow._activationOnScene = on;
+        m_environment->SetGlow(glow);
+        Draw();
+        EXPECT_EQ(At(1.3f, 0)[1] > 10, on);
+    }
+    m_viewpoint->RemoveRep(&plate);
+}
+
 TEST_F(Glow, SpreadsFromTheBackgroundOverTheScene)
 {
     Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(2, 0, 0), ZelMathVectorf(0, 2, 0), {0, 0, 0});

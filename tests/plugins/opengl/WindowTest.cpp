@@ -3,10 +3,15 @@
 
 #include "tests/support/Desktop.h"
 
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <X11/StringDefs.h>
 #include <X11/Xutil.h>
@@ -90,6 +95,38 @@ TEST_F(ShownWindow, TheFirstExposureAsksForAFrame)
     window->SetBackgroundColor(0, 0.2f, 1);
     window->Create(desktop.area);
     EXPECT_TRUE(desktop.RunUntil([&] { return OnScreen(*window, 5, 5) == 0x0033FF; }));
+}
+
+// Without waiting for the event loop, which draws the same
+TEST_F(ShownWindow, DrawsAtOnceWhatWasSwitchedOn)
+{
+    const Window_ window = Open(200, 100);
+    ASSERT_TRUE(window);
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    Zel3DCuboidRep box({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite);
+    viewpoint->AddRep(&box);
+    viewpoint->Set({30, 40, 50}, {-3, -4, -5}, {0, 0, 1});
+    viewpoint->SetMainViewpoint(1);
+    window->AddViewpoint(viewpoint.Get(), 1);
+    window->SetBackgroundColor(0, 0, 0);
+    const auto countLit = [&] {
+        const auto image = ZelRef<ZelPixelImage>::Take(window->GrabPixelImage(0, 0, 200, 100, nullptr, 0));
+        int count = 0;
+        for (int i = 0; i < 200 * 100; ++i) count += image->GetPixelsToRead()[4 * i] > 0;
+        return count;
+    };
+    window->Draw();
+    const int whole = countLit();
+    window->SetViewMode(ZelViewDefault, 0);
+    window->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    window->Draw();
+    const int lines = countLit();
+    EXPECT_LT(lines, whole);
+    ZelVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+    desktop.Settle();
+    EXPECT_EQ(countLit(), lines);
+    viewpoint->RemoveRep(&box);
+    window->RemoveViewpoint(viewpoint.Get());
 }
 
 TEST_F(ShownWindow, FollowsItsSize)
