@@ -4,6 +4,7 @@
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -38,6 +39,7 @@ void Zel3DMirrorData::Update(const Zel4x4Matrix* matrix)
     m_point = mirror->GetPlanePoint();
     m_normal = mirror->GetPlaneNormal();
     m_isFlat = false;
+    m_place = matrix ? *matrix : Zel4x4Matrix();
     if (matrix) {
         m_point = *matrix * m_point;
         const ZelMathVectorf normal = MoveNormal(*matrix, m_normal);
@@ -96,6 +98,13 @@ int Zel3DMirrorData::IsLinkToGP(const Zel3DMirrorGP* surface) const
 {
     const Zel3DMirrorRep* const mirror = GetMirror();
     return surface && mirror && mirror->GetSurface() == surface;
+}
+
+bool Zel3DMirrorData::IsAt(const Zel4x4Matrix& place) const
+{
+    constexpr float rounding = 1e-5f;
+    return std::equal(place.Data(), place.Data() + 16, m_place.Data(),
+                      [](float a, float b) { return std::abs(a - b) <= rounding * std::max(1.f, std::abs(a)); });
 }
 
 int Zel3DMirrorData::IsBlurred() const

@@ -22,6 +22,7 @@ class Zel3DMirrorData : public ZelVizBaseIUnknown {
     // alone.
     Zel3DViewpoint* CreateMirrorViewpoint(const Zel3DViewpoint& viewpoint, Zel3DBagRep* lights) const;
     int IsLinkToGP(const Zel3DMirrorGP* surface) const;
+    bool IsAt(const Zel4x4Matrix& place) const; // one mirror may stand in several
     int IsBlurred() const; // the number of passes, or 0
     bool IsAlive() const { return GetMirror() != nullptr; }
 
@@ -36,7 +37,7 @@ private:
 
     ZelRep_WR m_mirror;
     ZelRef<ZelRepPath> m_path;
-    Zel4x4Matrix m_mirrorMatrix, m_inverse;
+    Zel4x4Matrix m_place, m_mirrorMatrix, m_inverse;
     ZelMathPointf m_point;
     ZelMathVectorf m_normal{1, 0, 0};
     bool m_isFlat = false; // its matrix leaves nothing to look at

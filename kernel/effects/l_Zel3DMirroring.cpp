@@ -78,7 +78,7 @@ unsigned int l_Zel3DMirroring::GetStencilID(unsigned int id) const
     unsigned int value = 0;
     for (unsigned int bits = m_stencilMask; bits && id; bits &= bits - 1, id >>= 1)
         if (id & 1) value |= bits & (~bits + 1);
-    return value;
+    return id ? 0 : value; // none for those beyond the last
 }
 
 unsigned int l_Zel3DMirroring::GetStencilID(const Zel3DMirrorGP& surface) const
@@ -86,6 +86,13 @@ unsigned int l_Zel3DMirroring::GetStencilID(const Zel3DMirrorGP& surface) const
     for (size_t i = 0; i < m_mirrors.size(); ++i)
         if (m_mirrors[i]->IsLinkToGP(&surface)) return GetStencilID(unsigned(i) + 1);
     return 0;
+}
+
+unsigned int l_Zel3DMirroring::GetStencilID(const Zel3DMirrorGP& surface, const Zel4x4Matrix& place) const
+{
+    for (size_t i = 0; i < m_mirrors.size(); ++i)
+        if (m_mirrors[i]->IsLinkToGP(&surface) && m_mirrors[i]->IsAt(place)) return GetStencilID(unsigned(i) + 1);
+    return GetStencilID(surface);
 }
 
 void l_Zel3DMirroring::GetCurrentClippingPlane(ZelMathPointf& point, ZelMathVectorf& normal) const

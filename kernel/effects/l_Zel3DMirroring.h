@@ -34,7 +34,11 @@ public:
     unsigned int GetCurrentStencilID() const { return GetStencilID(m_currentId); }
     unsigned int GetStencilID(unsigned int id) const;
     unsigned int GetStencilID(const Zel3DMirrorGP& surface) const; // 0: not one of them
-    bool IsCurrent(const Zel3DMirrorGP& surface) const { return GetCurrent() && GetCurrent()->IsLinkToGP(&surface); }
+    unsigned int GetStencilID(const Zel3DMirrorGP& surface, const Zel4x4Matrix& place) const;
+    bool IsCurrent(const Zel3DMirrorGP& surface, const Zel4x4Matrix& place) const
+    {
+        return GetCurrent() && GetCurrent()->IsLinkToGP(&surface) && GetCurrent()->IsAt(place);
+    }
     bool IsCurrent(const Zel3DMirrorData* mirror) const { return mirror && GetCurrent() == mirror; }
     bool IsGround(const Zel3DMirrorGP& surface) const { return m_ground && m_ground->IsLinkToGP(&surface); }
     void GetCurrentClippingPlane(ZelMathPointf& point, ZelMathVectorf& normal) const; // unchanged without one

@@ -53,40 +53,51 @@ struct l_ZelVisContextFilter::Path {
 // --- The tree that walks follow ---
 
 struct l_ZelVisContextFilter::Node {
-    std::unordered_map<const ZelRep*, std::unique_ptr<Node>> sons;
+    ZelRep_WR rep;                                                 // it may end before the tree
+    std::unordered_map<const ZelRep*, std::unique_ptr<Node>> sons; // by the addresses of theirs
     std::optional<ZelVisContextFilterValue> value; // where a path ends
     unsigned int number = 0;                       // of that path
 
-    const Node* GetSon(const ZelRep& rep) const
+    const Node* GetSon(const ZelRep& of) const
     {
-        const auto found = sons.find(&rep);
-        return found == sons.end() ? nullptr : found->second.get();
+        const auto found = sons.find(&of);
+        return found != sons.end() && found->second->rep == &of ? found->second.get() : nullptr;
     }
     void Add(const Path& path)
     {
         Node* node = this;
-        for (const ZelRep_WR& rep : path.reps) {
-            auto& son = node->sons[rep.GiveRep()];
+        for (const ZelRep_WR& next : path.reps) {
+            auto& son = node->sons[next.GiveRep()];
             if (!son) son = std::make_unique<Node>();
+            son->rep = next;
             node = son.get();
         }
         if (path.number < node->number) return; // of several paths to one rep the latest counts
         node->value = path.value;
         node->number = path.number;
     }
-    void Publish(ZelVisPublisher& publisher, const ZelRep* rep, const ZelRep* father) const
+    enum Validity { Valid, Ended, Elsewhere };
+    Validity GetValidity(const Node* father) const
+    {
+        if (rep == nullptr) return Valid; // the root has never had one
+        const ZelRep* const own = rep.GiveRep();
+        if (!own) return Ended;
+        if (father->rep == nullptr) return Valid;
+        const ZelRep* const above = father->rep.GiveRep();
+        return above && IsBelow(*own, *above) ? Valid : Elsewhere;
+    }
+    void Publish(ZelVisPublisher& publisher, const Node* father) const
     {
         if (publisher.BeginElement("ZelVisContextFilterData") < 0) return;
-        publisher.AddObjectAttribute("rep", rep);
-        constexpr int valid = 0, elsewhere = 2;
-        publisher.AddIntAttribute("validity", father && !IsBelow(*rep, *father) ? elsewhere : valid);
+        publisher.AddObjectAttribute("rep", rep.GiveRep());
+        publisher.AddIntAttribute("validity", GetValidity(father));
         if (value && publisher.BeginElement("ZelVisContextFilterPath") >= 0) {
             publisher.AddIntAttribute("lowint", value->lowint);
             publisher.AddIntAttribute("nopick", value->nopick);
             publisher.AddIntAttribute("invisible", value->invisible);
             publisher.EndElement("ZelVisContextFilterPath");
         }
-        for (const auto& [below, son] : sons) son->Publish(publisher, below, rep);
+        for (const auto& [below, son] : sons) son->Publish(publisher, this);
         publisher.EndElement("ZelVisContextFilterData");
     }
 };
@@ -278,7 +289,7 @@ HRESULT l_ZelVisContextFilter::Publish(ZelVisPublisher& publisher)
 {
     if (publisher.BeginElement("ZelVisContextFilter") < 0) return E_FAIL;
     publisher.AddIntAttribute("negativemode", m_negative);
-    GetTree()->Publish(publisher, nullptr, nullptr);
+    GetTree()->Publish(publisher, nullptr);
     PublishObjects(publisher, {});
     publisher.EndElement("ZelVisContextFilter");
     return S_OK;

@@ -54,11 +54,19 @@ void ZelPassHighlight::Execute(ZelFrameData* frame)
     l_ZelVisAdvancedHighlight* const highlight = m_support && frame ? frame->GetAdvancedHighlight() : nullptr;
     if (!highlight || !highlight->IsPossible() || !m_support->GetVisuContext()) return;
     list<ZelViewpoint> viewpoints = ShowHighlighted(*frame);
-    if (!viewpoints.Count() || !m_support->SetContext()) return;
+    if (viewpoints.Count() && m_support->SetContext()) {
+        DrawOutlines(*frame, *highlight, viewpoints);
+        m_support->UnsetContext();
+    }
+    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
+}
 
-    // The halo grows around the reps, which are marked in the stencil.
+// The halo grows around the reps, which are marked in the stencil.
+void ZelPassHighlight::DrawOutlines(ZelFrameData& frame, l_ZelVisAdvancedHighlight& highlight,
+                                    list<ZelViewpoint>& viewpoints)
+{
     ZelVisuStateMachine* const states = m_support->GetVisuContext()->GetVisuStateMachine();
-    m_passCount = unsigned(std::clamp(highlight->GetData()._numPass - 1, 0, 100));
+    m_passCount = unsigned(std::clamp(highlight.GetData()._numPass - 1, 0, 100));
     unsigned int bit = 0;
     if (m_passCount > 0 && (!states || !states->GetStencilMaskBit(bit))) m_passCount = 0;
 
@@ -70,18 +78,15 @@ void ZelPassHighlight::Execute(ZelFrameData* frame)
         states->StencilOp(keep, keep, replace);
     }
     Draw(viewpoints);
-    const ZelRef<ZelVisuTexture> texture = ZelEffectPicture::Keep(*m_support, *frame, "AdvancedHighlightMap");
-    highlight->SetVisuTexture(texture.Get());
-    if (bit) {
-        states->StencilFunc(different, bit, bit);
-        states->StencilOp(keep, keep, keep);
-        frame->AddVisuTexture(m_textureName, texture.Get());
-        ZelPassAdvancedEffetOnTexture::Execute(frame);
-        states->SetStencilTest(0);
-        states->ReleaseStencilMaskBit(bit);
-    }
-    m_support->UnsetContext();
-    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
+    const ZelRef<ZelVisuTexture> texture = ZelEffectPicture::Keep(*m_support, frame, "AdvancedHighlightMap");
+    highlight.SetVisuTexture(texture.Get());
+    if (!bit) return;
+    states->StencilFunc(different, bit, bit);
+    states->StencilOp(keep, keep, keep);
+    frame.AddVisuTexture(m_textureName, texture.Get());
+    ZelPassAdvancedEffetOnTexture::Execute(&frame);
+    states->SetStencilTest(0);
+    states->ReleaseStencilMaskBit(bit);
 }
 
 void ZelPassHighlight::Draw(list<ZelViewpoint>& viewpoints)

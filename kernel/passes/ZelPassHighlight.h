@@ -2,6 +2,8 @@
 
 #include "kernel/passes/ZelPassAdvancedEffetOnTexture.h"
 
+class l_ZelVisAdvancedHighlight;
+
 // Draws the highlighted reps alone for the outlines of the advanced highlight, and grows a halo around them.
 class ZelPassHighlight : public ZelPassAdvancedEffetOnTexture {
     ZEL_CLASS(ZelPassHighlight, ZelPassAdvancedEffetOnTexture)
@@ -14,5 +16,6 @@ protected:
 
 private:
     static list<ZelViewpoint> ShowHighlighted(ZelFrameData& frame); // each with a reference
+    void DrawOutlines(ZelFrameData& frame, l_ZelVisAdvancedHighlight& highlight, list<ZelViewpoint>& viewpoints);
     void Draw(list<ZelViewpoint>& viewpoints);
 };

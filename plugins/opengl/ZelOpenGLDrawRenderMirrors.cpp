@@ -4,6 +4,8 @@
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
+#include <algorithm>
+
 // The picture keeps its colours, and is opaque within mirrors alone.
 void ZelOpenGLDrawRender::MakeTransparent()
 {
@@ -16,13 +18,19 @@ void ZelOpenGLDrawRender::MakeTransparent()
 void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
 {
     l_Zel3DMirroring* const mirroring = GetMirroring();
+    const auto getPlace = [this] {
+        Zel4x4Matrix place;
+        const ZelOpenGLMatrix toScene = m_view.GetInverse() * m_drawing.GetMatrix();
+        std::transform(toScene.m, toScene.m + 16, place.Data(), [](double x) { return float(x); });
+        return place;
+    };
     const unsigned offset = m_states.GetCurrent(ZelStatePolygonOffsetFill);
     const unsigned ownOffset = mirroring && mirroring->IsGround(mirror) ? 2 : 0; // a mirror may lie on the ground
     if (GetRenderMode() == ZelRenderMirrorMarks && mirroring) {
         m_states.SetPolygonOffsetFill(ownOffset);
         const unsigned int mask = mirroring->GetStencilMask();
         m_states.StencilMask(mask);
-        m_states.StencilFunc(GL_ALWAYS, mirroring->GetStencilID(mirror), mask);
+        m_states.StencilFunc(GL_ALWAYS, mirroring->GetStencilID(mirror, getPlace()), mask);
         m_states.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         m_states.SetStencilTest(1);
         m_states.SetDepthTest(1); // each pixel belongs to the nearest mirror
@@ -45,7 +53,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.SetPolygonOffsetFill(offset);
         return;
     }
-    if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror)) return; // between both
+    if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror, getPlace())) return; // between both
 
     ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
     const bool showsPicture = GetRenderMode() == ZelRenderNormal || GetRenderMode() == ZelRenderBlendShadow;

@@ -20,6 +20,20 @@ struct ZelOpenGLMatrix {
                x[2] * (y[0] * z[1] - y[1] * z[0]);
     }
 
+    // Of points that stay apart: nothing is divided by the fourth coordinate. Without one it is full of infinities.
+    ZelOpenGLMatrix GetInverse() const
+    {
+        ZelOpenGLMatrix inverse;
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < 3; ++c) {
+                const int p = (r + 1) % 3, q = (r + 2) % 3, s = (c + 1) % 3, t = (c + 2) % 3;
+                inverse.m[4 * r + c] = (m[4 * s + p] * m[4 * t + q] - m[4 * t + p] * m[4 * s + q]) / GetDeterminant();
+            }
+        for (int r = 0; r < 3; ++r)
+            inverse.m[12 + r] = -(inverse.m[r] * m[12] + inverse.m[4 + r] * m[13] + inverse.m[8 + r] * m[14]);
+        return inverse;
+    }
+
     void CopyTo(float (&values)[16]) const
     {
         for (int i = 0; i < 16; ++i) values[i] = float(m[i]);

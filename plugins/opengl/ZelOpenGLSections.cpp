@@ -12,23 +12,14 @@ constexpr size_t headTexels = 4, divisionTexels = 2, boxTexels = 2, surfaceTexel
 // In double precision: sections reach far out, and their planes have to be right where the scene is.
 class Writer {
 public:
-    Writer(std::vector<float>& texels, const ZelOpenGLMatrix& toEye) : m_texels(texels), m_toEye(toEye)
-    {
-        const double* const m = toEye.m;
-        for (int r = 0; r < 3; ++r)
-            for (int c = 0; c < 3; ++c) {
-                const int p = (r + 1) % 3, q = (r + 2) % 3, s = (c + 1) % 3, t = (c + 2) % 3;
-                m_back[c][r] = (m[4 * s + p] * m[4 * t + q] - m[4 * t + p] * m[4 * s + q]) / toEye.GetDeterminant();
-            }
-        for (auto& row : m_back) row[3] = -(row[0] * m[12] + row[1] * m[13] + row[2] * m[14]);
-    }
+    Writer(std::vector<float>& texels, const ZelOpenGLMatrix& toEye) : m_texels(texels), m_back(toEye.GetInverse()) {}
 
     void Write(const ZelVisKeptSpace& space)
     {
         const size_t start = m_texels.size() / 4,
                      firstBox = start + headTexels + divisionTexels * space.GetDivisions().size();
         Add(0, space.GetRoot(), double(firstBox), 0);
-        for (const auto& row : m_back) Add(row[0], row[1], row[2], row[3]);
+        for (int r = 0; r < 3; ++r) Add(m_back.m[r], m_back.m[4 + r], m_back.m[8 + r], m_back.m[12 + r]);
         for (const ZelVisKeptSpace::Division& division : space.GetDivisions()) {
             Add(division.plane);
             Add(division.over, division.under, 0, 0);
@@ -58,7 +49,7 @@ private:
         const double from[] = {plane.normal.x, plane.normal.y, plane.normal.z};
         double to[4] = {0, 0, 0, plane.distance};
         for (int i = 0; i < 3; ++i)
-            for (int k = 0; k < 4; ++k) to[k] += from[i] * m_back[i][k];
+            for (int k = 0; k < 4; ++k) to[k] += from[i] * m_back.m[4 * k + i];
         const double length = std::hypot(to[0], to[1], to[2]);
         Add(to[0] / length, to[1] / length, to[2] / length, to[3] / length);
     }
@@ -73,11 +64,10 @@ private:
         }
     }
     // With room for what single precision does to the eye's place
-    double Lower(double x, int axis) const { return x - 2e-6 * (std::abs(x) + std::abs(m_back[axis][3])); }
+    double Lower(double x, int axis) const { return x - 2e-6 * (std::abs(x) + std::abs(m_back.m[12 + axis])); }
 
     std::vector<float>& m_texels;
-    const ZelOpenGLMatrix& m_toEye;
-    double m_back[3][4];
+    const ZelOpenGLMatrix m_back; // from the eye
 };
 }
 

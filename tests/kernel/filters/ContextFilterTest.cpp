@@ -269,6 +269,13 @@ TEST_F(ContextFilter, ReportsItsPathsAsTrees)
                            "VisContextFilterData(pv0VisContextFilterData(av0VisContextFilterPath(l1n0i1)))))"
                            "VisContextFilterModelData(VisContextFilterModelData(rVisContextFilterModelData(p"
                            "VisContextFilterModelData(a)))))");
+
+    // Before the next frame it tells what has ended.
+    m_reps['a']->Destroy();
+    m_reps.erase('a');
+    writer.text.clear();
+    EXPECT_EQ(m_filter->Publish(writer), S_OK);
+    EXPECT_NE(writer.text.find("(pv0VisContextFilterData(v1VisContextFilterPath"), std::string::npos) << writer.text;
 }
 
 // Any tree and any paths, against the rules said plainly.

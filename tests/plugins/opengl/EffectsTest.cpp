@@ -394,6 +394,35 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
     }
 }
 
+// Assemblies use one part more than once.
+TEST_F(Effects, AMirrorInTwoPlacesShowsTwoReflections)
+{
+    Plate red(ZelMathPointf(8, 0, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 6, 0), {255, 0, 0});
+    Plate green(ZelMathPointf(-8, 0, 0), ZelMathVectorf(0, 0, 6), ZelMathVectorf(0, 6, 0), {0, 255, 0});
+    Zel3DMirrorRep* const mirror = MakeMirror(0, 1);
+    Zel3DBagRep places[2];
+    places[0].SetMatrix(Zel4x4Matrix(ZelMathVectorf(1.5f, 0, 0)));
+    places[1].SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {-1.5f, 0, 0})); // turned to the other side
+    for (Zel3DBagRep& place : places) {
+        place.AddChild(*mirror);
+        m_viewpoint->AddRep(&place);
+    }
+    for (Plate* const plate : {&red, &green}) m_viewpoint->AddRep(plate);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    Draw();
+    EXPECT_GT(At(1.5f, 0)[0], 100);
+    EXPECT_EQ(At(1.5f, 0)[1], 0);
+    EXPECT_GT(At(-1.5f, 0)[1], 100);
+    EXPECT_EQ(At(-1.5f, 0)[0], 0);
+    for (Plate* const plate : {&red, &green}) m_viewpoint->RemoveRep(plate);
+    for (Zel3DBagRep& place : places) {
+        m_viewpoint->RemoveRep(&place);
+        place.RemoveChild(*mirror);
+    }
+    mirror->Destroy();
+}
+
 TEST_F(Effects, MirrorsShowWhatTheWindowHasBehindTheScene)
 {
     m_support->SetBackgroundColor(0, 0, 1);
