@@ -76,19 +76,19 @@ int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBou
 void ZelCollisionRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {
     ZelVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
-    if (face && buffer) Touch(*face, buffer->GetVertices());
+    if (face && buffer) Touch(*face, buffer->GetVertices(), buffer->GetNumberOfVertices());
 }
 
 void ZelCollisionRender::Touch(Zel3DBoundingGP& surface)
 {
     const ZelMesh mesh(surface);
-    if (mesh.GetFace()) Touch(*mesh.GetFace(), mesh.GetVertices());
+    if (mesh.GetFace()) Touch(*mesh.GetFace(), mesh.GetVertices(), mesh.GetVertexCount());
 }
 
-void ZelCollisionRender::Touch(const ZelViz3DFace& face, const float* vertices)
+void ZelCollisionRender::Touch(const ZelViz3DFace& face, const float* vertices, unsigned int vertexCount)
 {
     if (!vertices) return; // only the graphics card has them
-    face.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+    face.ForEachTriangle(vertexCount, [&](unsigned int a, unsigned int b, unsigned int c) {
         ZelMathPoint corners[3];
         ZelMathPoint* corner = corners;
         for (const unsigned int offset : {a, b, c}) {

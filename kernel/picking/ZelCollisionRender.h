@@ -51,7 +51,7 @@ private:
 
     bool Reaches(const ZelMathPointf& center, float radius) const;
     void Touch(Zel3DBoundingGP& surface);
-    void Touch(const ZelViz3DFace& face, const float* vertices);
+    void Touch(const ZelViz3DFace& face, const float* vertices, unsigned int vertexCount);
     void TouchTriangle(const ZelMathPoint (&corners)[3]);
 
     ZelMathPoint m_center;

@@ -159,7 +159,7 @@ std::vector<float> Zel3DFaceGP::CollectUsedVertices() const
 {
     std::vector<float> points;
     const float* vertices = m_buffer->GetVertices();
-    m_face->ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+    m_face->ForEachTriangle(m_buffer->GetNumberOfVertices(), [&](unsigned int a, unsigned int b, unsigned int c) {
         for (const unsigned int offset : {a, b, c})
             points.insert(points.end(), vertices + offset, vertices + offset + 3);
     });

@@ -16,10 +16,11 @@ public:
     ZelMesh(const ZelMesh&) = delete;
     ZelMesh& operator=(const ZelMesh&) = delete;
 
-    // Calls visit(a, b, c) for each triangle, also for those in strips and fans; all look outward.
+    // Calls visit(a, b, c) for each triangle that has all of its vertices, also for those in strips and fans; all look
+    // outward.
     template<class Visit> void ForEachTriangle(Visit visit) const
     {
-        if (m_face) m_face->ForEachTriangle(visit);
+        if (m_face) m_face->ForEachTriangle(m_vertexCount, visit);
     }
     size_t CountTriangles() const { return m_face ? m_face->CountTriangles() : 0; }
     const ZelViz3DFace* GetFace() const { return m_face; } // null when there is nothing to read

@@ -5,6 +5,7 @@
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -48,6 +49,13 @@ class ZelViz3DFace : public ZelVizPrimitive {
     // Calls visit(a, b, c) with the float offsets of each triangle, also of those in strips and fans, in its
     // orientation.
     template<class Visit> void ForEachTriangle(Visit visit) const;
+    // Without those that ask for more vertices than there are: files may be damaged.
+    template<class Visit> void ForEachTriangle(unsigned int vertexCount, Visit visit) const
+    {
+        ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+            if (std::max({a, b, c}) / 3 < vertexCount) visit(a, b, c);
+        });
+    }
     size_t CountTriangles() const;
     // Where the triangles of a large face lie; null for a small one, whose triangles are soon tested.
     std::shared_ptr<const ZelBoxPyramid> GetRuns(ZelVizVertexBuffer& buffer) const;

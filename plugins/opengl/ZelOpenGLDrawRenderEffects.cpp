@@ -52,7 +52,7 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial
     m_states.SetDepthTest(GetRenderMode() == ZelRenderMirrorSmoothing); // mirrors hide one another
     m_states.SetDepthFunc(GL_LEQUAL);                                   // and are drawn again and again
     std::vector<unsigned int> indices;
-    triangles->ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
+    triangles->ForEachTriangle(buffer->GetNumberOfVertices(), [&](unsigned a, unsigned b, unsigned c) {
         indices.insert(indices.end(), {a / 3, b / 3, c / 3});
     });
     const ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);

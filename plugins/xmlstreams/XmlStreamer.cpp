@@ -433,9 +433,10 @@ HRESULT XmlStreamer::StreamMesh(Zel3DFaceGP& face, ZelGraphicAttributeSet& look,
     ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
     if (!buffer || !face.GetVizFace()) return E_FAIL;
     std::vector<unsigned int> corners;
-    face.GetVizFace()->ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
-        corners.insert(corners.end(), {a, b, c});
-    });
+    face.GetVizFace()->ForEachTriangle(buffer->GetNumberOfVertices(),
+                                       [&](unsigned int a, unsigned int b, unsigned int c) {
+                                           corners.insert(corners.end(), {a, b, c});
+                                       });
     // The triangles of this face alone, whatever else lies in the buffer.
     ZelUnicodeString positions, indices;
     const HRESULT result =

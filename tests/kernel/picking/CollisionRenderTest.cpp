@@ -17,8 +17,9 @@ public:
     void DrawShading(ZelRender& render, int) override
     {
         const float h = m_half, vertices[] = {-h, -h, 0, h, -h, 0, h, h, 0, -h, h, 0}, normal[] = {0, 0, 1};
-        const int fan[] = {0, 3, 6, 9}, size = 4;
-        Zel3DFaceGP face(vertices, 12, normal, 3, nullptr, 0, nullptr, 0, nullptr, fan, 1, &size, nullptr, 0, 0x45, nullptr);
+        const int fan[] = {0, 3, 6, 9}, size = 4, damaged[] = {0, 3, 300000000};
+        Zel3DFaceGP face(vertices, 12, normal, 3, damaged, 1, nullptr, 0, nullptr, fan, 1, &size, nullptr, 0, 0x45,
+                         nullptr);
         if (render.IsDrawable(GetGraphicAttributes(), GetBoundingElement(), *this, nullptr)) render.Draw3DFace(face);
     }
 

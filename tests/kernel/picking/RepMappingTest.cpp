@@ -4,6 +4,7 @@
 #include "kernel/picking/ZelRepPathFromIDs.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "tests/support/Surroundings.h"
@@ -40,6 +41,13 @@ TEST(RepMapping, SurfacesFindWhatLiesAtTheirPlaces)
     const float sag = 0.1f;
     auto* const tube = new Zel3DCylinderRep(ZelMathPointf(20, 0, 0), ZelMathPointf(20, 5, 0), 1, &sag);
     auto* const sameTube = new Zel3DCylinderRep(ZelMathPointf(20, 0, 0), ZelMathPointf(20, 5, 0), 1.05f, &sag);
+    const float corners[] = {0, 0, 50, 3, 0, 50, 0, 3, 50};
+    const int damaged[] = {0, 3, 300000000};
+    auto* const custom = new Zel3DCustomRep;
+    custom->AddGP(new Zel3DFaceGP(corners, 9, nullptr, 0, damaged, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                                  0, ZelCopyVertices, nullptr),
+                  {});
+    mapped->AddChild(*custom);           // finds nothing
     auto* const moved = new Zel3DBagRep; // one step up, so that the lower faces find the upper ones
     moved->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 2.1f)));
     moved->AddChild(*light);
