@@ -21,20 +21,6 @@ bool KeepsLeavesFirst()
     return leavesFirst;
 }
 
-bool IsBelow(const ZelRep& rep, const ZelRep& ancestor, ZelRepClimb& climb)
-{
-    if (&rep == &ancestor) return true;
-    for (int i = 0; const ZelRep* parent = rep.GetRepParents(i); ++i)
-        if (climb.Enters(*parent, rep) && IsBelow(*parent, ancestor, climb)) return true;
-    return false;
-}
-
-bool IsBelow(const ZelRep& rep, const ZelRep& ancestor)
-{
-    ZelRepClimb climb;
-    return IsBelow(rep, ancestor, climb);
-}
-
 bool IsSame(const Zel3DBoundingSphere& a, const Zel3DBoundingSphere& b)
 {
     return a.GetState() == b.GetState() && a.center.x == b.center.x && a.center.y == b.center.y &&
@@ -118,7 +104,7 @@ HRESULT ZelBagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
     if (child.GetHoldCount() < 1) return E_FAIL;
     const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly); // a light scene stays light
     const list<ZelRep>* below = child.GetChildren();
-    if (&child == this || (below && below->Count() > 0 && IsBelow(*this, child))) return E_FAIL;
+    if (&child == this || (below && below->Count() > 0 && ZelRepClimb().Reaches(child, *this))) return E_FAIL;
 
     // The shorter of the two lists tells whether the child is here already.
     const int parents = child.GetNbParents();

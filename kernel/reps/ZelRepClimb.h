@@ -14,6 +14,13 @@ public:
     {
         return (m_met.empty() && from.GetNbParents() <= 1) || m_met.insert(&parent).second;
     }
+    bool Reaches(const ZelRep& ancestor, const ZelRep& from) // also a rep itself
+    {
+        if (&from == &ancestor) return true;
+        for (int i = 0; const ZelRep* parent = from.GetRepParents(i); ++i)
+            if (Enters(*parent, from) && Reaches(ancestor, *parent)) return true;
+        return false;
+    }
 
 private:
     std::byte m_room[1024]; // enough for most climbs

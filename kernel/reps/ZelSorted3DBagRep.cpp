@@ -1,8 +1,12 @@
 #include "kernel/reps/ZelSorted3DBagRep.h"
 
+#include "kernel/reps/ZelRepClimb.h"
+
 HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
 {
     if (&child == this || !child.IsA3DRep()) return E_FAIL;
+    const list<ZelRep>* const below = child.GetChildren();
+    if (below && below->Count() > 0 && ZelRepClimb().Reaches(child, *this)) return E_FAIL;
     if (!m_index.insert(&child).second) return E_FAIL;
     if (m_leaving.erase(&child) == 0) {
         try {
@@ -20,7 +24,9 @@ HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
 
 void ZelSorted3DBagRep::RemoveChild(ZelRep& child)
 {
-    if (m_index.erase(&child) > 0) Zel3DBagRep::RemoveChild(child);
+    if (m_index.erase(&child) + m_leaving.erase(&child) == 0) return;
+    Zel3DBagRep::RemoveChildren(child); // its RemoveChild would only come back here for that
+    SetInvalid();
 }
 
 void ZelSorted3DBagRep::RemoveChildren(ZelRep& child)

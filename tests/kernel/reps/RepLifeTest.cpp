@@ -4,6 +4,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelSorted3DBagRep.h"
 
 #include <gtest/gtest.h>
 
@@ -107,6 +108,25 @@ TEST_F(RepLife, AddChildRefusesWhatWouldBreakTheGraph)
     EXPECT_EQ(low.AddChild(notSpatial), E_FAIL);
     EXPECT_EQ(low.GetChildren()->Count(), 1);
     EXPECT_EQ(leaf.GetNbParents(), 1);
+}
+
+TEST_F(RepLife, ASortedBagLetsItsChildrenGoAndRefusesWhatItLiesIn)
+{
+    Leaf leaf, leaving;
+    Bag outer;
+    ZelSorted3DBagRep bag;
+    EXPECT_EQ(bag.AddChild(leaf), S_OK);
+    EXPECT_EQ(bag.AddChild(leaving), S_OK);
+    bag.RemoveChild(leaf);
+    EXPECT_EQ(bag.GetChildren()->Count(), 1);
+    EXPECT_EQ(leaf.GetNbParents(), 0);
+    bag.RemoveChildren(leaving);
+    bag.RemoveChild(leaving); // doesn't wait for the others
+    EXPECT_EQ(leaving.GetNbParents(), 0);
+    bag.EndRemoveChildren();
+    EXPECT_EQ(bag.GetChildren()->Count(), 0);
+    EXPECT_EQ(outer.AddChild(bag), S_OK);
+    EXPECT_EQ(bag.AddChild(outer), E_FAIL);
 }
 
 TEST_F(RepLife, AWeakReferenceIsSharedAndComesBackAfterItsLastHolder)
