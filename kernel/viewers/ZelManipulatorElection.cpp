@@ -66,6 +66,18 @@ ZelManipulator* ZelManipulatorElection::FindOnPath(ZelPickPath& found)
     return nullptr;
 }
 
+namespace {
+// Assignment leaves out which rep is manipulated.
+void Take(ZelPickPath& path, const ZelPickPath& found)
+{
+    path = found;
+    const ZelRep* const manipulated = found.GetManipulatedRep();
+    path.InitToTopRep();
+    while (path.NextChildRep() != manipulated && !path.IsPastEnd()) {}
+    path.SetManipulatedRep();
+}
+}
+
 ZelManipulator* ZelManipulatorElection::Choose(const ZelPickPathList& list, ZelPickPath& path)
 {
     if (m_foreground) return TakeAll(m_foreground, path);
@@ -75,8 +87,8 @@ ZelManipulator* ZelManipulatorElection::Choose(const ZelPickPathList& list, ZelP
             continue;
         }
         if (ZelManipulator* manipulator = FindOnPath(*found)) {
-            path = *found;
-            m_currentPath = *found;
+            Take(path, *found);
+            Take(m_currentPath, *found);
             return manipulator;
         }
     }

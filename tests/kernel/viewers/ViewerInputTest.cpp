@@ -8,7 +8,9 @@
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/interaction/ZelVizHandlers.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
@@ -110,6 +112,37 @@ TEST_F(ViewerInput, StepsThroughStackedRepsAndDragsTheChosenOne)
     EXPECT_FALSE(mouse.StickToNextObject());
     viewer = {};
     for (Zel3DRep* rep : reps) rep->Destroy();
+}
+
+// Whether the manipulator hangs on the last rep of a path or on one in between.
+TEST_F(ViewerInput, KnowsWhichRepOfThePathIsManipulated)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const outer = new Zel3DBagRep;
+    auto* const inner = new Zel3DBagRep;
+    auto* const cuboid = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    outer->AddChild(*inner);
+    inner->AddChild(*cuboid);
+    viewer->AddRep(outer);
+    viewer->Reframe();
+    {
+        const auto manipulator = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "bag", inner));
+        user.MoveTo(100, 75);
+        EXPECT_EQ(viewer->GetCurrentPath()->GetManipulatedRep(), inner);
+        user.MoveTo(10, 10);
+    }
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath(viewer->GetMain3DViewpoint()));
+    for (ZelRep* rep : {static_cast<ZelRep*>(outer), static_cast<ZelRep*>(inner), static_cast<ZelRep*>(cuboid)})
+        path->AddRep(rep, 0);
+    ZelVizBasePathElementRep element(path.Get(), 1);
+    const auto manipulator = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "path", &element));
+    viewer->AddManipOnRepPath(&element);
+    user.MoveTo(100, 75);
+    EXPECT_EQ(viewer->GetCurrentPath()->GetManipulatedRep(), cuboid);
+    user.MoveTo(10, 10);
+    viewer->RemoveManipOnRepPath(&element);
+    viewer = {};
+    outer->Destroy();
 }
 
 // Hears keys, and counts drags.
