@@ -42,6 +42,11 @@ public:
     void SetPlaceDeep(const float deep) { m_placeDeep = deep; }
     int GetZBuffer() const { return m_zBuffer; } // found among what is visible
     void SetZBuffer(const int on) { m_zBuffer = on; }
+    // Among what is drawn without depths: in which layer, and whether it covers there what was drawn before.
+    int GetLayer() const { return m_layer; }
+    void SetLayer(int layer) { m_layer = layer; }
+    bool IsCovering() const { return m_isCovering; }
+    void SetCovering(bool on) { m_isCovering = on; }
     int GetId() const { return m_id; }
     void SetId(const int id) { m_id = id; }
     int GetPriority() const { return m_priority; } // smaller ones come first
@@ -55,6 +60,8 @@ private:
     Zel3x3Matrix m_2DMatrix;
     float m_dimension = 0, m_deep = 1, m_placeDeep = 1;
     int m_zBuffer = 0;
+    int m_layer = 0;
+    bool m_isCovering = false;
     int m_id = 0;
     ZelMathPointf m_intersection;
     ZelMathDirectionf m_tangent, m_normal;

@@ -55,22 +55,62 @@ int ZelPickPathList::GetOverlapInformation() const
 
 // --- Sorting ---
 
+namespace {
+
+// What is drawn without depths lies under all faces at this place that were drawn later. The latest comes first.
+void SortAsDrawn(std::vector<ZelPickPath*>& paths)
+{
+    struct Place { // in the order of drawing
+        int layer, turn;
+        auto operator<=>(const Place&) const = default;
+    };
+    struct Hit {
+        ZelPickPath* path;
+        Place place;
+        int depth = 0; // faces over it
+    };
+    std::vector<Hit> hits;
+    std::vector<Place> covering;
+    for (ZelPickPath* path : paths) {
+        hits.push_back({path, {path->GetLayer(), -int(hits.size())}});
+        if (path->IsCovering()) covering.push_back(hits.back().place);
+    }
+    std::ranges::sort(covering);
+    for (Hit& hit : hits) hit.depth = int(covering.end() - std::ranges::upper_bound(covering, hit.place));
+    std::ranges::stable_sort(hits, {}, [](const Hit& hit) {
+        return std::tuple(hit.depth, hit.path->GetPriority(), hit.path->GetDimension());
+    });
+    std::ranges::transform(hits, paths.begin(), &Hit::path);
+}
+
+// Lines and points on a face count where the ray meets it, so that they come before it and nothing else does.
+void MoveOntoFaces(const std::vector<ZelPickPath*>& paths)
+{
+    constexpr float slack = 1e-5f;
+    struct Face {
+        float deep, farthest; // the latter of all faces up to this one
+    };
+    std::vector<Face> faces;
+    for (const ZelPickPath* path : paths)
+        if (path->GetDimension() == Faces) faces.push_back({path->GetDeep(), path->GetPlaceDeep()});
+    std::ranges::sort(faces, {}, &Face::deep);
+    for (size_t i = 1; i < faces.size(); ++i) faces[i].farthest = std::max(faces[i].farthest, faces[i - 1].farthest);
+    for (ZelPickPath* path : paths) {
+        if (path->GetDimension() >= Faces) continue;
+        const auto face = std::ranges::lower_bound(faces, path->GetDeep() - slack, {}, &Face::farthest);
+        if (face != faces.end() && face->deep < path->GetDeep()) path->SetDeep(face->deep);
+    }
+}
+
+} // namespace
+
 void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
 {
     std::vector<ZelPickPath*> hidden, visible; // the latest first
     for (int i = GetPathCount() - 1; i >= 0; --i) (m_paths[i]->GetZBuffer() ? visible : hidden).push_back(m_paths[i]);
     for (ZelPickPath* path : hidden) path->SetDeep(0);
-    std::ranges::stable_sort(
-        hidden, {}, [](const ZelPickPath* path) { return std::tuple(path->GetPriority(), path->GetDimension()); });
-
-    // Lines and points on a face count where the ray meets it, so that they come before it and nothing else does.
-    for (ZelPickPath* line : visible)
-        for (const ZelPickPath* face : visible) {
-            constexpr float slack = 1e-5f;
-            if (line->GetDimension() < Faces && face->GetDimension() == Faces && face->GetDeep() < line->GetDeep() &&
-                line->GetDeep() <= face->GetPlaceDeep() + slack)
-                line->SetDeep(face->GetDeep());
-        }
+    SortAsDrawn(hidden);
+    MoveOntoFaces(visible);
 
     const auto keys = [&](const ZelPickPath* path) {
         const float depth = path->GetDeep(), dimension = path->GetDimension();

@@ -6,9 +6,12 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelPickingNormalRender.h"
+#include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelWalkVolume.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -226,7 +229,7 @@ void ZelPickingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
 void ZelPickingRender::Note(const ZelGraphicAttributeSet& set)
 {
     SetCurrentAttribute(set);
-    m_path->SetZBuffer(IsSolid());
+    m_path->SetZBuffer(IsSolid() && !IsIn2D());
 }
 
 void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep)
@@ -281,7 +284,13 @@ bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
 // The box of the support and what planes cut away are left to the reps.
 bool ZelPickingRender::GetWalkVolume(ZelWalkVolume& volume)
 {
-    if (typeid(*this) != typeid(ZelPickingRender) || !m_3DViewport) return false;
+    const std::type_info& type = typeid(*this); // others may want more
+    return (type == typeid(ZelPickingRender) || type == typeid(ZelPickingNormalRender)) && MakeWalkVolume(volume);
+}
+
+bool ZelPickingRender::MakeWalkVolume(ZelWalkVolume& volume) const
+{
+    if (!m_3DViewport) return false;
     volume.outer = volume.count = std::min(m_3DViewport->GetPlaneCount(), zonePlanes);
     for (int i = 0; i < volume.count; ++i) {
         const int plane = (i + 2) % volume.count; // the sides leave out more than the ends
@@ -462,21 +471,57 @@ int ZelPickingRender::GetPriority(int kind) const
     return (kind == 1 ? 58 : 78) - order;
 }
 
+// The layer of a drawing, or for one that is placed in space the list that its elements are drawn with.
+int ZelPickingRender::GetLayer() const
+{
+    using namespace ZelVizElementTypes;
+    if (m_path->GetFurtive()) return Furtive;
+    if (!m_3DViewpoint) return ZelDisplayList::GetLayer(m_2DOrder, m_references.back());
+    if (m_inheritedType != 2) return Default;
+    return Level0 + 2 * m_2DOrder + (m_2DOrder > 8) + (m_twoDIn3D ? (m_2DOrder == 8 ? 2 : 1) : 0);
+}
+
+// The first one that a full list can do without.
+ZelPickingRender::Rank ZelPickingRender::GetRank(const ZelPickPath& path) const
+{
+    const bool edgesFirst = m_support->ViewMode(ZelViewEdges) && !m_support->ViewMode(ZelViewFaces);
+    return {edgesFirst ? path.GetDimension() : 0, path.GetDeep()};
+}
+
+// A full list loses only what lies behind something: this hit, or the farthest one in its favour.
+bool ZelPickingRender::MakeRoom()
+{
+    if (!m_path->GetZBuffer()) {
+        m_list.SetMaxPickLimit(m_list.GetMaxPickLimit() + 1);
+        return true;
+    }
+    const list<ZelPickPath>& paths = m_list.GetPickPathList();
+    if (m_replaceable.empty())
+        for (int i = 0; i < paths.Count(); ++i)
+            if (paths[i]->GetZBuffer()) m_replaceable.emplace(GetRank(*paths[i]), paths[i]);
+    if (m_replaceable.empty() || !(GetRank(*m_path) < m_replaceable.top().first)) return false;
+    ZelPickPath* const farthest = m_replaceable.top().second;
+    m_replaceable.pop();
+    m_list -= *farthest;
+    farthest->Release();
+    m_replaceable.emplace(GetRank(*m_path), m_path.Get());
+    return true;
+}
+
 void ZelPickingRender::AddPickPath(int kind)
 {
     if (m_unpickable > 0 || !m_sceneViewpoint) return;
-    const int limit = m_list.GetMaxPickLimit();
-    if (m_list.GetPathCount() >= limit) {
-        if (m_path->GetZBuffer()) {
-            m_path->SetDeep(1); // dropped: the next hit doesn't compete with it
-            return;
-        }
-        m_list.SetMaxPickLimit(limit + 1); // a full list loses only what may lie behind something
+    if (m_allElementsInZ) m_path->SetZBuffer(1);
+    if (m_list.GetPathCount() >= m_list.GetMaxPickLimit() && !MakeRoom()) {
+        m_path->SetDeep(1); // the next hit doesn't compete with it
+        m_path->SetCovering(false);
+        return;
     }
     m_path->SetPriority(GetPriority(kind));
-    if (m_allElementsInZ) m_path->SetZBuffer(1);
+    m_path->SetLayer(GetLayer());
     auto next = ZelRef<ZelPickPath>::Take(new ZelPickPath(*m_path));
     next->SetDeep(1);
+    next->SetCovering(false);
     m_list += *m_path.Detach();
     m_path = std::move(next);
 }

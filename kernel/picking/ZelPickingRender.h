@@ -9,6 +9,8 @@
 #include "kernel/viewpoints/ZelView3D.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+#include <queue>
+#include <utility>
 #include <vector>
 
 class ZelPickPathList;
@@ -139,6 +141,8 @@ protected:
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
     void GiveNormalsOfSurfaces() { m_givesNormals = true; }           // instead of those of their triangles
+    bool MakeWalkVolume(ZelWalkVolume& volume) const;
+    virtual bool AsksForElementsBeside() const { return false; } // the zone
     // Whether anything in a sphere can make a difference for this pick.
     virtual bool IsWorthTesting(const ZelMathPointf& center, float radius);
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
@@ -215,6 +219,10 @@ private:
                   Hit& hit) const; // an end in the zone, or the middle of the part in it
     Ray GetRay(float x, float y) const;
     int GetPriority(int kind) const;
+    int GetLayer() const;
+    using Rank = std::pair<float, float>;
+    Rank GetRank(const ZelPickPath& path) const;
+    bool MakeRoom(); // in a full list; false: for nearer hits only
 
     // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
     template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
@@ -223,13 +231,16 @@ private:
         const float *points, *normals;
     };
     void PickTube(const Tube& tube);
-    void PickBox(const float* anchor, const ZelScreenBox& box);
+    class SurfaceIn2D;
+    void NoteCovering(); // by the face that is tested, where the pointer is
+    void PickBox(const float* anchor, const ZelScreenBox& box, bool isCovering);
     template<class Refine> bool PickRefined(Refine refine);
     // Of a curved surface at a point of the triangle that is tested; false: it has none.
     bool FindNormal(const float* const (&corners)[3], const ZelMathPointf& point, ZelMathVectorf& normal) const;
 
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
+    std::priority_queue<std::pair<Rank, ZelPickPath*>> m_replaceable; // in a full list; the farthest one first
     Ray m_ray; // through the middle of the zone, in the frame of what is walked
     Thickness m_thickness;
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's

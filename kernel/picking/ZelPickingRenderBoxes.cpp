@@ -13,7 +13,7 @@
 // --- Texts and images ---
 
 // Two triangles where the picture has the box: around the pixel of its anchor, at the anchor's depth.
-void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box)
+void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box, bool isCovering)
 {
     const ZelMathPointf place(anchor[0], anchor[1], anchor[2]);
     const ZelMathPoint2Df pixel = ToPixel(place);
@@ -41,7 +41,9 @@ void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box)
         isHit = isHit || (IsIn2D() ? PickTriangle2D(a, b, c, 0) : PickTriangle3D(a, b, c, nullptr, 0));
     }
     m_seen = seen;
-    if (isHit) AddPickPath();
+    if (!isHit) return;
+    m_path->SetCovering(isCovering);
+    AddPickPath();
 }
 
 void ZelPickingRender::ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text,
@@ -51,7 +53,7 @@ void ZelPickingRender::ImmediateDraw3DAnnotationText(const float* xyz, const Zel
     const float ratio = GetPixelFromModelRatio(ZelMathPointf(xyz[0], xyz[1], xyz[2]));
     const float pixels = size * m_3DViewpoint->GetEyeToModelMatrix().scaling / ratio;
     const ZelScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, false).box;
-    if (!box.IsEmpty()) PickBox(xyz, box);
+    if (!box.IsEmpty()) PickBox(xyz, box, false);
 }
 
 void ZelPickingRender::ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString& text,
@@ -63,19 +65,21 @@ void ZelPickingRender::ImmediateDraw2DAnnotationText(const float* xy, const ZelU
     if (!IsIn2D()) return ImmediateDraw3DAnnotationText(point, text, anchor, height, option);
     const float pixels = height * m_2DViewpoint->GetInverseMatrix().scaling / GetPixelFromModelRatio();
     const ZelScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, true).box;
-    if (!box.IsEmpty()) PickBox(point, box);
+    if (!box.IsEmpty()) PickBox(point, box, false);
 }
 
-void ZelPickingRender::ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy, int)
+void ZelPickingRender::ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy,
+                                                 int alphaMode)
 {
-    if (xyz && image && m_viewpoint) PickBox(xyz, ZelPlaceImage(*image, dx, dy, true));
+    if (xyz && image && m_viewpoint) PickBox(xyz, ZelPlaceImage(*image, dx, dy, true), !alphaMode);
 }
 
-void ZelPickingRender::ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int, int dx, int dy)
+void ZelPickingRender::ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int alphaMode, int dx,
+                                                 int dy)
 {
     if (!xy || !image || !m_viewpoint) return;
     const float point[] = {xy[0], xy[1], 0};
-    PickBox(point, ZelPlaceImage(*image, dx, dy, false));
+    PickBox(point, ZelPlaceImage(*image, dx, dy, false), !alphaMode);
 }
 
 // --- Characters, in texts whose application has set a rectangle for them ---

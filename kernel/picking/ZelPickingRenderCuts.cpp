@@ -52,13 +52,16 @@ Space::Cell MakeCell(const Zel4x4Matrix& toScene, int count, const float* points
 }
 
 // The inside of a polygon, where a line from outside has crossed an odd number of its sides, in trapezoids.
-using Trapezoid = std::vector<ZelMathPoint2Df>;
+struct Side {
+    ZelMathPoint2Df low, high;
+    float At(float y) const { return low.x + (high.x - low.x) * (y - low.y) / (high.y - low.y); }
+};
+struct Trapezoid {
+    float low, high;
+    Side left, right;
+};
 std::vector<Trapezoid> Part(const std::vector<ZelMathPoint2Df>& polygon)
 {
-    struct Side {
-        ZelMathPoint2Df low, high;
-        float At(float y) const { return low.x + (high.x - low.x) * (y - low.y) / (high.y - low.y); }
-    };
     std::vector<Side> sides;
     std::vector<float> levels; // no two sides cross between them
     for (size_t i = 0; i < polygon.size(); ++i) {
@@ -84,10 +87,7 @@ std::vector<Trapezoid> Part(const std::vector<ZelMathPoint2Df>& polygon)
         for (const Side& side : sides)
             if (side.low.y < middle && side.high.y > middle) crossed.push_back(&side);
         std::ranges::sort(crossed, {}, [middle](const Side* side) { return side->At(middle); });
-        for (size_t k = 0; k + 1 < crossed.size(); k += 2) {
-            const Side &left = *crossed[k], &right = *crossed[k + 1];
-            parts.push_back({{left.At(low), low}, {right.At(low), low}, {right.At(high), high}, {left.At(high), high}});
-        }
+        for (size_t k = 0; k + 1 < crossed.size(); k += 2) parts.push_back({low, high, *crossed[k], *crossed[k + 1]});
     }
     return parts;
 }
@@ -184,22 +184,20 @@ void ZelPickingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
     const int count = polygon ? int(std::abs(polygon[0])) : 0; // without a border it is negative
     for (int i = 0; m_viewpoint && i < count; ++i) pixels.push_back(ToPixel(polygon[2 * i + 1], polygon[2 * i + 2]));
 
+    const auto onRay = [&](const ZelMathPoint2Df& pixel, float depth) {
+        if (IsIn2D()) return ZelMathPoint(pixel.x, pixel.y, depth);
+        const Ray ray = GetRay(pixel.x, pixel.y);
+        return Place(m_path->GetMatrix(), ray.nearPoint + depth * ray.direction);
+    };
+    // Along the lines of sight through two pixels. What is kept lies in a direction that no rounding can turn round.
+    const auto cut = [&](const ZelMathPoint2Df& from, const ZelMathPoint2Df& to, float keptX, float keptY) {
+        return MakePlane(onRay(from, 0), onRay(to, 0), onRay(from, 1), onRay({from.x + keptX, from.y + keptY}, 0));
+    };
+    constexpr float far = 1000;
     std::vector<Space::Cell> cells;
-    for (const Trapezoid& part : Part(pixels)) {
-        const auto onRay = [&](const ZelMathPoint2Df& pixel, float depth) {
-            if (IsIn2D()) return ZelMathPoint(pixel.x, pixel.y, depth);
-            const Ray ray = GetRay(pixel.x, pixel.y);
-            return Place(m_path->GetMatrix(), ray.nearPoint + depth * ray.direction);
-        };
-        const ZelMathPoint middle = onRay({(part[0].x + part[2].x) / 2, (part[0].y + part[2].y) / 2}, 0);
-        Space::Cell cell;
-        for (size_t i = 0; i < part.size(); ++i) {
-            const ZelMathPoint2Df &from = part[i], &to = part[(i + 1) % part.size()];
-            if (from.x != to.x || from.y != to.y)
-                cell.push_back(MakePlane(onRay(from, 0), onRay(to, 0), onRay(from, 1), middle));
-        }
-        cells.push_back(std::move(cell));
-    }
+    for (const auto& [low, high, left, right] : Part(pixels))
+        cells.push_back({cut({0, low}, {far, low}, 0, far), cut({0, high}, {far, high}, 0, -far),
+                         cut(left.low, left.high, far, 0), cut(right.low, right.high, -far, 0)});
     m_seen.Cut(std::move(cells));
 }
 

@@ -128,7 +128,8 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part) &&
                IsSeen(ray.nearPoint + part * ray.direction);
     };
-    bool meets = meetsIt();
+    const bool meetsMiddle = meetsIt();
+    bool meets = meetsMiddle;
     constexpr int corners[4][2] = {{1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
     for (int i = 0; !meets && m_zoneForFaces && i < 4; ++i) {
         ray = GetRay(m_x + m_dx * float(corners[i][0]), m_y + m_dy * float(corners[i][1]));
@@ -159,6 +160,7 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
                                             : ((ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a)));
     if (!SetPickPath(hit.point, ZelMathDirectionf(direction), depth, faceDimension, id)) return 0;
     m_path->SetPlaceDeep(hit.depth);
+    if (meetsMiddle) NoteCovering();
     return 1;
 }
 
@@ -206,16 +208,24 @@ int ZelPickingRender::PickLine2D(const float* a, const float* b, float dimension
 int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float* c, int edges)
 {
     if (!IsIn2D()) return PickTriangle3D(InSpace(a).xyz, InSpace(b).xyz, InSpace(c).xyz, nullptr, 0);
-    if (edges &&
-        (PickLine2D(a, b, faceDimension) || PickLine2D(a, c, faceDimension) || PickLine2D(b, c, faceDimension)))
-        return 1;
     const ZelMathPointf& p = m_ray.nearPoint;
     const auto side = [&p](const float* from, const float* to) {
         return double(to[0] - from[0]) * (p.y - from[1]) - double(to[1] - from[1]) * (p.x - from[0]);
     };
     const double ab = side(a, b), bc = side(b, c), ca = side(c, a);
     const bool isInside = ab + bc + ca != 0 && ((ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0));
-    return isInside && m_seen.Contains({m_x, m_y, 0}) && SetPickPath(p, faceDimension);
+    if (isInside && m_seen.Contains({m_x, m_y, 0})) {
+        if (!SetPickPath(p, faceDimension)) return 0;
+        NoteCovering();
+        return 1;
+    }
+    return edges &&
+           (PickLine2D(a, b, faceDimension) || PickLine2D(a, c, faceDimension) || PickLine2D(b, c, faceDimension));
+}
+
+void ZelPickingRender::NoteCovering()
+{
+    if (!m_currentAttribute.IsTransparent()) m_path->SetCovering(true);
 }
 
 // --- Points and lines ---
@@ -331,7 +341,7 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     std::vector<size_t> runs;
     ZelWalkVolume zone;
     const std::shared_ptr<const ZelBoxPyramid> boxes =
-        m_rep == Tested && GetWalkVolume(zone) ? face->GetRuns(*m_vertexBuffer) : nullptr;
+        m_rep == Tested && !AsksForElementsBeside() && GetWalkVolume(zone) ? face->GetRuns(*m_vertexBuffer) : nullptr;
     if (boxes)
         boxes->Visit(zone, false, [&](int run, bool, float) {
             runs.push_back(size_t(run) * ZelTriangleRuns::Length);
@@ -473,14 +483,36 @@ void ZelPickingRender::ImmediateDraw2DLine(const float* xy, int count, int type,
               [&](int a, int b, int) { return PickLine2D(xy + 2 * a, xy + 2 * b, edgeDimension); });
 }
 
+// Of a surface in a drawing, up to the triangle that the pointer itself lies in.
+class ZelPickingRender::SurfaceIn2D {
+public:
+    explicit SurfaceIn2D(ZelPickingRender& render) : m_render(render) {}
+    ~SurfaceIn2D()
+    {
+        if (m_isHit) m_render.AddPickPath();
+    }
+    SurfaceIn2D(const SurfaceIn2D&) = delete;
+    SurfaceIn2D& operator=(const SurfaceIn2D&) = delete;
+    bool Test(const float* a, const float* b, const float* c) // true: the others make no difference
+    {
+        if (m_render.PickTriangle2D(a, b, c, 1)) m_isHit = true;
+        return m_isHit && m_render.m_path->IsCovering();
+    }
+
+private:
+    ZelPickingRender& m_render;
+    bool m_isHit = false;
+};
+
 void ZelPickingRender::ImmediateDraw2DPolygon(const float* xy, int count, int fill, int primitives, const int* types,
                                               const int* sizes, const int* indices, TessFlag flag)
 {
     if (!xy) return;
+    if (primitives <= 0 && !fill) return ImmediateDraw2DLine(xy, count, ZelLineClosed, flag);
+    SurfaceIn2D surface(*this);
     if (primitives <= 0) {
-        if (!fill) return ImmediateDraw2DLine(xy, count, ZelLineClosed, flag);
         for (int i = 2; i < count; ++i)
-            if (PickTriangle2D(xy, xy + 2 * (i - 1), xy + 2 * i, 1)) return AddPickPath();
+            if (surface.Test(xy, xy + 2 * (i - 1), xy + 2 * i)) return;
         return;
     }
     if (!types || !sizes || !indices) return;
@@ -490,14 +522,15 @@ void ZelPickingRender::ImmediateDraw2DPolygon(const float* xy, int count, int fi
         if (types[p] < triangles || types[p] > fan) continue;
         for (int i = 2; i < sizes[p]; i += step) {
             const int a = types[p] == fan ? 0 : i - 2;
-            if (PickTriangle2D(xy + 2 * (indices[a] - 1), xy + 2 * (indices[i - 1] - 1), xy + 2 * (indices[i] - 1), 1))
-                return AddPickPath();
+            if (surface.Test(xy + 2 * (indices[a] - 1), xy + 2 * (indices[i - 1] - 1), xy + 2 * (indices[i] - 1)))
+                return;
         }
     }
 }
 
 void ZelPickingRender::ImmediateDraw2DQuadStrip(const float* xy, int count, const float*, const unsigned char&)
 {
+    SurfaceIn2D surface(*this);
     for (int i = 2; xy && i < count; ++i)
-        if (PickTriangle2D(xy + 2 * (i - 2), xy + 2 * (i - 1), xy + 2 * i, 1)) return AddPickPath();
+        if (surface.Test(xy + 2 * (i - 2), xy + 2 * (i - 1), xy + 2 * i)) return;
 }

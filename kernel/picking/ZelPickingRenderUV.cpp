@@ -15,7 +15,7 @@ template<class Refine> bool ZelPickingRender::PickRefined(Refine refine)
         ZelRefinementEngine::GetEngine(ZelRefinementEngine::ZelBuiltInEngine, ZelRefinementEngine::ZelSharedEngine));
     if (!engine || !PrepareRefinement(*engine, m_3DViewpoint, m_3DViewport)) return false;
     m_refined = {};
-    engine->ActivateFrustumCulling(1);
+    engine->ActivateFrustumCulling(!AsksForElementsBeside());
     engine->SetTextureDimension(0);
     engine->SetMeshCallback(UVFacePickingCB, this);
     engine->SetBarsCallback(UVEdgePickingCB, this);

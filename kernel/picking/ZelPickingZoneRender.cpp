@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <typeinfo>
+#include <utility>
 
 namespace {
 
@@ -120,13 +122,26 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Ze
                                  {box.xmax + grown, box.ymax + grown},
                                  {box.xmin - grown, box.ymax + grown}};
     const float* const outline[] = {corners[0], corners[1], corners[2], corners[3]};
-    return Enter(set, rep, GetPartsIn2D(outline, 4), sphere.center, m_seen.IsWhole());
+    // A polygon asks the elements: they may lie in it even where no corner of the box does.
+    const auto polygon = std::exchange(m_polygon, nullptr);
+    const unsigned int parts = GetPartsIn2D(outline, 4);
+    m_polygon = polygon;
+    return Enter(set, rep, parts, sphere.center, m_seen.IsWhole());
 }
 
 int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial*)
 {
     Leave();
     return set.IsPickable() && Enter(set, rep, crossing, {}, false);
+}
+
+// Reps beside the zone aren't visited where nobody wants them.
+bool ZelPickingZoneRender::GetWalkVolume(ZelWalkVolume& volume)
+{
+    const std::type_info& type = typeid(*this);
+    return (type == typeid(ZelPickingInsideRender) || type == typeid(ZelPickingInsidePolygonRender) ||
+            type == typeid(ZelPickingNoOutsideRender)) &&
+           MakeWalkVolume(volume);
 }
 
 // --- Their elements ---

@@ -31,6 +31,8 @@ class ZelPickingZoneRender : public ZelPickingRender {
     int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
     int IsToSmall(const Zel2DBoundingBox&) override { return 0; }
 
+    bool GetWalkVolume(ZelWalkVolume& volume) override;
+
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override; // as a whole
 
     // These note how an element lies, and never answer a hit.
@@ -46,6 +48,7 @@ protected:
     ZelPickingZoneRender(const ZelSupport& support, float x, float y, float dx, float dy, ZelPickPathList& list,
                          Choice isWanted);
     bool IsWorthTesting(const ZelMathPointf& center, float radius) override;
+    bool AsksForElementsBeside() const override { return true; }
 
     void AskEveryElement() { m_takesReps = false; } // no rep is taken by its bounds alone
     void ForgetElements() { m_parts = 0; }          // of the present leaf

@@ -107,7 +107,7 @@ void ZelCullingRender::DrawDialog(list<ZelViewpoint>& viewpoints, int, float)
         constexpr int ofDialog = 2, ofScene = 1;
         m_displayList->AppendToAllLists(ZelDisplayList::FromInt(1), Opcode::DialogSection);
         m_displayList->SetCurrentStamp(ofDialog);
-        DrawReps(reps);
+        DrawRepsInFront(reps, viewpoint);
         m_displayList->AppendToAllLists(ZelDisplayList::FromInt(0), Opcode::DialogSection);
         m_displayList->SetCurrentStamp(ofScene);
         EndDraw(viewpoint);
@@ -213,15 +213,8 @@ int ZelCullingRender::GetCurrentMatrix(Zel4x4Matrix& matrix)
     return 0;
 }
 
-void ZelCullingRender::PushReference()
+void ZelCullingRender::ReferenceChanged()
 {
-    ZelRepRender::PushReference();
-    if (m_displayList && m_displayList->GetType() == ZelDisplayList2D) m_displayList->SetReference(m_references.back());
-}
-
-void ZelCullingRender::PopReference()
-{
-    ZelRepRender::PopReference();
     if (m_displayList && m_displayList->GetType() == ZelDisplayList2D) m_displayList->SetReference(m_references.back());
 }
 

@@ -35,8 +35,6 @@ class ZelCullingRender : public ZelRepRender {
     ZelRender* PushMatrix(Zel3x3Matrix& matrix) override;
     void PopMatrix(ZelRender* child) override;
     int GetCurrentMatrix(Zel4x4Matrix& matrix) override;
-    void PushReference() override;
-    void PopReference() override;
 
     // --- Culling ---
     using ZelRepRender::IsDrawable;
@@ -103,6 +101,7 @@ class ZelCullingRender : public ZelRepRender {
 
 protected:
     void UpdateViews() override;
+    void ReferenceChanged() override;
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
     enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out

@@ -54,6 +54,7 @@ void ZelDisplayList::Reset()
     for (ElementList& list : m_lists) {
         list.entries.count = 0;
         list.stamp = 0;
+        list.layers = 0;
         list.attribute = {};
         list.material = nullptr;
         list.matrices.clear();
@@ -269,6 +270,7 @@ void ZelDisplayList::WriteState(ElementList& list)
         Write(list, FromInt(m_reference), Opcode::Reference);
     }
     const ZelGraphicAttributeSet &wanted = list.attribute, &written = list.writtenAttribute;
+    if (m_type == ZelDisplayList2D) list.layers |= 1u << GetLayer(wanted.GetPriority(), m_reference);
     if (wanted.attributes != written.attributes ||
         (wanted.GetColor() == ZelColorTrueColor && wanted.rgba != written.rgba)) {
         list.writtenAttribute = wanted;

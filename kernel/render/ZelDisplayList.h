@@ -6,6 +6,7 @@
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelResult.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <memory>
@@ -47,6 +48,10 @@ public:
     const int* GetOpcodes(int list) const { return m_lists[list].entries.opcodes.get(); }
     // Of the last element: 0 when there is none, 2 when it belongs to a dialog. Only lists with elements are replayed.
     int GetStamp(int list) const { return m_lists[list].stamp; }
+
+    // Elements of drawings lie in layers: their own order and that of the references above them.
+    static int GetLayer(int order, int reference) { return std::clamp(order + reference, 0, 15); }
+    unsigned int GetLayers(int list) const { return m_lists[list].layers; } // a bit for each one that has any
 
     struct ClippingPlanes {
         int count = 0, mode = 0;
@@ -156,6 +161,7 @@ private:
     struct ElementList {
         Entries entries;
         int stamp = 0;
+        unsigned int layers = 0;
 
         // What the next element must be drawn with,
         ZelGraphicAttributeSet attribute;

@@ -145,6 +145,12 @@ class ZelDrawRender : public ZelRender {
     virtual void UnbindShaderShadowTexture() {}
     virtual void BlendShadowOnScene() {}
 
+protected:
+    bool IsInOtherLayer() const
+    {
+        return m_isInOtherLayer;
+    } // the current attributes are those of a later or earlier walk
+
 private:
     struct Replay;
 
@@ -188,6 +194,9 @@ private:
     int m_shadowStage = 0;
     unsigned int m_workingShadowLight = 0;
     int m_textTotal = 0;
+    static constexpr int AllLayers = -1;
+    int m_layer = AllLayers; // of a drawing, that is drawn now
+    bool m_isInOtherLayer = false;
     int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];
 

@@ -17,6 +17,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
+#include <bit>
 #include <cmath>
 #include <utility>
 
@@ -30,11 +31,22 @@ struct ZelDrawRender::Replay {
     ZelViewpoint* viewpoint = nullptr;
     ZelViewport* viewport = nullptr;
     ZelGraphicAttributeSet inherited;
+    int order = 0, reference = 0;
 };
 
+// The layers of a drawing lie over one another, in whatever order their elements were recorded.
 void ZelDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
 {
-    for (int i = 0; i < displayLists.Count(); ++i) DrawDL(*displayLists[i], type);
+    unsigned int layers = 0;
+    for (int i = 0; i < displayLists.Count(); ++i) layers |= displayLists[i]->GetLayers(type);
+    const auto draw = [&] {
+        for (int i = 0; i < displayLists.Count(); ++i) DrawDL(*displayLists[i], type);
+    };
+    if (std::popcount(layers) < 2) return draw();
+    for (m_layer = 0; layers >> m_layer; ++m_layer)
+        if (layers >> m_layer & 1) draw();
+    m_layer = AllLayers;
+    m_isInOtherLayer = false;
 }
 
 void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
@@ -72,7 +84,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
         const auto opcode = Opcode(opcodes[i]);
         // Once the time is over nothing more is drawn, but every change of state is still taken back.
         const bool interrupted = interruptible && m_support->IsInterrupted();
-        if (opcode < Opcode::Reserved47 && interrupted) continue;
+        if (opcode < Opcode::Reserved47 && (interrupted || m_isInOtherLayer)) continue;
 
         if (edgeRuns && isEdge(i) && i + 1 < count && isEdge(i + 1)) {
             const int end = endOfRun(i, isEdge);
@@ -127,6 +139,9 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
         }
     }
 
+    const auto updateLayer = [&] {
+        m_isInOtherLayer = m_layer != AllLayers && ZelDisplayList::GetLayer(replay.order, replay.reference) != m_layer;
+    };
     switch (opcode) {
 #define ELEMENT(operation, argument, ...)                                                                              \
     case Op::operation:                                                                                                \
@@ -182,7 +197,15 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::Viewport: replay.viewport = static_cast<ZelViewport*>(value); break;
 
     case Op::AttributeValue: replay.value = number(); break;
-    case Op::SetCurrentAttribute: SetCurrentAttribute(number(), replay.value); break;
+    case Op::SetCurrentAttribute:
+        SetCurrentAttribute(number(), replay.value);
+        replay.order = m_currentAttribute.GetPriority();
+        updateLayer();
+        break;
+    case Op::Reference:
+        replay.reference = number();
+        updateLayer();
+        break;
     case Op::InheritAttributeWord: replay.inherited.attributes = uint32_t(number()); break;
     case Op::InheritAttributes:
         replay.inherited.rgba = uint32_t(replay.value);

@@ -108,6 +108,17 @@ void ZelRepRender::DrawReps(list<ZelRep>* reps)
     }
 }
 
+void ZelRepRender::DrawRepsInFront(list<ZelRep>* reps, ZelViewpoint& viewpoint)
+{
+    if (viewpoint.Is3D()) return DrawReps(reps);
+    constexpr int inFront = 1 << 20;
+    m_references.push_back(inFront);
+    ReferenceChanged();
+    DrawReps(reps);
+    m_references.pop_back();
+    ReferenceChanged();
+}
+
 void ZelRepRender::DrawViewpoint(ZelViewpoint* viewpoint)
 {
     if (!viewpoint || !m_support) return;
@@ -116,7 +127,8 @@ void ZelRepRender::DrawViewpoint(ZelViewpoint* viewpoint)
     {
         const TransparentScene scene(*this);
         DrawReps(viewpoint->GetRepList());
-        if (!(m_withoutMainHighlight && IsMain3D(*viewpoint))) DrawReps(viewpoint->GetHighlightRepList());
+        if (!(m_withoutMainHighlight && IsMain3D(*viewpoint)))
+            DrawRepsInFront(viewpoint->GetHighlightRepList(), *viewpoint);
     }
     EndDraw(*viewpoint);
 }
@@ -150,7 +162,7 @@ void ZelRepRender::DrawDialog(list<ZelViewpoint>& viewpoints, int, float)
     for (int i = 0; i < viewpoints.Count() && viewpoints[i]; ++i) {
         m_showSpace = viewpoints[i]->IsShowSpace();
         BeginDraw(*viewpoints[i], 2);
-        DrawReps(viewpoints[i]->GetDialogRepList());
+        DrawRepsInFront(viewpoints[i]->GetDialogRepList(), *viewpoints[i]);
         EndDraw(*viewpoints[i]);
     }
 }
@@ -371,11 +383,13 @@ void ZelRepRender::PushReference()
 {
     constexpr int neutralOrder = 4;
     m_references.push_back(m_references.back() + m_2DOrder - neutralOrder);
+    ReferenceChanged();
 }
 
 void ZelRepRender::PopReference()
 {
     if (m_references.size() > 1) m_references.pop_back();
+    ReferenceChanged();
 }
 
 // --- Details ---

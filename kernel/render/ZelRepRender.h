@@ -42,7 +42,7 @@ class ZelRepRender : public ZelRender {
     void SetLayersFilter(const unsigned char* mask);
     void AddFilterForMainViewpoints(ZelVisFilter* filter); // in force in every main 3D viewpoint
 
-    // The drawing order of references inside references, for 2D.
+    // The drawing order of references inside references, for 2D. Drawings show what has a higher order over the rest.
     void PushReference() override;
     void PopReference() override;
 
@@ -68,9 +68,12 @@ class ZelRepRender : public ZelRender {
                                        int indexFactor, Zel4x4Matrix* matrix, float tolerance);
 
 protected:
-    void DrawReps(list<ZelRep>* reps); // with their bounds brought up to date
+    void DrawReps(list<ZelRep>* reps);                                 // with their bounds brought up to date
+    void DrawRepsInFront(list<ZelRep>* reps, ZelViewpoint& viewpoint); // of a drawing, whatever their order
     // Whether nothing is in force that looks at each single rep: a filter, a rendering style, new textures.
     bool TreatsAllAlike() const;
+
+    virtual void ReferenceChanged() {}
 
     int m_2DOrder = 4; // of the attributes in force
     std::vector<int> m_references{0};

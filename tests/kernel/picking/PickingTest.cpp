@@ -367,11 +367,12 @@ TEST_F(PicksInSpace, TakeSmallRepsWhole)
     rep->Destroy();
 }
 
+// Lines without depths, and the nearest faces, whenever they are met.
 TEST_F(PicksInSpace, LoseOnlyWhatMayBeHiddenWhenTheListIsFull)
 {
     const float points[] = {-50, 0, 5, 50, 0, 5};
     Zel3DCustomRep* rep = MakeSquare(0);
-    for (const float z : {-1.0f, -2.0f}) {
+    for (const float z : {2.0f, -2.0f, 1.0f, -1.0f}) {
         const float triangle[] = {-10, -10, z, 10, -10, z, 0, 10, z};
         const int corners[] = {0, 3, 6};
         rep->AddGP(new Zel3DFaceGP(triangle, 9, nullptr, 0, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
@@ -380,11 +381,12 @@ TEST_F(PicksInSpace, LoseOnlyWhatMayBeHiddenWhenTheListIsFull)
     }
     rep->AddGP(new Zel3DLineGP(points, 2, 1, ZelLineOpen), Kind(ZelKindNone));
     viewpoint->AddRep(rep);
-    found.SetMaxPickLimit(1);
+    found.SetMaxPickLimit(2);
     Pick(100, 50, 2);
-    ASSERT_EQ(found.GetPathCount(), 2);
-    EXPECT_EQ(Path(0).GetCurrentSubElement(), 3);
-    EXPECT_EQ(Path(1).GetCurrentSubElement(), 0);
+    ASSERT_EQ(found.GetPathCount(), 3);
+    EXPECT_EQ(Path(0).GetCurrentSubElement(), 5);
+    EXPECT_EQ(Path(1).GetCurrentSubElement(), 1);
+    EXPECT_EQ(Path(2).GetCurrentSubElement(), 3);
     viewpoint->RemoveRep(rep);
     rep->Destroy();
 }
@@ -547,6 +549,32 @@ TEST(PicksInDrawings, FollowWhatIsTurned)
     EXPECT_TRUE(isHit(0, 0));
     viewpoint->RemoveRep(bag);
     bag->Destroy();
+}
+
+// One that lies in a polygon, as large as the polygon almost, whose box reaches out at its corners.
+TEST(PicksInDrawings, LieWithinPolygonsByTheirShape)
+{
+    const EnvironmentVariable display("DISPLAY", nullptr);
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
+    auto* const viewpoint = new Zel2DViewpoint;
+    const float corners[] = {-10, 10, 10, 10, 0, -10};
+    auto* const triangle = new Zel2DPolygonRep(corners, 3, 1);
+    viewpoint->AddRep(triangle);
+    window->AddViewpoint(viewpoint, 1);
+    window->InitViewpoints();
+    for (const float size : {0.9f, 1.1f}) {
+        float outline[6];
+        for (int i = 0; i < 6; i += 2) {
+            viewpoint->ComputePixelFromModel(size * corners[i], size * corners[i + 1], outline[i], outline[i + 1], 200,
+                                             200, window->GetPixelDensity(), window->GetPixelAspect());
+            outline[i + 1] = 200 - outline[i + 1];
+        }
+        ZelPickPathList found;
+        window->Pick(ZelPickInsidePolygon, 0, 0, 0, 0, found, nullptr, outline, 3, 0);
+        EXPECT_EQ(found.GetPathCount(), size > 1) << size;
+    }
+    viewpoint->RemoveRep(triangle);
+    triangle->Destroy();
 }
 
 // The text tells which of its characters lies under the pointer, and the nearest boundary between two of them.

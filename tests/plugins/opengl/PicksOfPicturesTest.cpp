@@ -1,8 +1,13 @@
 // Picks against pictures: scenes drawn with a colour for each rep tell which rep a pick has to find at each pixel.
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -10,8 +15,10 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/plugins/opengl/Pictures.h"
@@ -49,7 +56,6 @@ protected:
     void Clear()
     {
         if (!m_viewpoint) return;
-        m_viewpoint->RemoveRep(m_scene);
         m_scene->Destroy();
         m_support->RemoveViewpoint(m_viewpoint);
         m_viewpoint->Release();
@@ -66,13 +72,22 @@ protected:
     {
         const ZelMathDirectionf sight(ZelMathVectorf(RandomPoint(1) - ZelMathPointf()));
         const ZelMathDirectionf up(sight ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
-        m_viewpoint = new Zel3DViewpoint(ZelMathPointf() - 40.0f * sight, sight, up, 1, 1000, projection, 40);
-        m_viewpoint->SetAngle(14);
-        m_viewpoint->SetMainViewpoint(1);
-        m_support->AddViewpoint(m_viewpoint, 1);
-        m_scene = new Zel3DBagRep;
-        m_viewpoint->AddRep(m_scene);
+        auto* const view = new Zel3DViewpoint(ZelMathPointf() - 40.0f * sight, sight, up, 1, 1000, projection, 40);
+        view->SetAngle(14);
+        view->SetMainViewpoint(1);
+        Show(view, new Zel3DBagRep);
         m_scene->AddChild(*new ExactDepths);
+    }
+    void LookAtDrawing() // as large as a scene
+    {
+        Show(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 3), new Zel2DBagRep);
+    }
+    template<class Viewpoint> void Show(Viewpoint* viewpoint, ZelRep* scene)
+    {
+        m_viewpoint = viewpoint;
+        m_scene = scene;
+        m_support->AddViewpoint(viewpoint, 1);
+        viewpoint->GetMainBag()->AddChild(*scene);
     }
 
     // Every colour is used once.
@@ -90,10 +105,10 @@ protected:
         auto* bag = new Zel3DBagRep;
         const float scale = Random(0.5f, 1.5f);
         const ZelMathVectorf turn(ZelMathVectorf(RandomPoint(2) - ZelMathPointf()));
-        Zel4x4Matrix place(turn, ZelMathPointf());
-        place *=
+        Zel4x4Matrix matrix(turn, ZelMathPointf());
+        matrix *=
             Zel4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, ZelMathVectorf(RandomPoint(6) - ZelMathPointf()));
-        bag->SetMatrix(place);
+        bag->SetMatrix(matrix);
         bag->AddChild(*rep);
         m_scene->AddChild(*bag);
     }
@@ -209,8 +224,8 @@ protected:
     std::mt19937 m_random{20};
     ZelRef<ZelSupport> m_support;
     ZelRef<ZelPixelImage> m_picture;
-    Zel3DViewpoint* m_viewpoint = nullptr;
-    Zel3DBagRep* m_scene = nullptr;
+    ZelViewpoint* m_viewpoint = nullptr;
+    ZelRep* m_scene = nullptr;
     uint32_t m_color = 0;               // the latest
     std::map<uint32_t, ZelRep*> m_reps; // by colour
     std::map<ZelRep*, int> m_reach;     // how far from its pixels a rep may be found; without one: nowhere
@@ -307,6 +322,75 @@ TEST_F(PicksOfPictures, LinesAreFoundWithinAPixel)
         for (int i = 0; i < 4; ++i) AddBox();
         for (int i = 0; i < 12; ++i) AddLine();
         Compare("lines", 3);
+        Clear();
+    }
+}
+
+// Filled shapes and lines in all orders, their own and those of the bags above them.
+TEST_F(PicksOfPictures, DrawingsAreFoundInTheirOrderAndWithinTheirScissors)
+{
+    for (int scene = 0; scene < 12; ++scene) {
+        SCOPED_TRACE(scene);
+        LookAtDrawing();
+        std::vector<ZelRep*> places{m_scene};
+        for (int i = 0; i < 30; ++i) {
+            const auto corner = [&](float x, float y) { return ZelMathPoint2Df(x + Random(-2, 2), y + Random(-2, 2)); };
+            const ZelMathPoint2Df corners[] = {corner(-3, -3), corner(3, -3), corner(3, 3), corner(-3, 3)};
+            float outline[8];
+            for (int k = 0; k < 8; ++k) outline[k] = (&corners[k / 2].x)[k % 2];
+            ZelRep* rep = nullptr;
+            if (i % 5 == 0 && scene % 4) {
+                const bool isScissor = scene % 2;
+                if (isScissor)
+                    for (float& x : outline) x *= 2.5f;
+                auto* const bag = isScissor ? new Zel2DScissorBagRep(4, outline, 0) : new Zel2DBagRep;
+                if (isScissor) static_cast<Zel2DScissorBagRep*>(bag)->ActivateScissor(1);
+                const float angle = Random(0, 6), c = std::cos(angle), s = std::sin(angle);
+                bag->SetMatrix(Zel3x3Matrix({c, s}, {-s, c}, {Random(-2, 2), Random(-2, 2)}));
+                places.push_back(rep = bag);
+            } else if (i % 3) {
+                rep = new Zel2DPolygonRep(outline, 4, 1);
+                rep->SetGraphicAttributes(NextLook(rep, ZelKindNone));
+            } else {
+                rep = new Zel2DLineRep(outline);
+                rep->SetGraphicAttributes(NextLook(rep, ZelKindNone));
+            }
+            m_reach[rep] = 1; // surfaces, too, are found at their borders
+            ZelGraphicAttributeSet look = rep->GetGraphicAttributes();
+            if (scene > 3) look.SetPriority(unsigned(Random(2, 7)));
+            rep->SetGraphicAttributes(look);
+            ZelRep* place = places[size_t(Random(0, float(places.size())))];
+            auto* const moved = new Zel2DBagRep;
+            moved->SetMatrix(Zel3x3Matrix({1, 0}, {0, 1}, {Random(-6, 6), Random(-5, 5)}));
+            moved->AddChild(*rep);
+            (place == rep ? m_scene : place)->AddChild(*moved);
+        }
+        Compare("drawing", 3);
+        Clear();
+    }
+}
+
+TEST_F(PicksOfPictures, SolidsEndAtScissors)
+{
+    for (int scene = 0; scene < 8; ++scene) {
+        SCOPED_TRACE(scene);
+        Look(scene % 2 ? ZelParallel : ZelPerspective);
+        auto* const bag = new Zel3DFilterBagRep;
+        const float radius = Random(3, 6), centre[] = {Random(-2, 2), Random(-2, 2)};
+        const float corners[] = {-6, -5, 7, Random(-4, -2), 5, 6, Random(-3, 2), 2, -4, 7};
+        const ZelMathDirectionf x(RandomPoint(1) - ZelMathPointf()), y(x ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
+        const auto filter = ZelRef<ZelVisFilter>::Take(
+            scene % 4 < 2
+                ? static_cast<ZelVisFilter*>(ZelVisCircularScissorFilter::Create(centre, radius, {}, x, y, {}))
+                : ZelVisPolygonalScissorFilter::Create(5, corners, {}, x, y, {}));
+        bag->AddFilter(filter.Get());
+        bag->SetMatrix(Zel4x4Matrix(ZelMathVectorf(Random(-1, 1), Random(-1, 1), Random(-1, 1))));
+        m_scene->AddChild(*bag);
+        ZelRep* const whole = std::exchange(m_scene, bag);
+        for (int i = 0; i < 8; ++i) AddBox();
+        m_scene = whole;
+        for (int i = 0; i < 2; ++i) AddBox();
+        Compare("within an outline", 2);
         Clear();
     }
 }

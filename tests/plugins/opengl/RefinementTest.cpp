@@ -1,7 +1,7 @@
 // Coarse curved solids look round: their outlines against exact ones, pixel by pixel, and no gaps between their faces.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPathList.h"
-#include "kernel/picking/ZelPickingRender.h"
+#include "kernel/picking/ZelPickingZoneRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -176,6 +176,22 @@ TEST_F(Refinement, CurvedSolidsArePickedWhereTheyAreSeen)
             EXPECT_FALSE(pick(radius + 0.6)) << i;
         }
         Clear();
+    }
+}
+
+// One half of the solid is left outside, whatever refinement can do without there.
+TEST_F(Refinement, CurvedSolidsLieInAZoneWithAllTheyHave)
+{
+    Look(ZelParallel, {0.1f, -1, 0}, 40);
+    Add(MakeCoarsePipe(Radius, Length, 16), 0, 255);
+    m_support->SetViewMode(ZelViewFaces, 0);
+    m_support->SetViewMode(ZelViewEdges, 1);
+    for (const float half : {Width / 2.f, Width / 4.f}) {
+        ZelPickPathList found;
+        ZelPickingInsideRender inside(*m_support, half, Height / 2, half, Height / 2, found);
+        inside.SetViewModeWord(unsigned(m_support->GetViewMode()));
+        m_support->DrawWithRender(inside, m_support->GetViewpoints());
+        EXPECT_EQ(found.GetPathCount(), half > Width / 4.f) << half;
     }
 }
 }
