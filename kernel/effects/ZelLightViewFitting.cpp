@@ -109,7 +109,7 @@ void SetLightView(float size, float aspect, float density, Zel3DViewpoint* light
         light->SetAngle(angle);
         light->SetNearFar(size, size, density);
     } else {
-        light->Reframe(size, size, density, aspect);
+        light->Reframe(size, size, density, aspect, light->GetBoundingSphere());
     }
     light->EndModification(1);
 }

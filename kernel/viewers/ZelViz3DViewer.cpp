@@ -6,6 +6,7 @@
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 #include "kernel/navigation/ZelViewpointIndicator.h"
+#include "kernel/render/ShownBounds.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVRImmersionManager.h"
@@ -214,11 +215,8 @@ void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*,
 void ZelViz3DViewer::ReframeOn(const Zel3DBoundingSphere& sphere)
 {
     if (!_window) return;
-    Zel3DBoundingSphere clipped;
-    sphere.GetClippedBoundingSphere(clipped, _window->GetClippingPoints(), _window->GetClippingNormals(),
-                                    _window->GetClippingPlaneCount());
     GetMain3DViewpoint()->Reframe(_window->GetWidth(), _window->GetHeight(), _window->GetPixelDensity(),
-                                  _window->GetPixelAspect(), clipped);
+                                  _window->GetPixelAspect(), ClipSphere(sphere, *_window));
 }
 
 Zel3DBoundingSphere ZelViz3DViewer::GetGlobalBoundingSphere() const

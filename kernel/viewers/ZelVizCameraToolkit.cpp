@@ -1,7 +1,7 @@
 #include "kernel/viewers/ZelVizCameraToolkit.h"
 
 #include "kernel/core/Zel2DBoundingBox.h"
-#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/render/ShownBounds.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz2DViewer.h"
@@ -44,6 +44,14 @@ ZelViz3DCamera* As3D(ZelVizCamera* camera)
 ZelScreen GetScreen(const ZelVizViewer& viewer)
 {
     return viewer.GetSupport() ? viewer.GetSupport()->GetScreen() : ZelScreen{1, 1, 1, 1, {}};
+}
+
+void Reframe(Zel3DViewpoint& target, Zel3DViewpoint& main, const ZelVizViewer& viewer)
+{
+    const ZelScreen window = GetScreen(viewer);
+    const ZelGraphicWindow* const support = viewer.GetSupport();
+    target.Reframe(window.width, window.height, window.density, window.aspect,
+                   support ? ClipSphere(ComputeShownSphere(main, *support), *support) : main.GetBoundingSphere());
 }
 
 void Apply(Zel2DViewpoint& viewpoint, ZelViz2DCamera& camera)
@@ -108,9 +116,7 @@ void ApplyToViewer(ZelVizViewer& viewer, Zel3DViewpoint& main, ZelViz3DCamera& c
     }
     const auto copy = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(main));
     Apply(*copy, camera);
-    const ZelScreen window = GetScreen(viewer);
-    if (camera.GetReframe() == 1)
-        copy->Reframe(window.width, window.height, window.density, window.aspect, main.GetBoundingSphere());
+    if (camera.GetReframe() == 1) Reframe(*copy, main, viewer);
     ZelVisu3DViewpointAnimation::SetAnimationMode(ZelVisu3DViewpointAnimation::NonLinear);
     viewer.AnimateViewpoint(*copy);
     ZelVisu3DViewpointAnimation::SetAnimationMode(ZelVisu3DViewpointAnimation::Linear);
@@ -179,10 +185,7 @@ HRESULT ZelVizApplyCameraToViewpoint(ZelViewpoint* viewpoint, ZelVizCamera* came
     const ZelVizViewer* const viewer = reframe && camera->GetReframe() == 1 ? view->GetVizViewer() : nullptr;
     view->BeginModification();
     Apply(*view, *As3D(camera));
-    if (viewer) {
-        const ZelScreen window = GetScreen(*viewer);
-        view->Reframe(window.width, window.height, window.density, window.aspect, view->GetBoundingSphere());
-    }
+    if (viewer) Reframe(*view, *view, *viewer);
     view->EndModification(1);
     return S_OK;
 }

@@ -1,5 +1,6 @@
 // What the user does with the main viewpoint as a whole: back and forth through its history, zoom steps, the whole
 // scene.
+#include "kernel/render/ShownBounds.h"
 #include "kernel/render/Zel3DBoundingElementRender.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
@@ -77,10 +78,10 @@ void ZelVizViewer::Zoom(float factor)
     viewpoint.EndModification(1);
 }
 
-// All of the scene, or what lies in the window's box.
+// All that is shown of the scene, or what lies in the window's box.
 Zel3DBoundingSphere ZelVizViewer::GetSphereToFrame(Zel3DViewpoint& viewpoint) const
 {
-    if (_window->GetBoxPlaneCount() == 0) return viewpoint.GetBoundingSphere();
+    if (_window->GetBoxPlaneCount() == 0) return ComputeShownSphere(viewpoint, *_window);
     list<ZelViewpoint> walked;
     walked.Append(&viewpoint);
     Zel3DBoundingElementRender render(*_window);
@@ -99,9 +100,7 @@ void ZelVizViewer::Reframe()
     }
     Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
     const ZelViewpoint::Rectangle& own = viewpoint.GetStretchRectangle();
-    Zel3DBoundingSphere sphere;
-    GetSphereToFrame(viewpoint).GetClippedBoundingSphere(
-        sphere, _window->GetClippingPoints(), _window->GetClippingNormals(), _window->GetClippingPlaneCount());
+    const Zel3DBoundingSphere sphere = ClipSphere(GetSphereToFrame(viewpoint), *_window);
     const bool isCut = _window->GetBoxPlaneCount() || _window->GetClippingPlaneCount();
     if (isCut && sphere.GetState() == ZelBoundingElement::Empty) return; // nothing is left to see: the view stays
     viewpoint.Reframe(own.IsSet() ? float(own.width) : _window->GetWidth(),

@@ -304,14 +304,37 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
     EndModification(1);
 }
 
+namespace {
+// What lives in the space of hidden parts: below a hidden bag that is everything.
+Zel2DBoundingBox GetHiddenBox(ZelRep& rep, bool isBelowHidden)
+{
+    const bool isHidden = isBelowHidden || rep.IsHidden();
+    const list<ZelRep>* const children = rep.GetChildren();
+    Zel2DBoundingBox box;
+    if (!children && isHidden) return static_cast<Zel2DRep&>(rep).GetBoundingElement();
+    for (int i = 0; children && i < children->Count(); ++i) {
+        Zel2DBoundingBox child = GetHiddenBox(*(*children)[i], isHidden);
+        static_cast<Zel2DBagRep&>(rep).PlaceBounds(child);
+        box += child;
+    }
+    return box;
+}
+}
+
 void Zel2DViewpoint::Reframe(float width, float height, float density, float aspect)
 {
-    const Zel2DBoundingBox box = GetBoundingBox();
+    Zel2DBoundingBox box = GetBoundingBox();
+    if (!IsShowSpace()) {
+        box = GetHiddenBox(m_bags->main, false);
+        box += GetHiddenBox(m_bags->furtive, false);
+    }
     if (!box.IsFinite()) return; // nothing that could be framed
     ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
-    // What keeps its size on the screen needs room at the new zoom.
+    // What keeps its size on the screen needs room at the new zoom. A box without a size has chosen none.
+    const float tolerance = float(ZelGetDefaultTolerance().small), x = box.xmax - box.xmin, y = box.ymax - box.ymin;
+    const bool hasZoom = (m_view.zoomType == ZelZoomHalfSides ? std::min(x, y) : std::max(x, y)) > tolerance;
     const float margin = box.pixelSize * density * GetScaleFactor(width, height, density, aspect);
-    if (margin != 0)
+    if (margin != 0 && hasZoom)
         ReframeOn(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin, width, height, density,
                   aspect);
 }

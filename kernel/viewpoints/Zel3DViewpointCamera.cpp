@@ -1,4 +1,5 @@
 // The operations on the camera. What they compute stands in ZelView3D.
+#include "kernel/render/ShownBounds.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
@@ -158,14 +159,16 @@ void GetVizAssymTarget(const Zel3DViewpoint& viewpoint, ZelMathPointf& target)
 
 void Zel3DViewpoint::Reframe(float width, float height, float density, float aspect)
 {
-    Reframe(width, height, density, aspect, GetBoundingSphere());
+    const ZelGraphicWindow* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+    const ZelSupport none(int(width), int(height), reinterpret_cast<void*>(-1));
+    Reframe(width, height, density, aspect, ComputeShownSphere(*this, window ? *window : none));
 }
 
 void Zel3DViewpoint::Reframe(float width, float height, float density, float aspect, const Zel3DBoundingSphere& sphere)
 {
     const ZelMathPointf& center = sphere.center;
     if (!std::isfinite(center.x + center.y + center.z + sphere.radius + sphere.pixelSize)) return;
-    m_view.Reframe({width, height, density, aspect, {}}, sphere);
+    m_view.Reframe({width, height, density, aspect * m_stretchFactor, {}}, sphere);
     Modify();
 }
 

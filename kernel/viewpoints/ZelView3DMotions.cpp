@@ -30,7 +30,21 @@ void ZelView3D::Reframe(const ZelScreen& screen, const Zel3DBoundingSphere& sphe
     if (radius == 0) radius = sphere.pixelSize;
     if (radius == 0) radius = 1;
     focus = narrow * 1.05f * radius / tangent;
-    eye = sphere.center - sight * focus;
+
+    // An oblique view runs along its projection direction: what it shows moves aside with the distance.
+    ZelMathVectorf toCenter = sight;
+    if (const float along = sight * projectionDirection; oblique && IsPerspective() && along > 0)
+        toCenter = projectionDirection * (1 / along);
+
+    // Wide views see the sphere from so near that it reaches beyond its middle section.
+    const ZelMathVectorf shift = toCenter - sight;
+    const auto fit = [&](float half, float aside) { // half the picture, and its middle, at the distance 1
+        focus = std::max(focus, radius * (IsPerspective() ? std::hypot(1.0f, half + std::abs(aside)) : 1) / half);
+    };
+    fit(std::abs(tangent), shift * up);
+    if (const float ratio = screen.GetRatio(); std::isfinite(ratio) && ratio > 0)
+        fit(std::abs(tangent) * ratio, shift * right);
+    eye = sphere.center - toCenter * focus;
     Orthogonalize();
 }
 

@@ -56,10 +56,14 @@ bool UsesSceneSizeForNear()
     return uses;
 }
 
-// The nearer the plane, the less is left of the depth buffer for the rest.
+// The nearer the plane, the less is left of the depth buffer for the rest. Small scenes get a share of their size.
 float ChooseMinimumNear(float size, float farDistance, int depthBits)
 {
-    const float chosen = size > 50000 ? 1000 : size > 5000 ? 100 : size > 500 ? 10 : size > 50 ? 1 : 0.1f;
+    const float chosen = size > 50000  ? 1000
+                         : size > 5000 ? 100
+                         : size > 500  ? 10
+                         : size > 50   ? 1
+                                       : std::min(0.1f, 0.02f * size);
     return depthBits < 24 && 10 * chosen < farDistance ? 10 * chosen : chosen;
 }
 }

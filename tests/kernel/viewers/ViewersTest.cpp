@@ -10,6 +10,7 @@
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -672,6 +673,31 @@ TEST_F(Viewers, ReframeOnWhatTheirBoxHolds)
         viewer->RemoveRep(rep);
         rep->Destroy();
     }
+}
+
+TEST_F(Viewers, NeverZoomOutToReframeACutScene)
+{
+    const Viewer viewer = Open();
+    auto* const cube = new Zel3DCuboidRep({-20, -20, -20}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40}, 5);
+    viewer->AddRep(cube);
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    viewer->Reframe();
+    const float whole = view.GetFocus(), normal[] = {0, 0, 1};
+    const struct {
+        float z, least, most;
+    } cases[] = {{-100, 1, 1}, {0, 0.5f, 1}, {19, 0.3f, 1}, {33, 0.1f, 0.6f}};
+    for (const auto& c : cases) {
+        const float point[] = {0, 0, c.z};
+        viewer->GetSupport()->AddClippingPlane(1, point, normal, 0);
+        viewer->Reframe();
+        EXPECT_GE(view.GetFocus(), c.least * whole * 0.9999f) << c.z;
+        EXPECT_LE(view.GetFocus(), c.most * whole * 1.0001f) << c.z;
+        viewer->ReframeOn(cube->GetBoundingElement());
+        EXPECT_LE(view.GetFocus(), c.most * whole * 1.0001f) << c.z;
+        viewer->GetSupport()->RemoveClippingPlane();
+    }
+    viewer->RemoveRep(cube);
+    cube->Destroy();
 }
 
 TEST_F(Viewers, TurnTheirViewWhileTheirFramesAreMeasured)

@@ -1,6 +1,8 @@
 // Views by what must hold for all of them: pixels lead to the model and back, the region holds what the window shows,
 // a bracket gives one event.
-#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/filters/ZelVisLayerFilter.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -8,6 +10,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <limits>
@@ -255,19 +258,105 @@ TEST(Views3DCamera, BrokenRepsDoNotTakeThePlanesAway)
         }
 }
 
-TEST(Views3DCamera, ShallowDepthBuffersGetAFartherNearPlane)
+TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
 {
     const struct {
         float focus, radius;
         int bits;
         float expected;
-    } cases[] = {{50, 1000, 24, 0.1f}, {50.5f, 1000, 24, 1}, {600, 1000, 32, 10}, {600, 5000, 16, 100}, {60, 5, 16, 1}};
+    } cases[] = {{50, 1000, 24, 0.1f}, {50.5f, 1000, 24, 1}, {600, 1000, 32, 10},
+                 {600, 5000, 16, 100}, {60, 5, 16, 1},       {0.05f, 0.01f, 24, 0.001f}};
     for (const auto& c : cases) {
         ZelView3D view;
         view.Orthogonalize();
         view.focus = c.focus;
         view.FitPlanes(Zel3DBoundingSphere(view.eye, c.radius, 0), {100, 100, 1, 1, {}}, c.bits);
-        EXPECT_EQ(view.minimumNear, c.expected) << c.focus << ' ' << c.bits;
+        EXPECT_FLOAT_EQ(view.minimumNear, c.expected) << c.focus << ' ' << c.bits;
+    }
+}
+
+// Seen from anywhere, in any lens and unit, as large as its sphere fits in.
+TEST(Views3DCamera, ReframingShowsAllOfTheScene)
+{
+    std::mt19937 random(3);
+    const auto number = [&](double from, double to) {
+        return float(from + (to - from) * double(random()) / 4294967296.0);
+    };
+    for (int round = 0; round < 400; ++round) {
+        SCOPED_TRACE(round);
+        const float radius = std::pow(10.0f, number(-3, 6)), far = round % 2 ? 0 : 300 * radius;
+        Leaf rep(number(-far, far), number(-far, far), number(-far, far), radius);
+        const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        view->AddRep(&rep);
+        view->SetSightDirectionAs(ZelMathDirectionf(number(-1, 1), number(-1, 1), number(0.1, 1)));
+        view->SetAngle(number(1, 70));
+        if (round % 5 == 0) view->SetIndirectAxisMode();
+        if (round % 3 == 0) view->SetProjectionType(ZelParallel);
+        const bool isOblique = round % 3 == 1, isStretched = round % 7 == 0;
+        if (isOblique) MakeOblique(*view, number(-1, 1), number(-1, 1));
+        if (isStretched) view->SetStretchFactor(number(0.5, 2));
+        const float width = number(100, 1000), height = number(100, 1000), aspect = round % 4 ? 1 : number(0.7, 1.5);
+        view->Reframe(width, height, Density, aspect);
+        view->CreateViewport(width, height, Density, aspect);
+
+        auto& region = static_cast<Zel3DViewport&>(*view->GetViewport());
+        float farthest = 0; // from the middle to the edge of the window
+        for (int i = 0; i < 200; ++i) {
+            const ZelMathVectorf aside = ZelMathDirectionf(number(-1, 1), number(-1, 1), number(-1, 1));
+            const ZelMathPointf point = rep.GetBoundingElement().center + radius * aside;
+            EXPECT_TRUE(region.IsInside(point.Data()));
+            ZelMathPoint2Df pixel;
+            view->ComputePixelFromModel(point, pixel, width, height, Density, aspect);
+            farthest = std::max({farthest, std::abs(2 * pixel.x / width - 1), std::abs(2 * pixel.y / height - 1)});
+        }
+        EXPECT_LE(farthest, 1.001f);
+        if (!isOblique && !isStretched && aspect == 1) { EXPECT_GT(farthest, 0.85f); }
+    }
+}
+
+// Two leaves far from each other: one of them is shown, in a bag that is moved and scaled.
+TEST(Views3DCamera, ReframingLeavesOutWhatIsNotShown)
+{
+    unsigned char visible[1024];
+    std::fill(std::begin(visible), std::end(visible), 1);
+    visible[7] = 0;
+    const auto filter = ZelRef<ZelVisFilter>::Take(ZelVisLayerFilter::Create(visible, ZelVisFilterReplace));
+    const struct {
+        const char* name;
+        std::function<void(Zel3DViewpoint&, Zel3DRep& shown, Zel3DRep& other, Zel3DFilterBagRep&)> leaveOut;
+    } cases[] = {{"hidden", [](auto&, auto&, auto& other, auto&) { other.SetShowMode(1, 0); }},
+                 {"on a layer that a filter hides",
+                  [&](auto&, auto&, auto& other, auto& bag) {
+                      other.SetLayerNumber(7);
+                      bag.AddFilter(filter.Get());
+                  }},
+                 {"shown, where only hidden parts are",
+                  [](auto& view, auto& shown, auto&, auto&) {
+                      shown.SetShowMode(1, 0);
+                      view.SetShowSpace(0);
+                  }},
+                 {"shown beside a hidden assembly",
+                  [](auto& view, auto& shown, auto&, auto&) {
+                      shown.GetRepParents(0)->SetShowMode(1, 0);
+                      view.SetShowSpace(0);
+                  }},
+                 {"left out by the application", [](auto&, auto&, auto& other, auto&) { other.SetFiltered(1); }}};
+    for (const auto& c : cases) {
+        Leaf shown(5, 0, 0, 1), other(500, 0, 0, 1);
+        Zel3DFilterBagRep outer;
+        Zel3DBagRep inner;
+        inner.AddChild(shown);
+        outer.AddChild(inner);
+        outer.AddChild(other);
+        outer.SetMatrix({{2, 0, 0}, {0, 2, 0}, {0, 0, 2}, {0, 30, 0}});
+        const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        view->AddRep(&outer);
+        view->Reframe(Width, Height, Density, 1);
+        EXPECT_NEAR(view->GetTarget().x, 505, 0.01f);
+        c.leaveOut(*view, shown, other, outer);
+        view->Reframe(Width, Height, Density, 1);
+        EXPECT_NEAR(view->GetTarget().DistanceTo({10, 30, 0}), 0, 1e-4f) << c.name;
+        EXPECT_NEAR(view->GetFocus() * view->GetAngleTangent(), 2.1f, 1e-4f) << c.name;
     }
 }
 
@@ -448,6 +537,38 @@ TEST(Views2D, TheWindowStaysInsideItsBounds)
     EXPECT_NEAR(view->GetOrigin().x, 100 - 10 * Width / Height, 1e-3);
     view->Reframe(Width, Height, Density, 1); // nor does a frame around nothing
     EXPECT_EQ(view->GetZoom(), 0.1f);
+}
+
+TEST(Views2D, ReframingShowsWhatIsShownAndComesToRest)
+{
+    struct Mark : Zel2DRep { // keeps its size on the screen
+        Mark(float x, float y) { m_bounds = Zel2DBoundingBox(x, y, 1); }
+    };
+    for (const auto type : {ZelZoomMillimetres, ZelZoomHalfHeight, ZelZoomHalfSides})
+        for (const int count : {1, 2, 3}) {
+            SCOPED_TRACE(testing::Message() << type << ' ' << count);
+            Mark marks[] = {{10, 20}, {30, 20}, {30, 90}}, elsewhere(-5000, 0);
+            Zel2DBagRep bag;
+            bag.SetMatrix(Zel3x3Matrix(ZelMathVector2Df(1, 2)));
+            const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2));
+            view->SetZoomType(type);
+            view->AddRep(&bag);
+            bag.AddChild(elsewhere);
+            elsewhere.SetShowMode(1, 0);
+            for (int i = 0; i < count; ++i) bag.AddChild(marks[i]);
+
+            view->Reframe(Width, Height, Density, 1);
+            const float zoom = view->GetZoom(), x = view->GetOrigin().x;
+            EXPECT_EQ(x, count == 1 ? 11 : 21);
+            view->Reframe(Width, Height, Density, 1);
+            EXPECT_NEAR(view->GetZoom(), zoom, 1e-4f * zoom);
+
+            view->SetShowSpace(0); // of hidden parts
+            view->Reframe(Width, Height, Density, 1);
+            EXPECT_EQ(view->GetOrigin().x, -4999);
+            view->RemoveRep(&bag);
+            bag.Empty();
+        }
 }
 
 TEST(Viewpoint3D, TheTargetOfAnObliqueViewLiesOnTheFocusPlane)
