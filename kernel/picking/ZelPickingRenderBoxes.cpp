@@ -50,8 +50,7 @@ void ZelPickingRender::ImmediateDraw3DAnnotationText(const float* xyz, const Zel
                                                      ZelAnchorPoint anchor, float size, int)
 {
     if (!xyz || !m_characterFont || !m_3DViewpoint) return;
-    const float ratio = GetPixelFromModelRatio(ZelMathPointf(xyz[0], xyz[1], xyz[2]));
-    const float pixels = size * m_3DViewpoint->GetEyeToModelMatrix().scaling / ratio;
+    const float pixels = size / GetPixelFromModelRatio(ZelMathPointf(xyz[0], xyz[1], xyz[2]));
     const ZelScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, false).box;
     if (!box.IsEmpty()) PickBox(xyz, box, false);
 }
@@ -63,7 +62,7 @@ void ZelPickingRender::ImmediateDraw2DAnnotationText(const float* xy, const ZelU
     if (!xy || !m_characterFont) return;
     const float point[] = {xy[0], xy[1], 0};
     if (!IsIn2D()) return ImmediateDraw3DAnnotationText(point, text, anchor, height, option);
-    const float pixels = height * m_2DViewpoint->GetInverseMatrix().scaling / GetPixelFromModelRatio();
+    const float pixels = height / GetPixelFromModelRatio();
     const ZelScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, true).box;
     if (!box.IsEmpty()) PickBox(point, box, false);
 }

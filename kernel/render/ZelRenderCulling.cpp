@@ -15,12 +15,20 @@
 
 // --- Sizes ---
 
+namespace {
+// In the frame of the view, which a render may have moved below a matrix that scales.
+float GetParallelDepth(const Zel3DViewpoint& view)
+{
+    return std::abs(view.GetFocus() * view.GetEyeToModelMatrix().scaling);
+}
+}
+
 float ZelRender::GetPixelSizeAt(const ZelMathPointf& point) const
 {
     if (!m_3DViewpoint) return 1;
     const float depth = m_3DViewpoint->IsPerspective()
                             ? (point - m_3DViewpoint->GetOrigin()) * m_3DViewpoint->GetSightDirection()
-                            : m_3DViewpoint->GetFocus();
+                            : GetParallelDepth(*m_3DViewpoint);
     return depth != 0 ? std::abs(depth) * m_scaleFactor : 1;
 }
 
@@ -185,7 +193,7 @@ float ZelRender::Get3DModelCulling(const Zel3DBoundingSphere& sphere)
 float ZelRender::GetCullingSizeAt(const Zel3DBoundingSphere& sphere) const
 {
     if (!m_3DViewpoint) return m_cullingModelSize;
-    if (!m_3DViewpoint->IsPerspective()) return m_cullingModelSize * std::abs(m_3DViewpoint->GetFocus());
+    if (!m_3DViewpoint->IsPerspective()) return m_cullingModelSize * GetParallelDepth(*m_3DViewpoint);
     if (!m_3DViewport || m_3DViewport->GetPlaneCount() == 0) return m_cullingModelSize;
     // Negative behind the eye, where nothing is too small.
     return m_cullingModelSize * ((m_3DViewpoint->GetOrigin() - sphere.center) * m_3DViewport->GetNormal(0));

@@ -16,8 +16,7 @@ void ZelOpenGLDrawRender::ImmediateDraw3DAnnotationText(const float* xyz, const 
                                                         ZelAnchorPoint anchor, float size, int)
 {
     if (!xyz || !m_characterFont || !m_3DViewpoint) return;
-    const float ratio = GetPixelFromModelRatio(ZelMathPointf(xyz[0], xyz[1], xyz[2]));
-    const float pixels = size * m_3DViewpoint->GetEyeToModelMatrix().scaling / ratio;
+    const float pixels = size / GetPixelFromModelRatio(ZelMathPointf(xyz[0], xyz[1], xyz[2]));
     DrawText(xyz, text, ZelPlaceText(*m_characterFont, text, anchor, pixels, false));
 }
 
@@ -28,7 +27,7 @@ void ZelOpenGLDrawRender::ImmediateDraw2DAnnotationText(const float* xy, const Z
     if (!xy || !m_characterFont) return;
     const float point[] = {xy[0], xy[1], 0};
     if (!m_2DViewpoint) return ImmediateDraw3DAnnotationText(point, text, anchor, height, option);
-    const float pixels = height * m_2DViewpoint->GetInverseMatrix().scaling / GetPixelFromModelRatio();
+    const float pixels = height / GetPixelFromModelRatio();
     DrawText(point, text, ZelPlaceText(*m_characterFont, text, anchor, pixels, true));
 }
 

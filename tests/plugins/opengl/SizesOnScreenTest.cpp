@@ -1,0 +1,132 @@
+// What has a size on the screen, below bags that scale.
+#include "kernel/core/ZelAnchorPoint.h"
+#include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/primitives/Zel3DAnnotationTextGP.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
+#include "kernel/reps/Zel3DAxisRep.h"
+#include "kernel/reps/Zel3DAxisSystemRep.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DPlanRep.h"
+#include "kernel/reps/ZelVizVoxelRep.h"
+#include "kernel/supports/ZelCharacterFont.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "tests/plugins/opengl/Pictures.h"
+
+#include <functional>
+
+#include <gtest/gtest.h>
+
+namespace {
+constexpr int Width = 200, Height = 150;
+
+int CountDrawn(ZelSupport& support)
+{
+    const ZelRef<ZelPixelImage> image = DrawPicture(support);
+    int count = 0;
+    const unsigned char* const pixels = image->GetPixelsToRead();
+    for (int i = 0; i < Width * Height; ++i) count += pixels[4 * i] || pixels[4 * i + 1] || pixels[4 * i + 2];
+    return count;
+}
+
+class SizesOnScreen : public testing::Test {
+protected:
+    SizesOnScreen()
+    {
+        ZelSupport::SetCharacterFont(&m_font);
+        m_support = CreatePictureSupport(Width, Height);
+        m_support->SetBackgroundColor(0, 0, 0);
+    }
+    ~SizesOnScreen() override
+    {
+        m_support = {};
+        ZelSupport::SetCharacterFont(m_former);
+    }
+    template<class Viewpoint, class Bag> int Draw(Viewpoint* view, Bag* scene)
+    {
+        view->AddRep(scene);
+        m_support->AddViewpoint(view, 1);
+        const int count = CountDrawn(*m_support);
+        m_support->RemoveViewpoint(view);
+        view->RemoveRep(scene);
+        scene->Destroy();
+        view->Release();
+        return count;
+    }
+    ZelRef<ZelSupport> m_support;
+
+private:
+    ZelCharacterFont m_font{nullptr};
+    ZelCharacterFont* const m_former = ZelSupport(1, 1, nullptr).GetCharacterFont();
+};
+
+TEST_F(SizesOnScreen, DoNotDependOnTheBagsAbove)
+{
+    const struct {
+        const char* name;
+        std::function<Zel3DRep*(float scale)> make; // sizes in the model are divided by the scale of the bag
+    } cases[] = {{"axis",
+                  [](float) {
+                      Zel4x4Matrix frame;
+                      return new Zel3DAxisRep(frame, 10, 3);
+                  }},
+                 {"axis system",
+                  [](float) {
+                      return new Zel3DAxisSystemRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+                  }},
+                 {"plane",
+                  [](float) {
+                      return new Zel3DPlanRep({}, {1, 0, 0}, {0, 1, 0}, 15);
+                  }},
+                 {"arc",
+                  [](float) {
+                      auto* const arc = new Zel3DArcCircleRep({}, {0, 0, 1}, 12, {1, 0, 0}, 0, 6, 0);
+                      arc->FixArc(1);
+                      return arc;
+                  }},
+                 {"text",
+                  [](float scale) {
+                      return new Zel3DCustomRep(new Zel3DAnnotationTextGP({}, "Text", ZelAnchorBaseLeft, 4 / scale, 0),
+                                                {});
+                  }},
+                 {"voxels", [](float scale) {
+                      return new ZelVizVoxelRep({}, int(4 / scale), {{{0x81}, {}}, {{0x03, 0x30}, {}}});
+                  }}};
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel})
+        for (const auto& c : cases) {
+            int alone = 0;
+            for (const float scale : {1.0f, 0.01f, 0.5f, 2.0f, 4.0f}) {
+                auto* const bag = new Zel3DBagRep;
+                bag->SetMatrix({{scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {0, 0, 0}});
+                bag->AddChild(*c.make(scale));
+                const int count = Draw(
+                    new Zel3DViewpoint({10, 20, 30}, {-1, -2, -3}, {0, 1, 0}, 1, 1000, type, std::sqrt(1400.0f)), bag);
+                if (scale == 1) alone = count;
+                EXPECT_GT(count, 50) << c.name << type;
+                EXPECT_NEAR(count, alone, 2) << c.name << type << ' ' << scale;
+            }
+        }
+}
+
+TEST_F(SizesOnScreen, TextsOfDrawingsGrowWithTheBagsAbove)
+{
+    for (const float height : {3.0f, 5.0f, 7.0f}) {
+        int alone = 0;
+        for (const float scale : {1.0f, 0.5f, 2.0f}) {
+            auto* const bag = new Zel2DBagRep;
+            bag->SetMatrix(Zel3x3Matrix({scale, 0}, {0, scale}, {0, 0}));
+            const float position[] = {0, 0};
+            bag->AddChild(
+                *new Zel2DAnnotationTextRep(position, "Text", ZelAnchorBaseLeft, height / scale, 0, nullptr, nullptr));
+            const int count = Draw(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 1), bag);
+            if (scale == 1) alone = count;
+            EXPECT_EQ(count, alone) << height << ' ' << scale;
+        }
+    }
+}
+}
