@@ -19,6 +19,7 @@ class Zel2DAnnotationTextGP : public ZelDynamicGP {
     // Pointers lead to what the text holds.
     void Get(float** position, char** text, ZelAnchorPoint* anchor, float* height, int* flag,
              ZelGraphicAttributeSet** first, ZelGraphicAttributeSet** second) const;
+    const ZelMathPoint2Df& GetPosition() const { return m_position; }
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
     void Stream(ZelStreamer& streamer, int tag) override;

@@ -57,6 +57,17 @@ Zel2DAnnotationTextRep::Zel2DAnnotationTextRep(const float* position, const ZelU
 {
     SetPrimitive(new Zel2DAnnotationTextGP(ZelMathPoint2Df(position[0], position[1]), text, anchor, height, flag, first,
                                            second));
+    SetBounds();
+}
+
+void Zel2DAnnotationTextRep::SetBounds()
+{
+    if (!GetPrimitive()) return;
+    const ZelMathPoint2Df& anchor = static_cast<const Zel2DAnnotationTextGP*>(GetPrimitive())->GetPosition();
+    if (!std::isfinite(anchor.x + anchor.y)) return;
+    Zel2DBoundingBox box(anchor.x, anchor.y, 1);
+    box.SetState(ZelBoundingElement::Finite | ZelBoundingElement::Unbounded);
+    SetBoundingElement(box);
 }
 
 Zel2DArcCircleRep::Zel2DArcCircleRep(const float* centre, const float radius, const float start, const float end,

@@ -124,7 +124,8 @@ private:
         const Zel4x4Matrix* matrix;
         const Zel3x3Matrix* matrix2D; // instead, in a drawing
         float m[4][3];
-        float scaling;
+        float scaling;      // isotropic
+        float growth;       // of radii: the largest, in any direction
         unsigned int place; // its number among all matrices of the walk
     };
     enum ForcedList { Free, Forced, ByOrder };

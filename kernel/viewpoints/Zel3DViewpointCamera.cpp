@@ -1,4 +1,5 @@
 // The operations on the camera. What they compute stands in ZelView3D.
+#include "kernel/render/OpenDepths.h"
 #include "kernel/render/ShownBounds.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -216,7 +217,17 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
     Zel3DBagRep& dialog = *GetDialogBag();
     if (dialog.IsInvalid()) dialog.ComputeBoundingElement(IsShowSpace());
     sphere += dialog.GetBoundingElement();
-    m_view.FitPlanes(sphere, {width, height, density, 1, {}}, ZelGraphicWindow::_depth);
+    const ZelScreen screen{width, height, density, 1, {}};
+    if (const OpenDepths open(*this, screen); !open.IsEmpty()) { // what has no bounds must not be cut away, either
+        const ZelMathVectorf sight = m_view.sight;
+        const float depth = (sphere.center - m_view.eye) * sight;
+        const float nearest = sphere.IsFinite() ? std::min(open.nearest, depth - sphere.radius) : open.nearest;
+        const float farthest = sphere.IsFinite() ? std::max(open.farthest, depth + sphere.radius) : open.farthest;
+        if (!sphere.IsFinite() || nearest < depth - sphere.radius || farthest > depth + sphere.radius)
+            sphere = Zel3DBoundingSphere(m_view.eye + sight * ((nearest + farthest) / 2), (farthest - nearest) / 2,
+                                         sphere.pixelSize);
+    }
+    m_view.FitPlanes(sphere, screen, ZelGraphicWindow::_depth);
 }
 
 void Zel3DViewpoint::GetFrustum(float width, float height, float density, float aspect, float* left, float* right,

@@ -71,7 +71,8 @@ float ChooseMinimumNear(float size, float farDistance, int depthBits)
 void ZelView3D::FitPlanes(const Zel3DBoundingSphere& shown, const ZelScreen& screen, int depthBits)
 {
     const float depth = (shown.center - eye) * sight;
-    const double unitsPerPixel = depth == 0 ? 1 : std::abs(depth) * double(tangent) / (screen.height / 2);
+    const float scale = IsPerspective() ? std::abs(depth) : std::max(std::abs(depth), focus);
+    const double unitsPerPixel = scale == 0 ? 1 : scale * double(tangent) / (screen.height / 2);
     float margin = float((shown.radius + shown.pixelSize * screen.density * unitsPerPixel) * 1.05);
     if (margin == 0) margin = float(screen.density * unitsPerPixel);
     if (!std::isfinite(depth - margin) || !std::isfinite(depth + margin)) return;

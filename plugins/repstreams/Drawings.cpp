@@ -54,8 +54,10 @@ void WriteText2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadText2D(RepReader& from)
 {
     const float nowhere[] = {0, 0};
-    return ReadOne<Zel2DAnnotationTextGP>(
-        from, new Zel2DAnnotationTextRep(nowhere, ZelUnicodeString(), {}, 1, 0, nullptr, nullptr));
+    auto* const text = new Zel2DAnnotationTextRep(nowhere, ZelUnicodeString(), {}, 1, 0, nullptr, nullptr);
+    ReadOne<Zel2DAnnotationTextGP>(from, text);
+    text->SetBounds(); // older files have none
+    return text;
 }
 
 void WriteCustom2D(RepWriter& to, ZelRep& rep)

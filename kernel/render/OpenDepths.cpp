@@ -1,0 +1,206 @@
+#include "kernel/render/OpenDepths.h"
+
+#include "kernel/core/TessFlag.h"
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/ZelScreen.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DRep.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/primitives/ZelVizVoxelGP.h"
+#include "kernel/render/DynamicPrimitives.h"
+#include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+// Without bounds, or a bag with such a part.
+bool IsOpen(ZelRep& rep)
+{
+    const ZelBoundingElement& bounds =
+        rep.IsA3DRep() ? static_cast<ZelBoundingElement&>(static_cast<Zel3DRep&>(rep).GetBoundingElement())
+                       : static_cast<Zel2DRep&>(rep).GetBoundingElement();
+    return bounds.IsUnbounded() && (!bounds.IsFinite() || rep.GetChildren());
+}
+
+bool HasOpenParts(ZelRep& rep)
+{
+    if (!IsOpen(rep) || rep.IsAKindOf(Zel3DLightSourceRep::MetaObject())) return false;
+    const list<ZelRep>* const children = rep.GetChildren();
+    if (!children) return true;
+    for (int i = 0; i < children->Count(); ++i)
+        if (HasOpenParts(*(*children)[i])) return true;
+    return false;
+}
+
+// Visits what is open. Its views are moved below matrices, and points are carried back from there.
+class OpenDepthsRender : public ZelRender {
+public:
+    OpenDepthsRender(const ZelSupport& support, const ZelScreen& screen, Zel3DViewpoint& viewpoint, OpenDepths& depths)
+        : ZelRender(support), m_eye(viewpoint.GetOrigin()), m_sight(viewpoint.GetSightDirection()), m_depths(depths)
+    {
+        m_width = screen.width;
+        m_height = screen.height;
+        m_pixelsPerMillimeter = screen.density;
+        m_viewMode = ZelViewDefault; // in others, reps leave what they draw to somebody else
+        m_contentLevel = -1;         // nothing is brought in from files
+        m_showSpace = viewpoint.IsShowSpace();
+        BeginDraw(viewpoint);
+    }
+
+    using ZelRender::DrawRepresentation;
+    int DrawRepresentation(ZelRep& rep, int, void*&) override { return IsOpen(rep); }
+
+    // --- Whatever the view sees of it ---
+    using ZelRender::IsDrawable;
+    int IsDrawable(const ZelGraphicAttributeSet&, const Zel2DBoundingBox&, const ZelRep&) override { return 1; }
+    int IsDrawable(const ZelGraphicAttributeSet&, const Zel2DBoundingBox&, int) override { return 1; }
+    int IsDrawable(const ZelGraphicAttributeSet&, const float*, float, int) override { return 1; }
+    int IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere&, const ZelRep&,
+                   ZelGraphicMaterial*) override
+    {
+        return 1;
+    }
+    int IsSeen(const float*, const float*) override { return 1; }
+    int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
+    int IsToSmall(const Zel2DBoundingBox&) override { return 0; }
+    int IsInside(const Zel3DBoundingSphere&) override { return 0; }
+    int IsInside(const Zel2DBoundingBox&) override { return 0; }
+
+    // --- Matrices ---
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override
+    {
+        m_levels.push_back({m_toScene, m_viewpoint, m_viewport});
+        ZelViewpoint* copy = nullptr;
+        m_viewpoint = ZelRef<ZelViewpoint>::Take(m_viewpoint->Clone(&copy));
+        m_viewport = ZelRef<ZelViewport>::Take(m_viewport->Clone());
+        SetCurrentViews();
+        *this *= matrix;
+        m_toScene = matrix * m_toScene;
+        return this;
+    }
+    ZelRender* PushMatrix(Zel3x3Matrix& matrix) override // of a drawing in space
+    {
+        ZelMathVector2Df u, v;
+        ZelMathPoint2Df origin;
+        matrix.GetComponents(u, v, origin);
+        Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
+        return PushMatrix(inSpace);
+    }
+    void PopMatrix(ZelRender*) override
+    {
+        m_toScene = m_levels.back().toScene;
+        m_viewpoint = m_levels.back().viewpoint;
+        m_viewport = m_levels.back().viewport;
+        m_levels.pop_back();
+        SetCurrentViews();
+    }
+
+    // --- Primitives ---
+    void DrawSurface(Zel3DBoundingGP& surface) override { AddBox(surface.GetBoxCenter(), surface.GetHalfExtents()); }
+    void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override
+    {
+        float* vertices = nullptr;
+        unsigned int count = 0;
+        line.GetVertices(vertices, count);
+        Add(vertices, int(count));
+    }
+    void DrawDynamicGP(ZelDynamicGP& primitive) override
+    {
+        const auto lock = LockDynamicPrimitives();
+        primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+    }
+    void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType) override { Add(xyz, count); }
+    void ImmediateDraw3DLine(const float* xyz, int count, int, TessFlag flag) override
+    {
+        if (flag != ZelTessEndless) Add(xyz, count);
+    }
+    void ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString&, ZelAnchorPoint, float, int) override
+    {
+        Add(xyz, 1);
+    }
+    void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage*, int, int, int) override { Add(xyz, 1); }
+    void ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int, int, float) override
+    {
+        const float size = voxels->GetSize(), half[] = {size, size, size};
+        AddBox(voxels->GetOrigin().Data(), half);
+    }
+
+    // --- In drawings ---
+    void ImmediateDraw2DMarker(const float* xy, int count, ZelSymbolType) override { Add2D(xy, count); }
+    void ImmediateDraw2DLine(const float* xy, int count, int, TessFlag flag) override
+    {
+        if (flag != ZelTessEndless) Add2D(xy, count);
+    }
+    void ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString&, ZelAnchorPoint, float, int,
+                                       const ZelGraphicAttributeSet*, const ZelGraphicAttributeSet*) override
+    {
+        Add2D(xy, 1);
+    }
+    void ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage*, int, int, int) override { Add2D(xy, 1); }
+    void ImmediateDraw2DPolygon(const float* xy, int count, int, int primitives, const int*, const int* sizes,
+                                const int* indices, TessFlag) override
+    {
+        if (primitives == 0) return Add2D(xy, count);
+        for (int i = 0; xy && i < primitives; ++i)
+            for (const int* const end = indices + sizes[i]; indices != end; ++indices) // from 1 on
+                Add2D(xy + 2 * std::max(*indices - 1, 0), 1);
+    }
+
+private:
+    struct Level {
+        Zel4x4Matrix toScene;
+        ZelRef<ZelViewpoint> viewpoint;
+        ZelRef<ZelViewport> viewport;
+    };
+    void Add(const ZelMathPointf& point)
+    {
+        const float depth = (m_toScene * point - m_eye) * m_sight;
+        if (!std::isfinite(depth)) return;
+        m_depths.nearest = m_depths.IsEmpty() ? depth : std::min(m_depths.nearest, depth);
+        m_depths.farthest = std::max(m_depths.nearest, std::max(m_depths.farthest, depth));
+    }
+    void Add(const float* xyz, int count)
+    {
+        for (; xyz && count > 0; --count, xyz += 3) Add({xyz[0], xyz[1], xyz[2]});
+    }
+    void Add2D(const float* xy, int count)
+    {
+        for (; xy && count > 0; --count, xy += 2) Add({xy[0], xy[1], 0});
+    }
+    void AddBox(const float* center, const float* half)
+    {
+        for (int corner = 0; corner < 8; ++corner)
+            Add({center[0] + (corner & 1 ? half[0] : -half[0]), center[1] + (corner & 2 ? half[1] : -half[1]),
+                 center[2] + (corner & 4 ? half[2] : -half[2])});
+    }
+
+    const ZelMathPointf m_eye;
+    const ZelMathVectorf m_sight;
+    OpenDepths& m_depths;
+    Zel4x4Matrix m_toScene;
+    std::vector<Level> m_levels;
+};
+}
+
+OpenDepths::OpenDepths(Zel3DViewpoint& viewpoint, const ZelScreen& screen)
+{
+    for (Zel3DBagRep* bag : {viewpoint.GetMainBag(), viewpoint.GetFurtiveBag(), viewpoint.GetDialogBag()}) {
+        if (!HasOpenParts(*bag)) continue;
+        const ZelGraphicWindow* const window =
+            viewpoint.GetVizViewer() ? viewpoint.GetVizViewer()->GetSupport() : nullptr;
+        const ZelSupport none(int(screen.width), int(screen.height), reinterpret_cast<void*>(-1));
+        OpenDepthsRender render(window ? *window : none, screen, viewpoint, *this);
+        bag->Draw(render, 0);
+    }
+}

@@ -1,0 +1,145 @@
+// Nothing is lost of a scene, whatever its bounds are worth.
+#include "kernel/core/ZelAnchorPoint.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/primitives/Zel3DAnnotationTextGP.h"
+#include "kernel/primitives/Zel3DFixedArrowGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/supports/ZelCharacterFont.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelUnicodeString.h"
+#include "tests/plugins/opengl/Pictures.h"
+
+#include <cmath>
+#include <functional>
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace {
+constexpr int Width = 120, Height = 90;
+
+class SeenWhole : public testing::Test {
+protected:
+    SeenWhole()
+    {
+        ZelSupport::SetCharacterFont(&m_font);
+        m_support = CreatePictureSupport(Width, Height);
+        m_support->SetBackgroundColor(0, 0, 0);
+    }
+    ~SeenWhole() override
+    {
+        m_support = {};
+        ZelSupport::SetCharacterFont(m_former);
+    }
+    // How many pixels show something of the scene, which ends.
+    int Count(Zel3DRep* scene, ZelProjectionType type, float angle = 15, bool reframed = false)
+    {
+        auto* const view = new Zel3DViewpoint({0, 0, 60}, {0, 0, -1}, {0, 1, 0}, 1, 1000, type, 60);
+        view->SetAngle(angle);
+        view->AddRep(scene);
+        if (reframed) view->Reframe(Width, Height, 1, 1);
+        m_support->AddViewpoint(view, 1);
+        const ZelRef<ZelPixelImage> image = DrawPicture(*m_support);
+        int count = 0;
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        for (int i = 0; i < Width * Height; ++i) count += pixels[4 * i] || pixels[4 * i + 1] || pixels[4 * i + 2];
+        m_support->RemoveViewpoint(view);
+        view->RemoveRep(scene);
+        scene->Destroy();
+        view->Release();
+        return count;
+    }
+    ZelRef<ZelSupport> m_support;
+
+private:
+    ZelCharacterFont m_font{nullptr};
+    ZelCharacterFont* const m_former = ZelSupport(1, 1, nullptr).GetCharacterFont();
+};
+
+// Each line once below a bag that stretches and slants it, and once where that puts it.
+TEST_F(SeenWhole, BelowStretchedBags)
+{
+    std::mt19937 random(3);
+    const auto number = [&](double from, double to) {
+        return float(from + (to - from) * double(random()) / 4294967296.0);
+    };
+    const auto stretch = [&] { return std::pow(10.0f, number(-1, 1)); };
+    const auto point = [&] { return ZelMathPointf(number(-9, 9), number(-9, 9), number(-9, 9)); };
+    for (int i = 0; i < 300; ++i) {
+        Zel4x4Matrix matrix({stretch(), 0, 0}, {i % 2 ? number(-1, 1) : 0, stretch(), 0}, {0, 0, stretch()}, {0, 0, 0});
+        matrix *= Zel4x4Matrix(ZelMathVectorf(number(-2, 2), number(-2, 2), number(-2, 2)), ZelMathPointf());
+        const ZelMathPointf from = point(), to = point();
+        auto *const outer = new Zel3DBagRep, *const inner = new Zel3DBagRep;
+        outer->SetMatrix(matrix);
+        outer->AddChild(*inner);
+        inner->AddChild(*new Zel3DLineRep(from, to));
+        const ZelProjectionType type = i % 3 ? ZelPerspective : ZelParallel;
+        const int placed = Count(new Zel3DLineRep(matrix * from, matrix * to), type, 5), below = Count(outer, type, 5);
+        EXPECT_NEAR(below, placed, 2) << i;
+    }
+}
+
+TEST_F(SeenWhole, WithoutBounds)
+{
+    const auto draw = [](Zel2DRep* rep, float z) {
+        auto* const drawing = new Zel2DBagRep;
+        drawing->AddChild(*rep);
+        return new Zel2DTo3DRep(drawing, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    };
+    const struct {
+        const char* name;
+        std::function<Zel3DRep*(float z)> make;
+    } cases[] = {
+        {"line",
+         [](float z) {
+             const float points[] = {-1, 0, z, 2, 0, z + 4};
+             return new Zel3DCustomRep(new Zel3DLineGP(points, 2, 1, ZelLineOpen), {});
+         }},
+        {"text",
+         [](float z) {
+             return new Zel3DCustomRep(new Zel3DAnnotationTextGP({0, 0, z}, "Text", ZelAnchorBaseLeft, 0, 0), {});
+         }},
+        {"arrow",
+         [](float z) {
+             return new Zel3DCustomRep(new Zel3DFixedArrowGP({0, 0, z}, {1, 0, 1}, 9, 3, 0), {});
+         }},
+        {"line of a drawing",
+         [&](float z) {
+             const float points[] = {-1, 0, 2, 3};
+             return draw(new Zel2DCustomRep(new Zel2DLineGP(points, 2, 1, ZelLineOpen), {}), z);
+         }},
+        {"text of a drawing", [&](float z) {
+             const float position[] = {0, 0};
+             return draw(new Zel2DAnnotationTextRep(position, "Text", ZelAnchorBaseLeft, 0, 0, nullptr, nullptr), z);
+         }}};
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel})
+        for (const auto& c : cases)
+            for (const float z : {-80.0f, 0.0f, 30.0f}) {
+                auto *const deep = new Zel3DBagRep, *const shallow = new Zel3DBagRep;
+                deep->AddChild(*c.make(z)); // where planes are far apart anyway
+                deep->AddChild(*new Zel3DLineRep(ZelMathPointf(900, 0, 55), ZelMathPointf(900, 0, -300)));
+                shallow->AddChild(*c.make(z));
+                shallow->AddChild(*new Zel3DLineRep(ZelMathPointf(900, 0, 7), ZelMathPointf(900, 0, 8)));
+                const int whole = Count(deep, type);
+                EXPECT_GT(whole, 2) << c.name << type << ' ' << z;
+                EXPECT_EQ(Count(shallow, type), whole) << c.name << type << ' ' << z;
+                EXPECT_EQ(Count(c.make(z), type), whole) << c.name << type << ' ' << z;
+            }
+}
+
+TEST_F(SeenWhole, InAnyUnit)
+{
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel})
+        for (const float size : {20.0f, 0.02f, 0.0005f, 20000.0f, 2e7f}) {
+            auto* const box = new Zel3DCuboidRep({5 * size, 0, 0}, {size, 0, 0}, {0, size, 0}, {0, 0, size}, 5);
+            EXPECT_NEAR(Count(box, type, 15, true), type == ZelPerspective ? 3364 : 2500, 150) << type << ' ' << size;
+        }
+}
+}
