@@ -2,6 +2,7 @@
 
 #include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
+#include "platform/framework/ZelFiles.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -23,8 +24,7 @@ void ZelStrokeGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTe
 //     128 0 -7 10 4 0 ; 128 0 lifts the pen, so that the next step is a move; a semicolon ends the character
 class ZelStrokeFontReader {
 public:
-    explicit ZelStrokeFontReader(const std::string& path)
-        : m_path(path), m_file(std::fopen(path.c_str(), "rb"), std::fclose)
+    explicit ZelStrokeFontReader(const std::string& path) : m_path(path), m_file(ZelOpenFile(path.c_str()), std::fclose)
     {
         if (!m_file) ZelThrowFontError(FoInNotReadable, path.c_str());
     }

@@ -346,8 +346,9 @@ ZelTexturePixelImage* readImage(ZelStreamer& streamer)
         image->Destroy();
         return listed;
     }
-    // A damaged image must not become the one that later files find under its name.
-    if (!streamer.IsCorrupted()) ZelTexturePixelImage::AddList(image);
+    // A damaged image must not become the one that later files find under its name. One without a name is found by
+    // nobody: it ends with its materials.
+    if (!streamer.IsCorrupted() && !image->GetPathName().IsEmpty()) ZelTexturePixelImage::AddList(image);
     return image;
 }
 }
@@ -368,7 +369,6 @@ void ZelGraphicMaterial::UnStreamTexture(ZelStreamer& streamer)
         if (!image) streamer.SetCorrupted();
     } else if (shared != 1 || !streamer.IsCorrupted()) {
         image = readImage(streamer);
-        // Only a listed image is sure to outlive this material.
         if (shared == 1 && !streamer.IsCorrupted())
             streamer.AddMultiRefObject(image, index, ZelSharedKind::TextureImage);
     }

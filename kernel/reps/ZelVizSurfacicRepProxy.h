@@ -30,6 +30,9 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     // from then on, or itself; null for a proxy without parents, which the caller holds.
     ZelRep* SwitchToFull();
 
+protected:
+    bool IsNumberedAsSolid() const override { return true; }
+
 private:
     class Builder;
     std::vector<ZelVizPrimitive*> m_made; // for this proxy alone, in sets that own nothing

@@ -73,8 +73,34 @@ ZelVizPrimitiveSet* ZelVizVertexBufferRep::FindSubElement(Family family, unsigne
     return nullptr;
 }
 
+unsigned int ZelVizVertexBufferRep::GetFirstNumber(const ZelVizPrimitiveSet& set, unsigned int drawnBefore) const
+{
+    if (!IsNumberedAsSolid()) return drawnBefore;
+    const auto rankOf = [](const ZelVizPrimitiveSet& s) {
+        return s.GetKind() == ZelGeomFaces ? -2 : s.GetKind() == ZelGeomRepEdges ? -1 : int(s.GetKind());
+    };
+    unsigned int before = 0;
+    for (const ZelVizPrimitiveSet* other : GetPrimitiveSets())
+        if (other && rankOf(*other) < rankOf(set)) before += other->GetCount();
+    return before;
+}
+
+unsigned int ZelVizVertexBufferRep::GetPlaceInDrawing(unsigned int number) const
+{
+    unsigned int drawn = 0;
+    for (int family = Faces; family < FamilyCount; ++family)
+        for (const ZelVizPrimitiveSet* set : GetPrimitiveSets()) {
+            if (!IsOf(Family(family), set)) continue;
+            const unsigned int first = GetFirstNumber(*set, drawn);
+            if (number >= first && number - first < set->GetCount()) return drawn + number - first;
+            drawn += set->GetCount();
+        }
+    return std::max(drawn, number); // there is none
+}
+
 ZelVizPrimitive* ZelVizVertexBufferRep::GetSubElement(unsigned int index, ZelVizGeomType& kind) const
 {
+    index = GetPlaceInDrawing(index);
     for (int family = Faces; family < FamilyCount; ++family)
         if (const ZelVizPrimitiveSet* set = FindSubElement(Family(family), index)) {
             kind = set->GetKind();

@@ -17,8 +17,9 @@ class ZelVizVertexBuffer;
 // A rep whose geometry lies in one vertex buffer, with sets of viz primitives over it, one for each kind. Its maker
 // sets the bounds: without them nothing is drawn.
 //
-// Its sub-elements are numbered through all sets: faces, edges, points, others, each in the order of the sets. Every
-// entry has its number, whether a view shows it or not, so a picked number leads back to what was picked.
+// Its sub-elements are numbered through all sets: faces, edges, points, others, each in the order of the sets; proxies
+// use the numbers of the solid that they stand for. Every entry has its number, whether a view shows it or not, so a
+// picked number leads back to what was picked.
 class ZelVizVertexBufferRep : public Zel3DRep {
     ZEL_CLASS(ZelVizVertexBufferRep, Zel3DRep)
     ZelVizVertexBufferRep();
@@ -75,6 +76,9 @@ protected:
     void SetVertexBuffer(ZelVizVertexBuffer* buffer);                     // shared
     void SetPrimitiveSets(unsigned int count, ZelVizPrimitiveSet** sets); // as the constructor takes them
     void SetLODs(const std::vector<LevelOfDetail>& lods, bool ownsFaces);
+    // Whether its sub-elements have the numbers of a solid: faces, edges, then kind by kind. Otherwise they are
+    // numbered in the order of drawing.
+    virtual bool IsNumberedAsSolid() const { return false; }
     bool IsExploded() const { return m_exploded; }
     void SetExploded() { m_exploded = true; }
 
@@ -88,6 +92,8 @@ private:
     enum Family { Faces, Edges, Points, Others, FamilyCount };
     bool IsOf(Family family, const ZelVizPrimitiveSet* set) const;
     ZelVizPrimitiveSet* FindSubElement(Family family, unsigned int& index) const; // null: the index is of the next ones
+    unsigned int GetFirstNumber(const ZelVizPrimitiveSet& set, unsigned int drawnBefore) const;
+    unsigned int GetPlaceInDrawing(unsigned int number) const;
     bool HasFaceEdges() const;
     bool IsInBoxOf(ZelRender& render) const;
     void FreeLODs();

@@ -117,7 +117,7 @@ void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& 
     }
 
     for (int i = elements.Count() - 1; i >= 0; --i) {
-        auto index = unsigned(*elements[i]);
+        unsigned int index = GetPlaceInDrawing(unsigned(*elements[i]));
         List facesList = List::Highlight;
         if (furtive)
             facesList = picking ? List::ClosedFaces : List::FurtiveLineic;
@@ -155,13 +155,15 @@ HRESULT ZelVizVertexBufferRep::DrawFaces(ZelRender& render, unsigned int& index,
     if (pathMode) {
         ZelVizPrimitiveSet* faces = FindSubElement(Faces, index);
         if (!faces) return E_FAIL;
-        if (showsFaces || standsIn) DrawFaceOfPath(render, *faces, index);
+        const ZelViewModeScope scope(render); // whoever names a face wants to see it
+        render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
+        DrawFaceOfPath(render, *faces, index);
         return S_OK;
     }
 
     ZelVizPrimitiveSet* faces = FindPrimitiveSet(ZelGeomFaces);
     if (!faces) return E_FAIL;
-    const unsigned int first = index;
+    const unsigned int first = GetFirstNumber(*faces, index);
     index += faces->GetCount();
     if (!showsFaces && !standsIn) return S_OK;
 
@@ -240,7 +242,7 @@ HRESULT ZelVizVertexBufferRep::DrawEdges(ZelRender& render, unsigned int& index,
         render.ViewMode(ZelViewSmoothEdgesSecond) && !render.ViewMode(ZelViewSmoothEdgesFirst);
     for (ZelVizPrimitiveSet* edges : GetPrimitiveSets()) {
         if (!IsOf(Edges, edges)) continue;
-        const unsigned int first = index;
+        const unsigned int first = GetFirstNumber(*edges, index);
         index += edges->GetCount();
         const ZelVizGeomType kind = edges->GetKind();
         if (kind == ZelGeomSmoothEdges && skipsSmoothEdges) continue;
@@ -319,7 +321,7 @@ HRESULT ZelVizVertexBufferRep::DrawPoints(ZelRender& render, unsigned int& index
     }
     for (ZelVizPrimitiveSet* points : GetPrimitiveSets()) {
         if (!IsOf(Points, points)) continue;
-        const unsigned int first = index;
+        const unsigned int first = GetFirstNumber(*points, index);
         index += points->GetCount();
         // Markers are there to be picked.
         const bool isShown = render.ViewMode(ZelViewEdges) && points->GetKind() != ZelGeomMarkers;
@@ -338,7 +340,8 @@ HRESULT ZelVizVertexBufferRep::DrawOther(ZelRender& render, unsigned int& index,
     }
     ZelVizPrimitiveSet* others = FindPrimitiveSet(ZelGeomOthers);
     if (!others) return E_FAIL;
-    DrawSet(render, *others, index, false, [others](unsigned int i) { return AttributesOf(*others, i); });
+    DrawSet(render, *others, GetFirstNumber(*others, index), false,
+            [others](unsigned int i) { return AttributesOf(*others, i); });
     index += others->GetCount();
     return S_OK;
 }

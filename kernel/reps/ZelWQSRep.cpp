@@ -86,7 +86,7 @@ int ZelWQSRep::GetIsValidTC()
 ZelRep* CreateSmartRep(const char* name)
 {
     using Entry = ZelRep* (*)(const char*);
-    static const auto entry =
+    const auto entry =
         reinterpret_cast<Entry>(ZelGetEntryPoint("libZelSmartLoading", "CreateSmartRepImpl", nullptr, 1, 1, 0));
     return entry ? entry(name) : nullptr;
 }

@@ -1,6 +1,7 @@
 #include "kernel/selection/ZelModelForSubElement.h"
 
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizSurfacicRepProxy.h"
 
 ZelGraphicPrimitive* ZelModelForSubElement::GetGraphicalObject()
 {
@@ -19,7 +20,9 @@ int ZelModelForSubElement::IsEqual(const ZelBaseUnknown* other) const
 ZelGraphicPrimitive* ZelLightModelForSubElement::GetGraphicalObject()
 {
     if (!std::exchange(m_isResolved, true)) {
-        ZelRep* const rep = m_rep ? m_rep->GiveRep() : nullptr;
+        ZelRep* rep = m_rep ? m_rep->GiveRep() : nullptr;
+        if (rep && rep->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject())) // of a light scene: the solid has primitives
+            rep = static_cast<ZelVizSurfacicRepProxy*>(rep)->SwitchToFull();
         if (rep && rep->IsAKindOf(ZelSurfacicRep::MetaObject()))
             if (ZelGraphicPrimitive* const gp = rep->GetGeomElement(GetIndex())) SetGraphicalObject(gp);
     }

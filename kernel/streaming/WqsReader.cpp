@@ -31,10 +31,9 @@
 #include <vector>
 
 namespace {
-// Opens regular files only: a pipe would keep us for ever.
 bool ReadStart(const char* name, uint64_t size, std::vector<char>& data)
 {
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(name, "rb"), std::fclose);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(ZelOpenFile(name), std::fclose);
     if (!file || size > INT_MAX) return false;
     data.resize(size_t(size));
     return std::fread(data.data(), 1, data.size(), file.get()) == data.size();

@@ -32,8 +32,16 @@ void CopyLooks(const Zel3DGeomRep& from, Zel3DGeomRep& to)
             to.SetGeomEltAttribut(ZelGeomType(type), *look);
 }
 
+void ComputeTextures(Zel3DGeomRep& rep, const ZelMappingOperator* mapping)
+{
+    if (!mapping || !rep.IsSurfacic()) return;
+    static_cast<ZelSurfacicRep&>(rep).SetEditMode(1);
+    for (int i = 0; i < rep.GeomNumberOfFaces(); ++i)
+        if (Zel3DFaceGP* face = rep.GeomFace(i)) face->ComputeTextureCoordinates(mapping, nullptr);
+}
+
 // The rep as exact geometry, when there is a fitter and it succeeds.
-Fitted Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& options)
+Fitted Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& options, const ZelMappingOperator* mapping)
 {
     static const bool traces = ZelGetEnv("ZelUVTraces") != nullptr;
     ZelMeshFitter* const fitter = ZelMeshFitter::GetFitter();
@@ -48,6 +56,7 @@ Fitted Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& options)
     }
     Fitted fitted(static_cast<Zel3DGeomRep*>(made));
     if (fitted) CopyLooks(rep, *fitted);
+    if (fitted) ComputeTextures(*fitted, mapping);
     return fitted;
 }
 
@@ -61,17 +70,19 @@ public:
         if (!object || !object->IsAKindOf(m_className)) return E_FAIL;
         auto& rep = static_cast<Zel3DGeomRep&>(static_cast<ZelRep&>(*object));
         const bool isWire = rep.IsMonoWire();
+        const ZelMappingOperator* const mapping = streamer.GetCurrentMappingOperator();
         if (options.GetStreamingFormat() == ZelUVRTessellated) {
             static const bool fitsFirst = ZelGetEnv("WriteUVRWQMode") != nullptr;
             const bool fits = fitsFirst && !isWire && rep.GeomNumberOfElt(ZelGeomSinglePoints) == 0;
-            const Fitted fitted = fits ? Fit(rep, options) : nullptr;
+            const Fitted fitted = fits ? Fit(rep, options, mapping) : nullptr;
             const ZelWQSSetting setting(options.GetWQSSettings());
             return ZelStreamRep(fitted ? *fitted : rep, streamer, setting);
         }
         if (options.GetStreamingFormat() != ZelUVRExact) return E_FAIL;
 
         if (tag) streamer.WriteClassName(m_className);
-        const Fitted fitted = !isWire || options.GetUVVersion() >= uvWithFittedWires ? Fit(rep, options) : nullptr;
+        const Fitted fitted =
+            !isWire || options.GetUVVersion() >= uvWithFittedWires ? Fit(rep, options, mapping) : nullptr;
         const auto level = static_cast<unsigned int>(isWire && !fitted ? 0 : options.GetFittingLevel());
         const HRESULT result = options.WriteUVBody(streamer, fitted ? fitted.get() : &rep, fitted != nullptr, level);
         if (options.GetUVVersion() >= uvWithRepPart) rep.Zel3DRep::Stream(streamer, 0);

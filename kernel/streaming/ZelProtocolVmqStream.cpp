@@ -23,6 +23,6 @@ ZelRep* ZelUnStreamRep(ZelStreamer& streamer, const char** className)
     const auto extension = ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(
         ZelVizBaseCodeExtension::GetExt(&ZelProtocolVmqStream::_ZelProtocolVmqStreamID, name)));
     void* rep = nullptr;
-    if (extension) extension->UnStream(streamer, rep);
+    if (extension && extension->UnStream(streamer, rep) < 0 && rep) streamer.SetCorrupted(); // a part of one
     return static_cast<ZelRep*>(rep);
 }

@@ -185,7 +185,7 @@ public:
 
     // Objects with several owners are written once and then named by their index. The writer asks for the index and
     // registers the object when there is none; the reader, when the index is new, reads the object and adds it.
-    // Materials that were read live as long as the streamer.
+    // Materials and textures that were read live as long as the streamer.
     int GetMultiRefIndex(const void* object) const; // -1 when it is not registered
     int FindRegisteredObject(const void* object) const { return GetMultiRefIndex(object); }
     int RegisterObject(void* object);

@@ -1,5 +1,6 @@
 #include "kernel/streaming/ZelStreamer.h"
 
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 
 #include <algorithm>
@@ -113,12 +114,14 @@ int ZelStreamer::ReadClassIndex()
 
 void ZelStreamer::ForgetSharedObjects()
 {
-    for (const SharedObject& shared : m_shared)
-        if (shared.kind == ZelSharedKind::Material) {
-            auto* const material = static_cast<ZelGraphicMaterial*>(shared.object);
-            material->SubReference();
-            material->Destroy();
-        }
+    const auto release = [](auto* object) {
+        object->SubReference();
+        object->Destroy();
+    };
+    for (const SharedObject& shared : m_shared) {
+        if (shared.kind == ZelSharedKind::Material) release(static_cast<ZelGraphicMaterial*>(shared.object));
+        if (shared.kind == ZelSharedKind::TextureImage) release(static_cast<ZelTexturePixelImage*>(shared.object));
+    }
     m_shared.clear();
     m_sharedIndices.clear();
 }
@@ -151,6 +154,7 @@ void ZelStreamer::AddMultiRefObject(void* object, int i, ZelSharedKind kind)
     if (i < 0 || i >= int(m_shared.size())) return;
     if (!object || m_shared[size_t(i)].object) return; // each is added once
     if (kind == ZelSharedKind::Material) static_cast<ZelGraphicMaterial*>(object)->AddReference();
+    if (kind == ZelSharedKind::TextureImage) static_cast<ZelTexturePixelImage*>(object)->AddReference();
     m_shared[size_t(i)] = {object, kind};
     m_sharedIndices.try_emplace(object, i);
 }

@@ -154,18 +154,21 @@ HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, ZelRep*&
     if (classIndex < 0) return E_FAIL;
     const char* const name = ZelStreamer::_classNames[classIndex]; // nothing but these is ever asked for
     void* read = nullptr;
+    HRESULT result = E_FAIL;
     if (const auto extension = FindExtension(name)) {
-        extension->UnStream(streamer, options, read);
+        result = extension->UnStream(streamer, options, read);
     } else {
         const auto plain = ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(
             ZelVizBaseCodeExtension::GetExt(&ZelProtocolVmqStream::_ZelProtocolVmqStreamID, name)));
-        if (plain) plain->UnStream(streamer, read);
+        if (plain) result = plain->UnStream(streamer, read);
     }
     auto* const made = static_cast<ZelRep*>(read);
-    if (made && streamer.IsCorrupted()) made->Destroy();
-    if (!made || streamer.IsCorrupted()) return E_FAIL;
-    rep = made;
-    return S_OK;
+    if (result >= 0 && (!made || streamer.IsCorrupted())) result = E_FAIL;
+    if (result >= 0)
+        rep = made;
+    else if (made)
+        made->Destroy();
+    return result;
 }
 
 template<class Source> HRESULT ReadFrom(Source source, ZelVizUVRStreamOptions& options, ZelRep*& rep)

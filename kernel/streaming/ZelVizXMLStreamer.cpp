@@ -222,9 +222,12 @@ int CountPieces(std::string_view text, const char* separators)
     return count;
 }
 
+constexpr const char *blanks = " \t\r\n", *blanksAndCommas = " \t\r\n,";
+
 // 0 for what isn't a number as a whole.
 template<class Number> Number Parse(std::string_view piece)
 {
+    if (piece.starts_with('+') && !piece.starts_with("+-")) piece.remove_prefix(1);
     Number number{};
     const auto [end, error] = std::from_chars(piece.data(), piece.data() + piece.size(), number);
     return error == std::errc() && end == piece.data() + piece.size() && std::isfinite(double(number)) ? number
@@ -252,7 +255,7 @@ template<class Number> HRESULT ParseAll(const ZelUnicodeString& text, const char
 
 HRESULT ZelVizXMLStreamer::UnStreamVertexArray(const ZelUnicodeString& text, float*& coordinates, unsigned int& count)
 {
-    return ParseAll(text, " ,", 3, coordinates, count);
+    return ParseAll(text, blanksAndCommas, 3, coordinates, count);
 }
 
 HRESULT ZelVizXMLStreamer::UnStreamNormalArray(const ZelUnicodeString& text, float*& normals, unsigned int& count)
@@ -262,7 +265,7 @@ HRESULT ZelVizXMLStreamer::UnStreamNormalArray(const ZelUnicodeString& text, flo
 
 HRESULT ZelVizXMLStreamer::UnStreamIndexArray(const ZelUnicodeString& text, unsigned int*& indices, unsigned int& count)
 {
-    return ParseAll(text, " ", 1, indices, count);
+    return ParseAll(text, blanks, 1, indices, count);
 }
 
 HRESULT ZelVizXMLStreamer::UnStreamTextureArray(const ZelUnicodeString& text, float*& coordinates, unsigned int& count,
@@ -275,7 +278,7 @@ HRESULT ZelVizXMLStreamer::UnStreamTextureArray(const ZelUnicodeString& text, fl
     if (vertices == 0) return S_FALSE;
     int used = 0; // by the first vertex
     ForEachPiece(characters, ",", [&](std::string_view vertex) {
-        if (used == 0) used = CountPieces(vertex, " ");
+        if (used == 0) used = CountPieces(vertex, blanks);
     });
     if (used > 3) return E_FAIL;
     coordinates = new (std::nothrow) float[3 * size_t(vertices)]();
@@ -283,7 +286,7 @@ HRESULT ZelVizXMLStreamer::UnStreamTextureArray(const ZelUnicodeString& text, fl
     float* next = coordinates;
     ForEachPiece(characters, ",", [&](std::string_view vertex) {
         int component = 0;
-        ForEachPiece(vertex, " ", [&](std::string_view piece) {
+        ForEachPiece(vertex, blanks, [&](std::string_view piece) {
             if (component < used) next[component++] = Parse<float>(piece);
         });
         next += 3;
@@ -327,6 +330,7 @@ template<class Number> HRESULT ZelVizXMLStreamer::ReadNumbers(Number** values, i
     const char* const end = m_text.data() + m_text.size();
     for (int i = 0; i < count; ++i) {
         while (next < end && std::isspace(static_cast<unsigned char>(*next))) ++next;
+        if (end - next > 1 && next[0] == '+' && next[1] != '-') ++next;
         const auto [behind, error] = std::from_chars(next, end, read[i]);
         if (error != std::errc()) return E_FAIL;
         next = behind;

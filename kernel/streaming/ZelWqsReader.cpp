@@ -245,13 +245,12 @@ void ZelForceWqsLibraryLoading(int kind)
 
 int ZelCheckWqsType(const char* name)
 {
-    ZelFileInfo info;
-    if (ZelGetFileInfo(name, &info) != 0 || !info.isRegular) return -1; // a pipe would keep us for ever
+    if (!name) return -1;
     if (ZelStorage* storage = OpenSceneStorage(name)) {
         storage->Close();
         return 1;
     }
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(name, "rb"), std::fclose);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(ZelOpenFile(name), std::fclose);
     const int first = file ? std::fgetc(file.get()) : EOF;
     return first == EOF ? -1 : first <= LargestVersionByte;
 }
@@ -275,7 +274,7 @@ int ZelReadWqsInfo(const char* name, ZelDescribeWqs*& description, int& versionB
     constexpr size_t describedIn = 50;
     ZelFileInfo info;
     if (ZelGetFileInfo(name, &info) != 0 || !info.isRegular || info.size < 2 || info.size > INT_MAX) return -1;
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(name, "rb"), std::fclose);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(ZelOpenFile(name), std::fclose);
     if (!file) return -1;
     char start[1 + ZelWqsReservedBytes + describedIn];
     const size_t size = std::fread(start, 1, sizeof start, file.get());

@@ -5,9 +5,11 @@
 #include "kernel/streaming/ZelProtocolXMLStream.h"
 #include "kernel/streaming/ZelVizXMLNames.h"
 #include "kernel/streaming/ZelVizXMLStreamer.h"
+#include "kernel/streaming/ZelWholeScene.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelLibraries.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/xml/ZelLightXml.h"
 
 #include <cstdlib>
@@ -16,7 +18,7 @@
 ZelVizXMLStreamer* CreateXMLStreamer(const _ZelVizXMLFormat format)
 {
     using Entry = ZelVizXMLStreamer* (*)(_ZelVizXMLFormat);
-    static const auto entry = reinterpret_cast<Entry>(ZelGetEntryPoint("libZelVisXMLStream", "CreateXMLStreamer"));
+    const auto entry = reinterpret_cast<Entry>(ZelGetEntryPoint("libZelVisXMLStream", "CreateXMLStreamer"));
     return entry ? entry(format) : nullptr;
 }
 
@@ -123,20 +125,25 @@ HRESULT WriteXAML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOp
 
 HRESULT ZelWriteXML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options)
 {
-    return options.GetStreamingFormat() == ZelXMLQubex ? WriteQubex(rep, element, options)
-                                                       : WriteXAML(rep, element, options);
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        const ZelWholeScene scene(rep, {});
+        return options.GetStreamingFormat() == ZelXMLQubex ? WriteQubex(scene.GetRep(), element, options)
+                                                           : WriteXAML(scene.GetRep(), element, options);
+    });
 }
 
 HRESULT ZelWriteXML(ZelRep& rep, const ZelUnicodeString& fileName, ZelVizXMLStreamOptions& options)
 {
-    ZelLightXmlElement element;
-    const HRESULT result = ZelWriteXML(rep, element, options);
-    if (result < 0) return result;
-    // XAML adds to what its caller has; a file begins with the representation itself.
-    const bool isUnnamed = element.GetName().IsEmpty() && element.GetChildCount() > 0;
-    ZelLightXmlOutputFile file(fileName);
-    ZelLightXmlOutputFormatter formatter(file);
-    return ZelLightXmlParser::GetXml(isUnnamed ? element.GetChild(0) : element, formatter) ? result : E_FAIL;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        ZelLightXmlElement element;
+        const HRESULT result = ZelWriteXML(rep, element, options);
+        if (result < 0) return result;
+        // XAML adds to what its caller has; a file begins with the representation itself.
+        const bool isUnnamed = element.GetName().IsEmpty() && element.GetChildCount() > 0;
+        ZelLightXmlOutputFile file(fileName);
+        ZelLightXmlOutputFormatter formatter(file);
+        return ZelLightXmlParser::GetXml(isUnnamed ? element.GetChild(0) : element, formatter) ? result : E_FAIL;
+    });
 }
 
 HRESULT ZelWriteXMLLight(Zel3DLightSourceRep& light, ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options)
@@ -169,15 +176,19 @@ HRESULT ZelReadXML(const ZelLightXmlElementItf& element, ZelVizXMLStreamOptions&
         return ZelVizXMLGetChild(element, "AssociatedXAML", child) < 0 ? E_FAIL : S_FALSE;
     const bool isDocument = element.GetName() == "XMLRepresentation";
     if (ZelVizXMLGetChild(element, isDocument ? "Root" : "AssociatedXML", child) < 0) return E_FAIL;
-    return UnStream(ZelVizXMLConvertFromXSIType(child.GetAttributeValue(typeAttribute)), child, options, rep);
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        return UnStream(ZelVizXMLConvertFromXSIType(child.GetAttributeValue(typeAttribute)), child, options, rep);
+    });
 }
 
 HRESULT ZelReadXML(const ZelUnicodeString& fileName, ZelVizXMLStreamOptions& options, ZelRep*& rep)
 {
     rep = nullptr;
-    ZelLightXmlInputFile file(fileName);
-    ZelLightXmlElement element;
-    return ZelLightXmlParser::Parse(file, element) ? ZelReadXML(element, options, rep) : E_FAIL;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        ZelLightXmlInputFile file(fileName);
+        ZelLightXmlElement element;
+        return ZelLightXmlParser::Parse(file, element) ? ZelReadXML(element, options, rep) : E_FAIL;
+    });
 }
 
 HRESULT ZelReadXMLLight(const ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options,

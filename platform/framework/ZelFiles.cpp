@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstring>
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -22,6 +23,17 @@ int ZelGetFileInfo(const char* path, ZelFileInfo* info)
                  found.st_ino,
                  found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec};
     return 0;
+}
+
+std::FILE* ZelOpenFile(const char* path)
+{
+    const int file = path ? open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1;
+    if (file < 0) return nullptr;
+    struct stat found;
+    const bool isRegular = fstat(file, &found) == 0 && S_ISREG(found.st_mode);
+    std::FILE* const opened = isRegular ? fdopen(file, "rb") : nullptr;
+    if (!opened) close(file);
+    return opened;
 }
 
 int ZelDeleteFile(const char* path) { return path ? unlink(path) : -1; }
@@ -66,7 +78,7 @@ ZelString ZelFindPath(const char* name, const char* folders)
         for (const char* tried : {name, static_cast<const char*>(slashed)}) {
             ZelString path = ZelMakePath(folder, tried);
             ZelFileInfo info;
-            if (ZelGetFileInfo(path, &info) == 0 && !info.isDirectory) return path;
+            if (ZelGetFileInfo(path, &info) == 0 && info.isRegular) return path;
         }
     return {};
 }

@@ -4,6 +4,8 @@
 #include "platform/framework/ZelResult.h"
 #include "platform/framework/ZelString.h"
 
+#include <cstdio>
+
 int ZelFileAccess(const char* path, int mode); // 0 when possible; mode 0 exists, 4 readable
 
 struct ZelFileInfo {
@@ -16,6 +18,9 @@ struct ZelFileInfo {
     friend bool operator==(const ZelFileInfo&, const ZelFileInfo&) = default;
 };
 int ZelGetFileInfo(const char* path, ZelFileInfo* info = nullptr); // 0 for an existing file or folder
+
+// For reading; null also for what is no regular file: a pipe would keep the caller for ever.
+std::FILE* ZelOpenFile(const char* path);
 
 int ZelDeleteFile(const char* path);                 // 0 on success; never a folder
 int ZelRenameFile(const char* from, const char* to); // 0 on success; replaces a target in one step

@@ -30,30 +30,48 @@ std::string FileName(const char* library)
     return name.empty() || name.find('/') != std::string::npos ? "" : "lib" + name + ".so";
 }
 
-void* Load(const std::string& file)
+// Also false for as long as the process may open no more files.
+bool CanOpenFiles()
 {
-    // By full path first: under the sanitizer a plain name is sought from the sanitizer's own library.
-    const ZelString path = ZelMakePath(ZelGetLibraryFolder(), file.c_str());
-    void* library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
-    if (library) return library;
-    // One that is absent is normal; one that is there and doesn't load is worth a line.
-    const char* reason = dlerror();
-    if (ZelGetFileInfo(path) == 0) std::fprintf(stderr, "%s\n", reason ? reason : file.c_str());
-    return dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+    std::FILE* const file = std::fopen("/dev/null", "re");
+    if (file) std::fclose(file);
+    return file;
 }
+
+// By full path first: under the sanitizer a plain name is sought from the sanitizer's own library.
+struct Loaded {
+    explicit Loaded(const std::string& file)
+    {
+        const ZelString path = ZelMakePath(ZelGetLibraryFolder(), file.c_str());
+        library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
+        if (library) return;
+        const char* const reason = dlerror();
+        if (ZelGetFileInfo(path) == 0) failure = reason ? reason : file;
+        library = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+        isAbsent = !library && failure.empty() && CanOpenFiles();
+    }
+    void* library = nullptr;
+    std::string failure;   // of one that is there
+    bool isAbsent = false; // which is normal, and stays so
+};
 
 void* Library(const std::string& file)
 {
     static std::mutex mutex;
-    static auto* const libraries = new std::unordered_map<std::string, void*>; // null for those that aren't there
+    static auto* const libraries = new std::unordered_map<std::string, Loaded>;
     {
         std::scoped_lock lock(mutex);
-        auto known = libraries->find(file);
-        if (known != libraries->end()) return known->second;
+        const auto known = libraries->find(file);
+        if (known != libraries->end() && (known->second.library || known->second.isAbsent))
+            return known->second.library;
     }
-    void* library = Load(file); // without the lock: its static objects may ask for libraries themselves
+    const Loaded loaded(file); // without the lock: its static objects may ask for libraries themselves
     std::scoped_lock lock(mutex);
-    return libraries->emplace(file, library).first->second;
+    const auto [known, isNew] = libraries->try_emplace(file, loaded);
+    if (!loaded.failure.empty() && (isNew || known->second.failure != loaded.failure))
+        std::fprintf(stderr, "%s\n", loaded.failure.c_str());
+    if (!known->second.library) known->second = loaded;
+    return known->second.library;
 }
 
 // Asked once at load, before the process can change its folder under a relative path.

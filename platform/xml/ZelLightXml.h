@@ -6,7 +6,8 @@
 #include <cstddef>
 #include <cstdio>
 #include <memory>
-#include <string>
+
+class ZelFileReplacement;
 
 // An element: name, attributes, text, children. A value: copies share their content until one of them is changed, so
 // handing subtrees around copies no trees.
@@ -78,7 +79,7 @@ public:
     bool Finish() override;
 
 private:
-    std::string m_target, m_temporary;
+    const std::unique_ptr<ZelFileReplacement> m_replacement;
     std::FILE* m_file = nullptr;
 };
 

@@ -1,14 +1,9 @@
+#include "platform/framework/ZelFiles.h"
+#include "platform/storage/ZelFileReplacement.h"
 #include "platform/xml/ZelLightXml.h"
 
-#include <atomic>
-#include <cstdlib>
-
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 ZelLightXmlInputFile::ZelLightXmlInputFile(const ZelUnicodeString& fileName)
-    : m_file(std::fopen(fileName.ConvertToChar(), "rbe"))
+    : m_file(ZelOpenFile(fileName.ConvertToChar()))
 {
 }
 
@@ -24,26 +19,15 @@ ptrdiff_t ZelLightXmlInputFile::Read(char* buffer, size_t size)
     return std::ferror(m_file) ? -1 : ptrdiff_t(count);
 }
 
-ZelLightXmlOutputFile::ZelLightXmlOutputFile(const ZelUnicodeString& fileName) : m_target(fileName.ConvertToChar())
+ZelLightXmlOutputFile::ZelLightXmlOutputFile(const ZelUnicodeString& fileName)
+    : m_replacement(std::make_unique<ZelFileReplacement>())
 {
-    if (char* real = realpath(m_target.c_str(), nullptr)) { // a link stays a link
-        m_target = real;
-        std::free(real);
-    }
-    static std::atomic<unsigned> s_files{0};
-    m_temporary = m_target + '.' + std::to_string(getpid()) + '.' + std::to_string(++s_files) + ".tmp";
-    const int file = open(m_temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (file < 0) return;
-    struct stat old;
-    if (stat(m_target.c_str(), &old) == 0) (void)!fchmod(file, old.st_mode & 07777);
-    m_file = fdopen(file, "wb");
+    if (m_replacement->Begin(fileName.ConvertToChar()) >= 0) m_file = std::fopen(m_replacement->Path().c_str(), "wbe");
 }
 
 ZelLightXmlOutputFile::~ZelLightXmlOutputFile()
 {
-    if (!m_file) return;
-    std::fclose(m_file);
-    unlink(m_temporary.c_str());
+    if (m_file) std::fclose(m_file);
 }
 
 bool ZelLightXmlOutputFile::Write(const char* text, size_t size)
@@ -54,10 +38,8 @@ bool ZelLightXmlOutputFile::Write(const char* text, size_t size)
 bool ZelLightXmlOutputFile::Finish()
 {
     if (!m_file) return false;
-    bool isStored = std::fflush(m_file) == 0 && !std::ferror(m_file) && fsync(fileno(m_file)) == 0;
-    isStored = std::fclose(m_file) == 0 && isStored;
+    const bool isWritten = !std::ferror(m_file);
+    const bool isClosed = std::fclose(m_file) == 0;
     m_file = nullptr;
-    isStored = isStored && std::rename(m_temporary.c_str(), m_target.c_str()) == 0;
-    if (!isStored) unlink(m_temporary.c_str());
-    return isStored;
+    return isWritten && isClosed && m_replacement->Finish() >= 0;
 }

@@ -1,6 +1,7 @@
 #include "plugins/rasterfiles/Raster.h"
 
 #include "kernel/images/ZelPixelImage.h"
+#include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/storage/ZelFileReplacement.h"
 
@@ -123,7 +124,7 @@ void PackBits(Bytes& file, const unsigned char* row, size_t size)
 
 Bytes ReadFile(const char* path, size_t most)
 {
-    const OpenFile file(std::fopen(path, "rb"));
+    const OpenFile file(ZelOpenFile(path));
     if (!file || std::fseek(file.get(), 0, SEEK_END) != 0) return {};
     const long size = std::ftell(file.get());
     if (size < 1 || size > INT_MAX) return {};

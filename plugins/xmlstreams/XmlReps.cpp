@@ -6,9 +6,11 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DFilterBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelWQSRep.h"
 #include "kernel/streaming/ZelProtocolXMLStream.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "plugins/xmlstreams/XmlNumbers.h"
@@ -330,10 +332,19 @@ bool IsWanted(const ZelVizXMLStreamOptions& options, ZelRep& rep)
 
 using Extension = ZelRef<ZelProtocolXMLStream>;
 
+// Bags of other classes do more than hold their children: they cut, sort, or say what these are.
+bool IsPlain(const Zel3DBagRep& bag)
+{
+    if (const auto* filtering = dynamic_cast<const Zel3DFilterBagRep*>(&bag);
+        filtering && filtering->GetFilters().empty())
+        return !dynamic_cast<const Zel3DFilterBagRepWithToleranceScale*>(&bag);
+    return bag.GetMetaObject() == Zel3DBagRep::MetaObject() || bag.GetMetaObject() == ZelWQSRep::MetaObject();
+}
+
 HRESULT Write(const XmlContext& to, Zel3DBagRep& bag, Element& element)
 {
     const list<ZelRep>* const children = bag.GetChildren();
-    HRESULT result = S_OK;
+    HRESULT result = IsPlain(bag) ? S_OK : S_FALSE;
     if (bag.GetMatrix()) to.streamer.PushMatrix(*bag.GetMatrix());
     ++to.streamer.depth;
     for (int i = 0; children && i < children->Count(); ++i) {
@@ -400,7 +411,8 @@ public:
         const HRESULT result = Write(to, *rep, element);
         if (material) own->PopMaterial();
         own->SetInheritanceMode(mode, look, 1);
-        return result;
+        const bool hasOtherMarks = look.IsLowlighted() || !look.IsPickable() || rep->IsFiltered();
+        return hasOtherMarks ? Merge(result, S_FALSE) : result;
     }
 
     HRESULT UnStream(const Element& element, ZelVizXMLStreamer* streamer, ZelVizXMLStreamOptions& options,

@@ -168,6 +168,25 @@ TEST_F(MaterialRecord, SharedTexturesAreWrittenOnceAndStayShared)
     EXPECT_EQ(Read(again)->GetTextureImage(), readA->GetTextureImage());
 }
 
+TEST_F(MaterialRecord, TexturesWithoutANameEndWithTheirMaterials)
+{
+    ZelGraphicMaterial a(new ZelTexturePixelImage(2, 2, ZelPixelImageGrey), ZelTextureBlend, ZelTextureNearest,
+                         ZelTextureLinear, ZelMappingPlanar, ZelTextureRepeat, ZelTextureBorder, nullptr, nullptr),
+        b(a);
+    ZelStreamer written;
+    a.Stream(written, 0);
+    b.Stream(written, 0);
+    {
+        ZelStreamer data(written.GetBuffer(), written.GetSize());
+        Read(data); // and gone again, before the other one names its texture
+        const auto read = Read(data);
+        EXPECT_FALSE(data.IsCorrupted());
+        ASSERT_TRUE(read->GetTextureImage());
+        EXPECT_EQ(read->GetDimTextureImage(), 2);
+    }
+    EXPECT_EQ(ZelTexturePixelImage::GetListLength(), 0);
+}
+
 TEST_F(MaterialRecord, DamagedRecordsAreNoticedAndDoNoHarm)
 {
     auto* const image = new ZelTexturePixelImage(2, 2, ZelPixelImageRGB);

@@ -115,9 +115,9 @@ TEST(RepRecord, AMaterialIndexIsNotBelieved)
         ASSERT_EQ(bytes[size_t(indexAt - size)], 0);
         bytes[size_t(indexAt - size)] = index;
         ZelStreamer data(bytes.data(), int(bytes.size()));
-        int texture = 0;
+        int other = 0;
         data.IsValidIndex(0);
-        data.AddMultiRefObject(&texture, 0, ZelSharedKind::TextureImage);
+        data.AddMultiRefObject(&other, 0, ZelSharedKind::Rep);
         const Rep read(new Zel3DRep);
         read->UnStream(data);
         EXPECT_EQ(read->GetGraphicMaterial(), nullptr);

@@ -31,6 +31,8 @@ class RepWithLODs : public ZelVizVertexBufferRep {
 public:
     using ZelVizVertexBufferRep::SetLODs;
     using ZelVizVertexBufferRep::ZelVizVertexBufferRep;
+    bool IsNumberedAsSolid() const override { return isNumberedAsSolid; }
+    bool isNumberedAsSolid = false;
 };
 
 class VertexBufferRep : public testing::Test {
@@ -125,47 +127,54 @@ TEST_F(VertexBufferRep, ThePickedNumberDrawsThePickedPrimitive)
                                   both | ZelViewHiddenEdges,
                                   both | ZelViewSmoothEdgesSecond,
                                   both | ZelViewHiddenLineRemoval};
-    std::map<int, std::string> everything;
-    for (const unsigned int mode : modes) {
-        RecordingRender picking = MakeRender(mode);
-        picking.SetPicking(1);
-        std::map<int, std::string> picked;
-        int last = -1;
-        picking.GetAnswers().acceptsElement = [&](int element) {
-            if (last >= 0) picked[last] += picking.Take();
-            last = element;
-            return true;
-        };
-        rep->DrawShading(picking, 0);
-        picked[last] += picking.Take();
-        everything.insert(picked.begin(), picked.end());
+    // In the order of drawing, and as the solid that a proxy stands for has them.
+    using Numbers = std::map<int, std::string>;
+    const Numbers drawn = {{0, "f0"}, {2, "f1"}, {3, "e0"},  {5, "e1"},  {6, "s0"},  {7, "c0"},
+                           {8, "c1"}, {9, "m0"}, {10, "m1"}, {11, "p0"}, {12, "o0"}, {13, "o1"}};
+    const Numbers asSolid = {{0, "f0"}, {2, "f1"}, {3, "e0"},  {5, "e1"},  {6, "s0"},  {7, "p0"},
+                             {8, "m0"}, {9, "m1"}, {10, "c0"}, {11, "c1"}, {12, "o0"}, {13, "o1"}};
+    for (const Numbers& expected : {drawn, asSolid}) {
+        rep->isNumberedAsSolid = expected == asSolid;
+        Numbers everything;
+        for (const unsigned int mode : modes) {
+            RecordingRender picking = MakeRender(mode);
+            picking.SetPicking(1);
+            std::map<int, std::string> picked;
+            int last = -1;
+            picking.GetAnswers().acceptsElement = [&](int element) {
+                if (last >= 0) picked[last] += picking.Take();
+                last = element;
+                return true;
+            };
+            rep->DrawShading(picking, 0);
+            picked[last] += picking.Take();
+            everything.insert(picked.begin(), picked.end());
 
-        for (const auto& [element, name] : picked) {
-            SCOPED_TRACE(testing::Message() << "mode " << mode << " element " << element);
-            ZelVizGeomType kind;
-            const std::string once = name.substr(0, 2); // hidden edges are drawn a second time
-            EXPECT_TRUE(name == once || name == once + once);
-            EXPECT_EQ(names[rep->GetSubElement(unsigned(element), kind)], once);
-            for (const int furtive : {0, 1})
-                for (const int pick : {0, 1}) {
-                    ZelRepPath path;
-                    list<int> elements;
-                    int number = element;
-                    elements.Append(&number);
-                    path.SetSubElementList(elements);
-                    path.SetFurtive(furtive);
-                    RecordingRender render = MakeRender(mode);
-                    render.SetPicking(pick);
-                    rep->DrawPath(render, 0, path);
-                    EXPECT_EQ(render.Take(), once);
-                    EXPECT_EQ(render.GetViewModeWord(), mode);
-                }
+            for (const auto& [element, name] : picked) {
+                SCOPED_TRACE(testing::Message() << "mode " << mode << " element " << element);
+                ZelVizGeomType kind;
+                const std::string once = name.substr(0, 2); // hidden edges are drawn a second time
+                EXPECT_TRUE(name == once || name == once + once);
+                EXPECT_EQ(names[rep->GetSubElement(unsigned(element), kind)], once);
+                for (const int furtive : {0, 1})
+                    for (const int pick : {0, 1}) {
+                        ZelRepPath path;
+                        list<int> elements;
+                        int number = element;
+                        elements.Append(&number);
+                        path.SetSubElementList(elements);
+                        path.SetFurtive(furtive);
+                        RecordingRender render = MakeRender(mode);
+                        render.SetPicking(pick);
+                        rep->DrawPath(render, 0, path);
+                        EXPECT_EQ(render.Take(), once);
+                        EXPECT_EQ(render.GetViewModeWord(), mode);
+                    }
+            }
         }
+        for (auto& [element, name] : everything) name = name.substr(0, 2);
+        EXPECT_EQ(everything, expected);
     }
-    const std::map<int, std::string> expected = {{0, "f0"}, {2, "f1"}, {3, "e0"},  {5, "e1"},  {6, "s0"},  {7, "c0"},
-                                                 {8, "c1"}, {9, "m0"}, {10, "m1"}, {11, "p0"}, {12, "o0"}, {13, "o1"}};
-    for (auto& [element, name] : everything) name = name.substr(0, 2);
-    EXPECT_EQ(everything, expected);
 }
 
 TEST_F(VertexBufferRep, ViewModesChooseWhatIsDrawn)

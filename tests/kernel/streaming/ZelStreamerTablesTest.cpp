@@ -107,8 +107,8 @@ TEST(ZelStreamer, FindsSharedObjectsByTheirNumber)
     EXPECT_FALSE(reader.IsValidIndex(0));
     EXPECT_TRUE(reader.IsValidIndex(0)); // reserved while the object is being read
     EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), nullptr);
-    reader.AddMultiRefObject(&a, 0, ZelSharedKind::TextureImage);
-    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::TextureImage), &a);
+    reader.AddMultiRefObject(&a, 0, ZelSharedKind::Rep);
+    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Rep), &a);
     EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), nullptr);
     EXPECT_FALSE(reader.IsCorrupted());
 

@@ -9,6 +9,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelWQSRep.h"
+#include "kernel/selection/ZelModelForSubElement.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
@@ -379,7 +380,16 @@ TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
     EXPECT_TRUE(IsLight(*file));
     viewpoint->RemoveRep(bag);
     EXPECT_TRUE(IsLight(*file));
-    file->GetChildren();
+
+    // Who wants a face of one gets its primitive.
+    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+    ZelRep* solid = (*GetScene(*file)->GetChildren())[0];
+    for (int i = 0; !solid->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()); ++i)
+        solid = (*GetScene(*file)->GetChildren())[i];
+    const auto reference = ZelRef<ZelRepWeakRef>::Take(solid->GetRepWeakRef());
+    ZelLightModelForSubElement face;
+    face.SetRepWeakRef(reference.Get());
+    EXPECT_TRUE(ZelRef<ZelGraphicPrimitive>::Take(face.GetGraphicalObject()));
     EXPECT_FALSE(IsLight(*file));
     bag->Destroy();
 }

@@ -1,5 +1,8 @@
 // Single reps in files of their own.
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelMappingOperator.h"
+#include "kernel/reps/ZelMeshRefiner.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/streaming/ZelProtocolUVRStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelUVRFiles.h"
 #include "tests/plugins/repstreams/SampleReps.h"
@@ -42,6 +45,42 @@ TEST(UVRFiles, AnyRepComesBackEqual)
         EXPECT_EQ(GetDrawing(*rep), drawing);
         rep->Destroy();
     }
+}
+
+// Stands for the library of exact geometry, which makes a solid that is textured anew.
+TEST(UVRFiles, FittedSolidsTakeTheTexturesInForce)
+{
+    struct Fitter : ZelMeshFitter {
+        HRESULT CreateUVBaseMesh(const ZelRep*, float, int, ZelRep*& fitted) override
+        {
+            fitted = MakeSampleSolid(true);
+            return S_OK;
+        }
+        void ReleaseRefinementData(void*) override {}
+    };
+    struct Mapping : ZelMappingOperator {
+        using ZelMappingOperator::ComputeTextureCoordinates;
+        void ComputeTextureCoordinates(const float*, const int, const float*, const int, const float*, const int,
+                                       float*) const override
+        {
+            ++calls;
+        }
+        mutable int calls = 0;
+    } mapping;
+    ZelMeshFitter::SetFitter(new Fitter);
+    ZelRep* const solid = MakeSampleSolid(false);
+    ZelVizUVRStreamOptions options(ZelUVRExact);
+    for (const bool isInForce : {false, true}) {
+        ZelStreamer streamer;
+        if (isInForce) streamer.PushMappingOperator(&mapping);
+        const auto stream =
+            ZelRef<ZelProtocolUVRStream>::Take(static_cast<ZelProtocolUVRStream*>(ZelVizBaseCodeExtension::GetExt(
+                &ZelProtocolUVRStream::_ZelProtocolUVRStreamID, static_cast<ZelBaseUnknown*>(solid))));
+        stream->Stream(streamer, options, 1);
+        EXPECT_EQ(mapping.calls > 0, isInForce);
+    }
+    ZelMeshFitter::SetFitter(nullptr);
+    solid->Destroy();
 }
 
 TEST(UVRFiles, AFailureLeavesTheFormerFile)

@@ -1,6 +1,8 @@
 // Scenes as XML documents.
+#include "kernel/filters/ZelVisFiltersStack.h"
+#include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -15,6 +17,7 @@
 #include <fstream>
 #include <random>
 #include <regex>
+#include <sys/stat.h>
 
 #include <gtest/gtest.h>
 
@@ -132,6 +135,61 @@ TEST_F(XmlScenes, GeometryLiesWhereTheSceneShowsIt)
     for (const char* part : {"<XAMLRepresentation>", "FieldOfView=\"45\"", "Positions=\"10 0 0,12 0 0,12 4 0,"})
         EXPECT_NE(picture.find(part), picture.npos) << part;
     scene->Destroy();
+}
+
+TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
+{
+    const auto write = [&](ZelRep* rep) {
+        const HRESULT result = ZelWriteXML(*rep, name.c_str(), options);
+        rep->Destroy();
+        return result;
+    };
+    const HRESULT usual = write(MakeScene(MakeSampleSolid(false)));
+    ZelSurfacicRep* const solids[] = {new ZelSurfacicRep, new ZelSurfacicRep, new ZelSurfacicRep, new ZelSurfacicRep};
+    solids[1]->SetLowlightMode(1);
+    solids[2]->SetPickMode(1);
+    solids[3]->SetFiltered(1);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(write(MakeScene(solids[i])), i == 0 ? S_OK : S_FALSE) << i;
+    for (const bool hasFilter : {false, true}) {
+        auto* const bag = new Zel3DFilterBagRep;
+        constexpr unsigned char all[ZelVisFiltersStack::LayerCount] = {};
+        const auto filter = ZelRef<ZelVisFilter>::Take(ZelVisLayerFilter::Create(all, ZelVisFilterReplace));
+        if (hasFilter) bag->AddFilter(filter.Get());
+        EXPECT_EQ(write(bag), hasFilter ? S_FALSE : S_OK);
+    }
+    EXPECT_EQ(usual, S_FALSE) << "isoparametric lines";
+}
+
+// As other programs write them.
+TEST_F(XmlScenes, NumbersMayStandInLinesOfTheirOwn)
+{
+    Zel3DBagRep* const scene = MakeScene(MakeSampleSolid(false));
+    ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+    scene->Destroy();
+    ZelRep* read = Read();
+    const std::string drawing = GetDrawing(*read), text = ReadFile();
+    read->Destroy();
+    for (const char* separator : {",\n", ",\r\n\t", ",+"}) {
+        const std::string changed = std::regex_replace(text, std::regex(",(?!-)"), separator);
+        EXPECT_NE(changed, text);
+        std::ofstream(name, std::ios::binary) << changed;
+        read = Read();
+        ASSERT_TRUE(read);
+        EXPECT_EQ(GetDrawing(*read), drawing);
+        read->Destroy();
+    }
+}
+
+TEST_F(XmlScenes, OnlyFilesTakePartInWritingAndReading)
+{
+    Zel3DLightSourceRep light;
+    const std::string pipe = folder / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_LT(ZelWriteXML(light, pipe.c_str(), options), 0);
+    EXPECT_TRUE(std::filesystem::is_fifo(pipe));
+    ZelRep* rep = nullptr;
+    EXPECT_LT(ZelReadXML(pipe.c_str(), options, rep), 0);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
 }
 
 TEST_F(XmlScenes, ADocumentHoldsManyRepresentations)
