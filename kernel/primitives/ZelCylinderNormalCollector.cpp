@@ -37,10 +37,13 @@ ZelCylinderNormalCollector::AddNormalSet(const ZelMathVectorf& first, const ZelM
 {
     Collector& collector = GetCollector();
     const Key key = KeyOf(first, second, sides);
-    const std::scoped_lock lock(collector.mutex);
-    std::weak_ptr<const ZelCylinderNormals>& known = collector.sets[key];
-    if (std::shared_ptr<const ZelCylinderNormals> shared = known.lock()) return shared;
+    {
+        const std::scoped_lock lock(collector.mutex);
+        if (const auto known = collector.sets.find(key); known != collector.sets.end())
+            if (std::shared_ptr<const ZelCylinderNormals> shared = known->second.lock()) return shared;
+    }
 
+    // What isn't kept ends without the lock, which its end takes.
     auto made = std::make_unique<ZelCylinderNormals>(ZelCylinderNormals{first, second, {}});
     for (int i = 0; i < sides; ++i) {
         const double angle = Zel2PI * i / sides;
@@ -52,6 +55,9 @@ ZelCylinderNormalCollector::AddNormalSet(const ZelMathVectorf& first, const ZelM
         const auto entry = GetCollector().sets.find(key);
         if (entry != GetCollector().sets.end() && entry->second.expired()) GetCollector().sets.erase(entry);
     });
+    const std::scoped_lock lock(collector.mutex);
+    std::weak_ptr<const ZelCylinderNormals>& known = collector.sets[key];
+    if (std::shared_ptr<const ZelCylinderNormals> other = known.lock()) return other; // of another thread
     known = shared;
     return shared;
 }

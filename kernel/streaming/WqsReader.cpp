@@ -128,7 +128,11 @@ void WqsReader::Fetch(const char* address)
 {
     char* data = nullptr;
     int size = 0;
-    if (ZelHttpClient().Get(address, 0, &data, &size) == 0) m_data.assign(data, data + size);
+    ZelHttpClient client;
+    client.accepts = [](std::string_view start) {
+        return IsPlainFile(start.data(), start.size()) || ZelIsStartOfStorage(start);
+    };
+    if (client.Get(address, 0, &data, &size) == 0) m_data.assign(data, data + size);
     delete[] data;
     TakeMemory(m_data.data(), int(m_data.size()));
     if (m_status) m_status = ZelWqsUnreadable;

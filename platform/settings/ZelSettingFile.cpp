@@ -4,6 +4,7 @@
 
 #include <sqlite3.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
@@ -35,11 +36,14 @@ Result ZelSettingFile::Begin(ZelDatabase& database, int flags, const char* begin
 {
     struct stat file;
     m_file = stat(m_path.c_str(), &file) == 0 ? file.st_ino : 0;
+    // A program that stands still may hold the lock for ever: one wait is enough for all.
+    static std::atomic<bool> s_hasWaited = false;
     int code = database.Open(m_path.c_str(), flags);
-    if (code == SQLITE_OK) code = sqlite3_busy_timeout(database.Get(), 5000);
+    if (code == SQLITE_OK) code = sqlite3_busy_timeout(database.Get(), s_hasWaited ? 0 : 5000);
     if (code == SQLITE_OK) code = database.Run(begin);
     if (code == SQLITE_OK)
         code = database.Run("SELECT count(*) FROM sqlite_schema"); // takes the lock, ends a broken save
+    s_hasWaited = (code & 0xff) == SQLITE_BUSY;
     if (code != SQLITE_OK) return Judge(code);
 
     if (stat(m_path.c_str(), &file) != 0) return Result::Failed;

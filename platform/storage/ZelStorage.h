@@ -2,6 +2,8 @@
 
 #include "platform/storage/ZelLockBytes.h"
 
+#include <string_view>
+
 inline constexpr HRESULT STG_E_ACCESSDENIED = HRESULT(0x80030005), STG_E_UNIMPLEMENTEDFUNCTION = HRESULT(0x800300FE);
 inline constexpr HRESULT ZelStorageMissing = HRESULT(0x80030F01); // there is no such file
 inline constexpr HRESULT ZelStorageForeign = HRESULT(0x80030F02); // the bytes are no sound storage
@@ -40,3 +42,5 @@ public:
     virtual HRESULT Commit() = 0;       // of the root: the target is replaced now, or stays whole
     virtual HRESULT Close(int = 0) = 0; // ends the object; what wasn't committed is lost
 };
+
+bool ZelIsStartOfStorage(std::string_view start); // of a file; 16 bytes tell

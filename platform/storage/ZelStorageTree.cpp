@@ -45,7 +45,8 @@ uint32_t BigEndian(const unsigned char* bytes, int count)
 // SQLite takes an empty file for a sound empty database, and reads zeros in place of a missing end.
 bool IsWholeDatabase(const unsigned char* header, uint64_t size)
 {
-    if (size < s_headerSize || std::memcmp(header, "SQLite format 3", 16) != 0) return false;
+    if (size < s_headerSize || !ZelIsStartOfStorage({reinterpret_cast<const char*>(header), s_headerSize}))
+        return false;
     const uint32_t storedPageSize = BigEndian(header + 16, 2), pageSize = storedPageSize == 1 ? 65536 : storedPageSize;
     const bool hasNoOtherJournal = header[18] == 1 && header[19] == 1;
     const bool countIsValid = std::memcmp(header + 24, header + 92, 4) == 0;
@@ -85,6 +86,11 @@ struct ZelStorageTree::Statements {
     }
     ZelStatement find, create, list, measure, read, write, drop, numbers;
 };
+
+bool ZelIsStartOfStorage(std::string_view start)
+{
+    return start.starts_with(std::string_view("SQLite format 3", 16)); // with the zero
+}
 
 void ZelSetStorageChunkBits(int bits) { s_chunkBits = bits; }
 

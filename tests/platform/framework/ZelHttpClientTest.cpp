@@ -28,6 +28,14 @@ TEST(ZelHttpClient, FetchesWholeDocumentsOverHttpOnly)
         EXPECT_EQ(std::string(data, length), expected);
         delete[] data;
     }
+    client.accepts = [](std::string_view start) { return start == std::string(16, 'a'); };
+    for (const char letter : {'a', 'b'}) {
+        const WebServer page({{"page", "HTTP/1.1 200 OK\r\n" + close + "\r\n" + std::string(100000, letter)}});
+        char* data = nullptr;
+        int length = -1;
+        EXPECT_EQ(client.Get((page / "page").c_str(), 0, &data, &length) == 0, letter == 'a');
+        delete[] data;
+    }
     for (const std::string& url :
          {server / "away", server / "cut", server / "absent", server / "loop", "file:///etc/passwd"s, ""s}) {
         char marker, *data = &marker;
