@@ -42,8 +42,6 @@ static Found HoldWays(Scene scene, Desktop& desktop)
 
 static const Law law("ways", HoldWays,
                      {
-                         "off screen there are no texts before the first window",
-
                          "kept pictures have one sample",
 
                          "texts in drawings have no bounds",

@@ -7,8 +7,6 @@
 // fault in again; --faults lets in one after the other, and tells which ones their laws don't find.
 #include "tests/support/Desktop.h"
 
-#include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/supports/ZelGraphicWindow.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Scene.h"
@@ -107,8 +105,6 @@ int main(int count, char** arguments)
     setenv("ZelVisuNbThread", "3", 1);
 
     Desktop desktop;
-    const auto window = ZelRef<ZelGraphicWindow>::Take(
-        IsKnown("off screen there are no texts before the first window") ? createGraphicWindow(9, 9) : nullptr);
     int broken = 0;
     for (const Law* const law : Law::GetAll()) {
         if (!options.law.empty() && options.law != law->name) continue;
