@@ -16,6 +16,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <optional>
 
 using Set = Zel2DGeomTextAttributeSet;
 using Box = Zel2DGeomTextBoundingBox;
@@ -313,18 +314,53 @@ bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& vie
 }
 
 namespace {
-// A stroke that is smaller than a pixel is a dot: as a line it may fill none, and numbers lose their decimal points.
-bool AddDot(const float* stroke, int size, float pixel, std::vector<float>& dots)
+// The middle of a stroke that is smaller than a pixel: as a line it may fill none.
+std::optional<ZelMathPoint2Df> FindDot(const float* stroke, int count, float pixel)
 {
-    if (size < 1) return false;
     float low[] = {stroke[0], stroke[1]}, high[] = {stroke[0], stroke[1]};
-    for (int i = 2; i < 2 * size; ++i) {
+    for (int i = 2; i < 2 * count; ++i) {
         low[i % 2] = std::min(low[i % 2], stroke[i]);
         high[i % 2] = std::max(high[i % 2], stroke[i]);
     }
-    const bool isDot = high[0] - low[0] < pixel && high[1] - low[1] < pixel;
-    if (isDot) dots.insert(dots.end(), {(low[0] + high[0]) / 2, (low[1] + high[1]) / 2});
-    return isDot;
+    if (high[0] - low[0] >= pixel || high[1] - low[1] >= pixel) return {};
+    return ZelMathPoint2Df((low[0] + high[0]) / 2, (low[1] + high[1]) / 2);
+}
+
+// The same letters at both sides of their place, in each direction.
+Zel2DGeomTextTriPrimitiveList Widen(const Zel2DGeomTextTriPrimitiveList& letters, float distance)
+{
+    Zel2DGeomTextTriPrimitiveList wide;
+    for (const float x : {-distance, distance})
+        for (const float y : {-distance, distance}) {
+            const int first = int(wide.vertices.size()) / 2;
+            for (size_t i = 0; i < letters.vertices.size(); ++i)
+                wide.vertices.push_back(letters.vertices[i] + (i % 2 ? y : x));
+            for (const int index : letters.indices) wide.indices.push_back(first + index);
+            wide.kinds.insert(wide.kinds.end(), letters.kinds.begin(), letters.kinds.end());
+            wide.sizes.insert(wide.sizes.end(), letters.sizes.begin(), letters.sizes.end());
+        }
+    return wide;
+}
+
+void DrawFilled(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& list)
+{
+    if (!list.kinds.empty())
+        render.ImmediateDraw2DPolygon(list.vertices.data(), 0, 1, int(list.kinds.size()), list.kinds.data(),
+                                      list.sizes.data(), list.indices.data(), ZelTessPlain);
+}
+
+void DrawStrokes(ZelRender& render, const Zel2DGeomTextPolylineList& list, float pixel)
+{
+    std::vector<ZelMathPoint2Df> dots;
+    const float* points = list.points.data();
+    for (const int count : list.sizes) {
+        if (const auto dot = FindDot(points, count, pixel))
+            dots.push_back(*dot);
+        else
+            render.ImmediateDraw2DPolyline(points, count, ZelTessPlain);
+        points += 2 * count;
+    }
+    if (!dots.empty()) render.ImmediateDraw2DMarker(&dots[0].x, int(dots.size()), SMALLDOT);
 }
 }
 
@@ -349,24 +385,15 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
     const intptr_t drawing = font->Show2DText(isFilled ? ZelFont::Filled : ZelFont::Outlined, nullptr, GetLength(),
                                               GetCharacters(), layout.attributes, layout.box);
     if (!drawing) return;
-    if (isFilled) {
-        const auto& list = *reinterpret_cast<const Zel2DGeomTextTriPrimitiveList*>(drawing);
-        if (!list.kinds.empty())
-            render.ImmediateDraw2DPolygon(list.vertices.data(), 0, 1, int(list.kinds.size()), list.kinds.data(),
-                                          list.sizes.data(), list.indices.data(), ZelTessPlain);
-        return;
-    }
-    const auto& list = *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing);
-    const float high = GetMillimetersHigh(render, viewpoint) * render.GetPixelsPerMillimeter(); // pixels
-    constexpr float legible = 3;
+
+    // A pixel is filled when its middle is. So letters lose what is thinner, and numbers their decimal points: small
+    // ones are a third of a pixel wider.
+    constexpr float legible = 3, small = 9;
+    const float high = GetMillimetersHigh(render, viewpoint) * render.GetPixelsPerMillimeter();
     const float pixel = high < legible ? 0 : m_layout.attributes.height / high;
-    std::vector<float> dots;
-    const float* points = list.points.data();
-    for (int size : list.sizes) {
-        if (!AddDot(points, size, pixel, dots)) render.ImmediateDraw2DPolyline(points, size, ZelTessPlain);
-        points += 2 * size;
-    }
-    if (!dots.empty()) render.ImmediateDraw2DMarker(dots.data(), int(dots.size() / 2), SMALLDOT);
+    if (!isFilled) return DrawStrokes(render, *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing), pixel);
+    const auto& letters = *reinterpret_cast<const Zel2DGeomTextTriPrimitiveList*>(drawing);
+    DrawFilled(render, high < legible || high >= small ? letters : Widen(letters, pixel / 6));
 }
 
 void Zel2DGeometricTextGP::DrawBackground(ZelRender& render)

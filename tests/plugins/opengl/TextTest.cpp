@@ -96,15 +96,21 @@ TEST(Texts, KeepTheirDecimalPointsWhenTheyAreSmall)
     const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
     ZelFont::sResetEnvironment();
     const auto support = CreatePictureSupport(Width, Height);
-    for (const float height : {4.f, 5.f, 8.f, 15.f})
-        for (int i = 0; i < 10; ++i) {
-            const float position[] = {0.1f * float(i), 0.37f * float(i)};
-            const int ink = CountInk(
-                *support, new Zel2DGeometricTextGP(position, ".", height, 0, 3, 1, ZelFont::sGetFont("SSS2.font", 0), 0,
-                                                   0, -10000, 1, 0, 0, ZelFont::sGetVisuFontCurrentVersion()));
-            EXPECT_GE(ink, 1) << height << " high, from " << position[0];
-            EXPECT_LE(ink, 4);
-        }
+    for (const char* name : {"SSS2.font", "DejaVuSans.ttf", "NimbusRoman-Italic.otf"}) {
+        testing::internal::CaptureStderr();
+        ZelFont* const font = ZelFont::sGetFont(name, 0);
+        testing::internal::GetCapturedStderr();
+        if (!font) continue; // not on this machine
+        for (const float height : {4.f, 6.f, 7.f, 15.f})
+            for (int i = 0; i < 25; ++i) {
+                const float position[] = {0.2f * float(i % 5), 0.2f * float(i / 5)};
+                const int ink =
+                    CountInk(*support, new Zel2DGeometricTextGP(position, ".", height, 0, 3, 1, font, 0, 0, -10000, 1,
+                                                                0, 0, ZelFont::sGetVisuFontCurrentVersion()));
+                EXPECT_GE(ink, 1) << name << " " << height << " high, from " << position[0] << " " << position[1];
+                EXPECT_LE(ink, 9);
+            }
+    }
 }
 
 TEST(Texts, OfASizeInPixelsNeedNoWindow)
