@@ -288,7 +288,7 @@ bool ZelPickingRender::GetWalkVolume(ZelWalkVolume& volume)
     return (type == typeid(ZelPickingRender) || type == typeid(ZelPickingNormalRender)) && MakeWalkVolume(volume);
 }
 
-bool ZelPickingRender::MakeWalkVolume(ZelWalkVolume& volume) const
+bool ZelPickingRender::MakeWalkVolume(ZelWalkVolume& volume)
 {
     if (!m_3DViewport) return false;
     volume.outer = volume.count = std::min(m_3DViewport->GetPlaneCount(), zonePlanes);
@@ -302,6 +302,9 @@ bool ZelPickingRender::MakeWalkVolume(ZelWalkVolume& volume) const
     volume.isNarrow = std::max(m_thickness.atNear, m_thickness.atFar) < narrow * m_ray.direction.Norm();
     std::copy_n(m_ray.nearPoint.Data(), 3, volume.from);
     std::copy_n(m_ray.direction.Data(), 3, volume.along);
+    constexpr float rounding = 1.01f; // sizes on the screen grow evenly with the distance
+    volume.millimetre = rounding * std::max(GetMMFromModelRatio(m_ray.nearPoint),
+                                            GetMMFromModelRatio(m_ray.nearPoint + m_ray.direction));
     volume.thickness[0] = m_thickness.atNear, volume.thickness[1] = m_thickness.atFar;
     return true;
 }

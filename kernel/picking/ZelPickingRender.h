@@ -141,7 +141,7 @@ protected:
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
     void GiveNormalsOfSurfaces() { m_givesNormals = true; }           // instead of those of their triangles
-    bool MakeWalkVolume(ZelWalkVolume& volume) const;
+    bool MakeWalkVolume(ZelWalkVolume& volume);
     virtual bool AsksForElementsBeside() const { return false; } // the zone
     // Whether anything in a sphere can make a difference for this pick.
     virtual bool IsWorthTesting(const ZelMathPointf& center, float radius);

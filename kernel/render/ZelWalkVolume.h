@@ -17,7 +17,16 @@ struct ZelWalkKey {
 // What a walk can see of the reps that it comes to, in their frame.
 struct ZelWalkVolume : ZelVolume {
     float small[4] = {}; // the smallest radius worth drawing at x, y, z: small * (x, y, z, 1)
+    // The largest length that a millimetre of the screen has in the volume; 0: unknown, then reps with parts that keep
+    // their size on the screen are all visited.
+    float millimetre = 0;
     // Takes what reps have recorded before. Null: this walk has to visit each of them.
     ZelCullingRender* recorder = nullptr;
     ZelWalkKey key;
+
+    void Grow(float length) // to all sides, in lengths of the boxes
+    {
+        for (int i = 0; i < count; ++i) d[i] -= length * scaling;
+        for (float& end : thickness) end += length;
+    }
 };

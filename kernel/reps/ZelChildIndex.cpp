@@ -3,8 +3,28 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelRepRecorder.h"
 #include "kernel/reps/SharedBagWalk.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DBagRepWithBox.h"
+#include "kernel/reps/Zel3DCloudOfPointsRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCurveRep.h"
+#include "kernel/reps/Zel3DCurvedPipeRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
+#include "kernel/reps/Zel3DPLMBagRep.h"
+#include "kernel/reps/Zel3DPlanRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/Zel3DSemanticBagRep.h"
+#include "kernel/reps/ZelMonoWireRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
+#include "kernel/reps/ZelVizSurfacicRepProxy.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/reps/ZelVizVoxelRep.h"
 
 #include <algorithm>
 #include <cmath>
@@ -69,6 +89,29 @@ void MarkAll(ZelRep& rep)
     for (int i = 0; below && i < below->Count(); ++i) MarkAll(*(*below)[i]);
 }
 
+// Classes that draw nothing when their sphere isn't seen. Others may, and so may those of applications.
+bool KeepsWithinBounds(const ZelRep& rep)
+{
+    static const std::type_info* const classes[] = {&typeid(ZelSurfacicRep),        &typeid(Zel3DBagRep),
+                                                    &typeid(Zel3DCuboidRep),        &typeid(Zel3DCylinderRep),
+                                                    &typeid(Zel3DCurvedPipeRep),    &typeid(Zel3DCustomRep),
+                                                    &typeid(ZelVizVertexBufferRep), &typeid(ZelVizUV3DRep),
+                                                    &typeid(Zel3DLineRep),          &typeid(Zel3DPointRep),
+                                                    &typeid(Zel3DCloudOfPointsRep), &typeid(Zel3DPlanRep),
+                                                    &typeid(Zel3DArcCircleRep),     &typeid(Zel3DArcEllipseRep),
+                                                    &typeid(Zel3DCurveRep),         &typeid(ZelMonoWireRep),
+                                                    &typeid(ZelVizMonoWireRep),     &typeid(ZelVizVoxelRep),
+                                                    &typeid(Zel3DLodRep),           &typeid(ZelVizSurfacicRepProxy),
+                                                    &typeid(Zel3DFilterBagRep),     &typeid(Zel3DSemanticBagRep),
+                                                    &typeid(Zel3DPLMBagRep),        &typeid(Zel3DBagRepWithBox)};
+    static constinit thread_local const std::type_info* s_latest = nullptr; // most children of a bag are alike
+    const std::type_info& type = typeid(rep);
+    if (&type == s_latest) return true;
+    for (const std::type_info* each : classes)
+        if (*each == type) return s_latest = &type, true;
+    return false;
+}
+
 ZelChildIndex* GetIndexOf(ZelRep& rep) // null for other reps than plain bags, and for small ones
 {
     return typeid(rep) == typeid(Zel3DBagRep) ? static_cast<Zel3DBagRep&>(rep).GetIndex() : nullptr;
@@ -113,20 +156,23 @@ void ZelChildIndex::End()
 
 // --- What is kept ---
 
-// What a child keeps within: its sphere, or for a bag with an index the box of that, as far as the sphere reaches.
-ZelBoxPyramid::Rounded ZelChildIndex::GetBounds(ZelRep& child)
+// What a child keeps within, but for what keeps its size on the screen, in millimetres: its sphere, or for a bag with
+// an index the box of that, as far as the sphere reaches.
+ZelBoxPyramid::Rounded ZelChildIndex::GetBounds(ZelRep& child, float& onScreen)
 {
     ZelBoxPyramid::Rounded bounds = ZelBoxPyramid::Everywhere();
-    const bool isBag = typeid(child) == typeid(Zel3DBagRep);
-    if ((!isBag && typeid(child) != typeid(ZelSurfacicRep)) || child.ViewMode(~0, nullptr) != 0) return bounds;
+    onScreen = 0;
+    if (!KeepsWithinBounds(child) || child.ViewMode(~0, nullptr) != 0) return bounds;
     const Zel3DBoundingSphere& sphere = static_cast<Zel3DRep&>(child).GetBoundingElement();
     const float* const centre = sphere.center.Data();
     const bool isUsual = std::isfinite(centre[0] + centre[1] + centre[2]) && sphere.radius >= 0;
-    if (sphere.GetState() != ZelBoundingElement::Finite || sphere.pixelSize != 0 || !isUsual) return bounds;
+    if (sphere.GetState() != ZelBoundingElement::Finite || !isUsual || !(sphere.pixelSize >= 0)) return bounds;
 
     std::copy_n(centre, 3, bounds.low);
     std::copy_n(centre, 3, bounds.high);
     bounds.rim = sphere.radius;
+    onScreen = sphere.pixelSize;
+    if (onScreen > 0) return bounds;
     ZelChildIndex* const below = GetIndexOf(child);
     const Zel4x4Matrix* const matrix = below ? static_cast<Zel3DBagRep&>(child).GetMatrix() : nullptr;
     if (!below || (matrix && !IsSimilarity(*matrix))) return bounds;
@@ -144,13 +190,15 @@ Box ZelChildIndex::GetBox()
 {
     std::unique_lock lock(m_mutex);
     if (!m_bounds && m_nextRest == 1) MakeBounds(lock);
-    if (m_bounds && m_changed.empty()) return m_bounds->GetBox();
+    if (m_bounds && m_changed.empty()) return m_bounds->boxes.GetBox();
     lock.unlock();
     Box box;
     const list<ZelRep>& children = GetChildren();
     for (int i = 0; i < children.Count(); ++i) {
         children[i]->MarkKept();
-        const ZelBoxPyramid::Rounded bounds = GetBounds(*children[i]);
+        float onScreen = 0;
+        ZelBoxPyramid::Rounded bounds = GetBounds(*children[i], onScreen);
+        if (onScreen > 0) bounds = ZelBoxPyramid::Everywhere();
         if (bounds.low[0] > bounds.high[0]) continue; // empty
         box.Add(bounds.low, bounds.rim);
         box.Add(bounds.high, bounds.rim);
@@ -165,10 +213,20 @@ void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
     lock.unlock();
     const list<ZelRep>& children = GetChildren();
     for (int i = 0; i < children.Count(); ++i) children[i]->MarkKept();
-    std::vector<ZelBoxPyramid::Rounded> all;
-    all.reserve(size_t(children.Count()));
-    for (int i = 0; i < children.Count(); ++i) all.push_back(GetBounds(*children[i]));
-    auto made = std::make_shared<const ZelBoxPyramid>(std::move(all));
+    std::vector<ZelBoxPyramid::Rounded> boxes;
+    boxes.reserve(size_t(children.Count()));
+    std::vector<int> onScreen;
+    float largest = 0;
+    for (int i = 0; i < children.Count(); ++i) {
+        float size = 0;
+        boxes.push_back(GetBounds(*children[i], size));
+        if (size > 0) onScreen.push_back(i);
+        largest = std::max(largest, size);
+    }
+    std::unique_ptr<const ZelBoxPyramid> inModel;
+    if (!onScreen.empty()) inModel = std::make_unique<const ZelBoxPyramid>(boxes);
+    for (const int i : onScreen) boxes[size_t(i)] = ZelBoxPyramid::Everywhere();
+    auto made = std::make_shared<const Bounds>(ZelBoxPyramid(std::move(boxes)), std::move(inModel), largest);
     lock.lock();
     if (m_bounds || change != m_change) return;
     m_bounds = std::move(made);
@@ -178,14 +236,14 @@ void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
 void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
 {
     const unsigned change = m_change;
-    const std::shared_ptr<const ZelBoxPyramid> bounds = m_bounds;
+    const std::shared_ptr<const Bounds> bounds = m_bounds;
     const std::shared_ptr<const ZelRepRecords> former = m_slots.front().records;
     lock.unlock();
     const list<ZelRep>& children = GetChildren();
     // What was never seen stays as it is: visits make copies for the graphics card.
     std::vector<bool> isWanted(size_t(children.Count()));
     for (size_t i = 0; former && i < isWanted.size(); ++i) isWanted[i] = former->reps[i].taken;
-    bounds->Visit(volume, false, [&](int child, bool, float) { return isWanted[size_t(child)] = true, true; });
+    bounds->boxes.Visit(volume, false, [&](int child, bool, float) { return isWanted[size_t(child)] = true, true; });
     ZelRepRecorder recorder(*volume.recorder);
     for (int i = 0; i < children.Count(); ++i) {
         const list<ZelRep>* const below = children[i]->GetChildren();
@@ -262,7 +320,9 @@ bool ZelChildIndex::IsOneShare()
 std::size_t ZelChildIndex::GetSizeInBytes()
 {
     const std::scoped_lock lock(m_mutex);
-    std::size_t size = sizeof *this + (m_bounds ? m_bounds->GetSizeInBytes() : 0);
+    std::size_t size = sizeof *this;
+    if (m_bounds) size += m_bounds->boxes.GetSizeInBytes();
+    if (m_bounds && m_bounds->inModel) size += m_bounds->inModel->GetSizeInBytes();
     for (const Slot& slot : m_slots)
         if (slot.records) size += slot.records->GetSizeInBytes();
     return size;
@@ -272,15 +332,16 @@ std::size_t ZelChildIndex::GetSizeInBytes()
 
 class ZelChildIndex::Walk {
 public:
-    Walk(ZelChildIndex& index, Kept kept, ZelRender& below, const ZelWalkVolume& view, int inside)
-        : m_index(index), m_children(index.GetChildren()), m_kept(std::move(kept)), m_below(below), m_view(view),
-          m_inside(inside), m_nextChanged(m_kept.changed.begin())
+    Walk(ZelChildIndex& index, Kept kept, const ZelBoxPyramid& boxes, ZelRender& below, const ZelWalkVolume& view,
+         int inside)
+        : m_index(index), m_children(index.GetChildren()), m_kept(std::move(kept)), m_boxes(boxes), m_below(below),
+          m_view(view), m_inside(inside), m_nextChanged(m_kept.changed.begin())
     {
     }
 
     int Draw() // answers how many children nobody has taken down yet
     {
-        m_kept.bounds->Visit(m_view, m_inside != 0, [&](int child, bool within, float distance) {
+        m_boxes.Visit(m_view, m_inside != 0, [&](int child, bool within, float distance) {
             AddChangedBefore(child);
             if (m_nextChanged != m_kept.changed.end() && *m_nextChanged == child)
                 Add({*m_nextChanged++, true, false, 0});
@@ -317,6 +378,7 @@ private:
     ZelChildIndex& m_index;
     const list<ZelRep>& m_children;
     const Kept m_kept;
+    const ZelBoxPyramid& m_boxes; // of what is kept
     ZelRender& m_below;
     const ZelWalkVolume& m_view;
     const int m_inside;
@@ -336,7 +398,12 @@ bool ZelChildIndex::Draw(ZelRender& below, int inside)
     if (s_isSwitchedOff || !below.GetWalkVolume(view)) return false;
     Kept kept = Find(view);
     if (!kept.bounds) return false;
-    if (const int missed = Walk(*this, std::move(kept), below, view, inside).Draw()) {
+    const ZelBoxPyramid* boxes = &kept.bounds->boxes;
+    if (kept.bounds->inModel && view.millimetre > 0) {
+        boxes = kept.bounds->inModel.get();
+        view.Grow(kept.bounds->largest * view.millimetre);
+    }
+    if (const int missed = Walk(*this, std::move(kept), *boxes, below, view, inside).Draw()) {
         const std::scoped_lock lock(m_mutex);
         if (Slot* const slot = FindSlot(view.key)) slot->missed += missed;
     }
@@ -386,14 +453,14 @@ void ZelChildIndex::Walk::LeaveOutBags()
 // The first child that may touch the volume, which is given in the frame above the matrix; -1: there is none.
 int ZelChildIndex::FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix)
 {
-    std::shared_ptr<const ZelBoxPyramid> bounds;
+    std::shared_ptr<const Bounds> bounds;
     {
         const std::scoped_lock lock(m_mutex);
         if (m_changed.empty()) bounds = m_bounds;
     }
     if (!bounds || (matrix && !IsSimilarity(*matrix))) return 0;
     int first = -1;
-    bounds->Visit(matrix ? Move(volume, *matrix) : volume, false, [&first](int place, bool, float) {
+    bounds->boxes.Visit(matrix ? Move(volume, *matrix) : volume, false, [&first](int place, bool, float) {
         first = place;
         return false;
     });

@@ -39,9 +39,16 @@ public:
     std::size_t GetSizeInBytes();
 
 private:
+    // Some children have parts that keep their size on the screen, so that only walks that know how large these may be
+    // can leave them out. The others take them for unbounded.
+    struct Bounds {
+        ZelBoxPyramid boxes;
+        std::unique_ptr<const ZelBoxPyramid> inModel; // without such parts; null: nobody has any
+        float largest;                                // of these, in millimetres
+    };
     // What one walk uses.
     struct Kept {
-        std::shared_ptr<const ZelBoxPyramid> bounds; // null: there is no index
+        std::shared_ptr<const Bounds> bounds; // null: there is no index
         std::shared_ptr<const ZelRepRecords> records;
         std::vector<int> changed; // children, in order
         unsigned change = 0;      // the last one before the walk
@@ -62,11 +69,11 @@ private:
     void End();
     ZelBoxPyramid::Box GetBox(); // around all children
     int FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix);
-    static ZelBoxPyramid::Rounded GetBounds(ZelRep& child);
+    static ZelBoxPyramid::Rounded GetBounds(ZelRep& child, float& onScreen);
 
     ZelRep& m_bag;
     std::mutex m_mutex; // guards what follows
-    std::shared_ptr<const ZelBoxPyramid> m_bounds;
+    std::shared_ptr<const Bounds> m_bounds;
     std::vector<Slot> m_slots; // the last one used first
     std::vector<int> m_changed;
     int m_lookups = 0;     // of changed children, since the last walk

@@ -11,7 +11,9 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -62,6 +64,7 @@ public:
 
 private:
     ZelGraphicAttributeSet MakeAttributes();
+    Zel3DRep* MakeShape(const float* line);
     Zel3DRep* MakeLeaf();
     Zel4x4Matrix MakeMatrix(float spread);
     Zel3DBagRep* MakeBag(int depth, float spread);
@@ -94,10 +97,20 @@ Zel3DFaceGP* Scene::MakeFace() // of two triangles
                            ZelCopyVertices | ZelCopyNormals, nullptr);
 }
 
+Zel3DRep* Scene::MakeShape(const float* line)
+{
+    const ZelMathPointf from(line[0], line[1], line[2]), to(line[3], line[4], line[5]);
+    switch (Random(3)) {
+    case 0: return new Zel3DLineRep(line);
+    case 1: return new Zel3DPointRep(to, CROSS); // keeps its size on the screen
+    default: return new Zel3DCuboidRep(from, {2, 0, 0}, {0, 1, 0}, {0, 0.5f, 1}, 1);
+    }
+}
+
 Zel3DRep* Scene::MakeLeaf()
 {
     const float line[] = {0, 0, 0, Random(1.f, 2.f), 1, 1};
-    if (Random(12) == 0) return m_leaves.emplace_back(new Zel3DLineRep(line));
+    if (Random(4) == 0) return m_leaves.emplace_back(MakeShape(line));
     auto* const rep = new ZelSurfacicRep;
     m_leaves.push_back(rep);
     for (int i = Random(3); i >= 0; --i) rep->AddGeomFace(MakeFace(), new ZelGraphicAttributeSet(MakeAttributes()));
@@ -249,8 +262,10 @@ std::string Pick(Scene& scene, unsigned seed)
         found.SetMaxPickLimit(100000);
         const ZelMathPointf from(place(), -60, place());
         const ZelMathVectorf along(place() / 2 - from.x, 60, place() / 2 - from.z);
-        scene.window->Pick(*scene.viewpoint, ZelPickSimple, from, ZelMathDirectionf(along), i % 2 ? 0.01f : 4.f,
-                           2 * along.Norm(), 1e-4f, 1e-4f, found, nullptr, 0);
+        constexpr int styles[] = {ZelPickSimple, ZelPickSimpleWithNormal, ZelPickNoOutside, ZelPickInside};
+        const float size = i < 2 ? 1e-4f : 20;
+        scene.window->Pick(*scene.viewpoint, styles[i], from, ZelMathDirectionf(along), i % 2 ? 0.01f : 4.f,
+                           2 * along.Norm(), size, size, found, nullptr, 0);
         for (int p = 0; p < found.GetPathCount(); ++p) {
             const ZelPickPath& path = *found.GetPickPathList()[p];
             for (int k = 0; k < path.Size(); ++k) text << path[k] << '/';
