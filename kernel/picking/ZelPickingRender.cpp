@@ -90,6 +90,7 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
 
 void ZelPickingRender::EndDraw(ZelViewpoint& viewpoint)
 {
+    PickCutSurface();
     ZelRepRender::EndDraw(viewpoint);
     m_sceneViewpoint = nullptr;
     m_seen = m_box = {};
@@ -192,6 +193,7 @@ void ZelPickingRender::PushReference()
 
 void ZelPickingRender::PopReference()
 {
+    PickCutSurface();
     ZelRepRender::PopReference();
     m_path->Pop();
     m_path->Load(-1);
@@ -234,11 +236,13 @@ void ZelPickingRender::Note(const ZelGraphicAttributeSet& set)
 
 void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep)
 {
+    PickCutSurface();
     Note(set);
     m_path->Load(&rep);
     m_path->Load(-1); // those of the rep before
     m_path->SetViewpoint(m_sceneViewpoint);
     m_rep = Tested;
+    m_mayShowInside = m_seen.HasSurfaces() && m_support->ViewMode(ZelViewFaces) && !m_lightingDisabled;
 }
 
 // --- The zone ---
@@ -340,7 +344,9 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DB
     if (sphere.IsFinite() && (IsOutsideZone(center, radius) || IsHidden(center, radius))) return 0;
     Enter(set, rep);
     const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
-    if (isLeaf && sphere.IsFinite() && IsInsideZone(center, radius) && IsShownWhole(center, radius)) {
+    const bool isWhole = sphere.IsFinite() && IsShownWhole(center, radius);
+    if (isWhole) m_mayShowInside = false;
+    if (isLeaf && isWhole && IsInsideZone(center, radius)) {
         m_rep = Small;
         m_smallCenter = sphere.center;
     }
@@ -352,7 +358,8 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const float*
     if (!set.IsPickable() || IsOutsideZone(center, radius)) return 0;
     Note(set);
     m_path->Load(element);
-    if (m_rep != Tested || !IsInsideZone(center, radius) || !IsShownWhole(center, radius)) return m_rep != Taken;
+    if (m_rep != Tested || m_mayShowInside || !IsInsideZone(center, radius) || !IsShownWhole(center, radius))
+        return m_rep != Taken;
     AddMiddle({center[0], center[1], center[2]});
     return 0;
 }

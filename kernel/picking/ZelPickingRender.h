@@ -205,11 +205,17 @@ private:
     void OpenLevel();
     void Note(const ZelGraphicAttributeSet& set); // the attributes of what comes, and whether they are those of solids
     bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
+    bool IsTransparent() const
+    {
+        return m_transparencyForced ? m_inheritedColor.alpha < 255 : m_currentAttribute.IsTransparent();
+    }
 
     bool IsOutsideZone(const float* center, float radius) const;
     bool IsInsideZone(const float* center, float radius) const;
     bool IsSeen(const ZelMathPointf& point) const;
     void CutAsSupport(ZelViewpoint& viewpoint);
+    void NoteCrossing(const float* a, const float* b, const float* c, float part);
+    void PickCutSurface();
     void AddMiddle(const ZelMathPointf& center); // a hit of something taken whole
     int TakeSmallRep();                          // 0, so that nothing more is made of the element
 
@@ -254,7 +260,14 @@ private:
     int m_boost = 0;                       // reps above that want to come first
     int m_inheritedType = 0;               // 2 in a drawing placed in space
     std::vector<unsigned int> m_viewModes; // put aside by reps that are picked in a mode of their own
-    ZelVisibleSpace m_box;                 // of the support, in its main viewpoint
+    struct Crossing {
+        float part; // of the ray
+        int turn;   // 1 out of a solid, -1 into it
+    };
+    bool m_mayShowInside = false; // the rep that is tested, through cuts
+    std::vector<Crossing> m_crossings;
+    const float* m_outward = nullptr; // of the triangle that is tested, where it knows
+    ZelVisibleSpace m_box;            // of the support, in its main viewpoint
     RepState m_rep = Tested;
     ZelMathPointf m_smallCenter;
     std::vector<Level> m_levels;

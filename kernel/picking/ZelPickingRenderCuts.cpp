@@ -171,10 +171,59 @@ void ZelPickingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filte
         }
         cells.push_back(std::move(cell));
     }
-    m_seen.Cut(std::move(cells));
+    m_seen.Cut(std::move(cells), true);
 }
 
 void ZelPickingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter*) { m_seen.EndCut(); }
+
+// --- The surfaces of cuts through solids ---
+
+// Each face of a solid counts where the ray meets it, also when it has been cut away there.
+void ZelPickingRender::NoteCrossing(const float* a, const float* b, const float* c, float part)
+{
+    if (m_currentAttribute.GetGeometryKind() != ZelKindVolume || IsTransparent()) return;
+    const auto at = [](const float* p) { return ZelMathVector(p[0], p[1], p[2]); };
+    ZelMathVector outward = ((at(b) - at(a)) ^ (at(c) - at(a)));
+    if (m_outward && outward * at(m_outward) < 0) outward = -outward;
+    m_crossings.push_back({part, outward * ZelMathVector(m_ray.direction) > 0 ? 1 : -1});
+}
+
+// The rep in the current path is known: where the ray enters what is kept in the middle of its solid, that is hit.
+void ZelPickingRender::PickCutSurface()
+{
+    if (m_crossings.empty()) return;
+    constexpr float faceDimension = 2;
+    std::vector<Crossing> crossings = std::exchange(m_crossings, {});
+    constexpr float slack = 1e-5f; // faces on a cut aren't behind it
+    std::ranges::sort(crossings, {}, [](const Crossing& crossing) { return std::pair(crossing.turn, crossing.part); });
+    const auto isSame = [](const Crossing& x, const Crossing& y) { // where two triangles meet
+        return x.turn == y.turn && y.part - x.part < slack / 10;
+    };
+    crossings.erase(std::unique(crossings.begin(), crossings.end(), isSame), crossings.end());
+
+    const Zel4x4Matrix& toScene = m_path->GetMatrix();
+    for (const auto& [part, normal] :
+         m_seen.FindSurfaces(toScene * m_ray.nearPoint, toScene * (m_ray.nearPoint + m_ray.direction))) {
+        int depth = 0; // solids that the place lies in
+        float end = 1;
+        for (const Crossing& crossing : crossings) {
+            if (crossing.part <= part + slack) continue;
+            depth += crossing.turn;
+            if (crossing.turn > 0) end = std::min(end, crossing.part);
+        }
+        if (depth <= 0) continue;
+        // Where reps share a place, the picture shows the one that ends first.
+        const float ofHit = float(part) + slack / 10 * end;
+        Zel4x4Matrix back;
+        toScene.GetInvertedMatrix(back);
+        m_path->Load(-1); // it is no element
+        m_path->SetZBuffer(1);
+        if (SetPickPath(m_ray.nearPoint + float(part) * m_ray.direction,
+                        back * ZelMathDirectionf(ZelMathVectorf(normal)), ofHit, faceDimension, 0))
+            AddPickPath();
+        return;
+    }
+}
 
 // --- Scissors: polygons of the drawing, which cut along the lines of sight ---
 

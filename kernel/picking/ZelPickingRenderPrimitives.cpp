@@ -120,10 +120,12 @@ int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension
 int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id)
 {
     if (m_rep != Tested) return TakeSmallRep();
-    if (!a || !b || !c || !m_3DViewport || m_3DViewport->LeavesOut(a, b, c)) return 0;
+    if (!a || !b || !c || !m_3DViewport) return 0;
+    float part = 0;
+    if (m_mayShowInside && MeetsTriangle(m_ray.nearPoint, m_ray.direction, a, b, c, part)) NoteCrossing(a, b, c, part);
+    if (m_3DViewport->LeavesOut(a, b, c)) return 0;
 
     Ray ray = m_ray;
-    float part = 0;
     const auto meetsIt = [&] {
         return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part) &&
                IsSeen(ray.nearPoint + part * ray.direction);
@@ -225,7 +227,7 @@ int ZelPickingRender::PickTriangle2D(const float* a, const float* b, const float
 
 void ZelPickingRender::NoteCovering()
 {
-    if (!m_currentAttribute.IsTransparent()) m_path->SetCovering(true);
+    if (!IsTransparent()) m_path->SetCovering(true);
 }
 
 // --- Points and lines ---
@@ -320,14 +322,17 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     bool isHit = false;
     int id = 0;
     const float* const own = m_givesNormals ? parts.normal : nullptr;
-    const float* const normals = m_givesNormals && !own ? m_vertexBuffer->GetNormals() : nullptr;
+    const bool hasNormals = m_vertexBuffer->GetNumberOfNormals() >= m_vertexBuffer->GetNumberOfVertices();
+    const float* const outwards = hasNormals ? m_vertexBuffer->GetNormals() : nullptr;
+    const float* const normals = m_givesNormals && !own ? outwards : nullptr;
     const auto test = [&](const void* indices, size_t a, size_t b, size_t c) { // true: the face is done
         const size_t at[] = {parts.Offset(indices, a), parts.Offset(indices, b), parts.Offset(indices, c)};
         if (std::max({at[0], at[1], at[2]}) + 2 >= floats) return false; // damaged files
         for (int i = 0; normals && i < 3; ++i) m_cornerNormals[i] = normals + at[i];
+        m_outward = parts.normal ? parts.normal : outwards ? outwards + at[0] : nullptr;
         const int before = m_list.GetPathCount();
         if (PickTriangle3D(vertices + at[0], vertices + at[1], vertices + at[2], own, id)) isHit = true;
-        m_cornerNormals[0] = nullptr;
+        m_cornerNormals[0] = m_outward = nullptr;
         return m_stopAfterFirst && (isHit || m_list.GetPathCount() > before);
     };
     const auto end = [&] {

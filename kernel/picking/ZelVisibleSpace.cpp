@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-void ZelVisibleSpace::Cut(std::vector<Cell> kept)
+void ZelVisibleSpace::Cut(std::vector<Cell> kept, bool hasSurfaces)
 {
-    m_innermost = std::make_shared<const Kept>(Kept{std::move(kept), m_innermost});
+    m_innermost =
+        std::make_shared<const Kept>(Kept{std::move(kept), m_innermost, hasSurfaces, hasSurfaces || HasSurfaces()});
 }
 
 void ZelVisibleSpace::EndCut()
@@ -13,15 +14,61 @@ void ZelVisibleSpace::EndCut()
     if (m_innermost) m_innermost = m_innermost->outer;
 }
 
-bool ZelVisibleSpace::HasAll(const ZelMathPointf& center, float radius) const
+bool ZelVisibleSpace::Kept::Holds(const ZelMathPointf& center, float radius) const
 {
-    const auto holds = [&](const Cell& cell) {
+    return std::any_of(cells.begin(), cells.end(), [&](const Cell& cell) {
         return std::all_of(cell.begin(), cell.end(),
                            [&](const Plane& plane) { return plane.DistanceTo(center) <= -radius; });
+    });
+}
+
+bool ZelVisibleSpace::HasAll(const ZelMathPointf& center, float radius) const
+{
+    const Kept* kept = m_innermost.get();
+    while (kept && kept->Holds(center, radius)) kept = kept->outer.get();
+    return !kept;
+}
+
+std::vector<ZelVisibleSpace::Entry> ZelVisibleSpace::FindSurfaces(const ZelMathPointf& from,
+                                                                  const ZelMathPointf& to) const
+{
+    constexpr double slack = 1e-6; // between cells that lie side by side
+    struct Way : Entry {
+        double end;
     };
-    for (const Kept* kept = m_innermost.get(); kept; kept = kept->outer.get())
-        if (std::none_of(kept->cells.begin(), kept->cells.end(), holds)) return false;
-    return true;
+    std::vector<Entry> entries;
+    for (const Kept* kept = m_innermost.get(); kept; kept = kept->outer.get()) {
+        if (!kept->isSolid) continue;
+        std::vector<Way> ways;
+        for (const Cell& cell : kept->cells) {
+            Way way{{0, {}}, 1};
+            for (const Plane& plane : cell) {
+                const double fromHere = plane.DistanceTo(from), fromThere = plane.DistanceTo(to),
+                             part = fromHere / (fromHere - fromThere);
+                if (fromHere > 0 && fromThere > 0)
+                    way.end = -1;
+                else if (fromHere > 0 && part > way.part)
+                    way.part = part, way.normal = plane.normal;
+                else if (fromThere > 0)
+                    way.end = std::min(way.end, part);
+            }
+            if (way.part < way.end) ways.push_back(way);
+        }
+        std::ranges::sort(ways, {}, &Way::part);
+        double end = 0; // what is kept at the start has no surface there
+        for (const Way& way : ways) {
+            const ZelMathPointf behind = from + float(way.part + slack) * (to - from);
+            const auto isSeenThrough = [&](const Kept& other) { return &other == kept || other.Holds(behind, 0); };
+            const Kept* other = m_innermost.get();
+            if (way.part > end + slack) {
+                while (other && isSeenThrough(*other)) other = other->outer.get();
+                if (!other) entries.push_back(way);
+            }
+            end = std::max(end, way.end);
+        }
+    }
+    std::ranges::sort(entries, {}, &Entry::part);
+    return entries;
 }
 
 bool ZelVisibleSpace::HasNone(const ZelMathPointf& center, float radius) const

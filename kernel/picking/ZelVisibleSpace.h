@@ -19,13 +19,21 @@ public:
     using Cell = std::vector<Plane>; // convex
     using Outline = std::vector<ZelMathPointf>;
 
-    void Cut(std::vector<Cell> kept); // the cells lie side by side; without any nothing is seen
-    void EndCut();                    // the innermost one
+    // The cells lie side by side; without any nothing is seen. Through some cuts solids still look solid.
+    void Cut(std::vector<Cell> kept, bool hasSurfaces = false);
+    void EndCut(); // the innermost one
 
     bool IsWhole() const { return !m_innermost; } // then nobody needs to ask
     bool Contains(const ZelMathPointf& point) const { return HasAll(point, 0); }
     bool HasAll(const ZelMathPointf& center, float radius) const;  // surely
     bool HasNone(const ZelMathPointf& center, float radius) const; // surely
+    // Where a segment enters what is seen through such cuts, in order.
+    struct Entry {
+        double part; // of its length
+        ZelMathDirection normal;
+    };
+    std::vector<Entry> FindSurfaces(const ZelMathPointf& from, const ZelMathPointf& to) const;
+    bool HasSurfaces() const { return m_innermost && m_innermost->hasSurfaces; }
     // Calls visit(outline) for each visible part of a point, a segment or a convex outline.
     template<class Visit> void ForEachPart(const Outline& outline, Visit visit) const
     {
@@ -36,6 +44,8 @@ private:
     struct Kept {
         std::vector<Cell> cells;
         std::shared_ptr<const Kept> outer;
+        bool isSolid, hasSurfaces;                                   // this cut, and any up to here
+        bool Holds(const ZelMathPointf& center, float radius) const; // surely
     };
     static bool CutBy(const Cell& cell, Outline& outline); // false: nothing is left
 

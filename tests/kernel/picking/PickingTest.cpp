@@ -16,6 +16,7 @@
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -234,6 +235,44 @@ TEST_F(PicksInSpace, KnowNothingOfWhatIsCutAway)
     auto* filtered = new Zel3DFilterBagRep;
     filtered->AddFilter(sections.Get());
     show(filtered, "sections");
+}
+
+// Through a section a solid looks solid, however it is placed.
+TEST_F(PicksInSpace, MeetTheSurfaceOfACut)
+{
+    const auto profile =
+        ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, ZelMathDirectionf(1, 0, 0), 1));
+    const float line[] = {0, -50, 10, 0, 50, 10};
+    profile->SetPolygon(2, line);
+    const auto sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+    sections->AddClippingGeom(profile.Get());
+    auto* const cut = new Zel3DFilterBagRep;
+    cut->AddFilter(sections.Get());
+    auto* const mirrored = new Zel3DBagRep;
+    mirrored->SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}));
+    cut->AddChild(*mirrored);
+    auto* const cuboid = new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 20}, 1);
+    auto* const tube = new Zel3DCylinderRep(ZelMathPointf(0, 0, 0), ZelMathPointf(0, 0, 20), 5, nullptr);
+    viewpoint->AddRep(cut);
+    for (Zel3DRep* rep : {static_cast<Zel3DRep*>(cuboid), static_cast<Zel3DRep*>(tube)})
+        for (Zel3DBagRep* bag : {static_cast<Zel3DBagRep*>(cut), mirrored}) {
+            bag->AddChild(*rep);
+            for (const int style : {ZelPickSimple, ZelPickSimpleWithNormal}) {
+                const ZelMathPoint2Df pixel = ToPixel({1, 2, 10});
+                Pick(pixel.x, pixel.y, 1, style);
+                ASSERT_GE(found.GetPathCount(), 1);
+                EXPECT_EQ(Path(0)[Path(0).Size() - 1], rep);
+                EXPECT_NEAR(Path(0).GetGlobalIntersection().z, 10, 1e-3f);
+                EXPECT_NEAR(std::abs(Path(0).GetGlobalNormal().z), 1, 1e-3f);
+                Pick(1, 1, 1, style);
+                EXPECT_EQ(found.GetPathCount(), 0);
+            }
+            bag->RemoveChild(*rep);
+        }
+    viewpoint->RemoveRep(cut);
+    cut->Destroy();
+    cuboid->Destroy();
+    tube->Destroy();
 }
 
 // The box chooses reps and leaves them whole: one that reaches into it is found all over, one beside it nowhere.

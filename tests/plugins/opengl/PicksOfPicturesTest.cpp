@@ -258,6 +258,37 @@ TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
     }
 }
 
+// In the light the surfaces of cuts hide what lies in the solids or behind them.
+TEST_F(PicksOfPictures, CutSolidsAreFoundWhereTheyLookSolid)
+{
+    m_support->DisableLighting(0);
+    m_support->SetGlobalAmbientLight(1, 1, 1); // so that they show their colours as they are
+    m_support->SetDefaultCoefficients(1, 0, 0);
+    for (int scene = 0; scene < 8; ++scene) {
+        SCOPED_TRACE(scene);
+        Look(scene % 2 ? ZelParallel : ZelPerspective);
+        for (int i = 0; i < 27; ++i) { // each in a place of its own
+            i % 3 ? AddBox() : AddCylinder();
+            const ZelMathVectorf turn(ZelMathVectorf(RandomPoint(2) - ZelMathPointf()));
+            constexpr float scale = 0.35f, step = 5;
+            Zel4x4Matrix matrix(turn, ZelMathPointf());
+            matrix *= Zel4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, scale},
+                                   {step * float(i % 3 - 1), step * float(i / 3 % 3 - 1), step * float(i / 9 - 1)});
+            const list<ZelRep>& children = *m_scene->GetChildren();
+            static_cast<Zel3DBagRep*>(children[children.Count() - 1])->SetMatrix(matrix);
+        }
+        m_sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+        const auto profile = ZelRef<ZelVisClippingProfile>::Take(
+            ZelVisClippingProfile::Create({}, ZelMathDirectionf(Random(-0.3f, 0.3f), Random(-0.3f, 0.3f), 1), 1));
+        const float line[] = {-9, Random(-3, 3), 0, 1, Random(-3, 3), 0, Random(-3, 9), -8, 0};
+        profile->SetPolygon(3, line);
+        m_sections->AddClippingGeom(profile.Get());
+        Compare("cut", 2);
+        m_sections = {};
+        Clear();
+    }
+}
+
 TEST_F(PicksOfPictures, TextsAndImagesAreFoundInTheirWholeBox)
 {
     using Drawing = std::function<void(ZelRender&)>;
