@@ -53,7 +53,6 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
         m_currentCuts = cuts;
         if (!FindSurfaces() || !ShowCuts(DrawCutsAside(displayLists))) break;
     }
-    m_drawing.SetSections(nullptr);
     m_states.PopAttrib();
     m_currentCuts = nullptr;
     m_hidesOnly = hidesOnly;
@@ -78,6 +77,7 @@ bool ZelOpenGLDrawRender::FindSurfaces()
         m_drawing.GetEffects().SetUnit("sections", ZelOpenGLPrograms::SectionUnit);
         CoverWindow();
     }
+    m_drawing.SetSections(nullptr); // until a filter begins
     m_states.PopAttrib();
     canvas.Use(picture);
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SurfaceUnit);

@@ -125,6 +125,29 @@ TEST_F(CutsOfAScene, HoldWithinEachOther)
     outer->Destroy();
 }
 
+TEST_F(CutsOfAScene, CoverOtherSolidsBehindThem)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    auto* const whole = new Zel3DCuboidRep({-1, -1, -3}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    whole->SetColorRGBA(0, 255, 0, 255);
+    m_viewpoint->AddRep(whole);
+    auto* const bag = new CutBag;
+    auto* const solid = new Zel3DCuboidRep({-2, -2, -4}, {4, 0, 0}, {0, 4, 0}, {0, 0, 8}, ZelColorWhite);
+    solid->SetColorRGBA(255, 0, 0, 255);
+    bag->AddChild(*solid);
+    m_viewpoint->AddRep(bag);
+    for (const float side : {1.f, -1.f}) {
+        bag->CutInstead({-10 * side, 0, 0, 10 * side, 0, 0}); // the front half goes, or the back
+        Draw();
+        EXPECT_GT(At(0, 0)[0], 100) << side;
+        EXPECT_EQ(At(0, 0)[1], 0) << side;
+    }
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{whole, bag}) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
 TEST_F(CutsOfAScene, TakeAwayEverythingOnTheirSide)
 {
     const ZelMathPointf corners[] = {{2, 0, 0}, {2, 1, 0}};
