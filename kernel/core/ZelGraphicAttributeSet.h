@@ -40,6 +40,11 @@ public:
     constexpr int GetBlue() const { return rgba >> 8 & 0xFF; }
     constexpr int GetAlpha() const { return rgba & 0xFF; }
 
+    constexpr int GetShownColor() const // of the highlighted and the dimmed, that of all such
+    {
+        return IsHighlighted() ? int(ZelColorHighlight) : IsLowlighted() ? int(ZelColorLowlight) : GetColor();
+    }
+
     // The default colour of edges, which shows that they have none of their own.
     constexpr bool IsBlack() const
     {

@@ -108,15 +108,15 @@ void ZelHLRCullingRender::AddInstance(ZelRep* rep)
     GetCurrentMatrix(matrix);
     if (SearchAndAddInDittoList(rep, matrix)) return;
 
-    constexpr int mostLineTypes = 55, mostThicknesses = 63, plain = 1;
+    constexpr int mostLineTypes = 55, plain = 1;
     unsigned int flags = 0;
-    if (m_nesting.lineType > 0) {
+    if (const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritLineType)) {
         flags |= ZelHLRInstance::LineTypeFromAbove;
-        m_attributes.SetLineType(unsigned(m_forcedLineType > mostLineTypes ? plain : m_forcedLineType));
+        m_attributes.SetLineType(unsigned(forced->GetLineType() > mostLineTypes ? plain : forced->GetLineType()));
     }
-    if (m_nesting.thickness > 0) {
+    if (const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritThickness)) {
         flags |= ZelHLRInstance::ThicknessFromAbove;
-        m_attributes.SetThickness(unsigned(m_forcedThickness > mostThicknesses ? plain : m_forcedThickness));
+        m_attributes.SetThickness(unsigned(forced->GetThickness()));
     }
     const bool reportsGroup = m_group && GetModelObject(*rep);
     m_instances.AddInstance(rep, matrix, m_attributes, flags, reportsGroup ? m_group : nullptr, m_view);
@@ -141,17 +141,11 @@ int ZelHLRCullingRender::SearchAndAddInDittoList(ZelRep* rep, const Zel4x4Matrix
     return 0;
 }
 
-void ZelHLRCullingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
-{
-    if (set && mode & ZelInheritLineType && m_nesting.lineType == 0) m_forcedLineType = int(set->GetLineType());
-    if (set && mode & ZelInheritThickness && m_nesting.thickness == 0) m_forcedThickness = int(set->GetThickness());
-    ZelCullingRender::InheritAttributes(set, mode);
-}
-
 // A colour that a rep above forces holds with all that stands beside it.
 void ZelHLRCullingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
 {
-    m_attributes = m_nesting.color > 0 ? m_colorAttribute : m_nesting.color2 > 0 ? m_colorAttribute2 : set;
+    const ZelGraphicAttributeSet* const forced = m_forced.FindColor();
+    m_attributes = forced ? *forced : set;
     ZelCullingRender::SetCurrentAttribute(set);
 }
 

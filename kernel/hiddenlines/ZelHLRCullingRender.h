@@ -24,7 +24,6 @@ class ZelHLRCullingRender : public ZelCullingRender {
     int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
     int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
     void AddInstance(ZelRep* rep) override;
-    void InheritAttributes(ZelGraphicAttributeSet* set, int mode) override;
     using ZelCullingRender::SetCurrentAttribute;
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
 

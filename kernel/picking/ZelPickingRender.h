@@ -207,7 +207,8 @@ private:
     bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
     bool IsTransparent() const
     {
-        return m_transparencyForced ? m_inheritedColor.alpha < 255 : m_currentAttribute.IsTransparent();
+        const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritTransparency);
+        return (forced ? *forced : m_currentAttribute).IsTransparent();
     }
 
     bool IsOutsideZone(const float* center, float radius) const;

@@ -29,43 +29,21 @@
 using namespace ZelVizElementTypes;
 using Opcode = ZelDisplayListOpcode;
 
-// --- Inherited attributes: only the outermost bracket of each kind is recorded ---
+// --- What is forced from above ---
 
 void ZelCullingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
 {
     if (!set || !m_displayList) return;
-    const auto bits = unsigned(mode);
-    const std::pair<unsigned int, int*> kinds[] = {{ZelInheritOwnColor, &m_suspensionNesting},
-                                                   {ZelInheritHighlight, &m_highlightNesting},
-                                                   {ZelInheritThickness, &m_nesting.thickness},
-                                                   {ZelInheritLineType, &m_nesting.lineType},
-                                                   {ZelInheritColor, &m_nesting.color},
-                                                   {ZelInheritSeparateColor, &m_nesting.color2},
-                                                   {ZelInheritTransparency, &m_nesting.transparency}};
-    unsigned int changed = 0;
-    for (const auto& [begin, nesting] : kinds) {
-        if (bits & begin && (*nesting)++ == 0) changed |= begin;
-        if (bits & ZelInheritanceEnd(begin) && *nesting > 0 && --*nesting == 0) changed |= ZelInheritanceEnd(begin);
-    }
+    if (mode & ZelInheritSuppression) ++m_suppression;
+    if (mode & ZelEndSuppression) --m_suppression;
+    ZelRepRender::InheritAttributes(set, mode);
+}
 
-    const ZelGraphicAttributeSet none(0, 255);
-    if (changed & ZelInheritColor) m_colorAttribute = *set;
-    if (changed & ZelEndColor) m_colorAttribute = none;
-    if (changed & ZelInheritSeparateColor) m_colorAttribute2 = *set;
-    if (changed & ZelEndSeparateColor) m_colorAttribute2 = none;
-    if (changed & ZelInheritTransparency) m_forcedTransparency = set->IsTransparent() ? 1 : 2;
-    if (changed & ZelEndTransparency) m_forcedTransparency = 0;
-
-    if (bits & ZelInheritFilteredReps) ++m_showFilteredNesting;
-    if (bits & ZelEndFilteredReps && m_showFilteredNesting > 0) --m_showFilteredNesting;
-    m_showFiltered = m_showFilteredNesting > 0;
-
-    if (bits & ZelInheritSuppression) ++m_suppression;
-    if (bits & ZelEndSuppression) --m_suppression;
-
-    if (!changed) return;
-    m_displayList->AddStateInheritAttribute(*set, changed);
-    m_currentAttribute = none; // the next one counts, even if it is the same
+void ZelCullingRender::ApplyAttributes()
+{
+    if (!m_displayList) return;
+    m_displayList->SetForcedAttributes(m_forced);
+    m_currentAttribute = {0, 255}; // the next one counts, even if it is the same
 }
 
 // --- The list of an element ---
@@ -80,9 +58,10 @@ int ZelCullingRender::ChooseFaceList(const ZelGraphicAttributeSet& set)
     const bool materials = ViewMode(ZelViewMaterials);
     if (materials && IsMaterialInDLTranspart(m_currentMaterial)) return TransparentFaces;
     if (materials && m_currentMaterial && m_currentMaterial->GetMaterialPropertiesActivation()) return opaque;
-    if (m_forcedTransparency == 2) return opaque;
+    const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritTransparency);
+    if (forced && !forced->IsTransparent()) return opaque;
     if (set.IsTransparent() && (materials || !ShowsOpaque())) return TransparentFaces;
-    return m_forcedTransparency == 1 && !ShowsOpaque() ? TransparentFaces : opaque;
+    return forced && !ShowsOpaque() ? TransparentFaces : opaque;
 }
 
 int ZelCullingRender::ChooseList(const ZelGraphicAttributeSet& set)
@@ -133,7 +112,7 @@ void ZelCullingRender::InheritElementType(int type, int mode)
     m_forcedList = ForcedList(mode);
     if (mode) {
         if (type == NoList || type == Highlight) {
-            const bool highlighted = type == Highlight || (m_highlightNesting > 0 && !m_allElementsInZ);
+            const bool highlighted = type == Highlight || (IsHighlightForced() && !m_allElementsInZ);
             if (m_furtive)
                 m_list = m_allElementsInZ ? FurtiveLineic : Furtive;
             else if (highlighted && m_displayList->GetType() == ZelDisplayList3D)

@@ -80,7 +80,7 @@ void ZelCullingRender::EndDraw(ZelViewpoint& viewpoint)
     UseSceneViews();
     m_levels.clear();
     ZelRepRender::EndDraw(viewpoint);
-    if (m_displayList) m_displayList->EndStateInheritAttribute();
+    if (m_displayList) m_displayList->EndState();
     m_currentMaterial = nullptr;
     m_allElementsInZ = m_suppression = 0;
     viewpoint.AddFilledDisplayList(viewpoint.GetDisplayListToFill());

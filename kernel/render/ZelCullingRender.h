@@ -100,6 +100,7 @@ class ZelCullingRender : public ZelRepRender {
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override;
 
 protected:
+    void ApplyAttributes() override;
     void UpdateViews() override;
     void ReferenceChanged() override;
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
@@ -166,7 +167,6 @@ private:
     unsigned int m_lastPlace = 0, m_viewsPlace = 0; // 0: the scene
 
     ForcedList m_forcedList = Free;
-    int m_forcedTransparency = 0; // 0 not, 1 transparent, 2 opaque
     int m_filterPlanesNesting = 0;
     const bool m_leavesOutPlainReps; // draws only those that don't keep their attributes, in the main view
     int m_suppression = 0;           // above 0: nothing is recorded

@@ -72,8 +72,9 @@ bool ZelCullingRender::GetWalkVolume(ZelWalkVolume& volume)
     if (MayRepeat()) {
         volume.recorder = this;
         volume.key = {m_viewMode,
-                      unsigned(m_showFiltered != 0) | unsigned(m_highlightNesting > 0) << 1 |
-                          unsigned(m_nesting.color > 0) << 2 | unsigned(GetDriverCapability(ZelDriverIsFull) == 1) << 3,
+                      unsigned(DrawsFilteredReps() != 0) | unsigned(IsHighlightForced() != 0) << 1 |
+                          unsigned(IsColorForced() != 0) << 2 |
+                          unsigned(GetDriverCapability(ZelDriverIsFull) == 1) << 3,
                       m_support->GetLevelOfDetailWord(), ZelGetSettingsStamp(), m_gpuStorageManager};
     }
     return true;

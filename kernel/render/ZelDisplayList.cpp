@@ -3,7 +3,6 @@
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelColorIndex.h"
-#include "kernel/core/ZelInheritance.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
@@ -22,8 +21,6 @@ const ZelGraphicAttributeSet noAttribute(~0u, 0xAAAAAAAA);
 char nothing;
 auto* const noMaterial = reinterpret_cast<ZelGraphicMaterial*>(&nothing);
 auto* const noBuffer = reinterpret_cast<ZelVizVertexBuffer*>(&nothing);
-
-constexpr unsigned int beginBits = 0x55555555;
 
 template<class Matrix> void* CopyMatrix(void* place, const void* matrix)
 {
@@ -59,8 +56,8 @@ void ZelDisplayList::Reset()
         list.material = nullptr;
         list.matrices.clear();
         list.viewpoint = nullptr;
-        list.brackets.clear();
-        list.bracketChange = 0;
+        list.forced = {};
+        list.forcedChange = 0;
         list.toleranceCode = 1;
         list.reference = 0;
         list.refinement = {};
@@ -71,8 +68,8 @@ void ZelDisplayList::Reset()
     m_scene = {};
     m_viewpoints.clear();
     m_viewports.clear();
-    m_brackets.clear();
-    m_bracketChange = 0;
+    m_forced = {};
+    m_forcedChange = 0;
     m_vertexBuffer = nullptr;
     m_toleranceCode = 1;
     m_reference = 0;
@@ -260,7 +257,7 @@ void ZelDisplayList::WriteState(ElementList& list)
         Write(list, FromInt(int(m_refinement.mode)), Opcode::ActivateRefinement);
         Write(list, FromFloat(m_refinement.quality), Opcode::SetQuality);
     }
-    if (list.bracketChange != m_bracketChange) WriteBrackets(list);
+    if (list.forcedChange != m_forcedChange) WriteForcedAttributes(list);
     if (list.material != list.writtenMaterial) {
         list.writtenMaterial = list.material;
         Write(list, list.material, Opcode::SetCurrentMaterial);
@@ -298,52 +295,50 @@ void ZelDisplayList::SetClippingPlanes(int count, const float* points, const flo
     std::copy_n(normals, 3 * m_clippingPlanes.count, m_clippingPlanes.normals[0]);
 }
 
-// --- Inherited attributes ---
+// --- What is forced from above ---
 
-void ZelDisplayList::AddStateInheritAttribute(const ZelGraphicAttributeSet& set, unsigned int bits)
+void ZelDisplayList::SetForcedAttributes(const ZelForcedAttributes& forced)
 {
-    ++m_bracketChange;
-    // A rendering style closes brackets from in between, else the last one ends.
-    unsigned int ends = bits >> 1 & beginBits;
-    for (size_t i = m_brackets.size(); ends && i-- > 0;) {
-        const unsigned int closed = m_brackets[i].bits & ends;
-        m_brackets[i].bits &= ~closed;
-        ends &= ~closed;
-        if (m_brackets[i].bits == 0) m_brackets.erase(m_brackets.begin() + ptrdiff_t(i));
+    m_forced = forced;
+    ++m_forcedChange;
+}
+
+void ZelDisplayList::WriteForcedAttributes(ElementList& list)
+{
+    unsigned int begun = 0, ended = 0;
+    for (const ZelInheritanceBit kind : ZelForcedAttributes::Kinds) {
+        const ZelGraphicAttributeSet *wanted = m_forced.FindVisible(kind), *written = list.forced.FindVisible(kind);
+        if (wanted && written ? *wanted == *written : wanted == written) continue;
+        if (written) ended |= ZelInheritanceEnd(kind);
+        if (wanted) begun |= kind;
     }
-    if (bits & beginBits) m_brackets.push_back({set, bits & beginBits, m_bracketChange});
-}
+    list.forced = m_forced;
+    list.forcedChange = m_forcedChange;
 
-void ZelDisplayList::WriteBracket(ElementList& list, const ZelGraphicAttributeSet& set, unsigned int bits)
-{
-    Write(list, FromInt(int(set.rgba)), Opcode::AttributeValue);
-    Write(list, FromInt(int(set.attributes)), Opcode::InheritAttributeWord);
-    Write(list, FromInt(int(bits)), Opcode::InheritAttributes);
-    list.writtenAttribute = noAttribute;
-}
-
-void ZelDisplayList::WriteBrackets(ElementList& list)
-{
-    list.bracketChange = m_bracketChange;
-    std::vector<Bracket>& written = list.brackets;
-    size_t same = 0;
-    while (same < std::min(written.size(), m_brackets.size()) && written[same].serial == m_brackets[same].serial &&
-           written[same].bits == m_brackets[same].bits)
-        ++same;
-    for (; written.size() > same; written.pop_back()) WriteBracket(list, written.back().set, written.back().bits << 1);
-    for (; same < m_brackets.size(); ++same) {
-        written.push_back(m_brackets[same]);
-        WriteBracket(list, written.back().set, written.back().bits);
+    const auto write = [&](const ZelGraphicAttributeSet& set, unsigned int bits) {
+        Write(list, FromInt(int(set.rgba)), Opcode::AttributeValue);
+        Write(list, FromInt(int(set.attributes)), Opcode::InheritAttributeWord);
+        Write(list, FromInt(int(bits)), Opcode::InheritAttributes);
+    };
+    if (ended) write({}, ended);
+    for (const ZelInheritanceBit first : ZelForcedAttributes::Kinds) {
+        if (!(begun & first)) continue;
+        const ZelGraphicAttributeSet& set = *m_forced.Find(first);
+        unsigned int same = 0;
+        for (const ZelInheritanceBit kind : ZelForcedAttributes::Kinds)
+            if (begun & kind && *m_forced.Find(kind) == set) same |= kind;
+        write(set, same);
+        begun &= ~same;
     }
 }
 
-void ZelDisplayList::EndStateInheritAttribute()
+void ZelDisplayList::EndState()
 {
     m_levels.clear();
-    m_brackets.clear();
+    SetForcedAttributes({});
     for (ElementList& list : m_lists)
         if (list.entries.count > 0) {
-            WriteBrackets(list);
+            WriteForcedAttributes(list);
             WriteMatrices(list);
         }
 }

@@ -2,6 +2,7 @@
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/render/ZelDisplayListOpcode.h"
+#include "kernel/render/ZelForcedAttributes.h"
 #include "kernel/render/ZelVizElementType.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelResult.h"
@@ -117,9 +118,8 @@ public:
     void SetToleranceScale(float scale);
     void SetRefinement(unsigned int mode, float quality) { m_refinement = {mode, quality}; }
     void SetReference(int reference) { m_reference = reference; } // 2D only
-    // The outermost brackets of inherited attributes that open and close.
-    void AddStateInheritAttribute(const ZelGraphicAttributeSet& set, unsigned int bits);
-    void EndStateInheritAttribute(); // closes in every list what is open there, brackets and matrices
+    void SetForcedAttributes(const ZelForcedAttributes& forced);
+    void EndState(); // in every list: no matrix is left, and nothing forced
 
     void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
     void SetSpritesMode(int mode) { m_spritesMode = mode; }
@@ -139,13 +139,6 @@ private:
         ZelViewpoint* viewpoint = nullptr;
         ZelViewport* viewport = nullptr;
     };
-    // The attributes that a rep forces on what lies below it.
-    struct Bracket {
-        ZelGraphicAttributeSet set;
-        unsigned int bits;
-        unsigned int serial;
-    };
-
     struct Refinement {
         unsigned int mode = 0;
         float quality = 0;
@@ -171,8 +164,8 @@ private:
         ZelGraphicMaterial* writtenMaterial = nullptr;
         std::vector<void*> matrices; // from the outermost on
         const ZelViewpoint* viewpoint = nullptr;
-        std::vector<Bracket> brackets;
-        unsigned int bracketChange = 0;
+        ZelForcedAttributes forced;
+        unsigned int forcedChange = 0; // when that was compared last
         ZelVizVertexBuffer* vertexBuffer = nullptr;
         int toleranceCode = 1, reference = 0;
         Refinement refinement; // replays start without
@@ -195,8 +188,7 @@ private:
     void CopyMatrices();
     void WriteState(ElementList& list);
     void WriteMatrices(ElementList& list);
-    void WriteBrackets(ElementList& list);
-    void WriteBracket(ElementList& list, const ZelGraphicAttributeSet& set, unsigned int bits);
+    void WriteForcedAttributes(ElementList& list);
     void ResetState(ElementList& list);
 
     const DisplayListType m_type;
@@ -207,8 +199,8 @@ private:
     Level m_scene;
     std::vector<ZelRef<ZelViewpoint>> m_viewpoints; // of levels
     std::vector<ZelRef<ZelViewport>> m_viewports;
-    std::vector<Bracket> m_brackets;
-    unsigned int m_bracketChange = 0;
+    ZelForcedAttributes m_forced;
+    unsigned int m_forcedChange = 0;
     ZelVizVertexBuffer* m_vertexBuffer = nullptr;
     int m_toleranceCode = 1, m_reference = 0;
     Refinement m_refinement;

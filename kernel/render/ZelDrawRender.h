@@ -82,10 +82,12 @@ class ZelDrawRender : public ZelRender {
     int GetTextTotal() const { return m_textTotal; } // characters of geometric texts in the display list
 
     void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes) override; // a run of recorded faces, some planar
+    // What a primitive asks for by itself, as if it stood in its attributes.
     void SetForeground(const int& colorIndex) override;
     void SetForegroundRGBA(int rgba) override;
 
-    // View-dependent primitives are drawn one at a time, whatever the number of drawing threads.
+    // View-dependent primitives are drawn one at a time, whatever the number of drawing threads. Behind them all is as
+    // it was before.
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
     void DrawDynamicGP(ZelDynamicGP& primitive, ZelViewpoint* viewpoint, ZelViewport* viewport);
     void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
@@ -146,10 +148,9 @@ class ZelDrawRender : public ZelRender {
     virtual void BlendShadowOnScene() {}
 
 protected:
-    bool IsInOtherLayer() const
-    {
-        return m_isInOtherLayer;
-    } // the current attributes are those of a later or earlier walk
+    // Whether the current attributes are those of a later or earlier walk.
+    bool IsInOtherLayer() const { return m_isInOtherLayer; }
+    void BeginAttributes();
 
 private:
     struct Replay;
@@ -165,17 +166,14 @@ private:
     template<class Action> void WithViews(ZelViewpoint* viewpoint, ZelViewport* viewport, Action draw);
 
     struct Color {
-        float r, g, b;
+        float r, g, b, a = 1;
     };
-    bool IsHighlighting() const { return m_colorState == 2 || m_colorState2 == 2; }
+    void ApplyAttributes() override;
     Color GetColorOf(int colorIndex) const;
-    void ApplyColor(const Color& color);
-    void ApplyAlpha(float alpha);
-    void ApplyForcedLineColor();
-    void ApplySelectedEdge(int colorIndex);
-    void ApplyHighlight(int colorIndex, const Color& color);
-    void BeginLowlight();
-    void EndLowlight();
+    Color GetColorOf(const ZelGraphicAttributeSet& set, int shownColor) const;
+    Color ChooseColor() const;
+    Color ChooseForcedColor(const ZelGraphicAttributeSet& forced) const;
+    template<class Action> void DrawByItself(Action draw);
 
     ZelGraphicMaterial* m_ownMaterial; // the default one
     ZelVisuStateMachine* m_stateMachine = nullptr;
@@ -201,7 +199,5 @@ private:
     float m_seeThruOrigin[3], m_seeThruNormal[3];
 
     float m_color[4] = {0, 0, 0, 1};
-    bool m_selectedEdge = false;  // the last colour was that of a selected edge,
-    Color m_beforeSelectedEdge{}; // and this one comes back behind it
-    int m_lowlightWithoutTexture = 0, m_savedLowlightWithoutTexture = 0;
+    int m_lowlightWithoutTexture = 0;
 };

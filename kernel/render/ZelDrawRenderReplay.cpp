@@ -49,12 +49,26 @@ void ZelDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelV
     m_isInOtherLayer = false;
 }
 
+// Nothing is left of what was drawn before.
+void ZelDrawRender::BeginAttributes()
+{
+    m_currentAttribute = {};
+    m_forced = {};
+    m_furtive = 0;
+    ApplyAttributes();
+    ApplyLineAttributes(true);
+}
+
 void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
 {
     if (!m_support) return;
     m_elementType = type;
     if (displayList.GetStamp(type) == 0) return;
     m_textTotal = displayList.GetTextTotal();
+    // Each list is written as if it were the only one.
+    BeginAttributes();
+    m_vertexBuffer = nullptr;
+    m_toleranceScale = 1;
     ActivateRefinement(0);
     SetQuality(0);
 
@@ -224,7 +238,10 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::SetClippingMode: SetClippingMode(number()); break;
     case Op::SetColorMask: SetColorMask(number()); break;
     case Op::SetAllElementInZMode: SetAllElementInZMode(number()); break;
-    case Op::FurtiveMode: m_furtive = number(); break;
+    case Op::FurtiveMode:
+        m_furtive = number();
+        ApplyAttributes();
+        break;
     case Op::BeginClippingSections: DrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;
@@ -266,16 +283,24 @@ std::unique_lock<ZelMutex> LockDynamicPrimitives()
     return lock;
 }
 
-void ZelDrawRender::DrawDynamicGP(ZelDynamicGP& primitive)
+template<class Action> void ZelDrawRender::DrawByItself(Action draw)
 {
     const auto lock = LockDynamicPrimitives();
-    primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+    const ZelGraphicAttributeSet attributes = m_currentAttribute;
+    draw();
+    m_currentAttribute = attributes;
+    ApplyAttributes();
+    ApplyLineAttributes(true); // it may have set them directly
+}
+
+void ZelDrawRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    DrawByItself([&] { primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get()); });
 }
 
 void ZelDrawRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
 {
-    const auto lock = LockDynamicPrimitives();
-    primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
+    DrawByItself([&] { primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get()); });
 }
 
 // Draws with the views of the place that a primitive was recorded at.
@@ -312,136 +337,82 @@ void ZelDrawRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive
     WithViews(viewpoint, viewport, [&] { DrawZelVizDynamicPrimitive(primitive); });
 }
 
-// --- Colours: what a rep above forces wins over what an element asks for ---
+// --- How elements look: always worked out anew from what they ask for and what is forced on them ---
 
 ZelDrawRender::Color ZelDrawRender::GetColorOf(int colorIndex) const
 {
-    Color color;
-    m_colorMap->GetColor(colorIndex, &color.r, &color.g, &color.b);
+    Color color{0, 0, 0};
+    if (m_colorMap) m_colorMap->GetColor(colorIndex, &color.r, &color.g, &color.b);
     return color;
 }
 
-void ZelDrawRender::ApplyColor(const Color& color)
+ZelDrawRender::Color ZelDrawRender::GetColorOf(const ZelGraphicAttributeSet& set, int shownColor) const
 {
-    m_color[0] = color.r, m_color[1] = color.g, m_color[2] = color.b;
-    if (!m_transparencyForced) m_color[3] = 1;
-    SetColor(color.r, color.g, color.b, 1);
+    if (shownColor != ZelColorTrueColor) return GetColorOf(shownColor);
+    return {float(set.GetRed()) / 255, float(set.GetGreen()) / 255, float(set.GetBlue()) / 255,
+            float(set.GetAlpha()) / 255};
 }
 
-void ZelDrawRender::ApplyAlpha(float alpha)
+ZelDrawRender::Color ZelDrawRender::ChooseForcedColor(const ZelGraphicAttributeSet& forced) const
 {
-    if (m_transparencyForced) return;
-    m_color[3] = alpha;
-    SetColor(m_color[0], m_color[1], m_color[2], alpha);
-}
-
-// Materials and textures don't show while lowlight is forced.
-void ZelDrawRender::BeginLowlight()
-{
-    m_colorState = 4;
-    if (!ViewMode(ZelViewMaterials)) return;
-    if (m_stateMachine) {
-        m_stateMachine->PushAttrib(1);
-        m_stateMachine->SetTexture1D(0);
-        m_stateMachine->SetTexture2D(0);
+    const ZelGraphicAttributeSet& asked = m_currentAttribute;
+    Color color = GetColorOf(forced, forced.GetShownColor());
+    if (m_forced.GetColorKind() == ZelInheritSeparateColor &&
+        (m_elementType == LineicElements || m_elementType == Default)) {
+        // Lines on shaded faces are black, whatever colour is forced on the faces.
+        const bool onFaces =
+            (m_viewMode & ZelViewDefault) == ZelViewDefault && !(m_viewMode & ZelViewHiddenLineCulling);
+        return onFaces ? Color{0, 0, 0} : color;
     }
-    m_savedLowlightWithoutTexture = std::exchange(m_lowlightWithoutTexture, 1);
+    if (asked.GetColor() == ZelColorEdgeHighlight) return GetColorOf(ZelColorEdgeHighlight); // stands out from it
+    if (asked.GetColor() == ZelColorTrueColor) color.a = float(asked.GetAlpha()) / 255;
+    return color;
 }
 
-void ZelDrawRender::EndLowlight()
+ZelDrawRender::Color ZelDrawRender::ChooseColor() const
 {
-    m_colorState = 0;
-    if (!ViewMode(ZelViewMaterials)) return;
-    if (m_stateMachine) m_stateMachine->PopAttrib();
-    m_lowlightWithoutTexture = m_savedLowlightWithoutTexture;
-}
+    const ZelGraphicAttributeSet& asked = m_currentAttribute;
+    if (const ZelGraphicAttributeSet* const own = m_forced.Find(ZelInheritOwnColor))
+        return GetColorOf(*own, own->GetShownColor());
+    const ZelGraphicAttributeSet* const forced = m_forced.FindColor();
+    if (!m_forced.Has(ZelInheritHighlight))
+        return forced ? ChooseForcedColor(*forced) : GetColorOf(asked, asked.GetShownColor());
+    if (!m_furtive)
+        return GetColorOf(asked.GetColor() == ZelColorEdgeHighlight ? ZelColorEdgeHighlight : ZelColorHighlight);
 
-// Lines on shaded faces are black, whatever colour is forced on the faces.
-void ZelDrawRender::ApplyForcedLineColor()
-{
-    const bool onFaces = ViewMode(ZelViewFaces) && ViewMode(ZelViewEdges) && !ViewMode(ZelViewHiddenLineCulling);
-    const ZelGraphicAttributeSet forced = GetInheritedColor();
-    if (onFaces) {
-        ApplyColor({0, 0, 0});
-    } else if (forced.GetColor() == ZelColorTrueColor) {
-        ApplyColor({float(forced.GetRed()) / 255, float(forced.GetGreen()) / 255, float(forced.GetBlue()) / 255});
-        ApplyAlpha(float(forced.GetAlpha()) / 255);
-    } else if (m_colorMap) {
-        ApplyColor(GetColorOf(forced.GetColor()));
-    }
-}
-
-// A selected edge keeps its own colour where another one is forced; behind it the forced one comes back.
-void ZelDrawRender::ApplySelectedEdge(int colorIndex)
-{
-    if (colorIndex == ZelColorEdgeHighlight && !m_selectedEdge) {
-        m_beforeSelectedEdge = {m_color[0], m_color[1], m_color[2]};
-        m_selectedEdge = true;
-        ApplyColor(GetColorOf(colorIndex));
-    } else if (m_selectedEdge) {
-        m_selectedEdge = false;
-        ApplyColor(m_beforeSelectedEdge);
-    }
-}
-
-void ZelDrawRender::ApplyHighlight(int colorIndex, const Color& color)
-{
-    if (!m_furtive) {
-        ApplySelectedEdge(colorIndex);
-        return;
-    }
     // Furtive elements stand out from whatever they lie on.
-    const Color highlight = GetColorOf(ZelColorHighlight);
+    const ZelGraphicAttributeSet& below = forced ? *forced : asked;
+    const Color color = GetColorOf(below, below.GetColor()), highlight = GetColorOf(ZelColorHighlight);
     const auto mix = [](float a, float b) {
         const auto byte = [](float channel) { return unsigned(std::fmin(std::fmax(channel, 0.f), 1.f) * 255 + 0.5f); };
         return float(byte(a) ^ byte(b)) / 255;
     };
-    ApplyColor({mix(color.r, highlight.r), mix(color.g, highlight.g), mix(color.b, highlight.b)});
+    return {mix(color.r, highlight.r), mix(color.g, highlight.g), mix(color.b, highlight.b)};
+}
+
+void ZelDrawRender::ApplyAttributes()
+{
+    // Materials and textures don't show while lowlight is forced.
+    const ZelGraphicAttributeSet* const forced = m_forced.FindColor();
+    m_lowlightWithoutTexture = ViewMode(ZelViewMaterials) && forced && forced->GetShownColor() == ZelColorLowlight;
+    Color color = ChooseColor();
+    if (const ZelGraphicAttributeSet* const transparency = m_forced.Find(ZelInheritTransparency))
+        color.a = float(transparency->GetAlpha()) / 255;
+    m_color[0] = color.r, m_color[1] = color.g, m_color[2] = color.b, m_color[3] = color.a;
+    SetColor(color.r, color.g, color.b, color.a);
+    ApplyLineAttributes();
 }
 
 void ZelDrawRender::SetForeground(const int& colorIndex)
 {
-    if (!m_colorMap || m_suspensionNesting > 0) return;
-    const int index = colorIndex;
-    if (m_colorState == 8) EndLowlight();
-    if (m_colorState2 == 1) {
-        if (m_elementType == LineicElements || m_elementType == Default)
-            ApplyForcedLineColor();
-        else
-            ApplySelectedEdge(index);
-    } else if (m_colorState == 3) {
-        BeginLowlight();
-        ApplyColor(GetColorOf(index));
-    } else if (m_colorState == 1 || m_colorState == 4) {
-        ApplySelectedEdge(index);
-    } else if (IsHighlighting()) {
-        ApplyHighlight(index, GetColorOf(index));
-    } else {
-        ApplyColor(GetColorOf(index));
-    }
+    ZelGraphicAttributeSet asked = m_currentAttribute;
+    asked.SetColor(unsigned(colorIndex));
+    SetCurrentAttribute(asked);
 }
 
 void ZelDrawRender::SetForegroundRGBA(int rgba)
 {
-    if (m_suspensionNesting > 0) return;
-    const auto channel = [rgba](int shift) { return float(unsigned(rgba) >> shift & 0xFF) / 255; };
-    const Color color{channel(24), channel(16), channel(8)};
-    const float alpha = channel(0);
-    if (m_colorState == 8) EndLowlight();
-    if (m_colorState2 == 1) {
-        if (m_elementType == LineicElements || m_elementType == Default)
-            ApplyForcedLineColor();
-        else
-            ApplyAlpha(alpha);
-    } else if (m_colorState == 3) {
-        BeginLowlight();
-    } else if ((m_colorState == 1 || m_colorState == 4) && m_colorState2 != 2) {
-        ApplyAlpha(alpha);
-    } else if (IsHighlighting()) {
-        if (m_colorMap) ApplyHighlight(ZelColorPrehighlight, color);
-    } else {
-        m_color[0] = color.r, m_color[1] = color.g, m_color[2] = color.b;
-        if (!m_transparencyForced) m_color[3] = alpha;
-        SetColor(color.r, color.g, color.b, m_color[3]);
-    }
+    ZelGraphicAttributeSet asked = m_currentAttribute;
+    asked.SetTrueColor(uint32_t(rgba));
+    SetCurrentAttribute(asked);
 }

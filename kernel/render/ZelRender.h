@@ -145,6 +145,9 @@ class ZelRender : protected ZelRenderState {
     // --- Attributes and materials ---
     // Opens (begin bits) or closes (end bits) the brackets in which a rep forces its attributes on what lies below.
     virtual void InheritAttributes(ZelGraphicAttributeSet* set, int mode);
+    // For what reps above must not touch: release some of it, and give back the whole behind that.
+    const ZelForcedAttributes& GetForcedAttributes() const { return m_forced; }
+    void SetForcedAttributes(const ZelForcedAttributes& forced);
     virtual void InheritElementType(int type, int mode);
     virtual void SetCurrentAttribute(const ZelGraphicAttributeSet& set);
     void SetCurrentAttribute(int word, int rgba);
@@ -281,13 +284,10 @@ class ZelRender : protected ZelRenderState {
     void SetShowSpace(int on) { m_showSpace = on; }
     int DrawsBothSpaces() const { return m_drawBoth; } // shown reps too in a walk of the no-show space
     void SetDrawBothSpaces(int on) { m_drawBoth = on; }
-    int DrawsFilteredReps() const { return m_showFiltered; }
+    int DrawsFilteredReps() const { return m_forced.Has(ZelInheritFilteredReps); }
     int IsDrawingLeft() const { return m_drawingLeft; }
-    int IsColorForced() const { return m_nesting.color != 0; } // by a rep above
-    // Whether what is drawn takes its colour from above: from a rep that forces it on this channel, or a highlight.
-    int HasInheritedColor() const { return m_colorState != 0; }
-    int HasInheritedColor2() const { return m_colorState2 != 0; }
-    int IsHighlightForced() const { return m_highlightNesting != 0; }
+    int IsColorForced() const { return m_forced.Has(ZelInheritColor); } // by a rep above
+    int IsHighlightForced() const { return m_forced.Has(ZelInheritHighlight); }
     int IsPicking() const { return m_picking; }
     int AreSpritesActivated() const { return m_spritesActivated; }
     void ActivateSprites(int on) { m_spritesActivated = on; }
@@ -329,13 +329,10 @@ class ZelRender : protected ZelRenderState {
     void UpdateFrameCounterOnGPUStorage(unsigned int storageId, unsigned int memorySpace);
 
 protected:
-    // How many brackets of each kind are open; only the outermost one applies its attribute.
-    struct Nesting {
-        int color = 0, transparency = 0, color2 = 0, lineType = 0, thickness = 0;
-    };
-
-    ZelGraphicAttributeSet GetInheritedColor() const;
-    void SetCurrentViews(); // after a change of the two copies
+    // Called when the current attributes or the forced ones have changed. Here it tells the graphics state.
+    virtual void ApplyAttributes();
+    void ApplyLineAttributes(bool always = false); // else when they have changed
+    void SetCurrentViews();                        // after a change of the two copies
     // Called before the views are used in the frame of the current matrix, for renders that move them there late. Tests
     // of spheres don't need it: such a render gives them spheres in the frame that the views have.
     virtual void UpdateViews() {}
@@ -351,9 +348,6 @@ protected:
     Zel2DViewport* m_2DViewport = nullptr;
     Zel3DViewport* m_3DViewport = nullptr;
 
-    // What was opened above a matrix closes there, so a child render begins anew.
-    Nesting m_nesting;
-    int m_suspensionNesting = 0;
     ZelGraphicAttributeSet m_defaultAttribute;
     ZelGraphicMaterial* m_defaultMaterial = nullptr; // not owned
     Zel4x4Matrix m_inverseMatrix;
@@ -364,18 +358,6 @@ protected:
 private:
     void BuildClippingViewport();
     void WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps);
-
-    void ApplyColor(const ZelGraphicAttributeSet& set);
-    void KeepInheritedColor(const ZelGraphicAttributeSet& set);
-    void TakeInheritedColor();
-    void BeginColor(const ZelGraphicAttributeSet& set, int& nesting, int& state, ZelGraphicAttributeSet& saved);
-    void EndColor(int& nesting, int& state, ZelGraphicAttributeSet& saved, int closedState);
-    void BeginHighlight(const ZelGraphicAttributeSet& set);
-    void EndHighlight();
-    void BeginTransparency(const ZelGraphicAttributeSet& set);
-    void EndTransparency();
-    void BeginOwnColor(const ZelGraphicAttributeSet& set);
-    void EndOwnColor(const ZelGraphicAttributeSet& set);
 
     float GetPixelSizeAt(const ZelMathPointf& point) const;
     float GetScreenPart(const Zel3DBoundingSphere& sphere) const;

@@ -2,12 +2,11 @@
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/core/ZelVis2DModeType.h"
+#include "kernel/render/ZelForcedAttributes.h"
 #include "kernel/render/ZelSharedWalk.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/render/ZelVizElementType.h"
 #include "platform/framework/ZelRef.h"
-
-#include <cstdint>
 
 class ZelCharacterFont;
 class ZelColorMap;
@@ -21,11 +20,6 @@ class ZelVizVertexBuffer;
 struct ZelRenderState {
     explicit ZelRenderState(const ZelSupport& support);
 
-    struct InheritedColor {
-        uint32_t rgb = 0, alpha = 255; // as they stand in the colour word of a set
-        int index = 248;
-    };
-
     int m_showSpace = 1;
     int m_drawBoth = 0;
     ZelSupport* m_support; // not owned, as the next two
@@ -33,9 +27,10 @@ struct ZelRenderState {
     ZelCharacterFont* m_characterFont;
     ZelRef<ZelVizDisplayContext> m_displayContext; // null: the user's line types and thicknesses
 
-    ZelGraphicAttributeSet m_currentAttribute;
-    ZelGraphicAttributeSet m_colorAttribute;  // of the rep that opened the first colour channel
-    ZelGraphicAttributeSet m_colorAttribute2; // and the second
+    // How the next element looks follows from these two alone.
+    ZelGraphicAttributeSet m_currentAttribute; // what it asks for
+    ZelForcedAttributes m_forced;              // what holds from above
+    ZelGraphicAttributeSet m_appliedLook;      // what the graphics state was told last
 
     float m_cullingPixelSize, m_sagPixelSize; // sizes in pixels, and in model units at unit depth
     float m_cullingModelSize, m_sagModelSize;
@@ -49,15 +44,6 @@ struct ZelRenderState {
     int m_stereoMode;
     int m_renderingStyle = -1;
     ZelVizElementType m_elementType = ZelVizElementType::NoList;
-
-    // States of the colour channels: 0 none, 1 forced, 2 highlight, 3 lowlight forced with materials shown, 4 lowlight
-    // after a highlight, 8 closed from 4.
-    int m_colorState = 0, m_colorState2 = 0;
-    int m_transparencyForced = 0, m_thicknessForced = 0, m_lineTypeForced = 0;
-    int m_forcedThickness = 0, m_forcedLineType = 0;
-    InheritedColor m_inheritedColor;
-    int m_highlightNesting = 0, m_showFilteredNesting = 0;
-    int m_showFiltered = 0;
 
     int m_drawingLeft = 0;
     int m_spritesActivated;

@@ -41,7 +41,6 @@ bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Re
 ZelRepRecorder::ZelRepRecorder(const ZelRepRender& walk)
     : ZelRepRender(walk), m_records(std::make_shared<ZelRepRecords>())
 {
-    m_nesting.color = walk.IsColorForced();
     m_multiThreadMode = 0; // this thread takes all of it
 }
 

@@ -48,6 +48,7 @@ private:
     using ZelRepRender::DrawPrimitiveSet, ZelRepRender::DrawZelVizUV3DLine, ZelRepRender::DrawZelVizUV3DEdge,
         ZelRepRender::DrawZelVizUV3DFace;
     void InheritAttributes(ZelGraphicAttributeSet*, int) override { Refuse(); }
+    void ApplyAttributes() override { Refuse(); } // those forced from above make room
     void InheritElementType(int, int) override { Refuse(); }
     void SetCurrentMaterial(ZelGraphicMaterial*) override { Refuse(); }
     ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer) override;

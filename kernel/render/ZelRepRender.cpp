@@ -284,7 +284,7 @@ void ZelRepRender::UpdateTextures(ZelRep& rep, Cookie& cookie)
     rep.SetIsValidTC(1);
 }
 
-// The outermost style covers everything below: the brackets that are open make room for its own.
+// The outermost style covers everything below: what reps above force makes room for it.
 void ZelRepRender::BeginStyle(ZelRep& rep)
 {
     if (m_style.nesting > 0) {
@@ -298,17 +298,12 @@ void ZelRepRender::BeginStyle(ZelRep& rep)
     const auto* data = m_style.manager ? m_style.manager->GetRenderingStyle(unsigned(m_renderingStyle), id) : nullptr;
     m_viewMode = data && data->GetEdgeVisibility() ? m_viewMode | ZelViewEdges : m_viewMode & ~unsigned(ZelViewEdges);
 
-    m_style.savedAttribute = m_currentAttribute;
-    m_style.savedNesting = m_nesting;
-    m_style.closedBrackets =
-        (m_nesting.color2 ? ZelInheritSeparateColor : 0u) | (m_nesting.color ? ZelInheritColor : 0u) |
-        (m_nesting.thickness ? ZelInheritThickness : 0u) | (m_nesting.lineType ? ZelInheritLineType : 0u);
-    for (int* count : {&m_nesting.color2, &m_nesting.color, &m_nesting.thickness, &m_nesting.lineType})
-        *count = std::min(*count, 1); // so that one end closes them
-    ZelGraphicAttributeSet set = m_currentAttribute;
-    if (m_style.closedBrackets) InheritAttributes(&set, int(ZelInheritanceEnd(m_style.closedBrackets)));
-    m_style.edges = data ? data->GetEdgeAtt() : ZelGraphicAttributeSet();
-    InheritAttributes(&m_style.edges, ZelInheritColor | ZelInheritThickness | ZelInheritLineType);
+    m_style.forced = m_forced;
+    ZelForcedAttributes forced = m_forced;
+    constexpr unsigned int kinds = ZelInheritColor | ZelInheritThickness | ZelInheritLineType;
+    forced.Release(kinds | ZelInheritSeparateColor);
+    forced.Change(data ? data->GetEdgeAtt() : ZelGraphicAttributeSet(), kinds);
+    SetForcedAttributes(forced);
 
     m_style.hasMaterial = data && data->GetMeshMaterial();
     if (m_style.hasMaterial) BeginMaterial(data->GetMeshMaterial());
@@ -318,10 +313,7 @@ void ZelRepRender::EndStyle()
 {
     if (--m_style.nesting > 0) return;
     if (m_style.hasMaterial) EndMaterial();
-    InheritAttributes(&m_style.edges, ZelEndColor | ZelEndThickness | ZelEndLineType);
-    if (m_style.closedBrackets) InheritAttributes(&m_style.savedAttribute, int(m_style.closedBrackets));
-    m_nesting = m_style.savedNesting;
-    m_currentAttribute = m_style.savedAttribute;
+    SetForcedAttributes(m_style.forced);
     m_viewMode &= ~unsigned(ZelViewEdges);
     if (std::exchange(m_style.manager, nullptr)) ZelVisPLMRenderingStyleManager::Destroy();
 }

@@ -95,9 +95,7 @@ private:
         ZelVisPLMRenderingStyleManager* manager = nullptr; // in use as long as the style is read
         int nesting = 0;
         bool hasMaterial = false;
-        ZelGraphicAttributeSet edges, savedAttribute;
-        unsigned int closedBrackets = 0;
-        Nesting savedNesting;
+        ZelForcedAttributes forced;
     };
     class TransparentScene;
     struct Box;

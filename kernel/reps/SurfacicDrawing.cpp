@@ -127,18 +127,18 @@ void SurfacicDrawing::DrawLineSet(ZelGeomGPSet& set, int first)
     if (!isSmooth || m_smoothEdges != SmoothEdgesFaint) return DrawLines(set, first, attributes);
 
     // Halfway to the colour of the faces, or to the one forced from above, which is suspended for these lines.
-    ZelGraphicAttributeSet* forced = m_render.GetInheritedColorAttribute();
-    if (!m_render.HasInheritedColor())
+    const ZelForcedAttributes forced = m_render.GetForcedAttributes();
+    if (!forced.HasColor()) {
         m_rep.MergeColorsInFirst(&attributes, &m_dominant);
-    else if (forced)
-        m_rep.MergeColorsInFirst(&attributes, &forced);
-    const ZelGraphicAttributeSet* suspended = m_render.GetInheritedColorAttribute2();
-    if (!m_render.HasInheritedColor2() || !suspended) return DrawLines(set, first, attributes);
-
-    ZelGraphicAttributeSet toRestore = *suspended;
-    m_render.InheritAttributes(&attributes, ZelEndColor | ZelEndSeparateColor);
+        return DrawLines(set, first, attributes);
+    }
+    ZelGraphicAttributeSet color = *forced.FindColor(), *second = &color;
+    m_rep.MergeColorsInFirst(&attributes, &second);
+    ZelForcedAttributes others = forced;
+    others.Release(ZelInheritColor | ZelInheritSeparateColor);
+    m_render.SetForcedAttributes(others);
     DrawLines(set, first, attributes);
-    m_render.InheritAttributes(&toRestore, ZelInheritColor | ZelInheritSeparateColor);
+    m_render.SetForcedAttributes(forced);
 }
 
 void SurfacicDrawing::DrawLines(ZelGeomGPSet& set, int first, const ZelGraphicAttributeSet& attributes)

@@ -234,15 +234,17 @@ void SurfacicPathDrawing::DrawSingleElements(ZelGeomType type)
 void SurfacicPathDrawing::DrawArrow(ZelGraphicPrimitive& arrow)
 {
     // The line type that is forced on the path doesn't suit an arrow: it is suspended.
-    ZelGraphicAttributeSet toRestore = m_render.GetCurrentAttribute(), attributes;
+    const ZelForcedAttributes forced = m_render.GetForcedAttributes();
+    ZelForcedAttributes others = forced;
+    others.Release(ZelInheritLineType);
+    ZelGraphicAttributeSet attributes;
     attributes.SetColor(ZelColorBlack);
     attributes.SetThickness(1);
     Enter(ZelVizElementType::Furtive);
-    m_render.InheritAttributes(&attributes, ZelEndLineType);
+    m_render.SetForcedAttributes(others);
     m_render.SetCurrentAttribute(attributes);
     arrow.Draw(m_render);
-    toRestore.SetLineType(unsigned(ZelGetPreselectedElement()));
-    m_render.InheritAttributes(&toRestore, ZelInheritLineType);
+    m_render.SetForcedAttributes(forced);
 }
 
 void SurfacicPathDrawing::DrawElement(int index)

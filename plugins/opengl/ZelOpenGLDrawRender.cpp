@@ -104,12 +104,10 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     const float* const ambient = m_support->GetGlobalAmbientLight();
     for (int i = 0; i < 3; ++i) frame.globalAmbient[i] = m_support->GetAmbientActivation() ? ambient[i] : 0;
 
-    // Lists leave out what equals the attributes that a render begins with.
     m_hidesOnly = false;
     SetMaterialProperties(*m_defaultMaterial);
     m_drawing.SetTexture({});
-    SetLineAttributes(m_currentAttribute.GetThickness(), m_currentAttribute.GetLineType());
-    if (m_currentAttribute.GetColor() != ZelColorTrueColor) SetForeground(m_currentAttribute.GetColor());
+    BeginAttributes();
 }
 
 void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
@@ -381,8 +379,7 @@ uint32_t ZelOpenGLDrawRender::GetIndexedColor(int index) const
 
 void ZelOpenGLDrawRender::SetColor(float r, float g, float b, float a)
 {
-    m_ownColor[0] = r, m_ownColor[1] = g, m_ownColor[2] = b;
-    m_ownColor[3] = m_transparencyForced ? GetColor()[3] : a;
+    m_ownColor[0] = r, m_ownColor[1] = g, m_ownColor[2] = b, m_ownColor[3] = a;
     ApplyColor();
 }
 

@@ -265,7 +265,7 @@ ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool ha
         style.sampler = m_texture.sampler;
     }
     if (shape == ZelOpenGLShape::Mesh && m_mirror) style.switches = ZelOpenGLPrograms::Mirror;
-    if (shape != ZelOpenGLShape::Line) return style;
+    if (shape != ZelOpenGLShape::Line && !style.wires) return style;
     style.width = m_lineWidth;
     style.pattern = m_linePattern;
     style.factor = DrawsStrips() ? m_lineFactor : uint8_t(1);
@@ -633,7 +633,7 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     if (style.texture) BindTexture(style);
     // Only where it is needed: some drivers look at each index for it.
     (style.GetPrimitive() == GL_LINE_STRIP ? glEnable : glDisable)(GL_PRIMITIVE_RESTART);
-    if (style.shape != ZelOpenGLShape::Line) return;
+    if (style.shape != ZelOpenGLShape::Line && !style.wires) return;
 
     glLineWidth(style.width);
     if (style.pattern == 0xFFFF) {

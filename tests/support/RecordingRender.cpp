@@ -83,13 +83,6 @@ void RecordingRender::NoteWithAttributes(const std::string& word)
     Note(attributes + word);
 }
 
-void RecordingRender::ForceColors(int highlights, int colors, int separateColors)
-{
-    m_highlightNesting = highlights;
-    m_colorState = highlights + colors;
-    m_colorState2 = highlights + separateColors;
-}
-
 // --- The walk ---
 
 ZelRender* RecordingRender::Descend()

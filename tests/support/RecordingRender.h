@@ -41,7 +41,6 @@ public:
     std::string Take(); // the record so far; a new one starts
     void Note(const std::string& word);
 
-    void ForceColors(int highlights, int colors, int separateColors); // as if such brackets were open
     void SetPicking(int on) { m_picking = on; }
     void SetFurtive(int furtive) override { m_furtive = furtive; }
     void SetMultiThreadMode(int threads) override { m_multiThreadMode = short(threads); }

@@ -351,10 +351,20 @@ TEST_F(SurfacicDrawing, FaintEdgesSuspendTheColorForcedOnTheRep)
     constexpr unsigned int mode = ZelViewEdges | ZelViewSmoothEdgesFirst;
     EXPECT_EQ(Draw(mode, RecordingRender::Attributes), "[#7f007fff 1 0 1]smooth");
 
-    RecordingRender render = MakeRender(mode, RecordingRender::Brackets);
-    render.ForceColors(0, 1, 1);
-    rep.Draw(render, 1);
-    EXPECT_EQ(render.Take(), "inherit:0x808 smooth inherit:0x404");
+    for (const ZelInheritanceBit kind : {ZelInheritColor, ZelInheritSeparateColor}) {
+        RecordingRender render = MakeRender(mode, RecordingRender::Attributes);
+        ZelGraphicAttributeSet forced = Colored(0x00FF00FF);
+        render.InheritAttributes(&forced, int(kind));
+        int colorsBelow = 0;
+        render.GetAnswers().acceptsElement = [&](int) {
+            colorsBelow += render.GetForcedAttributes().HasColor();
+            return true;
+        };
+        rep.Draw(render, 1);
+        EXPECT_EQ(render.Take(), "[#007f7fff 1 0 1]smooth");
+        EXPECT_EQ(colorsBelow, 0);
+        EXPECT_TRUE(render.GetForcedAttributes().Has(kind));
+    }
 }
 
 // --- Paths ---
@@ -426,8 +436,15 @@ TEST_F(SurfacicDrawing, TheArrowIsDrawnWithItsOwnLineType)
 {
     constexpr int arrow = 0x7FFFFFFF;
     ZelSurfacicRep::setArrowGP(MakeLine("arrow"));
-    EXPECT_EQ(DrawPath(ZelViewDefault, {arrow}, RecordingRender::Lists | RecordingRender::Brackets),
-              "list45 inherit:0x80 arrow inherit:0x40");
+    class LineTypes : public RecordingRender {
+    public:
+        explicit LineTypes(const RecordingRender& render) : RecordingRender(render) {}
+        void SetLineAttributes(const int&, const int& type) override { Note("type" + std::to_string(type)); }
+    } render(MakeRender(ZelViewDefault, RecordingRender::Lists));
+    ZelGraphicAttributeSet dashed;
+    dashed.SetLineType(4);
+    render.InheritAttributes(&dashed, ZelInheritLineType);
+    EXPECT_EQ(DrawPath(render, {arrow}), "type4 list45 type1 type1 arrow type4");
     ZelSurfacicRep::setArrowGP(nullptr);
 }
 
