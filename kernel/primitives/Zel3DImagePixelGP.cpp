@@ -86,7 +86,12 @@ void Zel3DImagePixelGP::UnStream(ZelStreamer& streamer)
     if (!hasImage) return;
     const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage);
     image->UnStream(streamer);
-    TakeImage(image.Get());
+    // Scans say their size in a few bytes. Larger ones than any screen aren't believed.
+    constexpr int64_t mostPixels = 1 << 24;
+    int width = 0, height = 0;
+    image->GetSize(width, height);
+    if (image->GetFormat() == ZelPixelImageBiLevel && int64_t(width) * height > mostPixels) streamer.SetCorrupted();
+    if (!streamer.IsCorrupted()) TakeImage(image.Get());
     streamer.ReadFloat(&m_anchor.x, 3);
     for (int* value : {&m_offset[0], &m_offset[1], &m_alphaMode}) streamer.ReadInt(*value);
 }

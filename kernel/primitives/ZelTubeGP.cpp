@@ -35,6 +35,14 @@ void ZelTubeGP::Get(int* allocated, float** vertices, int* vertexFloats, float**
     *fans = HandOut(OffsetsOf(mesh.caps));
     *fanSizes = HandOut(mesh.capSizes);
     *fanCount = int(mesh.capSizes.size());
+
+    const bool isWhole = *vertices && *normals && (*stripCount == 0 || (*strips && *stripSizes)) &&
+                         (*fanCount == 0 || (*fans && *fanSizes));
+    if (isWhole) return;
+    Clear(allocated, vertices, vertexFloats, normals, normalFloats, triangles, triangleCount, strips, stripCount,
+          stripSizes, fans, fanCount, fanSizes);
+    Zel3DBoundingGP::Get(allocated, vertices, vertexFloats, normals, normalFloats, triangles, triangleCount, strips,
+                         stripCount, stripSizes, fans, fanCount, fanSizes); // nothing: there is no memory for it
 }
 
 void ZelTubeGP::GetVertices(int* allocated, float** vertices, int* vertexFloats)
@@ -45,6 +53,7 @@ void ZelTubeGP::GetVertices(int* allocated, float** vertices, int* vertexFloats)
     *allocated = 1;
     *vertexFloats = int(3 * mesh.vertices.size());
     *vertices = ZelCopyArray(mesh.vertices[0].Data(), 3 * mesh.vertices.size());
+    if (!*vertices) *allocated = *vertexFloats = 0;
 }
 
 int ZelTubeGP::DetailCulling(ZelRender* render)

@@ -229,8 +229,11 @@ void Zel3DBoundingBoxRender::Add(Zel3DArcEllipseGP& arc)
     for (int axis = 0; axis < 3; ++axis) {
         const double cosine = (double(zero.Data()[axis]) - half.Data()[axis]) / 2,
                      sine = quarter.Data()[axis] - (double(zero.Data()[axis]) + half.Data()[axis]) / 2;
-        for (double angle = std::atan2(sine, cosine) - ZelPI; angle <= arc.GetEndAngle(); angle += ZelPI)
-            if (angle >= arc.GetStartAngle()) Add(arc.GetPoint(angle).Data(), 1);
+        // One on either side, however many turns a damaged arc makes.
+        const double any = std::atan2(sine, cosine),
+                     first = any + std::ceil((arc.GetStartAngle() - any) / ZelPI) * ZelPI;
+        for (const double angle : {first, first + ZelPI})
+            if (angle <= arc.GetEndAngle()) Add(arc.GetPoint(angle).Data(), 1);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "kernel/reps/ZelGeomGPSet.h"
 
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <new>
 
@@ -13,23 +14,16 @@ template<class T> bool Holds(const std::vector<T>& slots, int index)
 template<class T> HRESULT Grow(std::vector<T>& slots, int count)
 {
     if (count < 0 || size_t(count) < slots.size()) return E_FAIL;
-    try {
-        slots.resize(count);
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
-    return S_OK;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return slots.resize(count), S_OK; });
 }
 }
 
 ZelGeomGPSet* ZelGeomGPSet::Allocate(int count, ZelGeomType type)
 {
-    try {
+    return ZelFailWhenMemoryIsShort<ZelGeomGPSet*>(nullptr, [&]() -> ZelGeomGPSet* {
         if (type >= ZelGeomSinglePoints && type <= ZelGeomOthers) return new ZelGeomGPSetWithGAS(count, type);
         return new ZelGeomGPSetWithoutGAS(count, type);
-    } catch (const std::bad_alloc&) {
-        return nullptr;
-    }
+    });
 }
 
 ZelGeomGPSet::ZelGeomGPSet(int count, ZelGeomType type) : m_gps(count), m_type(type) {}

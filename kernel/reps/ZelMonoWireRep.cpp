@@ -5,6 +5,7 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/SurfacicVisit.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <new>
@@ -80,12 +81,10 @@ HRESULT ZelMonoWireRep::AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* 
     Element added{ZelRef<ZelGraphicPrimitive>::Take(gp), std::unique_ptr<ZelGraphicAttributeSet>(set)};
     if (!gp || !set || !GetElements(type)) return E_FAIL;
     if (type == ZelGeomPoints) added.attributes.reset();
-    try {
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
         (type == ZelGeomPoints ? m_points : m_curves).push_back(std::move(added));
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
-    return S_OK;
+        return S_OK;
+    });
 }
 
 HRESULT ZelMonoWireRep::ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index)

@@ -6,11 +6,10 @@
 
 ZelPrimitiveList::~ZelPrimitiveList()
 {
-    std::vector<ZelGraphicPrimitive*> gps;
-    for (const Entry& entry : m_entries) gps.push_back(entry.gp);
-    std::sort(gps.begin(), gps.end());
-    gps.erase(std::unique(gps.begin(), gps.end()), gps.end());
-    for (ZelGraphicPrimitive* gp : gps) ZelGraphicPrimitive::Destroy(gp);
+    // In place: a rep must end even when there is no memory left.
+    std::ranges::sort(m_entries, {}, &Entry::gp);
+    for (size_t i = 0; i < m_entries.size(); ++i)
+        if (i == 0 || m_entries[i].gp != m_entries[i - 1].gp) ZelGraphicPrimitive::Destroy(m_entries[i].gp);
 }
 
 std::vector<ZelPrimitiveList::Entry>::iterator ZelPrimitiveList::FindLast(const ZelGraphicPrimitive* gp)

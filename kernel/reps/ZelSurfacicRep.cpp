@@ -10,6 +10,7 @@
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
@@ -24,12 +25,7 @@ template<class T> const T* At(const std::vector<T>& items, int index)
 // What was to be added is released when memory is short: the change holds it.
 template<class Change> HRESULT Try(Change change)
 {
-    try {
-        change();
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
-    return S_OK;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return change(), S_OK; });
 }
 
 SurfacicRepFace TakeFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set)

@@ -6,6 +6,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWholeScene.h"
 #include "platform/framework/ZelError.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -42,7 +43,9 @@ try {
     streamer.WriteUChar(ZelStreamer::NativeByteOrder);
     streamer.WriteInt(int(target), 0);
     const ZelWholeScene scene(*rep, {});
+    const ZelShortMemoryWatch watch;
     if (ZelStreamRep(scene.GetRep(), streamer, MakeSetting(word)) < 0) return E_FAIL;
+    if (watch.HasSeenAny()) return E_OUTOFMEMORY;
     const int written = streamer.GetSize();
     std::free(buffer);
     buffer = streamer.DetachBuffer();
@@ -72,8 +75,9 @@ try {
     streamer.ReadInt(version);
     if (version > ZelDescribeWqs::GetCurrentVersion()) return nullptr;
     streamer.SetVersion(version);
+    const ZelShortMemoryWatch watch;
     ZelRep* rep = ZelUnStreamRep(streamer);
-    if (!rep || !streamer.IsCorrupted()) return rep;
+    if (!rep || (!streamer.IsCorrupted() && !watch.HasSeenAny())) return rep;
     rep->Destroy();
     return nullptr;
 } catch (const ZelResourceError&) {

@@ -12,6 +12,7 @@
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "platform/framework/ZelError.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/storage/ZelStorage.h"
 
 #include <climits>
@@ -45,6 +46,7 @@ HRESULT WriteRep(ZelRep& rep, ZelStreamer& streamer, ZelVizUVRStreamOptions& opt
 
 HRESULT WriteParts(ZelRep* rep, ZelWQSContainer& main, ZelVizUVRStreamOptions& options)
 {
+    const ZelShortMemoryWatch watch;
     ZelStreamer* const head = main.CreateStreamer(optionsName);
     if (!head) return E_FAIL;
     if (const HRESULT result = options.Stream(*head); result < 0) return result;
@@ -56,6 +58,7 @@ HRESULT WriteParts(ZelRep* rep, ZelWQSContainer& main, ZelVizUVRStreamOptions& o
     }
     const HRESULT others = ZelFetchApplicativeContainers(rep, &main, options.GetStreamModelForContainers());
     if (others < 0) return others;
+    if (watch.HasSeenAny()) return E_OUTOFMEMORY; // parts of it may be missing
     const HRESULT committed = main.Commit();
     return committed < 0 ? committed : written;
 }
@@ -145,7 +148,7 @@ HRESULT ZelWriteUVRNoGeometry(ZelBaseUnknown* model, ZelILockBytes2* bytes, ZelV
 // --- Reading ---
 
 namespace {
-HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, ZelRep*& rep)
+HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, const ZelShortMemoryWatch& watch, ZelRep*& rep)
 {
     ZelLoadRepStreams();
     streamer.SetUVROptions(&options);
@@ -164,6 +167,7 @@ HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, ZelRep*&
     }
     auto* const made = static_cast<ZelRep*>(read);
     if (result >= 0 && (!made || streamer.IsCorrupted())) result = E_FAIL;
+    if (watch.HasSeenAny()) result = E_OUTOFMEMORY; // parts of it may be missing
     if (result >= 0)
         rep = made;
     else if (made)
@@ -173,6 +177,7 @@ HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, ZelRep*&
 
 template<class Source> HRESULT ReadFrom(Source source, ZelVizUVRStreamOptions& options, ZelRep*& rep)
 try {
+    const ZelShortMemoryWatch watch;
     ZelStorage* storage = nullptr;
     HRESULT result = ZelStorage::OpenRootStg(source, 0, storage, 3);
     if (result < 0) return result;
@@ -182,7 +187,7 @@ try {
     result = head ? options.UnStream(*head) : E_FAIL;
     if (result < 0) return result;
     if (ZelStreamer* skeleton = main.GetStreamer(skeletonName)) {
-        result = ReadRep(*skeleton, options, rep);
+        result = ReadRep(*skeleton, options, watch, rep);
         if (result < 0) return result;
     }
     ZelListValZelUnicodeString names;

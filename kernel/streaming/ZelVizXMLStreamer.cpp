@@ -3,6 +3,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/streaming/ZelVizXMLNames.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cctype>
@@ -245,7 +246,7 @@ template<class Number> HRESULT ParseAll(const ZelUnicodeString& text, const char
     if (found == 0) return S_FALSE;
     if (found % multiple != 0) return E_FAIL;
     numbers = new (std::nothrow) Number[size_t(found)];
-    if (!numbers) return E_OUTOFMEMORY;
+    if (!numbers) return ZelTellShortMemory(), E_OUTOFMEMORY;
     Number* next = numbers;
     ForEachPiece(characters, separators, [&](std::string_view piece) { *next++ = Parse<Number>(piece); });
     count = unsigned(found / multiple);
@@ -282,7 +283,7 @@ HRESULT ZelVizXMLStreamer::UnStreamTextureArray(const ZelUnicodeString& text, fl
     });
     if (used > 3) return E_FAIL;
     coordinates = new (std::nothrow) float[3 * size_t(vertices)]();
-    if (!coordinates) return E_OUTOFMEMORY;
+    if (!coordinates) return ZelTellShortMemory(), E_OUTOFMEMORY;
     float* next = coordinates;
     ForEachPiece(characters, ",", [&](std::string_view vertex) {
         int component = 0;

@@ -17,6 +17,7 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelError.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 
@@ -114,6 +115,7 @@ private:
 
 int WqsWriter::Write(const ZelSettingWqs& word, ZelWqsHeader& header)
 {
+    const ZelShortMemoryWatch watch;
     int code = WriteDescription(word);
     if (!code) code = WriteHeader(header);
     if (!code) code = WriteScene();
@@ -124,6 +126,7 @@ int WqsWriter::Write(const ZelSettingWqs& word, ZelWqsHeader& header)
         m_main.Dump();
         std::puts("");
     }
+    if (watch.HasSeenAny()) return ZelWqsNoMemory; // parts of it may be missing
     return m_main.Commit() < 0 ? ZelWqsNotCommitted : ZelWqsWritten;
 }
 

@@ -176,9 +176,13 @@ HRESULT ZelReadXML(const ZelLightXmlElementItf& element, ZelVizXMLStreamOptions&
         return ZelVizXMLGetChild(element, "AssociatedXAML", child) < 0 ? E_FAIL : S_FALSE;
     const bool isDocument = element.GetName() == "XMLRepresentation";
     if (ZelVizXMLGetChild(element, isDocument ? "Root" : "AssociatedXML", child) < 0) return E_FAIL;
-    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+    const ZelShortMemoryWatch watch;
+    const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
         return UnStream(ZelVizXMLConvertFromXSIType(child.GetAttributeValue(typeAttribute)), child, options, rep);
     });
+    if (!watch.HasSeenAny()) return result;
+    if (ZelRep* const incomplete = std::exchange(rep, nullptr)) incomplete->Destroy();
+    return E_OUTOFMEMORY;
 }
 
 HRESULT ZelReadXML(const ZelUnicodeString& fileName, ZelVizXMLStreamOptions& options, ZelRep*& rep)

@@ -5,6 +5,10 @@
 #include <new>
 #include <utility>
 
+// Arrays that stay empty for want of memory tell it. Who makes a whole of many, such as a scene, watches out for that:
+// nobody may take a part for the whole.
+void ZelTellShortMemory();
+
 // When memory is short, an operation answers with a failure: nothing is thrown across an interface, and the application
 // can still save what it has, or go on with less.
 template<class Answer, class Operation> Answer ZelFailWhenMemoryIsShort(Answer failure, Operation&& operation)
@@ -12,15 +16,11 @@ template<class Answer, class Operation> Answer ZelFailWhenMemoryIsShort(Answer f
     try {
         return std::forward<Operation>(operation)();
     } catch (const std::bad_alloc&) {
-        return failure;
     } catch (const ZelResourceError&) {
-        return failure;
     }
+    ZelTellShortMemory();
+    return failure;
 }
-
-// Arrays that stay empty for want of memory tell it. Who makes a whole of many, such as a scene, watches out for that:
-// nobody may take a part for the whole.
-void ZelTellShortMemory();
 
 class ZelShortMemoryWatch { // of the calling thread, as long as it lives
 public:
