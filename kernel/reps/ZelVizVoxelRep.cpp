@@ -8,8 +8,37 @@ ZelVizVoxelRep::ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vecto
 
 void ZelVizVoxelRep::SetVoxels(ZelVizVoxelGP* voxels)
 {
-    AddGP(voxels, GetGraphicAttributes());
+    AddGP(voxels, {});
+    ColorVoxels();
     SetBoundingElement(Zel3DBoundingSphere(voxels->GetOrigin(), std::sqrt(3.0f) * voxels->GetSize(), 0));
+}
+
+void ZelVizVoxelRep::ColorVoxels()
+{
+    if (!GetVoxels()) return;
+    const ZelGraphicAttributeSet& own = GetGraphicAttributes();
+    ZelGraphicAttributeSet look;
+    look.SetColor(unsigned(own.GetColor()));
+    look.rgba = own.rgba;
+    look.SetGeometryKind(own.GetGeometryKind());
+    if (own.IsTransparent()) look.attributes |= look.Transparent;
+    *GetAttribut(0) = look;
+}
+
+void ZelVizVoxelRep::SetColor(unsigned int index)
+{
+    Zel3DCustomRep::SetColor(index);
+    ColorVoxels();
+}
+void ZelVizVoxelRep::SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a)
+{
+    Zel3DCustomRep::SetColorRGBA(r, g, b, a);
+    ColorVoxels();
+}
+void ZelVizVoxelRep::SetTransparentMode(unsigned int mode)
+{
+    Zel3DCustomRep::SetTransparentMode(mode);
+    ColorVoxels();
 }
 
 int ZelVizVoxelRep::Intersection(const ZelVizVoxelRep* a, const ZelVizVoxelRep* b, float tolerance,

@@ -10,6 +10,11 @@ class ZelVizVoxelRep : public Zel3DCustomRep {
     ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels);
     ZelVizVoxelGP* GetVoxels() const { return static_cast<ZelVizVoxelGP*>(GetGP(0)); }
 
+    // The tree has the colour of the rep.
+    void SetColor(unsigned int index) override;
+    void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a) override;
+    void SetTransparentMode(unsigned int mode) override;
+
     // As ZelVizVoxelGP; -1 without a rep.
     static int Intersection(const ZelVizVoxelRep* a, const ZelVizVoxelRep* b, float tolerance,
                             const Zel4x4Matrix* placeA, const Zel4x4Matrix* placeB);
@@ -23,4 +28,5 @@ class ZelVizVoxelRep : public Zel3DCustomRep {
 
 private:
     void SetVoxels(ZelVizVoxelGP* voxels);
+    void ColorVoxels();
 };

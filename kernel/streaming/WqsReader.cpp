@@ -285,7 +285,6 @@ ZelWqsReadResult WqsReader::ReadScene()
         drawing->AddChild(*rep.release());
         rep.reset(drawing);
     }
-    if (rep->IsA3DRep() && rep->IsInvalid()) static_cast<Zel3DRep&>(*rep).GetShowBoundingElement();
     if (isLight) {
         ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(m_lightName, m_file));
         if (rep->IsAKindOf(ZelWQSRep::MetaObject())) { // it was a light scene when it was saved

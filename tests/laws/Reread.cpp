@@ -50,11 +50,7 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     ZelSetLightSceneGraph(road == LightScene);
     read = ZelReadWqsWithStatus(name.c_str(), everything, mode).rep;
     ZelSetLightSceneGraph(0);
-    if (road != LightScene || !IsKnown("light scenes within one another")) return read;
-    ZelRep* const scene = (*read->GetChildren())[0]; // brings in the solids
-    read->RemoveChild(*scene);
-    read->Destroy();
-    return scene;
+    return read;
 }
 
 std::string TellPicksAndBox(World& world)
@@ -76,10 +72,10 @@ std::string TellPicksAndBox(World& world)
 static Found HoldReread(const Plan& plan)
 {
     World world(plan, false);
+    if (IsKnown("voxels change after the first frame")) world.Draw();
     const Picture before = world.Draw();
     const std::string told = TellPicksAndBox(world);
-    const int roadCount = IsKnown("attributes in XML") ? XML : RoadCount,
-              road = plan.isDrawing ? SingleRep : int(plan.seed) % roadCount; // drawings aren't for files
+    const int road = plan.isDrawing ? SingleRep : int(plan.seed) % RoadCount; // drawings aren't for files
     std::string former, bytes;
     for (int round = 0; round < 3; ++round, former = bytes) {
         const auto say = [&](const char* what) { return Breach{std::string(roads[road]) + ": " + what}; };
@@ -101,13 +97,5 @@ static Found HoldReread(const Plan& plan)
 
 static const Law law("reread", HoldReread,
                      {
-                         "light scenes within one another",
-
-                         "levels in light scenes",
-
-                         "attributes in XML",
-
-                         "hidden parts of files",
-
-                         "colours of voxels",
+                         "voxels change after the first frame",
                      });

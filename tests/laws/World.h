@@ -61,7 +61,7 @@ constexpr Trait traits[] = {
     {"Zel2DCustomRep Zel2DAnnotationTextRep Zel2DTo3DRep ", 30, nullptr},
     {"Zel2DPointRep Zel3DPointRep Zel3DCloudOfPointsRep ZelVizUV3DRep ZelSurfacicRep ", 8, nullptr},
     {"ZelVizVertexBufferRep ZelVizSurfacicRepProxy ", 8, nullptr},
-    {"Zel3DLodRep ", 8, "levels in light scenes"},
+    {"Zel3DLodRep ", 8, nullptr},
     {"Zel3DLineRep Zel3DArcCircleRep Zel3DArcEllipseRep ZelWQSRep Zel3DBagRepWithBox ", 3, nullptr}, // lie over solids
     {"Zel3DBagRep Zel3DSemanticBagRep ZelSorted3DBagRep ", 3, nullptr},
     {"Zel3DLightSourceRep Zel3DMirrorRep Zel3DScalePlaneRep Zel3DBoundingBoxRep ", 2, nullptr, true}, // never picked
@@ -72,7 +72,6 @@ constexpr Trait traits[] = {
     {"Zel3DAxisRep Zel3DAxisSystemRep Zel3DPlanRep ", 30, "sizes below scaled bags"},
     {"Zel3DCustomRep ", 30, "custom reps without bounds"},
     {"Zel3DRep ", 2, "bounds of slanted boxes"},
-    {"ZelVizVoxelRep ", 2, "colours of voxels"},
     {"", 2, nullptr}};
 
 inline const Trait& GetTrait(const ZelRep& rep)
@@ -205,7 +204,7 @@ public:
 private:
     void ChooseView()
     {
-        if (Maybe(10) && (isColored || !IsKnown("hidden parts of files"))) viewpoint->SetShowSpace(0);
+        if (Maybe(10)) viewpoint->SetShowSpace(0);
         if (isDrawing) return;
         constexpr int modes[] = {0x3, 0x1, 0x2, 0xB, 0x43}; // dashes (0x43) differ from frame to frame
         support->SetViewMode(3, 0);
