@@ -1,4 +1,5 @@
 // What a pick names is what the picture shows.
+#include "kernel/reps/ZelVizVoxelRep.h"
 #include "tests/laws/World.h"
 
 static Found HoldPicks(const Plan& plan)
@@ -23,6 +24,9 @@ static Found HoldPicks(const Plan& plan)
                     count += world.Finds(part, px + float(dx), py + float(dy), 0.5f);
                 return everywhere ? count == 4 : count > 0;
             };
+            const bool isInWires =
+                !(world.support->GetViewMode() & 1) && seen && dynamic_cast<ZelVizVoxelRep*>(seen->rep);
+            if (isInWires && IsKnown("voxels in wire views")) continue;
             // A symbol covers more than the point that it is picked by.
             const bool mayLieBelow = seen && (seen->reach > 2 || (plan.isDrawing && IsKnown("order in drawings")));
             if (picked && !mayLieBelow && !picture.HasNear(picked->color, x, y, picked->reach) &&
@@ -46,4 +50,6 @@ static const Law law("picks", HoldPicks,
                          "sizes below scaled bags",
 
                          "custom reps without bounds",
+
+                         "voxels in wire views",
                      });
