@@ -28,7 +28,7 @@ static Found HoldPicks(const Plan& plan)
                 !(world.support->GetViewMode() & 1) && seen && dynamic_cast<ZelVizVoxelRep*>(seen->rep);
             if (isInWires && IsKnown("voxels in wire views")) continue;
             // A symbol covers more than the point that it is picked by.
-            const bool mayLieBelow = seen && (seen->reach > 2 || (plan.isDrawing && IsKnown("order in drawings")));
+            const bool mayLieBelow = seen && seen->reach > 2;
             if (picked && !mayLieBelow && !picture.HasNear(picked->color, x, y, picked->reach) &&
                 isFoundAround(*picked, true))
                 return Breach{std::string(picked->rep->IsA()) + " is picked, but not seen", At(x, y), picture, picture};
@@ -43,9 +43,7 @@ static const Law law("picks", HoldPicks,
                      {
                          "bounds of slanted boxes",
 
-                         "order in drawings",
-
-                         "slanted scissors",
+                         "lines that sections leave",
 
                          "sizes below scaled bags",
 

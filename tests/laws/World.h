@@ -2,10 +2,13 @@
 // change to the others.
 #pragma once
 
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
@@ -48,7 +51,8 @@ struct Plan {
 };
 
 // What the laws must know about classes. Lines are found anywhere in a pixel, symbols where they stand, texts in the
-// whole of their boxes. Images have colours of their own, and filled symbols that of the paper.
+// whole of their boxes. Images have colours of their own, filled symbols that of the paper, and borders of scissors are
+// never picked.
 struct Trait {
     const char* reps; // by IsA, where boxes and symbols go by their base
     int reach;
@@ -57,7 +61,7 @@ struct Trait {
 };
 constexpr int WholePicture = 1000;
 constexpr Trait traits[] = {
-    {"Zel2DImagePixelRep Zel2DRep Zel2DArrowSymbolRep ", WholePicture, nullptr},
+    {"Zel2DImagePixelRep Zel2DRep Zel2DArrowSymbolRep Zel2DScissorBagRep ", WholePicture, nullptr},
     {"Zel2DCustomRep Zel2DAnnotationTextRep Zel2DTo3DRep ", 30, nullptr},
     {"Zel2DPointRep Zel3DPointRep Zel3DCloudOfPointsRep ZelVizUV3DRep ZelSurfacicRep ", 8, nullptr},
     {"ZelVizVertexBufferRep ZelVizSurfacicRepProxy ", 8, nullptr},
@@ -68,7 +72,7 @@ constexpr Trait traits[] = {
     {"Zel3DBagRepWithToleranceScale Zel3DFilterBagRepWithToleranceScale ", 2, nullptr, true}, // refused in files
     {"Zel3DCurveRep Zel3DCurvedPipeRep ZelMonoWireRep ZelVizMonoWireRep ", 2, nullptr,
      true}, // their makers give them bounds
-    {"Zel3DFilterBagRep Zel2DScissorBagRep ", 2, "slanted scissors"},
+    {"Zel3DFilterBagRep ", 2, nullptr},
     {"Zel3DAxisRep Zel3DAxisSystemRep Zel3DPlanRep ", 30, "sizes below scaled bags"},
     {"Zel3DCustomRep ", 30, "custom reps without bounds"},
     {"Zel3DRep ", 2, "bounds of slanted boxes"},
@@ -242,16 +246,40 @@ private:
         if (isDrawing) {
             const float outline[] = {-6, -5, 7, -4, 5, 6, -4, 7};
             auto* const bag = new Zel2DScissorBagRep(4, outline, 0);
-            bag->ActivateScissor(!IsKnown("slanted scissors"));
+            bag->ActivateScissor(1);
             return bag;
         }
         auto* const bag = new Zel3DFilterBagRep;
-        const int mode = 0;
-        ZelVisFilter* const filter =
-            ZelVisClippingFilter::Create(1, Point(4).Data(), Direction().Data(), &mode, nullptr);
-        bag->AddFilter(filter);
-        filter->Release();
+        const auto filter = ZelRef<ZelVisFilter>::Take(MakeFilter());
+        bag->AddFilter(filter.Get());
         return bag;
+    }
+    ZelVisFilter* MakeFilter()
+    {
+        const ZelMathDirectionf x = Direction(), y(x ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
+        switch (isColored ? OneOf(IsKnown("lines that sections leave") ? 3 : 4) : 0) { // files keep planes alone
+        case 1: {
+            const float outline[] = {-6, -5, 7, -4, 5, 6, 0, 2, -4, 7};
+            return ZelVisPolygonalScissorFilter::Create(5, outline, {}, x, y, {});
+        }
+        case 2: {
+            const float centre[] = {1, 0};
+            return ZelVisCircularScissorFilter::Create(centre, 5, {}, x, y, {});
+        }
+        case 3: {
+            const auto profile = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create(Point(3), x, 1));
+            const ZelMathPointf a = Point(1) - 20 * y, b = Point(2), c = Point(1) + 20 * y;
+            const float line[] = {a.x, a.y, a.z, b.x, b.y, b.z, c.x, c.y, c.z};
+            profile->SetPolygon(3, line);
+            ZelVisClippingSectionsFilter* const sections = ZelVisClippingSectionsFilter::Create();
+            sections->AddClippingGeom(profile.Get());
+            return sections;
+        }
+        default: {
+            const int mode = 0;
+            return ZelVisClippingFilter::Create(1, Point(4).Data(), Direction().Data(), &mode, nullptr);
+        }
+        }
     }
     void AddPart(ZelRep& below)
     {
@@ -274,6 +302,12 @@ private:
         place->AddChild(*rep);
         below.AddChild(*place);
         if (Maybe(15)) place->SetShowMode(1, 0);
+        if (isDrawing)
+            for (ZelRep* one : {place, rep}) { // what has a higher order lies over the rest
+                ZelGraphicAttributeSet look = one->GetGraphicAttributes();
+                look.SetPriority(unsigned(2 + OneOf(5)));
+                one->SetGraphicAttributes(look);
+            }
         const uint32_t color = 0x404040 + uint32_t(parts.size() + 1) * 0x231B2F % 0x7F7F7F;
         if (isColored) {
             place->SetColorRGBA(color >> 16, color >> 8 & 255, color & 255, 255);

@@ -28,7 +28,6 @@ static Found HoldZones(const Plan& plan)
         ZelPickingInsidePolygonRender round(*world.support, width / 2, height / 2, width / 2, height / 2, circle.data(),
                                             int(circle.size() / 2), found);
         const bool isWhole = zone % 3, isRound = zone % 3 == 2;
-        if (isRound && plan.isDrawing && IsKnown("polygons around drawings")) continue;
         world.Walk(isRound ? round : isWhole ? static_cast<ZelPickingRender&>(whole) : touched);
         for (size_t i = 0; i < alone.size(); ++i) {
             const World::Part& part = world.parts[i];
@@ -46,9 +45,7 @@ static Found HoldZones(const Plan& plan)
                 }
             for (int k = 0; k < found.GetPathCount(); ++k) hits += world.GetPart(found.GetPickPathList()[k]) == &part;
             const float depth = isWhole ? least : most;
-            if (count < 5 || std::abs(depth) < float(part.reach + 1) || (hits > 0) == (depth > 0) ||
-                (part.rep->IsA() == std::string("ZelVizUV3DRep") && IsKnown("curved solids in zones")))
-                continue;
+            if (count < 5 || std::abs(depth) < float(part.reach + 1) || (hits > 0) == (depth > 0)) continue;
             const std::string kind = isRound ? "circle" : isWhole ? "rectangle" : "touching rectangle";
             return Breach{kind + (hits ? " finds " : " misses ") + part.rep->IsA(), At(int(x), int(y)), alone[i],
                           alone[i]};
@@ -57,9 +54,4 @@ static Found HoldZones(const Plan& plan)
     return {};
 }
 
-static const Law law("zones", HoldZones,
-                     {
-                         "polygons around drawings",
-
-                         "curved solids in zones",
-                     });
+static const Law law("zones", HoldZones);
