@@ -42,6 +42,12 @@ void ZelPickPathList::operator+=(ZelPickPath& path)
 
 void ZelPickPathList::operator-=(ZelPickPath& path) { m_paths.Remove(&path); }
 
+void ZelPickPathList::Replace(int place, ZelPickPath& path)
+{
+    m_paths[place]->Release();
+    m_paths.Replace(place, &path);
+}
+
 void ZelPickPathList::Reset()
 {
     const list<ZelPickPath> paths = std::exchange(m_paths, {});

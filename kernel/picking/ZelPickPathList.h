@@ -21,8 +21,9 @@ public:
 
     void SetMaxPickLimit(const int limit) { m_limit = limit; }
     int GetMaxPickLimit() const { return m_limit; }
-    void operator+=(ZelPickPath& path); // takes over the reference; beyond the limit nothing happens
-    void operator-=(ZelPickPath& path); // hands it back
+    void operator+=(ZelPickPath& path);         // takes over the reference; beyond the limit nothing happens
+    void operator-=(ZelPickPath& path);         // hands it back
+    void Replace(int place, ZelPickPath& path); // takes over the reference
     int GetPathCount() const { return m_paths.Count(); }
     const list<ZelPickPath>& GetPickPathList() const { return m_paths; }
     void Reset();

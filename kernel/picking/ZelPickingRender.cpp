@@ -491,38 +491,40 @@ int ZelPickingRender::GetLayer() const
     return Level0 + 2 * m_2DOrder + (m_2DOrder > 8) + (m_twoDIn3D ? (m_2DOrder == 8 ? 2 : 1) : 0);
 }
 
-// The first one that a full list can do without.
+// What has the highest one is the first that a full list can do without.
 ZelPickingRender::Rank ZelPickingRender::GetRank(const ZelPickPath& path) const
 {
     const bool edgesFirst = m_support->ViewMode(ZelViewEdges) && !m_support->ViewMode(ZelViewFaces);
     return {edgesFirst ? path.GetDimension() : 0, path.GetDeep()};
 }
 
-// A full list loses only what lies behind something: this hit, or the farthest one in its favour.
-bool ZelPickingRender::MakeRoom()
+// The place for the current hit; -1 when the list is full of nearer ones. It loses only what lies behind something.
+int ZelPickingRender::FindPlace()
 {
+    const int count = m_list.GetPathCount();
+    if (count < m_list.GetMaxPickLimit()) return count;
     if (!m_path->GetZBuffer()) {
-        m_list.SetMaxPickLimit(m_list.GetMaxPickLimit() + 1);
-        return true;
+        m_list.SetMaxPickLimit(count + 1);
+        return count;
     }
-    const list<ZelPickPath>& paths = m_list.GetPickPathList();
     if (m_replaceable.empty())
-        for (int i = 0; i < paths.Count(); ++i)
-            if (paths[i]->GetZBuffer()) m_replaceable.emplace(GetRank(*paths[i]), paths[i]);
-    if (m_replaceable.empty() || !(GetRank(*m_path) < m_replaceable.top().first)) return false;
-    ZelPickPath* const farthest = m_replaceable.top().second;
+        for (int i = 0; i < count; ++i)
+            if (const ZelPickPath& path = *m_list.GetPickPathList()[i]; path.GetZBuffer())
+                m_replaceable.emplace(GetRank(path), i);
+    const Rank rank = GetRank(*m_path);
+    if (m_replaceable.empty() || !(rank < m_replaceable.top().first)) return -1;
+    const int farthest = m_replaceable.top().second;
     m_replaceable.pop();
-    m_list -= *farthest;
-    farthest->Release();
-    m_replaceable.emplace(GetRank(*m_path), m_path.Get());
-    return true;
+    m_replaceable.emplace(rank, farthest);
+    return farthest;
 }
 
 void ZelPickingRender::AddPickPath(int kind)
 {
     if (m_unpickable > 0 || !m_sceneViewpoint) return;
     if (m_allElementsInZ) m_path->SetZBuffer(1);
-    if (m_list.GetPathCount() >= m_list.GetMaxPickLimit() && !MakeRoom()) {
+    const int place = FindPlace();
+    if (place < 0) {
         m_path->SetDeep(1); // the next hit doesn't compete with it
         m_path->SetCovering(false);
         return;
@@ -532,6 +534,9 @@ void ZelPickingRender::AddPickPath(int kind)
     auto next = ZelRef<ZelPickPath>::Take(new ZelPickPath(*m_path));
     next->SetDeep(1);
     next->SetCovering(false);
-    m_list += *m_path.Detach();
+    if (place < m_list.GetPathCount())
+        m_list.Replace(place, *m_path.Detach());
+    else
+        m_list += *m_path.Detach();
     m_path = std::move(next);
 }

@@ -229,7 +229,7 @@ private:
     int GetLayer() const;
     using Rank = std::pair<float, float>;
     Rank GetRank(const ZelPickPath& path) const;
-    bool MakeRoom(); // in a full list; false: for nearer hits only
+    int FindPlace();
 
     // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
     template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
@@ -247,7 +247,7 @@ private:
 
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
-    std::priority_queue<std::pair<Rank, ZelPickPath*>> m_replaceable; // in a full list; the farthest one first
+    std::priority_queue<std::pair<Rank, int>> m_replaceable; // places in a full list, the farthest one first
     Ray m_ray; // through the middle of the zone, in the frame of what is walked
     Thickness m_thickness;
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
