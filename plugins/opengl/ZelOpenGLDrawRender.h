@@ -213,6 +213,7 @@ private:
     ZelRef<ZelRefinementEngine> m_engine;
     bool m_drawsScene = false;       // not what is drawn over it
     bool m_showsKeptPicture = false; // with the environment
+    bool m_keepsPicture = false;     // for later frames
     int m_shadowCount = -1;          // in use; -1: drawn without
     ZelOpenGLMatrix m_view;          // the scene to the eye
     uint16_t m_frame = 1;            // of the storage manager

@@ -6,6 +6,7 @@
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 
 #include <algorithm>
+#include <utility>
 
 void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
@@ -17,7 +18,9 @@ void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float v
 
 void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
 {
-    m_context.GetCanvas().AddSample(int(sample), GetNbJitteringSamples());
+    const int count = GetNbJitteringSamples();
+    m_context.GetCanvas().AddSample(int(sample), count);
+    if (int(sample) == count - 1 && std::exchange(m_keepsPicture, false)) m_support->ReadSprites(0);
 }
 
 // --- Sprites: the picture up to the main viewpoint is kept in one frame and put back in those after it ---
@@ -34,9 +37,10 @@ void ZelOpenGLDrawRender::RestoreSprites()
     if (m_showsKeptPicture) m_context.GetCanvas().RestoreSprites();
 }
 
+// Once all samples have come together
 void ZelOpenGLDrawRender::KeepSprites()
 {
-    if (HasSprites() && m_support->GetUpdateSpritesMapsFlag()) m_support->ReadSprites(0);
+    m_keepsPicture |= HasSprites() && m_support->GetUpdateSpritesMapsFlag();
 }
 
 // --- Occlusion: what the occluders hide in the next walk ---

@@ -24,7 +24,7 @@ static Found HoldWays(Scene scene, Desktop& desktop)
     support.SetOcclusionMode(1);
     for (int i = 0; i < 2; ++i) comparison.With("occlusion culling", stage.Draw());
     support.SetOcclusionMode(0);
-    support.ActivateSprites(!IsKnown("kept pictures have one sample") || !(scene.settings & WithSamples));
+    support.ActivateSprites(1);
     for (int i = 0; i < 2; ++i) comparison.With("kept picture", stage.Draw());
     support.ActivateSprites(0);
 
@@ -42,8 +42,6 @@ static Found HoldWays(Scene scene, Desktop& desktop)
 
 static const Law law("ways", HoldWays,
                      {
-                         "kept pictures have one sample",
-
                          "texts in drawings have no bounds",
 
                          "stereo spoils shadows",
