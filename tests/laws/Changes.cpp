@@ -355,9 +355,7 @@ bool Change::CanMeet(unsigned cut, unsigned others)
 {
     const auto meet = [&](unsigned a, unsigned b) { return (cut & a && others & b) || (cut & b && others & a); };
     if (meet(Plane, Plane) || meet(Only, Only)) return false; // some take one another's place
-    if (meet(Section, Section) && IsKnown("sections forget those around them")) return false;
-    if (meet(Section, Plane | Inner) && IsKnown("sections light what planes have cut")) return false;
-    return !(meet(Outline, Plane | Section) && IsKnown("cuts take outlines away"));
+    return true;
 }
 
 bool Change::IsFree() const
@@ -381,11 +379,7 @@ void InstallEffects(bool on)
 
 Changed::Changed(const Scene& scene, Stage& stage, ZelSupport& support, bool withScene)
 {
-    if (IsKnown("outlines are cut by automatic planes")) stage.viewpoint->SetClippingMode(3);
-    for (size_t i = 0; i < scene.parts.size(); ++i) {
-        stage.reps[i]->SetLayerNumber(int(scene.parts[i].seed % 3));
-        if (scene.parts[i].looks & Cut) cuts |= Change::Inner;
-    }
+    for (size_t i = 0; i < scene.parts.size(); ++i) stage.reps[i]->SetLayerNumber(int(scene.parts[i].seed % 3));
     if (scene.settings & CutByPlane) cuts |= Change::Plane;
     const std::vector<Change>& changes = GetChanges();
     for (size_t i = 0; i < changes.size(); ++i) {

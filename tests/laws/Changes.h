@@ -28,7 +28,7 @@ struct Change {
     bool isIdle;    // nobody can see it
     bool isOfScene; // else of one support
     std::function<Undo(Scope)> make;
-    enum Cut : unsigned { Section = 1, Plane = 2, Outline = 4, Inner = 8, Only = 16 };
+    enum Cut : unsigned { Section = 1, Plane = 2, Outline = 4, Only = 8 };
     unsigned cut = 0;                                   // bits; there is only one context filter at a time
     static bool CanMeet(unsigned cut, unsigned others); // known faults keep some apart
     bool IsFree() const; // neither a cut nor something that follows whole parts: automatic grounds, planes' modes

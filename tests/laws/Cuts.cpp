@@ -16,7 +16,6 @@ static Found HoldCuts(Scene scene, Desktop&)
     const Zel4x4Matrix turn(axis, ZelMathPointf());
     scene.settings &= ~(CutByPlane | InSurroundings);
     KeepChanges(scene, &Change::IsFree);
-    if (IsKnown("sections light what planes have cut")) scene.RemoveLooks(Cut);
     Stage stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     auto* const bag = new Zel3DFilterBagRep;

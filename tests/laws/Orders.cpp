@@ -36,7 +36,4 @@ static Found HoldOrders(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("orders", HoldOrders,
-                     {
-                         "sections forget those around them",
-                     });
+static const Law law("orders", HoldOrders);

@@ -24,12 +24,9 @@ static Found HoldRemovals(Scene scene, Desktop&)
     if (scene.seed % 3 == 0) stage.viewpoint->Set({0, 30, 40}, {0, -0.6f, -0.8f}, {0, 0.8f, -0.6f}); // from above
     const Changed changed(scene, stage, support);
     std::vector<size_t> gone; // all in the left half
-    bool isSolid = true;
     for (size_t i = 0; i < scene.parts.size(); ++i) {
         stage.reps[i]->SetLayerNumber(scene.parts[i].cell % 4 < 2 ? 7 : 1);
-        if (scene.parts[i].cell % 4 >= 2) continue;
-        gone.push_back(i);
-        isSolid &= scene.parts[i].kind < 4;
+        if (scene.parts[i].cell % 4 < 2) gone.push_back(i);
     }
     for (const size_t i : gone) stage.places[i]->SetShowMode(1, 0);
     Comparison comparison{stage.Draw()};
@@ -39,10 +36,7 @@ static Found HoldRemovals(Scene scene, Desktop&)
     constexpr int shadows = 100; // their maps fit all parts that aren't hidden, so they are rounded in another way
     comparison.With("context filter", stage.Draw(), shadows);
     undo();
-    const bool hasMirrors = support.GetMirroring() || support.IsEnvironmentActivated("");
     for (const FilterKind kind : {LayerFilter, PlaneFilter, SectionFilter, PolygonFilter, CircleFilter}) {
-        if (kind == SectionFilter && !isSolid && IsKnown("sections cut solids only")) continue;
-        if (kind >= PolygonFilter && kind <= CircleFilter && hasMirrors && IsKnown("cuts take outlines away")) continue;
         std::mt19937 random;
         const auto filter = ZelRef<ZelVisFilter>::Take(MakeFilter(kind, LeftHalf, stage, random));
         comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *stage.root), shadows + GetBorders());
@@ -50,9 +44,4 @@ static Found HoldRemovals(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("removals", HoldRemovals,
-                     {
-                         "sections cut solids only",
-
-                         "cuts take outlines away",
-                     });
+static const Law law("removals", HoldRemovals);

@@ -12,10 +12,6 @@ static Found CheckPane(Bench& bench, int i)
     if (!pane->IsAtRest()) return say("moves for ever");
     bench.Move(i, hand.x, hand.y == 0 ? 10 : hand.y - 10); // to where it was, so that it counts
     bench.Move(i, hand.x, hand.y);
-    if (IsKnown("shadows on the ground stay away after a motion")) {
-        pane->viewer->GetSupport()->UpdateInfiniteEnvGround();
-        pane->viewer->Draw();
-    }
     const Picture found = pane->Grab();
     const ZelView3D view = pane->viewer->GetMain3DViewpoint()->GetView();
     bench.desktop.RunFor(30);
@@ -77,8 +73,6 @@ static const Law law("rest", HoldRest,
                      {
                          "view modes set in motion are lost",
 
-                         "shadows on the ground stay away after a motion",
-
                          "drawings change the light for good",
 
                          "a press with Shift takes the cursor away",
@@ -86,8 +80,6 @@ static const Law law("rest", HoldRest,
                          "hints of motions that were called off stay",
 
                          "rulers don't follow the size of the window",
-
-                         "shadows switched on while a drawing moves stay empty",
 
                          "drags that are called off leave all windows in motion",
                      });

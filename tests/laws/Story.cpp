@@ -118,10 +118,7 @@ const Action actions[] = {
              if (p.Get3D()) v % 2 ? p.Get3D()->AddClippingPlane(1, point, normal, 0) : p.Get3D()->RemoveClippingPlane();
              p.viewer->Draw())},
     {"shadows", 1,
-     [](Bench& b, int i, unsigned v) {
-         if (IsKnown("shadows switched on while a drawing moves stay empty") && b.hasSeenDrawing) return;
-         b.panes[i]->Set([v](Pane& p) { p.SetShadows(v % 2); });
-     }},
+     [](Bench& b, int i, unsigned v) { b.panes[i]->Set([v](Pane& p) { p.SetShadows(v % 2); }); }},
     {"projection", 2, SETTING(p.viewer->GetMain3DViewpoint()->SetProjectionType(v % 2 ? ZelParallel : ZelPerspective))},
     {"size", 2,
      [](Bench& b, int i, unsigned v) {

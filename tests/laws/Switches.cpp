@@ -30,10 +30,6 @@ static Found HoldSwitches(Scene scene, Desktop&)
 
 static const Law law("switches", HoldSwitches,
                      {
-                         "outlines are cut by automatic planes",
-
-                         "sections light what planes have cut",
-
                          "backs shine through at borders",
 
                          "cuts that miss darken glass",
