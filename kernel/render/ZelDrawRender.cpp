@@ -99,6 +99,7 @@ void ZelDrawRender::BeginDrawRight(ZelViewpoint& viewpoint, int, float) { BeginD
 void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     if (!m_support) return;
+    if (m_renderMode != ZelRenderNormal) mode = 0; // only the picture itself has two eyes
     const int front = m_support->IsFrontBuffer();
     if (mode) {
         if (front) {
@@ -147,6 +148,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 void ZelDrawRender::DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     if (!m_support || DrawsGlow()) return;
+    if (m_renderMode != ZelRenderNormal) mode = 0;
     const auto drawAll = [&](bool right) {
         for (int i = 0; i < viewpoints.Count(); ++i) {
             ZelViewpoint* const viewpoint = viewpoints[i];

@@ -128,9 +128,7 @@ Scene MakeScene(unsigned seed)
         if (!isLeftOut) scene.parts.push_back(part);
     }
     for (size_t i = 0; i < GetChanges().size(); ++i)
-        if (!GetChanges()[i].isIdle && values.OneOf(16) == 0 &&
-            (GetChanges()[i].name != "stereo" || !IsKnown("stereo spoils shadows")))
-            scene.changes |= 1u << i;
+        if (!GetChanges()[i].isIdle && values.OneOf(16) == 0) scene.changes |= 1u << i;
     return scene;
 }
 

@@ -43,6 +43,4 @@ static Found HoldWays(Scene scene, Desktop& desktop)
 static const Law law("ways", HoldWays,
                      {
                          "texts in drawings have no bounds",
-
-                         "stereo spoils shadows",
                      });
