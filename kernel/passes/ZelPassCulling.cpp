@@ -1,6 +1,8 @@
 #include "kernel/passes/ZelPassCulling.h"
 
 #include "kernel/effects/ZelDataShadowMapping.h"
+#include "kernel/filters/ZelVisFilter.h"
+#include "kernel/filters/l_ZelVisFilter.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelShadowMappingTrace.h"
@@ -9,8 +11,12 @@
 #include "kernel/passes/ZelPassHighlight.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <map>
+#include <vector>
 
 namespace {
 // The boxes that show how the views of lights were fitted, part of the main viewpoint while it is recorded.
@@ -32,6 +38,48 @@ public:
 private:
     Zel3DViewpoint* const m_viewpoint;
     Zel3DBagRep* m_boxes = nullptr;
+};
+
+// Shows what the paths lead to, and nothing else.
+class OnlyPaths : public l_ZelVisFilter {
+public:
+    explicit OnlyPaths(const list<ZelRepPath>& paths)
+    {
+        for (int i = 0; i < paths.Count(); ++i) {
+            if (!paths[i]->IsValid()) continue;
+            Node* node = &m_root;
+            for (int k = 0; k < paths[i]->Size(); ++k) node = &node->sons[(*paths[i])[k]];
+            node->isEnd = true;
+        }
+    }
+    bool IsFiltered(ZelRep& rep, ZelRender&) override
+    {
+        const Node* const node = m_way.back();
+        return node && !node->sons.contains(&rep);
+    }
+    void FilterRepresentation(ZelRep& rep, ZelRender&) override
+    {
+        const Node* node = m_way.back();
+        if (node) node = &node->sons.find(&rep)->second;
+        m_way.push_back(node && !node->isEnd ? node : nullptr);
+    }
+    void EndFilterRepresentation(ZelRep&, ZelRender&) override { m_way.pop_back(); }
+
+private:
+    struct Node {
+        std::map<const ZelRep*, Node> sons;
+        bool isEnd = false;
+    };
+    Node m_root;
+    std::vector<const Node*> m_way{&m_root}; // to the rep that the walk is in; null below an end
+};
+
+class OnlyPathsFilter : public ZelVisFilter {
+public:
+    explicit OnlyPathsFilter(const list<ZelRepPath>& paths)
+    {
+        SetLetter(ZelRef<l_ZelVisFilter>::Take(new OnlyPaths(paths)).Get());
+    }
 };
 }
 
@@ -78,14 +126,19 @@ void ZelPassCulling::Execute(ZelFrameData* frame)
         m_support->DrawWithRender(*render, frame->GetMainViewpointList());
 }
 
-// There is a picture of all viewpoints up to the main one. Of that one, only what was left out is drawn anew.
+// There is a picture of all viewpoints up to the main one. Of that one, only what was left out is drawn anew, as in any
+// other frame.
 void ZelPassCulling::DrawOverSprites(ZelCullingRender& render, ZelFrameData& frame)
 {
     list<ZelViewpoint>& viewpoints = frame.GetMainViewpointList();
     ZelViewpoint* main = frame.Get3DViewpointWithEffectList()[0];
     list<ZelViewpoint> above;
     for (int i = viewpoints.Locate(main) + 1; i < viewpoints.Count(); ++i) above.Append(viewpoints[i]);
-    if (main) render.DrawPathes(*m_support->GetSpritesList(), *main, 0);
+    if (const std::unique_ptr<ZelCullingRender> leftOut = main ? CreateRender(frame) : nullptr) {
+        leftOut->AddFilterForMainViewpoints(
+            ZelRef<ZelVisFilter>::Take(new OnlyPathsFilter(*m_support->GetSpritesList())).Get());
+        leftOut->DrawViewpoint(main);
+    }
     render.Draw(above, 0, 0);
     render.DrawFurtive(viewpoints, 0, 0);
     render.DrawDialog(viewpoints, 0, 0);

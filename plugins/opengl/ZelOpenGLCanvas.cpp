@@ -170,9 +170,7 @@ void ZelOpenGLCanvas::KeepSprites()
 
 void ZelOpenGLCanvas::RestoreSprites()
 {
-    if (!m_hasSprites) return;
-    m_main->CopyFrom(*m_sprites);
-    m_target->Bind();
+    if (m_hasSprites) m_target->CopyFrom(*m_sprites); // for each eye
 }
 
 // --- Reading ---
