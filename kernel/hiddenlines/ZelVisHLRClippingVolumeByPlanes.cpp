@@ -26,7 +26,7 @@ HRESULT ZelVisHLRClippingVolumeByPlanes::Visibility(Zel3DRep* rep, const Zel4x4M
     // The sphere decides for most reps.
     Zel3DBoundingSphere sphere = rep->GetBoundingElement();
     if (matrix) sphere *= *matrix;
-    if (sphere.IsFinite() && sphere.radius > 0) {
+    if (sphere.IsFinite() && !sphere.IsUnbounded() && sphere.radius > 0) {
         bool isInside = true;
         for (const ZelMathPlane& plane : m_planes) {
             const double depth = distance(plane, sphere.center);

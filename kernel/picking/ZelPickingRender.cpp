@@ -341,10 +341,10 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DB
     if (!set.IsPickable() || sphere.GetState() == ZelBoundingElement::Empty) return 0;
     const float* const center = sphere.center.Data();
     const float radius = GetRadius(sphere);
-    if (sphere.IsFinite() && (IsOutsideZone(center, radius) || IsHidden(center, radius))) return 0;
+    if (!sphere.IsUnbounded() && (IsOutsideZone(center, radius) || IsHidden(center, radius))) return 0;
     Enter(set, rep);
     const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
-    const bool isWhole = sphere.IsFinite() && IsShownWhole(center, radius);
+    const bool isWhole = !sphere.IsUnbounded() && IsShownWhole(center, radius);
     if (isWhole) m_mayShowInside = false;
     if (isLeaf && isWhole && IsInsideZone(center, radius)) {
         m_rep = Small;
@@ -371,7 +371,7 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DB
         if (m_2DViewport->IsOutside(box, GetMMFromModelRatio())) return 0;
     } else {
         const Zel3DBoundingSphere sphere(box);
-        if (sphere.IsFinite() && IsOutsideZone(sphere.center.Data(), GetRadius(sphere))) return 0;
+        if (!sphere.IsUnbounded() && IsOutsideZone(sphere.center.Data(), GetRadius(sphere))) return 0;
     }
     Enter(set, rep);
     return 1;

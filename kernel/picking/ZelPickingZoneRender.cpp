@@ -105,7 +105,7 @@ int ZelPickingZoneRender::EnterSphere(const ZelGraphicAttributeSet& set, const Z
                                       const Zel3DBoundingSphere& sphere)
 {
     const float radius = GetRadius(sphere);
-    if (sphere.IsFinite() && IsHidden(sphere.center.Data(), radius)) return 0;
+    if (!sphere.IsUnbounded() && IsHidden(sphere.center.Data(), radius)) return 0;
     return Enter(set, rep, GetParts(sphere), sphere.center, IsShownWhole(sphere.center.Data(), radius));
 }
 
@@ -115,7 +115,7 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Ze
     if (!set.IsPickable() || box.GetState() == ZelBoundingElement::Empty) return 0;
     const Zel3DBoundingSphere sphere(box);
     if (!IsIn2D()) return EnterSphere(set, rep, sphere);
-    if (!box.IsFinite()) return Enter(set, rep, crossing, sphere.center, false);
+    if (box.IsUnbounded()) return Enter(set, rep, crossing, sphere.center, false);
     const float grown = box.pixelSize * GetMMFromModelRatio();
     const float corners[4][2] = {{box.xmin - grown, box.ymin - grown},
                                  {box.xmax + grown, box.ymin - grown},
@@ -167,7 +167,7 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const li
 unsigned int ZelPickingZoneRender::GetParts(const Zel3DBoundingSphere& sphere)
 {
     const Zel3DViewport* const zone = m_3DViewport;
-    if (!zone || !sphere.IsFinite()) return crossing;
+    if (!zone || sphere.IsUnbounded()) return crossing;
     const float radius = GetRadius(sphere);
     unsigned int parts = Inside;
     for (int i = 0; i < std::min(zone->GetPlaneCount(), zonePlanes); ++i) {

@@ -318,6 +318,24 @@ TEST_F(PicksInSpace, LeaveOutDamagedAndPlacelessReps)
     rep->Destroy();
 }
 
+TEST_F(PicksInSpace, FindWhatHasNoBoundsBesideWhatHasThem)
+{
+    Zel3DCustomRep *const open = MakeSquare(0), *const small = MakeSquare(0);
+    Zel3DBoundingSphere everywhere;
+    everywhere.SetState(ZelBoundingElement::Unbounded);
+    open->SetBoundingElement(everywhere);
+    small->SetBoundingElement(Zel3DBoundingSphere({500, 0, 0}, 1, 0));
+    auto* const bag = new Zel3DBagRep;
+    bag->AddChild(*open);
+    bag->AddChild(*small);
+    viewpoint->AddRep(bag);
+    Pick(100, 50, 2);
+    EXPECT_EQ(found.GetPathCount(), 1);
+    EXPECT_EQ(CountIn(-15, 15, ZelPickInside), 1);
+    viewpoint->RemoveRep(bag);
+    bag->Destroy();
+}
+
 TEST_F(PicksInSpace, TakeSmallRepsWhereTheyStand)
 {
     Zel3DCustomRep *const wall = MakeSquare(0), *const behind = MakeSquare(-5), *const before = MakeSquare(5);
