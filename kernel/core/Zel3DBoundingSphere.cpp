@@ -51,24 +51,42 @@ void Zel3DBoundingSphere::operator+=(const Zel3DBoundingSphere& other)
     ZelBoundingElement::operator+=(other);
 }
 
+namespace {
+// The isotropic factor is exact for uniform matrices; others stretch by at most the longest image of an axis, times
+// what skewed axes add to each other.
+struct Stretch {
+    explicit Stretch(const Zel4x4Matrix& matrix)
+    {
+        const auto& m = matrix.m;
+        const ZelMathVectorf axes[] = {
+            {m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]}};
+        float squares[3], skew = 0;
+        for (int i = 0; i < 3; ++i) {
+            squares[i] = axes[i].SquareNorm();
+            skew = std::max(skew, std::abs(axes[i] * axes[(i + 1) % 3]));
+        }
+        const float longest = std::max({squares[0], squares[1], squares[2]});
+        const bool isSkewed = skew > 1e-5f * longest;
+        largest = isSkewed ? std::sqrt(longest + 2 * skew) : std::sqrt(longest);
+        isUniform = !isSkewed && std::min({squares[0], squares[1], squares[2]}) > 0.998f * longest;
+    }
+    float largest;
+    bool isUniform;
+};
+}
+
 void Zel3DBoundingSphere::operator*=(const Zel4x4Matrix& matrix)
 {
     if (!IsFinite()) return;
     center = matrix * center;
+    const Stretch stretch(matrix);
+    if (stretch.largest < 0.999f || stretch.largest > 1.001f) radius *= stretch.largest;
 
-    // The isotropic factor is exact for uniform matrices; others stretch by at most the longest image of an axis, times
-    // what skewed axes add to each other.
-    const auto& m = matrix.m;
-    const ZelMathVectorf axes[] = {
-        {m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]}};
-    float squares[3], skew = 0;
-    for (int i = 0; i < 3; ++i) {
-        squares[i] = axes[i].SquareNorm();
-        skew = std::max(skew, std::abs(axes[i] * axes[(i + 1) % 3]));
-    }
-    const float longest = std::max({squares[0], squares[1], squares[2]});
-    const float stretch = skew <= 1e-5f * longest ? std::sqrt(longest) : std::sqrt(longest + 2 * skew);
-    if (stretch < 0.999f || stretch > 1.001f) radius *= stretch;
+    // What has its size on the screen is as large as the view needs it in one direction, and stretched in the others.
+    if (pixelSize == 0 || stretch.isUniform) return;
+    Zel4x4Matrix inverse;
+    matrix.GetInvertedMatrix(inverse);
+    pixelSize *= std::max(stretch.largest * Stretch(inverse).largest, 1.0f);
 }
 
 // --- Clipping by orthogonal planes ---

@@ -159,17 +159,14 @@ int ZelCullingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 // --- Matrices ---
 
 namespace {
-float GetGrowth(const Zel4x4Matrix& matrix)
+bool IsSimilarity(const Zel4x4Matrix& matrix)
 {
     // Axes as long as the isotropic factor says are orthogonal, too.
     const float square = matrix.scaling * matrix.scaling;
     const auto isUsual = [&](const float* axis) {
         return std::abs(axis[0] * axis[0] + axis[1] * axis[1] + axis[2] * axis[2] - square) <= 1e-3f * square;
     };
-    if (isUsual(matrix.m[0]) && isUsual(matrix.m[1]) && isUsual(matrix.m[2])) return matrix.scaling;
-    Zel3DBoundingSphere unit(ZelMathPointf(0, 0, 0), 1, 0);
-    unit *= matrix;
-    return unit.radius;
+    return isUsual(matrix.m[0]) && isUsual(matrix.m[1]) && isUsual(matrix.m[2]);
 }
 }
 
@@ -177,7 +174,13 @@ void ZelCullingRender::PushLevel(const Zel4x4Matrix& matrix)
 {
     static constexpr float identity[4][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
     const bool outermost = m_levels.empty();
-    Level level{&matrix, nullptr, {}, matrix.scaling, GetGrowth(matrix), ++m_lastPlace};
+    Level level{&matrix, nullptr, {}, matrix.scaling, matrix.scaling, 1, ++m_lastPlace};
+    if (!IsSimilarity(matrix)) {
+        Zel3DBoundingSphere unit(ZelMathPointf(0, 0, 0), 1, 1);
+        unit *= matrix;
+        level.growth = unit.radius;
+        level.screenGrowth = unit.pixelSize;
+    }
     const float(*above)[3] = outermost ? identity : m_levels.back().m;
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 3; ++column)
@@ -186,6 +189,7 @@ void ZelCullingRender::PushLevel(const Zel4x4Matrix& matrix)
     if (!outermost) {
         level.scaling *= m_levels.back().scaling;
         level.growth *= m_levels.back().growth;
+        level.screenGrowth *= m_levels.back().screenGrowth;
     }
     m_levels.push_back(level);
     if (m_displayList) m_displayList->PushMatrix(matrix);
@@ -200,7 +204,7 @@ ZelRender* ZelCullingRender::PushMatrix(Zel4x4Matrix& matrix)
 ZelRender* ZelCullingRender::PushMatrix(Zel3x3Matrix& matrix)
 {
     if (m_2DViewport) {
-        Level level{nullptr, &matrix, {}, 1, 1, ++m_lastPlace};
+        Level level{nullptr, &matrix, {}, 1, 1, 1, ++m_lastPlace};
         m_levels.push_back(level);
         if (m_displayList) m_displayList->PushMatrix(matrix);
         return this;
@@ -277,6 +281,7 @@ Zel3DBoundingSphere ZelCullingRender::InScene(const Zel3DBoundingSphere& sphere)
     Zel3DBoundingSphere moved = sphere;
     for (int i = 0; i < 3; ++i) moved.center.Data()[i] = c[0] * m[0][i] + c[1] * m[1][i] + c[2] * m[2][i] + m[3][i];
     moved.radius *= level.growth;
+    moved.pixelSize *= level.screenGrowth;
     return moved;
 }
 

@@ -127,6 +127,7 @@ private:
         float m[4][3];
         float scaling;      // isotropic
         float growth;       // of radii: the largest, in any direction
+        float screenGrowth; // of what has a size on the screen
         unsigned int place; // its number among all matrices of the walk
     };
     enum ForcedList { Free, Forced, ByOrder };

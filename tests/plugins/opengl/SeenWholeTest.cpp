@@ -83,6 +83,19 @@ TEST_F(SeenWhole, BelowStretchedBags)
         const ZelProjectionType type = i % 3 ? ZelPerspective : ZelParallel;
         const int placed = Count(new Zel3DLineRep(matrix * from, matrix * to), type, 5), below = Count(outer, type, 5);
         EXPECT_NEAR(below, placed, 2) << i;
+
+        // An arrow of a size on the screen, once with bounds and once without.
+        int counts[2];
+        for (const bool isBounded : {false, true}) {
+            auto *const bag = new Zel3DBagRep, *const around = new Zel3DBagRep;
+            auto* const arrow = new Zel3DCustomRep(new Zel3DFixedArrowGP(from, {1, 1, 1}, 9, 3, 0), {});
+            if (isBounded) arrow->SetBoundingElement(Zel3DBoundingSphere(from, 0, 9));
+            bag->SetMatrix(matrix);
+            bag->AddChild(*arrow);
+            around->AddChild(*bag);
+            counts[isBounded] = Count(around, type, 5);
+        }
+        EXPECT_EQ(counts[1], counts[0]) << i;
     }
 }
 
