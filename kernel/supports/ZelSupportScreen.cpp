@@ -7,6 +7,7 @@
 #include <X11/Xlib.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 Display* OpenSomeDisplay()
@@ -34,11 +35,13 @@ void ZelSupport::ComputeVideoSize(void* display)
     auto* const screen = opened ? opened : static_cast<Display*>(display);
     if (!screen) return;
     const int number = DefaultScreen(screen);
-    const float pixelWidth = float(DisplayWidthMM(screen, number)) / float(DisplayWidth(screen, number));
-    const float pixelHeight = float(DisplayHeightMM(screen, number)) / float(DisplayHeight(screen, number));
+    const auto width = float(DisplayWidthMM(screen, number)), height = float(DisplayHeightMM(screen, number));
+    const float pixelWidth = width / float(DisplayWidth(screen, number));
+    const float pixelHeight = height / float(DisplayHeight(screen, number));
     if (opened) XCloseDisplay(opened);
 
     if (!(pixelWidth > 0 && pixelHeight > 0)) return; // some servers don't know their screen's size
     m_pixelDensity = 1 / std::min(pixelWidth, pixelHeight);
-    m_pixelAspect = pixelWidth / pixelHeight;
+    const float aspect = pixelWidth / pixelHeight, rounding = 0.5f / width + 0.5f / height; // to whole millimetres
+    if (std::abs(aspect - 1) > rounding) m_pixelAspect = aspect;                            // else they are square
 }
