@@ -11,6 +11,7 @@
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -117,6 +118,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
         constexpr int colorDepthStencil = 0x4500;
         if (sample > 0) m_support->Clear(colorDepthStencil);
         SetSample(m_samples, sample);
+        if (m_support->IsDrawingRepPath()) SetSampleOfPicture();
         for (int i = 0; i < viewpoints.Count(); ++i) {
             ZelViewpoint* const viewpoint = viewpoints[i];
             if (!viewpoint) continue;
@@ -145,9 +147,17 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
     }
 }
 
+// The depths in it are those of the last one.
+void ZelDrawRender::SetSampleOfPicture()
+{
+    const int samples = ZelGraphicWindow::_savedNbJitteringSamples;
+    SetSample(samples, samples - 1);
+}
+
 void ZelDrawRender::DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     if (!m_support || DrawsGlow()) return;
+    if (m_support->IsDrawingRepPath()) SetSampleOfPicture();
     if (m_renderMode != ZelRenderNormal) mode = 0;
     const auto drawAll = [&](bool right) {
         for (int i = 0; i < viewpoints.Count(); ++i) {

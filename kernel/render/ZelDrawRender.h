@@ -162,6 +162,7 @@ private:
     bool LiesOnClippingPlane(const ZelVisInfinitePlane& plane, float ratio) const;
     void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);
     void Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay);
+    void SetSampleOfPicture(); // over which paths are drawn
     void SetSample(int samples, int sample);
     template<class Action> void WithViews(ZelViewpoint* viewpoint, ZelViewport* viewport, Action draw);
 

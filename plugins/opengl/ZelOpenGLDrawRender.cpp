@@ -99,6 +99,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
         SetView2D(frame);
 
     frame.lightCount = frame.planeCount = 0;
+    if (m_support->IsDrawingRepPath() && HasSceneLights()) m_drawing.UseSceneLights();
     m_filterPlanes.clear();
     m_outerPlanes.clear();
     const float* const ambient = m_support->GetGlobalAmbientLight();
@@ -112,11 +113,18 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 
 void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 {
+    if (m_drawsScene && HasSceneLights()) m_drawing.KeepSceneLights();
     m_drawing.Flush();
     glDisable(GL_SCISSOR_TEST);
     KeepSprites();
     EndReflection();
     ZelDrawRender::EndDraw(viewpoint);
+}
+
+// Paths that are drawn over the picture meet no lights on their way: they take those of the picture.
+bool ZelOpenGLDrawRender::HasSceneLights() const
+{
+    return GetRenderMode() == ZelRenderNormal && m_3DViewpoint && m_3DViewpoint->IsMainViewpoint();
 }
 
 // A view stretched to a part of the window is drawn as if it filled the window's height.
@@ -236,7 +244,9 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     const bool writesColor = state.writesColor && !m_hidesOnly;
     m_drawing.SetOrder(state.order);
     m_states.SetDepthTest(state.depthFunction != 0);
-    if (state.depthFunction) m_states.SetDepthFunc(state.depthFunction);
+    // What is drawn over its own picture lies at the depths that are there.
+    const bool isThere = state.depthFunction == GL_LESS && m_support->IsDrawingRepPath();
+    if (state.depthFunction) m_states.SetDepthFunc(isThere ? GL_LEQUAL : state.depthFunction);
     m_states.DepthMask(state.writesDepth);
     m_states.ColorMask(writesColor, writesColor, writesColor, writesColor);
     m_states.SetLighting(isLit);

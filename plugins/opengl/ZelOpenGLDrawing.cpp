@@ -128,6 +128,18 @@ ZelOpenGLFrame& ZelOpenGLDrawing::ChangeFrame()
     return m_frame;
 }
 
+void ZelOpenGLDrawing::KeepSceneLights()
+{
+    m_sceneLights.assign(m_frame.lights, m_frame.lights + m_frame.lightCount);
+    for (ZelOpenGLFrame::Light& light : m_sceneLights) light.cone[2] = 0; // shadows are made for frames
+}
+
+void ZelOpenGLDrawing::UseSceneLights()
+{
+    std::ranges::copy(m_sceneLights, ChangeFrame().lights);
+    m_frame.lightCount = int32_t(m_sceneLights.size());
+}
+
 void ZelOpenGLDrawing::SetMatrix(const ZelOpenGLMatrix& toEye)
 {
     m_matrix = toEye;

@@ -25,6 +25,8 @@ public:
     // --- The frame: sends out what is open, since that was meant for the old values ---
     const ZelOpenGLFrame& GetFrame() const { return m_frame; }
     ZelOpenGLFrame& ChangeFrame();
+    void KeepSceneLights();
+    void UseSceneLights();
 
     // --- How the next elements look ---
     void SetMatrix(const ZelOpenGLMatrix& toEye);   // ends all pushes
@@ -184,6 +186,7 @@ private:
     GLint m_maxImage = 0;
 
     ZelOpenGLFrame m_frame{};
+    std::vector<ZelOpenGLFrame::Light> m_sceneLights;
     ZelOpenGLSections::Texels m_sections, m_sentSections;
     bool m_frameChanged = true;
 
