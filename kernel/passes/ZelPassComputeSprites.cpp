@@ -91,6 +91,7 @@ void ZelPassComputeSprites::Execute(ZelFrameData* frame)
     // The driver keeps the picture behind the main viewpoint, as long as the request stands.
     if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()}) {
         ZelPassDrawing::GiveEffects(*drawing, *m_support, *frame);
+        drawing->SetAdvancedHighlight(nullptr); // each frame lays it over the picture
         m_support->DrawWithRender(*drawing, viewpoints);
     }
     m_support->ResetDL(viewpoints);

@@ -77,6 +77,14 @@ TEST_F(Outlines, TakeThePlaceOfTheColorOfTheHighlight)
     EXPECT_GT(AtPixel(45)[1], 0);
     EXPECT_EQ(AtPixel(60), black);
 
+    const Color halo = AtPixel(43);
+    m_support->ActivateSprites(1);
+    for (int frame = 0; frame < 2; ++frame) {
+        Draw();
+        EXPECT_EQ(AtPixel(43), halo) << "over a kept picture";
+    }
+    m_support->ActivateSprites(0);
+
     data._activation = 0;
     Show(data);
     EXPECT_EQ(AtPixel(0), highlight);
