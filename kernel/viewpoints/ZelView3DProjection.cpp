@@ -121,7 +121,8 @@ void ZelView3D::SetFrustum(const ZelFrustum& bounds)
 {
     if (bounds.nearDistance == 0) return;
     frustum = bounds;
-    tangent = float((double(bounds.top) - bounds.bottom) / (2 * double(bounds.nearDistance)));
+    const double distance = IsPerspective() ? bounds.nearDistance : focus; // where the picture has that height
+    tangent = float((double(bounds.top) - bounds.bottom) / (2 * distance));
     angle = float(std::atan(double(tangent)) * ZelRadianToDegree);
     obliqueShift = {(bounds.left + bounds.right) / 2, (bounds.bottom + bounds.top) / 2, 0};
     projectionDirection = eyeToModel * ZelMathDirectionf(obliqueShift.x, obliqueShift.y, -bounds.nearDistance);

@@ -32,7 +32,6 @@ static Found HoldWindows(Scene scene, Desktop&)
     comparison.With("after the second one", stage.Draw());
 
     if (scene.seed % 2 == 0) return comparison.breach;
-    if (!stage.viewpoint->IsPerspective() && IsKnown("parallel views in walls are empty")) return comparison.breach;
     compare(*quarter, [&] {
         const ZelView3D view = stage.viewpoint->GetView();
         const ZelFrustum whole = view.GetFrustum(stage.GetSupport().GetScreen());
@@ -54,7 +53,5 @@ static Found HoldWindows(Scene scene, Desktop&)
 
 static const Law law("windows", HoldWindows,
                      {
-                         "parallel views in walls are empty",
-
                          "walls cut symbols and restart dashes",
                      });
