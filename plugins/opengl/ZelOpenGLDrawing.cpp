@@ -23,6 +23,8 @@ constexpr size_t maxVertices = size_t(1) << 18, maxIndices = size_t(1) << 20;
 // and what it needs for that it can use again.
 constexpr size_t enoughTexels = size_t(1) << 14;
 
+constexpr uint32_t squareCorners[] = {0, 1, 2, 0, 2, 3};
+
 // One coordinate of a point that a matrix moves
 template<class Number, class Coordinate> double Transform(const Number* matrix, const Coordinate* p, int row)
 {
@@ -51,7 +53,6 @@ void ZelOpenGLVertex::SetNormal(const float* n)
 
 GLenum ZelOpenGLDrawing::Style::GetPrimitive() const
 {
-    if (shape == ZelOpenGLShape::Point) return GL_POINTS;
     if (shape != ZelOpenGLShape::Line) return GL_TRIANGLES;
     return pattern == 0xFFFF ? GL_LINES : GL_LINE_STRIP;
 }
@@ -509,11 +510,22 @@ void ZelOpenGLDrawing::AddEndless(const float* from, const float* to)
 void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor)
 {
     if (!count || symbol >= unsigned(ZelOpenGLSymbols::Count)) return;
-    MakeRoom(count, count);
-    const Room room = Add(GetStyle(ZelOpenGLShape::Point), count, count, AddRecord({m_color, blankColor, 0, symbol}));
-    for (unsigned i = 0; i < count; ++i) {
-        room.vertices[i].Set(points + 3 * size_t(i), room.record);
-        room.indices[i] = room.first + i;
+    // Squares, since GL leaves out whole points whose middle lies beside the window.
+    constexpr unsigned most = maxVertices / 4;
+    constexpr int16_t size = ZelOpenGLSymbols::Size;
+    for (; count; count -= std::min(count, most), points += 3 * size_t(most)) {
+        const unsigned squares = std::min(count, most);
+        MakeRoom(4 * size_t(squares), 6 * size_t(squares));
+        const Room room = Add(GetStyle(ZelOpenGLShape::Point), 4 * squares, 6 * squares,
+                              AddRecord({m_color, blankColor, 0, symbol}));
+        for (unsigned i = 0; i < 4 * squares; ++i) {
+            const bool right = i % 4 == 1 || i % 4 == 2, top = i % 4 >= 2;
+            const int16_t corner[] = {right ? size : int16_t(-size), top ? size : int16_t(-size),
+                                      right ? size : int16_t(0), top ? int16_t(0) : size};
+            room.vertices[i].Set(points + 3 * size_t(i / 4), room.record);
+            std::copy_n(corner, 4, room.vertices[i].normal);
+        }
+        for (unsigned i = 0; i < 6 * squares; ++i) room.indices[i] = room.first + i / 6 * 4 + squareCorners[i % 6];
     }
 }
 
@@ -530,8 +542,7 @@ void ZelOpenGLDrawing::AddSprite(const Style& style, const float* point, const S
         vertex.normal[2] = int16_t(sprite.u + (sprite.solid ? 0 : right * sprite.width));
         vertex.normal[3] = int16_t(sprite.v + (sprite.solid ? 0 : top * sprite.height));
     }
-    const uint32_t corners[] = {0, 1, 2, 0, 2, 3};
-    for (int i = 0; i < 6; ++i) room.indices[i] = room.first + corners[i];
+    for (int i = 0; i < 6; ++i) room.indices[i] = room.first + squareCorners[i];
 }
 
 void ZelOpenGLDrawing::AddSprite(const float* point, const Sprite& sprite, GLuint image)
@@ -848,8 +859,6 @@ void ZelOpenGLDrawing::Draw()
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SymbolUnit);
     glBindTexture(GL_TEXTURE_2D, m_symbols);
     glPrimitiveRestartIndex(Restart);
-    glEnable(GL_POINT_SPRITE);
-    glEnable(GL_PROGRAM_POINT_SIZE);
     DrawGroups();
     DrawInstances();
     if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);

@@ -153,7 +153,8 @@ void main()
 const char* const vertexSource = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
-layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels and the place in the image
+layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels (symbols: half pixels), then the place
+                                     // in the image
 layout(location = 3) in vec2 coordinates;
 
 uniform usamplerBuffer texels, slices;
@@ -170,7 +171,7 @@ out vec3 eyeNormal;       // or the colour
 #ifdef CUT
 flat out float handedness; // below 0: the matrix mirrors
 #endif
-#if defined(TEXTURED) || defined(SPRITE)
+#if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
 out vec2 textureCoordinates;
 #endif
 #ifdef TEXTURED
@@ -228,8 +229,8 @@ void main()
 #ifdef POINT
     // On the middle of a pixel, so that each symbol looks the same everywhere.
     vec2 pixel = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy;
-    gl_Position.xy = ((floor(pixel) + 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
-    gl_PointSize = 15.0;
+    gl_Position.xy = ((floor(pixel) + 0.5 + normal.xy * 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
+    textureCoordinates = normal.zw;
 #endif
 }
 )";
@@ -260,7 +261,7 @@ in vec3 eyeNormal;
 #ifdef CUT
 flat in float handedness;
 #endif
-#if defined(TEXTURED) || defined(SPRITE)
+#if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
 in vec2 textureCoordinates;
 #endif
 #ifdef TEXTURED
@@ -439,7 +440,7 @@ void main()
     result.rgb = eyeNormal;
 #endif
 #ifdef POINT
-    ivec2 texel = ivec2(gl_PointCoord * 15.0);
+    ivec2 texel = ivec2(textureCoordinates);
     vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(paint.w)), 0);
     if (ink.r + ink.g == 0.0) discard;
     if (ink.r == 0.0) result = Color(paint.y);

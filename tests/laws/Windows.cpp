@@ -46,12 +46,12 @@ static Found HoldWindows(Scene scene, Desktop&)
                             &wall.pixels[size_t(((1 - part / 2) * tile.height + row) * width + part % 2 * tile.width)]);
             stage.viewpoint->SetView(view);
         }
-        comparison.With("in a wall", wall, IsKnown("walls cut symbols and restart dashes") ? 500 : 0);
+        comparison.With("in a wall", wall, IsKnown("walls cut thick lines and restart dashes") ? 500 : 0);
     });
     return comparison.breach;
 }
 
 static const Law law("windows", HoldWindows,
                      {
-                         "walls cut symbols and restart dashes",
+                         "walls cut thick lines and restart dashes",
                      });
