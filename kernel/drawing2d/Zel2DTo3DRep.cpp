@@ -3,12 +3,20 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 namespace {
 constexpr float shortest = 1e-2f; // of what directions are made from
 
 Zel3DViewpoint* GetViewpoint(ZelRender& render) { return dynamic_cast<Zel3DViewpoint*>(render.Get3DViewpoint()); }
+
+// Of the wall that the window is a part of; null without one.
+Zel3DViewpoint* GetViewpointOfWall(const ZelRender& render)
+{
+    const auto* const window = dynamic_cast<const ZelGraphicWindow*>(render.GetSupport());
+    return window && window->GetVirtualWindow() ? window->GetVirtualWindow()->GetMain3DViewpoint() : nullptr;
+}
 }
 
 Zel2DTo3DRep::Zel2DTo3DRep(Zel2DBagRep* bag, const ZelMathPointf& origin, const ZelMathDirectionf& xAxis,
@@ -98,7 +106,9 @@ Zel4x4Matrix* Zel2DTo3DRep::GetPlacement(ZelRender& render, std::unique_ptr<Zel4
     Zel3DViewpoint* const viewpoint = GetViewpoint(render);
     if (!FacesViewer() || !viewpoint) return Zel3DBagRep::GetPlacement(render, turned);
     turned = std::make_unique<Zel4x4Matrix>();
-    if (!m_spherical || !ComputeSphericalMatrix(turned.get(), viewpoint, m_origin)) {
+    // All windows of a wall turn the plane to the same eye, so that its parts fit together.
+    Zel3DViewpoint* const ofWall = GetViewpointOfWall(render);
+    if (!(m_spherical || ofWall) || !ComputeSphericalMatrix(turned.get(), ofWall ? ofWall : viewpoint, m_origin)) {
         const ZelMathDirectionf &right = viewpoint->GetRightDirection(), &up = viewpoint->GetUpDirection();
         turned->SetComponents(right, up, right ^ up, m_origin);
     }

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -47,15 +48,16 @@ protected:
         m_support.RemoveViewpoint(m_viewpoint);
         m_viewpoint->Release();
     }
-    std::vector<ZelMathVectorf> Draw(Zel2DTo3DRep& rep)
+    std::vector<ZelMathVectorf> Draw(Zel2DTo3DRep& rep) { return Draw(rep, m_support, *m_viewpoint); }
+    static std::vector<ZelMathVectorf> Draw(Zel2DTo3DRep& rep, ZelSupport& support, Zel3DViewpoint& viewpoint)
     {
-        m_viewpoint->AddRep(&rep);
-        const std::unique_ptr<ZelCullingRender> culling(m_support.CreateCullingRender());
-        m_support.DrawWithRender(*culling, m_support.GetViewpoints());
-        PlaneDriver driver(m_support);
-        m_support.DrawWithRender(driver, m_support.GetViewpoints());
-        m_viewpoint->ResetFilledDisplayLists();
-        m_viewpoint->RemoveRep(&rep);
+        viewpoint.AddRep(&rep);
+        const std::unique_ptr<ZelCullingRender> culling(support.CreateCullingRender());
+        support.DrawWithRender(*culling, support.GetViewpoints());
+        PlaneDriver driver(support);
+        support.DrawWithRender(driver, support.GetViewpoints());
+        viewpoint.ResetFilledDisplayLists();
+        viewpoint.RemoveRep(&rep);
         return driver.axes;
     }
 
@@ -113,6 +115,22 @@ TEST_F(PlacedDrawings, FaceTheViewer)
         EXPECT_NEAR(rep->GetMatrix()->m[0][2], 1, 1e-5) << "a walk changes no rep";
         EXPECT_FALSE(rep->IsInvalid());
     }
+
+    // In a window of a wall, whose eye looks aside, it faces the eye of the whole.
+    const auto wall = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(100, 100)),
+               part = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(100, 100));
+    wall->AddSlaveWindow(part.Get());
+    wall->AddViewpoint(m_viewpoint, 1);
+    const auto aside = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*m_viewpoint));
+    aside->Set({0, 0, 50}, {0.3f, 0.3f, -0.9f}, {1, 0, 0});
+    part->AddViewpoint(aside.Get(), 1);
+    const auto axes = Draw(*rep, *part, *aside);
+    ASSERT_EQ(axes.size(), 1u);
+    EXPECT_NEAR(axes[0].y, -1, 1e-5);
+    part->RemoveViewpoint(aside.Get());
+    wall->RemoveViewpoint(m_viewpoint);
+    wall->RemoveSlaveWindow(part.Get());
+
     ZelMathPointf eye(0, 0, 50);
     Zel4x4Matrix matrix;
     EXPECT_EQ(rep->ComputeSphericalMatrix(&matrix, m_viewpoint, eye), 0);
