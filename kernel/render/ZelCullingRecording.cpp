@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
 #include "kernel/images/ZelTexturePixelImage.h"
@@ -225,15 +226,21 @@ template<class Append> void ZelCullingRender::ForBracketLists(Append append)
     for (int list = first; list <= last; ++list) append(list);
 }
 
+// A polygon with a border has a positive number of corners. The border is a line like others, and seen once.
 void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
 {
     if (!m_displayList) return;
-    const bool hasBorder = polygon[0] >= 1;
-    if (hasBorder) SetCurrentAttribute(set);
-    ForBracketLists([&](int list) {
-        if (hasBorder) m_displayList->SetAttribute(list, set);
-        m_displayList->AppendToList(list, polygon, Opcode::DrawScissor);
-    });
+    if (polygon[0] >= 1) {
+        const int count = int(polygon[0]);
+        constexpr int copied = 1, closed = 2;
+        auto* const border = new Zel2DLineGP(polygon + 1, count, copied, closed);
+        m_displayList->Adopt(border);
+        SetCurrentAttribute(set);
+        Draw2DLine(*border);
+        polygon = static_cast<float*>(m_displayList->DuplicateElem(polygon, int(sizeof(float)) * (2 * count + 1)));
+        polygon[0] = -polygon[0];
+    }
+    ForBracketLists([&](int list) { m_displayList->AppendToList(list, polygon, Opcode::DrawScissor); });
 }
 
 void ZelCullingRender::EndDrawScissor()

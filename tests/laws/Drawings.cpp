@@ -21,16 +21,13 @@ Zel2DRep* MakeDrawing(const Part& part, std::mt19937& random)
         std::vector<const SampleRep*> found;
         for (const SampleRep& sample : GetSampleReps())
             if (std::string_view(sample.className).starts_with("Zel2D") &&
-                std::string_view(sample.className) != "Zel2DTo3DRep" &&
-                (std::string_view(sample.className) != "Zel2DBagRepWithToleranceScale" ||
-                 !IsKnown("tolerance scales stay for the next list")))
+                std::string_view(sample.className) != "Zel2DTo3DRep")
                 found.push_back(&sample);
         return found;
     }();
     const float points[] = {between(-5, 0), between(-5, 0), between(0, 5),
                             between(-5, 0), between(0, 5),  between(0, 5)};
-    const bool hasOwnColors = !IsKnown("own colours stay for what comes next"); // blanked symbols
-    const ZelSymbolType symbol = hasOwnColors ? ZelSymbolType(14 + random() % 18) : FILLED_CIRCLE;
+    const auto symbol = ZelSymbolType(14 + random() % 18);
     const int kind = part.kind % (int(samples.size()) + 5);
     switch (kind) {
     case 0: return new Zel2DPolygonRep(points, 3, int(random() % 2));
@@ -65,7 +62,7 @@ struct Sheet {
             if (has(Colored)) rep->SetColor(random() % 230);
             if (has(Thick)) rep->SetThickness(1 + random() % 8);
             if (has(Dashed) && !IsKnown("dashes of clipped curves wander")) rep->SetLineType(1 + random() % 7);
-            if (has(Highlighted) && !IsKnown("highlights are lost behind other ones")) rep->SetHighlightMode(1, 0);
+            if (has(Highlighted)) rep->SetHighlightMode(1, 0);
             if (has(Lowlit)) rep->SetLowlightMode(1);
             if (has(WithMaterial)) { // an order of its own
                 ZelGraphicAttributeSet look = rep->GetGraphicAttributes();
@@ -73,7 +70,7 @@ struct Sheet {
                 rep->SetGraphicAttributes(look);
             }
             const float outline[] = {-4, -3, 5, -4, 3, 4, -2, 5}, turn = has(Turned) ? between(0, 6) : 0;
-            auto* const place = new Zel2DScissorBagRep(4, outline, !IsKnown("frames around nothing vanish when alone"));
+            auto* const place = new Zel2DScissorBagRep(4, outline, 1);
             place->ActivateScissor(has(Cut));
             const float c = std::cos(turn), s = std::sin(turn), flat = has(Stretched) ? 0.5f : 1;
             const float x = scene.standApart ? float(part.cell % 4) * 10 - 15 : between(-12, 12);
@@ -158,8 +155,6 @@ static Found HoldDrawings(Scene scene, Desktop& desktop)
 
 static const Law law("drawings", HoldDrawings,
                      {
-                         "frames around nothing vanish when alone",
-
                          "dashes of clipped curves wander",
 
                      });

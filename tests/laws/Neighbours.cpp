@@ -10,16 +10,4 @@ static Found HoldNeighbours(Scene scene, Desktop&)
 static const Law law("neighbours", HoldNeighbours,
                      {
                          "automatic planes cut steep faces",
-
-                         "selected edges leave their colour behind",
-
-                         "wires borrow widths and dashes",
-
-                         "forced glass takes the alpha of what came before",
-
-                         "own colours stay for what comes next",
-
-                         "highlights are lost behind other ones",
-
-                         "tolerance scales stay for the next list",
                      });

@@ -30,12 +30,7 @@ constexpr struct {
     std::string_view kinds;
 } keptOut[] = {
     {"texts in drawings have no bounds", 0, "AnnotationText"},
-    {"wires borrow widths and dashes", OnlyWires, {}},
-    {"forced glass takes the alpha of what came before", GlassFromAbove, {}},
-    {"own colours stay for what comes next", OwnColor, {}},
-    {"highlights are lost behind other ones", Lowlit, {}},
     {"texts ignore the scale of bags", 0, "Zel3DCustomRep"},
-    {"tolerance scales stay for the next list", 0, "ToleranceScale"},
 };
 
 // Values that belong to a seed and a purpose: taking one away leaves all others as they are.
@@ -58,7 +53,7 @@ Zel3DRep* MakeRep(const Part& part)
 {
     Values values(part.seed, 40);
     const ZelMathVectorf size(values.Between(0.3f, 2), values.Between(0.3f, 2), values.Between(0.3f, 2));
-    const int color = int(values.OneOf(IsKnown("selected edges leave their colour behind") ? 230 : 250));
+    const int color = int(values.OneOf(250));
     switch (part.kind) {
     case 0: return MakeSampleAssembly();
     case 1: return MakeCoarseSphere(size.x, 8);
@@ -109,8 +104,7 @@ Scene MakeScene(unsigned seed)
 {
     constexpr unsigned modes[] = {0x3, 0x3, 0x3, 0x3, 0x1, 0x5, 0x9, 0xB, 0x27, 0x67, 0x8003, 0x2, 0x10003, 0x403};
     Values values(seed, 50);
-    const size_t modeCount = IsKnown("wires borrow widths and dashes") ? std::size(modes) - 3 : std::size(modes);
-    Scene scene{seed, modes[values.OneOf(unsigned(modeCount))], 0, {}};
+    Scene scene{seed, modes[values.OneOf(unsigned(std::size(modes)))], 0, {}};
     for (unsigned i = 0; i < SettingCount; ++i)
         if (values.OneOf(5) == 0) scene.settings |= 1u << i;
     const unsigned kindCount = unsigned(OwnKinds + int(GetSampleReps().size()));

@@ -57,6 +57,10 @@ public:
         const auto digit = [](float v) { return char('0' + int(std::lround(v * 9))); };
         m_now = {digit(r), digit(g), digit(b), digit(a)};
     }
+    void SetLineAttributes(const int& thickness, const int& type) override
+    {
+        m_lines = thickness || type > 1 ? "/" + std::to_string(thickness) + "-" + std::to_string(type) : "";
+    }
     using ZelDrawRender::PushMatrix;
     ZelRender* PushMatrix(Zel4x4Matrix& matrix) override
     {
@@ -79,9 +83,9 @@ private:
     {
         log += std::to_string(m_type) + ":" + what;
         if (m_places.back()) log += "@" + std::to_string(m_places.back());
-        log += "#" + m_now + " ";
+        log += "#" + m_now + m_lines + " ";
     }
-    std::string m_now = "0000";
+    std::string m_now = "0000", m_lines;
     std::vector<int> m_places{0};
     int m_type = 0;
 };
@@ -178,6 +182,56 @@ TEST_F(DisplayListTest, ForcedColorsHoldBelowTheRepThatForcesThem)
     const std::string drawn = Draw();
     EXPECT_NE(drawn.find("3:face#9009 3:face#9009 "), std::string::npos) << drawn;
     EXPECT_EQ(drawn.find("0909"), std::string::npos) << "a highlighted part in its own colour: " << drawn;
+}
+
+TEST_F(DisplayListTest, PartsLookTheSameBehindAnyOther)
+{
+    struct {
+        const char* name;
+        unsigned int inheritance;
+        bool highlighted, dimmed;
+        const char* first; // how the part before it looks
+    } cases[] = {
+        {"plain", 0, 0, 0, "6:line#9004/3-4"},
+        {"own colour", ZelInheritOwnColor, 0, 0, "6:line#9004/3-4"},
+        {"forced colour", ZelInheritColor, 0, 0, "6:line#9004/3-4"},
+        {"separate colour", ZelInheritSeparateColor, 0, 0, "6:line#0009/3-4"},
+        {"forced lines", ZelInheritThickness | ZelInheritLineType, 0, 0, "6:line#9004/3-4"},
+        {"forced transparency", ZelInheritTransparency, 0, 0, "6:line#9004/3-4"},
+        {"highlight", 0, 1, 0, "6:line#HHH9/3-4"},
+        {"dimmed", 0, 0, 1, "6:line#LLL4/3-4"},
+        {"both", 0, 1, 1, "6:line#HHH9/3-4"},
+    };
+    const auto name = [&](const char* letters, int index) {
+        float rgb[3];
+        support.GetColorMap()->GetColor(index, rgb, rgb + 1, rgb + 2);
+        std::string digits;
+        for (const float channel : rgb) digits += char('0' + int(std::lround(channel * 9)));
+        return std::pair(std::string(letters), digits);
+    };
+    const std::pair<std::string, std::string> names[] = {name("HHH", ZelColorHighlight), name("LLL", ZelColorLowlight)};
+    for (const auto& test : cases) {
+        Part first(ZelKindEdge), second(ZelKindEdge);
+        first.SetColorRGBA(255, 0, 0, 114);
+        first.SetThickness(3);
+        first.SetLineType(4);
+        first.SetInheritanceMode(test.inheritance);
+        first.SetHighlightMode(test.highlighted, 0);
+        first.SetLowlightMode(test.dimmed);
+        second.SetColorRGBA(0, 255, 0, 255);
+        // Highlighted again: an equal look must not count as the one that is in force.
+        for (const bool highlighted : {false, true}) {
+            second.SetHighlightMode(highlighted, 0);
+            viewpoint->AddRep(&first);
+            viewpoint->AddRep(&second);
+            std::string expected = std::string(test.first) + (highlighted ? " 6:line#HHH9" : " 6:line#0909");
+            for (const auto& [letters, digits] : names)
+                for (size_t i; (i = expected.find(letters)) != expected.npos;) expected.replace(i, 3, digits);
+            EXPECT_EQ(Draw(), expected) << test.name;
+            viewpoint->RemoveRep(&first);
+            viewpoint->RemoveRep(&second);
+        }
+    }
 }
 
 // A bag that cuts what lies below it.
