@@ -148,8 +148,6 @@ class ZelDrawRender : public ZelRender {
     virtual void BlendShadowOnScene() {}
 
 protected:
-    // Whether the current attributes are those of a later or earlier walk.
-    bool IsInOtherLayer() const { return m_isInOtherLayer; }
     void BeginAttributes();
 
 private:

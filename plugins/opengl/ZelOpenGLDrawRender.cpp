@@ -257,13 +257,24 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     ApplyColor();
 }
 
+// Of solids. Their faces are left out under the same conditions when they are recorded; but who has set the nearest
+// depth by hand wants to look into them.
+bool ZelOpenGLDrawRender::ShowsBacks() const
+{
+    const bool isOpened = m_3DViewpoint && m_3DViewpoint->GetClippingMode() % 2 != 0;
+    return isOpened || m_support->GetTransparencyMode() || m_support->GetSeeThruMode() || m_lineDisplay ||
+           m_backFaceCullingMode >= 2;
+}
+
 void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
 {
     UpdateClippingPlanes(); // for lists that are drawn without BeginDrawDL
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
+    m_drawing.SetClosed(type == ClosedFaces && !ShowsBacks());
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
     m_drawing.SetLit(false);
+    m_drawing.SetClosed(false);
     if (!m_cuts.empty()) DrawCuts(displayLists);
 }
 

@@ -174,6 +174,7 @@ private:
     void SetView2D(ZelOpenGLFrame& frame);
     void SetViewport();
     void ApplyColor();
+    bool ShowsBacks() const;
     void ApplyScissors();
     void DrawWhole(const std::function<void()>& draw);
     void UpdateClippingPlanes();

@@ -33,7 +33,7 @@ void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
         DrawWhole([&] { DrawFan(polygon + 1, count); });
         m_states.PopAttrib();
     }
-    if (polygon[0] > 0 && !IsInOtherLayer()) ImmediateDraw2DLine(polygon + 1, count, 2, {});
+    if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, count, 2, {});
     ApplyScissors();
 }
 

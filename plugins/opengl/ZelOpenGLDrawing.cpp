@@ -175,6 +175,12 @@ void ZelOpenGLDrawing::SetLit(bool on)
     m_lit = on;
 }
 
+void ZelOpenGLDrawing::SetClosed(bool on)
+{
+    if (on != m_closed) Flush();
+    m_closed = on;
+}
+
 void ZelOpenGLDrawing::SetMaterial(const ZelOpenGLMaterial& material, bool ownColors)
 {
     if (ownColors == m_ownColors && !std::memcmp(&material, &m_material, sizeof material)) return;
@@ -624,6 +630,7 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
     if (m_frame.shadowColor[3] > 0) switches |= ZelOpenGLPrograms::ShadowAlone;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
+    if (m_closed && !m_frame.planeCount && !m_frame.sectionCount && !style.wires) switches |= ZelOpenGLPrograms::Closed;
     for (int i = 0; i < m_frame.lightCount; ++i) {
         if (m_frame.lights[i].position[3] != 0) switches |= ZelOpenGLPrograms::Placed;
         if (m_frame.lights[i].cone[2] != 0) switches |= ZelOpenGLPrograms::Shadowed;

@@ -35,6 +35,7 @@ public:
     const ZelOpenGLMatrix& GetMatrix() const { return m_matrix; }
     void SetColor(uint32_t rgba); // red in the lowest byte
     void SetLit(bool on);
+    void SetClosed(bool on); // lit meshes show only what looks towards the eye, unless something is cut
     void SetMirror(bool on) { m_mirror = on; } // meshes show the picture on the mirrors' texture unit
     void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);
     void SetTexture(const ZelOpenGLTextureUse& use); // of texture 0: none
@@ -195,7 +196,7 @@ private:
     std::vector<ZelOpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
     ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
-    bool m_ownColors = false, m_lit = false, m_mirror = false, m_wires = false;
+    bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false;
     Order m_order = Order::AsGiven;
     ZelOpenGLTextureUse m_texture;
     bool m_showTexture = true;

@@ -37,6 +37,9 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(SOLIDS) || defined(CUTS)
 #define CUT // solids are asked where they are cut
 #endif
+#if defined(CUT) || defined(CLOSED)
+#define SIDES
+#endif
 )";
 
 // What sections keep, and the lines of sight along which solids are asked for their cuts
@@ -168,7 +171,7 @@ out vec3 eyePosition;
 #if defined(LIT) || defined(GRADIENT)
 out vec3 eyeNormal;       // or the colour
 #endif
-#ifdef CUT
+#ifdef SIDES
 flat out float handedness; // below 0: the matrix mirrors
 #endif
 #if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
@@ -206,7 +209,7 @@ void main()
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
                                        dot(cross(x.xyz, y.xyz), normal.xyz));
 #endif
-#ifdef CUT
+#ifdef SIDES
     handedness = dot(cross(x.xyz, y.xyz), z.xyz);
 #endif
 
@@ -258,7 +261,7 @@ in vec3 eyePosition;
 #if defined(LIT) || defined(GRADIENT)
 in vec3 eyeNormal;
 #endif
-#ifdef CUT
+#ifdef SIDES
 flat in float handedness;
 #endif
 #if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
@@ -304,7 +307,7 @@ vec3 GetNormal()
     return n * inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
 }
 
-#ifdef CUT
+#ifdef SIDES
 // Faces without normals at their vertices are turned as their triangles are.
 bool IsInside(vec3 n)
 {
@@ -420,6 +423,11 @@ void main()
 #endif
 #if defined(LIT) && !defined(CUTS)
     vec3 n = GetNormal();
+#ifdef CLOSED
+    // Steep sides are moved back so that their edges are seen, and what lies behind them would show at the border. Where
+    // triangles are turned otherwise than their normals, nobody knows the outside.
+    if (IsInside(n) && gl_FrontFacing == (handedness < 0.0)) discard;
+#endif
 #endif
 
 #ifdef SHADOW_ALONE
@@ -587,8 +595,8 @@ ZelOpenGLPrograms::~ZelOpenGLPrograms()
 const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "POINT", "SPRITE"};
-    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED",
-                                            "MIRROR",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS"};
+    static constexpr const char* names[] = {"CLIPPED",   "TEXTURED",     "LIT",    "PLACED", "SHADOWED", "MIRROR",
+                                            "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",   "CLOSED"};
     static_assert(1u << std::size(names) == SwitchCount);
     auto& byLights = m_programs[int(shape)][switches];
     if (!byLights) byLights = std::make_unique<ByLights>();

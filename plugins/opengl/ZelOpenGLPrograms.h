@@ -40,9 +40,10 @@ public:
         Mirror = 32,
         Sectioned = 64,
         ShadowAlone = 128,
-        Solids = 256, // how many of them the nearest cuts lie in
-        Cuts = 512,   // the surfaces of these, with their depths in place of opacity
-        SwitchCount = 1024
+        Solids = 256,  // how many of them the nearest cuts lie in
+        Cuts = 512,    // the surfaces of these, with their depths in place of opacity
+        Closed = 1024, // without what looks away from the eye
+        SwitchCount = 2048
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const ZelOpenGLProgram& Get(ZelOpenGLShape shape, unsigned switches, int lights);

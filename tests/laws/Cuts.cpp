@@ -1,4 +1,5 @@
 // A solid that is cut looks like a smaller one, and has its shadow and its reflection.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/filters/ZelVisFilter.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -16,7 +17,9 @@ static Found HoldCuts(Scene scene, Desktop&)
     const Zel4x4Matrix turn(axis, ZelMathPointf());
     scene.settings &= ~(CutByPlane | InSurroundings);
     KeepChanges(scene, &Change::IsFree);
+    scene.RemoveLooks(Transparent);
     Stage stage(scene);
+    if (!(stage.GetSupport().GetViewMode() & ZelViewFaces)) return {}; // wires are open where they are cut
     const Changed changed(scene, stage, stage.GetSupport());
     auto* const bag = new Zel3DFilterBagRep;
     bag->SetMatrix(turn);

@@ -128,6 +128,9 @@ Scene MakeScene(unsigned seed)
 
 void Scene::RemoveLooks(unsigned looks)
 {
+    constexpr unsigned transparent = 0x403;
+    if (looks & Transparent && viewMode == transparent) viewMode = 3;
+    if (looks & Transparent) looks |= GlassFromAbove;
     for (Part& part : parts) part.looks &= ~looks;
 }
 

@@ -21,6 +21,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -201,6 +202,48 @@ TEST_F(Rendering, AShadedCubeStandsUprightWithCleanEdges)
     const Box ink = FindInk();
     EXPECT_NEAR(ink.left, Width / 2 - 80, 2);
     EXPECT_NEAR(ink.top, Height / 2 + 70, 2);
+}
+
+TEST_F(Rendering, OnlyTheNearSidesOfASolidShowAtItsBorder)
+{
+    // Each side has a colour of its own, and the light is the same everywhere.
+    auto* const solid = new ZelSurfacicRep;
+    const Cube cube;
+    const float* const points = cube.face->GetVertexBuffer()->GetVertices();
+    for (int side = 0; side < 6; ++side) {
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        auto* const attributes = new ZelGraphicAttributeSet;
+        attributes->SetColorRGBA(40u * unsigned(side + 1), 0, 0, 255);
+        attributes->SetGeometryKind(ZelKindVolume);
+        solid->AddGeomFace(new Zel3DFaceGP(points + 12 * side, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr,
+                                           nullptr, 0, nullptr, nullptr, 0, ZelCopyVertices, nullptr),
+                           attributes);
+    }
+    Zel3DBagRep mirrored;
+    mirrored.SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}));
+    mirrored.AddChild(*solid);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->SetViewMode(ZelViewEdges, 0);
+    for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(solid), static_cast<Zel3DRep*>(&mirrored)}) {
+        m_viewpoint->AddRep(rep);
+        for (int i = 0; i < 20; ++i) {
+            const float angle = 2.4f * float(i) + 0.3f, z = 1 - (float(i) + 0.5f) / 10, r = std::sqrt(1 - z * z);
+            const ZelMathVectorf sight(r * std::cos(angle), r * std::sin(angle), z);
+            m_viewpoint->Set(ZelMathPointf() - 50 * sight, ZelMathDirectionf(sight), ZelMathDirectionf(0, 0, 1));
+            Draw();
+            const float x = rep == solid ? sight.x : -sight.x;
+            const bool isNear[] = {sight.z > 0, sight.z<0, sight.y> 0, sight.y < 0, x<0, x> 0};
+            int far = 0;
+            for (int pixel = 0; pixel < Width * Height; ++pixel) {
+                const Color color = AtPixel(pixel % Width, pixel / Width);
+                if (color[2] == 0 && !isNear[color[0] / 40 - 1]) ++far;
+            }
+            EXPECT_EQ(far, 0) << (rep == solid ? "" : "mirrored, ") << "direction " << i;
+        }
+        m_viewpoint->RemoveRep(rep);
+    }
+    mirrored.RemoveChild(*solid);
+    solid->Destroy();
 }
 
 TEST_F(Rendering, UnlitColorsAreExact)
