@@ -21,7 +21,8 @@ ZelVisGlowing::~ZelVisGlowing()
 unsigned int ZelVisGlowing::LimitPasses(unsigned int layer, unsigned int limit)
 {
     if (!IsActivated(layer) || limit == 0) return 0;
-    const unsigned int wanted = std::max(layer ? m_data._numPassOnBackground : m_data._numPassOnScene, 1u);
+    constexpr unsigned int most = 100;
+    const unsigned int wanted = std::clamp(layer ? m_data._numPassOnBackground : m_data._numPassOnScene, 1u, most);
     const unsigned int passes = std::min(wanted, limit);
     const float size = layer ? m_data._effectSizeOnBackground : m_data._effectSizeOnScene;
     Get(layer).size = size * (0.5f + float(wanted) * 0.5f / float(passes));

@@ -14,7 +14,11 @@
 #include "platform/framework/ZelEnvironment.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <string>
+
+#include <unistd.h>
 
 namespace {
 constexpr int colorAndDepth = 0x4100, depthFloats = 6;
@@ -50,6 +54,11 @@ void ZelVisibilityComputation::Compute(ZelSupport& support, int record, int outl
                                        const VizCallback& vizCallback, unsigned int options)
 {
     if (!m_viewpoint || !callback) return;
+    if (record) { // whatever comes of it, the picture before isn't the answer
+        m_lines = m_others = {};
+        m_depths.reset();
+        m_colors = {};
+    }
     const RefinementBy refinement(m_refinementEngine);
     list<ZelViewpoint> viewpoints;
     viewpoints.Append(m_viewpoint);
@@ -84,8 +93,16 @@ void ZelVisibilityComputation::Compute(ZelSupport& support, int record, int outl
 void ZelVisibilityComputation::WriteImages(int width, int height) const
 {
     const char* const folder = ZelGetEnv("HVL_WKT_TMP");
+    // Under a new name first: others may have left links in the folder, which must not be followed.
     const auto write = [&](const ZelPixelImage& image, const char* name) {
-        WriteTIFFPixelImage(&image, (std::string(folder ? folder : "/tmp") + name).c_str(), ZelCodingPlain);
+        const std::string target = std::string(folder ? folder : "/tmp") + name;
+        std::string made = target + "XXXXXX";
+        const int file = mkstemp(made.data());
+        if (file < 0) return;
+        close(file);
+        if (WriteTIFFPixelImage(&image, made.c_str(), ZelCodingPlain) != 0 ||
+            std::rename(made.c_str(), target.c_str()) != 0)
+            unlink(made.c_str());
     };
     if (m_colors) write(*m_colors, "/cbuffer.tif");
     ZelPixelImage depths(width, height, ZelPixelImageGrey);

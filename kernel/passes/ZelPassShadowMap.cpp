@@ -139,9 +139,7 @@ void ZelPassShadowMap::Execute(ZelFrameData* frame)
         for (int i = 0; i < viewpoints.Count() && viewpoints[i] && !camera; ++i)
             if (viewpoints[i]->Is3D() && static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint())
                 camera = static_cast<Zel3DViewpoint*>(viewpoints[i]);
-        if (!camera) return;
-        ComputeShadowDepthMap(camera, frame);
-        if (!data->GetShadowTextureToModify() && !data->GetNothingInLightFlag()) return;
+        if (!camera || !ComputeShadowDepthMap(camera, frame)) return;
     }
     UpdateLightShadowData(data);
 }
@@ -230,17 +228,18 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
     return viewpoints;
 }
 
-void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameData* frame)
+bool ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameData* frame)
 {
     ZelDataShadowMapping* const data = GetData(frame);
     Zel3DLightSourceRep* const source = data ? data->GetLightSource() : nullptr;
     Zel3DBagRepWithBox* const casters = m_support ? m_support->GetShadowingRep() : nullptr;
-    if (!camera || !source || !casters || !m_support->SetContext()) return;
+    if (!camera || !source || !casters || !m_support->SetContext()) return false;
 
     if (ShowsShadowFits()) data->CreateShadowMappingDebugRep();
     const float width = m_support->GetWidth(), height = m_support->GetHeight();
     const float aspect = m_support->GetPixelAspect(), density = m_support->GetPixelDensity();
     int size = 0;
+    bool isDone = false;
     const int ownBuffer = TryPBuffer(size);
     if (!ownBuffer)
         while (size > 0 && (float(size) > width || float(size) > height)) size /= 2;
@@ -264,19 +263,21 @@ void ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
             }
             UpdateTexture(size, data);
             const IntoPixelBuffer scope(ownBuffer ? m_support : nullptr);
-            DrawMap(*light, *data, *frame, size);
+            isDone = DrawMap(*light, *data, *frame, size);
         } else {
             data->SetNothingInLightFlag(1);
+            isDone = true;
         }
         m_support->ResetDL(culled);
         light->RemoveRep(casters);
     }
     m_support->UnsetContext();
+    return isDone;
 }
 
-void ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data, ZelFrameData& frame, int size)
+bool ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data, ZelFrameData& frame, int size)
 {
-    if (!m_support->SetContext()) return;
+    if (!data.GetShadowTextureToModify() || !m_support->SetContext()) return false;
     Zel4x4Matrix projection;
     light.ComputeProjectionMatrix(float(size), float(size), m_support->GetPixelAspect(), projection);
     data.SetProjectionMatrix(projection);
@@ -304,4 +305,5 @@ void ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data
     m_support->ClearStencil(1);
     m_support->EndShadowMapRendering();
     m_support->UnsetContext();
+    return true;
 }

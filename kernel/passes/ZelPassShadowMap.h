@@ -13,7 +13,8 @@ class ZelPassShadowMap : public ZelPass {
     ZEL_CLASS(ZelPassShadowMap, ZelPass)
     ZelPassShadowMap(ZelSupport* support, const char* name, int lightIndex); // of the support's shadowing lights
 
-    void ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameData* frame);
+    // False: there is no new map, though one is needed.
+    bool ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameData* frame);
     int TryPBuffer(int& size);                                // 1: the map has a buffer of its own, of that size
     void UpdateTexture(int size, ZelDataShadowMapping* data); // makes sure that there is one of that size
     void UpdateBoundingBox(Zel3DViewpoint* viewpoint);        // of what casts shadows
@@ -26,7 +27,7 @@ protected:
 private:
     ZelDataShadowMapping* GetData(ZelFrameData* frame) const;
     bool IsOutOfDate(ZelDataShadowMapping& data) const;
-    void DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data, ZelFrameData& frame, int size);
+    bool DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data, ZelFrameData& frame, int size);
 
     const int m_lightIndex;
 };

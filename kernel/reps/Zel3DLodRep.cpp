@@ -9,12 +9,13 @@ Zel3DLodRep::~Zel3DLodRep()
     while (!m_reps.empty()) End(*m_reps.back());
 }
 
-// As children of bags, those that others show go on.
+// As children of bags, those that others show go on. Some end by themselves with their last parent.
 void Zel3DLodRep::End(Zel3DRep& rep)
 {
-    rep.RemoveParent(*this);
     Zel3DLodRep::ForgetChild(rep);
-    if (rep.GetNbParents() == 0) rep.Destroy();
+    if (rep.GetNbParents() > 1) return rep.RemoveParent(*this);
+    rep.ZelRep::RemoveParent(*this);
+    rep.Destroy();
 }
 
 int Zel3DLodRep::AddLod(Zel3DRep* rep, float sag)

@@ -2,6 +2,7 @@
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 
 #include <gtest/gtest.h>
@@ -76,4 +77,7 @@ TEST(LightSourceRep, ASlaveEndsOnceWithItsLastParentWhateverEndsFirst)
         if (end != DestructionOfTheBag) second->Destroy();
         first->Destroy();
     }
+    auto* const levels = new Zel3DLodRep;
+    levels->AddLod(new Zel3DSlaveLightSourceRep, 0);
+    levels->Destroy();
 }

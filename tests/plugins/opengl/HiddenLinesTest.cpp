@@ -18,9 +18,12 @@
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/plugins/opengl/Pictures.h"
+#include "tests/support/Surroundings.h"
+#include "tests/support/TemporaryFolder.h"
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <unordered_map>
 #include <vector>
 
@@ -301,7 +304,10 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     const auto picture = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(Size, Size, ZelPixelImageRGBA));
     ASSERT_TRUE(support->ReadPixelImage(0, 0, Size, Size, picture.Get(), 0));
 
-    ZelComputeHRV computation(viewpoint, support.Get(), &colors, nullptr);
+    struct Computation : ZelComputeHRV {
+        using ZelComputeHRV::ZelComputeHRV;
+        void ComputeWith(ZelSupport& other) { ZelVisibilityComputation::Compute(other, 1, 0, Identify, {}, 0); }
+    } computation(viewpoint, support.Get(), &colors, nullptr);
     computation.Compute(1, 0, Identify);
     float* depths;
     unsigned char* seen;
@@ -317,6 +323,22 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     EXPECT_EQ(wrong, 0);
     EXPECT_GT(covered, Size * Size / 2);
     EXPECT_EQ(count, 0) << "no edges";
+
+    // Pictures for developers go into a folder where others may have left links.
+    const TemporaryFolder folder;
+    const std::string precious = folder.Write("precious", "mine");
+    std::filesystem::create_symlink(precious, folder / "cbuffer.tif");
+    const EnvironmentVariable variable("HVL_WKT_TMP", folder.Path().c_str());
+    computation.EnableTifImagesForDebug(1);
+    computation.Compute(1, 0, Identify);
+    EXPECT_EQ(std::filesystem::file_size(precious), 4u);
+    EXPECT_TRUE(std::filesystem::is_regular_file(std::filesystem::symlink_status(folder / "cbuffer.tif")));
+
+    // A support without a context gives no picture, not the one before.
+    ZelSupport without(Size, Size, nullptr);
+    computation.ComputeWith(without);
+    computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
+    EXPECT_FALSE(depths || seen);
     for (const auto& [rep, color] : colors) rep->Destroy();
 }
 
