@@ -263,12 +263,22 @@ HRESULT ZelVizCreateMonoWireRepFromRefinedUVRep(ZelVizMonoWireRep& rep, ZelVizRe
 }
 
 namespace {
+// Edges of no type, which classic reps don't take
+template<class Rep> void EndLeftEdges(Rep& rep, ZelVizRefinementLevel& refined)
+{
+    ZelVizRefinementLevel coarse;
+    ZelVizCreateMesh0RefinementLevel(rep, coarse);
+    for (unsigned int i = 0; i < refined.GetNbEdges(); ++i)
+        if (refined.GetEdge(i) != coarse.GetEdge(i)) refined.GetEdge(i)->Destroy();
+}
+
 template<class Rep, class Result>
 ZelRep* Convert(Rep& rep, float& sag, HRESULT (*create)(Rep&, ZelVizRefinementLevel&, Result*&))
 {
     ZelVizRefinementLevel refined;
     Result* created = nullptr;
     if (ZelVizUVRefine(rep, refined, sag) < 0 || create(rep, refined, created) < 0) return nullptr;
+    EndLeftEdges(rep, refined);
     created->SetGeomSag(sag);
     return created;
 }

@@ -127,7 +127,7 @@ TEST_F(Topology, CylindersHaveCapsAndTwoHalves)
     ZelVisHLRBody& body = Build(tube);
     EXPECT_EQ(body.GetPoints()->Count(), 32);
     ASSERT_EQ(body.GetFaces()->Count(), 4);
-    const int triangles[] = {14, 16, 16, 14};
+    const int triangles[] = {14, 14, 16, 16};
     for (int i = 0; i < 4; ++i) EXPECT_EQ((*body.GetFaces())[i]->GetTriangles()->Count(), triangles[i]) << i;
     EXPECT_EQ(Build(tube, ZelVisHLRRender::JoinedBorders).GetPoints()->Count(), 32);
 }

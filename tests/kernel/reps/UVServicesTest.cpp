@@ -93,6 +93,10 @@ TEST(UVServices, RefinersOfClassicPrimitivesServeToo)
                 edge->SetVizPrimitive(mesh.GetPrimitive(ZelGeomBorderEdges, i), 1);
                 refined.AddPrimitive(ZelGeomBorderEdges, edge);
                 edge->Release();
+                auto* const another = new Zel3DEdgeGP(faces[0], faces[i + 1], nullptr, 0); // of no type
+                another->SetVizPrimitive(mesh.GetPrimitive(ZelGeomBorderEdges, i), 1);
+                refined.AddEdge(another);
+                another->Release();
             }
             return S_OK;
         }
