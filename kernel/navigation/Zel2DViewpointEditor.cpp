@@ -84,7 +84,8 @@ void Zel2DViewpointEditor::Jump(const ZelMathVectorf& motion)
 void Zel2DViewpointEditor::SpaceMove(const ZelMathVectorf& motion)
 {
     constexpr float stillness = 1e-5f;
-    const bool moves = motion.Norm() >= stillness;
+    const bool moves =
+        !(_transformationsEventsLocks & (ZelZoomLocked | ZelTranslationLocked)) && motion.Norm() >= stillness;
     if (moves && !std::exchange(m_spaceMoving, true)) BeginAnimation();
     if (moves && ZelSpaceExamine::_fastzoom) return ZoomAboutPointer(-motion.z);
     if (moves) return Jump({motion.x, -motion.y, -motion.z});

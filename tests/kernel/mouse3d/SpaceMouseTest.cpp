@@ -5,6 +5,7 @@
 #include "kernel/mouse3d/ZelSpaceDevice.h"
 #include "kernel/mouse3d/ZelSpaceExamine.h"
 #include "kernel/mouse3d/ZelSpaceListenerBase.h"
+#include "kernel/navigation/ZelViewpointEditor.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -283,6 +284,31 @@ TEST(SpaceMouse, TurnsAboutTheVerticalByWhatIsTurnedAboutIt)
         EXPECT_LT(view.GetFocus(), 9.9f);
     }
     ZelSpaceExamine::_fastzoom = 0;
+}
+
+TEST(SpaceMouse, RestsWhenItIsLetGoWhileTheViewIsLocked)
+{
+    Desktop desktop;
+    const auto viewer = ZelRef<ZelViz3DWebViewer>::Take(new ZelViz3DWebViewer("Viewer", 100, 100, 0));
+    viewer->Create(desktop.area);
+    const auto push = [&](float x) {
+        Zel4x4Matrix motion(ZelMathVectorf(x, 0, 0));
+        viewer->GetSupport()->HandleSpaceEvent(motion, 0, 0, 1);
+    };
+    for (ZelViewpoint* const view : {static_cast<ZelViewpoint*>(viewer->GetMain3DViewpoint()),
+                                     static_cast<ZelViewpoint*>(viewer->GetMain2DViewpoint())}) {
+        SCOPED_TRACE(view->Is3D());
+        viewer->SetMainViewpoint(view);
+        ZelViewpointEditor& editor = *viewer->GetSpaceDevice()->GetViewpointEditor();
+        push(1);
+        EXPECT_TRUE(view->IsAnimated());
+        editor.SetTransformationsEventsLocks(ZelZoomLocked | ZelRotationLocked | ZelTranslationLocked); // as traps do
+        push(0);
+        EXPECT_FALSE(view->IsAnimated());
+        push(1);
+        EXPECT_FALSE(view->IsAnimated());
+        editor.SetTransformationsEventsLocks(0);
+    }
 }
 
 TEST(SpaceMouse, MayLeaveAViewThatTellsOfItsMotion)
