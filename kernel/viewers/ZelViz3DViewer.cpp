@@ -48,6 +48,7 @@ ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int
     ZelVizViewer::SetMainViewpoint(GetMain3DViewpoint());
     FollowMotion(*GetMain3DViewpoint());
     FollowMotion(*GetMain2DViewpoint());
+    _environmentCallback = AddCallback(this, VIEWER_BACKGROUND_CHANGED(), &ZelViz3DViewer::EnvironmentChanged);
 }
 
 ZelViz3DViewer::~ZelViz3DViewer()
@@ -57,6 +58,7 @@ ZelViz3DViewer::~ZelViz3DViewer()
     _scaleText = nullptr;
     _scalePlane = nullptr;
     _viewpointCallbacks.clear();
+    _environmentCallback = 0;
     if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
     if (_default2DViewpointEditor) DismissEditor(_default2DViewpointEditor);
     ZelCommandDeletion(_default3DViewpointEditor);
@@ -148,7 +150,8 @@ void ZelViz3DViewer::DimLight(bool dim)
 {
     static constexpr std::array<float, 3> dimmed{0.1f, 0.1f, 0.1f};
     const auto environment = ZelRef<ZelVisInfiniteEnvironment>::Take(_window->GetCloneOfInfiniteEnvironment());
-    const bool isLit = environment && environment->IsGlobalIlluminationActivated();
+    const bool isLit = environment && environment->IsGlobalIlluminationActivated() &&
+                       environment->GetGlobalIlluminationType() != ZelVisGlobalIlluminationEnvData::ZelVisNoGI;
     if (dim && isLit) return;
     const float* const light = _window->GetGlobalAmbientLight();
     if (dim) {
@@ -158,6 +161,11 @@ void ZelViz3DViewer::DimLight(bool dim)
                before && (isLit || std::ranges::equal(dimmed, std::span(light, 3)))) {
         _window->SetGlobalAmbientLight((*before)[0], (*before)[1], (*before)[2]);
     }
+}
+
+void ZelViz3DViewer::EnvironmentChanged(const char*, void*, ZelNotification*, void*, ZelCallback)
+{
+    if (_window && _ambientOverridden && !_savedAmbientLight) DimLight(true);
 }
 
 void ZelViz3DViewer::RestoreLastMainViewpoint()

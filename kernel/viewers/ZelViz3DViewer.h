@@ -89,6 +89,7 @@ private:
     void StopMotion(const ZelViewpoint& viewpoint);
     void UpdateLighting();
     void DimLight(bool dim);
+    void EnvironmentChanged(const char*, void*, ZelNotification*, void*, ZelCallback);
     void WaitForClicksOnAxis();
 
     // Start, modification and end of the motion of each viewpoint that the viewer follows. Those that have died stay
@@ -113,5 +114,6 @@ private:
 
     int _ambientOverridden = 0;
     int _savedFogMode = 0;
-    std::optional<std::array<float, 3>> _savedAmbientLight;
+    std::optional<std::array<float, 3>> _savedAmbientLight; // while it is dimmed
+    ZelSubscription _environmentCallback;
 };

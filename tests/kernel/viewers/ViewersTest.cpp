@@ -413,22 +413,28 @@ TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
     viewer->RestoreLastMainViewpoint();
     EXPECT_EQ(window.GetGlobalAmbientLight()[2], 0.5f);
     EXPECT_FALSE(viewer->IsFogOn());
+}
 
-    // Whoever chooses other light or surroundings in between gets them, and his own light after them.
+// Whoever chooses other light or surroundings in between gets them, and his own light after them.
+TEST_F(Viewers, KeepTheLightOfTheUserThroughAllSurroundings)
+{
+    const Viewer viewer = Open();
+    ZelGraphicWindow& window = *viewer->GetSupport();
     const struct {
         const char *before, *during;
-        float light;
+        float chosen; // meanwhile; 0: none
     } visits[] = {{"Neon", "Neon", 0}, {"Neon", "None", 0}, {"None", "Neon", 0}, {"None", "None", 0.25f}};
     for (const auto& visit : visits) {
         SCOPED_TRACE(std::string(visit.before) + " " + visit.during);
-        window.SetGlobalAmbientLight(0.7f, 0.6f, 0.5f);
         viewer->SetInfiniteEnvironment(visit.before);
+        window.SetGlobalAmbientLight(0.7f, 0.6f, 0.5f);
         viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
         viewer->SetInfiniteEnvironment(visit.during);
-        if (visit.light > 0) window.SetGlobalAmbientLight(visit.light, 0, 0);
+        if (std::string_view(visit.during) == "None") { EXPECT_EQ(window.GetGlobalAmbientLight()[0], 0.1f); }
+        if (visit.chosen > 0) window.SetGlobalAmbientLight(visit.chosen, 0, 0);
         viewer->RestoreLastMainViewpoint();
         viewer->SetInfiniteEnvironment("None");
-        EXPECT_EQ(window.GetGlobalAmbientLight()[0], visit.light > 0 ? visit.light : 0.7f);
+        EXPECT_EQ(window.GetGlobalAmbientLight()[0], visit.chosen > 0 ? visit.chosen : 0.7f);
     }
 }
 
