@@ -308,6 +308,7 @@ void ZelVizViewer::ViewpointDestroyed(const char*, void* data, ZelNotification*,
     auto* viewpoint = static_cast<ZelViewpoint*>(data);
     if (viewpoint == _lastMainViewpoint) _lastMainViewpoint = nullptr;
     RemoveViewpoint(viewpoint);
+    Draw(); // what ends tells of no change any more
 }
 
 // --- Frames ---

@@ -85,6 +85,7 @@ void GiveBack(ZelPooledDisplayList& displayList)
 
 ZelViewpoint::~ZelViewpoint()
 {
+    ++m_modificationDepth; // who listens to changes would ask a viewpoint that isn't whole any more
     ResetIndicator();
     ZelTimeStampedEvent event;
     if (m_movesWindow) {

@@ -125,7 +125,6 @@ static Found HoldBack(const Story& story, Desktop& desktop)
     for (const Story::Step& step : story.steps) {
         const std::string name = bench.GetName(step);
         if (step.pane == 1 || name == "close" || name == "ruler") continue; // rulers keep the scale
-        if (!story.is3D[0] && name == "3D or drawing") continue;            // 2D viewers can't move a scene
         bench.Do(step);
     }
     bench.LetGo(0);

@@ -37,8 +37,7 @@ static Found CheckPane(Bench& bench, int i)
     };
     if (const Found breach = compare("lit parts", lit, bench.parts.GetLit())) return breach;
     if (const Found breach = compare("cursor", std::to_string(cursor), std::to_string(pane->cursor))) return breach;
-    if (!IsKnown("hints of motions that were called off stay"))
-        if (const Found breach = compare("hint", hint, pane->hint)) return breach;
+    if (const Found breach = compare("hint", hint, pane->hint)) return breach;
     if (const int count = CountDifferent(expected, found); count > 60) {
         const Breach breach = say(CountDifferent(expected, next) > 12 ? "picture" : "picture, right in the next frame");
         return Breach{breach.how, std::to_string(count) + " pixels", expected, found};
@@ -54,7 +53,7 @@ static Found HoldRest(const Story& story, Desktop& desktop)
         if (!bench.panes[step.pane]) continue;
         if (last != step.pane && bench.panes[last]) {
             bench.LetGo(last);
-            if (!bench.Leave(last)) return {};
+            bench.panes[last]->user->Leave();
         }
         last = step.pane;
         bench.Do(step);
@@ -64,22 +63,9 @@ static Found HoldRest(const Story& story, Desktop& desktop)
     for (const int i : {last, 1 - last}) {
         if (!bench.panes[i]) continue;
         if (const Found breach = CheckPane(bench, i)) return breach;
-        if (!bench.Leave(i)) break;
+        bench.panes[i]->user->Leave();
     }
     return {};
 }
 
-static const Law law("rest", HoldRest,
-                     {
-                         "view modes set in motion are lost",
-
-                         "drawings change the light for good",
-
-                         "a press with Shift takes the cursor away",
-
-                         "hints of motions that were called off stay",
-
-                         "rulers don't follow the size of the window",
-
-                         "drags that are called off leave all windows in motion",
-                     });
+static const Law law("rest", HoldRest);

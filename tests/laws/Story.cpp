@@ -2,7 +2,6 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/picking/ZelPickPathList.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -54,8 +53,7 @@ const Action actions[] = {
     {"wheel", 3, [](Bench& b, int i, unsigned v) { b.panes[i]->user->TurnWheel(v % 2 ? 1 : -1); }},
     {"modifier", 3,
      [](Bench& b, int i, unsigned v) {
-         const unsigned shift = IsKnown("a press with Shift takes the cursor away") ? 0 : ShiftMask;
-         b.panes[i]->user->Hold(v % 3 == 1 ? shift : v % 3 ? ControlMask : 0);
+         b.panes[i]->user->Hold(v % 3 == 1 ? ShiftMask : v % 3 ? ControlMask : 0);
      }},
     {"key", 4,
      [](Bench& b, int i, unsigned v) {
@@ -81,7 +79,6 @@ const Action actions[] = {
      }},
     {"motion from the menu", 2,
      [](Bench& b, int i, unsigned v) {
-         if (b.hands[i].held && IsKnown("drags that are called off leave all windows in motion")) return;
          if (ZelViz3DViewer* viewer = b.panes[i]->Get3D())
              viewer->StartViewpointManipulation(ViewpointManipulationType(v % 7));
      }},
@@ -96,18 +93,14 @@ const Action actions[] = {
      }},
     {"view mode", 3,
      [](Bench& b, int i, unsigned v) {
-         const bool moves = b.hands[i].held || b.hands[i].pushes || !b.panes[i]->IsAtRest();
-         if (moves && IsKnown("view modes set in motion are lost")) return;
          b.panes[i]->Set([v](Pane& p) { p.viewer->SetViewMode(modeBits[v % 5], v / 5 % 2), p.viewer->Draw(); });
      }},
     {"environment", 2,
      [](Bench& b, int i, unsigned v) {
-         if (IsKnown("drawings change the light for good") && b.hasSeenDrawing) return;
          b.panes[i]->Set([v](Pane& p) { p.viewer->SetInfiniteEnvironment(environments[v % 5]); });
      }},
     {"ambient light", 1,
      [](Bench& b, int i, unsigned v) {
-         if (IsKnown("drawings change the light for good") && b.hasSeenDrawing) return;
          b.panes[i]->Set(
              [v](Pane& p) { p.viewer->SetGlobalAmbientLight(float(v % 4) / 4, 0.2f, 0.2f), p.viewer->Draw(); });
      }},
@@ -122,8 +115,6 @@ const Action actions[] = {
     {"projection", 2, SETTING(p.viewer->GetMain3DViewpoint()->SetProjectionType(v % 2 ? ZelParallel : ZelPerspective))},
     {"size", 2,
      [](Bench& b, int i, unsigned v) {
-         ZelViz3DViewer* const viewer = b.panes[i]->Get3D();
-         if (viewer && viewer->IsScalePlaneActivated() && IsKnown("rulers don't follow the size of the window")) return;
          b.panes[i]->Set([v](Pane& p) { p.SetSize(320 + int(v % 3) * 40, 240 + int(v / 3 % 3) * 30); });
      }},
 };
@@ -218,19 +209,6 @@ void Bench::LetGo(int pane)
     if (hand.pushes) Push(pane, 0, 0);
     if (ZelViz3DViewer* const viewer = panes[pane]->Get3D()) viewer->StopViewpointManipulation();
     if (hand.flies) SetStyle(pane, false);
-}
-
-bool Bench::Leave(int pane)
-{
-    const int right = panes[pane]->width - 3, bottom = panes[pane]->height - 3;
-    for (const auto& [x, y] : {std::pair(3, 3), {right, 3}, {3, bottom}, {right / 2, 3}, {3, bottom / 2}}) {
-        ZelPickPathList under;
-        panes[pane]->viewer->Pick(0, float(x), float(y), 6, 6, under, nullptr, nullptr, 0, 0);
-        if (under.GetPathCount() > 1) continue;
-        Move(pane, x, y);
-        return true;
-    }
-    return false;
 }
 
 void Bench::WaitForRest(int pane)

@@ -27,7 +27,6 @@ struct Bench {
     void Push(int pane, float way, float turn); // the 3D mouse: views go on moving until it is let go
     void LetGo(int pane);                       // of all that is held, pushed or flown
     // Windows don't notice when the pointer leaves them: it goes where nothing lies. False: there is no such place.
-    bool Leave(int pane);
     void WaitForRest(int pane);
     void SetStyle(int pane, bool flies);
     void Close(int pane); // whatever goes on there

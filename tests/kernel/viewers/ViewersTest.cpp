@@ -102,6 +102,21 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     scene->Destroy();
 }
 
+TEST_F(Viewers, DrawOnceAViewpointHasEndedAndHearOfNoChangeOfIt)
+{
+    const Viewer viewer = Open();
+    auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    viewer->AddViewpoint(viewpoint.Get(), ZelForegroundPlacement);
+    viewer->Draw();
+    desktop.Settle();
+    auto change = ZelRef<Reaction>::Take(new Reaction(viewpoint.Get(), ZelViewpoint::VIEWPOINT_MODIFIED(), [] {}));
+    auto frame = ZelRef<Reaction>::Take(new Reaction(viewer.Get(), ZelVizViewer::VIEWER_UPDATE(), [] {}));
+    viewpoint = {};
+    desktop.Settle();
+    EXPECT_FALSE(change->HasRun());
+    EXPECT_TRUE(frame->HasRun());
+}
+
 TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
 {
     struct Scene {
