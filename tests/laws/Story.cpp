@@ -72,7 +72,6 @@ const Action actions[] = {
      }},
     {"3D or drawing", 3,
      [](Bench& b, int i, unsigned) {
-         b.hasSeenDrawing = true;
          ZelVizViewer& viewer = *b.panes[i]->viewer;
          ZelViewpoint* const drawing = viewer.GetMain2DViewpoint();
          viewer.SetMainViewpoint(viewer.GetMainViewpoint() == drawing ? viewer.GetMain3DViewpoint() : drawing);
@@ -110,8 +109,7 @@ const Action actions[] = {
      SETTING(const float point[] = {0, 0, 0}; const float normal[] = {1, 0, 0};
              if (p.Get3D()) v % 2 ? p.Get3D()->AddClippingPlane(1, point, normal, 0) : p.Get3D()->RemoveClippingPlane();
              p.viewer->Draw())},
-    {"shadows", 1,
-     [](Bench& b, int i, unsigned v) { b.panes[i]->Set([v](Pane& p) { p.SetShadows(v % 2); }); }},
+    {"shadows", 1, SETTING(p.SetShadows(v % 2))},
     {"projection", 2, SETTING(p.viewer->GetMain3DViewpoint()->SetProjectionType(v % 2 ? ZelParallel : ZelPerspective))},
     {"size", 2,
      [](Bench& b, int i, unsigned v) {

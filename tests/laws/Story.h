@@ -26,7 +26,6 @@ struct Bench {
     void Move(int pane, int x, int y);
     void Push(int pane, float way, float turn); // the 3D mouse: views go on moving until it is let go
     void LetGo(int pane);                       // of all that is held, pushed or flown
-    // Windows don't notice when the pointer leaves them: it goes where nothing lies. False: there is no such place.
     void WaitForRest(int pane);
     void SetStyle(int pane, bool flies);
     void Close(int pane); // whatever goes on there
@@ -34,7 +33,6 @@ struct Bench {
     Desktop& desktop;
     Parts parts;
     std::unique_ptr<Pane> panes[2];
-    bool hasSeenDrawing = false;
     struct Hand {
         int x = 100, y = 100;
         unsigned held = 0; // buttons, a bit each
