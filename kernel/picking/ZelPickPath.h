@@ -42,6 +42,9 @@ public:
     void SetPlaceDeep(const float deep) { m_placeDeep = deep; }
     int GetZBuffer() const { return m_zBuffer; } // found among what is visible
     void SetZBuffer(const int on) { m_zBuffer = on; }
+    // Drawings lie under the viewpoints that are drawn later, whatever the depths there. 3D viewpoints share a sheet.
+    int GetSheet() const { return m_sheet; }
+    void SetSheet(int sheet) { m_sheet = sheet; }
     // Among what is drawn without depths: in which layer, and whether it covers there what was drawn before.
     int GetLayer() const { return m_layer; }
     void SetLayer(int layer) { m_layer = layer; }
@@ -60,7 +63,7 @@ private:
     Zel3x3Matrix m_2DMatrix;
     float m_dimension = 0, m_deep = 1, m_placeDeep = 1;
     int m_zBuffer = 0;
-    int m_layer = 0;
+    int m_sheet = 0, m_layer = 0;
     bool m_isCovering = false;
     int m_id = 0;
     ZelMathPointf m_intersection;

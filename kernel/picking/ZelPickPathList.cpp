@@ -10,6 +10,7 @@
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 
 #include <algorithm>
+#include <functional>
 #include <tuple>
 #include <vector>
 
@@ -112,8 +113,21 @@ void MoveOntoFaces(const std::vector<ZelPickPath*>& paths)
 
 void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
 {
-    std::vector<ZelPickPath*> hidden, visible; // the latest first
-    for (int i = GetPathCount() - 1; i >= 0; --i) (m_paths[i]->GetZBuffer() ? visible : hidden).push_back(m_paths[i]);
+    std::vector<ZelPickPath*> latestFirst(m_paths.Items(), m_paths.Items() + GetPathCount());
+    std::ranges::reverse(latestFirst);
+    std::ranges::stable_sort(latestFirst, std::greater(), &ZelPickPath::GetSheet);
+    m_paths.Empty();
+    for (auto begin = latestFirst.begin(), end = begin; begin != latestFirst.end(); begin = end) {
+        end = std::find_if(begin, latestFirst.end(),
+                           [begin](const ZelPickPath* path) { return path->GetSheet() != (*begin)->GetSheet(); });
+        AppendSorted({begin, end}, priority);
+    }
+}
+
+void ZelPickPathList::AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority priority)
+{
+    std::vector<ZelPickPath*> hidden, visible;
+    for (ZelPickPath* path : latestFirst) (path->GetZBuffer() ? visible : hidden).push_back(path);
     for (ZelPickPath* path : hidden) path->SetDeep(0);
     SortAsDrawn(hidden);
     MoveOntoFaces(visible);
@@ -128,7 +142,6 @@ void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
     if (visible.size() > 2 && int(visible[0]->GetDimension()) == int(Edges) && keys(visible[0]) == keys(visible[1]))
         std::swap(visible[0], visible[1]);
 
-    m_paths.Empty();
     for (const auto* group : {&hidden, &visible})
         for (ZelPickPath* path : *group) m_paths.Append(path);
 }

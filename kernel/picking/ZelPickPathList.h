@@ -5,6 +5,8 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelResult.h"
 
+#include <vector>
+
 class ZelPickPath;
 class ZelVizPrimitive;
 class ZelVizVertexBufferRep;
@@ -35,6 +37,8 @@ public:
     void SelectFacesFromConnectedEdges();
 
 private:
+    void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority priority); // those of one sheet
+
     list<ZelPickPath> m_paths;
     int m_limit = 1000;
 };

@@ -65,6 +65,18 @@ ZelPickingRender::~ZelPickingRender() = default;
 
 // --- The walk ---
 
+// Each viewpoint is walked several times, for its scene, for furtive reps and for dialogs.
+int ZelPickingRender::FindSheet(ZelViewpoint& viewpoint)
+{
+    const auto known = std::ranges::find(m_sheets, &viewpoint, &Sheet::viewpoint);
+    if (known != m_sheets.end()) return known->number;
+    const bool is3D = viewpoint.Is3D();
+    int number = 0;
+    if (!m_sheets.empty()) number = m_sheets.back().number + !(is3D && m_sheets.back().is3D);
+    m_sheets.push_back({&viewpoint, is3D, number});
+    return number;
+}
+
 // The copies that the walk works on see the zone only; the caller's viewpoint gets its own view back.
 void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
 {
@@ -76,6 +88,7 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
     ZelRepRender::BeginDraw(viewpoint);
     if (view) viewpoint.SetViewport(view);
     m_sceneViewpoint = &viewpoint;
+    m_path->SetSheet(FindSheet(viewpoint));
     m_ray = GetRay(m_x, m_y);
     m_thickness = {};
     for (const float side : {-1.f, 1.f})

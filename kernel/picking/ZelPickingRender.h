@@ -202,6 +202,7 @@ private:
         RepState rep;
     };
 
+    int FindSheet(ZelViewpoint& viewpoint);
     void OpenLevel();
     void Note(const ZelGraphicAttributeSet& set); // the attributes of what comes, and whether they are those of solids
     bool IsSolid() const { return m_currentAttribute.GetGeometryKind() != ZelKindNone; }
@@ -251,6 +252,12 @@ private:
     Ray m_ray; // through the middle of the zone, in the frame of what is walked
     Thickness m_thickness;
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
+    struct Sheet {
+        const ZelViewpoint* viewpoint;
+        bool is3D;
+        int number;
+    };
+    std::vector<Sheet> m_sheets; // of all viewpoints so far
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested
     struct {

@@ -401,6 +401,28 @@ TEST_F(PicksOfPictures, DrawingsAreFoundInTheirOrderAndWithinTheirScissors)
     }
 }
 
+TEST_F(PicksOfPictures, DrawingsLieUnderTheSceneOrOverIt)
+{
+    for (const ZelVPPriority priority : {ZelVPBottom, ZelVPTop}) {
+        SCOPED_TRACE(priority);
+        Look(ZelPerspective);
+        for (int i = 0; i < 6; ++i) AddBox();
+        AddLine();
+        const auto sheet = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 3));
+        sheet->SetPriority(priority);
+        m_support->AddViewpoint(sheet.Get(), 1);
+        const float corners[] = {-8, -6, 4, -7, 2, 5};
+        auto* const polygon = new Zel2DPolygonRep(corners, 3, 1);
+        polygon->SetGraphicAttributes(NextLook(polygon, ZelKindNone));
+        m_reach[polygon] = 1;
+        sheet->AddRep(polygon);
+        Compare("with a drawing", 2);
+        m_support->RemoveViewpoint(sheet.Get());
+        polygon->Destroy();
+        Clear();
+    }
+}
+
 TEST_F(PicksOfPictures, SolidsEndAtScissors)
 {
     for (int scene = 0; scene < 8; ++scene) {
