@@ -73,7 +73,7 @@ protected:
     // Whether nothing is in force that looks at each single rep: a filter, a rendering style, new textures.
     bool TreatsAllAlike() const;
 
-    virtual void ReferenceChanged() {}
+    virtual void ReferenceChanged() {} // the last one is in force
 
     int m_2DOrder = 4; // of the attributes in force
     std::vector<int> m_references{0};
