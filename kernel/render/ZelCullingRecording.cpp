@@ -232,11 +232,14 @@ void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
     if (!m_displayList) return;
     if (polygon[0] >= 1) {
         const int count = int(polygon[0]);
-        constexpr int copied = 1, closed = 2;
-        auto* const border = new Zel2DLineGP(polygon + 1, count, copied, closed);
-        m_displayList->Adopt(border);
-        SetCurrentAttribute(set);
-        Draw2DLine(*border);
+        const bool isForHidden = !m_showSpace && !m_drawBoth && !set.IsHidden(); // only for what is hidden below it
+        if (!isForHidden) {
+            constexpr int copied = 1, closed = 2;
+            auto* const border = new Zel2DLineGP(polygon + 1, count, copied, closed);
+            m_displayList->Adopt(border);
+            SetCurrentAttribute(set);
+            Draw2DLine(*border);
+        }
         polygon = static_cast<float*>(m_displayList->DuplicateElem(polygon, int(sizeof(float)) * (2 * count + 1)));
         polygon[0] = -polygon[0];
     }

@@ -17,6 +17,8 @@ static Found HoldPicks(const Plan& plan)
             world.Pick(px, py, 0.5f, found);
             const World::Part* const picked = world.GetPart(found.GetPickPathList()[0]);
             if (picked == seen || (picked && picked->reach == WholePicture)) continue;
+            // A symbol or text that is cut may show nothing of its point, or the point alone.
+            if (world.isCut && std::max(picked ? picked->reach : 0, seen ? seen->reach : 0) > 3) continue;
             // Near a border, rounding may tell either side, and lines are wider than what they bound.
             const auto isFoundAround = [&](const World::Part& part, bool everywhere) {
                 int count = 0;
@@ -42,8 +44,6 @@ static Found HoldPicks(const Plan& plan)
 static const Law law("picks", HoldPicks,
                      {
                          "bounds of slanted boxes",
-
-                         "lines that sections leave",
 
                          "sizes below scaled bags",
 

@@ -257,7 +257,7 @@ private:
     ZelVisFilter* MakeFilter()
     {
         const ZelMathDirectionf x = Direction(), y(x ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
-        switch (isColored ? OneOf(IsKnown("lines that sections leave") ? 3 : 4) : 0) { // files keep planes alone
+        switch (isColored ? OneOf(4) : 0) { // files keep planes alone
         case 1: {
             const float outline[] = {-6, -5, 7, -4, 5, 6, 0, 2, -4, 7};
             return ZelVisPolygonalScissorFilter::Create(5, outline, {}, x, y, {});

@@ -31,7 +31,8 @@ static Found HoldZones(const Plan& plan)
         world.Walk(isRound ? round : isWhole ? static_cast<ZelPickingRender&>(whole) : touched);
         for (size_t i = 0; i < alone.size(); ++i) {
             const World::Part& part = world.parts[i];
-            float least = 1000, most = -1000; // how far inside it lies, in pixels
+            if (world.isCut && part.reach > 3) continue; // what is left of a symbol may miss its point
+            float least = 1000, most = -1000;            // how far inside it lies, in pixels
             int count = 0, hits = 0;
             for (int row = 0; row < World::Height; ++row)
                 for (int column = 0; column < World::Width; ++column) {
