@@ -68,7 +68,7 @@ int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const float* c
 int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere& sphere, const ZelRep&,
                                    ZelGraphicMaterial*)
 {
-    return Reaches(sphere.center, sphere.radius);
+    return sphere.IsUnbounded() || Reaches(sphere.center, sphere.radius);
 }
 
 // --- Surfaces ---
