@@ -48,6 +48,7 @@ class ZelPickingRender : public ZelRepRender {
     void InheritAttributes(ZelGraphicAttributeSet* set, int mode) override;
     void InheritElementType(int type, int mode) override;
     void SetFurtive(int furtive) override;
+    void SetPolygonMode(int mode) override { m_areFacesLines = mode != 0; }
     using ZelRender::SetCurrentAttribute;
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
 
@@ -272,6 +273,7 @@ private:
         float part; // of the ray
         int turn;   // 1 out of a solid, -1 into it
     };
+    bool m_areFacesLines = false; // their borders count, too
     bool m_mayShowInside = false; // the rep that is tested, through cuts
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
