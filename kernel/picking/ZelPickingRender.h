@@ -273,7 +273,7 @@ private:
         float part; // of the ray
         int turn;   // 1 out of a solid, -1 into it
     };
-    bool m_areFacesLines = false; // their borders count, too
+    bool m_areFacesLines = false; // then the borders of their triangles count alone
     bool m_mayShowInside = false; // the rep that is tested, through cuts
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows

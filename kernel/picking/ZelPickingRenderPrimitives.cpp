@@ -124,6 +124,18 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     float part = 0;
     if (m_mayShowInside && MeetsTriangle(m_ray.nearPoint, m_ray.direction, a, b, c, part)) NoteCrossing(a, b, c, part);
     if (m_3DViewport->LeavesOut(a, b, c)) return 0;
+    const auto getDirection = [&] {
+        return ZelMathDirectionf(normal ? ZelMathVectorf(normal[0], normal[1], normal[2])
+                                        : ((ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a))));
+    };
+    const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
+    if (m_areFacesLines) {
+        bool isHit = false;
+        for (const auto& [from, to] : edges)
+            if (Hit hit; FindLine(from, to, hit))
+                isHit |= SetPickPath(hit.point, getDirection(), hit.depth, faceDimension, id) != 0;
+        return isHit;
+    }
 
     Ray ray = m_ray;
     const auto meetsIt = [&] {
@@ -137,33 +149,27 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         ray = GetRay(m_x + m_dx * float(corners[i][0]), m_y + m_dy * float(corners[i][1]));
         meets = meetsIt();
     }
-    if (!meets && !m_areFacesLines) return 0;
+    if (!meets) return 0;
     Hit hit{ray.nearPoint + part * ray.direction};
-    if (meets && !GetDepth(hit.point, hit.depth)) return 0;
+    if (!GetDepth(hit.point, hit.depth)) return 0;
 
-    // Each crossing counts, where the ray goes through.
-    if (ZelMathVectorf own; meets && FindNormal({a, b, c}, hit.point, own)) {
+    if (ZelMathVectorf own; FindNormal({a, b, c}, hit.point, own)) { // each crossing counts, where the ray goes through
         if (SetPickPath(hit.point, ZelMathDirectionf(own), hit.depth, faceDimension, id)) AddPickPath();
         return 0;
     }
 
     // The place may be an edge or a corner beside the ray; the ray alone tells what the face stands in front of.
-    const Hit middle = hit;
+    const ZelMathPointf middle = hit.point;
+    const float depth = hit.depth;
     bool isOnEdge = false;
-    const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
     for (const auto& [from, to] : edges) {
         Hit onEdge;
         if (!FindLine(from, to, onEdge)) continue;
-        if (isOnEdge && onEdge.point.SquareDistanceTo(middle.point) >= hit.point.SquareDistanceTo(middle.point))
-            continue;
+        if (isOnEdge && onEdge.point.SquareDistanceTo(middle) >= hit.point.SquareDistanceTo(middle)) continue;
         hit = onEdge;
         isOnEdge = true;
     }
-    if (!meets && !isOnEdge) return 0;
-    const ZelMathVectorf direction = normal ? ZelMathVectorf(normal[0], normal[1], normal[2])
-                                            : ((ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a)));
-    const float depth = meets ? middle.depth : hit.depth;
-    if (!SetPickPath(hit.point, ZelMathDirectionf(direction), depth, faceDimension, id)) return 0;
+    if (!SetPickPath(hit.point, getDirection(), depth, faceDimension, id)) return 0;
     m_path->SetPlaceDeep(hit.depth);
     if (meetsMiddle) NoteCovering();
     return 1;
