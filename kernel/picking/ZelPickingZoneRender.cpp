@@ -3,6 +3,7 @@
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -140,7 +141,7 @@ bool ZelPickingZoneRender::GetWalkVolume(ZelWalkVolume& volume)
 {
     const std::type_info& type = typeid(*this);
     return (type == typeid(ZelPickingInsideRender) || type == typeid(ZelPickingInsidePolygonRender) ||
-            type == typeid(ZelPickingNoOutsideRender)) &&
+            type == typeid(ZelPickingNoOutsideRender) || type == typeid(ZelDecodeFacesInSelectionTrapRender)) &&
            MakeWalkVolume(volume);
 }
 
