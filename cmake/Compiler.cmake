@@ -23,6 +23,9 @@ if(ZEL_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 else()
   list(APPEND ZEL_WARNINGS -Werror -Wno-dangling-else) # an expectation behind an if has an else of its own inside
+  if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+    list(APPEND ZEL_WARNINGS -Wno-deprecated-declarations) # the standard library's own, in std::stable_sort
+  endif()
 endif()
 add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:${ZEL_WARNINGS}>")
 

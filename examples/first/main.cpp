@@ -1,5 +1,6 @@
 // A window that shows a solid.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/gpu/ZelVisuContextFactory.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
@@ -28,6 +29,7 @@ int main(int count, char** arguments)
     const Widget area = XtVaCreateManagedWidget("area", xmDrawingAreaWidgetClass, shell, XmNmarginWidth, 0,
                                                 XmNmarginHeight, 0, nullptr);
     XtRealizeWidget(shell);
+    s_VizDisplay = XtDisplay(shell); // which the user may have chosen by "-display"
 
     const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("First", width, height, 0));
     viewer->Create(area);

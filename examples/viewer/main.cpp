@@ -65,7 +65,7 @@ bool HasEnvironment(const char* name)
 std::optional<Options> ReadOptions(int count, char** arguments)
 {
     Options options;
-    for (int i = 1; i < count; ++i) {
+    for (int i = 1; i < count; i += 2) {
         const char* value = i + 1 < count ? arguments[i + 1] : nullptr;
         if (value && std::strcmp(arguments[i], "--snapshot") == 0)
             options.snapshot = value;
@@ -82,7 +82,6 @@ std::optional<Options> ReadOptions(int count, char** arguments)
             options.copies = std::atoi(value), options.timings = true;
         else
             return {};
-        ++i;
     }
     return options;
 }

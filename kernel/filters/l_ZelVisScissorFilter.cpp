@@ -93,6 +93,6 @@ void l_ZelVisScissorFilter::InternalUnStream(ZelStreamer& streamer)
     if (count < 1) return;
     std::vector<float> polygon(2 * size_t(count) + 1);
     streamer.ReadFloat(polygon.data(), int(polygon.size()));
-    if (int(std::abs(polygon[0])) != count) streamer.SetCorrupted();
+    if (std::abs(polygon[0]) != float(count)) streamer.SetCorrupted();
     m_polygon.Set(count, polygon.data() + 1, polygon[0] > 0);
 }

@@ -6,6 +6,7 @@
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelLetters.h"
 
 #include <algorithm>
 #include <charconv>
@@ -122,19 +123,23 @@ void ZelFontRegistry::Fill()
     keepsTrueTypeRules = ZelGetEnv("ZEL_TTF_R17");
     readsTrueType = !keepsTrueTypeRules || ZelGetEnv("ZEL_UNIX_TTF");
     std::string searchPath = GetVariable("ZelUserSettingPath") + ":" + GetVariable("ZelFontPath");
-    // The fonts installed with this library come last: without the default stroke font there would be no texts at all.
-    searchPath += ":";
-    searchPath += ZelGetInstalledData("ZelFontPath");
-
-    constexpr size_t mostRoots = 15, longestRoot = 1013;
+    constexpr size_t mostRoots = 15;
+    constexpr int longestRoot = 1013;
     std::vector<std::string> roots;
-    for (size_t start = 0; start < searchPath.size() && roots.size() < mostRoots;) {
-        const size_t end = std::min(searchPath.find(':', start), searchPath.size());
-        const std::string root = searchPath.substr(start, end - start);
-        if (root.size() > longestRoot) ZelThrowFontError(FoEnPathTooLong, searchPath.c_str());
-        if (!root.empty() && ZelGetFileInfo(root.c_str()) == 0) roots.push_back(root);
-        start = end + 1;
+    for (const ZelString& root : ZelSplit(searchPath.c_str(), ":")) {
+        if (roots.size() == mostRoots) break;
+        if (root.GetLengthInChar() > longestRoot) {
+            ZelFontResourceError error(FoEnPathTooLong);
+            error.SetParameters(1, searchPath.c_str());
+            ZelFont::sSendErrorMessage("ZelFont", &error);
+        } else if (ZelGetFileInfo(root) == 0) {
+            roots.emplace_back(root);
+        }
     }
+    // The fonts installed with this library come last: without the default stroke font there would be no texts at all.
+    const ZelString installed = ZelGetInstalledData("ZelFontPath");
+    roots.emplace_back(installed);
+    searchPath += ":" + roots.back();
 
     const std::string fill = GetVariable("ZelTextFill"), wanted = GetVariable("ZelTextQual");
     fillsText = fill != "false" && fill != "FALSE" && fill != "False";
@@ -220,9 +225,8 @@ void ZelFontRegistry::ChooseDefaults(const std::string& searchPath)
 
 ZelFontRecord* ZelFontRegistry::Find(const char* name, bool ignoreCase)
 {
-    const auto compare = ignoreCase ? strcasecmp : std::strcmp;
     const auto found = std::find_if(m_records.begin(), m_records.end(), [&](const ZelFontRecord& record) {
-        return compare(record.name.c_str(), name) == 0;
+        return ignoreCase ? ZelEqualsIgnoringCase(record.name, name) : record.name == name;
     });
     return found == m_records.end() ? nullptr : &*found;
 }

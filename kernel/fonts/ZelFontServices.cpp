@@ -1,6 +1,7 @@
 #include "kernel/fonts/ZelFontServices.h"
 
 #include "platform/framework/ZelColl.h"
+#include "platform/framework/ZelLetters.h"
 #include "platform/framework/ZelUnicodeString.h"
 
 #include <algorithm>
@@ -87,7 +88,7 @@ int HexaStringToInt(const char* text, int& value)
 {
     const auto getDigit = [](char c) {
         static constexpr char digits[] = "0123456789ABCDEF";
-        const char* const found = c ? std::strchr(digits, std::toupper(static_cast<unsigned char>(c))) : nullptr;
+        const char* const found = c ? std::strchr(digits, ZelToUpper(c)) : nullptr;
         return found ? int(found - digits) : -1;
     };
     value = 0;

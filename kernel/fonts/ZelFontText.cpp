@@ -1,4 +1,5 @@
 #include "kernel/fonts/ZelFontText.h"
+#include "platform/framework/ZelLetters.h"
 
 #include <algorithm>
 #include <cctype>
@@ -14,7 +15,7 @@ std::optional<ZelFontText> ZelFontText::ReadCompanion(const std::string& fontPat
 {
     const std::string stem = fontPath.substr(0, fontPath.rfind('.') + 1);
     std::string upper = extension;
-    for (char& c : upper) c = char(std::toupper(static_cast<unsigned char>(c)));
+    std::ranges::transform(upper, upper.begin(), ZelToUpper);
     for (const std::string& name : {std::string(extension), upper})
         if (std::ifstream file(stem + name, std::ios::binary); file)
             return ZelFontText(std::string(std::istreambuf_iterator<char>(file), {}));

@@ -2,6 +2,7 @@
 
 #include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
+#include "platform/framework/ZelLetters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -129,7 +130,7 @@ bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, ZelOutlin
     header.capHeight = static_cast<unsigned short>(file->GetInteger("CapHeight", header.capHeight));
     const std::string pitch = getWord("IsFixedPitch") + getWord("isFixedPitch"); // both are written
     header.variablePitch = pitch.empty() || pitch == "false";
-    header.bold = strcasecmp(header.weight.c_str(), "bold") == 0;
+    header.bold = ZelEqualsIgnoringCase(header.weight, "bold");
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
+#include "platform/framework/ZelLetters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -186,7 +187,7 @@ std::string GetBaseFamily(std::string family)
          {"compressed", "compact", "narrow", "condensed", "extended", "ultra-condensed", "extra-condensed",
           "semi-condensed", "semi-expanded", "expanded", "extra-expanded", "ultra-expanded"}) {
         for (size_t at = family.find(' '); at != std::string::npos; at = family.find(' ', at + 1))
-            if (at > 0 && strncasecmp(family.c_str() + at + 1, word, std::strlen(word)) == 0) {
+            if (at > 0 && ZelEqualsIgnoringCase(std::string_view(family).substr(at + 1, std::strlen(word)), word)) {
                 family.resize(at);
                 break;
             }
@@ -336,8 +337,7 @@ ZelOpenTypeFont* ZelOpenTypeFont::GetSameStyleFont(ZelOpenTypeFont* font, int bo
     for (ZelFontRecord& record : records) {
         if (record.kind != ZelTrueTypeKind && record.kind != ZelOpenTypeKind) continue;
         const ZelOutlineFontHeader& header = GetHeader(record);
-        if (header.bold != bold || header.italic != italic || strcasecmp(header.family.c_str(), family.c_str()) != 0)
-            continue;
+        if (header.bold != bold || header.italic != italic || !ZelEqualsIgnoringCase(header.family, family)) continue;
         auto* const found = record.kind == ZelTrueTypeKind ? sGetOTFForTTF(record.index)
                                                            : dynamic_cast<ZelOpenTypeFont*>(registry->Load(record));
         if (found && (glyphIndex = found->m_face.GetGlyphIndex(code)) > 0) return found;

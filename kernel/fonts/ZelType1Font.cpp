@@ -4,6 +4,7 @@
 #include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelLetters.h"
 
 #include <algorithm>
 #include <strings.h>
@@ -48,7 +49,7 @@ Sections ReadText(const ZelFontFile& file, const char* path)
 Sections ReadSections(const std::string& path)
 {
     const ZelFontFile file(path);
-    const bool isSegmented = path.size() > 4 && strcasecmp(path.c_str() + path.size() - 4, ".pfb") == 0;
+    const bool isSegmented = path.size() > 4 && ZelEqualsIgnoringCase(path.c_str() + path.size() - 4, ".pfb");
     return isSegmented ? ReadSegments(file, path.c_str()) : ReadText(file, path.c_str());
 }
 }
@@ -89,7 +90,7 @@ ZelOutlineFontHeader ZelType1Font::ReadHeader(const ZelFontRecord& record)
 
     header.shortName = information ? getName(*information, "MSMenuName", FoInBadMSMenuName, fileName) : header.fontName;
     CompleteHeader(header, information.has_value());
-    header.bold = stroke != unknown ? stroke == boldStroke : strcasecmp(header.weight.c_str(), "bold") == 0;
+    header.bold = stroke != unknown ? stroke == boldStroke : ZelEqualsIgnoringCase(header.weight, "bold");
     return header;
 }
 

@@ -18,6 +18,7 @@ ZelSupport* Driver_CreateSupport(ZelSupport* reference, ZelPixelImage* target, v
 ZelSupport* Driver_CreateHardOcclusionSupport(ZelSupport*, float*, ZelViewpoint*, void* display);
 ZelVisuContextFactory* Driver_SpecificCreateVisuContextFactory(); // owned by the context manager; null without GL
 ZelClusterEngine* Driver_GetClusterEngine();                      // null: no cluster. Asked at every frame: only return
+int Driver_ServeScreen(void* display, int screen);                // 1: visuals are for windows there from now on
 void* Driver_FindVisual(void* display); // an XVisualInfo that the caller frees with XFree; null: no window, no context
 int Driver_IsVisualStereo(void* display, void* visualInfo);
 

@@ -4,6 +4,7 @@
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelLetters.h"
 #include "platform/framework/ZelLibraries.h"
 #include "platform/framework/ZelTrace.h"
 
@@ -72,6 +73,7 @@ DRIVER_ENTRY(CreateSupport);
 DRIVER_ENTRY(CreateHardOcclusionSupport);
 DRIVER_ENTRY(SpecificCreateVisuContextFactory);
 DRIVER_ENTRY(GetClusterEngine);
+DRIVER_ENTRY(ServeScreen);
 DRIVER_ENTRY(FindVisual);
 DRIVER_ENTRY(IsVisualStereo);
 #undef DRIVER_ENTRY
@@ -80,7 +82,7 @@ bool DecideOnGraphics()
 {
     if (ZelSysGetBatchMode() == 2) return false;
     const char* noGraphics = ZelGetEnv("ZelDLGBOUCHON");
-    return !noGraphics || (strcasecmp(noGraphics, "yes") && strcasecmp(noGraphics, "oui"));
+    return !noGraphics || (!ZelEqualsIgnoringCase(noGraphics, "yes") && !ZelEqualsIgnoringCase(noGraphics, "oui"));
 }
 
 char* ChooseTesselationOrDriverLibrary(char* buffer)
@@ -206,6 +208,7 @@ ZelSupport* createHardOcclusionSupport(ZelSupport* reference, float* values, Zel
 
 ZelVisuContextFactory* DriverCreateVisuContextFactory() { return s_SpecificCreateVisuContextFactory(); }
 ZelClusterEngine* DriverGetClusterEngine() { return s_GetClusterEngine(); }
+int serveScreen(void* display, int screen) { return s_ServeScreen(display, screen); }
 void* findVisual(void* display) { return s_FindVisual(display); }
 int IsVisualStereo(void* display, void* visualInfo) { return s_IsVisualStereo(display, visualInfo); }
 

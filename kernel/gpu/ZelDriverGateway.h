@@ -46,7 +46,8 @@ ZelSupport* createHardOcclusionSupport(ZelSupport* reference, float* values, Zel
 ZelSupport* createHardOcclusionSupport(ZelSupport* reference, float* values, ZelViewpoint* viewpoint);
 ZelVisuContextFactory* DriverCreateVisuContextFactory();
 ZelClusterEngine* DriverGetClusterEngine();
-void* findVisual(void* display); // an XVisualInfo that the caller frees with XFree
+int serveScreen(void* display, int screen); // 1: windows there can be drawn into, and visuals are for them
+void* findVisual(void* display);            // an XVisualInfo that the caller frees with XFree
 int IsVisualStereo(void* display, void* visualInfo);
 
 // Planar contours into triangles. The vertices (x, y pairs) come from malloc and may be replaced by a larger array.

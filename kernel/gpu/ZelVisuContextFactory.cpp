@@ -73,7 +73,7 @@ int ZelVisuContextFactory::CreateInfoDevice()
     if (!visual) return 1;
     DestroyInfoDevice(); // one at a time
 
-    const Window root = DefaultRootWindow(display);
+    const Window root = RootWindow(display, visual->screen);
     XSetWindowAttributes attributes{};
     attributes.event_mask = ExposureMask | ButtonPressMask | ButtonReleaseMask;
     attributes.colormap = m_infoColormap = XCreateColormap(display, root, visual->visual, AllocNone);

@@ -132,8 +132,10 @@ int ZelHLRCullingRender::SearchAndAddInDittoList(ZelRep* rep, const Zel4x4Matrix
     if (!rep) return 0;
     const double tolerance = ZelEpsilon * m_toleranceScale;
     const auto isSame = [&](const Zel4x4Matrix& other) {
-        return std::equal(matrix.m[0], matrix.m[0] + 16, other.m[0],
-                          [&](float a, float b) { return std::abs(a - b) <= tolerance; });
+        for (int row = 0; row < 4; ++row)
+            for (int i = 0; i < 4; ++i)
+                if (!(std::abs(matrix.m[row][i] - other.m[row][i]) <= tolerance)) return false;
+        return true;
     };
     std::vector<Zel4x4Matrix>& places = m_places[rep];
     if (std::any_of(places.begin(), places.end(), isSame)) return 1;

@@ -6,6 +6,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelFiles.h"
+#include "platform/framework/ZelLetters.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelString.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -52,7 +53,7 @@ std::string_view GetBaseType(const char* path)
 std::string FindBMP(std::string name)
 {
     if (name.find_first_of("/\\") != std::string::npos) return name;
-    if (name.size() < 4 || strcasecmp(name.c_str() + name.size() - 4, ".bmp") != 0) name += ".bmp";
+    if (name.size() < 4 || !ZelEqualsIgnoringCase(name.c_str() + name.size() - 4, ".bmp")) name += ".bmp";
     if (ZelFileAccess(name.c_str(), 4) == 0) return name;
     const char* const found = ZelGetImagePathName(name.c_str());
     return found ? found : "";

@@ -6,7 +6,7 @@
 #include <deque>
 
 class ZelMouseEvent;
-class ZelScreen;
+struct ZelScreen;
 
 // Defines a new view with one drag. The press chooses what it looks at; dragging away from there makes the part that it
 // shows larger. Whoever slows down and then goes aside, or presses a second button, turns it. The view is shown as a

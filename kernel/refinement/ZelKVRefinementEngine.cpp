@@ -234,7 +234,7 @@ public:
     static constexpr int CornerOf[] = {1, 2, 0, 2, 0, 1}; // of the ends, in the order that patterns have them
 
     Triangles(ZelKVRefinementEngine& engine, ZelVizUV3DFace& face, ZelVizVertexBuffer& buffer)
-        : m_engine(engine), m_room(*engine.m_room), m_buffer(buffer), m_vertexCount(buffer.GetNumberOfVertices()),
+        : m_engine(engine), m_room(*engine.m_room), m_vertexCount(buffer.GetNumberOfVertices()),
           m_points(buffer.GetVertices()), m_faceNormal(face.GetNormal()),
           m_normals(m_faceNormal ? nullptr : buffer.GetNormals()),
           m_textures(engine.m_textureDimension ? buffer.GetTextures() : nullptr),
@@ -269,7 +269,6 @@ private:
 
     ZelKVRefinementEngine& m_engine;
     Room& m_room;
-    ZelVizVertexBuffer& m_buffer;
     const unsigned int m_vertexCount;
     float *const m_points, *const m_faceNormal, *const m_normals, *const m_textures;
     const unsigned int m_textureStride, m_textureDimension;

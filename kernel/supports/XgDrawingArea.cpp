@@ -1,4 +1,5 @@
 #include "kernel/supports/XgDrawingArea.h"
+#include "platform/framework/ZelLetters.h"
 
 #include <X11/IntrinsicP.h>
 #include <X11/StringDefs.h>
@@ -62,7 +63,7 @@ Boolean Convert(Display* display, XrmValue* from, XrmValue* to, std::span<const 
                 const char* typeName)
 {
     const char* text = from->addr;
-    const auto word = std::ranges::find_if(words, [&](const Word& w) { return strcasecmp(text, w.text) == 0; });
+    const auto word = std::ranges::find_if(words, [&](const Word& w) { return ZelEqualsIgnoringCase(text, w.text); });
     if (word == words.end()) {
         String parameters[] = {const_cast<char*>(text), const_cast<char*>(typeName)};
         Cardinal count = 2;
@@ -324,7 +325,8 @@ void createColormap(Display* display, XVisualInfo** visual, unsigned long& color
         if (!*visual) return;
         **visual = *best;
     }
-    if (!colormap) colormap = XCreateColormap(display, DefaultRootWindow(display), (*visual)->visual, AllocNone);
+    if (!colormap)
+        colormap = XCreateColormap(display, RootWindow(display, (*visual)->screen), (*visual)->visual, AllocNone);
 }
 
 int getVideoSize(Display*, int* width, int* height)

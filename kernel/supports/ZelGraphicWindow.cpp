@@ -192,6 +192,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     if (!GetCharacterFont() || !GetCharacterFont()->GetDisplay()) ReplaceCharacterFont(display);
     XInternAtom(display, "Zel_Broadcast", False);
 
+    if (!serveScreen(display, XScreenNumberOfScreen(XtScreenOfObject(parent)))) return;
     if (!_visual) _visual = findVisual(display);
     if (!_visual) return; // nothing could be drawn: X has no window for us
     auto* visual = static_cast<XVisualInfo*>(_visual);

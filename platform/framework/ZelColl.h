@@ -25,8 +25,8 @@ public:
         auto copy = other.m_items; // other may be this one
         m_items.insert(m_items.end(), copy.begin(), copy.end());
     }
-    void InsertAt(int position, const T& item) { m_items.insert(m_items.begin() + position - 1, T(item)); }
-    void RemovePosition(int position) { m_items.erase(m_items.begin() + position - 1); }
+    void InsertAt(int position, const T& item) { m_items.insert(m_items.begin() + (position - 1), T(item)); }
+    void RemovePosition(int position) { m_items.erase(m_items.begin() + (position - 1)); }
     void RemoveAll(ZelCollec::MemoryHandling = ZelCollec::Keep) { m_items.clear(); }
 
     int Locate(const T& item, int from = 1) const

@@ -76,8 +76,9 @@ ZelUnicodeString FillIn(const ZelUnicodeString& text, const ZelUnicodeString* pa
 
 const char* GetThreadLocaleLanguageName()
 {
-    const char* locale = ZelGetEnv("LC_MESSAGES");
-    if (!locale || !*locale) locale = ZelGetEnv("LANG");
+    const char* locale = nullptr;
+    for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (!locale || !*locale) locale = ZelGetEnv(variable);
     if (!locale) return "";
     static constexpr const char* languages[][2] = {{"zh_TW", "TraditionalChinese"},
                                                    {"zh_HK", "TraditionalChinese"},

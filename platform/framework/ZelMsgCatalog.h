@@ -6,7 +6,7 @@
 
 #include <memory>
 
-const char* GetThreadLocaleLanguageName(); // folder name such as "English", from LC_MESSAGES or LANG; may be empty
+const char* GetThreadLocaleLanguageName(); // folder name such as "English", as the locale says; may be empty
 
 // One message; its text may hold %1 to %9. BuildMessage reads as many parameters as GetParameterCount tells.
 class ZelMsg {

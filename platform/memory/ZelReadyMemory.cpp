@@ -9,6 +9,7 @@
 #include <malloc.h>
 #include <mutex>
 #include <sys/mman.h>
+#include <system_error>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -27,6 +28,7 @@ public:
     }
     void Add(uintptr_t from, uintptr_t to)
     {
+        if (!m_hasThreads) return;
         const std::lock_guard lock(m_mutex);
         m_ranges.push_back({from / largePage * largePage, to, true});
         m_added.notify_all();
@@ -41,8 +43,13 @@ private:
     Toucher()
     {
         constexpr unsigned int most = 2; // they can't do more than memory does
-        for (unsigned int i = 0; i < std::min(std::thread::hardware_concurrency() / 2, most); ++i)
-            std::thread([this] { Run(); }).detach();
+        try {
+            for (unsigned int i = 0; i < std::min(std::thread::hardware_concurrency() / 2, most); ++i) {
+                std::thread([this] { Run(); }).detach();
+                m_hasThreads = true;
+            }
+        } catch (const std::system_error&) { // those that have started use this object
+        }
     }
 
     [[noreturn]] void Run()
@@ -64,6 +71,7 @@ private:
     std::mutex m_mutex;
     std::condition_variable m_added;
     std::vector<Range> m_ranges;
+    bool m_hasThreads = false;
 };
 
 void MakeReady(uintptr_t from, uintptr_t to) noexcept

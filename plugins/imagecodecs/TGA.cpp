@@ -86,7 +86,7 @@ Bytes EncodeTGA(const ZelPixelImage& image)
     const bool hasAlpha = format == ZelPixelImageGreyAlpha || format == ZelPixelImageRGBA;
     const Raster raster = ToRaster(image, isGrey ? 1 : hasAlpha ? 4 : 3);
     if (raster.pixels.empty() || raster.width > UINT16_MAX || raster.height > UINT16_MAX) return {};
-    Bytes file{0, 0, isGrey ? Grey : Colors, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    Bytes file{0, 0, static_cast<unsigned char>(isGrey ? Grey : Colors), 0, 0, 0, 0, 0, 0, 0, 0, 0};
     PutLittle(file, uint32_t(raster.width), 2);
     PutLittle(file, uint32_t(raster.height), 2);
     file.push_back(static_cast<unsigned char>(8 * raster.channels));

@@ -44,6 +44,7 @@ ZelVisuContextFactory* Driver_SpecificCreateVisuContextFactory()
 {
     return ZelOpenGLDisplay::IsUsable(nullptr) ? new ZelOpenGLContextFactory : nullptr;
 }
+int Driver_ServeScreen(void* display, int screen) { return ZelOpenGLDisplay::ServeScreen(display, screen); }
 void* Driver_FindVisual(void* display) { return ZelOpenGLDisplay::FindVisual(display); }
 int Driver_IsVisualStereo(void* display, void* visualInfo) { return ZelOpenGLDisplay::IsStereo(display, visualInfo); }
 

@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -13,13 +14,15 @@
 namespace {
 struct Connection {
     Display* display = nullptr;
+    int screen = 0; // visuals, and contexts that share their objects, belong to one
     ZelXAnswers* answers = nullptr;
     GLXFBConfig configuration = nullptr;
     VisualID visual = 0;
     GLXContext root = nullptr; // never current: the objects of all contexts live as long as it does
+    bool isUsed = false;       // there was another context
 };
 std::mutex s_opening;
-Connection* s_connection; // stays to the end of the process
+Connection* s_connection; // once it is used it stays to the end of the process
 
 template<class Request> auto UnlessRefused(const Connection& connection, Request&& request)
 {
@@ -47,7 +50,6 @@ GLXContext NewContext(const Connection& connection)
 
 bool ChooseConfiguration(Connection& connection)
 {
-    const int screen = DefaultScreen(connection.display);
     const int attributes[] = {GLX_X_RENDERABLE,
                               True,
                               GLX_DRAWABLE_TYPE,
@@ -64,42 +66,32 @@ bool ChooseConfiguration(Connection& connection)
                               8,
                               None};
     int count = 0;
-    GLXFBConfig* const found = glXChooseFBConfig(connection.display, screen, attributes, &count);
-    for (int i = 0; i < count && !connection.configuration; ++i) {
-        XVisualInfo* const visual = glXGetVisualFromFBConfig(connection.display, found[i]);
-        if (visual && visual->depth == 24) { // deeper ones are see-through where windows are composed
-            connection.configuration = found[i];
-            connection.visual = visual->visualid;
+    GLXFBConfig* const found = glXChooseFBConfig(connection.display, connection.screen, attributes, &count);
+    // Others may be see-through where windows are composed.
+    for (const int depth : {24, DefaultDepth(connection.display, connection.screen)})
+        for (int i = 0; i < count && !connection.configuration; ++i) {
+            XVisualInfo* const visual = glXGetVisualFromFBConfig(connection.display, found[i]);
+            if (visual && visual->depth == depth) {
+                connection.configuration = found[i];
+                connection.visual = visual->visualid;
+            }
+            if (visual) XFree(visual);
         }
-        if (visual) XFree(visual);
-    }
     if (found) XFree(found);
     return connection.configuration != nullptr;
 }
 
-Connection* Open(const char* name)
+void TellOnce(const std::string& server, const char* cause) // each window tries again
 {
-    Connection connection;
-    connection.display = XOpenDisplay(name);
-    if (!connection.display) return nullptr;
-    connection.answers = new ZelXAnswers(connection.display);
-    int errorBase, eventBase;
-    const char* cause = nullptr;
-    if (!glXQueryExtension(connection.display, &errorBase, &eventBase))
-        cause = "the X server has no GLX";
-    else if (!ChooseConfiguration(connection))
-        cause = "GLX offers no visual of 24 bits a pixel with two buffers";
-    else if (!(connection.root = NewContext(connection)))
-        cause = "the X server refuses a context of OpenGL 3.3 with the older functions";
-    if (!cause) return new Connection(connection);
-
-    static bool s_hasTold = false; // each window tries again
-    if (!std::exchange(s_hasTold, true))
-        std::fprintf(stderr, "Nothing can be drawn on %s: %s\n", DisplayString(connection.display), cause);
-    XCloseDisplay(connection.display);
-    delete connection.answers;
-    return nullptr;
+    static std::string s_told;
+    if (const std::string text = server + ": " + cause; std::exchange(s_told, text) != text)
+        std::fprintf(stderr, "Nothing can be drawn on %s\n", text.c_str());
 }
+
+struct Place { // of windows
+    std::string server;
+    int screen;
+};
 
 // ":0" and ":0.1" are one server.
 std::string ServerOf(Display* display)
@@ -109,21 +101,68 @@ std::string ServerOf(Display* display)
     return name.substr(0, name.find('.', colon == std::string::npos ? 0 : colon));
 }
 
-// The connection that serves the given display, or null.
-Connection* Serving(void* display)
+Connection* Open(const std::optional<Place>& place) // else where DISPLAY says
+{
+    Connection connection;
+    connection.display = XOpenDisplay(place ? place->server.c_str() : nullptr);
+    if (!connection.display) {
+        TellOnce(XDisplayName(place ? place->server.c_str() : nullptr), "no X server answers");
+        return nullptr;
+    }
+    connection.screen = place ? place->screen : DefaultScreen(connection.display);
+    connection.answers = new ZelXAnswers(connection.display);
+    int errorBase, eventBase;
+    const char* cause = nullptr;
+    if (!glXQueryExtension(connection.display, &errorBase, &eventBase))
+        cause = "the X server has no GLX";
+    else if (!ChooseConfiguration(connection))
+        cause = "GLX offers no visual with two buffers that is as deep as the screen";
+    else if (!(connection.root = NewContext(connection)))
+        cause = "the X server refuses a context of OpenGL 3.3 with the older functions";
+    if (!cause) return new Connection(connection);
+
+    TellOnce(DisplayString(connection.display), cause);
+    XCloseDisplay(connection.display);
+    delete connection.answers;
+    return nullptr;
+}
+
+// The connection that serves a place, or null. As long as nothing was drawn, it follows the application there.
+Connection* Serving(const std::optional<Place>& place)
 {
     std::scoped_lock lock(s_opening);
-    if (!display) display = s_VizDisplay;
-    if (!s_connection) s_connection = Open(display ? DisplayString(static_cast<Display*>(display)) : nullptr);
+    const auto isElsewhere = [&] {
+        return place && (place->server != ServerOf(s_connection->display) || place->screen != s_connection->screen);
+    };
+    if (IsAlive() && !s_connection->isUsed && isElsewhere()) {
+        const Connection before = *std::exchange(s_connection, nullptr);
+        glXDestroyContext(before.display, before.root);
+        XCloseDisplay(before.display);
+        delete before.answers;
+    }
+    if (!s_connection) s_connection = Open(place);
     if (!IsAlive()) return nullptr;
-    if (!display) return s_connection;
-    return ServerOf(static_cast<Display*>(display)) == ServerOf(s_connection->display) ? s_connection : nullptr;
+    if (!isElsewhere()) return s_connection;
+    TellOnce(place->server + '.' + std::to_string(place->screen), "the program draws on another screen already");
+    return nullptr;
+}
+
+// Of the default screen; null: that of the application's dialogs.
+Connection* Serving(void* display)
+{
+    if (!display) display = s_VizDisplay;
+    if (!display) return Serving(std::nullopt);
+    auto* const known = static_cast<Display*>(display);
+    {
+        std::scoped_lock lock(s_opening);
+        if (IsAlive() && ServerOf(known) == ServerOf(s_connection->display)) return s_connection;
+    }
+    return Serving(Place{ServerOf(known), DefaultScreen(known)});
 }
 
 bool TellsOfRenderer()
 {
-    return epoxy_has_glx_extension(s_connection->display, DefaultScreen(s_connection->display),
-                                   "GLX_MESA_query_renderer");
+    return epoxy_has_glx_extension(s_connection->display, s_connection->screen, "GLX_MESA_query_renderer");
 }
 }
 
@@ -135,7 +174,17 @@ bool IsUsable(void* display)
     return true;
 }
 
-void* CreateContext() { return IsAlive() ? NewContext(*s_connection) : nullptr; }
+bool ServeScreen(void* display, int screen)
+{
+    return display && Serving(Place{ServerOf(static_cast<Display*>(display)), screen});
+}
+
+void* CreateContext()
+{
+    if (!IsAlive()) return nullptr;
+    s_connection->isUsed = true;
+    return NewContext(*s_connection);
+}
 
 void DestroyContext(void* context)
 {

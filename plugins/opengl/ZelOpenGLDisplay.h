@@ -6,6 +6,8 @@
 namespace ZelOpenGLDisplay {
 // Whether contexts can be made for that display, null: the default one. Asks again until they can.
 bool IsUsable(void* display);
+// Whether windows on that screen can be drawn into. The first one chooses it for the process.
+bool ServeScreen(void* display, int screen);
 
 void* CreateContext(); // a GLX context, or null
 void DestroyContext(void* context);

@@ -31,7 +31,8 @@ TEST(RenderingStyles, LiveAsLongAsSomebodyUsesThemAndShareTheirMaterials)
         ASSERT_TRUE(manager->GetRenderingStyle(3, bag.GetPLMRenderingStyle(3)));
         EXPECT_EQ(material->GetReferenceNumber(), 3);
         auto& kept = *manager->GetRenderingStyle(3, 1);
-        kept = kept;
+        const auto& itself = kept;
+        kept = itself;
         kept.SetMeshMaterial(material);
         EXPECT_EQ(material->GetReferenceNumber(), 3);
     }

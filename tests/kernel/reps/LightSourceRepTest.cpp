@@ -48,7 +48,8 @@ TEST(LightSourceRep, ACopyHasAShadowTextureOfItsOwn)
     EXPECT_EQ(shared->GetReferenceNumber(), 1);
     ASSERT_NE(copy.GetShadowTextureToModify(), nullptr);
     EXPECT_NE(copy.GetShadowTextureToModify(), shared);
-    copy = copy;
+    const auto& itself = copy;
+    copy = itself;
     EXPECT_EQ(copy.GetShadowTextureToModify()->GetReferenceNumber(), 1);
 }
 

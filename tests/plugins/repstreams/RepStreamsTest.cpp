@@ -108,7 +108,8 @@ std::string DescribeExact(ZelVizPrimitive& primitive, ZelVizVertexBuffer* buffer
     if (const auto geometry = ZelRef<ZelUVGeometry>::Take(primitive.GetGeometry())) {
         const float point[] = {0.6f, 0.8f, 0.5f};
         float normal[3] = {}, tangent[3] = {};
-        out << " on " << typeid(*geometry).name() << geometry->ComputeNormal(point, normal)
+        const ZelUVGeometry& kind = *geometry;
+        out << " on " << typeid(kind).name() << geometry->ComputeNormal(point, normal)
             << geometry->ComputeTangent(point, tangent);
         for (const float value : {normal[0], normal[1], normal[2], tangent[0], tangent[1], tangent[2]})
             out << ' ' << value;
