@@ -11,12 +11,14 @@ function(zel_library name folder)
   target_link_options(${name} PRIVATE -Wl,--no-allow-shlib-undefined -Wl,-Bsymbolic-functions)
   # Another minor version is another interface: programs keep theirs.
   set_target_properties(${name} PROPERTIES VERSION ${PROJECT_VERSION}
-                                           SOVERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
+                                           SOVERSION ${ZEL_VERSION})
 endfunction()
 
 # The libraries find their data in a folder beside them, here as after an installation.
 file(MAKE_DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
-file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/ZelVizBase SYMBOLIC)
+set(ZEL_VERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
+set(ZEL_OWN_FOLDER ZelVizBase-${ZEL_VERSION})
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/${ZEL_OWN_FOLDER} SYMBOLIC)
 
 # A library that the kernel loads by name at run time; called from the CMakeLists.txt of a folder of plugins/.
 # zel_plugin(NAME [libraries to link ...]) takes the sources of that folder.
@@ -24,7 +26,8 @@ function(zel_plugin name)
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
   add_library(${name} SHARED ${sources})
   target_link_libraries(${name} PRIVATE ZelVizBase ${ARGN})
-  install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  set_target_properties(${name} PROPERTIES INSTALL_RPATH "$ORIGIN/..")
+  install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}/${ZEL_OWN_FOLDER})
   set_property(GLOBAL APPEND PROPERTY ZEL_PLUGINS ${name})
   cmake_path(GET CMAKE_CURRENT_SOURCE_DIR FILENAME folder)
   set_property(GLOBAL PROPERTY ZEL_PLUGIN_OF_test_plugins_${folder} ${name})

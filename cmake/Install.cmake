@@ -7,7 +7,7 @@ set(package ${CMAKE_INSTALL_LIBDIR}/cmake/ZelVizBase)
 install(TARGETS ZelPlatform ZelVizBase EXPORT ZelVizBaseTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 install(DIRECTORY platform kernel DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/ZelVizBase
         FILES_MATCHING PATTERN "*.h" PATTERN "*.inl")
-install(DIRECTORY data/ DESTINATION ${CMAKE_INSTALL_LIBDIR}/ZelVizBase)
+install(DIRECTORY data/ DESTINATION ${CMAKE_INSTALL_LIBDIR}/${ZEL_OWN_FOLDER})
 install(EXPORT ZelVizBaseTargets NAMESPACE ZelVizBase:: DESTINATION ${package})
 configure_package_config_file(cmake/ZelVizBaseConfig.cmake.in ${CMAKE_BINARY_DIR}/ZelVizBaseConfig.cmake
                               INSTALL_DESTINATION ${package})

@@ -289,7 +289,8 @@ int main(int count, char** arguments)
     if (!HasEnvironment(options->environment)) return EXIT_FAILURE;
     setenv("Zel_Phase2_Local_Transfo", "1", 0); // the wheel moves the camera, unless the user wants something else
     std::optional<VirtualDisplay> display;
-    if (options->snapshot && !std::getenv("DISPLAY")) {
+    const char* const name = std::getenv("DISPLAY");
+    if (options->snapshot && (!name || !*name)) {
         display.emplace();
         if (!display->IsRunning()) {
             std::fputs("There is no display, and Xvfb couldn't be started\n", stderr);

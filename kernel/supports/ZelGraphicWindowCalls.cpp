@@ -1,6 +1,6 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 
-#include <X11/Intrinsic.h>
+#include "platform/commands/ZelTimer.h"
 
 #include <algorithm>
 #include <memory>
@@ -14,11 +14,12 @@ struct DelayedCall {
     void* data;
 };
 
-// A pending timeout of Xt. Those of all windows stand in one list, in the order of scheduling.
+// A pending call. Those of all windows stand in one list, in the order of scheduling.
 struct TimeOutData {
     ZelGraphicWindow* window;
     DelayedCall call;
-    XtIntervalId id = 0;
+    unsigned long id;
+    std::unique_ptr<ZelTimer> timer;
 };
 
 using TimeOuts = std::vector<std::unique_ptr<TimeOutData>>;
@@ -32,14 +33,10 @@ TimeOuts& Pending()
 // Takes out what can't run any more.
 template<class Condition> void Cancel(Condition condition)
 {
-    std::erase_if(Pending(), [&](const std::unique_ptr<TimeOutData>& timeOut) {
-        if (!condition(*timeOut)) return false;
-        XtRemoveTimeOut(timeOut->id);
-        return true;
-    });
+    std::erase_if(Pending(), [&](const std::unique_ptr<TimeOutData>& timeOut) { return condition(*timeOut); });
 }
 
-void RunDelayed(XtPointer clientData, XtIntervalId*)
+void RunDelayed(void* clientData)
 {
     const auto entry = std::ranges::find(Pending(), clientData, [](const auto& timeOut) { return timeOut.get(); });
     if (entry == Pending().end()) return;
@@ -57,12 +54,12 @@ unsigned long ZelGraphicWindow::SetDelayedCall(unsigned int milliseconds, ZelBas
                                                DelayedOperation operation, void* data)
 {
     if (!m_appContext || !target) return 0;
-    auto& timeOut = Pending().emplace_back(new TimeOutData{this, {target, operation, data}});
-    timeOut->id = XtAppAddTimeOut(m_appContext, milliseconds, RunDelayed, timeOut.get());
+    static unsigned long s_lastId = 0;
+    auto& timeOut = Pending().emplace_back(new TimeOutData{this, {target, operation, data}, ++s_lastId});
+    timeOut->timer = std::make_unique<ZelTimer>(m_appContext, milliseconds, RunDelayed, timeOut.get());
     return timeOut->id;
 }
 
-// Xt would follow an identifier that it has given up already, so only pending ones reach it.
 void ZelGraphicWindow::CancelDelayedCall(unsigned long id)
 {
     if (id) Cancel([&](const TimeOutData& timeOut) { return timeOut.id == id; });

@@ -2,9 +2,8 @@
 
 #include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelCommand.h"
+#include "platform/commands/ZelTimer.h"
 #include "platform/framework/ZelRef.h"
-
-#include <X11/Intrinsic.h>
 
 #include <algorithm>
 #include <memory>
@@ -17,7 +16,7 @@ struct TimeOut {
     ZelCommand* command;
     void* data;
     void (*function)(void*);
-    XtIntervalId id = 0;
+    std::unique_ptr<ZelTimer> timer;
 };
 
 std::vector<std::unique_ptr<TimeOut>>& TimeOuts()
@@ -28,14 +27,10 @@ std::vector<std::unique_ptr<TimeOut>>& TimeOuts()
 
 template<class Condition> void RemoveTimeOuts(Condition condition)
 {
-    std::erase_if(TimeOuts(), [&](const std::unique_ptr<TimeOut>& t) {
-        if (!condition(*t)) return false;
-        XtRemoveTimeOut(t->id);
-        return true;
-    });
+    std::erase_if(TimeOuts(), [&](const std::unique_ptr<TimeOut>& t) { return condition(*t); });
 }
 
-void Expire(XtPointer timeOut, XtIntervalId*)
+void Expire(void* timeOut)
 {
     auto& all = TimeOuts();
     const auto found = std::find_if(all.begin(), all.end(), [&](const auto& t) { return t.get() == timeOut; });
@@ -61,7 +56,7 @@ void ZelApplication::AddTimeOut(int milliseconds, ZelCommand* command, void* dat
 {
     if (!function) return;
     TimeOut* timeOut = TimeOuts().emplace_back(new TimeOut{this, command, data, function}).get();
-    timeOut->id = XtAppAddTimeOut(m_context, std::max(milliseconds, 0), Expire, timeOut);
+    timeOut->timer = std::make_unique<ZelTimer>(m_context, std::max(milliseconds, 0), Expire, timeOut);
 }
 
 void ZelApplication::Forget(ZelCommand* command)

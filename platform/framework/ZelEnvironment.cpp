@@ -24,12 +24,12 @@ ZelString ZelGetDataFolders(const char* variable)
 
 ZelString ZelGetInstalledData(const char* variable)
 {
-    static constexpr const char* installed[][2] = {{"ZelFontPath", "ZelVizBase/fonts"},
-                                                   {"ZelMsgCatalogPath", "ZelVizBase/messages"},
-                                                   {"ZelGraphicPath", "ZelVizBase/graphics"},
-                                                   {"ZelUserSettingPath", "ZelVizBase/settings"},
-                                                   {"ZelAdminSettingPath", "ZelVizBase/settings"}};
+    static constexpr const char* installed[][2] = {{"ZelFontPath", "fonts"},
+                                                   {"ZelMsgCatalogPath", "messages"},
+                                                   {"ZelGraphicPath", "graphics"},
+                                                   {"ZelUserSettingPath", "settings"},
+                                                   {"ZelAdminSettingPath", "settings"}};
     for (const auto& [name, folder] : installed)
-        if (variable && std::strcmp(variable, name) == 0) return ZelMakePath(ZelGetLibraryFolder(), folder);
+        if (variable && std::strcmp(variable, name) == 0) return ZelMakePath(ZelGetOwnFolder(), folder);
     return {};
 }

@@ -42,7 +42,8 @@ bool CanOpenFiles()
 struct Loaded {
     explicit Loaded(const std::string& file)
     {
-        const ZelString path = ZelMakePath(ZelGetLibraryFolder(), file.c_str());
+        ZelString path = ZelMakePath(ZelGetOwnFolder(), file.c_str());
+        if (ZelGetFileInfo(path) != 0) path = ZelMakePath(ZelGetLibraryFolder(), file.c_str()); // not installed yet
         library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
         if (library) return;
         const char* const reason = dlerror();
@@ -91,6 +92,8 @@ const ZelString& ZelGetLibraryFolder()
     }();
     return *folder;
 }
+
+ZelString ZelGetOwnFolder() { return ZelMakePath(ZelGetLibraryFolder(), "ZelVizBase-" ZEL_VERSION); }
 
 void* ZelGetEntryPoint(const char* library, const char* entry, void*, int, int, int)
 {

@@ -14,4 +14,6 @@ inline void* ZelGetFunctionAddress(const char* library, const char* entry, void*
 // The library that implements a protocol for a class: 0, or -1 for none.
 int ZelSysGetLibNameFromCtlg(const char* className, const char* protocol, ZelString& library);
 
-const ZelString& ZelGetLibraryFolder(); // where this library itself lies, and the ones that it loads
+const ZelString& ZelGetLibraryFolder(); // where this library itself lies
+// Below it: the data of this version, and once installed the libraries that it loads. Others may stand beside it.
+ZelString ZelGetOwnFolder();

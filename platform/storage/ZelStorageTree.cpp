@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -123,10 +124,19 @@ HRESULT ZelStorageTree::ReadFile(const std::string& path)
         const int code = m_database.Open(UriOf(path, "immutable=1").c_str(), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
         if (stat(path.c_str(), &now) != 0) return ZelResultOfErrno(errno);
         if (now.st_ino != seen.st_ino || now.st_dev != seen.st_dev) continue;
+        if (code == SQLITE_CANTOPEN) return ReadMapped(file, uint64_t(seen.st_size)); // its path is too long for SQLite
         if (code != SQLITE_OK) return ResultOf(code);
         return StartReading(uint64_t(seen.st_size));
     }
     return E_FAIL;
+}
+
+HRESULT ZelStorageTree::ReadMapped(int file, uint64_t size)
+{
+    void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+    if (mapped == MAP_FAILED) return ZelResultOfErrno(errno);
+    const auto unmap = [size](const char* bytes) { munmap(const_cast<char*>(bytes), size); };
+    return ReadMemory({static_cast<const char*>(mapped), unmap}, size);
 }
 
 HRESULT ZelStorageTree::ReadMemory(std::shared_ptr<const char> block, uint64_t size)

@@ -57,6 +57,7 @@ public:
     void Abandon();
 
 private:
+    HRESULT ReadMapped(int file, uint64_t size);
     struct Statements;
 
     HRESULT StartReading(uint64_t size);

@@ -1,7 +1,8 @@
 #include "platform/commands/ZelCommand.h"
-#include "platform/commands/ZelRecord.h"
 #include "platform/commands/ZelApplication.h"
 #include "platform/commands/ZelCleaner.h"
+#include "platform/commands/ZelRecord.h"
+#include "platform/commands/ZelTimer.h"
 
 #include <functional>
 #include <string>
@@ -192,6 +193,21 @@ TEST_F(ZelCommandTest, CommandsKnowTheRecordOfTheSession)
     }
     ZelRecord::SetMain(idle);
     command->Release();
+}
+
+TEST_F(ZelCommandTest, TimersNeedNoClockOnTheWall)
+{
+    XtToolkitInitialize();
+    XtAppContext context = XtCreateApplicationContext();
+    int calls = 0;
+    const auto count = [](void* data) { ++*static_cast<int*>(data); };
+    {
+        const ZelTimer first(context, 1, count, &calls), second(context, 3600000, count, &calls);
+        XtAppProcessEvent(context, XtIMAlternateInput); // Xt's own timeouts stand still
+        EXPECT_EQ(calls, 1);
+        EXPECT_EQ(XtAppPending(context), 0u);
+    }
+    XtDestroyApplicationContext(context);
 }
 
 TEST_F(ZelCommandTest, TheEventLoopRunsTimeoutsAndEmptiesTheQueue)

@@ -12,8 +12,8 @@ TEST(ZelMsgCatalog, PrefersTheLanguageOfTheThread)
     folder.Write("b/French/Cameras.msg", "\xEF\xBB\xBFtop=dessus\r\nempty=\nno text\nsum=a=b");
     folder.Write("a/Cameras.msg", "top=top");
     const std::string folders = folder / "a" + ":" + folder / "b";
-    EnvironmentVariable path("ZelMsgCatalogPath", folders.c_str()), messages("LC_MESSAGES", nullptr),
-        language("LANG", "fr_FR.UTF-8");
+    EnvironmentVariable path("ZelMsgCatalogPath", folders.c_str()), all("LC_ALL", nullptr),
+        messages("LC_MESSAGES", nullptr), language("LANG", "fr_FR.UTF-8");
 
     ZelMsgCatalog catalogue;
     ASSERT_EQ(catalogue.LoadMsgCatalog("Cameras"), S_OK);
@@ -59,7 +59,7 @@ TEST(ZelMsg, FillsInParameters)
 
 TEST(GetThreadLocaleLanguageName, NamesTheFolderOfTheLanguage)
 {
-    EnvironmentVariable messages("LC_MESSAGES", "");
+    EnvironmentVariable messages("LC_MESSAGES", ""), all("LC_ALL", "");
     for (auto [value, name] : {std::pair{"en_US.UTF-8", "English"},
                                {"ja", "Japanese"},
                                {"zh_TW.eucTW", "TraditionalChinese"},
@@ -71,5 +71,7 @@ TEST(GetThreadLocaleLanguageName, NamesTheFolderOfTheLanguage)
         EnvironmentVariable language("LANG", value);
         EXPECT_STREQ(GetThreadLocaleLanguageName(), name) << value;
     }
+    EnvironmentVariable language("LANG", "ja"), first("LC_ALL", "de");
+    EXPECT_STREQ(GetThreadLocaleLanguageName(), "German");
 }
 }
