@@ -96,7 +96,7 @@ TEST(ZelStreamer, NamesTheClassOfARep)
 
 TEST(ZelStreamer, FindsSharedObjectsByTheirNumber)
 {
-    const int a = 0, b = 0;
+    int a = 0, b = 0;
     S writer;
     EXPECT_EQ(writer.GetMultiRefIndex(&a), -1);
     EXPECT_EQ(writer.RegisterObject(&a), 0);
