@@ -7,13 +7,22 @@
 #include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/streaming/ZelSceneGraphBuffers.h"
+#include "kernel/streaming/ZelWqsReader.h"
+#include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelTestTrianglesPerfo.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelString.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/settings/ZelSettingRepository.h"
 #include "platform/storage/ZelStorage.h"
+#include "tests/support/CurvedSolids.h"
 #include "tests/support/Line.h"
 #include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
@@ -129,6 +138,43 @@ TEST(ShortMemory, SavedStoragesAreNewOrStayAsTheyWere)
         root->Close();
         old = ReadFile(path);
     });
+}
+
+TEST(ShortMemory, ScenesAreSavedAndReadWholeOrNotAtAll)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / "scene";
+    auto* const scene = new Zel3DBagRep;
+    const float origin[] = {0, 0, 0};
+    scene->AddChild(*TesselateCylinder(origin, 4, 0, 4, 0, 6, 0));
+    scene->AddChild(*MakeCoarseSphere(1, 4));
+    scene->AddChild(*new Zel3DCylinderRep({0, 0, 0}, {1, 2, 3}, 1, nullptr));
+    scene->AddChild(*new Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
+    const auto bytesOf = [](ZelRep& rep) {
+        char* block = nullptr;
+        int size = 0;
+        EXPECT_EQ(ZelWriteSceneGraph(&rep, block, size, ZelSettingWqs()), S_OK);
+        const std::string bytes(block, size_t(size));
+        std::free(block);
+        return bytes;
+    };
+    ASSERT_EQ(ZelWriteWqs(scene, path.c_str()), 0);
+    const std::string file = ReadFile(path);
+    StarveEachAllocation([&](int) { return ZelWriteWqs(scene, path.c_str()) == 0; },
+                         [&](int, bool) { EXPECT_TRUE(ReadFile(path) == file); });
+    ZelWqsReadResult result;
+    const auto read = [&](int) {
+        result = ZelReadWqsWithStatus(path.c_str());
+        return result.status == ZelWqsRead && result.rep;
+    };
+    ASSERT_TRUE(read(0));
+    const std::string expected = bytesOf(*result.rep);
+    result.rep->Destroy();
+    StarveEachAllocation(read, [&](int, bool isRead) {
+        if (isRead) { EXPECT_TRUE(bytesOf(*result.rep) == expected); }
+        if (result.rep) result.rep->Destroy();
+    });
+    scene->Destroy();
 }
 
 TEST(ShortMemory, SettingsAreRefusedAndCanBeSavedLater)

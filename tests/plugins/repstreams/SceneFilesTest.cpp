@@ -38,6 +38,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <random>
 #include <sys/stat.h>
 
@@ -109,6 +110,54 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
     ASSERT_TRUE(copy);
     EXPECT_EQ(GetDrawing(*copy), drawing);
     copy->Destroy();
+}
+
+// What was read is written again, on each road.
+TEST_F(SceneFiles, ASceneIsTheSameAfterTwoSaves)
+{
+    const std::string drawing = GetDrawing(*scene);
+    const ZelUnicodeString unicodeName(name.c_str());
+    const auto toFile = [&](ZelRep& rep) { return ZelWriteWqs(&rep, name.c_str()); };
+    const auto toStorage = [&](ZelRep& rep) {
+        ZelStorage* storage = nullptr;
+        return ZelStorage::OpenRootStg(unicodeName.ConvertToUCChar(), 1, storage, 3) ? -1 : ZelWriteWqs(&rep, storage);
+    };
+    const auto toUVR = [&](ZelRep& rep) {
+        ZelVizUVRStreamOptions options(ZelUVRTessellated);
+        ZelWQSSetting setting(7);
+        options.SetWQSSettings(&setting);
+        return int(ZelWriteUVR(rep, unicodeName, options));
+    };
+    const auto fromFile = [&] { return ZelReadWqsWithStatus(name.c_str()).rep; };
+    const auto fromUVR = [&] {
+        ZelRep* rep = nullptr;
+        ZelReadUVR(unicodeName, rep);
+        return rep;
+    };
+    const struct {
+        const char* name;
+        std::function<int(ZelRep& rep)> write;
+        std::function<ZelRep*()> read;
+        bool isLight = false;
+    } roads[] = {{"file", toFile, fromFile},
+                 {"light file", toFile, fromFile, true},
+                 {"storage", toStorage, fromFile},
+                 {"light storage", toStorage, fromFile, true},
+                 {"UVR", toUVR, fromUVR}};
+    for (const auto& road : roads) {
+        SCOPED_TRACE(road.name);
+        ZelSetLightSceneGraph(road.isLight);
+        ZelRep* rep = scene;
+        for (int save = 0; save < 3; ++save) {
+            ASSERT_EQ(road.write(*rep), 0);
+            if (rep != scene) rep->Destroy();
+            rep = road.read();
+            ASSERT_TRUE(rep);
+            EXPECT_EQ(GetDrawing(road.isLight ? *(*rep->GetChildren())[0] : *rep), drawing) << save;
+        }
+        rep->Destroy();
+    }
+    ZelSetLightSceneGraph(0);
 }
 
 TEST_F(SceneFiles, OlderVersionsCanBeWritten)
