@@ -48,7 +48,9 @@ void ZelArrowGP::Stream(ZelStreamer& streamer, int tag)
 {
     if (tag) streamer.WriteUChar(m_tag);
     ZelGraphicPrimitive::Stream(streamer, 0);
-    streamer.WriteFloat(m_point.Data(), 3);
+    const bool isOnScreen = m_tag == ZelTagFixedArrow; // where the offset is no length of the model
+    const ZelMathPointf start = isOnScreen ? m_point : m_point + m_direction * float(m_startOffset);
+    streamer.WriteFloat(start.Data(), 3);
     streamer.WriteFloat(m_direction.Data(), 3);
     streamer.WriteInt(m_totalLength, 0);
     streamer.WriteInt(m_headLength, 0);

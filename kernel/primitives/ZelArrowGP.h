@@ -18,7 +18,7 @@ public:
 
     int DetailCulling(ZelRender*) override { return 1; }
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
-    void Stream(ZelStreamer& streamer, int tag) override; // without second direction and offset
+    void Stream(ZelStreamer& streamer, int tag) override; // without second direction; the offset moves the point
     void UnStream(ZelStreamer& streamer) override;
 
 protected:

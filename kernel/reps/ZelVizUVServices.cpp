@@ -159,6 +159,9 @@ private:
     void AddFace(ZelVizPrimitive& face, ZelVizPrimitive* fine, Look look)
     {
         if (!fine) return;
+        ZelVizVertexBuffer* const buffer = m_refined.GetVertexBuffer();
+        if (!buffer || static_cast<ZelViz3DFace*>(fine)->GetMaxIndex() >= buffer->GetNumberOfVertices())
+            return fine->Destroy(); // damaged
         auto* const gp = new Zel3DFaceGP;
         gp->SetVizPrimitive(fine, 0);
         gp->SetVertexBuffer(m_refined.GetVertexBuffer());

@@ -44,6 +44,7 @@ try {
     streamer.WriteInt(int(target), 0);
     const ZelWholeScene scene(*rep, {});
     const ZelShortMemoryWatch watch;
+    if (!word.Has(ZelSettingWqs::Lineic)) streamer.PreProcessWQS(&scene.GetRep());
     if (ZelStreamRep(scene.GetRep(), streamer, MakeSetting(word)) < 0) return E_FAIL;
     if (watch.HasSeenAny()) return E_OUTOFMEMORY;
     const int written = streamer.GetSize();

@@ -15,6 +15,7 @@
 #include <vector>
 
 class ZelMappingOperator;
+class ZelRep;
 class ZelStream;
 class ZelVizUVRStreamOptions;
 class ZelWQSContainer;
@@ -193,6 +194,11 @@ public:
     void AddMultiRefObject(void* object, int i, ZelSharedKind kind = ZelSharedKind::Any);
     void* GetMultiRefObject(int i, ZelSharedKind kind = ZelSharedKind::Any) const; // null for another kind
 
+    // For writers of other libraries: what a rep and those below it show. 0 lines, 1 surfaces, 2 both; -1 for a rep
+    // that wasn't there when the scene was gone through.
+    void PreProcessWQS(ZelRep* rep);
+    int GetWQSClass(const ZelRep* rep) const;
+
     // Attribute sets: 8 bytes, or the index of an equal one written before
     void WriteAttribute(const ZelGraphicAttributeSet& set);
     void ReadAttribute(ZelGraphicAttributeSet& set);
@@ -277,6 +283,7 @@ private:
 
     std::vector<SharedObject> m_shared;
     std::unordered_map<const void*, int> m_sharedIndices;
+    std::unordered_map<const ZelRep*, int> m_classes;
     std::vector<ZelGraphicAttributeSet> m_attributes;
     std::unordered_map<uint64_t, int> m_attributeIndices;
     std::vector<ZelMappingOperator*> m_mappings;

@@ -2,6 +2,9 @@
 //
 // All forms of ZelWriteWqs answer 0 for success; what the other codes mean stands in ZelWqsWriteCode. A file is
 // replaced only when everything has been written: after any failure the former one is still there, whole.
+//
+// Hidden reps are written only with ZelSettingWqs::ShowAndNoShow. What is lit up when the scene is written is lit up
+// when it is read again. What the settings leave out, or what has no form in files, is named on standard error.
 #pragma once
 
 #include "kernel/streaming/ZelWqsFormat.h"
@@ -14,9 +17,9 @@ class ZelStorage;
 class ZelWqsHeader;
 
 enum ZelWqsWriteCode : int {
-    ZelWqsWritten = 0, // with a line on standard error when reps or primitives without a form had to be left out
-    ZelWqsNoRep = 1,   // also for what can't be written in the UVR form, where "WriteUVRMode" is set
-    ZelWqsNoFile = 2,  // it can't be written there
+    ZelWqsWritten = 0,
+    ZelWqsNoRep = 1,  // also for what can't be written in the UVR form, where "WriteUVRMode" is set
+    ZelWqsNoFile = 2, // it can't be written there
     ZelWqsNoMemoryBytes = 3,
     ZelWqsNoMemoryStorage = 4,
     ZelWqsNoTarget = 5,

@@ -41,6 +41,7 @@ bool RepWriter::WriteRep(ZelRep& rep)
     if (!known.form) return false;
     stream.WriteClassName(known.form->tagName);
     if (HasVariants(*known.form)) stream.WriteUChar(known.form->variant);
+    if (rep.IsFiltered()) LeaveOut("mark of a filtered rep");
     ++m_depth;
     m_shown.Count([&] { known.form->write(*this, rep); });
     --m_depth;

@@ -356,7 +356,9 @@ ZelRep* ReadSurfacic(RepReader& from)
     from.stream.ReadUInt(size);
     if (from.stream.IsCorrupted()) return rep;
     ZelStreamer* const solids = from.stream.GetStreamer(ZelWqsSurfacicReps);
-    const bool isWhole = solids && ReadSolid(*solids, position, size, *rep);
+    const bool isBehindTheLast = solids && position >= solids->GetPosition(); // else few data could be very many solids
+    const bool isWhole = isBehindTheLast && ReadSolid(*solids, position, size, *rep);
+    if (isWhole) solids->SetPosition(position + size);
     if (!isWhole) from.SetDamaged();
     const bool wantsProxies = from.stream.GetNarrowIndices();
     return wantsProxies && isWhole ? MakeProxy(rep, int(position), int(size)) : rep;

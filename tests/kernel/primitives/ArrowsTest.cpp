@@ -81,29 +81,37 @@ TEST_F(Arrows, AFixedOneHasItsSizeOnTheScreen)
     flat->Release();
 }
 
-TEST_F(Arrows, ARecordKeepsAllButTheOffset)
+TEST_F(Arrows, ARecordKeepsWhereTheyStart)
 {
-    Zel3DFixedArrowGP written({1, 2, 3}, ZelMathDirectionf(0, 1, 0), 12, 4, 5);
-    written.AssociateText("Z");
-    ZelStreamer stream;
-    written.Stream(stream, 1);
-    ZelStreamer reader(stream.GetBuffer(), stream.GetSize());
-    unsigned char tag = 0;
-    reader.ReadUChar(tag);
-    EXPECT_EQ(tag, ZelTagFixedArrow);
-    Zel3DFixedArrowGP read;
-    read.UnStream(reader);
-    ZelMathPointf point;
-    ZelMathDirectionf direction, second;
-    int total = 0, head = 0, offset = -1;
-    char* text = nullptr;
-    read.Get(point, direction, second, total, head, offset, text);
-    EXPECT_EQ(point.y, 2);
-    EXPECT_EQ(direction.y, 1);
-    EXPECT_EQ(total, 12);
-    EXPECT_EQ(head, 4);
-    EXPECT_EQ(offset, 0);
-    EXPECT_STREQ(text, "Z");
-    std::free(text);
+    const ZelMathDirectionf up(0, 1, 0);
+    Zel3DArrowGP arrow({1, 2, 3}, up, 12, 4, 5), readArrow;
+    Zel3DFixedArrowGP fixed({1, 2, 3}, up, 12, 4, 5), readFixed; // whose offset is lost
+    const struct {
+        ZelArrowGP &written, &read;
+        int tag;
+        float start;
+    } cases[] = {{arrow, readArrow, ZelTagArrow, 7}, {fixed, readFixed, ZelTagFixedArrow, 2}};
+    for (const auto& test : cases) {
+        test.written.AssociateText("Z");
+        ZelStreamer stream;
+        test.written.Stream(stream, 1);
+        ZelStreamer reader(stream.GetBuffer(), stream.GetSize());
+        unsigned char tag = 0;
+        reader.ReadUChar(tag);
+        EXPECT_EQ(tag, test.tag);
+        test.read.UnStream(reader);
+        ZelMathPointf point;
+        ZelMathDirectionf direction, second;
+        int total = 0, head = 0, offset = -1;
+        char* text = nullptr;
+        test.read.Get(point, direction, second, total, head, offset, text);
+        EXPECT_EQ(point.y, test.start);
+        EXPECT_EQ(direction.y, 1);
+        EXPECT_EQ(total, 12);
+        EXPECT_EQ(head, 4);
+        EXPECT_EQ(offset, 0);
+        EXPECT_STREQ(text, "Z");
+        std::free(text);
+    }
 }
 }

@@ -12,7 +12,7 @@
 #include "kernel/reps/ZelVizUVServices.h"
 #include "kernel/uv/ZelUVTore.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
-#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "tests/support/CurvedSolids.h"
@@ -56,6 +56,17 @@ void ExpectPipe(ZelVizUV3DRep& pipe)
         EXPECT_EQ(TypeOf(edge), ZelMeasurableCircle);
         EXPECT_EQ(edge->GetSize(), 13);
     }
+}
+
+TEST(UVServices, ConvertedSolidsLeaveOutDamagedFaces)
+{
+    const Owned<ZelVizUV3DRep> pipe(MakeCoarsePipe(1, 2, 12));
+    auto* const face = ZelViz3DFace::From(pipe->FindPrimitiveSet(ZelGeomFaces)->GetPrimitive(0));
+    ZelViz3DFaceTrianglesIterator(*face).SetIndex(0, 100000);
+    float sag = 0;
+    const Owned<ZelRep> converted(ZelVizConvertUVRepToStdRep(*pipe, sag));
+    ASSERT_TRUE(converted);
+    EXPECT_EQ(static_cast<ZelSurfacicRep&>(*converted).GeomNumberOfFaces(), 2);
 }
 
 TEST(UVServices, ASolidKeepsItsFacesEdgesAndSurfaces)

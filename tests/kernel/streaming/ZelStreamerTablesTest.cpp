@@ -1,5 +1,10 @@
 #include "EncodingTable.h"
 
+#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+
 namespace {
 using S = ZelStreamer;
 
@@ -118,6 +123,26 @@ TEST(ZelStreamer, FindsSharedObjectsByTheirNumber)
     }
     EXPECT_FALSE(reader.IsValidIndex(-1));
     EXPECT_TRUE(reader.IsCorrupted());
+}
+
+TEST(ZelStreamer, TellsWhatRepsShow)
+{
+    const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+    const auto makeLine = [&] { return new Zel3DLineGP(points, 2, 1, ZelLineOpen); };
+    const auto makeFace = [&] { return new Zel3DFaceGP; };
+    auto *const lines = new Zel3DCustomRep(makeLine(), {}), *const faces = new Zel3DCustomRep(makeLine(), {}),
+                *const both = new Zel3DCustomRep(makeFace(), {});
+    faces->AddGP(makeFace(), {});
+    both->AddGP(makeLine(), {});
+    auto *const bag = new Zel3DBagRep, *const inner = new Zel3DBagRep;
+    inner->AddChild(*lines);
+    for (ZelRep* rep : std::initializer_list<ZelRep*>{inner, lines, faces, both}) bag->AddChild(*rep);
+    ZelStreamer streamer;
+    EXPECT_EQ(streamer.GetWQSClass(bag), -1);
+    streamer.PreProcessWQS(bag);
+    const std::pair<ZelRep*, int> expected[] = {{lines, 0}, {faces, 1}, {both, 2}, {inner, 0}, {bag, 2}};
+    for (const auto& [rep, number] : expected) EXPECT_EQ(streamer.GetWQSClass(rep), number);
+    bag->Destroy();
 }
 
 TEST(ZelStreamer, LendsScratchMemoryAgain)

@@ -223,6 +223,28 @@ TEST_F(SceneFiles, AnotherScaleIsToldAndDamageToo)
     }
 }
 
+// Else a small file with many names for one solid would fill the memory.
+TEST_F(SceneFiles, SolidsHaveTheirOwnPlaces)
+{
+    auto* const bag = new Zel3DBagRep;
+    for (int i = 0; i < 2; ++i) bag->AddChild(*MakeSampleSolid(false));
+    ASSERT_EQ(ZelWriteWqs(bag, name.c_str()), 0);
+    bag->Destroy();
+    std::string bytes = ReadFile();
+    size_t place = 0; // of the second solid, which starts where the first ends: two equal numbers of five bytes
+    const auto isPlace = [&](size_t at) {
+        return bytes[at] == '\xff' && bytes[at + 1] && !bytes[at + 3] && !bytes.compare(at, 5, bytes, at + 5, 5);
+    };
+    while (place + 10 < bytes.size() && !isPlace(place)) ++place;
+    ASSERT_LT(place + 10, bytes.size());
+    bytes.replace(place + 1, 4, 4, '\0');
+    std::ofstream(name, std::ios::binary) << bytes;
+    const ZelWqsReadResult read = ZelReadWqsWithStatus(name.c_str());
+    EXPECT_EQ(read.status, ZelWqsDamaged);
+    ASSERT_TRUE(read.rep);
+    read.rep->Destroy();
+}
+
 // Before there were containers, the parts followed each other behind a byte for the byte order and 100 free ones.
 TEST_F(SceneFiles, PartsWithoutContainersAreRead)
 {
