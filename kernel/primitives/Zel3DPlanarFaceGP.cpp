@@ -7,6 +7,8 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
+#include <algorithm>
+
 Zel3DFaceGP* Zel3DPlanarFaceGP::Clone() const
 {
     auto* copy = new Zel3DPlanarFaceGP;
@@ -20,7 +22,12 @@ void Zel3DPlanarFaceGP::Draw(ZelRender& render)
     const float* vertices = GetVertexBuffer() ? GetVertexBuffer()->GetVertices() : nullptr;
     if (!face || !vertices) return;
     const ZelViz3DFace::Parts parts = face->GetParts();
-    const void* indices = parts.triangles ? parts.triangles : parts.strips ? parts.strips : parts.fans;
+    const auto hasAny = [](const unsigned int* sizes, unsigned int count) { // strips and fans may all be empty
+        return std::any_of(sizes, sizes + count, [](unsigned int size) { return size > 0; });
+    };
+    const void* indices = parts.triangles;
+    if (!indices && hasAny(parts.stripSizes, parts.stripCount)) indices = parts.strips;
+    if (!indices && hasAny(parts.fanSizes, parts.fanCount)) indices = parts.fans;
     if (!indices) return;
 
     // Any vertex stands for the plane. Without a normal the face counts as seen.

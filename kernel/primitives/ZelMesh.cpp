@@ -3,10 +3,11 @@
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
+#include <cstddef>
 #include <optional>
 
 struct ZelMesh::Arrays {
-    explicit Arrays(Zel3DBoundingGP& gp) : gp(gp)
+    explicit Arrays(Zel3DBoundingGP& gp) : Arrays(gp, nullptr) // so that they end with whatever fails here
     {
         gp.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
                &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
@@ -23,6 +24,8 @@ struct ZelMesh::Arrays {
     }
     Arrays(const Arrays&) = delete;
     Arrays& operator=(const Arrays&) = delete;
+
+    Arrays(Zel3DBoundingGP& gp, std::nullptr_t) : gp(gp) {}
 
     Zel3DBoundingGP& gp;
     int allocated = 0, vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;

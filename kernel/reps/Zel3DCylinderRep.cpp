@@ -45,8 +45,10 @@ void Zel3DCylinderRep::Modify(const ZelMathPointf& base, const ZelMathPointf& to
 void Zel3DCylinderRep::GetEnds(ZelMathPointf& base, ZelMathPointf& top) const
 {
     base = top = {};
-    if (GetLevelCount() == 0) return;
-    const float* ends = static_cast<const Zel3DLineGP*>(GetLevel(GetLevelCount() - 1))->GetPoints();
+    const int line = GetLevelCount() - 1;
+    const auto* const axis = line < 0 ? nullptr : static_cast<const Zel3DLineGP*>(GetLevel(line));
+    if (!axis) return; // of a radius that makes no tube
+    const float* const ends = axis->GetPoints();
     base = {ends[0], ends[1], ends[2]};
     top = {ends[3], ends[4], ends[5]};
 }

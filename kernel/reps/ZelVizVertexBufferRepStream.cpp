@@ -7,6 +7,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
+#include <new>
+#include <vector>
 
 namespace {
 std::unique_ptr<ZelVizPrimitiveSet> ReadSet(ZelStreamer& streamer)
@@ -71,8 +74,11 @@ void ZelVizVertexBufferRep::UnStreamContent(ZelStreamer& streamer)
 
     unsigned char setCount = 0;
     streamer.ReadUChar(setCount);
-    auto** sets = static_cast<ZelVizPrimitiveSet**>(std::calloc(setCount + size_t(1), sizeof(ZelVizPrimitiveSet*)));
-    for (int i = 0; i < setCount && !streamer.IsCorrupted(); ++i) sets[i] = ReadSet(streamer).release();
+    std::vector<std::unique_ptr<ZelVizPrimitiveSet>> read(setCount);
+    for (int i = 0; i < setCount && !streamer.IsCorrupted(); ++i) read[i] = ReadSet(streamer);
+    auto** sets = static_cast<ZelVizPrimitiveSet**>(std::malloc((setCount + size_t(1)) * sizeof(ZelVizPrimitiveSet*)));
+    if (!sets) throw std::bad_alloc();
+    std::transform(read.begin(), read.end(), sets, [](auto& set) { return set.release(); });
     SetPrimitiveSets(setCount, sets);
 
     if (!streamer.ReadBoolean()) return;

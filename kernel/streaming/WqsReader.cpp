@@ -59,7 +59,9 @@ WqsReader::~WqsReader() = default;
 
 void WqsReader::SetContainer(ZelStorage* storage, unsigned long mode)
 {
-    m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain, storage, mode | ZelWQSContainer::Read);
+    std::unique_ptr<ZelStorage, ZelStorageCloser> held(storage);
+    m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain);
+    m_main->Open(held.release(), mode | ZelWQSContainer::Read);
 }
 
 template<class Open> void WqsReader::Try(Open open)

@@ -22,9 +22,14 @@ ZelStreamer::ZelStreamer(void* buffer, int size) : ZelStreamer(0)
 
 ZelStreamer::ZelStreamer(ZelStream* stream, const char* name, int direct) : ZelStreamer(0)
 {
+    Open(stream, name, direct != 0);
+}
+
+void ZelStreamer::Open(ZelStream* stream, const char* name, bool direct)
+{
     m_stream = stream;
     m_name = name ? name : "";
-    m_direct = direct != 0;
+    m_direct = direct;
     tagSTATSTG status;
     if (!stream || stream->Stat(status, 1) < 0 || status.size == 0) return;
     if (status.size > INT_MAX) {

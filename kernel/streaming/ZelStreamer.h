@@ -46,6 +46,7 @@ public:
     ZelStreamer& operator=(const ZelStreamer&) = delete;
 
     // Buffer and stream
+    void Open(ZelStream* stream, const char* name, bool direct);  // of a new streamer, which closes it in any case
     virtual void WriteData(const void* data, unsigned long size); // everything written comes through here
     virtual void PushStat(const char*) {}                         // around groups of writes
     virtual void PopStat() {}

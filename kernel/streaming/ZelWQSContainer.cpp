@@ -40,6 +40,11 @@ ZelWQSContainer::ZelWQSContainer(const char* name)
 
 ZelWQSContainer::ZelWQSContainer(const char* name, ZelStorage* storage, unsigned long mode) : ZelWQSContainer(name)
 {
+    Open(storage, mode);
+}
+
+void ZelWQSContainer::Open(ZelStorage* storage, unsigned long mode)
+{
     m_storage = storage;
     m_mode = mode;
     Open(OpenStreamer(GetName(), !(mode & Read)));
@@ -85,38 +90,40 @@ ZelStorage* ZelWQSContainer::OpenStorage(const char* name, int create) const
     return m_storage->OpenStorage(Units(ConvertCharPtrToUnicode(name)).get(), create, storage) < 0 ? nullptr : storage;
 }
 
+bool ZelWQSContainer::OpenBelow(const ZelWQSContainer& parent, int create)
+{
+    ZelStorage* const storage = parent.OpenStorage(GetName(), create);
+    if (storage) Open(storage, parent.m_mode);
+    return storage != nullptr;
+}
+
+ZelWQSContainer* ZelWQSContainer::OpenChild(const char* name, int create)
+{
+    auto child = std::make_unique<ZelWQSContainer>(name);
+    if (!name || !child->OpenBelow(*this, create)) return nullptr;
+    AddChildContainer(child.get());
+    return child.release();
+}
+
 ZelWQSContainer* ZelWQSContainer::GetChildContainer(const char* name)
 {
     for (const auto& child : m_children)
         if (name && child->m_name == name) return child.get();
-    ZelStorage* storage = OpenStorage(name, 0);
-    if (!storage) return nullptr;
-    auto* child = new ZelWQSContainer(name, storage, m_mode);
-    AddChildContainer(child);
-    return child;
+    return OpenChild(name, 0);
 }
 
 ZelWQSContainer* ZelWQSContainer::CreateChildContainer(const char* name)
 {
     if (!(m_mode & Write)) return nullptr;
-    if (ZelWQSContainer* existing = GetChildContainer(name)) return existing;
-    ZelStorage* storage = OpenStorage(name, 1);
-    if (!storage) return nullptr;
-    auto* child = new ZelWQSContainer(name, storage, m_mode);
-    AddChildContainer(child);
-    return child;
+    ZelWQSContainer* const existing = GetChildContainer(name);
+    return existing ? existing : OpenChild(name, 1);
 }
 
 HRESULT ZelWQSContainer::RegisterChildContainer(ZelWQSContainer* child)
 {
     if (!child || child->m_name.empty() || child->m_storage || child->m_main) return E_FAIL;
     if (!(m_mode & Write) || GetChildContainer(child->GetName())) return E_FAIL;
-    ZelStorage* storage = OpenStorage(child->GetName(), 1);
-    if (!storage) return E_FAIL;
-    child->m_storage = storage;
-    child->m_mode = m_mode;
-    child->Open(child->OpenStreamer(child->GetName(), 1));
-    return AddChildContainer(child);
+    return child->OpenBelow(*this, 1) ? AddChildContainer(child) : E_FAIL;
 }
 
 HRESULT ZelWQSContainer::AddChildContainer(ZelWQSContainer* child)
@@ -142,14 +149,12 @@ std::unique_ptr<ZelWQSContainer> ZelWQSContainer::TakeOut(ZelWQSContainer* child
 
 std::unique_ptr<ZelStreamer> ZelWQSContainer::InitStreamer(ZelStream* stream, const char* name)
 {
-    if (!stream) return nullptr;
+    std::unique_ptr<ZelStream, ZelStorageCloser> held(stream);
     const bool isDirect = !(m_mode & Read) && m_mode & Direct;
-    if (!isDirect && !(m_mode & (Read | Memory))) {
-        stream->Close();
-        return nullptr;
-    }
+    if (!stream || (!isDirect && !(m_mode & (Read | Memory)))) return nullptr;
     if (isDirect) stream->SetType(2, 10240);
-    auto streamer = std::make_unique<ZelStreamer>(stream, name, isDirect);
+    auto streamer = std::make_unique<ZelStreamer>(0);
+    streamer->Open(held.release(), name, isDirect);
     if (m_main) {
         streamer->SetByteSwap(m_main->GetByteSwap());
         streamer->SetVersion(m_main->GetVersion());

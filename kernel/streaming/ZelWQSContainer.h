@@ -27,6 +27,7 @@ public:
     ZelWQSContainer(const char* name, ZelStorage* storage, unsigned long mode); // the storage is the container's now
     ZelWQSContainer(const char* name, ZelStream* stream, unsigned long mode);   // of this stream alone
     virtual ~ZelWQSContainer();                                                 // what wasn't committed is lost
+    void Open(ZelStorage* storage, unsigned long mode);                         // the same for one without a place
     ZelWQSContainer(const ZelWQSContainer&) = delete;
     ZelWQSContainer& operator=(const ZelWQSContainer&) = delete;
 
@@ -70,6 +71,8 @@ private:
     std::unique_ptr<ZelStreamer> OpenStreamer(const char* name, int create);
     void Open(std::unique_ptr<ZelStreamer> main); // and reads its header, or writes one
     ZelStorage* OpenStorage(const char* name, int create) const;
+    bool OpenBelow(const ZelWQSContainer& parent, int create);
+    ZelWQSContainer* OpenChild(const char* name, int create);
     HRESULT CommitStreams();
     void CloseStorage();
 

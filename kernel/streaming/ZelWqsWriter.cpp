@@ -49,10 +49,7 @@ ZelWQSSetting ZelMakeWqsSetting(const ZelWQSSetting* given, const ZelSettingWqs*
 }
 
 namespace {
-struct Closer {
-    void operator()(ZelStorage* storage) const { storage->Close(); }
-};
-using Storage = std::unique_ptr<ZelStorage, Closer>;
+using Storage = std::unique_ptr<ZelStorage, ZelStorageCloser>;
 
 // --- What is refused ---
 
@@ -157,11 +154,9 @@ int WqsWriter::WriteHeader(ZelWqsHeader& header)
 
 int WqsWriter::WriteScene()
 {
-    auto* container = new ZelSceneGraphWQSContainer(ZelWqsSceneGraph);
-    if (m_main.RegisterChildContainer(container) < 0) {
-        delete container;
-        return ZelWqsNoSceneContainer;
-    }
+    auto owned = std::make_unique<ZelSceneGraphWQSContainer>(ZelWqsSceneGraph);
+    if (m_main.RegisterChildContainer(owned.get()) < 0) return ZelWqsNoSceneContainer;
+    ZelWQSContainer* const container = owned.release();
     ZelListValZelUnicodeString filters;
     filters.Append("RW&K");
     if (!ZelGetWQSAdhesionActivated()) filters.Append("2DLayout");

@@ -11,6 +11,8 @@
 
 #include "platform/framework/ZelBaseUnknown.h"
 
+#include <memory>
+
 using ZelTieCreator = ZelBaseUnknown* (*)(ZelBaseUnknown* object, ZelBaseUnknown* other);
 
 struct ZelFillDictionary { // static object: class (or extension) and interface belong together
@@ -59,12 +61,11 @@ template<class Tie>
 ZelBaseUnknown* ZelMakeTie(ZelBaseUnknown* object, ZelBaseUnknown* = nullptr) // the live one, or a new one
 {
     if (ZelBaseUnknown* live = object ? ZelLiveTie(object, Tie::ClassId(), nullptr) : nullptr) return live;
-    Tie* fresh = new Tie(object);
-    if (fresh && !fresh->HasTarget()) {
-        delete fresh;
-        return nullptr;
-    }
-    return fresh && object ? ZelLiveTie(object, Tie::ClassId(), fresh) : fresh;
+    auto fresh = std::make_unique<Tie>(object);
+    if (!fresh->HasTarget()) return nullptr;
+    ZelBaseUnknown* const tie = object ? ZelLiveTie(object, Tie::ClassId(), fresh.get()) : fresh.get();
+    static_cast<void>(fresh.release()); // the caller's, or ended for one that lived already
+    return tie;
 }
 
 inline constexpr IID IID_ZelICreateInstance = ZelNameId("ZelICreateInstance");

@@ -36,7 +36,7 @@ template<class Bag, class Own> void WriteBag(RepWriter& to, ZelRep& rep, Own own
 
 template<class Bag, class Matrix, class Own> ZelRep* ReadBag(RepReader& from, Own own)
 {
-    auto* bag = new Bag;
+    auto* bag = from.New<Bag>();
     bag->UnStream(from.stream);
     Matrix matrix;
     if (from.ReadMatrix(matrix)) bag->SetMatrix(matrix);
@@ -227,7 +227,7 @@ ZelRep* ReadScalePlane(RepReader& from)
 {
     float measures[5] = {};
     from.stream.ReadFloat(measures, 5);
-    auto* plane = new Zel3DScalePlaneRep(measures[0], measures[1], measures[2], measures[3], measures[4]);
+    auto* plane = from.New<Zel3DScalePlaneRep>(measures[0], measures[1], measures[2], measures[3], measures[4]);
     plane->UnStream(from.stream);
     return plane;
 }
@@ -292,7 +292,8 @@ void WriteLod(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadLod(RepReader& from)
 {
-    auto* lods = new Zel3DLodRep;
+    auto* const lods = from.New<Zel3DLodRep>();
+    auto* const holder = from.New<Zel3DBagRep>(); // of each version while it is read
     lods->UnStream(from.stream);
     unsigned int stored = 0;
     from.stream.ReadUInt(stored);
@@ -300,13 +301,12 @@ ZelRep* ReadLod(RepReader& from)
     for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
         float sag = 0;
         from.stream.ReadFloat(sag);
-        auto* const holder = new Zel3DBagRep;
         from.ReadChildren(*holder);
         while (ZelRep* version = (*holder->GetChildren())[0]) {
             lods->AddLod(static_cast<Zel3DRep*>(version), sag);
             holder->RemoveChild(*version);
         }
-        holder->Destroy();
     }
+    holder->Destroy();
     return lods;
 }

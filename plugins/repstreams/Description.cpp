@@ -172,8 +172,7 @@ HRESULT HeaderStream::UnStream(ZelStreamer& streamer, void*& object)
     RepReader reader(streamer);
     for (int i = 0; i < count && !streamer.IsCorrupted(); ++i)
         lights.push_back(static_cast<Zel3DLightSourceRep*>(ReadLight(reader)));
-    header->SetLightSources(lights.data(), int(lights.size()));
-    for (Zel3DLightSourceRep* light : lights) light->Destroy();
+    header->SetLightSources(lights.data(), int(lights.size())); // copies of them
 
     streamer.ReadUChar(hasViewpoint);
     if (hasViewpoint) {

@@ -33,28 +33,32 @@ template<class Primitive> ZelRep* ReadOne(RepReader& from, Zel2DPrimitiveRep* re
 }
 
 void WritePoint2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadPoint2D(RepReader& from) { return ReadOne<Zel2DMarkerGP>(from, new Zel2DPointRep); }
+ZelRep* ReadPoint2D(RepReader& from) { return ReadOne<Zel2DMarkerGP>(from, from.New<Zel2DPointRep>()); }
 void WriteLine2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadLine2D(RepReader& from) { return ReadOne<Zel2DLineGP>(from, new Zel2DLineRep); }
+ZelRep* ReadLine2D(RepReader& from) { return ReadOne<Zel2DLineGP>(from, from.New<Zel2DLineRep>()); }
 void WriteArcCircle2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArcCircle2D(RepReader& from) { return ReadOne<Zel2DArcCircleGP>(from, new Zel2DArcCircleRep); }
+ZelRep* ReadArcCircle2D(RepReader& from) { return ReadOne<Zel2DArcCircleGP>(from, from.New<Zel2DArcCircleRep>()); }
 void WriteArcEllipse2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArcEllipse2D(RepReader& from) { return ReadOne<Zel2DArcEllipseGP>(from, new Zel2DArcEllipseRep); }
+ZelRep* ReadArcEllipse2D(RepReader& from) { return ReadOne<Zel2DArcEllipseGP>(from, from.New<Zel2DArcEllipseRep>()); }
 void WriteArrowSymbol2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArrowSymbol2D(RepReader& from) { return ReadOne<Zel2DArrowSymbolGP>(from, new Zel2DArrowSymbolRep); }
+ZelRep* ReadArrowSymbol2D(RepReader& from)
+{
+    return ReadOne<Zel2DArrowSymbolGP>(from, from.New<Zel2DArrowSymbolRep>());
+}
 void WritePolygon2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadPolygon2D(RepReader& from) { return ReadOne<Zel2DPolygonGP>(from, new Zel2DPolygonRep); }
+ZelRep* ReadPolygon2D(RepReader& from) { return ReadOne<Zel2DPolygonGP>(from, from.New<Zel2DPolygonRep>()); }
 void WriteSymbol2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadSymbol2D(RepReader& from) { return ReadOne<Zel2DSymbolGP>(from, new Zel2DSymbolRep); }
+ZelRep* ReadSymbol2D(RepReader& from) { return ReadOne<Zel2DSymbolGP>(from, from.New<Zel2DSymbolRep>()); }
 
 void WriteImage2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadImage2D(RepReader& from) { return ReadOne<Zel2DImagePixelGP>(from, new Zel2DImagePixelRep); }
+ZelRep* ReadImage2D(RepReader& from) { return ReadOne<Zel2DImagePixelGP>(from, from.New<Zel2DImagePixelRep>()); }
 
 void WriteText2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadText2D(RepReader& from)
 {
     const float nowhere[] = {0, 0};
-    auto* const text = new Zel2DAnnotationTextRep(nowhere, ZelUnicodeString(), {}, 1, 0, nullptr, nullptr);
+    auto* const text =
+        from.New<Zel2DAnnotationTextRep>(nowhere, ZelUnicodeString(), ZelAnchorBottomLeft, 1.f, 0, nullptr, nullptr);
     ReadOne<Zel2DAnnotationTextGP>(from, text);
     text->SetBounds(); // older files have none
     return text;
@@ -73,7 +77,7 @@ void WriteCustom2D(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadCustom2D(RepReader& from)
 {
-    auto* rep = new Zel2DCustomRep;
+    auto* rep = from.New<Zel2DCustomRep>();
     rep->UnStream(from.stream);
     unsigned int stored = 0;
     from.stream.ReadUInt(stored);
@@ -97,7 +101,7 @@ void WritePerforatedPolygon2D(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadPerforatedPolygon2D(RepReader& from)
 {
-    auto* rep = new Zel2DPerforatedPolygonRep(0, nullptr, nullptr, 0);
+    auto* rep = from.New<Zel2DPerforatedPolygonRep>(0, nullptr, nullptr, 0);
     rep->UnStream(from.stream);
     rep->UnStreamPerforatedPolygon(from.stream);
     unsigned int stored = 0;

@@ -324,7 +324,7 @@ void WriteExactSolid(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadExactSolid(RepReader& from)
 {
-    auto* const solid = new ZelVizUV3DRep;
+    auto* const solid = from.New<ZelVizUV3DRep>();
     ZelStreamer& stream = from.stream;
     solid->UnStream(stream);
     solid->UnStreamContent(stream);

@@ -5,14 +5,20 @@
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepStream.h"
 
+#include <algorithm>
+
 // Shared reps that stand below another one end with it. So nothing ends before all have been asked.
 RepReader::~RepReader()
 {
+    const auto isLoose = [](const ZelRep* rep) { return rep && rep->GetNbParents() == 0; };
     for (Shared& shared : m_shared)
-        if (shared.rep && shared.rep->GetNbParents() > 0) shared.rep = nullptr;
+        if (!isLoose(shared.rep)) shared.rep = nullptr;
+    for (auto* reps : {&m_begun, &m_refused})
+        reps->erase(std::partition(reps->begin(), reps->end(), isLoose), reps->end());
     for (const Shared& shared : m_shared)
         if (shared.rep) shared.rep->Destroy();
-    for (ZelRep* rep : m_refused) rep->Destroy();
+    for (const auto* reps : {&m_begun, &m_refused})
+        for (ZelRep* rep : *reps) rep->Destroy();
 }
 
 ZelRep* RepReader::ReadRep() { return ReadRep(stream.ReadClassIndex()); }
@@ -27,9 +33,12 @@ ZelRep* RepReader::ReadRep(int classIndex)
         return nullptr;
     }
     ZelRep* rep = nullptr;
+    const size_t begun = m_begun.size();
     ++m_depth;
     m_shown.Count([&] { rep = form->read(*this); });
     --m_depth;
+    m_begun.resize(begun);
+    m_begun.push_back(rep);
     return rep;
 }
 
@@ -50,8 +59,10 @@ ZelRep* RepReader::ReadChild(bool& isShared)
         return nullptr;
     }
     m_shared.emplace_back();
+    const size_t begun = m_begun.size();
     ZelRep* const rep = ReadRep();
     m_shared[number - 1] = {rep, m_shown.size};
+    m_begun.resize(begun);
     return rep;
 }
 
@@ -63,6 +74,7 @@ void RepReader::ReadChildren(ZelRep& bag)
     double size = 0;
     for (int i = 0; i < count && !stream.IsCorrupted(); ++i) {
         bool isShared = false;
+        const size_t begun = m_begun.size();
         ZelRep* const child = ReadChild(isShared);
         if (!child) break;
         size += m_shown.size;
@@ -70,6 +82,7 @@ void RepReader::ReadChildren(ZelRep& bag)
             stream.SetCorrupted();
             if (!isShared) m_refused.push_back(child);
         }
+        m_begun.resize(begun);
     }
     m_shown.size = size;
 }

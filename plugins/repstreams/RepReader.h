@@ -4,6 +4,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "plugins/repstreams/ShownReps.h"
 
+#include <utility>
 #include <vector>
 
 class ZelRep;
@@ -13,10 +14,18 @@ class ZelRep;
 class RepReader {
 public:
     explicit RepReader(ZelStreamer& stream) : stream(stream) {}
-    ~RepReader(); // ends the reps that found no place
+    ~RepReader(); // ends the reps that found no place, and whatever was begun when the memory ran out
 
     ZelRep* ReadRep(); // with its class tag
     ZelRep* ReadRep(int classIndex);
+    void GiveAway() { m_begun.clear(); }                              // the rep that was read is the caller's now
+    template<class Rep, class... Values> Rep* New(Values&&... values) // all reps that are read begin here
+    {
+        m_begun.push_back(nullptr);
+        auto* const rep = new Rep(std::forward<Values>(values)...);
+        m_begun.back() = rep;
+        return rep;
+    }
     void ReadChildren(ZelRep& bag);
     template<class Matrix> bool ReadMatrix(Matrix& matrix) // false: there is none
     {
@@ -50,6 +59,7 @@ private:
     ZelRep* ReadChild(bool& isShared);
 
     std::vector<Shared> m_shared;
+    std::vector<ZelRep*> m_begun;   // and not yet below another one
     std::vector<ZelRep*> m_refused; // by those that they were for
     ShownReps m_shown;
     int m_depth = 0;

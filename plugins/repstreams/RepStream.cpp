@@ -22,6 +22,7 @@ HRESULT RepStream::UnStream(ZelStreamer& streamer, void*& object)
     if (object) return RestoreSolid(streamer, object);
     RepReader reader(streamer);
     ZelRep* const rep = reader.ReadRep(m_classIndex);
+    reader.GiveAway();
     object = rep;
     if (reader.IsDamaged()) streamer.SetCorrupted();
     return rep && !streamer.IsCorrupted() ? S_OK : E_FAIL;

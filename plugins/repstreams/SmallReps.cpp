@@ -40,7 +40,7 @@ void WriteOne(RepWriter& to, ZelRep& rep)
 
 template<class Rep, class Primitive> ZelRep* ReadOne(RepReader& from)
 {
-    auto* rep = new Rep;
+    auto* rep = from.New<Rep>();
     rep->UnStream(from.stream);
     rep->SetPrimitive(from.ReadPrimitive<Primitive>().release());
     return rep;
@@ -76,7 +76,7 @@ void WriteCustom(RepWriter& to, ZelRep& rep)
 namespace {
 template<class Rep> Rep* ReadAny(RepReader& from)
 {
-    auto* rep = new Rep;
+    auto* rep = from.New<Rep>();
     rep->UnStream(from.stream);
     unsigned int stored = 0;
     from.stream.ReadUInt(stored);
@@ -154,7 +154,7 @@ void WriteCurve(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadCurve(RepReader& from)
 {
-    auto* rep = new Zel3DCurveRep;
+    auto* rep = from.New<Zel3DCurveRep>();
     rep->UnStream(from.stream);
     unsigned int stored = 0;
     from.stream.ReadUInt(stored);
@@ -192,7 +192,7 @@ void WriteCylinder(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadCylinder(RepReader& from)
 {
-    auto* rep = new Zel3DCylinderRep;
+    auto* rep = from.New<Zel3DCylinderRep>();
     rep->UnStream(from.stream);
     float sag = 0, radius = 0;
     ZelMathPointf base, top;
@@ -214,7 +214,7 @@ void WriteCurvedPipe(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadCurvedPipe(RepReader& from)
 {
-    auto* rep = new Zel3DCurvedPipeRep;
+    auto* rep = from.New<Zel3DCurvedPipeRep>();
     rep->UnStream(from.stream);
     float sag = 0, radius = 0;
     from.stream.ReadFloat(sag);
@@ -240,7 +240,7 @@ ZelRep* ReadCuboid(RepReader& from)
 {
     int mask = 0;
     from.stream.ReadInt(mask);
-    auto* rep = new Zel3DCuboidRep(mask);
+    auto* rep = from.New<Zel3DCuboidRep>(mask);
     rep->UnStream(from.stream);
     ZelMathPointf corner;
     ZelMathVectorf vectors[3];
@@ -276,7 +276,7 @@ void WriteLight(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadLight(RepReader& from)
 {
-    auto* rep = new Zel3DLightSourceRep;
+    auto* rep = from.New<Zel3DLightSourceRep>();
     rep->UnStream(from.stream);
     int type = 0, mode = 0, isActive = 0;
     from.stream.ReadInt(type);
@@ -311,8 +311,8 @@ ZelRep* ReadMirror(RepReader& from)
     if (face)
         face->Get(&allocated, &vertices, &vertexFloats, &normal, &normalFloats, &triangles, &triangleCount, &strips,
                   &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
-    auto* rep = new Zel3DMirrorRep(vertices, vertexFloats, normal, triangles, triangleCount, strips, stripCount,
-                                   stripSizes, fans, fanCount, fanSizes);
+    auto* rep = from.New<Zel3DMirrorRep>(vertices, vertexFloats, normal, triangles, triangleCount, strips, stripCount,
+                                         stripSizes, fans, fanCount, fanSizes);
     rep->UnStream(from.stream);
     float blurring = 0;
     unsigned int passes = 0;

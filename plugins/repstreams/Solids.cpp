@@ -315,10 +315,10 @@ bool ReadSolid(ZelStreamer& solids, int64_t position, int64_t size, ZelSurfacicR
     return !own.IsCorrupted();
 }
 
-ZelRep* MakeProxy(ZelSurfacicRep* solid, int position, int size)
+ZelRep* MakeProxy(RepReader& from, ZelSurfacicRep* solid, int position, int size)
 {
     if (!solid->GetVertexBuffer()) solid->StripGeometry();
-    auto* proxy = new ZelVizSurfacicRepProxy;
+    auto* proxy = from.New<ZelVizSurfacicRepProxy>();
     proxy->BuildFrom(solid, 1);
     proxy->SetFullRep(position, size);
     solid->Destroy();
@@ -345,7 +345,7 @@ void WriteSurfacic(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadSurfacic(RepReader& from)
 {
-    auto* rep = new ZelSurfacicRep;
+    auto* rep = from.New<ZelSurfacicRep>();
     ReadGeomRep(from, *rep);
     if (!from.stream.ReadBoolean()) {
         SurfacicReader(from, *rep).Read();
@@ -361,20 +361,19 @@ ZelRep* ReadSurfacic(RepReader& from)
     if (isWhole) solids->SetPosition(position + size);
     if (!isWhole) from.SetDamaged();
     const bool wantsProxies = from.stream.GetNarrowIndices();
-    return wantsProxies && isWhole ? MakeProxy(rep, int(position), int(size)) : rep;
+    return wantsProxies && isWhole ? MakeProxy(from, rep, int(position), int(size)) : rep;
 }
 
 HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
 {
     auto* proxy = dynamic_cast<ZelVizSurfacicRepProxy*>(static_cast<ZelRep*>(object));
     if (!proxy) return E_FAIL;
-    auto* full = new ZelSurfacicRep;
-    if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) {
-        full->Destroy();
-        return E_FAIL;
-    }
+    RepReader reader(solids);
+    auto* full = reader.New<ZelSurfacicRep>();
+    if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) return E_FAIL;
     ZelVizSurfacicRepProxy::CopyRep(*proxy, *full);
     full->SetGeomSag(proxy->GetSag());
+    reader.GiveAway();
     object = static_cast<ZelRep*>(full);
     return S_OK;
 }
@@ -398,7 +397,7 @@ void WriteMonoWire(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadMonoWire(RepReader& from)
 {
-    auto* wire = new ZelMonoWireRep;
+    auto* wire = from.New<ZelMonoWireRep>();
     ReadGeomRep(from, *wire);
     for (const ZelGeomType type : {ZelGeomPoints, ZelGeomCurves}) {
         unsigned int stored = 0;
@@ -441,7 +440,7 @@ template<class Primitive> Primitive* ReadVizPrimitive(RepReader& from) // or nul
 
 ZelRep* ReadVizWire(RepReader& from)
 {
-    auto* wire = new ZelVizMonoWireRep;
+    auto* wire = from.New<ZelVizMonoWireRep>();
     wire->UnStream(from.stream);
     ZelGraphicAttributeSet edgeLook, pointLook;
     from.stream.ReadAttribute(edgeLook);
@@ -464,7 +463,7 @@ void WriteVertexBuffer(RepWriter& to, ZelRep& rep)
 namespace {
 template<class Rep> ZelRep* ReadBuffered(RepReader& from)
 {
-    auto* rep = new Rep;
+    auto* rep = from.New<Rep>();
     rep->UnStream(from.stream);
     rep->UnStreamContent(from.stream);
     return rep;
@@ -487,7 +486,7 @@ void WriteVoxels(RepWriter& to, ZelRep& rep)
 
 ZelRep* ReadVoxels(RepReader& from)
 {
-    auto* rep = new ZelVizVoxelRep;
+    auto* rep = from.New<ZelVizVoxelRep>();
     if (from.stream.ReadBoolean())
         rep->UnStreamProxy(from.stream);
     else

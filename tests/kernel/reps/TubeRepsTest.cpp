@@ -9,6 +9,8 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/support/RecordingRender.h"
 
+#include <limits>
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -71,6 +73,11 @@ TEST_F(TubeDrawing, ShowsWhatTheViewModeAsksFor)
     EXPECT_EQ(Draw(cylinder, ZelViewDefault), "");
     Zel3DCylinderRep empty;
     EXPECT_EQ(Draw(empty, ZelViewDefault), "");
+
+    Zel3DCylinderRep endless({1, 1, 1}, {2, 2, 2}, std::numeric_limits<float>::infinity(), nullptr);
+    ZelMathPointf base, top;
+    endless.GetEnds(base, top);
+    EXPECT_EQ(base, top);
 }
 
 TEST_F(TubeDrawing, APathShowsTheSilhouetteForTheEye)

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/refinement/ZelKVRefinementEngine.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
@@ -324,11 +325,11 @@ TEST(RepStreams, RepsInEachOtherHaveALimit)
     levels[0]->Destroy();
 }
 
-// A face without triangles, one whose vertices all lie in a point, and a line on them.
+// A face without triangles, one whose vertices all lie in a point, a line on them, and a strip of nothing.
 TEST(RepStreams, OddFacesDoNotSpoilTheRestOfASolid)
 {
     const float square[] = {0, 0, 0, 2, 0, 0, 2, 4, 0, 0, 4, 0}, up[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
-    const int triangle[] = {0, 3, 6}, border[] = {0, 3, 6, 9};
+    const int triangle[] = {0, 3, 6}, border[] = {0, 3, 6, 9}, nothing[] = {0};
     constexpr int pointCount = 200, mode = ZelCopyVertices | ZelCopyNormals;
     std::vector<float> point(3 * pointCount, 1), normals(3 * pointCount);
     for (size_t i = 2; i < normals.size(); i += 3) normals[i] = 1;
@@ -341,6 +342,9 @@ TEST(RepStreams, OddFacesDoNotSpoilTheRestOfASolid)
         solid->AddGeomFace(makeFace(square, up, 12, 0), new ZelGraphicAttributeSet);
         solid->AddGeomFace(makeFace(point.data(), normals.data(), 3 * pointCount, 1), new ZelGraphicAttributeSet);
         solid->AddGeomFace(makeFace(square, up, 12, 1), new ZelGraphicAttributeSet);
+        solid->AddGeomFace(new Zel3DPlanarFaceGP(square, 12, up, nullptr, 0, triangle, 1, nothing, nullptr, 0, nullptr,
+                                                 nullptr, 0, mode),
+                           new ZelGraphicAttributeSet);
         solid->AddGeomEdge(new Zel3DEdgeGP(solid->GeomFace(2), nullptr, border, 4));
         solid->AddLOD(makeFace(square, up, 12, 0), new ZelGraphicAttributeSet, 1);
         solid->AddLOD(makeFace(square, up, 12, 1), new ZelGraphicAttributeSet, 2);
@@ -350,7 +354,7 @@ TEST(RepStreams, OddFacesDoNotSpoilTheRestOfASolid)
         auto* const read = static_cast<ZelSurfacicRep*>(Read(bytes, &isDamaged));
         EXPECT_FALSE(isDamaged);
         EXPECT_EQ(GetDrawing(*read), drawing);
-        EXPECT_EQ(read->GeomNumberOfFaces(), 3);
+        EXPECT_EQ(read->GeomNumberOfFaces(), 4);
         EXPECT_EQ(read->NumberOfLODs(), 2);
         EXPECT_TRUE(GetBytes(*read) == bytes);
         read->Destroy();
