@@ -42,15 +42,6 @@ void ZelBezierGlyph::AddQuadratic(Point control, Point to)
     AddCurve(towards(m_pen), towards(to), to);
 }
 
-void ZelBezierGlyph::Append(const ZelBezierGlyph& part, const float (&matrix)[4], Point offset)
-{
-    for (const Point& p : part.m_points)
-        m_points.push_back(
-            {offset.x + matrix[0] * p.x + matrix[1] * p.y, offset.y + matrix[2] * p.x + matrix[3] * p.y});
-    m_curves.insert(m_curves.end(), part.m_curves.begin(), part.m_curves.end());
-    m_segments.insert(m_segments.end(), part.m_segments.begin(), part.m_segments.end());
-}
-
 ZelBezierGlyph::Box ZelBezierGlyph::GetBox() const
 {
     if (m_points.empty()) return {};

@@ -14,10 +14,8 @@ public:
     void AddLine(Point to);
     void AddQuadratic(Point control, Point to);
     void AddCurve(Point first, Point second, Point to);
-    Point GetCurrentPoint() const { return m_pen; }
     bool IsEmpty() const { return m_points.empty(); }
     int GetContourCount() const { return int(m_segments.size()); }
-    void Append(const ZelBezierGlyph& part, const float (&matrix)[4], Point offset); // a component
 
     struct Box {
         float left = 0, bottom = 0, right = 0, top = 0;

@@ -20,7 +20,6 @@ public:
     unsigned int U8(size_t offset) const { return offset < m_bytes.size() ? m_bytes[offset] : 0; }
     unsigned int U16(size_t offset) const { return U8(offset) << 8 | U8(offset + 1); }
     uint32_t U32(size_t offset) const { return U16(offset) << 16 | U16(offset + 2); }
-    int S8(size_t offset) const { return int8_t(U8(offset)); }
     int S16(size_t offset) const { return int16_t(U16(offset)); }
     uint32_t Number(size_t offset, int bytes) const // of 1 to 4 bytes
     {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kernel/fonts/ZelCFFData.h"
 #include "kernel/fonts/ZelFontFile.h"
 #include "kernel/fonts/ZelFontInformation.h"
+#include "kernel/fonts/ZelPairPositions.h"
 
 #include <memory>
 #include <optional>
@@ -10,41 +10,40 @@
 #include <vector>
 
 class ZelBezierGlyph;
+struct FT_FaceRec_;
 
-// One face of a TrueType or OpenType file, or of a collection of them.
+// One face of a TrueType or OpenType file, or of a collection of them, which FreeType reads. Under ZelFont::Lock
 class ZelSfntFace {
 public:
-    ZelSfntFace(const std::string& path, int face);
+    ZelSfntFace(const std::string& path, int face);   // throws when it can't be read
     static int GetFaceCount(const std::string& path); // 1 for anything but a sound collection
 
     // --- Glyphs, by their numbers; 0 stands for a missing character ---
     int GetGlyphIndex(unsigned short code) const;
     int GetGlyphCount() const;
-    int GetAdvance(int glyph) const;
-    struct Box {
-        int left = 0, bottom = 0, right = 0, top = 0;
-    };
-    Box GetBox(int glyph) const;                                // all 0 for a blank
-    void LoadOutline(int glyph, ZelBezierGlyph& outline) const; // throws when it asks for too much work
-    std::vector<int> GetComponentContours(int glyph) const;     // empty: the glyph isn't made of others
     struct Bearings {
-        int advance = 0, first = 0;
+        int advance = 0, first = 0; // the latter from the origin to the outline
     };
     Bearings GetBearings(int glyph, bool vertical) const;
-    // Whether the file has the tables for them; otherwise all is 0.
-    bool HasBearings(bool vertical) const { return Has(vertical ? "vhea" : "hhea") && Has(vertical ? "vmtx" : "hmtx"); }
-    bool HasOutlines() const { return m_cff || (m_glyphs && m_locations && Has("head") && Has("maxp")); }
+    int GetAdvance(int glyph) const; // that of a component, where a glyph asks for it
+    struct Extents {
+        int left = 0, bottom = 0, right = 0, top = 0; // all 0 for a blank
+        int advance = 0;
+    };
+    Extents LoadOutline(int glyph, ZelBezierGlyph& outline) const; // throws when the glyph is damaged
+    std::vector<int> GetComponentContours(int glyph) const;        // empty: the glyph isn't made of others
     int GetKerning(int left, int right) const;
-    // What the positioning features of a script add between two glyphs. Nothing: it has no pairs for the script.
-    std::optional<int> GetPairAdjustment(int left, int right, const char* script) const;
+    std::optional<int> GetPairAdjustment(int left, int right, const char* script) const; // as ZelPairPositions has it
 
     // --- The face ---
+    bool HasOutlines() const;
+    bool HasVerticalMetrics() const;
     struct Metrics {
         int ascent = 0, descent = 0; // the latter counts downwards
         int internalLeading = 0, averageWidth = 0;
         int firstCharacter = 0, lastCharacter = 0;
-        bool hasVerticalHeader = false;
         int verticalAscent = 0, verticalDescent = 0;
+        bool isKnown = false; // the file has the table of most of them
     };
     Metrics GetMetrics() const;
     struct Style {
@@ -54,31 +53,21 @@ public:
         unsigned int isFixedPitch = 0;
     };
     Style GetStyle() const;
+    int GetStemWidth() const; // of PostScript outlines; -1: unknown
     ZelFontNames GetNames() const;
     HRESULT GetHeader(bool vertical, unsigned short* values) const; // four
     HRESULT GetPanose(ZelFontPanose& panose) const;
-    const ZelCFFData* GetCFF() const { return m_cff.get(); }
-    bool Has(const char* table) const { return bool(Find(table)); }
+    bool Has(const char* table) const;
 
 private:
-    struct Table {
-        size_t offset = 0, length = 0;
-        explicit operator bool() const { return offset != 0; }
-    };
-    Table Find(const char* tag) const;
-    size_t GetGlyphOffset(int glyph) const; // 0: a blank
-    // Components may name each other again and again: all of a glyph share one budget.
-    struct Work {
-        int components = 1000, points = 100000;
-    };
-    void LoadOutline(int glyph, ZelBezierGlyph& outline, int depth, Work& work) const;
-    template<class Visit> void ForEachComponent(size_t offset, const Visit& visit) const;
-    void LoadContours(size_t offset, int contourCount, ZelBezierGlyph& outline, Work& work) const;
-    int FindInCoverage(size_t coverage, int glyph) const; // -1: it isn't there
+    bool Load(int glyph, int flags) const; // into FreeType's only place for a glyph; false: it is damaged
+    std::vector<int> GetComponents(int glyph) const;
+    bool HasFewComponents(int glyph, int& most) const;
+    int ReadNumber(const char* tag, int offset) const; // two bytes of a table; 0: it has none there
+    ZelFontFile ReadTable(const char* tag) const;      // of no bytes: there is none
 
-    const std::shared_ptr<const ZelFontFile> m_shared;
-    const ZelFontFile& m_file;
-    size_t m_directory = 0;
-    Table m_glyphs, m_locations;
-    std::unique_ptr<ZelCFFData> m_cff;
+    const std::string m_path;
+    const std::shared_ptr<const ZelFontFile> m_file; // FreeType reads in it
+    const std::unique_ptr<FT_FaceRec_, void (*)(FT_FaceRec_*)> m_face;
+    mutable std::unique_ptr<ZelPairPositions> m_pairs; // read when first asked for
 };

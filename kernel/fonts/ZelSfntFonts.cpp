@@ -10,18 +10,6 @@
 #include <cstring>
 #include <strings.h>
 
-namespace {
-// Nothing: the character is damaged.
-std::optional<ZelSfntFace::Box> FindBox(const ZelSfntFace& face, int glyph)
-{
-    try {
-        return face.GetBox(glyph);
-    } catch (const ZelError&) {
-        return {};
-    }
-}
-}
-
 ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), m_face(record.path, record.face)
 {
     const ZelSfntFace::Metrics metrics = m_face.GetMetrics();
@@ -29,8 +17,12 @@ ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), 
     m_descent = short(-std::abs(metrics.descent));
     constexpr double widestToAverage = 1.15;
     m_cellRight = short(widestToAverage * metrics.averageWidth);
-    const ZelSfntFace::Box capital = FindBox(m_face, m_face.GetGlyphIndex('A')).value_or(ZelSfntFace::Box{});
-    m_capHeight = short(capital.top - capital.bottom);
+    try {
+        ZelBezierGlyph outline;
+        const ZelSfntFace::Extents capital = m_face.LoadOutline(m_face.GetGlyphIndex('A'), outline);
+        m_capHeight = short(capital.top - capital.bottom);
+    } catch (const ZelError&) { // a damaged letter
+    }
     if (m_capHeight == 0) m_capHeight = short(metrics.ascent - metrics.internalLeading);
     m_pitch = m_face.GetStyle().isFixedPitch ? 0 : 1;
     SetFontType(ZelFontType(record.kind));
@@ -39,9 +31,8 @@ ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), 
 bool ZelSfntFont::LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents)
 {
     const int glyph = m_face.GetGlyphIndex(code); // a missing character is drawn as the font's box for such
-    m_face.LoadOutline(glyph, outline);
-    const ZelSfntFace::Box box = m_face.GetBox(glyph);
-    extents = {box.top, box.bottom, m_face.GetAdvance(glyph)};
+    const ZelSfntFace::Extents measured = m_face.LoadOutline(glyph, outline);
+    extents = {measured.top, measured.bottom, measured.advance};
     return true;
 }
 
@@ -49,6 +40,7 @@ bool ZelSfntFont::LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extent
 
 HRESULT ZelSfntFont::GetFontNames(ZelFontNames& names)
 {
+    const auto lock = Lock();
     names = m_face.GetNames();
     return m_face.Has("name") ? S_OK : E_FAIL;
 }
@@ -56,8 +48,9 @@ HRESULT ZelSfntFont::GetFontNames(ZelFontNames& names)
 HRESULT ZelSfntFont::GetFontMetrics(ZelFontMetrics& metrics)
 {
     metrics = {};
-    if (!m_face.Has("OS/2")) return E_FAIL;
+    const auto lock = Lock();
     const ZelSfntFace::Metrics values = m_face.GetMetrics();
+    if (!values.isKnown) return E_FAIL;
     const ZelSfntFace::Style style = m_face.GetStyle();
     metrics.widthClass = style.widthClass;
     metrics.weight = style.weight;
@@ -66,8 +59,8 @@ HRESULT ZelSfntFont::GetFontMetrics(ZelFontMetrics& metrics)
     metrics.ascender = values.ascent;
     metrics.descender = values.descent;
     metrics.capHeight = values.ascent + values.descent - std::abs(values.descent) - values.internalLeading;
-    if (const ZelCFFData* cff = m_face.GetCFF()) metrics.stemWidth = cff->GetStemWidth();
-    const int count = m_face.HasBearings(false) ? m_face.GetGlyphCount() : 0;
+    if (m_face.Has("CFF ")) metrics.stemWidth = m_face.GetStemWidth();
+    const int count = m_face.GetGlyphCount();
     metrics.widths = static_cast<int*>(std::malloc(size_t(std::max(count, 1)) * sizeof(int)));
     if (!metrics.widths) return E_OUTOFMEMORY;
     metrics.widthCount = static_cast<unsigned short>(count);
@@ -78,6 +71,7 @@ HRESULT ZelSfntFont::GetFontMetrics(ZelFontMetrics& metrics)
 HRESULT ZelSfntFont::GetFontHorHeader(ZelFontHorHeader& header)
 {
     unsigned short values[4];
+    const auto lock = Lock();
     if (m_face.GetHeader(false, values) != S_OK) return E_FAIL;
     header = {values[0], short(values[1]), short(values[2]), short(values[3])};
     return S_OK;
@@ -86,6 +80,7 @@ HRESULT ZelSfntFont::GetFontHorHeader(ZelFontHorHeader& header)
 HRESULT ZelSfntFont::GetFontVerHeader(ZelFontVerHeader& header)
 {
     unsigned short values[4];
+    const auto lock = Lock();
     if (m_face.GetHeader(true, values) != S_OK) return E_FAIL;
     header = {values[0], short(values[1]), short(values[2]), short(values[3])};
     return S_OK;
@@ -109,25 +104,34 @@ HRESULT ZelSfntFont::GetGlyphVerHeader(unsigned short code, ZelGlyphVerHeader& h
 
 HRESULT ZelSfntFont::Measure(unsigned short code, bool vertical, short (&values)[4])
 {
+    const auto lock = Lock();
+    if (!m_face.HasOutlines() || (vertical && !m_face.HasVerticalMetrics())) return E_FAIL;
     const int glyph = m_face.GetGlyphIndex(code);
-    const std::optional<ZelSfntFace::Box> box = FindBox(m_face, glyph);
-    if (!box || !m_face.HasOutlines() || !m_face.HasBearings(vertical)) return E_FAIL;
+    ZelBezierGlyph outline;
+    ZelSfntFace::Extents box;
+    try {
+        box = m_face.LoadOutline(glyph, outline);
+    } catch (const ZelError&) {
+        return E_FAIL;
+    }
     const ZelSfntFace::Bearings bearings = m_face.GetBearings(glyph, vertical);
-    const int extent = bearings.first + (vertical ? box->top - box->bottom : box->right - box->left);
+    const int extent = bearings.first + (vertical ? box.top - box.bottom : box.right - box.left);
     const int all[] = {bearings.advance, bearings.first, bearings.advance - extent, extent};
     std::transform(all, all + 4, values, [](int value) { return short(value); });
     return S_OK;
 }
 
-int ZelSfntFont::GetAdvance(unsigned short code) const
-{
-    return m_face.HasBearings(false) ? m_face.GetAdvance(m_face.GetGlyphIndex(code)) : -1;
-}
+int ZelSfntFont::GetAdvance(unsigned short code) const { return m_face.GetAdvance(m_face.GetGlyphIndex(code)); }
 
-HRESULT ZelSfntFont::GetFontPanoseInfo(ZelFontPanose& panose) { return m_face.GetPanose(panose); }
+HRESULT ZelSfntFont::GetFontPanoseInfo(ZelFontPanose& panose)
+{
+    const auto lock = Lock();
+    return m_face.GetPanose(panose);
+}
 
 HRESULT ZelSfntFont::GetFontPostscriptInfo(ZelFontPostScriptInfo& information)
 {
+    const auto lock = Lock();
     if (!m_face.Has("post")) return E_FAIL;
     const ZelSfntFace::Style style = m_face.GetStyle();
     information = {float(style.italicAngle), style.underlinePosition, style.underlineThickness, style.isFixedPitch};
@@ -136,6 +140,7 @@ HRESULT ZelSfntFont::GetFontPostscriptInfo(ZelFontPostScriptInfo& information)
 
 int ZelSfntFont::HasCharacter(unsigned short code)
 {
+    const auto lock = Lock();
     return m_face.GetGlyphIndex(code) > 0 && ZelFont::HasCharacter(code);
 }
 
@@ -166,6 +171,7 @@ HRESULT ZelSfntFont::GetGlyphMetrics(unsigned short code, int* font, int* glyph)
 HRESULT ZelSfntFont::GetGlyphCompositeInfo(unsigned short code, int& isComposite, int& componentCount,
                                            std::vector<int>& contourCounts)
 {
+    const auto lock = Lock();
     isComposite = componentCount = 0;
     contourCounts.clear();
     ZelBezierGlyph outline;
@@ -229,7 +235,7 @@ ZelTrueTypeFont::ZelTrueTypeFont(const ZelFontRecord& record) : ZelSfntFont(reco
 {
     const ZelSfntFace::Metrics metrics = m_face.GetMetrics();
     const int height = metrics.verticalAscent - metrics.verticalDescent;
-    if (!metrics.hasVerticalHeader || height <= 0) return; // some headers are empty
+    if (height <= 0) return; // many fonts have no vertical header, and some an empty one
     m_capHeight = short(height);
     m_ascent = short(m_capHeight - std::abs(metrics.verticalDescent));
     m_descent = short(-std::abs(metrics.verticalDescent));
@@ -271,6 +277,7 @@ ZelOpenTypeFont* ZelOpenTypeFont::sGetOTFForTTF(int fontIndex)
 
 int ZelOpenTypeFont::CheckIfAllCharactersPresent(int count, const unsigned short* codes)
 {
+    const auto lock = Lock();
     for (int i = 0; codes && i < count; ++i)
         if (codes[i] >= 256 && m_face.GetGlyphIndex(codes[i]) == 0) return 0;
     return 1;
@@ -292,8 +299,7 @@ ZelMathVector2D ZelOpenTypeFont::GetDistanceForGlyph(const ZelUnicodeString& run
     const auto lock = Lock();
     float total = 0;
     for (int i = 0; i < run.GetLengthInChar(); ++i)
-        total += float(m_face.GetAdvance(m_face.GetGlyphIndex(run[i].ConvertToUC2Bytes()))) +
-                 float(GetCapHeight()) * set.characterSpacing;
+        total += float(GetAdvance(run[i].ConvertToUC2Bytes())) + float(GetCapHeight()) * set.characterSpacing;
     const auto getScale = [&](const ZelFont& font) {
         return set.height / float(font.GetCapHeight() ? font.GetCapHeight() : 100);
     };

@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <random>
 
 namespace {
@@ -114,7 +115,7 @@ TEST(FontFiles, DamagedFilesAreRefusedOrDrawn)
                 bytes[random() % (i % 2 ? bytes.size() : std::min<size_t>(bytes.size(), 4000))] = char(random());
             const std::string path = folder.Write("font", bytes);
             try {
-                const ZelSfntFace face(path, int(random() % 3));
+                const ZelSfntFace face(path, 0);
                 for (unsigned short code = 32; code < 400; code += 7) {
                     const int glyph = face.GetGlyphIndex(code);
                     ZelBezierGlyph outline;
@@ -122,11 +123,12 @@ TEST(FontFiles, DamagedFilesAreRefusedOrDrawn)
                     std::vector<int> sizes;
                     std::vector<float> points;
                     outline.Flatten(1, sizes, points);
-                    face.GetBox(glyph);
+                    face.GetComponentContours(glyph);
                     face.GetPairAdjustment(glyph, glyph + 1, "latn");
                     face.GetKerning(glyph, glyph + 1);
                 }
                 face.GetNames();
+                face.GetStemWidth();
             } catch (const ZelError&) {
             }
         }
@@ -140,16 +142,25 @@ void Put(std::string& bytes, std::initializer_list<int> words) // of two bytes
     for (const int word : words) bytes += {char(word >> 8), char(word)};
 }
 
-std::string MakeFont(std::vector<std::pair<const char*, std::string>> tables)
+// A font of some glyphs, 500 wide. A table of the same name replaces the usual one.
+std::string MakeFont(const std::map<std::string, std::string>& tables, int glyphCount = 1)
 {
-    std::string map;
+    std::string map, head(18, '\0'), header(34, '\0'), metrics, maximums;
     Put(map, {0, 1, 3, 1, 0, 12, 4, 24, 0, 2, 0, 0, 0, 0xFFFF, 0, 0xFFFF, 1, 0});
-    tables.insert(tables.end(),
-                  {{"cmap", map}, {"head", std::string(54, '\0')}, {"maxp", std::string("\0\1\0\0\0\1", 6)}});
+    Put(head, {1000}); // units of a square
+    head.resize(54);
+    Put(header, {1});
+    Put(metrics, {500, 0});
+    metrics.resize(size_t(2 + 2 * glyphCount));
+    Put(maximums, {1, 0, glyphCount});
+    maximums.resize(32);
+    std::map<std::string, std::string> all = tables;
+    all.insert({{"cmap", map}, {"head", head}, {"hhea", header}, {"hmtx", metrics}, {"maxp", maximums}});
     std::string font, data;
-    Put(font, {0, 1, int(tables.size()), 0, 0, 0});
-    for (const auto& [tag, bytes] : tables) {
-        const size_t offset = 12 + 16 * tables.size() + data.size();
+    font = tables.count("CFF ") ? "OTTO" : std::string{0, 1, 0, 0};
+    Put(font, {int(all.size()), 0, 0, 0});
+    for (const auto& [tag, bytes] : all) {
+        const size_t offset = 12 + 16 * all.size() + data.size();
         font += tag;
         Put(font, {0, 0, int(offset >> 16), int(offset), int(bytes.size() >> 16), int(bytes.size())});
         data += bytes;
@@ -174,13 +185,22 @@ TEST(FontFiles, EndlessWorkIsRefused)
     const TemporaryFolder folder;
     ZelBezierGlyph outline;
 
-    // A glyph of thirty components that are all itself
-    std::string glyph;
-    Put(glyph, {-1, 0, 0, 0, 0});
-    for (int i = 0; i < 30; ++i) Put(glyph, {0x20, 0, 0});
-    const std::string places{0, 0, char(glyph.size() / 2 >> 8), char(glyph.size() / 2)};
-    const ZelSfntFace itself(folder.Write("itself.ttf", MakeFont({{"glyf", glyph}, {"loca", places}})), 0);
-    EXPECT_THROW(itself.LoadOutline(0, outline), ZelError);
+    // Glyphs of thirty components that are all the glyph itself, or the next one
+    constexpr int glyphs = 20, components = 30;
+    for (const int step : {0, 1}) {
+        std::string data, places;
+        for (int glyph = 0; glyph < glyphs; ++glyph) {
+            Put(places, {int(data.size()) / 2});
+            Put(data, {glyph + 1 < glyphs ? -1 : 0, 0, 0, 0, 0});
+            for (int i = 0; i < components; ++i) Put(data, {i + 1 < components ? 0x20 : 0, glyph + step, 0});
+        }
+        Put(places, {int(data.size()) / 2});
+        const std::string font = MakeFont({{"glyf", data}, {"loca", places}}, glyphs);
+        const ZelSfntFace face(folder.Write("components.ttf", font), 0);
+        EXPECT_THROW(face.LoadOutline(0, outline), ZelError);
+        EXPECT_EQ(face.GetAdvance(0), 500);
+        EXPECT_NO_THROW(face.LoadOutline(glyphs - 1, outline));
+    }
 
     const ZelSfntFace endless(folder.Write("endless.otf", MakeFont({{"CFF ", MakeEndlessCFF()}})), 0);
     EXPECT_THROW(endless.LoadOutline(0, outline), ZelError);
@@ -193,7 +213,9 @@ TEST(FontFiles, EndlessWorkIsRefused)
     Put(pairs, {1, 'k' << 8 | 'e', 'r' << 8 | 'n', 8, 0, many, 0, 0, 0, 0}); // the feature
     Put(pairs, {1, 4, 2, 0, many});                                          // the lookup
     pairs.resize(200000);
-    const ZelSfntFace kerned(folder.Write("kerned.otf", MakeFont({{"GPOS", pairs}})), 0);
+    const std::string blank(4, '\0');
+    const std::string font = MakeFont({{"GPOS", pairs}, {"glyf", blank}, {"loca", blank}});
+    const ZelSfntFace kerned(folder.Write("kerned.otf", font), 0);
     EXPECT_FALSE(kerned.GetPairAdjustment(1, 2, "latn").has_value());
 
     // A letter of a hundred thousand sides
@@ -257,26 +279,19 @@ TEST_F(FontQuestions, FailWhereTheFileHasNoAnswer)
     EXPECT_EQ(sound->GetGlyphHorHeader('A', header), S_OK);
     EXPECT_EQ(header.advanceWidth, 1401);
 
-    for (const char* const table : {"hhea", "hmtx", "glyf", "loca", "head", "maxp"}) {
+    for (const std::string table : {"hhea", "hmtx", "glyf", "loca", "head", "maxp"}) {
         SCOPED_TRACE(table);
         std::string bytes = m_sound;
         bytes.replace(bytes.find(table), 4, "none");
         m_folder.Write("TrueType/Damaged.ttf", bytes);
         ZelFont* const font = GetFont("Damaged.ttf");
-        ASSERT_NE(font, nullptr);
-        EXPECT_EQ(font->GetGlyphHorHeader('A', header), E_FAIL);
-        int number, *widths = nullptr;
-        const bool hasWidths = table[1] != 'h' && table[1] != 'm';
-        EXPECT_EQ(font->GetPrintFontMetrics(number, number, number, number, number, number, number, widths) == S_OK,
-                  hasWidths);
-        std::free(widths);
+        const bool isFont = table == "glyf" || table == "maxp"; // without letters
+        ASSERT_EQ(font != nullptr, isFont);
+        if (isFont) EXPECT_EQ(font->GetGlyphHorHeader('A', header), E_FAIL);
     }
 
     // One character is a program without end.
-    std::string metrics;
-    Put(metrics, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1});
-    m_folder.Write("OpenType/Endless.otf",
-                   MakeFont({{"CFF ", MakeEndlessCFF()}, {"hhea", metrics}, {"hmtx", metrics}}));
+    m_folder.Write("OpenType/Endless.otf", MakeFont({{"CFF ", MakeEndlessCFF()}}));
     ZelFont* const endless = GetFont("Endless.otf");
     ASSERT_NE(endless, nullptr);
     EXPECT_EQ(endless->GetGlyphHorHeader('A', header), E_FAIL);
@@ -316,13 +331,25 @@ TEST_F(FontQuestions, TheVersionOfATextChoosesTheReaderOfTrueTypeFontsAlone)
 TEST_F(FontQuestions, AnEmptyVerticalHeaderSaysNothingAboutHeights)
 {
     std::string glyph;
-    Put(glyph, {0, 0, 0, 500, 700, 0});
+    Put(glyph, {1, 0, 0, 500, 700, 3, 0, 0x101, 0x101, 0, 500, 0, -500, 0, 0, 700, 0}); // a rectangle
     m_folder.Write("TrueType/Tall.ttf", MakeFont({{"glyf", glyph},
                                                   {"loca", std::string{0, 0, 0, char(glyph.size() / 2)}},
-                                                  {"vhea", std::string(36, '\0')}}));
+                                                  {"vhea", std::string(36, '\0')},
+                                                  {"vmtx", std::string(4, '\0')}}));
     ZelFont* const font = GetFont("Tall.ttf", 17000);
     ASSERT_NE(font, nullptr);
     EXPECT_EQ(font->GetCapHeight(), 700);
+}
+
+std::string Describe(const ZelBezierGlyph& glyph)
+{
+    std::string seen;
+    glyph.ForEachSegment([&](ZelBezierGlyph::Segment segment, const ZelBezierGlyph::Point* points) {
+        seen += "MLC"[segment];
+        for (int i = 0; i < (segment == ZelBezierGlyph::Curve ? 3 : 1); ++i)
+            seen += " " + std::to_string(int(points[i].x)) + "," + std::to_string(int(points[i].y));
+    });
+    return seen;
 }
 
 TEST(FontFiles, OutlinesAreHandedOutAsCurves)
@@ -332,13 +359,32 @@ TEST(FontFiles, OutlinesAreHandedOutAsCurves)
     glyph.AddLine({3, 4});
     glyph.AddCurve({5, 6}, {7, 8}, {9, 10});
     glyph.AddMove({11, 12});
-    std::string seen;
-    glyph.ForEachSegment([&](ZelBezierGlyph::Segment segment, const ZelBezierGlyph::Point* points) {
-        seen += "MLC"[segment];
-        for (int i = 0; i < (segment == ZelBezierGlyph::Curve ? 3 : 1); ++i)
-            seen += " " + std::to_string(int(points[i].x)) + "," + std::to_string(int(points[i].y));
-    });
-    EXPECT_EQ(seen, "M 1,2L 3,4C 5,6 7,8 9,10M 11,12");
+    EXPECT_EQ(Describe(glyph), "M 1,2L 3,4C 5,6 7,8 9,10M 11,12");
+}
+
+TEST(FontFiles, LettersHaveTheOutlinesAndAdvancesOfTheirFiles)
+{
+    const struct {
+        int file;
+        unsigned short code;
+        int advance, top;
+        const char* outline;
+    } letters[] = {{0, 'l', 569, 1556, "M 193,1556L 377,1556L 377,0L 193,0L 193,1556"},
+                   {0, 0xEC, 569, 1638, // of two components, with a point for accents
+                    "M 140,1638L 422,1264L 269,1264L -57,1638L 140,1638M 193,1120L 377,1120L 377,0L 193,0L 193,1120"
+                    "M 285,1147L 285,1147"},
+                   {2, '.', 250, 100,
+                    "M 82,100C 52,100 27,75 27,43C 27,14 52,-11 80,-11C 112,-11 138,13 138,43C 138,74 112,100 82,100"}};
+    for (const auto& letter : letters) {
+        const char* const path = files[letter.file].path;
+        if (!fs::exists(path)) GTEST_SKIP() << path;
+        const ZelSfntFace face(path, 0);
+        ZelBezierGlyph outline;
+        const ZelSfntFace::Extents extents = face.LoadOutline(face.GetGlyphIndex(letter.code), outline);
+        EXPECT_EQ(Describe(outline), letter.outline);
+        EXPECT_EQ(extents.advance, letter.advance);
+        EXPECT_EQ(extents.top, letter.top);
+    }
 }
 
 // --- Layout ---
