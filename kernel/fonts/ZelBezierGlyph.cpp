@@ -42,17 +42,6 @@ void ZelBezierGlyph::AddQuadratic(Point control, Point to)
     AddCurve(towards(m_pen), towards(to), to);
 }
 
-ZelBezierGlyph::Box ZelBezierGlyph::GetBox() const
-{
-    if (m_points.empty()) return {};
-    Box box{m_points[0].x, m_points[0].y, m_points[0].x, m_points[0].y};
-    for (const Point& p : m_points)
-        box = {std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
-    // Letters of damaged fonts reach anywhere, and layouts count in whole units.
-    const auto limit = [](float x) { return std::max(-30000.f, std::min(30000.f, x)); }; // also what isn't a number
-    return {limit(box.left), limit(box.bottom), limit(box.right), limit(box.top)};
-}
-
 void ZelBezierGlyph::Flatten(double sag, std::vector<int>& sizes, std::vector<float>& points) const
 {
     constexpr double finest = 0.5; // font units

@@ -17,11 +17,6 @@ public:
     bool IsEmpty() const { return m_points.empty(); }
     int GetContourCount() const { return int(m_segments.size()); }
 
-    struct Box {
-        float left = 0, bottom = 0, right = 0, top = 0;
-    };
-    Box GetBox() const; // around the control points, in reason; all 0 for a blank
-
     // The outline, segment by segment: one point for a move or a line, two control points and the end for a curve.
     enum Segment { Move, Line, Curve };
     template<class Visit> void ForEachSegment(const Visit& visit) const // (Segment, const Point*)

@@ -37,4 +37,4 @@ ZelOutlineFontHeader ZelReadFontHeader(const ZelFontRecord& record)
     ZelThrowFontError(FoInNotReadable, record.path.c_str());
 }
 
-int ZelGetCollectionFaceCount(const char* path) { return ZelSfntFace::GetFaceCount(path); }
+int ZelGetCollectionFaceCount(const char* path) { return ZelFontFace::GetCount(path); }

@@ -48,22 +48,6 @@ std::string_view ZelFontText::GetParenthesis(std::string_view line)
     return line.substr(0, line.find(')'));
 }
 
-std::string ZelFontText::ReadDigits(std::string_view text)
-{
-    std::string bytes;
-    int high = -1;
-    for (const char c : text) {
-        const int digit = c >= '0' && c <= '9'   ? c - '0'
-                          : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                          : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                                 : -1;
-        if (digit < 0) continue;
-        if (high >= 0) bytes += char(high << 4 | digit);
-        high = high >= 0 ? -1 : digit;
-    }
-    return bytes;
-}
-
 double ZelFontText::ToNumber(std::string_view word, double otherwise)
 {
     double value = 0;
@@ -103,17 +87,4 @@ float ZelFontText::GetNumber(std::string_view key, float otherwise) const
 {
     std::optional<std::string_view> line = Find(key);
     return line ? float(ToNumber(ReadWord(*line), double(otherwise))) : otherwise;
-}
-
-std::vector<double> ZelFontText::GetNumbers(std::string_view key) const
-{
-    std::vector<double> numbers;
-    const std::optional<std::string_view> line = Find(key);
-    const size_t open = line ? line->find_first_of("[{") : std::string_view::npos;
-    if (open == std::string_view::npos) return numbers;
-    std::string_view list = line->substr(open + 1);
-    list = list.substr(0, list.find_first_of("]}"));
-    for (std::string_view word = ReadWord(list); !word.empty(); word = ReadWord(list))
-        numbers.push_back(ToNumber(word));
-    return numbers;
 }

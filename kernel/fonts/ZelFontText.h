@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 // Text that describes a font, a key and its value on each line. Numbers have a decimal point, whatever the locale.
 class ZelFontText {
@@ -16,14 +15,12 @@ public:
     std::optional<std::string_view> Find(std::string_view key) const;
     int GetInteger(std::string_view key, int otherwise) const;
     float GetNumber(std::string_view key, float otherwise) const;
-    std::vector<double> GetNumbers(std::string_view key) const; // between brackets or braces
 
     const std::string& GetText() const { return m_text; }
 
     static bool ReadLine(std::string_view& text, std::string_view& line); // takes it from the text; false at the end
     static std::string_view ReadWord(std::string_view& text);             // likewise; empty at the end
     static std::string_view GetParenthesis(std::string_view line);        // what stands in the first one, or nothing
-    static std::string ReadDigits(std::string_view text); // bytes written as pairs of hexadecimal digits
     static double ToNumber(std::string_view word, double otherwise = 0);
     static int ToInteger(std::string_view word, int otherwise = 0);
 

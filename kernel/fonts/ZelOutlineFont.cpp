@@ -34,7 +34,7 @@ const ZelGlyph* ZelOutlineFont::GetGlyph(unsigned short code)
     entry->second = std::make_unique<ZelOutlineGlyph>(outline, GetQuality() * GetCapHeight());
     entry->second->top = extents.top;
     entry->second->bottom = extents.bottom;
-    entry->second->right = extents.width;
+    entry->second->right = extents.advance;
     entry->second->isBlank = outline.IsEmpty();
     return entry->second.get();
 }

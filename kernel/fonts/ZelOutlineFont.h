@@ -2,6 +2,7 @@
 
 #include "kernel/fonts/ZelBezierGlyph.h"
 #include "kernel/fonts/ZelFont.h"
+#include "kernel/fonts/ZelFontFace.h"
 
 #include <string>
 #include <unordered_map>
@@ -35,10 +36,7 @@ class ZelOutlineFont : public ZelFont {
 protected:
     explicit ZelOutlineFont(const ZelFontRecord& record) : ZelFont(record) {}
 
-    struct Extents {
-        int top = 0, bottom = 0;
-        int width = 0; // the advance
-    };
+    using Extents = ZelFontFace::Extents;
     // False: the font has no such character. A blank has an empty outline.
     virtual bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) = 0;
     const ZelGlyph* GetGlyph(unsigned short code) final;

@@ -7,26 +7,28 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <strings.h>
 
-std::string ZelPostScriptFont::Decrypt(std::string_view bytes, unsigned int key, int randomBytes)
+#include <ft2build.h>
+#include FT_FONT_FORMATS_H
+
+ZelPostScriptFont::ZelPostScriptFont(const ZelFontRecord& record, const char* format)
+    : ZelOutlineFont(record), m_face(record.path, 0)
 {
-    if (randomBytes < 0) return std::string(bytes);
-    std::string plain;
-    plain.reserve(bytes.size());
-    for (const char c : bytes) {
-        const unsigned int byte = static_cast<unsigned char>(c);
-        plain += char(byte ^ key >> 8);
-        key = ((byte + key) * 52845 + 22719) & 0xFFFF;
-    }
-    return plain.erase(0, size_t(randomBytes));
+    const char* const found = FT_Get_Font_Format(m_face.Get());
+    if (!found || std::strcmp(found, format) != 0) ZelThrowFontError(FoInNotReadable, GetPath());
+    constexpr int units = 1000;
+    m_face.SetUnits(units);
 }
 
-void ZelPostScriptFont::Dictionary::SetMatrix(const std::vector<double>& fontMatrix)
+ZelFontText ZelPostScriptFont::ReadText(const std::string& path, std::string_view mark, ZelFontErrorId error)
 {
-    if (fontMatrix.size() < 4) return;
-    constexpr int order[] = {0, 2, 1, 3};
-    for (int i = 0; i < 4; ++i) matrix[i] = float(std::clamp(fontMatrix[size_t(order[i])] * 1000, -1000., 1000.));
+    const std::shared_ptr<const ZelFontFile> file = ZelFontFile::Share(path);
+    const std::string_view text(reinterpret_cast<const char*>(file->At(0)), file->GetSize());
+    const size_t length = text.find(mark);
+    if (length == std::string_view::npos) ZelThrowFontError(error, path.c_str());
+    return ZelFontText(std::string(text.substr(0, length)));
 }
 
 void ZelPostScriptFont::SetCharacterSet(const std::string& characterSet)

@@ -1,53 +1,28 @@
 #include "kernel/fonts/ZelSfntFace.h"
 
-#include "kernel/fonts/ZelBezierGlyph.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 
 #include <algorithm>
+#include <functional>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
-#include FT_OUTLINE_H
 #include FT_SFNT_NAMES_H
 #include FT_TRUETYPE_TABLES_H
 
 namespace {
-FT_Library GetLibrary()
-{
-    static const FT_Library library = [] { // texts last until the end
-        FT_Library made = nullptr;
-        FT_Init_FreeType(&made);
-        return made;
-    }();
-    return library;
-}
-
-FT_Face OpenFace(const ZelFontFile& file, const std::string& path, int number)
-{
-    FT_Face face = nullptr;
-    FT_New_Memory_Face(GetLibrary(), file.At(0), FT_Long(file.GetSize()), number, &face);
-    if (face && FT_IS_SFNT(face)) return face;
-    FT_Done_Face(face);
-    ZelThrowFontError(FoInNotReadable, path.c_str());
-}
-
 FT_ULong MakeTag(const char* tag) { return FT_MAKE_TAG(tag[0], tag[1], tag[2], tag[3]); }
 
 template<class Table> const Table* FindTable(FT_Face face, FT_Sfnt_Tag tag)
 {
     return static_cast<const Table*>(FT_Get_Sfnt_Table(face, tag));
 }
-
-constexpr float unit = 64; // FreeType counts in parts of a pixel
 }
 
-ZelSfntFace::ZelSfntFace(const std::string& path, int face)
-    : m_path(path), m_file(ZelFontFile::Share(path)),
-      m_face(OpenFace(*m_file, path, face), [](FT_Face made) { FT_Done_Face(made); })
+ZelSfntFace::ZelSfntFace(const std::string& path, int face) : m_file(path, face), m_face(m_file.Get())
 {
-    // A pixel for each font unit: outlines keep fractions, which components may have.
-    const bool isSized = !HasOutlines() || FT_Set_Pixel_Sizes(m_face.get(), 0, m_face->units_per_EM) == 0;
-    if (!isSized || m_face->num_charmaps == 0) ZelThrowFontError(FoInNotReadable, path.c_str());
+    if (!FT_IS_SFNT(m_face) || m_face->num_charmaps == 0) ZelThrowFontError(FoInNotReadable, path.c_str());
+    if (HasOutlines()) m_file.SetUnits(m_face->units_per_EM);
     // Of the Windows tables the last one counts.
     constexpr int windows = 3, unicode = 1;
     m_face->charmap = nullptr;
@@ -56,30 +31,20 @@ ZelSfntFace::ZelSfntFace(const std::string& path, int face)
             m_face->charmap = map;
 }
 
-int ZelSfntFace::GetFaceCount(const std::string& path)
-{
-    constexpr FT_Long mostFaces = 256;
-    FT_Face face = nullptr;
-    FT_New_Face(GetLibrary(), path.c_str(), -1, &face); // looks at the first bytes alone
-    const FT_Long count = face ? face->num_faces : 1;
-    FT_Done_Face(face);
-    return count > 0 && count <= mostFaces ? int(count) : 1;
-}
-
 // --- Tables ---
 
 bool ZelSfntFace::Has(const char* table) const
 {
     FT_ULong length = 0;
-    return FT_Load_Sfnt_Table(m_face.get(), MakeTag(table), 0, nullptr, &length) == 0;
+    return FT_Load_Sfnt_Table(m_face, MakeTag(table), 0, nullptr, &length) == 0;
 }
 
 ZelFontFile ZelSfntFace::ReadTable(const char* tag) const
 {
     FT_ULong length = 0;
-    FT_Load_Sfnt_Table(m_face.get(), MakeTag(tag), 0, nullptr, &length);
+    FT_Load_Sfnt_Table(m_face, MakeTag(tag), 0, nullptr, &length);
     std::vector<unsigned char> bytes(length);
-    if (length > 0 && FT_Load_Sfnt_Table(m_face.get(), MakeTag(tag), 0, bytes.data(), &length)) bytes.clear();
+    if (length > 0 && FT_Load_Sfnt_Table(m_face, MakeTag(tag), 0, bytes.data(), &length)) bytes.clear();
     return ZelFontFile(std::move(bytes));
 }
 
@@ -87,7 +52,7 @@ int ZelSfntFace::ReadNumber(const char* tag, int offset) const
 {
     FT_Byte bytes[2] = {};
     FT_ULong length = 2;
-    FT_Load_Sfnt_Table(m_face.get(), MakeTag(tag), offset, bytes, &length);
+    FT_Load_Sfnt_Table(m_face, MakeTag(tag), offset, bytes, &length);
     return short(bytes[0] << 8 | bytes[1]);
 }
 
@@ -96,7 +61,7 @@ int ZelSfntFace::ReadNumber(const char* tag, int offset) const
 int ZelSfntFace::GetGlyphIndex(unsigned short code) const
 {
     const bool isSymbol = m_face->charmap && m_face->charmap->encoding_id == 0; // these begin at 0xF020
-    return int(FT_Get_Char_Index(m_face.get(), isSymbol && code >= 0x20 && code <= 0xFF ? code + 0xF000u : code));
+    return int(FT_Get_Char_Index(m_face, isSymbol && code >= 0x20 && code <= 0xFF ? code + 0xF000u : code));
 }
 
 int ZelSfntFace::GetGlyphCount() const { return int(m_face->num_glyphs); }
@@ -114,7 +79,7 @@ std::vector<int> ZelSfntFace::GetComponents(int glyph) const
 {
     std::vector<int> components;
     const FT_GlyphSlot slot = m_face->glyph;
-    if (!Has("glyf") || FT_Load_Glyph(m_face.get(), FT_UInt(glyph), FT_LOAD_NO_RECURSE)) return components;
+    if (!Has("glyf") || FT_Load_Glyph(m_face, FT_UInt(glyph), FT_LOAD_NO_RECURSE)) return components;
     for (FT_UInt i = 0; slot->format == FT_GLYPH_FORMAT_COMPOSITE && i < slot->num_subglyphs; ++i) {
         FT_Int component = 0, first, second;
         FT_UInt flags;
@@ -126,67 +91,45 @@ std::vector<int> ZelSfntFace::GetComponents(int glyph) const
 }
 
 // Components may name each other again and again, which FreeType follows for seconds.
-bool ZelSfntFace::HasFewComponents(int glyph, int& most) const
+bool ZelSfntFace::HasFewComponents(int glyph) const
 {
-    const std::vector<int> components = GetComponents(glyph);
-    return std::ranges::all_of(components, [&](int part) { return --most >= 0 && HasFewComponents(part, most); });
+    int most = 1000;
+    const std::function<bool(int)> areFew = [&](int part) {
+        return --most >= 0 && std::ranges::all_of(GetComponents(part), areFew);
+    };
+    return areFew(glyph);
 }
 
-bool ZelSfntFace::Load(int glyph, int flags) const
+bool ZelSfntFace::Load(int glyph) const
 {
-    int mostComponents = 1000;
-    return HasFewComponents(glyph, mostComponents) && FT_Load_Glyph(m_face.get(), FT_UInt(glyph), flags) == 0;
+    return HasFewComponents(glyph) && FT_Load_Glyph(m_face, FT_UInt(glyph), FT_LOAD_NO_SCALE) == 0;
 }
 
 int ZelSfntFace::GetAdvance(int glyph) const
 {
-    const bool mayHaveComponents = Has("glyf") && Load(glyph, FT_LOAD_NO_SCALE);
+    const bool mayHaveComponents = Has("glyf") && Load(glyph);
     return mayHaveComponents ? int(m_face->glyph->metrics.horiAdvance) : GetBearings(glyph, false).advance;
 }
 
-ZelSfntFace::Extents ZelSfntFace::LoadOutline(int glyph, ZelBezierGlyph& outline) const
+ZelFontFace::Extents ZelSfntFace::LoadOutline(int glyph, ZelBezierGlyph& outline) const
 {
     if (!HasOutlines()) return {0, 0, 0, 0, GetAdvance(glyph)};
-    if (!Load(glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) ZelThrowFontError(FoInNotReadable, m_path.c_str());
-    using Glyph = ZelBezierGlyph;
-    static constexpr auto place = [](const FT_Vector* v) {
-        return Glyph::Point{float(v->x) / unit, float(v->y) / unit};
-    };
-    static constexpr FT_Outline_Funcs segments = {
-        [](const FT_Vector* to, void* glyph) { return static_cast<Glyph*>(glyph)->AddMove(place(to)), 0; },
-        [](const FT_Vector* to, void* glyph) { return static_cast<Glyph*>(glyph)->AddLine(place(to)), 0; },
-        [](const FT_Vector* control, const FT_Vector* to, void* glyph) {
-            return static_cast<Glyph*>(glyph)->AddQuadratic(place(control), place(to)), 0;
-        },
-        [](const FT_Vector* first, const FT_Vector* second, const FT_Vector* to, void* glyph) {
-            return static_cast<Glyph*>(glyph)->AddCurve(place(first), place(second), place(to)), 0;
-        },
-        0,
-        0};
-    FT_Outline& read = m_face->glyph->outline;
-    FT_Outline_Decompose(&read, &segments, &outline);
-    FT_BBox box;
-    FT_Outline_Get_CBox(&read, &box);
-    const auto toUnits = [](FT_Pos length) { // in reason: layouts add up what damaged letters have
-        constexpr FT_Pos farthest = 30000;
-        return int(std::clamp(length / FT_Pos(unit), -farthest, farthest));
-    };
-    return {toUnits(box.xMin), toUnits(box.yMin), toUnits(box.xMax), toUnits(box.yMax),
-            int(m_face->glyph->metrics.horiAdvance / FT_Pos(unit))};
+    if (!HasFewComponents(glyph)) ZelThrowFontError(FoInNotReadable, m_file.GetPath());
+    return m_file.LoadOutline(glyph, outline);
 }
 
 std::vector<int> ZelSfntFace::GetComponentContours(int glyph) const
 {
     std::vector<int> contours;
     for (const int component : GetComponents(glyph))
-        contours.push_back(Load(component, FT_LOAD_NO_SCALE) ? m_face->glyph->outline.n_contours : 0);
+        contours.push_back(Load(component) ? m_face->glyph->outline.n_contours : 0);
     return contours;
 }
 
 int ZelSfntFace::GetKerning(int left, int right) const
 {
     FT_Vector distance{0, 0};
-    FT_Get_Kerning(m_face.get(), FT_UInt(left), FT_UInt(right), FT_KERNING_UNSCALED, &distance);
+    FT_Get_Kerning(m_face, FT_UInt(left), FT_UInt(right), FT_KERNING_UNSCALED, &distance);
     return int(distance.x);
 }
 
@@ -204,7 +147,7 @@ bool ZelSfntFace::HasVerticalMetrics() const { return FT_HAS_VERTICAL(m_face); }
 ZelSfntFace::Metrics ZelSfntFace::GetMetrics() const
 {
     Metrics metrics;
-    if (const auto* os2 = FindTable<TT_OS2>(m_face.get(), FT_SFNT_OS2)) {
+    if (const auto* os2 = FindTable<TT_OS2>(m_face, FT_SFNT_OS2)) {
         metrics.isKnown = true;
         metrics.averageWidth = os2->xAvgCharWidth;
         metrics.firstCharacter = os2->usFirstCharIndex;
@@ -213,7 +156,7 @@ ZelSfntFace::Metrics ZelSfntFace::GetMetrics() const
         metrics.descent = short(os2->usWinDescent);
     }
     metrics.internalLeading = metrics.ascent + metrics.descent - m_face->units_per_EM;
-    if (const auto* header = FindTable<TT_VertHeader>(m_face.get(), FT_SFNT_VHEA)) {
+    if (const auto* header = FindTable<TT_VertHeader>(m_face, FT_SFNT_VHEA)) {
         metrics.verticalAscent = header->Ascender;
         metrics.verticalDescent = header->Descender;
     }
@@ -223,11 +166,11 @@ ZelSfntFace::Metrics ZelSfntFace::GetMetrics() const
 ZelSfntFace::Style ZelSfntFace::GetStyle() const
 {
     Style style;
-    if (const auto* os2 = FindTable<TT_OS2>(m_face.get(), FT_SFNT_OS2)) {
+    if (const auto* os2 = FindTable<TT_OS2>(m_face, FT_SFNT_OS2)) {
         style.weight = os2->usWeightClass;
         style.widthClass = os2->usWidthClass;
     }
-    if (const auto* post = FindTable<TT_Postscript>(m_face.get(), FT_SFNT_POST)) {
+    if (const auto* post = FindTable<TT_Postscript>(m_face, FT_SFNT_POST)) {
         style.italicAngle = int(post->italicAngle >> 16);
         style.underlinePosition = post->underlinePosition;
         style.underlineThickness = post->underlineThickness;
@@ -241,10 +184,10 @@ ZelFontNames ZelSfntFace::GetNames() const
     ZelFontNames names;
     ZelUnicodeString* const fields[] = {&names.copyright, &names.family,  &names.style,          &names.identifier,
                                         &names.fullName,  &names.version, &names.postScriptName, &names.trademark};
-    for (FT_UInt i = 0, count = FT_Get_Sfnt_Name_Count(m_face.get()); i < count; ++i) {
+    for (FT_UInt i = 0, count = FT_Get_Sfnt_Name_Count(m_face); i < count; ++i) {
         constexpr int windows = 3, english = 0x409;
         FT_SfntName name;
-        if (FT_Get_Sfnt_Name(m_face.get(), i, &name)) continue;
+        if (FT_Get_Sfnt_Name(m_face, i, &name)) continue;
         if (name.platform_id != windows || name.language_id != english || name.name_id > 7) continue;
         std::vector<unsigned short> units;
         for (FT_UInt k = 0; k + 1 < name.string_len; k += 2)
@@ -264,7 +207,7 @@ HRESULT ZelSfntFace::GetHeader(bool vertical, unsigned short* values) const
 
 HRESULT ZelSfntFace::GetPanose(ZelFontPanose& panose) const
 {
-    const auto* os2 = FindTable<TT_OS2>(m_face.get(), FT_SFNT_OS2);
+    const auto* os2 = FindTable<TT_OS2>(m_face, FT_SFNT_OS2);
     if (!os2) return E_FAIL;
     const FT_Byte* const p = os2->panose;
     panose = {p[0], p[1], p[2], p[3], p[4], p[5], p[6], p[7], p[8], p[9]};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/fonts/ZelFontFile.h"
+#include "kernel/fonts/ZelFontFace.h"
 #include "kernel/fonts/ZelFontInformation.h"
 #include "kernel/fonts/ZelPairPositions.h"
 
@@ -9,14 +9,10 @@
 #include <string>
 #include <vector>
 
-class ZelBezierGlyph;
-struct FT_FaceRec_;
-
 // One face of a TrueType or OpenType file, or of a collection of them, which FreeType reads. Under ZelFont::Lock
 class ZelSfntFace {
 public:
-    ZelSfntFace(const std::string& path, int face);   // throws when it can't be read
-    static int GetFaceCount(const std::string& path); // 1 for anything but a sound collection
+    ZelSfntFace(const std::string& path, int face); // throws when it can't be read
 
     // --- Glyphs, by their numbers; 0 stands for a missing character ---
     int GetGlyphIndex(unsigned short code) const;
@@ -26,12 +22,8 @@ public:
     };
     Bearings GetBearings(int glyph, bool vertical) const;
     int GetAdvance(int glyph) const; // that of a component, where a glyph asks for it
-    struct Extents {
-        int left = 0, bottom = 0, right = 0, top = 0; // all 0 for a blank
-        int advance = 0;
-    };
-    Extents LoadOutline(int glyph, ZelBezierGlyph& outline) const; // throws when the glyph is damaged
-    std::vector<int> GetComponentContours(int glyph) const;        // empty: the glyph isn't made of others
+    ZelFontFace::Extents LoadOutline(int glyph, ZelBezierGlyph& outline) const; // throws when the glyph is damaged
+    std::vector<int> GetComponentContours(int glyph) const;                     // empty: the glyph isn't made of others
     int GetKerning(int left, int right) const;
     std::optional<int> GetPairAdjustment(int left, int right, const char* script) const; // as ZelPairPositions has it
 
@@ -60,14 +52,13 @@ public:
     bool Has(const char* table) const;
 
 private:
-    bool Load(int glyph, int flags) const; // into FreeType's only place for a glyph; false: it is damaged
+    bool Load(int glyph) const; // in font units, into FreeType's only place for a glyph; false: it is damaged
     std::vector<int> GetComponents(int glyph) const;
-    bool HasFewComponents(int glyph, int& most) const;
+    bool HasFewComponents(int glyph) const;
     int ReadNumber(const char* tag, int offset) const; // two bytes of a table; 0: it has none there
     ZelFontFile ReadTable(const char* tag) const;      // of no bytes: there is none
 
-    const std::string m_path;
-    const std::shared_ptr<const ZelFontFile> m_file; // FreeType reads in it
-    const std::unique_ptr<FT_FaceRec_, void (*)(FT_FaceRec_*)> m_face;
+    ZelFontFace m_file;
+    FT_FaceRec_* const m_face;                         // of the file
     mutable std::unique_ptr<ZelPairPositions> m_pairs; // read when first asked for
 };

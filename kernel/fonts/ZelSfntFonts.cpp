@@ -19,7 +19,7 @@ ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), 
     m_cellRight = short(widestToAverage * metrics.averageWidth);
     try {
         ZelBezierGlyph outline;
-        const ZelSfntFace::Extents capital = m_face.LoadOutline(m_face.GetGlyphIndex('A'), outline);
+        const Extents capital = m_face.LoadOutline(m_face.GetGlyphIndex('A'), outline);
         m_capHeight = short(capital.top - capital.bottom);
     } catch (const ZelError&) { // a damaged letter
     }
@@ -30,9 +30,8 @@ ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), 
 
 bool ZelSfntFont::LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents)
 {
-    const int glyph = m_face.GetGlyphIndex(code); // a missing character is drawn as the font's box for such
-    const ZelSfntFace::Extents measured = m_face.LoadOutline(glyph, outline);
-    extents = {measured.top, measured.bottom, measured.advance};
+    // A missing character is drawn as the font's box for such.
+    extents = m_face.LoadOutline(m_face.GetGlyphIndex(code), outline);
     return true;
 }
 
@@ -108,7 +107,7 @@ HRESULT ZelSfntFont::Measure(unsigned short code, bool vertical, short (&values)
     if (!m_face.HasOutlines() || (vertical && !m_face.HasVerticalMetrics())) return E_FAIL;
     const int glyph = m_face.GetGlyphIndex(code);
     ZelBezierGlyph outline;
-    ZelSfntFace::Extents box;
+    Extents box;
     try {
         box = m_face.LoadOutline(glyph, outline);
     } catch (const ZelError&) {

@@ -16,14 +16,10 @@ class ZelType1Font final : public ZelPostScriptFont {
 
 protected:
     bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) override;
-    const ZelPostScriptGlyph* FindGlyph(unsigned short code) const override;
 
 private:
-    void ReadPrivateDictionary(std::string_view text);
-    void ReadLineMetrics(const ZelFontText& dictionary);
+    void ReadLineMetrics();
     void AssignCharacters(const ZelFontText& metrics);
 
-    Dictionary m_dictionary;
-    std::vector<ZelPostScriptGlyph> m_glyphs;
-    std::unordered_map<unsigned short, size_t> m_characters; // places in the glyphs
+    std::unordered_map<unsigned short, int> m_characters; // the numbers of their glyphs
 };

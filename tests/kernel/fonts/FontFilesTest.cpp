@@ -380,7 +380,7 @@ TEST(FontFiles, LettersHaveTheOutlinesAndAdvancesOfTheirFiles)
         if (!fs::exists(path)) GTEST_SKIP() << path;
         const ZelSfntFace face(path, 0);
         ZelBezierGlyph outline;
-        const ZelSfntFace::Extents extents = face.LoadOutline(face.GetGlyphIndex(letter.code), outline);
+        const ZelFontFace::Extents extents = face.LoadOutline(face.GetGlyphIndex(letter.code), outline);
         EXPECT_EQ(Describe(outline), letter.outline);
         EXPECT_EQ(extents.advance, letter.advance);
         EXPECT_EQ(extents.top, letter.top);
@@ -391,13 +391,14 @@ TEST(FontFiles, LettersHaveTheOutlinesAndAdvancesOfTheirFiles)
 
 TEST(FontFiles, DamagedLettersHaveBoxesThatLayoutsCanAdd)
 {
+    const TemporaryFolder folder;
+    std::string glyph;
+    constexpr int far = 32000, points = 4;
+    Put(glyph, {1, 0, 0, 0, 0, points - 1, 0, 0x101, 0x101, far, far, far, far, 0, 0, 0, 0});
+    const std::string places{0, 0, 0, char(glyph.size() / 2)};
+    const ZelSfntFace face(folder.Write("far.ttf", MakeFont({{"glyf", glyph}, {"loca", places}})), 0);
     ZelBezierGlyph outline;
-    outline.AddMove({-3e30f, 0});
-    outline.AddLine({0, 3e9f});
-    const ZelBezierGlyph::Box box = outline.GetBox();
-    EXPECT_EQ(box.left, -30000);
-    EXPECT_EQ(box.top, 30000);
-    EXPECT_EQ(box.right, 0);
+    EXPECT_EQ(face.LoadOutline(0, outline).right, 0xFFFF);
 }
 
 TEST(FontFiles, CharactersLieInsideTheBoxWhereverTheTextRuns)

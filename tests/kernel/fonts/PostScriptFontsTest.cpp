@@ -130,10 +130,11 @@ std::string MakeCID(const std::function<void(std::string&)>& change = {})
            "/Registry (Adobe) def\n/Ordering (Japan1) def\n/Supplement 2 def\nend def\n/CIDMapOffset 0 def\n"
            "/FDBytes 1 def\n/GDBytes 3 def\n/CIDCount " +
            std::to_string(characters.size()) +
-           " def\n/FDArray 1 array\ndup 0\n/FontName /Small-Bold def\n/FontMatrix [0.001 0 0 0.001 0 0] def\n"
-           "/SubrMapOffset " +
+           " def\n/FDArray 1 array\ndup 0\n%ADOBeginFontDict\n/FontName /Small-Bold def\n"
+           "/FontMatrix [0.001 0 0 0.001 0 0] def\n/SubrMapOffset " +
            std::to_string(mapSize) + " def\n/SDBytes 2 def\n/SubrCount " + std::to_string(subroutines.size()) +
-           " def\ncurrentdict end\nput\n(Binary) " + std::to_string(data.size()) + " StartData " + data;
+           " def\ncurrentdict end\n%ADOEndFontDict\nput\n(Binary) " + std::to_string(data.size()) + " StartData " +
+           data;
 }
 
 std::string MakeMap(const char* name, int supplement, const char* mappings)
