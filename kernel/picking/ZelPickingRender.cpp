@@ -235,6 +235,12 @@ void ZelPickingRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
 
 void ZelPickingRender::InheritElementType(int, int mode) { m_inheritedType = mode; }
 
+// The front of a solid hides its back, unless they are lines.
+int ZelPickingRender::IsSeen(const float* point, const float* normal)
+{
+    return !m_areFacesLines || !m_seen.IsWhole() || ZelRepRender::IsSeen(point, normal);
+}
+
 void ZelPickingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
 {
     m_2DOrder = set.GetPriority();

@@ -76,7 +76,7 @@ class ZelPickingRender : public ZelRepRender {
     int IsDrawable(const ZelGraphicAttributeSet& set) override;
     int IsDrawable(int element) override;
     int IsDrawable(const list<int>& elements) override;
-    int IsSeen(const float*, const float*) override { return 1; }
+    int IsSeen(const float* point, const float* normal) override;
     using ZelRender::IsInside;
     int IsInside(const Zel3DBoundingSphere&) override { return 0; } // each rep is asked
     using ZelRepRender::IsOutside;

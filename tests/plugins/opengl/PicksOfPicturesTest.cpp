@@ -13,6 +13,7 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -353,6 +354,28 @@ TEST_F(PicksOfPictures, LinesAreFoundWithinAPixel)
         for (int i = 0; i < 4; ++i) AddBox();
         for (int i = 0; i < 12; ++i) AddLine();
         Compare("lines", 3);
+        Clear();
+    }
+}
+
+TEST_F(PicksOfPictures, BoxesAreFoundByTheirLinesWhereNothingElseIsShown)
+{
+    m_support->SetViewMode(ZelViewEdges, 1);
+    m_support->SetViewMode(ZelViewFaces, 0);
+    for (int scene = 0; scene < 4; ++scene) {
+        Look(scene % 2 ? ZelParallel : ZelPerspective);
+        for (int i = 0; i < 4; ++i) {
+            const float x = Random(2, 7), y = Random(2, 7), z = Random(2, 7);
+            auto* const box = new Zel3DCuboidRep({}, {x, 0, 0}, {0, y, 0}, {0, 0, z}, 0);
+            box->SetGraphicAttributes(NextLook(box, ZelKindVolume));
+            m_reach[box] = 1;
+            AddSomewhere(box);
+        }
+        Compare("whole", 3);
+        const float point[] = {0, 0, 0}, normal[] = {0.3f, 1, -0.2f};
+        m_support->AddClippingPlane(1, point, normal, 0);
+        Compare("open", 3);
+        m_support->RemoveClippingPlane();
         Clear();
     }
 }
