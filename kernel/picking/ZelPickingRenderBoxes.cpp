@@ -22,7 +22,7 @@ void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box, boo
     if (!IsIn2D()) {
         const float square = through.direction.SquareNorm();
         depth = square > 0 ? through.direction * (place - through.nearPoint) / square : -1;
-        if (depth < 0 || depth > 1 || !IsSeen(place)) return; // the anchor decides for all of it
+        if (depth < 0 || depth > 1 || !m_seen.HasPlace(m_path->GetMatrix() * place)) return;
     }
     const float left = std::floor(pixel.x + 0.01f) + float(box.x);
     const float bottom = m_height - std::floor(m_height - pixel.y + 0.01f) - float(box.y);
@@ -34,7 +34,7 @@ void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box, boo
     }
 
     const ZelVisibleSpace seen = m_seen;
-    if (!IsIn2D()) m_seen = {};
+    if (!IsIn2D()) m_seen = m_seen.GetScissors();
     bool isHit = false;
     for (const int i : {1, 2}) {
         const float *const a = corners[0].Data(), *const b = corners[i].Data(), *const c = corners[i + 1].Data();

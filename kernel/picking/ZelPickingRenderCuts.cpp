@@ -171,7 +171,7 @@ void ZelPickingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filte
         }
         cells.push_back(std::move(cell));
     }
-    m_seen.Cut(std::move(cells), true);
+    m_seen.Cut(std::move(cells), Space::Solid);
 }
 
 void ZelPickingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter*) { m_seen.EndCut(); }
@@ -247,7 +247,7 @@ void ZelPickingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
     for (const auto& [low, high, left, right] : Part(pixels))
         cells.push_back({cut({0, low}, {far, low}, 0, far), cut({0, high}, {far, high}, 0, -far),
                          cut(left.low, left.high, far, 0), cut(right.low, right.high, -far, 0)});
-    m_seen.Cut(std::move(cells));
+    m_seen.Cut(std::move(cells), Space::Scissor);
 }
 
 void ZelPickingRender::EndDrawScissor() { m_seen.EndCut(); }

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-void ZelVisibleSpace::Cut(std::vector<Cell> kept, bool hasSurfaces)
+void ZelVisibleSpace::Cut(std::vector<Cell> kept, Kind kind)
 {
     m_innermost =
-        std::make_shared<const Kept>(Kept{std::move(kept), m_innermost, hasSurfaces, hasSurfaces || HasSurfaces()});
+        std::make_shared<const Kept>(Kept{std::move(kept), m_innermost, kind, kind == Solid || HasSurfaces()});
 }
 
 void ZelVisibleSpace::EndCut()
@@ -29,6 +29,21 @@ bool ZelVisibleSpace::HasAll(const ZelMathPointf& center, float radius) const
     return !kept;
 }
 
+bool ZelVisibleSpace::HasPlace(const ZelMathPointf& place) const
+{
+    const Kept* kept = m_innermost.get();
+    while (kept && (kept->kind == Scissor || kept->Holds(place, 0))) kept = kept->outer.get();
+    return !kept;
+}
+
+ZelVisibleSpace ZelVisibleSpace::GetScissors() const
+{
+    ZelVisibleSpace scissors;
+    for (const Kept* kept = m_innermost.get(); kept; kept = kept->outer.get())
+        if (kept->kind == Scissor) scissors.Cut(kept->cells, Scissor);
+    return scissors;
+}
+
 std::vector<ZelVisibleSpace::Entry> ZelVisibleSpace::FindSurfaces(const ZelMathPointf& from,
                                                                   const ZelMathPointf& to) const
 {
@@ -38,7 +53,7 @@ std::vector<ZelVisibleSpace::Entry> ZelVisibleSpace::FindSurfaces(const ZelMathP
     };
     std::vector<Entry> entries;
     for (const Kept* kept = m_innermost.get(); kept; kept = kept->outer.get()) {
-        if (!kept->isSolid) continue;
+        if (kept->kind != Solid) continue;
         std::vector<Way> ways;
         for (const Cell& cell : kept->cells) {
             Way way{{0, {}}, 1};

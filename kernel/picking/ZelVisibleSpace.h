@@ -19,14 +19,18 @@ public:
     using Cell = std::vector<Plane>; // convex
     using Outline = std::vector<ZelMathPointf>;
 
-    // The cells lie side by side; without any nothing is seen. Through some cuts solids still look solid.
-    void Cut(std::vector<Cell> kept, bool hasSurfaces = false);
-    void EndCut(); // the innermost one
+    // Through some cuts solids still look solid; scissors cut what is on the screen.
+    enum Kind { Open, Solid, Scissor };
+    void Cut(std::vector<Cell> kept, Kind kind = Open); // cells side by side; without any nothing is seen
+    void EndCut();                                      // the innermost one
 
     bool IsWhole() const { return !m_innermost; } // then nobody needs to ask
     bool Contains(const ZelMathPointf& point) const { return HasAll(point, 0); }
     bool HasAll(const ZelMathPointf& center, float radius) const;  // surely
     bool HasNone(const ZelMathPointf& center, float radius) const; // surely
+    // What has a size on the screen is seen whole where its place is, but for scissors.
+    bool HasPlace(const ZelMathPointf& place) const;
+    ZelVisibleSpace GetScissors() const;
     // Where a segment enters what is seen through such cuts, in order.
     struct Entry {
         double part; // of its length
@@ -44,7 +48,8 @@ private:
     struct Kept {
         std::vector<Cell> cells;
         std::shared_ptr<const Kept> outer;
-        bool isSolid, hasSurfaces;                                   // this cut, and any up to here
+        Kind kind;
+        bool hasSurfaces;                                            // any up to here
         bool Holds(const ZelMathPointf& center, float radius) const; // surely
     };
     static bool CutBy(const Cell& cell, Outline& outline); // false: nothing is left

@@ -113,6 +113,21 @@ protected:
         bag->AddChild(*rep);
         m_scene->AddChild(*bag);
     }
+    // A bag that is seen within an outline alone.
+    ZelRep* AddOutline(bool isCircle)
+    {
+        auto* const bag = new Zel3DFilterBagRep;
+        const float radius = Random(3, 6), centre[] = {Random(-2, 2), Random(-2, 2)};
+        const float corners[] = {-6, -5, 7, Random(-4, -2), 5, 6, Random(-3, 2), 2, -4, 7};
+        const ZelMathDirectionf x(RandomPoint(1) - ZelMathPointf()), y(x ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
+        const auto filter = ZelRef<ZelVisFilter>::Take(
+            isCircle ? static_cast<ZelVisFilter*>(ZelVisCircularScissorFilter::Create(centre, radius, {}, x, y, {}))
+                     : ZelVisPolygonalScissorFilter::Create(5, corners, {}, x, y, {}));
+        bag->AddFilter(filter.Get());
+        bag->SetMatrix(Zel4x4Matrix(ZelMathVectorf(Random(-1, 1), Random(-1, 1), Random(-1, 1))));
+        m_scene->AddChild(*bag);
+        return bag;
+    }
     void AddBox()
     {
         auto* rep = new ZelSurfacicRep;
@@ -317,9 +332,12 @@ TEST_F(PicksOfPictures, TextsAndImagesAreFoundInTheirWholeBox)
     };
     const ZelUnicodeString text("HEH");
     std::vector<ZelRef<ZelPixelImage>> images;
-    for (int scene = 0; scene < 4; ++scene) {
+    for (int scene = 0; scene < 8; ++scene) {
+        SCOPED_TRACE(scene);
         Look(scene % 2 ? ZelParallel : ZelPerspective);
         for (int i = 0; i < 3; ++i) AddBox();
+        ZelRep* const whole = m_scene;
+        if (scene >= 4) m_scene = AddOutline(scene < 6);
         for (int i = 0; i < 9; ++i) {
             images.push_back(ZelRef<ZelPixelImage>::Take(new ZelPixelImage(12, 7, ZelPixelImageRGB)));
             ZelPixelImage* const image = images.back().Get();
@@ -337,6 +355,7 @@ TEST_F(PicksOfPictures, TextsAndImagesAreFoundInTheirWholeBox)
             if (isText) m_reach[label] = 5;
             m_scene->AddChild(*label);
         }
+        m_scene = whole;
         constexpr int behindOthers = 30; // where letters are hidden that would show the box of their text
         Compare("boxes", behindOthers);
         const float point[] = {0, 0, 0}, normal[] = {0.3f, 1, -0.2f};
@@ -451,18 +470,7 @@ TEST_F(PicksOfPictures, SolidsEndAtScissors)
     for (int scene = 0; scene < 8; ++scene) {
         SCOPED_TRACE(scene);
         Look(scene % 2 ? ZelParallel : ZelPerspective);
-        auto* const bag = new Zel3DFilterBagRep;
-        const float radius = Random(3, 6), centre[] = {Random(-2, 2), Random(-2, 2)};
-        const float corners[] = {-6, -5, 7, Random(-4, -2), 5, 6, Random(-3, 2), 2, -4, 7};
-        const ZelMathDirectionf x(RandomPoint(1) - ZelMathPointf()), y(x ^ ZelMathVectorf(0.3f, -0.5f, 0.8f));
-        const auto filter = ZelRef<ZelVisFilter>::Take(
-            scene % 4 < 2
-                ? static_cast<ZelVisFilter*>(ZelVisCircularScissorFilter::Create(centre, radius, {}, x, y, {}))
-                : ZelVisPolygonalScissorFilter::Create(5, corners, {}, x, y, {}));
-        bag->AddFilter(filter.Get());
-        bag->SetMatrix(Zel4x4Matrix(ZelMathVectorf(Random(-1, 1), Random(-1, 1), Random(-1, 1))));
-        m_scene->AddChild(*bag);
-        ZelRep* const whole = std::exchange(m_scene, bag);
+        ZelRep* const whole = std::exchange(m_scene, AddOutline(scene % 4 < 2));
         for (int i = 0; i < 8; ++i) AddBox();
         m_scene = whole;
         for (int i = 0; i < 2; ++i) AddBox();
