@@ -32,6 +32,7 @@ int main(int count, char** arguments)
     s_VizDisplay = XtDisplay(shell); // which the user may have chosen by "-display"
 
     const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("First", width, height, 0));
+    viewer->SetLocalTransformation(1); // the user can turn the view
     viewer->Create(area);
     if (!viewer->GetSupport() || !viewer->GetSupport()->GetWidget()) return 1; // standard error tells why
     viewer->SetViewMode(ZelViewMaterials, 1);

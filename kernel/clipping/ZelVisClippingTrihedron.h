@@ -4,7 +4,7 @@
 
 class l_ZelVisClippingTrihedron;
 
-// A corner of three planes that is cut away, or that alone remains.
+// A corner of three planes that is cut away (orientation above 0), or that alone remains (below 0).
 class ZelVisClippingTrihedron : public ZelVisClippingGeom {
 public:
     static ZelVisClippingTrihedron* Create(const ZelMathPointf& origin, const ZelMathDirectionf& axis1,

@@ -19,7 +19,7 @@ class Zel4x4Matrix final : public ZelAffineMatrix {
     ZelMathPointf operator*(const ZelMathPointf& point) const;
     ZelMathVectorf operator*(const ZelMathVectorf& vector) const;
     ZelMathDirectionf operator*(const ZelMathDirectionf& direction) const; // of unit length again
-    Zel4x4Matrix operator*(const Zel4x4Matrix& next) const;
+    Zel4x4Matrix operator*(const Zel4x4Matrix& next) const;                // first this one, then the next
     Zel4x4Matrix& operator*=(const Zel4x4Matrix& next);
 
     void SetTranslation(const ZelMathVectorf& translation, const float = 0);

@@ -12,7 +12,8 @@
 class Zel2DAnnotationTextGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DAnnotationTextGP, ZelDynamicGP)
     Zel2DAnnotationTextGP() = default;
-    // The attributes are for the render, and kept only when the flag isn't 0. Height 0: the render's own.
+    // The attributes are for the render, and kept only when the flag isn't 0. The height is in pixels; 0: the render's
+    // own.
     Zel2DAnnotationTextGP(const ZelMathPoint2Df& position, const ZelUnicodeString& text, ZelAnchorPoint anchor,
                           const float height, const int flag, const ZelGraphicAttributeSet* first,
                           const ZelGraphicAttributeSet* second);

@@ -10,7 +10,7 @@
 class Zel2DFixedArrowGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DFixedArrowGP, ZelDynamicGP)
     Zel2DFixedArrowGP() = default;
-    // From the position on. The angle lies between the shaft and each side of the head.
+    // From the position on. The angle lies between the shaft and each side of the head, in radians.
     Zel2DFixedArrowGP(const ZelMathPoint2Df& position, const ZelMathDirection2Df& direction, const float length,
                       const float headLength, const float headHalfAngle, const int fill);
     void AssociateText(char* text); // an empty one changes nothing

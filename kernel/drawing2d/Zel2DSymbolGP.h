@@ -4,7 +4,8 @@
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
-// One symbol in a drawing, of a size in the drawing or on the screen.
+// One symbol in a drawing, of a size in the drawing or on the screen: CROSS, PLUS, or one from UNFILLED_CIRCLE to
+// MANIPULATOR_TRIANGLE. Others draw nothing.
 class Zel2DSymbolGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DSymbolGP, ZelDynamicGP)
     Zel2DSymbolGP() = default;
@@ -31,7 +32,7 @@ protected:
 class Zel2DArrowSymbolGP : public Zel2DSymbolGP {
     ZEL_CLASS(Zel2DArrowSymbolGP, Zel2DSymbolGP)
     Zel2DArrowSymbolGP() = default;
-    // The angle lies between the direction and each side.
+    // The angle lies between the direction and each side, in radians.
     Zel2DArrowSymbolGP(const float* position, const float* direction, const float size, const float angle,
                        ZelSymbolType type, const int sizeMode)
         : Zel2DSymbolGP(position, size, type, sizeMode), m_direction(direction[0], direction[1]), m_angle(angle)

@@ -6,8 +6,9 @@
 class ZelGraphicAttributeSet;
 class l_ZelVisScissorFilter;
 
-// Shows the reps below them only within an outline on a plane of the scene: a closed polygon, or a circle. Points have
-// two floats, along the two directions from the origin. The attributes are those of the drawn outline.
+// Shows the reps below them only within an outline on a plane, in the frame of the bag's children: a closed polygon, or
+// a circle. Points have two floats, along the two directions from the origin. The attributes are those of the drawn
+// outline.
 class ZelVisScissorFilter : public ZelVisFilter {
 public:
     void SetBoundariesVisible(const unsigned int visible); // first they aren't

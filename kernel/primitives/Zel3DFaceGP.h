@@ -15,7 +15,8 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
     ZEL_VIZ_KIND(Zel3DFaceGP, ZelVizMetaFace)
     using ZelGraphicPrimitive::IsAKindOf;
     Zel3DFaceGP() = default;
-    // Three normal floats are one normal for the whole face. Tangents come with binormals behind them.
+    // Three normal floats are one normal for the whole face. Tangents come with binormals behind them. allocationMode
+    // is made of ZelAllocationMode; 0 borrows the arrays, which must live as long.
     Zel3DFaceGP(const float* vertices, int vertexFloats, const float* normals, int normalFloats, const int* triangles,
                 int triangleCount, const int* strips, int stripCount, const int* stripSizes, const int* fans,
                 int fanCount, const int* fanSizes, const float* textures, int textureDimension, char allocationMode,

@@ -8,7 +8,7 @@
 
 class Zel3DAnnotationTextGP;
 
-// Three labelled arrows of constant size on the screen, at the origin of a frame.
+// Three labelled arrows at the origin of a frame, of constant size on the screen: in millimetres.
 class Zel3DAxisRep : public Zel3DRep {
     ZEL_CLASS(Zel3DAxisRep, Zel3DRep)
     Zel3DAxisRep() = default; // shows nothing

@@ -35,7 +35,7 @@ class Zel3DGeomRep : public Zel3DRep {
     // --- Faces ---
     virtual int GeomNumberOfFaces() const { return 0; }
     virtual Zel3DFaceGP* GeomFace(const int) const { return nullptr; }
-    virtual ZelGraphicAttributeSet* GeomFaceAttribut(const int) const { return nullptr; }
+    virtual ZelGraphicAttributeSet* GeomFaceAttribut(const int) const { return nullptr; } // to read; set them below
     HRESULT GetGeomFaceAttribut(const int index, ZelGraphicAttributeSet& set) const;
     virtual HRESULT SetGeomFaceAttribut(const int, const ZelGraphicAttributeSet&) { return E_FAIL; }
     virtual HRESULT AddGeomFace(Zel3DFaceGP*, ZelGraphicAttributeSet*) { return E_FAIL; }

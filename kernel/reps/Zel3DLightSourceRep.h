@@ -12,6 +12,7 @@ class ZelTexturePixelImage;
 class Zel3DLightSourceRep : public Zel3DRep {
     ZEL_CLASS(Zel3DLightSourceRep, Zel3DRep)
     Zel3DLightSourceRep();
+    // The direction leads from a directional light's scene towards the light; a spot shines along it.
     Zel3DLightSourceRep(const ZelLightSourceType type, const ZelLightSourceMode mode, const ZelMathPointf& position,
                         const ZelMathDirectionf& direction, const float spotAngle);
     // Three colours of four floats each, then the parameters in the order of the primitive's constructor.

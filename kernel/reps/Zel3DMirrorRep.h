@@ -8,7 +8,8 @@
 class Zel3DBagRep;
 class ZelRepPath;
 
-// A plane mirror. It reflects the whole scene, or only the reps that it was given.
+// A plane mirror. It reflects the whole scene, or only the reps that it was given, in supports with
+// ActivateMirroring(1).
 class Zel3DMirrorRep : public Zel3DRep, RepBeforeFrame {
     ZEL_CLASS(Zel3DMirrorRep, Zel3DRep)
     // A face in one plane, which is that of the first vertex and the normal.

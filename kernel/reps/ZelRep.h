@@ -73,6 +73,8 @@ class ZelRep : public ZelBaseUnknown {
     const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
     void SetGraphicAttributes(const ZelGraphicAttributeSet& set) { EditAttributes() = set; }
     virtual int IsHidden() { return m_attributes.IsHidden(); }
+    // Solids and bags pass colour and transparency on only with ZelInheritColor or ZelInheritTransparency
+    // (SetInheritanceMode).
     virtual void SetColor(unsigned int index);
     virtual void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a);
     virtual void SetLineType(unsigned int type);
@@ -112,7 +114,7 @@ class ZelRep : public ZelBaseUnknown {
     }
     virtual void ForgetKept(const ZelRep* /*child*/) {} // that has changed; null: the list of children has
 
-    // --- Materials and textures ---
+    // --- Materials and textures. They show with SetMaterialInheritance(1), in views with ZelViewMaterials ---
     virtual void SetGraphicMaterial(ZelGraphicMaterial*) {}
     virtual ZelGraphicMaterial* GetGraphicMaterial() const { return nullptr; }
     virtual void SetMaterialInheritance(int) {}

@@ -6,7 +6,7 @@ class ZelSettingRepository;
 
 unsigned int ZelGetSettingsStamp(); // changes whenever one of them does
 
-// Colours
+// Colours, for viewers that are made afterwards
 int ZelGetColorBackgroundMode();
 void ZelGetBackgroundRGB(unsigned int* red, unsigned int* green, unsigned int* blue);
 void ZelGetNoShowBackgroundRGB(unsigned int* red, unsigned int* green, unsigned int* blue);

@@ -294,7 +294,7 @@ public:
     // own,
     //     else the grid. It imposes its colours, lights and kind of view; what is set meanwhile waits until it goes ---
     void SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment); // null: none
-    void SetInfiniteEnvironment(const ZelString& name);
+    void SetInfiniteEnvironment(const ZelString& name); // one of GetPredefinedList; others make a new one, in grey
     ZelString GetInfiniteEnvironmentRootName() const;
     void PushInfiniteEnvironment(const ZelString& name);
     void PopInfiniteEnvironment();
@@ -327,7 +327,7 @@ public:
     short GetUpdateSpritesMapsFlag() const;
 
     // --- Shadows ---
-    virtual void SetShadowMode(const ZelVisShadowMode mode);
+    virtual void SetShadowMode(const ZelVisShadowMode mode); // 1 shows the map, 2 to 4 shadows of AddShadowingLight
     ZelVisShadowMode GetShadowMode() const;
     void SetShadowVersion(const ZelVisShadowVersion version);
     ZelVisShadowVersion GetShadowVersion() const;

@@ -33,7 +33,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_3D_PICKING)
 
-    // --- Main viewpoint. While an editor of another kind than 3D drives it, the light is dim and there is fog ---
+    // --- Main viewpoint. While an editor of another kind than 3D drives it, the light is dim and fog is on ---
     void SetMainViewpoint(ZelViewpoint* viewpoint) override;
     void RestoreLastMainViewpoint() override;
     void MainViewpointChanged(ZelCommand*, ZelNotification*, void*); // from 3D to 2D and back
@@ -62,7 +62,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over
 
     // --- Overlays. The axis and the scale text follow the main 3D viewpoint ---
-    virtual void SetReferenceAxis(int on); // arrows in a corner; shown once there are default editors
+    virtual void SetReferenceAxis(int on); // arrows in a corner
     virtual int IsReferenceAxis() { return _isAxisWanted; }
     void SetAxisPickable(int on); // then a click on them switches between 3D and 2D
     int IsAxisPickable() const { return _isAxisPickable; }
@@ -80,7 +80,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     void RemoveClippingPlane();
     void AddCullingBox(const int count, const float* points, const float* normals); // 6 planes
     void RemoveCullingBox() { AddCullingBox(0, nullptr, nullptr); }
-    int IsFogOn() const;
+    int IsFogOn() const; // noted for the application: no picture shows it
     void SetFogMode(const int mode);
 
 private:

@@ -25,5 +25,6 @@ HRESULT ZelVizCreateCameraFromViewpoint(ZelViewpoint* viewpoint, ZelVizCamera*& 
 HRESULT ZelVizApplyCameraToViewpoint(ZelViewpoint* viewpoint, ZelVizCamera* camera, unsigned char reframe);
 // As a motion, when the user wants it. A camera that asks for it also frames the scene.
 HRESULT ZelVizApplyCameraToViewer(ZelVizViewer* viewer, ZelVizCamera* camera);
-// A standard camera by its name; unknown names change nothing. In 3D the view turns about its target and stays as near.
+// A standard camera by its name, such as "* front", "* top" or "* iso"; unknown names change nothing. In 3D the view
+// turns about its target and stays as near.
 HRESULT ZelVizApplyStandardCamera(ZelVizViewer* viewer, ZelUnicodeString& name);

@@ -209,19 +209,19 @@ void ZelVizViewer::GetGraphicSize(float* width, float* height) const
 
 float ZelVizViewer::GetMMInSupportUnit() const { return _window ? _window->GetPixelDensity() : 1; }
 
-void ZelVizViewer::ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& direction, ZelViewpoint& viewpoint,
+void ZelVizViewer::ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& farPoint, ZelViewpoint& viewpoint,
                                                ZelDeviceEvent& event) const
 {
     if (!event.IsAKindOf(ZelMouseEvent::MetaObject())) return;
     const ZelMathPoint2Df& position = static_cast<ZelMouseEvent&>(event)._position;
-    GetViewpointCoordinatesFromPixel(point, direction, viewpoint, position.x, position.y);
+    GetViewpointCoordinatesFromPixel(point, farPoint, viewpoint, position.x, position.y);
 }
 
-void ZelVizViewer::GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& direction,
+void ZelVizViewer::GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& farPoint,
                                                     const ZelViewpoint& viewpoint, const float x, const float y) const
 {
     if (!_window) return;
-    const_cast<ZelViewpoint&>(viewpoint).ComputeModelFromPixel(x, y, point, direction, _window->GetWidth(),
+    const_cast<ZelViewpoint&>(viewpoint).ComputeModelFromPixel(x, y, point, farPoint, _window->GetWidth(),
                                                                _window->GetHeight(), _window->GetPixelDensity(),
                                                                _window->GetPixelAspect());
 }

@@ -130,9 +130,9 @@ class ZelVizViewer : public ZelCommand {
     void ResizeWindow(ZelCommand*, ZelNotification*, void*) {}
     void GetGraphicSize(float* width, float* height) const; // pixels; without window they stay, as below
     float GetMMInSupportUnit() const;                       // pixels per millimetre
-    void ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& direction, ZelViewpoint& viewpoint,
+    void ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& farPoint, ZelViewpoint& viewpoint,
                                      ZelDeviceEvent& event) const;
-    void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& direction, const ZelViewpoint& viewpoint,
+    void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& farPoint, const ZelViewpoint& viewpoint,
                                           const float x, const float y) const;
     unsigned long GetViewerStyle() const { return _style; }
 
@@ -214,7 +214,7 @@ class ZelVizViewer : public ZelCommand {
     virtual int IsScalePlaneActivated() const { return 0; }
     virtual void SetPreselectModeOn() {}
 
-    // Pictures of the window, drawn before they are taken. The memory is the caller's.
+    // Pictures of the window, drawn before they are taken; y runs upwards. The memory is the caller's.
     ZelPixelImage* GrabPixelImage();
     ZelPixelImage* GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* image); // null: a new one
     void* ReadZBuffer(int code);
@@ -232,7 +232,7 @@ class ZelVizViewer : public ZelCommand {
     void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
     void RemoveViewpoint(ZelViewpoint* viewpoint);
     void AddForeGroundViewpoint(ZelViewpoint* viewpoint) { AddViewpoint(viewpoint, ZelForegroundPlacement); }
-    void AddRepOverlay(Zel2DRep* rep); // in pixels, over the scene
+    void AddRepOverlay(Zel2DRep* rep); // in pixels, y upwards; over the scene
     void RemoveRepOverlay(Zel2DRep* rep);
     void AddRepFurtiveOverlay(Zel2DRep* rep);
     void RemoveRepFurtiveOverlay(Zel2DRep* rep);
@@ -293,7 +293,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void UndrawElement(ZelRepPath& path);
     virtual void UndrawElements(list<ZelRepPath>& paths);
 
-    // The lights of viewpoints that bring none: of the own 3D viewpoint, and of those marked as main ones. Owned.
+    // The lights of the own 3D viewpoint, beside those of the scene. Others get them once they are marked as main ones
+    // (SetMainViewpoint(1)), with UpdateLights. Owned.
     void SetLightSourceReps(Zel3DLightSourceRep* first, Zel3DLightSourceRep* second);
     void GetLightSourceReps(const Zel3DLightSourceRep*& first, const Zel3DLightSourceRep*& second) const;
     void UpdateLights(Zel3DViewpoint* viewpoint); // null: all of the window
@@ -339,7 +340,8 @@ class ZelVizViewer : public ZelCommand {
     virtual ZelViewpointEditor* Get3DViewpointEditor() { return _3DViewpointEditor; }
     void SetPickEditor() { _pickEditor = 1; } // the default 2D editor minds only clicks on the drawing
     int GetPickEditor() const { return _pickEditor; }
-    void SetLocalTransformation(unsigned char on) { _localTransformation = on; } // Create makes default editors
+    // Before Create, which then makes default editors: users can move the view.
+    void SetLocalTransformation(unsigned char on) { _localTransformation = on; }
     ZelViewer* GetZelViewer() const { return _zelViewer; } // the application's viewer object around this one
     void SetZelViewer(ZelViewer* viewer);
     // Holds this viewer while it lives, then null: for those that may live longer.
@@ -348,8 +350,8 @@ class ZelVizViewer : public ZelCommand {
     int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
 
     // --- Picks, with what the user has set for them; the list is emptied first ---
-    // Around a pixel, y downwards. What is found ends in an empty path, for the background, unless the style is
-    // ZelPickSimplePlain.
+    // Around a pixel, y downwards; in a polygon, y upwards. What is found ends in an empty path, for the background,
+    // unless the style is ZelPickSimplePlain.
     void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
               ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
     // Along a ray in the main 3D viewpoint, between two distances.

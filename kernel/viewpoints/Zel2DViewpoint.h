@@ -10,7 +10,7 @@ class Zel2DBoundingBox;
 class Zel2DRep;
 
 // A view onto a 2D drawing: a point of the drawing, the origin, sits at an anchor point of the window, and the zoom
-// says how many pixels a unit takes. A matrix carries the plane of the view into the drawing.
+// says how many millimetres of the screen a unit takes. A matrix carries the plane of the view into the drawing.
 class Zel2DViewpoint : public ZelViewpoint {
     ZEL_CLASS(Zel2DViewpoint, ZelViewpoint)
     // One value of each group, added.

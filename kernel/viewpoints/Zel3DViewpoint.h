@@ -67,7 +67,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     virtual const ZelMathDirectionf& GetRightDirection() const { return m_view.right; }
     virtual float GetFocus() const { return m_view.focus; }
     virtual void SetFocus(const float& focus);
-    virtual float GetAngle() const { return m_view.angle; } // degrees
+    virtual float GetAngle() const { return m_view.angle; } // half the field, in degrees
     virtual void SetAngle(const float& angle);
     float GetAngleTangent() const { return m_view.tangent; }
     virtual ZelMathPointf GetTarget() const { return m_view.GetTarget(); }

@@ -20,7 +20,7 @@ class ZelViz3DCamera : public ZelVizCamera {
     virtual void SetDirection(ZelMathDirection direction);
     virtual void SetZenith(ZelMathDirection zenith);
     virtual void SetTarget(ZelMathPoint target);          // turns the camera to it
-    virtual double GetViewAngle() { return m_viewAngle; } // degrees
+    virtual double GetViewAngle() { return m_viewAngle; } // half the field, in degrees
     virtual void SetViewAngle(double angle) { m_viewAngle = angle; }
     virtual double GetZoom() { return m_zoom; }
     virtual void SetZoom(double zoom) { m_zoom = zoom; }

@@ -16,6 +16,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
@@ -90,7 +91,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 
     RestoreSprites();
     BeginReflection();
-    m_drawing.SetWires(false);
+    SetPolygonMode(0);
     ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
     SetViewport();
     if (m_viewpoint->Is3D())
@@ -453,7 +454,10 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
     m_drawing.SetLineStyle(pixels, kind == patternKind ? pattern : uint16_t(0xFFFF), ratio);
 }
 
-void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 0); }
+void ZelOpenGLDrawRender::SetPolygonMode(int mode)
+{
+    m_drawing.SetWires(mode != 0 || m_context.GetCanvas().DrawsWires());
+}
 void ZelOpenGLDrawRender::SetPolygonOffset(int units) { m_states.SetPolygonOffsetFill(units != 0); }
 void ZelOpenGLDrawRender::SetColorMask(int mask)
 {

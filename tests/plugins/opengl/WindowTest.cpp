@@ -117,6 +117,10 @@ TEST_F(ShownWindow, DrawsAtOnceWhatWasSwitchedOn)
     };
     window->Draw();
     const int whole = countLit();
+    window->SetPolygonDrawingMode(1);
+    window->Draw();
+    EXPECT_LT(countLit(), whole / 2); // the sides of triangles
+    window->SetPolygonDrawingMode(0);
     window->SetViewMode(ZelViewDefault, 0);
     window->SetViewMode(ZelViewHiddenLineRemoval, 1);
     window->Draw();
