@@ -1,5 +1,5 @@
 // The operations on the camera. What they compute stands in ZelView3D.
-#include "kernel/render/OpenDepths.h"
+#include "kernel/render/OpenSphere.h"
 #include "kernel/render/ShownBounds.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -218,15 +218,7 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
     if (dialog.IsInvalid()) dialog.ComputeBoundingElement(IsShowSpace());
     sphere += dialog.GetBoundingElement();
     const ZelScreen screen{width, height, density, 1, {}};
-    if (const OpenDepths open(*this, screen); !open.IsEmpty()) { // what has no bounds must not be cut away, either
-        const ZelMathVectorf sight = m_view.sight;
-        const float depth = (sphere.center - m_view.eye) * sight;
-        const float nearest = sphere.IsFinite() ? std::min(open.nearest, depth - sphere.radius) : open.nearest;
-        const float farthest = sphere.IsFinite() ? std::max(open.farthest, depth + sphere.radius) : open.farthest;
-        if (!sphere.IsFinite() || nearest < depth - sphere.radius || farthest > depth + sphere.radius)
-            sphere = Zel3DBoundingSphere(m_view.eye + sight * ((nearest + farthest) / 2), (farthest - nearest) / 2,
-                                         sphere.pixelSize);
-    }
+    sphere += ComputeOpenSphere(*this, screen); // which must not be cut away, either
     m_view.FitPlanes(sphere, screen, ZelGraphicWindow::_depth);
 }
 

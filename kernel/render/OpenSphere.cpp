@@ -1,4 +1,4 @@
-#include "kernel/render/OpenDepths.h"
+#include "kernel/render/OpenSphere.h"
 
 #include "kernel/core/TessFlag.h"
 #include "kernel/core/Zel2DBoundingBox.h"
@@ -20,6 +20,7 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -44,10 +45,9 @@ bool HasOpenParts(ZelRep& rep)
 }
 
 // Visits what is open. Its views are moved below matrices, and points are carried back from there.
-class OpenDepthsRender : public ZelRender {
+class OpenSphereRender : public ZelRender {
 public:
-    OpenDepthsRender(const ZelSupport& support, const ZelScreen& screen, Zel3DViewpoint& viewpoint, OpenDepths& depths)
-        : ZelRender(support), m_eye(viewpoint.GetOrigin()), m_sight(viewpoint.GetSightDirection()), m_depths(depths)
+    OpenSphereRender(const ZelSupport& support, const ZelScreen& screen, Zel3DViewpoint& viewpoint) : ZelRender(support)
     {
         m_width = screen.width;
         m_height = screen.height;
@@ -56,6 +56,14 @@ public:
         m_contentLevel = -1;         // nothing is brought in from files
         m_showSpace = viewpoint.IsShowSpace();
         BeginDraw(viewpoint);
+    }
+    // Empty when there was nothing.
+    Zel3DBoundingSphere GetSphere() const
+    {
+        if (!(m_min.x <= m_max.x)) return {};
+        const ZelMathVectorf half = 0.5f * (m_max - m_min);
+        const float radius = half.Norm(), pixelSize = radius > 0 ? 0 : 1; // as a point has it
+        return {m_min + half, radius, pixelSize};
     }
 
     using ZelRender::DrawRepresentation;
@@ -165,10 +173,12 @@ private:
     };
     void Add(const ZelMathPointf& point)
     {
-        const float depth = (m_toScene * point - m_eye) * m_sight;
-        if (!std::isfinite(depth)) return;
-        m_depths.nearest = m_depths.IsEmpty() ? depth : std::min(m_depths.nearest, depth);
-        m_depths.farthest = std::max(m_depths.nearest, std::max(m_depths.farthest, depth));
+        const ZelMathPointf placed = m_toScene * point;
+        if (!std::isfinite(placed.x + placed.y + placed.z)) return;
+        for (int i = 0; i < 3; ++i) {
+            m_min.Data()[i] = std::min(m_min.Data()[i], placed.Data()[i]);
+            m_max.Data()[i] = std::max(m_max.Data()[i], placed.Data()[i]);
+        }
     }
     void Add(const float* xyz, int count)
     {
@@ -185,22 +195,23 @@ private:
                  center[2] + (corner & 4 ? half[2] : -half[2])});
     }
 
-    const ZelMathPointf m_eye;
-    const ZelMathVectorf m_sight;
-    OpenDepths& m_depths;
+    ZelMathPointf m_min{FLT_MAX, FLT_MAX, FLT_MAX}, m_max{-FLT_MAX, -FLT_MAX, -FLT_MAX};
     Zel4x4Matrix m_toScene;
     std::vector<Level> m_levels;
 };
 }
 
-OpenDepths::OpenDepths(Zel3DViewpoint& viewpoint, const ZelScreen& screen)
+Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const ZelScreen& screen)
 {
+    Zel3DBoundingSphere sphere;
     for (Zel3DBagRep* bag : {viewpoint.GetMainBag(), viewpoint.GetFurtiveBag(), viewpoint.GetDialogBag()}) {
         if (!HasOpenParts(*bag)) continue;
         const ZelGraphicWindow* const window =
             viewpoint.GetVizViewer() ? viewpoint.GetVizViewer()->GetSupport() : nullptr;
         const ZelSupport none(int(screen.width), int(screen.height), reinterpret_cast<void*>(-1));
-        OpenDepthsRender render(window ? *window : none, screen, viewpoint, *this);
+        OpenSphereRender render(window ? *window : none, screen, viewpoint);
         bag->Draw(render, 0);
+        sphere += render.GetSphere();
     }
+    return sphere;
 }
