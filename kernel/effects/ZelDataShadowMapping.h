@@ -29,6 +29,8 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
     Zel4x4Matrix GetProjectionMatrix() const { return m_projection; }
     void SetModelviewMatrix(const Zel4x4Matrix& matrix) { m_modelView = matrix; }
     Zel4x4Matrix GetModelviewMatrix() const { return m_modelView; }
+    void SetOrigin(const ZelMathPointf& origin) { m_origin = origin; } // of the light, which the matrix has rounded
+    const ZelMathPointf& GetOrigin() const { return m_origin; }
     void SetNothingInLightFlag(short on) { m_nothingInLight = on; } // then there is no map
     short GetNothingInLightFlag() const { return m_nothingInLight; }
     bool HasMap() const { return m_shadowTexture && !m_nothingInLight; }
@@ -58,6 +60,7 @@ private:
     Zel3DLightSourceRep m_recordedLight;
     ZelRef<ZelVisuTexture> m_shadowTexture, m_blendTexture;
     Zel4x4Matrix m_projection, m_modelView;
+    ZelMathPointf m_origin;
     float m_near = -1;
     short m_nothingInLight = 0;
     unsigned m_sceneChangeCount = 0;

@@ -282,6 +282,7 @@ bool ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data
     light.ComputeProjectionMatrix(float(size), float(size), m_support->GetPixelAspect(), projection);
     data.SetProjectionMatrix(projection);
     data.SetModelviewMatrix(light.GetModelToEyeMatrix());
+    data.SetOrigin(light.GetOrigin());
 
     m_support->BeginShadowMapRendering();
     m_support->Clear(colorDepthStencil);

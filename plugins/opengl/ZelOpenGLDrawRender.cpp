@@ -155,12 +155,8 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
     for (int c = 0; c < 16; c += 4)
         for (int r = 0; r < 2; ++r) frame.projection[c + r] += float(shift[r] * frame.projection[c + 3]);
 
-    // The translation anew, since the matrix has it in single precision.
-    ZelOpenGLMatrix toEye = ZelOpenGLMatrix::From(viewpoint.GetModelToEyeMatrix().Data());
-    const ZelMathPointf& eye = viewpoint.GetOrigin();
-    for (int r = 0; r < 3; ++r)
-        toEye.m[12 + r] = -(toEye.m[r] * eye.x + toEye.m[4 + r] * eye.y + toEye.m[8 + r] * eye.z);
-    m_drawing.SetMatrix(m_view = toEye);
+    m_view = ZelOpenGLMatrix::FromView(viewpoint.GetModelToEyeMatrix().Data(), viewpoint.GetOrigin().Data());
+    m_drawing.SetMatrix(m_view);
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;

@@ -8,19 +8,8 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
-
-namespace {
-// Of a view, which only turns and moves.
-ZelOpenGLMatrix Invert(const ZelOpenGLMatrix& view)
-{
-    ZelOpenGLMatrix inverse;
-    for (int c = 0; c < 3; ++c)
-        for (int r = 0; r < 3; ++r) inverse.m[4 * c + r] = view.m[4 * r + c];
-    for (int r = 0; r < 3; ++r)
-        for (int i = 0; i < 3; ++i) inverse.m[12 + r] -= inverse.m[4 * i + r] * view.m[12 + i];
-    return inverse;
-}
-}
+#include <cfloat>
+#include <cmath>
 
 int ZelOpenGLDrawRender::IsDualMapShadowingEnabled()
 {
@@ -54,8 +43,13 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         // Places in the map run from 0 to 1, as do its depths.
         ZelOpenGLMatrix toMap;
         for (int r = 0; r < 3; ++r) toMap.m[5 * r] = toMap.m[12 + r] = 0.5;
-        const ZelOpenGLMatrix matrix = toMap * ZelOpenGLMatrix::From(data->GetProjectionMatrix().Data()) *
-                                       ZelOpenGLMatrix::From(data->GetModelviewMatrix().Data()) * Invert(m_view);
+        const ZelMathPointf& origin = data->GetOrigin();
+        ZelOpenGLMatrix toLight = ZelOpenGLMatrix::FromView(data->GetModelviewMatrix().Data(), origin.Data());
+        // Far from the scene's origin places are rounded, which must not put what is lit into its own shadow.
+        constexpr double rounding = 2 * FLT_EPSILON;
+        toLight.m[14] += rounding * std::hypot(origin.x, origin.y, origin.z);
+        const ZelOpenGLMatrix matrix =
+            toMap * ZelOpenGLMatrix::From(data->GetProjectionMatrix().Data()) * toLight * m_view.GetInverse();
         std::copy_n(matrix.m, 16, m_drawing.ChangeFrame().shadows[m_shadowCount]);
         return ++m_shadowCount;
     }

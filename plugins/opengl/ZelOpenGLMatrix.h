@@ -12,6 +12,15 @@ struct ZelOpenGLMatrix {
         for (int i = 0; i < 16; ++i) matrix.m[i] = double(values[i]);
         return matrix;
     }
+    // Its translation anew from the eye's place, since a matrix in single precision has it rounded.
+    static ZelOpenGLMatrix FromView(const float* toEye, const float* eye)
+    {
+        ZelOpenGLMatrix view = From(toEye);
+        for (int r = 0; r < 3; ++r)
+            view.m[12 + r] =
+                -(view.m[r] * double(eye[0]) + view.m[4 + r] * double(eye[1]) + view.m[8 + r] * double(eye[2]));
+        return view;
+    }
 
     double GetDeterminant() const // below 0: it mirrors
     {

@@ -202,6 +202,42 @@ TEST_F(Shadows, LeaveFacesBrightThatLookStraightIntoTheLight)
     m_viewpoint->RemoveRep(&below);
 }
 
+TEST_F(Shadows, LeaveFacesBrightFarFromTheOrigin)
+{
+    m_viewpoint->RemoveRep(&m_floor);
+    m_viewpoint->RemoveRep(&m_plate);
+    m_support->AddShadowingLight(&m_light);
+    const ZelMathDirectionf sight(ZelMathVectorf(-0.5f, 0.7f, -0.75f)), right(sight ^ ZelMathVectorf(0, 0, 1));
+    for (int i = 0; i < 40; ++i) {
+        const float side = i % 2 ? 1 : -1;
+        const ZelMathPointf place(20000 * side, -10000 * side, 500 * side * float(i));
+        m_viewpoint->Set(place - 50.0f * sight, sight, ZelMathDirectionf(right ^ sight));
+        const ZelMathDirectionf toLight(ZelMathVectorf(0.3f, -0.4f, 0.1f * float(i + 1)));
+        m_light.SetLocationParameters({0, 0, 0}, toLight);
+        const ZelMathDirectionf x(toLight ^ ZelMathVectorf(1, 0, 0)), y(toLight ^ x);
+        // Moved there by a bag, or standing there itself.
+        const ZelMathPointf middle = i % 4 < 2 ? ZelMathPointf() : place;
+        Plate plate(middle, x, y, {255, 255, 255}), below(middle - 2.0f * toLight, x, y, {255, 255, 255});
+        Zel3DBagRep bag;
+        bag.SetMatrix(Zel4x4Matrix(place - middle));
+        bag.AddChild(plate);
+        bag.AddChild(below);
+        m_viewpoint->AddRep(&bag);
+        for (const int version : {4, 5}) {
+            m_support->SetShadowVersion(ZelVisShadowVersion(version));
+            int pictures[2];
+            for (const bool shadows : {false, true}) {
+                m_support->SetShadowOnFlag(shadows);
+                Draw();
+                pictures[shadows] = At(0, 0);
+            }
+            EXPECT_GT(pictures[0], 100);
+            EXPECT_NEAR(pictures[0], pictures[1], 5) << i << ' ' << version;
+        }
+        m_viewpoint->RemoveRep(&bag);
+    }
+}
+
 TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
 {
     Draw();
