@@ -2,11 +2,6 @@
 #pragma once
 
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
-
-#include <functional>
+#include "tests/laws/Stage.h"
 
 Picture DrawApart(Scene scene, const std::vector<Part>& parts);
-
-// Each part alone must look like all together, where they don't cover one another.
-Found CompareNeighbours(std::vector<Part> parts, const std::function<Picture(const std::vector<Part>&)>& draw);

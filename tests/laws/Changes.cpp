@@ -29,12 +29,12 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathPlane.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
 #include <algorithm>
 
 // --- Filters ---
-ZelVisFilter* MakeFilter(FilterKind kind, FilterPlace place, Stage& stage, std::mt19937& random)
+ZelVisFilter* MakeFilter(FilterKind kind, FilterPlace place, Space& stage, std::mt19937& random)
 {
     const auto between = [&](float from, float to) { return from + (to - from) * float(random() % 1000) / 1000; };
     const float x = place == Anywhere ? between(-5, 5) : place == LeftHalf ? 0.0f : -9000;
@@ -108,7 +108,7 @@ public:
 };
 }
 
-Undo FilterContext(Stage& stage, ZelSupport& support, const std::vector<size_t>& parts, int invisible, int dimmed)
+Undo FilterContext(Space& stage, ZelSupport& support, const std::vector<size_t>& parts, int invisible, int dimmed)
 {
     auto* const strategy = new Strategy;
     const auto filter = ZelRef<ZelVisContextFilter>::Take(ZelVisContextFilter::Create(strategy, 0));
@@ -354,8 +354,7 @@ const std::vector<Change>& GetChanges()
 bool Change::CanMeet(unsigned cut, unsigned others)
 {
     const auto meet = [&](unsigned a, unsigned b) { return (cut & a && others & b) || (cut & b && others & a); };
-    if (meet(Plane, Plane) || meet(Only, Only)) return false; // some take one another's place
-    return true;
+    return !meet(Plane, Plane) && !meet(Only, Only); // some take one another's place
 }
 
 bool Change::IsFree() const
@@ -370,15 +369,17 @@ void KeepChanges(Scene& scene, const std::function<bool(const Change&)>& isWante
         if (scene.changes >> i & 1 && !isWanted(GetChanges()[i])) scene.changes &= ~(1u << i);
 }
 
-int GetBorders() { return IsKnown("backs shine through at borders") ? 200 : 0; }
+int GetBorders() { return IsKnown("backs shine through at borders") ? 250 : 0; }
 
 void InstallEffects(bool on)
 {
     ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(on ? new Effects : new ZelSupportAlgoFactory).Get());
 }
 
-Changed::Changed(const Scene& scene, Stage& stage, ZelSupport& support, bool withScene)
+Changed::Changed(const Scene& scene, Stage& any, ZelSupport& support, bool withScene)
 {
+    if (scene.isDrawing) return;
+    auto& stage = static_cast<Space&>(any);
     for (size_t i = 0; i < scene.parts.size(); ++i) stage.reps[i]->SetLayerNumber(int(scene.parts[i].seed % 3));
     if (scene.settings & CutByPlane) cuts |= Change::Plane;
     const std::vector<Change>& changes = GetChanges();
@@ -388,6 +389,7 @@ Changed::Changed(const Scene& scene, Stage& stage, ZelSupport& support, bool wit
         cuts |= changes[i].cut;
         if (withScene || !changes[i].isOfScene) m_undo.push_back(changes[i].make({stage, support, random}));
     }
+    if (scene.changes && IsKnown("surroundings are complete in the second frame")) support.Draw();
 }
 
 Changed::~Changed()

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+class Space;
 class Stage;
 class ZelSupport;
 class ZelVisFilter;
@@ -13,14 +14,14 @@ struct Scene;
 
 enum FilterKind { PlaneFilter, SectionFilter, PolygonFilter, CircleFilter, LayerFilter, PlaneModeFilter, FilterCount };
 enum FilterPlace { Anywhere, BesideAll, LeftHalf }; // what it takes away
-ZelVisFilter* MakeFilter(FilterKind kind, FilterPlace place, Stage& stage, std::mt19937& random);
+ZelVisFilter* MakeFilter(FilterKind kind, FilterPlace place, Space& stage, std::mt19937& random);
 
 using Undo = std::function<void()>;
-Undo FilterContext(Stage& stage, ZelSupport& support, const std::vector<size_t>& parts, int invisible, int dimmed);
+Undo FilterContext(Space& stage, ZelSupport& support, const std::vector<size_t>& parts, int invisible, int dimmed);
 
 struct Change {
     struct Scope {
-        Stage& stage;
+        Space& stage;
         ZelSupport& support;
         std::mt19937& random;
     };
@@ -29,8 +30,8 @@ struct Change {
     bool isOfScene; // else of one support
     std::function<Undo(Scope)> make;
     enum Cut : unsigned { Section = 1, Plane = 2, Outline = 4, Only = 8 };
-    unsigned cut = 0;                                   // bits; there is only one context filter at a time
-    static bool CanMeet(unsigned cut, unsigned others); // known faults keep some apart
+    unsigned cut = 0; // bits; there is only one context filter at a time
+    static bool CanMeet(unsigned cut, unsigned others);
     bool IsFree() const; // neither a cut nor something that follows whole parts: automatic grounds, planes' modes
 };
 const std::vector<Change>& GetChanges();
@@ -38,7 +39,7 @@ void KeepChanges(Scene& scene, const std::function<bool(const Change&)>& isWante
 int GetBorders();             // pixels that may differ: cuts make the backs of solids visible
 void InstallEffects(bool on); // in the frames of all supports
 
-// Those that a scene has from the start.
+// Those that a scene has from the start; drawings have none.
 class Changed {
 public:
     Changed(const Scene& scene, Stage& stage, ZelSupport& support, bool withScene = true);

@@ -7,9 +7,9 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
-static Found HoldCuts(Scene scene, Desktop&)
+static Found HoldCuts(Scene& scene, Desktop&)
 {
     std::mt19937 random = scene.GetRandom(61);
     const auto between = [&](float from, float to) { return from + (to - from) * float(random() % 1000) / 1000; };
@@ -17,9 +17,9 @@ static Found HoldCuts(Scene scene, Desktop&)
     const Zel4x4Matrix turn(axis, ZelMathPointf());
     scene.settings &= ~(CutByPlane | InSurroundings);
     KeepChanges(scene, &Change::IsFree);
-    scene.RemoveLooks(Transparent);
-    Stage stage(scene);
-    if (!(stage.GetSupport().GetViewMode() & ZelViewFaces)) return {}; // wires are open where they are cut
+    scene.viewMode = ZelViewDefault; // cuts have no edges
+    scene.RemoveGlass();
+    Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     auto* const bag = new Zel3DFilterBagRep;
     bag->SetMatrix(turn);
@@ -40,4 +40,4 @@ static Found HoldCuts(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("cuts", HoldCuts);
+static const Law law("cuts", Spaces, HoldCuts);

@@ -1,33 +1,39 @@
 // A highlight through a picked path changes that part alone, and leaves nothing.
-#include "tests/laws/World.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "tests/laws/Changes.h"
+#include "tests/laws/Colored.h"
 
-static Found HoldHighlights(const Plan& plan)
+static Found HoldHighlights(Scene& scene, Desktop&)
 {
-    World world(plan, true);
-    const Picture before = world.Draw();
-    choices.seed(plan.seed);
+    Color(scene);
+    const std::unique_ptr<Stage> stage = Stage::Make(scene);
+    const Changed changed(scene, *stage, stage->GetSupport());
+    const Picture before = stage->Draw();
+    const bool isCut = changed.cuts || scene.HasLook(Cut);
+    Values values(scene.seed, 63);
     for (int i = 0; i < 10; ++i) {
-        const int x = OneOf(World::Width), y = OneOf(World::Height);
+        const int x = int(values.OneOf(Stage::Width)), y = int(values.OneOf(Stage::Height));
         ZelPickPathList found;
-        world.Pick(float(x) + 0.5f, float(y) + 0.5f, 0.5f, found);
-        const World::Part* const part = world.GetPart(found.GetPickPathList()[0]);
-        if (!part || part->reach == WholePicture) continue;
-        const Picture during = world.DrawHighlighted(*found.GetPickPathList()[0]);
-        const Picture after = world.Draw();
+        stage->Pick(float(x) + 0.5f, float(y) + 0.5f, 0.5f, found);
+        const Stage::Shown* const part = stage->GetShown(found.GetPickPathList()[0]);
+        if (!part) continue;
+        const Picture during = stage->DrawHighlighted(*found.GetPickPathList()[0]);
+        const Picture after = stage->Draw();
         const auto say = [&](const char* what, const Picture& found) {
-            return Breach{std::string(part->rep->IsA()) + what, At(x, y), before, found};
+            return Breach{part->part->name + what, At(x, y), before, found};
         };
         if (before != after) return say(" leaves a trace", after);
-        if (before == during && before.At(x, y) == part->color && !world.isCut) // or its border is cut away
+        if (before == during && before.At(x, y) == part->color && !isCut) // or its border is cut away
             return say(" shows no highlight", during);
-        for (size_t p = 0; p < before.pixels.size() && !plan.isDrawing; ++p) { // there it covers all others
-            const World::Part* const other = world.GetPart(before.pixels[p]);
-            if (during.pixels[p] != before.pixels[p] && other && other->reach == 2 && // no symbol
-                !before.HasNear(part->color, int(p) % World::Width, int(p) / World::Width, part->reach))
+        for (size_t p = 0; p < before.pixels.size() && !scene.isDrawing; ++p) { // there it covers all others
+            const Stage::Shown* const other = stage->GetShown(before.pixels[p]);
+            if (during.pixels[p] != before.pixels[p] && other && GetReach(*other) == 2 && // no symbol
+                !before.HasNear(part->color, int(p) % Stage::Width, int(p) / Stage::Width, GetReach(*part)))
                 return say(" changes others", during);
         }
     }
     return {};
 }
 
-static const Law law("highlights", HoldHighlights);
+static const Law law("highlights", Scenes, HoldHighlights);

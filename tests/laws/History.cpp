@@ -3,10 +3,10 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 #include "tests/plugins/opengl/Pictures.h"
 
-static void ChangeAndUndo(Stage& stage, std::mt19937& random)
+static void ChangeAndUndo(Space& stage, std::mt19937& random)
 {
     Zel3DRep& rep = *stage.reps[random() % stage.reps.size()];
     Zel3DBagRep& place = *stage.places[random() % stage.places.size()];
@@ -32,10 +32,10 @@ static void ChangeAndUndo(Stage& stage, std::mt19937& random)
     stage.viewpoint->SetView(view);
 }
 
-static Found HoldHistory(Scene scene, Desktop&)
+static Found HoldHistory(Scene& scene, Desktop&)
 {
     if (scene.parts.empty()) return {};
-    Stage stage(scene);
+    Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     std::mt19937 random(scene.seed);
     Comparison comparison{stage.Draw()};
@@ -52,7 +52,9 @@ static Found HoldHistory(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("history", HoldHistory,
+static const Law law("history", Spaces, HoldHistory,
                      {
+                         "surroundings are complete in the second frame",
+
                          "attribute sets show parts without telling their bags",
                      });

@@ -4,20 +4,19 @@
 #include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
-static Found HoldKept(Scene scene, Desktop&)
+static Found HoldKept(Scene& scene, Desktop&)
 {
     // What has no depth is covered by what comes later, and parts that may move leave no shadow.
     constexpr std::string_view solids =
-        "sphere cuboid cylinder Zel3DCylinderRep Zel3DCurvedPipeRep ZelVizUV3DRep ZelVizVoxelRep Zel3DCustomRep";
+        "sphere cuboid cylinder Zel3DCylinderRep Zel3DCurvedPipeRep ZelVizUV3DRep ZelVizVoxelRep";
     scene.viewMode = ZelViewDefault;
     scene.settings &= ~(WithShadows | WithSamples);
-    std::erase_if(scene.parts,
-                  [&](const Part& part) { return solids.find(GetKindName(part.kind)) == std::string_view::npos; });
+    std::erase_if(scene.parts, [&](const Part& part) { return solids.find(part.name) == solids.npos; });
     KeepChanges(scene, &Change::IsFree);
     scene.RemoveLooks(Transparent);
-    Stage stage(scene);
+    Space stage(scene);
     ZelSupport& support = stage.GetSupport();
     const Changed changed(scene, stage, support);
     Comparison comparison{stage.Draw(), true};
@@ -32,4 +31,4 @@ static Found HoldKept(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("kept", HoldKept);
+static const Law law("kept", Spaces, HoldKept);

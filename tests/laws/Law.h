@@ -4,17 +4,15 @@
 #pragma once
 
 #include "tests/laws/Picture.h"
+#include "tests/laws/Scene.h"
 
 #include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <variant>
 #include <vector>
 
 class Desktop;
-struct Plan;
-struct Scene;
 struct Story;
 
 struct Breach {
@@ -25,9 +23,15 @@ struct Breach {
 using Found = std::optional<Breach>; // the first breach
 
 struct Law {
-    using Check = std::variant<Found (*)(Scene, Desktop&), Found (*)(const Plan&), Found (*)(const Story&, Desktop&)>;
-    Law(std::string_view name, Check check, std::initializer_list<std::string_view> faults = {})
-        : name(name), check(check), faults(faults)
+    using Faults = std::initializer_list<std::string_view>;
+    using OfScenes = Found (*)(Scene&, Desktop&); // it takes away from the scene what it can't stand
+    using OfUsers = Found (*)(const Story&, Desktop&);
+    Law(std::string_view name, Subject subject, OfScenes hold, Faults faults = {})
+        : name(name), subject(subject), ofScenes(hold), faults(faults)
+    {
+        GetAll().push_back(this);
+    }
+    Law(std::string_view name, OfUsers hold, Faults faults = {}) : name(name), ofUsers(hold), faults(faults)
     {
         GetAll().push_back(this);
     }
@@ -38,7 +42,9 @@ struct Law {
     }
 
     const std::string_view name;
-    const Check check;
+    const Subject subject = Scenes;
+    const OfScenes ofScenes = nullptr; // else it is one of users
+    const OfUsers ofUsers = nullptr;
     const std::vector<std::string_view> faults;
 };
 

@@ -1,24 +1,25 @@
 // What is seen in the usual view mode shows something in every mode that draws its kind.
 #include "tests/laws/Apart.h"
 
-static Found HoldModes(Scene scene, Desktop&)
+static Found HoldModes(Scene& scene, Desktop&)
 {
     const auto draw = [&](unsigned mode, const std::vector<Part>& parts) {
         scene.viewMode = mode;
         return DrawApart(scene, parts);
     };
     scene.settings = 0;
+    scene.RemoveWild("Zel3DCylinderRep");               // some are too thin for the rings at their ends
     for (Part& part : scene.parts) part.looks = Turned; // cuts may leave no edges, and some outlines have no width
     std::vector<unsigned> modes = {0x1, 0x2, 0x6, 0x10, 0x27};
     if (IsKnown("views without hidden lines lose boxes and glass")) modes.resize(2);
     for (const Part& part : scene.parts)
         for (const unsigned mode : modes)
             if (draw(3, {part}) != draw(3, {}) && draw(mode, {part}) == draw(mode, {}))
-                return Breach{GetKindName(part.kind) + " shows nothing", {}, draw(3, {part}), draw(mode, {part})};
+                return Breach{part.name + " shows nothing", {}, draw(3, {part}), draw(mode, {part})};
     return {};
 }
 
-static const Law law("modes", HoldModes,
+static const Law law("modes", Spaces, HoldModes,
                      {
                          "views without hidden lines lose boxes and glass",
                      });

@@ -4,9 +4,9 @@
 #include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
-static Found HoldOrders(Scene scene, Desktop&)
+static Found HoldOrders(Scene& scene, Desktop&)
 {
     std::mt19937 random = scene.GetRandom(60);
     constexpr unsigned cuts[] = {Change::Plane, Change::Section, Change::Outline, Change::Outline, 0};
@@ -16,10 +16,11 @@ static Found HoldOrders(Scene scene, Desktop&)
     scene.settings &= ~(CutByPlane | InSurroundings | WithMirrors);
     scene.changes = 0;
     scene.RemoveLooks(Cut);
-    Stage stage(scene);
+    Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     auto* const inner = new Zel3DFilterBagRep;
-    for (Zel3DFilterBagRep* const place : stage.places) inner->AddChild(*place), stage.root->RemoveChild(*place);
+    const list<ZelRep> children = *stage.root->GetChildren();
+    for (int i = 0; i < children.Count(); ++i) inner->AddChild(*children[i]), stage.root->RemoveChild(*children[i]);
     stage.root->AddChild(*inner);
     const auto a = ZelRef<ZelVisFilter>::Take(MakeFilter(FilterKind(first), Anywhere, stage, random));
     const auto b = ZelRef<ZelVisFilter>::Take(MakeFilter(FilterKind(second), Anywhere, stage, random));
@@ -36,4 +37,4 @@ static Found HoldOrders(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("orders", HoldOrders);
+static const Law law("orders", Spaces, HoldOrders);

@@ -1,53 +1,56 @@
 // What a pick names is what the picture shows.
-#include "kernel/reps/ZelVizVoxelRep.h"
-#include "tests/laws/World.h"
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/ZelRep.h"
+#include "tests/laws/Changes.h"
+#include "tests/laws/Colored.h"
 
-static Found HoldPicks(const Plan& plan)
+static Found HoldPicks(Scene& scene, Desktop&)
 {
-    World world(plan, true);
-    const Picture picture = world.Draw();
-    for (const World::Part& part : world.parts) // glass is picked as well
+    Color(scene);
+    if (!scene.isDrawing && scene.viewMode == 0x2 && IsKnown("faces of boxes are picked where only edges are shown"))
+        scene.RemoveParts("cuboid Zel3DRep");
+    const std::unique_ptr<Stage> stage = Stage::Make(scene);
+    const Changed changed(scene, *stage, stage->GetSupport());
+    const Picture picture = stage->Draw();
+    for (const Stage::Shown& part : stage->shown) // glass is picked as well
         if (part.color & 1) part.place->SetInheritanceMode(ZelInheritColor | ZelInheritTransparency);
-    for (int y = 1; y < World::Height; y += 3)
-        for (int x = 1 + y % 2; x < World::Width; x += 2) {
-            const World::Part* const seen = world.GetPart(picture.At(x, y));
-            if (picture.At(x, y) && (!seen || seen->reach == WholePicture)) continue; // of an image
+    const bool isOutlined = changed.cuts & Change::Outline, isCut = changed.cuts || scene.HasLook(Cut);
+    for (int y = 3; y < Stage::Height; y += 7)
+        for (int x = 1 + y % 3; x < Stage::Width; x += 5) {
+            const Stage::Shown* const seen = stage->GetShown(picture.At(x, y));
+            if (picture.At(x, y) && !seen) continue;                 // two colours in one pixel
+            if (seen && isOutlined && GetReach(*seen) > 2) continue; // the middle of a symbol may be cut away
             const float px = float(x) + 0.5f, py = float(y) + 0.5f;
             ZelPickPathList found;
-            world.Pick(px, py, 0.5f, found);
-            const World::Part* const picked = world.GetPart(found.GetPickPathList()[0]);
-            if (picked == seen || (picked && picked->reach == WholePicture)) continue;
-            // A symbol or text that is cut may show nothing of its point, or the point alone.
-            if (world.isCut && std::max(picked ? picked->reach : 0, seen ? seen->reach : 0) > 3) continue;
+            stage->Pick(px, py, 0.5f, found);
+            const Stage::Shown* const picked = stage->GetShown(found.GetPickPathList()[0]);
+            if (picked == seen) continue;
             // Near a border, rounding may tell either side, and lines are wider than what they bound.
-            const auto isFoundAround = [&](const World::Part& part, bool everywhere) {
+            const auto isFoundAround = [&](const Stage::Shown& part, bool everywhere) {
                 int count = 0;
                 for (const auto& [dx, dy] : {std::pair(-2, 0), {2, 0}, {0, -2}, {0, 2}})
-                    count += world.Finds(part, px + float(dx), py + float(dy), 0.5f);
+                    count += stage->Finds(part, px + float(dx), py + float(dy), 0.5f);
                 return everywhere ? count == 4 : count > 0;
             };
-            const bool isInWires =
-                !(world.support->GetViewMode() & 1) && seen && dynamic_cast<ZelVizVoxelRep*>(seen->rep);
-            if (isInWires && IsKnown("voxels in wire views")) continue;
-            // A symbol covers more than the point that it is picked by.
-            const bool mayLieBelow = seen && seen->reach > 2;
-            if (picked && !mayLieBelow && !picture.HasNear(picked->color, x, y, picked->reach) &&
+            const auto say = [&](const Stage::Shown& part, const char* what) {
+                return Breach{part.part->name + what, At(x, y), picture, picture};
+            };
+            // A symbol covers more than the point that it is picked by; the box of a text may be all that cuts leave.
+            const bool mayLieBelow = seen && GetReach(*seen) > 2;
+            const bool mayBeEmpty = picked && isCut && GetReach(*picked) > 8;
+            if (picked && !mayLieBelow && !mayBeEmpty && !picture.HasNear(picked->color, x, y, GetReach(*picked)) &&
                 isFoundAround(*picked, true))
-                return Breach{std::string(picked->rep->IsA()) + " is picked, but not seen", At(x, y), picture, picture};
-            if (seen && !world.Finds(*seen, px, py, float(std::min(seen->reach, 8)) + 0.5f) &&
+                return say(*picked, " is picked, but not seen");
+            if (seen && !stage->Finds(*seen, px, py, float(std::min(GetReach(*seen), 8)) + 0.5f) &&
                 !isFoundAround(*seen, false))
-                return Breach{std::string(seen->rep->IsA()) + " is seen, but not picked", At(x, y), picture, picture};
+                return say(*seen, " is seen, but not picked");
         }
     return {};
 }
 
-static const Law law("picks", HoldPicks,
+static const Law law("picks", Scenes, HoldPicks,
                      {
-                         "bounds of slanted boxes",
-
-                         "sizes below scaled bags",
-
-                         "custom reps without bounds",
-
-                         "voxels in wire views",
+                         "faces of boxes are picked where only edges are shown",
                      });

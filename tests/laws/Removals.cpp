@@ -6,27 +6,29 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
-static Found HoldRemovals(Scene scene, Desktop&)
+static Found HoldRemovals(Scene& scene, Desktop&)
 {
     scene.settings &= WithShadows | WithMirrors | WithSamples | InPerspective;
-    scene.standApart = true;
-    scene.RemoveLooks(IsKnown("cuts that miss darken glass") ? Cut | Transparent : Cut);
-    std::erase_if(scene.parts, [](const Part& part) { // some have one size in all views, and the assembly has a lamp
-        constexpr std::string_view others = "assembly Zel3DAxisRep Zel3DAxisSystemRep Zel3DPlanRep Zel3DMirrorRep";
-        return others.find(GetKindName(part.kind)) != others.npos;
-    });
+    scene.standsApart = true;
+    scene.RemoveLooks(Cut);
+    if (IsKnown("cuts that miss darken glass")) scene.RemoveGlass();
+    // Some have one size in all views, and the assembly has a lamp.
+    scene.RemoveParts("assembly text label Zel2DAnnotationTextRep Zel3DCustomRep Zel3DAxisRep Zel3DAxisSystemRep "
+                      "Zel3DPlanRep Zel3DMirrorRep");
+    scene.RemoveWild("Zel3DRep"); // some boxes are inside out: where something is cut, they look different
     KeepChanges(scene, &Change::IsFree);
-    Stage stage(scene);
+    Space stage(scene);
     ZelSupport& support = stage.GetSupport();
     support.SetViewMode(ZelViewContextFilter1, 1);
     if (scene.seed % 3 == 0) stage.viewpoint->Set({0, 30, 40}, {0, -0.6f, -0.8f}, {0, 0.8f, -0.6f}); // from above
     const Changed changed(scene, stage, support);
     std::vector<size_t> gone; // all in the left half
     for (size_t i = 0; i < scene.parts.size(); ++i) {
-        stage.reps[i]->SetLayerNumber(scene.parts[i].cell % 4 < 2 ? 7 : 1);
-        if (scene.parts[i].cell % 4 < 2) gone.push_back(i);
+        stage.reps[i]->SetLayerNumber(scene.parts[i].number % 4 < 2 ? 7 : 1);
+        if (scene.parts[i].number % 4 >= 2) continue;
+        gone.push_back(i);
     }
     for (const size_t i : gone) stage.places[i]->SetShowMode(1, 0);
     Comparison comparison{stage.Draw()};
@@ -44,4 +46,4 @@ static Found HoldRemovals(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("removals", HoldRemovals);
+static const Law law("removals", Spaces, HoldRemovals);

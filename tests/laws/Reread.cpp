@@ -1,5 +1,8 @@
 // A scene that is written and read again is the same.
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
 #include "kernel/render/ZelBoundingBoxes.h"
+#include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -7,7 +10,8 @@
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/streaming/ZelXMLScenes.h"
 #include "platform/framework/ZelUnicodeString.h"
-#include "tests/laws/World.h"
+#include "tests/laws/Law.h"
+#include "tests/laws/Stage.h"
 #include "tests/support/TemporaryFolder.h"
 
 #include <fstream>
@@ -53,49 +57,48 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     return read;
 }
 
-std::string TellPicksAndBox(World& world)
+std::string TellPicksAndBox(Stage& stage)
 {
     std::string text;
     for (int i = 0; i < 40; ++i) {
         ZelPickPathList found;
-        world.Pick(float(i * 37 % World::Width) + 0.5f, float(i * 23 % World::Height) + 0.5f, 1.5f, found);
+        stage.Pick(float(i * 37 % Stage::Width) + 0.5f, float(i * 23 % Stage::Height) + 0.5f, 1.5f, found);
         const ZelPickPath* const first = found.GetPickPathList()[0];
-        if (first) text += (*first)[first->Size() - 1]->IsA() + At(first->GetCurrentSubElement(), i);
+        if (first) text += (*first)[first->Size() - 1]->IsA() + std::to_string(first->GetCurrentSubElement()) + ' ';
     }
     ZelMathPointf min, max;
-    ComputeBoundingBoxFromRep(*world.support, *world.root, min, max);
+    ComputeBoundingBoxFromRep(stage.GetSupport(), stage.GetRoot(), min, max);
     for (const float value : {min.x, min.y, min.z, max.x, max.y, max.z}) text += std::to_string(value) + ' ';
     return text;
 }
 }
 
-static Found HoldReread(const Plan& plan)
+static Found HoldReread(Scene& scene, Desktop&)
 {
-    World world(plan, false);
-    if (IsKnown("voxels change after the first frame")) world.Draw();
-    const Picture before = world.Draw();
-    const std::string told = TellPicksAndBox(world);
-    const int road = plan.isDrawing ? SingleRep : int(plan.seed) % RoadCount; // drawings aren't for files
-    std::string former, bytes;
-    for (int round = 0; round < 3; ++round, former = bytes) {
+    const int road = scene.isDrawing ? SingleRep : int(scene.seed) % RoadCount; // drawings aren't for files
+    scene.changes = 0;
+    scene.RemoveParts("Zel3DBagRepWithToleranceScale Zel3DFilterBagRepWithToleranceScale"); // refused
+    scene.RemoveLooks(OnlyWires | Twice);                                                   // files don't tell
+    scene.RemoveWild("Zel3DCustomRep"); // arrows have no offset in files
+    scene.viewMode &= 0x800B;           // the last pixels of outlines follow the order of leaves
+    scene.isWild = true;
+    const std::unique_ptr<Stage> stage = Stage::Make(scene);
+    Comparison comparison{stage->Draw()};
+    const std::string told = TellPicksAndBox(*stage);
+    std::string files[4]; // each reading turns the leaves of bags round, since the setting for culling threads is on
+    for (int round = 0; round < 4; ++round) {
         const auto say = [&](const char* what) { return Breach{std::string(roads[road]) + ": " + what}; };
-        ZelRep* const copy = Carry(road, *world.root, bytes);
+        ZelRep* const copy = Carry(road, stage->GetRoot(), files[round]);
         if (!copy && road == XML) return {}; // it can't hold all scenes
         if (!copy) return say("refused");
-        world.Replace(copy);
-        const Picture after = world.Draw();
-        int different = 0;
-        for (size_t i = 0; i < before.pixels.size(); ++i) different += before.pixels[i] != after.pixels[i];
-        if (different > 2)
-            return Breach{say("another picture").how, std::to_string(different) + " pixels", before, after};
-        if (road != XML && TellPicksAndBox(world) != told) return say("other picks or another box");
+        stage->Replace(*copy);
+        comparison.With(say("another picture").how, stage->Draw());
+        if (comparison.breach) return comparison.breach;
+        if (road != XML && TellPicksAndBox(*stage) != told) return say("other picks or another box");
         // The first file may say more than is kept, such as exact normals.
-        if (round == 2 && bytes != former) return say("another file");
+        if (round == 3 && files[3] != files[1]) return say("another file");
     }
     return {};
 }
 
-static const Law law("reread", HoldReread,
-                     {
-                         "voxels change after the first frame",
-                     });
+static const Law law("reread", Scenes, HoldReread);

@@ -1,76 +1,72 @@
-// What a seed makes: a scene as plain values, which can be taken away one by one, and the same scene in the kernel.
+// What a seed makes: a scene as plain values, any of which can be taken away without a change to the others.
 #pragma once
 
-#include "kernel/core/Zel4x4Matrix.h"
-#include "platform/framework/ZelRef.h"
-#include "tests/laws/Picture.h"
+#include "platform/mathematics/ZelMathVector.h"
 
+#include <cstdint>
 #include <random>
 #include <string>
 #include <vector>
 
-class Zel3DBagRep;
-class Zel3DFilterBagRep;
-class Zel3DLightSourceRep;
-class Zel3DRep;
-class Zel3DViewpoint;
-class ZelSupport;
-class ZelVisFilter;
+class ZelRep;
 
-// One bit for each look of a part, and for each setting of the view. Their names are in Scene.cpp.
+// One bit for each look of a part, and for each setting of the view.
 constexpr unsigned Colored = 1, Transparent = 2, Thick = 4, Dashed = 8, Highlighted = 0x10, Lowlit = 0x20,
-                   WithMaterial = 0x40, OnlyWires = 0x80, OwnColor = 0x100, ColorFromAbove = 0x200,
-                   GlassFromAbove = 0x400, ThickFromAbove = 0x800, Turned = 0x1000, Stretched = 0x2000, Twice = 0x4000,
-                   Cut = 0x8000, LookCount = 16;
+                   WithMaterial = 0x40, WithOrder = WithMaterial, OnlyWires = 0x80, OwnColor = 0x100,
+                   ColorFromAbove = 0x200, GlassFromAbove = 0x400, ThickFromAbove = 0x800, Turned = 0x1000,
+                   Stretched = 0x2000, Twice = 0x4000, Cut = 0x8000, Mirrored = 0x10000, Hidden = 0x20000,
+                   Wild = 0x40000, LookCount = 19;
 constexpr unsigned InPerspective = 1, FromAnywhere = 2, CutByPlane = 4, WithSamples = 8, WithShadows = 0x10,
-                   WithMirrors = 0x20, InSurroundings = 0x40, SettingCount = 7;
+                   WithMirrors = 0x20, InSurroundings = 0x40, Slanted = 0x80, OfHidden = 0x100, SettingCount = 9;
 
 struct Part {
     unsigned seed;
     int kind;
     unsigned looks;
-    int cell; // where it stands when parts stand apart
+    int number; // by which other parts lie inside, if it is a bag; and where it stands when parts stand apart
+    int inside; // of that number; of the whole scene, if there is no such bag
+    std::string name;
 };
+
 struct Scene {
-    unsigned seed, viewMode, settings;
-    std::vector<Part> parts;
-    bool standApart = false;
+    unsigned seed;
+    bool isDrawing; // else it lies in space
+    unsigned viewMode = 3, settings = 0;
+    std::vector<Part> parts = {};
     unsigned changes = 0; // a bit for each that is on from the start (Changes.h)
+    bool standsApart = false;
+    bool isColored = false; // each part in a colour of its own, without light
+    bool isWild = false;    // some parts are changed as the monkey does it
 
     std::mt19937 GetRandom(unsigned purpose) const { return std::mt19937(seed * 64 + purpose); }
+    bool HasLook(unsigned look) const; // some part
     void RemoveLooks(unsigned looks);
-    // Takes things away, counted from the first one; answers how many there are.
-    size_t TakeAway(size_t from, size_t count);
+    void RemoveGlass();
+    void RemoveParts(std::string_view names);   // those whose names stand there
+    void RemoveWild(std::string_view names);    // of those that the monkey makes
+    size_t TakeAway(size_t from, size_t count); // so many things from there on; answers how many there were
 };
-Scene MakeScene(unsigned seed);
-std::string GetKindName(int kind);
+enum Subject { Scenes, Spaces, Drawings }; // the first one: some of each
+Scene MakeScene(unsigned seed, Subject subject);
 std::string Describe(const Scene& scene);
 
-// A scene in the kernel, with its view. The world may stand elsewhere; the view goes with it.
-class Stage {
+ZelRep* MakeRep(const Part& part);
+bool IsBag(const Part& part);  // made for others to lie inside
+bool IsWild(const Part& part); // as the monkey makes them, ten times as large
+
+// Values that belong to a seed and a purpose: taking one away leaves all others as they are.
+class Values {
 public:
-    static constexpr int Width = 240, Height = 180;
-
-    explicit Stage(const Scene& scene, const Zel4x4Matrix& world = Zel4x4Matrix(), float scale = 1);
-    ~Stage();
-    Stage(const Stage&) = delete;
-
-    void Show(ZelSupport& support); // elsewhere than on the stage's own support
-    void Leave(ZelSupport& support);
-    ZelSupport& GetSupport() { return *m_support; }
-    Picture Draw() { return ::Draw(*m_support); }
-    Picture DrawWith(ZelVisFilter& filter, Zel3DFilterBagRep& bag);
-
-    Zel3DFilterBagRep* root;
-    Zel3DViewpoint* viewpoint;
-    std::vector<Zel3DRep*> reps;            // one a part
-    std::vector<Zel3DFilterBagRep*> places; // around them, in the root
+    Values(unsigned seed, unsigned purpose) : m_random(seed * 64 + purpose) {}
+    unsigned OneOf(unsigned count) { return unsigned(m_random() % count); }
+    float Between(float from, float to) { return from + (to - from) * float(m_random() % 10000) / 10000; }
+    int Color(); // its index
+    ZelMathVectorf Vector(float size)
+    {
+        const float x = Between(-size, size), y = Between(-size, size), z = Between(-size, size);
+        return {x, y, z};
+    }
 
 private:
-    void AddPlace(const Part& part, Zel3DRep& rep, unsigned purpose);
-
-    const Scene m_scene;
-    const Zel4x4Matrix m_world;
-    Zel3DLightSourceRep* m_light;
-    ZelRef<ZelSupport> m_support;
+    std::mt19937 m_random;
 };

@@ -3,14 +3,15 @@
 #include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
-static Found HoldSwitches(Scene scene, Desktop&)
+static Found HoldSwitches(Scene& scene, Desktop&)
 {
     scene.settings &= ~(CutByPlane | InSurroundings | WithMirrors); // changes bring their own
     if (scene.seed % 2) scene.RemoveLooks(Cut);
-    if (IsKnown("cuts that miss darken glass")) scene.RemoveLooks(Transparent);
-    Stage stage(scene);
+    if (IsKnown("cuts that miss darken glass")) scene.RemoveGlass();
+    scene.RemoveWild("Zel3DRep"); // some boxes are inside out: where something is cut, they look different
+    Space stage(scene);
     if (scene.seed % 4 < 2) stage.GetSupport().SetViewMode(ZelViewContextFilter1, 1);
     const Changed changed(scene, stage, stage.GetSupport());
     Comparison comparison{stage.Draw()};
@@ -28,7 +29,7 @@ static Found HoldSwitches(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("switches", HoldSwitches,
+static const Law law("switches", Spaces, HoldSwitches,
                      {
                          "backs shine through at borders",
 

@@ -6,41 +6,38 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 
-static Found HoldWays(Scene scene, Desktop& desktop)
+static Found HoldWays(Scene& scene, Desktop& desktop)
 {
-    Stage stage(scene);
-    ZelSupport& support = stage.GetSupport();
-    const Changed changed(scene, stage, support);
-    Comparison comparison{stage.Draw()};
-    for (const char* how : {"second frame", "third frame", "fourth frame"}) comparison.With(how, stage.Draw());
+    const std::unique_ptr<Stage> stage = Stage::Make(scene);
+    ZelSupport& support = stage->GetSupport();
+    const Changed changed(scene, *stage, support);
+    Comparison comparison{stage->Draw()};
+    for (const char* how : {"second frame", "third frame", "fourth frame"}) comparison.With(how, stage->Draw());
     ZelChildIndex::s_isSwitchedOff = true;
-    comparison.With("without what walks keep", stage.Draw());
+    comparison.With("without what walks keep", stage->Draw());
     ZelChildIndex::s_isSwitchedOff = false;
     support.SetMultiThreadCullingMode(1);
-    for (int i = 0; i < 2; ++i) comparison.With("culled on several threads", stage.Draw());
+    for (int i = 0; i < 2; ++i) comparison.With("culled on several threads", stage->Draw());
     support.SetMultiThreadCullingMode(-1);
     support.SetOcclusionMode(1);
-    for (int i = 0; i < 2; ++i) comparison.With("occlusion culling", stage.Draw());
+    for (int i = 0; i < 2; ++i) comparison.With("occlusion culling", stage->Draw());
     support.SetOcclusionMode(0);
     support.ActivateSprites(1);
-    for (int i = 0; i < 2; ++i) comparison.With("kept picture", stage.Draw());
+    for (int i = 0; i < 2; ++i) comparison.With("kept picture", stage->Draw());
     support.ActivateSprites(0);
 
     const auto window = ZelRef<ZelGraphicWindow>::Take(createGraphicWindow(Stage::Width, Stage::Height));
-    stage.Show(*window);
+    stage->Show(*window);
     {
-        const Changed same(scene, stage, *window, false);
+        const Changed same(scene, *stage, *window, false);
         window->Create(desktop.area);
         desktop.Settle();
         comparison.With("in a window", Draw(*window));
     }
-    stage.Leave(*window);
+    stage->Leave(*window);
     return comparison.breach;
 }
 
-static const Law law("ways", HoldWays,
-                     {
-                         "texts in drawings have no bounds",
-                     });
+static const Law law("ways", Scenes, HoldWays);

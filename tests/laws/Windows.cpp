@@ -3,10 +3,10 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
-#include "tests/laws/Scene.h"
+#include "tests/laws/Stage.h"
 #include "tests/plugins/opengl/Pictures.h"
 
-static Found HoldWindows(Scene scene, Desktop&)
+static Found HoldWindows(Scene& scene, Desktop&)
 {
     constexpr int width = Stage::Width, height = Stage::Height;
     static const ZelRef<ZelSupport> second = CreatePictureSupport(width, height),
@@ -14,7 +14,7 @@ static Found HoldWindows(Scene scene, Desktop&)
     scene.settings &= ~(CutByPlane | InSurroundings);
     if (scene.seed % 2) // backgrounds have the size of the window
         KeepChanges(scene, [](const Change& change) { return change.name.find("surroundings") == change.name.npos; });
-    Stage stage(scene);
+    Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     Comparison comparison{stage.Draw()};
     const auto compare = [&](ZelSupport& support, const auto& draw) {
@@ -51,7 +51,7 @@ static Found HoldWindows(Scene scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("windows", HoldWindows,
+static const Law law("windows", Spaces, HoldWindows,
                      {
                          "walls cut thick lines and restart dashes",
                      });

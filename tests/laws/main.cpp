@@ -11,7 +11,6 @@
 #include "tests/laws/Law.h"
 #include "tests/laws/Scene.h"
 #include "tests/laws/Story.h"
-#include "tests/laws/World.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -19,11 +18,6 @@
 
 namespace {
 std::string_view letIn; // of the known faults
-
-template<class Case> Case Make(unsigned seed) = delete;
-template<> Scene Make(unsigned seed) { return MakeScene(seed); }
-template<> Plan Make(unsigned seed) { return Plan(seed); }
-template<> Story Make(unsigned seed) { return MakeStory(seed); }
 
 // Takes things away as long as the law stays broken in the same way.
 template<class Case> Case Shrink(Case whole, const std::string& how, const auto& hold)
@@ -33,7 +27,7 @@ template<class Case> Case Shrink(Case whole, const std::string& how, const auto&
             Case less = whole;
             if (less.TakeAway(i, size) <= i) break;
             const Found breach = hold(less);
-            if (breach && breach->how == how)
+            if (breach && breach->how == how && less.TakeAway(0, 0) < whole.TakeAway(0, 0)) // laws may put things back
                 whole = less;
             else
                 i += size;
@@ -47,17 +41,16 @@ struct Options {
     unsigned seed = 1, count = 30;
 };
 
-template<class Case> bool IsBroken(const Law& law, const auto& hold, unsigned seed, const Options& options)
+template<class Case> bool IsBroken(const Law& law, Case whole, const auto& hold, const Options& options)
 {
-    const Case whole = Make<Case>(seed);
     const Found breach = hold(whole);
     if (!breach || options.onlyFaults) return breach.has_value();
-    const Case smallest = Shrink(whole, breach->how, hold);
+    Case smallest = Shrink(whole, breach->how, hold);
     const Found again = hold(smallest);
     const Breach& shown = again ? *again : *breach;
-    std::cout << law.name << ", seed " << seed << ": " << shown.how << ' ' << shown.where
+    std::cout << law.name << ", seed " << whole.seed << ": " << shown.how << ' ' << shown.where
               << (again ? "\n" : ", not always\n") << Describe(smallest) << std::flush;
-    const std::string file = options.folder + "/" + std::string(law.name) + "-" + std::to_string(seed);
+    const std::string file = options.folder + "/" + std::string(law.name) + "-" + std::to_string(whole.seed);
     if (!options.folder.empty() && shown.expected.width) {
         shown.expected.Save(file + "-expected.png");
         shown.found.Save(file + "-found.png");
@@ -67,14 +60,11 @@ template<class Case> bool IsBroken(const Law& law, const auto& hold, unsigned se
 
 bool IsBroken(const Law& law, Desktop& desktop, unsigned seed, const Options& options)
 {
-    if (const auto* check = std::get_if<Found (*)(const Plan&)>(&law.check))
-        return IsBroken<Plan>(law, *check, seed, options);
-    if (const auto* check = std::get_if<Found (*)(Scene, Desktop&)>(&law.check))
-        return IsBroken<Scene>(
-            law, [&](const Scene& scene) { return (*check)(scene, desktop); }, seed, options);
-    const auto& check = std::get<Found (*)(const Story&, Desktop&)>(law.check);
-    return IsBroken<Story>(
-        law, [&](const Story& story) { return check(story, desktop); }, seed, options);
+    if (law.ofUsers)
+        return IsBroken(
+            law, MakeStory(seed), [&](Story& story) { return law.ofUsers(story, desktop); }, options);
+    return IsBroken(
+        law, MakeScene(seed, law.subject), [&](Scene& scene) { return law.ofScenes(scene, desktop); }, options);
 }
 }
 
@@ -108,9 +98,9 @@ int main(int count, char** arguments)
     int broken = 0;
     for (const Law* const law : Law::GetAll()) {
         if (!options.law.empty() && options.law != law->name) continue;
-        const bool isOfUsers = std::holds_alternative<Found (*)(const Story&, Desktop&)>(law->check);
-        InstallEffects(!isOfUsers); // what windows have alone
-        const unsigned end = options.seed + (isOfUsers ? (options.count + 5) / 6 : options.count); // users take longer
+        InstallEffects(!law->ofUsers); // those see what windows have by themselves
+        const unsigned end =
+            options.seed + (law->ofUsers ? (options.count + 5) / 6 : options.count); // users take longer
         for (unsigned seed = options.seed; seed < end && !options.onlyFaults; ++seed)
             broken += IsBroken(*law, desktop, seed, options);
         for (size_t i = 0; i < law->faults.size() && options.onlyFaults; ++i) {
