@@ -21,8 +21,9 @@ void Zel3DLodRep::End(Zel3DRep& rep)
 int Zel3DLodRep::AddLod(Zel3DRep* rep, float sag)
 {
     if (!rep) return -1;
-    m_reps.push_back(rep);
+    m_sags.resize(m_reps.size()); // one may be left from a time when memory was short
     m_sags.push_back(sag);
+    m_reps.push_back(rep);
     rep->AddParent(*this);
     SetBoundingElement(m_reps.front()->GetBoundingElement());
     return GetNumberOfLods() - 1;

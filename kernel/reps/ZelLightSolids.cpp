@@ -10,12 +10,15 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWqsLayout.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
+#include <memory>
 #include <mutex>
+#include <new>
 #include <unordered_set>
 
 namespace {
@@ -48,6 +51,17 @@ private:
 // The solids of one file after the other.
 class SolidsReader {
 public:
+    ZelRep* Read(ZelVizSurfacicRepProxy& proxy) // null when its file is another one now; throws when memory is short
+    {
+        const ZelShortMemoryWatch watch;
+        ZelRep* const full = Open(proxy.GetSolidsFile()) < 0 ? nullptr : ReadFull(proxy);
+        if (!watch.HasSeenAny()) return full;
+        if (full) full->Destroy(); // parts of it may be missing
+        throw std::bad_alloc();
+    }
+    HRESULT GetFailure() const { return m_result < 0 ? m_result : E_FAIL; }
+
+private:
     HRESULT Open(const std::shared_ptr<const ZelSolidsFile>& file)
     {
         if (file && file == m_file) return m_result;
@@ -57,7 +71,7 @@ public:
         m_result = file ? OpenFile() : E_FAIL;
         return m_result;
     }
-    ZelRep* Read(ZelVizSurfacicRepProxy& proxy)
+    ZelRep* ReadFull(ZelVizSurfacicRepProxy& proxy)
     {
         ZelLoadRepStreams();
         const auto extension = ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(
@@ -66,8 +80,6 @@ public:
         if (!m_solids || !extension || extension->UnStream(*m_solids, object) < 0) return nullptr;
         return object == &proxy ? nullptr : static_cast<ZelRep*>(object);
     }
-
-private:
     bool IsAsItWas() const
     {
         ZelFileInfo now;
@@ -79,8 +91,9 @@ private:
         const ZelUnicodeString name(m_file->name.c_str());
         const HRESULT opened = ZelStorage::OpenRootStg(name.ConvertToUCChar(), 0, storage, 3);
         if (opened < 0 || !storage) return opened < 0 ? opened : E_FAIL;
-        m_main =
-            std::make_unique<ZelWQSContainer>(ZelWqsMain, storage, ZelWQSContainer::Read | ZelWQSContainer::Memory);
+        std::unique_ptr<ZelStorage, ZelStorageCloser> held(storage);
+        m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain);
+        m_main->Open(held.release(), ZelWQSContainer::Read | ZelWQSContainer::Memory);
         ZelWQSContainer* const scene = m_main->GetChildContainer(ZelWqsSceneGraph);
         m_solids = scene ? scene->GetStreamer(ZelWqsSurfacicReps) : nullptr;
         if (m_solids && IsAsItWas()) return S_OK; // all of them are in memory now
@@ -93,6 +106,13 @@ private:
     HRESULT m_result = E_FAIL;
 };
 
+struct EndUnlessPlaced {
+    void operator()(ZelRep* rep) const
+    {
+        if (rep->GetNbParents() == 0) rep->Destroy();
+    }
+};
+
 void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full)
 {
     if (auto* sorted = dynamic_cast<ZelSorted3DBagRep*>(&parent)) {
@@ -100,10 +120,10 @@ void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full)
         sorted->RemoveChild(proxy);
         return;
     }
+    full.AddParent(parent); // first, since it may need memory
     if (auto* lods = dynamic_cast<Zel3DLodRep*>(&parent)) lods->ReplaceLod(proxy, static_cast<Zel3DRep&>(full));
     list<ZelRep>* const children = parent.GetChildren();
     if (const int at = children ? children->Locate(&proxy) : -1; at >= 0) children->Replace(at, &full);
-    full.AddParent(parent);
     proxy.ZelRep::RemoveParent(parent);
     parent.ForgetKept(nullptr);
     parent.Changed();
@@ -112,10 +132,10 @@ void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full)
 // It may have several parents, holders of weak references, and a manipulator.
 void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full)
 {
+    ZelRepWeakRef* const reference = proxy.GetRepWeakRef();
     full.SetNewId(*proxy.GetIdentificator());
     while (ZelRep* parent = proxy.GetRepParents(0)) ReplaceBelow(*parent, proxy, full);
     if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
-    ZelRepWeakRef* const reference = proxy.GetRepWeakRef();
     reference->SetRep(&full);
     reference->Release();
     proxy.Destroy();
@@ -139,12 +159,11 @@ ZelMissingSolids ZelBringInSolids(ZelRep& rep)
     SolidsReader reader;
     for (ZelVizSurfacicRepProxy* proxy : proxies) {
         const std::shared_ptr<const ZelSolidsFile> file = proxy->GetSolidsFile();
-        const HRESULT opened = reader.Open(file);
-        if (ZelRep* const full = opened < 0 ? nullptr : reader.Read(*proxy)) {
+        if (const std::unique_ptr<ZelRep, EndUnlessPlaced> full(reader.Read(*proxy)); full) {
             Replace(*proxy, *full);
             continue;
         }
-        if (missing.count++ == 0) missing.result = opened < 0 ? opened : E_FAIL;
+        if (missing.count++ == 0) missing.result = reader.GetFailure();
         if (file && (missing.files.empty() || missing.files.back() != file)) missing.files.push_back(file);
     }
     return missing;
@@ -153,6 +172,5 @@ ZelMissingSolids ZelBringInSolids(ZelRep& rep)
 ZelRep* ZelReadSolid(ZelVizSurfacicRepProxy& proxy)
 {
     const std::scoped_lock lock(s_lock);
-    SolidsReader reader;
-    return reader.Open(proxy.GetSolidsFile()) < 0 ? nullptr : reader.Read(proxy);
+    return SolidsReader().Read(proxy);
 }

@@ -27,5 +27,6 @@ struct ZelMissingSolids {
 };
 
 // Puts the solids into the places of all proxies below a rep, whichever files they are from; not of the rep itself.
+// Both throw when memory is short: a proxy that waits for that is no lost solid.
 ZelMissingSolids ZelBringInSolids(ZelRep& rep);
 ZelRep* ZelReadSolid(ZelVizSurfacicRepProxy& proxy); // the solid that it stands for, for the caller; null: not any more

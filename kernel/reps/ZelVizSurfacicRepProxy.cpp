@@ -8,6 +8,7 @@
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -141,6 +142,7 @@ ZelRep* ZelVizSurfacicRepProxy::SwitchToFull()
     while (above && !above->IsAKindOf(ZelWQSRep::MetaObject())) above = above->GetRepParents(0);
     const ZelRep_WR own(this);
     if (above) static_cast<ZelWQSRep*>(above)->SwitchToFull();
-    if (own == this) ZelBringInSolids(*parent); // it has come from another scene
+    if (own == this) // it has come from another scene
+        ZelFailWhenMemoryIsShort(0, [&] { return ZelBringInSolids(*parent).count; });
     return own.GiveRep();
 }

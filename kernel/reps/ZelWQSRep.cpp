@@ -8,6 +8,7 @@
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "platform/framework/ZelLibraries.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelStackTrace.h"
 
 #include <cstdio>
@@ -23,9 +24,11 @@ HRESULT ZelWQSRep::SwitchToFull()
         ZelStackTrace::DirectTrace(stdout);
         std::puts("");
     }
-    const ZelMissingSolids missing = ZelBringInSolids(*this);
-    if (missing.count == 0) m_isSwitched = true;
-    return missing.result;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { // then the proxies stay
+        const ZelMissingSolids missing = ZelBringInSolids(*this);
+        if (missing.count == 0) m_isSwitched = true;
+        return missing.result;
+    });
 }
 
 // --- What asks for the solids ---

@@ -43,6 +43,13 @@ struct Ending {
     void operator()(ZelRep* rep) const { rep->Destroy(); }
 };
 using OwnedRep = std::unique_ptr<ZelRep, Ending>;
+
+void PutInto(OwnedRep bag, OwnedRep& rep) // unless the bag doesn't take it
+{
+    if (bag->AddChild(*rep) != S_OK) return;
+    static_cast<void>(rep.release());
+    rep = std::move(bag);
+}
 }
 
 ZelStorage* OpenSceneStorage(const char* name)
@@ -282,20 +289,14 @@ ZelWqsReadResult WqsReader::ReadScene()
     if (!rep) return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsNoScene};
 
     const std::string_view rootClass = className;
-    if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") { // viewpoints show 3D reps
-        auto* drawing = new Zel2DTo3DRep;
-        drawing->AddChild(*rep.release());
-        rep.reset(drawing);
-    }
+    if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") // viewpoints show 3D reps
+        PutInto(OwnedRep(new Zel2DTo3DRep), rep);
     if (isLight) {
         ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(m_lightName, m_file));
-        if (rep->IsAKindOf(ZelWQSRep::MetaObject())) { // it was a light scene when it was saved
+        if (rep->IsAKindOf(ZelWQSRep::MetaObject())) // it was a light scene when it was saved
             static_cast<ZelWQSRep&>(*rep).SetName(m_lightName);
-        } else {
-            auto* file = new ZelWQSRep(m_lightName);
-            file->AddChild(*rep.release());
-            rep.reset(file);
-        }
+        else
+            PutInto(OwnedRep(new ZelWQSRep(m_lightName)), rep);
     }
     return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep.release()};
 }

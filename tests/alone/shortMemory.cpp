@@ -11,6 +11,8 @@
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/reps/ZelWQSRep.h"
+#include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelSceneGraphBuffers.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
@@ -175,6 +177,19 @@ TEST(ShortMemory, ScenesAreSavedAndReadWholeOrNotAtAll)
         if (result.rep) result.rep->Destroy();
     });
     scene->Destroy();
+
+    // The solids of a light scene come in, or can do so later.
+    ZelSetLightSceneGraph(1);
+    const auto readLight = [&] { return static_cast<ZelWQSRep*>(ZelReadWqsWithStatus(path.c_str()).rep); };
+    ZelWQSRep* light = readLight();
+    StarveEachAllocation([&](int) { return light->SwitchToFull() == S_OK; },
+                         [&](int, bool) {
+                             EXPECT_TRUE(bytesOf(*(*light->GetChildren())[0]) == expected);
+                             light->Destroy();
+                             light = readLight();
+                         });
+    light->Destroy();
+    ZelSetLightSceneGraph(0);
 }
 
 TEST(ShortMemory, SettingsAreRefusedAndCanBeSavedLater)

@@ -465,6 +465,21 @@ TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
     bag->Destroy();
 }
 
+TEST_F(LightScenes, LeaveADrawingAsItIs)
+{
+    for (const SampleRep& sample : GetSampleReps()) {
+        ZelRep* const drawing = sample.make();
+        if (!drawing->IsA3DRep() && !drawing->GetChildren()) {
+            ASSERT_EQ(ZelWriteWqs(drawing, name.c_str()), 0);
+            const ZelWqsReadResult read = ZelReadWqsWithStatus(name.c_str());
+            ASSERT_EQ(read.status, ZelWqsRead);
+            EXPECT_EQ(GetDrawing(*read.rep), GetDrawing(*drawing)) << sample.className;
+            read.rep->Destroy();
+        }
+        drawing->Destroy();
+    }
+}
+
 TEST_F(LightScenes, TakeNothingFromAnotherScene)
 {
     ZelWQSRep* const file = Read();
