@@ -156,8 +156,7 @@ std::string MakeFont(const std::map<std::string, std::string>& tables, int glyph
     maximums.resize(32);
     std::map<std::string, std::string> all = tables;
     all.insert({{"cmap", map}, {"head", head}, {"hhea", header}, {"hmtx", metrics}, {"maxp", maximums}});
-    std::string font, data;
-    font = tables.count("CFF ") ? "OTTO" : std::string{0, 1, 0, 0};
+    std::string font = tables.count("CFF ") ? "OTTO" : std::string{0, 1, 0, 0}, data;
     Put(font, {int(all.size()), 0, 0, 0});
     for (const auto& [tag, bytes] : all) {
         const size_t offset = 12 + 16 * all.size() + data.size();
@@ -385,6 +384,7 @@ TEST(FontFiles, LettersHaveTheOutlinesAndAdvancesOfTheirFiles)
         EXPECT_EQ(extents.advance, letter.advance);
         EXPECT_EQ(extents.top, letter.top);
     }
+    EXPECT_EQ(ZelSfntFace(files[2].path, 0).GetStemWidth(), 78);
 }
 
 // --- Layout ---
