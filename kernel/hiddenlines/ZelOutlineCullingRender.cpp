@@ -8,11 +8,16 @@
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
-// --- Faces are given without the view of faces, too, for renders that make something else of them ---
+void ZelOutlineCullingRender::SetPolygonMode(int mode)
+{
+    m_asLines = mode != 0;
+    ZelCullingRender::SetPolygonMode(mode);
+}
 
+// Faces are given without the view of faces, too, for renders that make something else of them.
 void ZelOutlineCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode)
 {
-    if (ViewMode(ZelViewFaces)) ZelCullingRender::RecordSurface(surface, element, opcode);
+    if (m_asLines || ViewMode(ZelViewFaces)) ZelCullingRender::RecordSurface(surface, element, opcode);
 }
 
 Zel3DLineGP* ZelOutlineCullingRender::MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges)

@@ -11,13 +11,18 @@ class ZelOutlineCullingRender : public ZelCullingRender {
     static Zel3DLineGP* MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges);
 
     int IsSeen(const float*, const float*) override { return 1; } // a face that looks away has a part in the outline
+    void SetPolygonMode(int mode) override;
     void AddInstance(ZelRep* rep) override;
 
 protected:
     void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
+
+private:
+    bool m_asLines = false; // faces
 };
 
-// The same for views without hidden lines, where nothing is culled by its attributes but transparent faces.
+// The same for views without hidden lines, where nothing is culled by its attributes but transparent faces. The lines
+// of a transparent rep stay.
 class ZelHRDCullingRender : public ZelOutlineCullingRender {
     ZEL_CLASS(ZelHRDCullingRender, ZelOutlineCullingRender)
     using ZelOutlineCullingRender::IsDrawable;
@@ -25,4 +30,9 @@ class ZelHRDCullingRender : public ZelOutlineCullingRender {
     int IsDrawable(const ZelGraphicAttributeSet& set, const float*, float, int) override { return IsDrawable(set); }
     int IsDrawable(const ZelGraphicAttributeSet& set, int) override { return IsDrawable(set); }
     int IsDrawable(const ZelGraphicAttributeSet& set) override;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep&, ZelGraphicMaterial*) override
+    {
+        SetCurrentAttribute(set);
+        return 1;
+    }
 };

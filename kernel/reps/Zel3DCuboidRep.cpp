@@ -2,8 +2,10 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/reps/RepDrawing.h"
+#include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
+#include <mutex>
 
 // --- Life ---
 
@@ -38,6 +40,7 @@ void Zel3DCuboidRep::BuildFaces()
 {
     m_faces.clear();
     m_edges.clear();
+    m_outlineBuilder.reset();
     const auto& [v1, v2, v3] = m_vectors;
     const ZelMathVectorf diagonal = v1 + v2 + v3;
     const ZelMathPointf opposite = m_corner + diagonal;
@@ -56,6 +59,7 @@ void Zel3DCuboidRep::BuildFaces()
     if (m_mask & 0x40) AddEdges(v1, v3, v2);
     if (m_mask & 0x80) AddEdges(v2, v1, v3);
     if (m_mask & 0x100) AddEdges(v3, v2, v1);
+    BuildWires();
 }
 
 void Zel3DCuboidRep::AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b)
@@ -79,6 +83,35 @@ void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf&
         }
 }
 
+// The faces with a lower bit lie at the beginning of the vectors, the others at their ends.
+void Zel3DCuboidRep::BuildWires()
+{
+    std::vector<ZelMathPointf> ends;
+    for (int along = 0; along < 3; ++along) {
+        if (m_mask >> (6 + along) & 1) continue;
+        const int a = (along + 1) % 3, b = (along + 2) % 3;
+        for (int i = 0; i < 2; ++i)
+            for (int j = 0; j < 2; ++j) {
+                if (!(m_mask >> (a + 3 * i) & 1) && !(m_mask >> (b + 3 * j) & 1)) continue;
+                ends.push_back(m_corner + m_vectors[a] * float(i) + m_vectors[b] * float(j));
+                ends.push_back(ends.back() + m_vectors[along]);
+            }
+    }
+    constexpr int copied = 1;
+    m_wires.reset(ends.empty() ? nullptr : new Zel3DLineGP(ends[0].Data(), int(ends.size()), copied, ZelLineSegments));
+}
+
+const ZelOutlineBuilder* Zel3DCuboidRep::GetOutlineBuilder()
+{
+    const std::scoped_lock lock(RepDrawing::GetLock(*this));
+    if (!m_outlineBuilder) {
+        std::vector<Zel3DBoundingGP*> surfaces;
+        for (const Face& face : m_faces) surfaces.push_back(face.gp.get());
+        m_outlineBuilder = std::make_unique<ZelOutlineBuilder>(surfaces);
+    }
+    return m_outlineBuilder.get();
+}
+
 void Zel3DCuboidRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
     if (!mapping) return;
@@ -93,21 +126,31 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     float scale = 1;
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
-    const auto drawFaces = [&] {
-        for (const Face& face : m_faces)
-            if (face.shorterSide > flat) face.gp->Draw(render);
-    };
     RepDrawing drawing(render);
-    {
+    const bool showsFaces = drawing.Shows(ZelViewFaces), isWire = drawing.Shows(ZelViewEdges) && !showsFaces;
+    if (!isWire) {
         const ZelViewModeScope scope(render);
         render.SetViewModeWord(render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
-        if (drawing.Shows(ZelViewEdges) && !drawing.Shows(ZelViewFaces))
-            drawing.DrawAsLines(drawFaces);
-        else
-            drawFaces();
+        for (const Face& face : m_faces)
+            if (face.shorterSide > flat) face.gp->Draw(render);
     }
+
     ZelGraphicAttributeSet look = GetGraphicAttributes();
     look.SetGeometryKind(ZelKindEdge);
-    if (!m_edges.empty() && render.IsDrawable(look))
+    const bool hidesLines = drawing.Shows(ZelViewAnyHiddenLine);
+    const auto drawEdges = [&] {
         for (const auto& edge : m_edges) edge->Draw(render);
+        if (m_wires && (isWire || hidesLines)) m_wires->Draw(render);
+    };
+    if ((!m_edges.empty() || isWire || hidesLines) && render.IsDrawable(look)) drawEdges();
+    if (drawing.Shows(ZelViewHiddenEdges))
+        drawing.DrawAsHidden([&] {
+            if (render.IsDrawable(RepDrawing::GetDotted(look))) drawEdges();
+        });
+    if (!drawing.Shows(ZelViewOutlines) || isWire || hidesLines) return;
+    if (showsFaces) { // like the edges of other solids
+        look.SetColor(ZelColorBlack);
+        look.SetThickness(2);
+    }
+    if (render.IsDrawable(look)) render.AddInstance(this);
 }

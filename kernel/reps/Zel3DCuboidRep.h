@@ -4,11 +4,14 @@
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
+#include <memory>
 #include <vector>
 
 // A parallelepiped, given by a corner and the three edge vectors that start there. A mask chooses its faces, in the
-// bits 0 to 5, and the four edges along each vector, in the bits 6 to 8. It goes by the class name of its base.
+// bits 0 to 5, and the four edges along each vector, in the bits 6 to 8. Views of lines alone show the edges of its
+// faces, too. It goes by the class name of its base.
 class Zel3DCuboidRep : public Zel3DRep {
 public:
     explicit Zel3DCuboidRep(const int mask); // draws nothing until it is modified
@@ -22,6 +25,7 @@ public:
     const ZelMathPointf& GetCorner() const { return m_corner; }
     const ZelMathVectorf& GetVector(int index) const { return m_vectors[index]; }
 
+    const ZelOutlineBuilder* GetOutlineBuilder() override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;
 
@@ -33,9 +37,12 @@ private:
     void BuildFaces();
     void AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b);
     void AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside);
+    void BuildWires();
 
     std::vector<Face> m_faces;
     std::vector<ZelPrimitivePtr<Zel3DLineGP>> m_edges;
+    ZelPrimitivePtr<Zel3DLineGP> m_wires; // the other edges of the faces; null: there are none
+    std::unique_ptr<ZelOutlineBuilder> m_outlineBuilder;
     ZelMathPointf m_corner;
     ZelMathVectorf m_vectors[3] = {{1, 0, 0}, {1, 0, 0}, {1, 0, 0}};
     const int m_mask;

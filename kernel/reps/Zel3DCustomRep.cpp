@@ -60,6 +60,13 @@ private:
     {
         if (IsVisible(index)) m_rep.m_list[index].gp->Draw(m_render);
     }
+    void DrawWires(int index)
+    {
+        ZelGraphicAttributeSet look = *m_rep.m_list[index].attributes;
+        look.SetGeometryKind(ZelKindEdge);
+        if (m_render.IsDrawable(look, index) && !(m_render.IsShowSpace() && look.IsHidden()))
+            m_rep.m_list[index].gp->Draw(m_render);
+    }
     void DrawAroundHiddenLines();
     void DrawForPath(int index, bool isWhole, bool isFurtive);
 
@@ -118,7 +125,8 @@ void Zel3DCustomRep::Drawing::DrawAroundHiddenLines()
 void Zel3DCustomRep::Drawing::DrawWhole()
 {
     const int count = m_rep.GetGPSize();
-    const bool isWire = !Shows(ZelViewFaces) && Shows(ZelViewEdges);
+    const bool hasFaces = Shows(ZelViewFaces), hidesLines = Shows(ZelViewAnyHiddenLine);
+    const bool hasWires = Shows(ZelViewEdges) && (!hasFaces || hidesLines);
     if (Shows(ZelViewOutlines)) {
         {
             const ZelViewModeScope scope(m_render);
@@ -136,10 +144,9 @@ void Zel3DCustomRep::Drawing::DrawWhole()
     for (int i = 0; i < count; ++i) {
         const Entry& entry = m_rep.m_list[i];
         if (IsFilteredOut(entry)) continue;
-        if (isWire && KindOf(entry) >= ZelKindSkin)
-            DrawAsLines([&] { DrawIfVisible(i); });
-        else
-            DrawIfVisible(i);
+        const bool isFace = KindOf(entry) >= ZelKindSkin;
+        if (isFace && hasWires) DrawAsLines([&] { DrawWires(i); });
+        if (!isFace || hasFaces || !hasWires) DrawIfVisible(i);
     }
 }
 

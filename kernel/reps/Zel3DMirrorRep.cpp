@@ -1,6 +1,8 @@
 #include "kernel/reps/Zel3DMirrorRep.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
@@ -79,4 +81,11 @@ void Zel3DMirrorRep::DrawShading(ZelRender& render, int inside)
         !m_surface->DetailCulling(&render))
         return;
     m_surface->Draw(render);
+    RepDrawing drawing(render);
+    if (!drawing.Shows(ZelViewAnyHiddenLine) || !drawing.Shows(ZelViewEdges)) return;
+    ZelGraphicAttributeSet look = GetGraphicAttributes(); // surfaces only hide there
+    look.SetGeometryKind(ZelKindEdge);
+    drawing.DrawAsLines([&] {
+        if (render.IsDrawable(look)) render.Draw3DPlanarFace(*m_surface);
+    });
 }

@@ -235,6 +235,13 @@ void ZelRep::SetTransparentMode(unsigned int mode)
     EditAttributes().SetTransparentMode(mode);
     SetInvalid(); // its shadow comes or goes
 }
+void ZelRep::SetGraphicAttributes(const ZelGraphicAttributeSet& set)
+{
+    const bool isShownAnew = set.IsHidden() != GetGraphicAttributes().IsHidden();
+    EditAttributes() = set;
+    if (isShownAnew) SetInvalid();
+}
+
 void ZelRep::SetHighlightMode(int mode, int) { EditAttributes().SetHighlightMode(mode); }
 void ZelRep::SetLowlightMode(unsigned int mode) { EditAttributes().SetLowlightMode(mode); }
 void ZelRep::SetPickMode(unsigned int mode) { EditAttributes().SetPickMode(mode); }

@@ -71,7 +71,7 @@ class ZelRep : public ZelBaseUnknown {
 
     // --- Graphic attributes ---
     const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
-    void SetGraphicAttributes(const ZelGraphicAttributeSet& set) { EditAttributes() = set; }
+    virtual void SetGraphicAttributes(const ZelGraphicAttributeSet& set);
     virtual int IsHidden() { return m_attributes.IsHidden(); }
     // Solids and bags pass colour and transparency on only with ZelInheritColor or ZelInheritTransparency
     // (SetInheritanceMode).

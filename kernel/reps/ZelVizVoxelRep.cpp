@@ -25,6 +25,11 @@ void ZelVizVoxelRep::ColorVoxels()
     *GetAttribut(0) = look;
 }
 
+void ZelVizVoxelRep::SetGraphicAttributes(const ZelGraphicAttributeSet& set)
+{
+    Zel3DCustomRep::SetGraphicAttributes(set);
+    ColorVoxels();
+}
 void ZelVizVoxelRep::SetColor(unsigned int index)
 {
     Zel3DCustomRep::SetColor(index);

@@ -11,6 +11,7 @@ class ZelVizVoxelRep : public Zel3DCustomRep {
     ZelVizVoxelGP* GetVoxels() const { return static_cast<ZelVizVoxelGP*>(GetGP(0)); }
 
     // The tree has the colour of the rep.
+    void SetGraphicAttributes(const ZelGraphicAttributeSet& set) override;
     void SetColor(unsigned int index) override;
     void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a) override;
     void SetTransparentMode(unsigned int mode) override;

@@ -27,7 +27,6 @@ static void ChangeAndUndo(Space& stage, std::mt19937& random)
     if (random() % 3) stage.Draw();
     for (int i = first; i < children.Count(); ++i) stage.root->AddChild(*children[i]);
     rep.SetGraphicAttributes(look);
-    if (IsKnown("attribute sets show parts without telling their bags")) rep.SetShowMode(look.IsHidden(), 0);
     place.SetMatrix(matrix);
     stage.viewpoint->SetView(view);
 }
@@ -55,6 +54,4 @@ static Found HoldHistory(Scene& scene, Desktop&)
 static const Law law("history", Spaces, HoldHistory,
                      {
                          "surroundings are complete in the second frame",
-
-                         "attribute sets show parts without telling their bags",
                      });

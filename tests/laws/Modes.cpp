@@ -10,16 +10,11 @@ static Found HoldModes(Scene& scene, Desktop&)
     scene.settings = 0;
     scene.RemoveWild("Zel3DCylinderRep");               // some are too thin for the rings at their ends
     for (Part& part : scene.parts) part.looks = Turned; // cuts may leave no edges, and some outlines have no width
-    std::vector<unsigned> modes = {0x1, 0x2, 0x6, 0x10, 0x27};
-    if (IsKnown("views without hidden lines lose boxes and glass")) modes.resize(2);
     for (const Part& part : scene.parts)
-        for (const unsigned mode : modes)
+        for (const unsigned mode : {0x1, 0x2, 0x6, 0x10, 0x27})
             if (draw(3, {part}) != draw(3, {}) && draw(mode, {part}) == draw(mode, {}))
                 return Breach{part.name + " shows nothing", {}, draw(3, {part}), draw(mode, {part})};
     return {};
 }
 
-static const Law law("modes", Spaces, HoldModes,
-                     {
-                         "views without hidden lines lose boxes and glass",
-                     });
+static const Law law("modes", Spaces, HoldModes);

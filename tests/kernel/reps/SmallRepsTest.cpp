@@ -134,16 +134,17 @@ TEST_F(SmallReps, CuboidsAreLinesWhereNoFacesAreShown)
 {
     Zel3DCuboidRep rep(0x41); // a face and the edges along one vector
     rep.Modify({0, 0, 0}, {2, 0, 0}, {0, 3, 0}, {0, 0, 4});
-    const std::string edges = " [253 1 0 1]Zel3DLineGP Zel3DLineGP Zel3DLineGP Zel3DLineGP",
-                      face = "[253 1 0 3]Zel3DPlanarFaceGP";
-    const std::string asLines = "list6 polygons1 " + face + " polygons0 -list47";
+    const std::string face = "[253 1 0 3]Zel3DPlanarFaceGP ",
+                      edges = "[253 1 0 1]Zel3DLineGP Zel3DLineGP Zel3DLineGP Zel3DLineGP",
+                      wires = edges + " Zel3DLineGP"; // with those of the face, in one
     const struct {
         unsigned int viewMode;
         std::string record;
     } cases[] = {{ZelViewDefault, face + edges},
-                 {ZelViewEdges, asLines + edges},
-                 {ZelViewEdges | ZelViewOutlines, asLines + edges},
-                 {ZelViewEdges | ZelViewHiddenLineCulling, asLines + edges}};
+                 {ZelViewEdges, wires},
+                 {ZelViewEdges | ZelViewOutlines, wires},
+                 {ZelViewHiddenByDepth, face + wires},
+                 {ZelViewDefault | ZelViewOutlines, face + edges + " instance"}};
     for (const auto& test : cases) {
         RecordingRender render(support, RecordingRender::Lists | RecordingRender::Attributes, test.viewMode);
         rep.Draw(render, 0);
