@@ -9,6 +9,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/MarkScope.h"
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -205,6 +206,7 @@ void Zel3DCustomRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
     if (!IsVisitedBy(render) || render.FilterRepresentation(*this)) return;
     if (OkToDraw(render, inside)) {
+        const MarkScope mark(render, *this);
         const unsigned int brackets = GetBracketsToOpen();
         ZelGraphicAttributeSet attributes = GetGraphicAttributes();
         render.InheritAttributes(&attributes, int(brackets));

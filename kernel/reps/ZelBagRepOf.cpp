@@ -1,6 +1,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/MarkScope.h"
 #include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelChildIndex.h"
@@ -343,6 +344,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPath(ZelRender& render, int inside, Z
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPathWithoutFilter(ZelRender& render, int inside, ZelRepPath& path)
 {
+    const MarkScope mark(render, *this);
     const unsigned int brackets = this->GetBracketsToOpen();
     ZelGraphicAttributeSet attributes = this->GetGraphicAttributes();
     render.InheritAttributes(&attributes, int(brackets));

@@ -4,10 +4,10 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/MarkScope.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <mutex>
@@ -133,10 +133,7 @@ template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int i
 {
     if (this->GetHoldCount() > 0) render.DrawRepresentation(*this);
 
-    const ZelSupport* support = render.GetSupport();
-    const bool resets = support && support->GetAttributeResetMode() && !this->KeepsAttributes();
-    ZelGraphicAttributeSet defaults;
-    if (resets) render.InheritAttributes(&defaults, ZelEndSuppression);
+    const MarkScope mark(render, *this);
     const unsigned int brackets = this->GetBracketsToOpen();
     ZelGraphicAttributeSet attributes = this->GetGraphicAttributes();
     if (!brackets) {
@@ -146,7 +143,6 @@ template<class Rep> void ZelPathElementRepOf<Rep>::Draw(ZelRender& render, int i
         DrawShading(render, inside);
         render.InheritAttributes(&attributes, int(ZelInheritanceEnd(brackets)));
     }
-    if (resets) render.InheritAttributes(&defaults, ZelInheritSuppression);
 }
 
 template<class Rep> void ZelPathElementRepOf<Rep>::DrawShading(ZelRender& render, int inside)

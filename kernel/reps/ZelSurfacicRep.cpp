@@ -98,7 +98,10 @@ void ZelSurfacicRep::EmptyInit()
 // Callers may write through what they are given.
 ZelGraphicAttributeSet* ZelSurfacicRep::LetEdit(ZelGraphicAttributeSet* held) const
 {
-    if (held) const_cast<ZelSurfacicRep*>(this)->Changed();
+    if (!held) return nullptr;
+    auto& changed = const_cast<ZelSurfacicRep&>(*this);
+    changed.Changed();
+    changed.m_geometry.edgeColorsChanged = true;
     return held;
 }
 

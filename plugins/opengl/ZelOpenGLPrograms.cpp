@@ -40,6 +40,9 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(CUT) || defined(CLOSED)
 #define SIDES
 #endif
+#if defined(LINE) || (defined(MESH) && !defined(LIT))
+#define PLAIN // lines, or wires
+#endif
 )";
 
 // What sections keep, and the lines of sight along which solids are asked for their cuts
@@ -165,6 +168,9 @@ uniform int source;       // 0 streamed, 1 slices, 2 instances
 uniform int firstTexel, firstSlice, firstInstance;
 
 flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number
+#ifdef PLAIN
+flat out vec4 color;      // software drivers cut dashes out with floats, which don't keep all bits of a word
+#endif
 #ifdef PLACES
 out vec3 eyePosition;
 #endif
@@ -225,6 +231,9 @@ void main()
     textureCoordinates = mapping.x == 0u ? coordinates : vec2(dot(s, point), dot(t, point));
 #endif
 
+#ifdef PLAIN
+    color = Color(paint.x);
+#endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
 #endif
@@ -255,6 +264,9 @@ uniform sampler2DRect solids; // in how many of them each of the nearest cuts li
 #endif
 
 flat in uvec4 paint;
+#ifdef PLAIN
+flat in vec4 color;
+#endif
 #ifdef PLACES
 in vec3 eyePosition;
 #endif
@@ -443,7 +455,11 @@ void main()
     return;
 #endif
 
+#ifdef PLAIN
+    result = color;
+#else
     result = Color(paint.x);
+#endif
 #ifdef GRADIENT
     result.rgb = eyeNormal;
 #endif

@@ -231,6 +231,18 @@ TEST(Drawing, WhatHidesTheGroundKeepsItsOwnColorUnderAForcedOne)
         EXPECT_EQ(drawn.find("color254 polygon1("), 0u) << drawn;
         EXPECT_NE(drawn.find(color + "polygon0("), std::string::npos) << drawn;
     }
+    const std::pair<void (ZelGraphicAttributeSet::*)(unsigned int), std::string> looks[] = {
+        {&ZelGraphicAttributeSet::SetHighlightMode, "color251 "},
+        {&ZelGraphicAttributeSet::SetLowlightMode, "color252 "}};
+    for (const auto& [set, color] : looks) { // by its own attributes
+        Picture picture;
+        ZelGraphicAttributeSet own;
+        (own.*set)(1);
+        picture.SetCurrentAttribute(own);
+        picture.Take();
+        symbol.Draw(picture);
+        EXPECT_EQ(picture.Take(), "color254 polygon1(0,1 0,3 2,3 2,1) " + color + "polygon0(0,1 0,3 2,3 2,1) ");
+    }
 }
 
 TEST(Drawing, ArrowsPointAlongTheirDirection)

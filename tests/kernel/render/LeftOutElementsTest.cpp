@@ -13,6 +13,8 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -128,6 +130,33 @@ TEST_F(LeftOutElements, AllButSingleMarksOfTheMainView)
             wanted.Append(one);
         EXPECT_EQ(support.Culling(wanted).Count(), 1);
         EXPECT_EQ(Take(*viewpoint, {Op::Draw3DLine}).size(), c.lines);
+    }
+    End(viewpoint, scene);
+}
+
+TEST_F(LeftOutElements, AllButTheHighlightsOfMarks)
+{
+    const float points[] = {-5, 0, 0, 5, 0, 0};
+    auto *const scene = new Zel3DBagRep, *const bag = new Zel3DBagRep;
+    auto* const rep = new Zel3DCustomRep(new Zel3DLineGP(points, 2, 1, 1), {});
+    rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 5, 0));
+    bag->AddChild(*rep);
+    scene->AddChild(*bag);
+    auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                               ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    viewpoint->SetMainViewpoint(1);
+    Show(viewpoint, scene);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    for (ZelRep* const part : {(ZelRep*)scene, (ZelRep*)bag, (ZelRep*)rep}) path->AddRep(part, 0);
+    auto* const highlight = new ZelVizBasePathElementRep(path.Get(), 0);
+    scene->AddChild(*highlight);
+    support.SetAttributeResetMode(ZelSupport::LeaveOutPlainReps);
+    for (ZelRep* const mark : {(ZelRep*)nullptr, (ZelRep*)rep, (ZelRep*)bag}) {
+        if (mark) mark->SetKeepAttributes(0);
+        ZelCullingRender culling(support);
+        support.DrawWithRender(culling, support.GetViewpoints());
+        EXPECT_EQ(Take(*viewpoint, {Op::Draw3DLine}).size(), mark ? 2u : 0u);
+        if (mark) mark->SetKeepAttributes(1);
     }
     End(viewpoint, scene);
 }

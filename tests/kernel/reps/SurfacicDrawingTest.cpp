@@ -340,6 +340,9 @@ TEST_F(SurfacicDrawing, EdgesShowTheColorsOfTheirFaces)
     rep.SetGeomEltAttribut(ZelGeomInnerEdges, dashed);
     EXPECT_EQ(Draw(mode, attributes),
               "[#0000ffff 1 0 0]free [#0000ffff 4 0 0]late [#00ff00ff 4 0 0]green [#112233ff 4 0 0]inner");
+    dashed.SetThickness(7);
+    EXPECT_EQ(rep.SetGeomEltAttribut(ZelGeomInnerEdges, 0, dashed), S_OK);
+    EXPECT_NE(Draw(mode, attributes).find(" 4 7 "), std::string::npos) << "set for one of them";
     rep.SetGeomEltAttribut(ZelGeomInnerEdges, ZelGraphicAttributeSet());
     EXPECT_EQ(Draw(ZelViewEdges, attributes), "[253 1 0 0]free [253 1 0 1]late green inner");
 }

@@ -267,6 +267,35 @@ TEST_F(Rendering, UnlitColorsAreExact)
     }
 }
 
+TEST_F(Rendering, DashesHaveOneColor)
+{
+    const float points[] = {-4, 0.51f, 0, 4, 0.51f, 0};
+    const Zel3DLineGP line(points, 2, 1, 1);
+    const Cube cube;
+    Part lines(ZelKindEdge, [&](ZelRender& render) { const_cast<Zel3DLineGP&>(line).Draw(render); });
+    Part wires(ZelKindEdge, [&](ZelRender& render) {
+        render.SetPolygonMode(1);
+        cube.face->Draw(render);
+        render.SetPolygonMode(0);
+    });
+    const Color background{0, 0, 255, 255}, color{40, 91, 140, 255};
+    for (Part* const part : {&lines, &wires}) {
+        part->SetColorRGBA(40, 91, 140, 255);
+        part->SetLineType(3);
+        m_viewpoint->AddRep(part);
+        Draw();
+        int ink = 0;
+        for (int pixel = 0; pixel < Width * Height; ++pixel) {
+            const Color found = AtPixel(pixel % Width, pixel / Width);
+            if (found == background) continue;
+            ++ink;
+            ASSERT_EQ(found, color);
+        }
+        EXPECT_GT(ink, 40);
+        m_viewpoint->RemoveRep(part);
+    }
+}
+
 TEST_F(Rendering, NothingLiesBetweenClippingPlanesThatMeet)
 {
     const Cube cube;
