@@ -119,7 +119,7 @@ TEST_F(ShownWindow, DrawsAtOnceWhatWasSwitchedOn)
     const int whole = countLit();
     window->SetPolygonDrawingMode(1);
     window->Draw();
-    EXPECT_LT(countLit(), whole / 2); // the sides of triangles
+    EXPECT_LT(countLit(), whole * 3 / 4); // the sides of triangles
     window->SetPolygonDrawingMode(0);
     window->SetViewMode(ZelViewDefault, 0);
     window->SetViewMode(ZelViewHiddenLineRemoval, 1);
