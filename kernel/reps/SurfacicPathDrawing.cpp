@@ -46,7 +46,7 @@ private:
     SurfacicRepFace* GetLevel() const { return m_level ? &m_geometry.extras->lods[size_t(m_level - 1)] : nullptr; }
 
     void ComputeOutlines();
-    void DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden); // null: of all faces
+    bool DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden); // of one face, or of all; false: there are none
 
     void DrawAll();
     void DrawFaces(bool inPlaceOfLines);
@@ -107,10 +107,10 @@ void SurfacicPathDrawing::ComputeOutlines()
     if (m_outline.GetCount() > 0) m_outlines = GetOutlineAttributes(m_edges);
 }
 
-void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
+bool SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
 {
     const int count = m_outline.GetCount();
-    if (count == 0 || !m_render.IsDrawable(m_outlines)) return;
+    if (count == 0 || !m_render.IsDrawable(m_outlines)) return false;
 
     const float* points = m_outline.points.data();
     const void* const* owners = m_outline.owners.data();
@@ -118,7 +118,7 @@ void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
     for (int i = 0; i < count; ++i)
         if (!face || owners[2 * i] == face || owners[2 * i + 1] == face)
             segments.insert(segments.end(), points + 6 * i, points + 6 * i + 6);
-    if (segments.empty()) return;
+    if (segments.empty()) return false;
 
     const ZelPrimitivePtr<> line(new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0));
     line->Draw(m_render);
@@ -128,6 +128,7 @@ void SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
             line->Draw(m_render);
         });
     }
+    return true;
 }
 
 // --- The whole rep ---
@@ -267,13 +268,13 @@ void SurfacicPathDrawing::DrawElement(int index)
 void SurfacicPathDrawing::DrawOneFace(int index)
 {
     const SurfacicRepFace& face = m_geometry.faces[size_t(index)];
-    if (face.face) DrawOutlines(face.face.Get(), false);
+    const bool isOutlined = face.face && DrawOutlines(face.face.Get(), false);
 
     const bool picking = m_render.IsPicking();
     const bool solid = (m_facesInDepth && !m_furtive) || m_path.GetPSOFaceZ() || (picking && !m_furtive);
     if (!solid && picking) return;
     m_faceMet = true;
-    if (!solid && (m_path.HasSubElement() > 1 || Shows(ZelViewOutlines | ZelViewHiddenLineRemoval))) return;
+    if (!solid && (m_path.HasSubElement() > 1 || isOutlined)) return;
 
     FacesShown shown(m_render);
     if (solid) {

@@ -465,5 +465,20 @@ TEST_F(SurfacicDrawing, APathInOutlineModeDrawsTheSilhouette)
     OutlineRender render(MakeRender(ZelViewOutlines));
     EXPECT_EQ(DrawPath(render, {}), "list42 12points list47 list47"); // three free borders a face
     EXPECT_EQ(DrawPath(render, {1}), "list47 6points list47");
+
+    // A triangle among three others has no part in the outline: its own sides stand for it.
+    const float points[] = {0, 0, 0, 2, 0, 0, 1, 2, 0, 1, -2, 0, 3, 2, 0, -1, 2, 0};
+    constexpr int triangles[4][3] = {{0, 3, 6}, {9, 3, 0}, {3, 12, 6}, {0, 6, 15}};
+    ZelSurfacicRep flat;
+    for (const auto& triangle : triangles)
+        flat.AddGeomFace(new Zel3DFaceGP(points, 18, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                         nullptr, 0, ZelCopyVertices, nullptr),
+                         new ZelGraphicAttributeSet(Colored(red)));
+    list<int> inner;
+    int first = 0;
+    inner.Append(&first);
+    path.SetSubElementList(inner);
+    flat.DrawPath(render, 0, path);
+    EXPECT_EQ(render.Take(), "list47 list43 polygons1 Zel3DFaceGP polygons0 list47 list47");
 }
 }
