@@ -46,6 +46,7 @@ void ZelEMPKRunGraphics::SetListOfViewpointToDraw(ZelGraphicWindow* slave)
     }
     slave->SetTransparencyMode(master->GetTransparencyMode());
     slave->SetAntiAliasingMode(master->GetAntiAliasingMode());
+    slave->SetNbJitteringSamples(master->GetNbJitteringSamples());
     slave->SetFogMode(master->GetFogMode());
     slave->SetGraphicMaterial(master->GetGraphicMaterial());
     slave->SetOcclusionMode(master->GetOcclusionMode());

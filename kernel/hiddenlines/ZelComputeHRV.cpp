@@ -24,6 +24,7 @@ ZelComputeHRV::ZelComputeHRV(Zel3DViewpoint* viewpoint, ZelSupport* referenceSup
     if (!m_support) return;
     m_support->RemoveClippingPlane();
     m_support->SetAntiAliasingMode(0);
+    m_support->SetNbJitteringSamples(1); // mixed colours name nothing
     s_lastScreen = m_support->GetScreen();
 }
 

@@ -94,6 +94,7 @@ ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int hei
         SetStaticQuality(_staticLOD, _staticPixelCulling);
         _window->SetViewMode(ZelViewOutlines, 0);
         _window->SetViewMode(0x40, ZelGetHiddenEdgeMode());
+        SetAntiAliasingMode(ZelGetAntiAliasingMode() || ZelGetFullSceneAntiAliasingMode()); // one is enough
         _window->SetAntiAliasingMode(ZelGetAntiAliasingMode());
         _window->SetTransparencyMode(ZelGetTransparencyMode());
     }

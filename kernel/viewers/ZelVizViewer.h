@@ -178,6 +178,8 @@ class ZelVizViewer : public ZelCommand {
     void GetStereoMode(int* mode, float* value) const;
     void SetTransparencyMode(const int mode);
     int GetTransparencyMode() const;
+    // 0: off, 1: smooth borders with as many samples a pixel as the settings say; else with so many, up to 16. Views
+    // that move have one. GetSupport()->SetNbJitteringSamples takes their number, too.
     void SetAntiAliasingMode(const int mode);
     int GetAntiAliasingMode() const;
     virtual void SetOcclusionMode(const int mode);

@@ -10,6 +10,8 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 
+#include <algorithm>
+#include <bit>
 #include <optional>
 
 // --- View mode ---
@@ -82,7 +84,12 @@ int ZelVizViewer::GetTransparencyMode() const { return _window ? _window->GetTra
 
 void ZelVizViewer::SetAntiAliasingMode(const int mode)
 {
-    if (_window) _window->SetAntiAliasingMode(mode);
+    if (!_window) return;
+    _window->SetAntiAliasingMode(mode);
+    // A mode above 1 is their number; else the setting has it.
+    constexpr int usual = 4, most = 16;
+    const int setting = ZelGetFullSceneAntiAliasingMode(), wanted = mode > 1 ? mode : setting ? setting : usual;
+    _window->SetNbJitteringSamples(mode ? int(std::bit_ceil(unsigned(std::clamp(wanted, 1, most)))) : 0);
 }
 int ZelVizViewer::GetAntiAliasingMode() const { return _window ? _window->GetAntiAliasingMode() : 0; }
 

@@ -144,6 +144,15 @@ void ZelOpenGLDrawRender::SetViewport()
     glEnable(GL_SCISSOR_TEST);
 }
 
+void ZelOpenGLDrawRender::MoveToSample(ZelOpenGLFrame& frame) const
+{
+    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_width, (1 - 2 * GetPixelOffsetY()) / m_height};
+    for (int r = 0; r < 2; ++r) {
+        frame.shift[r] = float(shift[r]);
+        for (int c = 0; c < 16; c += 4) frame.projection[c + r] += float(shift[r] * frame.projection[c + 3]);
+    }
+}
+
 void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
 {
     const auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
@@ -151,9 +160,7 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
     projection.m[2][2] = 0, projection.m[3][2] = 2; // where both clipping planes meet, everything is too far to be seen
     viewpoint.ComputeProjectionMatrix(m_width, m_height, m_pixelAspect, projection);
     std::copy_n(projection.Data(), 16, frame.projection);
-    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_width, (1 - 2 * GetPixelOffsetY()) / m_height};
-    for (int c = 0; c < 16; c += 4)
-        for (int r = 0; r < 2; ++r) frame.projection[c + r] += float(shift[r] * frame.projection[c + 3]);
+    MoveToSample(frame);
 
     m_view = ZelOpenGLMatrix::FromView(viewpoint.GetModelToEyeMatrix().Data(), viewpoint.GetOrigin().Data());
     m_drawing.SetMatrix(m_view);
@@ -195,6 +202,7 @@ void ZelOpenGLDrawRender::SetView2D(ZelOpenGLFrame& frame)
     frame.projection[10] = -1e-3f;
     frame.projection[12] = frame.projection[13] = -1;
     frame.projection[15] = 1;
+    MoveToSample(frame);
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;
     frame.viewport[2] = 0.26f; // on the border of pixels, where drawings often have them, lines lose their corners

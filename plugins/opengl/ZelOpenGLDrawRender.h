@@ -170,6 +170,7 @@ private:
     // --- Viewpoints and state ---
     struct ListState;
     bool HasSceneLights() const; // in the viewpoint being drawn
+    void MoveToSample(ZelOpenGLFrame& frame) const;
     void SetView(ZelOpenGLFrame& frame);
     void SetView2D(ZelOpenGLFrame& frame);
     void SetViewport();

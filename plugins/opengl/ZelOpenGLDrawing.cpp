@@ -566,7 +566,7 @@ bool ZelOpenGLDrawing::FindPlace(const float* point, Place& place) const
     if (!(place.w > 0)) return false;
     float pixel[2];
     for (int i = 0; i < 2; ++i) {
-        const double x = Transform(m_frame.projection, place.eye, i) / place.w;
+        const double x = Transform(m_frame.projection, place.eye, i) / place.w - m_frame.shift[i];
         pixel[i] = std::floor(float((x * 0.5 + 0.5) * m_frame.viewport[i] + 0.01));
         if (!(std::abs(pixel[i]) < 1e9f)) return false;
     }

@@ -28,7 +28,10 @@ layout(std140) uniform Frame {
     mat4 shadows[4];
     vec4 shadowColor; // of the shadow that is drawn alone
     vec4 view;        // for cuts: the lower left corner and the size in pixels
+    vec4 shift;       // of this sample; symbols and images stay on their pixels
 };
+// The same for all samples, also on the border between two.
+vec2 GetPixel(vec4 clip) { return floor(((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * viewport.xy + 0.01); }
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 
 #if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(SECTIONED) || defined(TEXTURED)
@@ -220,7 +223,7 @@ void main()
 #endif
 
 #ifdef SPRITE
-    vec2 anchor = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy + 0.01) + normal.xy;
+    vec2 anchor = GetPixel(gl_Position) + normal.xy;
     gl_Position.xy = (anchor / viewport.xy * 2.0 - 1.0) * gl_Position.w;
     textureCoordinates = normal.zw;
 #elif defined(TEXTURED)
@@ -240,8 +243,7 @@ void main()
 
 #ifdef POINT
     // On the middle of a pixel, so that each symbol looks the same everywhere.
-    vec2 pixel = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * viewport.xy;
-    gl_Position.xy = ((floor(pixel) + 0.5 + normal.xy * 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
+    gl_Position.xy = ((GetPixel(gl_Position) + 0.5 + normal.xy * 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
     textureCoordinates = normal.zw;
 #endif
 }

@@ -40,6 +40,7 @@ struct ZelOpenGLFrame {
     float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
     float shadowColor[4];                             // unless transparent: surfaces show the first shadow alone
     float view[4];                                    // for cuts: the lower left corner and the size in pixels
+    float shift[4];                                   // of this sample, in GL's clip space
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

@@ -356,6 +356,23 @@ TEST_F(Viewers, ShowEdgesAgainAfterTheLastOfTheirViewsStops)
 }
 
 // What a rectangle of the window frames at the depth of the target then fills the window.
+TEST_F(Viewers, SmoothBordersWithAsManySamplesAsTheirModeSays)
+{
+    EXPECT_EQ(Open()->GetSupport()->GetNbJitteringSamples(), 1);
+    ZelSetFullSceneAntiAliasingMode(2);
+    const Viewer viewer = Open();
+    ZelSetFullSceneAntiAliasingMode(0);
+    EXPECT_EQ(viewer->GetSupport()->GetNbJitteringSamples(), 2);
+    const struct {
+        int mode, samples;
+    } cases[] = {{1, 4}, {0, 1}, {3, 4}, {8, 8}, {99, 16}};
+    for (const auto& [mode, samples] : cases) {
+        viewer->SetAntiAliasingMode(mode);
+        EXPECT_EQ(viewer->GetAntiAliasingMode(), mode);
+        EXPECT_EQ(viewer->GetSupport()->GetNbJitteringSamples(), samples) << mode;
+    }
+}
+
 TEST_F(Viewers, ZoomIntoARectangle)
 {
     const Viewer viewer = Open(200, 100);

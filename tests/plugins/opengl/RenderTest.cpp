@@ -874,4 +874,37 @@ TEST_F(Rendering, SpotsLightWhatLiesInTheirCone)
     EXPECT_GT(At(2.7f, 0)[0], 10);
     for (const float x : {-1.2f, 3.2f}) EXPECT_EQ(At(x, 0), (Color{0, 0, 0, 255})) << x;
 }
+
+// Symbols stay as sharp as without samples.
+TEST(Samples, SmoothTheLinesOfDrawings)
+{
+    const auto support = CreatePictureSupport(Width, Height);
+    support->SetBackgroundColor(0, 0, 0);
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height));
+    viewpoint->SetZoomType(ZelZoomHalfHeight);
+    support->AddViewpoint(viewpoint.Get(), 1);
+    const float line[] = {-50, -10, 50, 23};
+    Zel2DLineRep slanted(line, 2, 1, 1, ZelTessPlain);
+    Zel2DPointRep symbol({0, -40}, STAR);
+    const auto countMixed = [&](Zel2DRep& rep, int samples) {
+        rep.SetColorRGBA(255, 255, 255, 255);
+        support->SetNbJitteringSamples(samples);
+        viewpoint->AddRep(&rep);
+        const auto picture = DrawPicture(*support);
+        viewpoint->ResetFilledDisplayLists();
+        viewpoint->RemoveRep(&rep);
+        int mixed = 0, lit = 0;
+        for (int i = 0; i < Width * Height; ++i) {
+            const int value = picture->GetPixelsToRead()[4 * i];
+            mixed += value > 0 && value < 255;
+            lit += value > 0;
+        }
+        EXPECT_GT(lit, 10);
+        return mixed;
+    };
+    EXPECT_EQ(countMixed(slanted, 1), 0);
+    EXPECT_GT(countMixed(slanted, 8), 50);
+    EXPECT_EQ(countMixed(symbol, 8), 0);
+    support->RemoveViewpoint(viewpoint.Get());
+}
 }
