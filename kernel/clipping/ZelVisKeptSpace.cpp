@@ -106,6 +106,15 @@ bool ZelVisKeptSpace::Contains(const ZelMathPoint& point) const
     return part == Kept;
 }
 
+bool ZelVisKeptSpace::containsSphere(int part, const ZelMathPoint& center, double radius) const
+{
+    if (part < 0) return part == Kept;
+    const Division& division = m_divisions[size_t(part)];
+    const double distance = division.plane.DistanceTo(center);
+    return (distance < -radius || containsSphere(division.over, center, radius)) &&
+           (distance > radius || containsSphere(division.under, center, radius));
+}
+
 // --- Divisions ---
 
 namespace {

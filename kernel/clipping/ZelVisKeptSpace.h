@@ -40,6 +40,7 @@ public:
                     const list<ZelVisClippingGeom>& geometries);
 
     bool Contains(const ZelMathPoint& point) const;
+    bool ContainsSphere(const ZelMathPoint& center, double radius) const { return containsSphere(m_root, center, radius); }
     int GetRoot() const { return m_root; }
     const std::vector<Division>& GetDivisions() const { return m_divisions; }
     const std::vector<Surface>& GetSurfaces() const { return m_surfaces; }
@@ -48,6 +49,7 @@ public:
 private:
     struct Piece;
     using Pieces = std::vector<Piece>;
+    bool containsSphere(int part, const ZelMathPoint& center, double radius) const;
     int divide(const Pieces& pieces);
     void add(int first, int count);
 

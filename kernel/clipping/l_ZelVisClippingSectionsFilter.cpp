@@ -49,6 +49,7 @@ HRESULT l_ZelVisClippingSectionsFilter::GetClippingGeom(int index, ZelVisClippin
 
 template<class Question> HRESULT l_ZelVisClippingSectionsFilter::Ask(Question question)
 {
+    const std::scoped_lock lock(m_mutex);
     if (m_state == State::Failed) return E_FAIL;
     if (m_state == State::Known) return question();
     m_manager.SetClippingGeomList(m_geometries);
@@ -82,16 +83,18 @@ HRESULT l_ZelVisClippingSectionsFilter::GetKeptTetrahedra(list<ZelVisTetrahedron
 
 std::shared_ptr<const ZelVisKeptSpace> l_ZelVisClippingSectionsFilter::GetKeptSpace()
 {
-    const HRESULT result = Ask([&] {
-        if (m_keptSpace) return S_OK;
+    std::shared_ptr<const ZelVisKeptSpace> space;
+    Ask([&] {
+        space = m_keptSpace;
+        if (space) return S_OK;
         ZelRawCollint zones;
         list<ZelVisTetrahedron> cells;
         if (const HRESULT found = m_manager.GetFullZones(zones); found < 0) return found;
         m_manager.GetTetrahedronList(cells);
-        m_keptSpace = std::make_shared<ZelVisKeptSpace>(cells, m_manager, m_geometries);
+        m_keptSpace = space = std::make_shared<ZelVisKeptSpace>(cells, m_manager, m_geometries);
         return S_OK;
     });
-    return result < 0 ? nullptr : m_keptSpace;
+    return space;
 }
 
 HRESULT l_ZelVisClippingSectionsFilter::GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount,

@@ -1,4 +1,7 @@
 // What the walk records: attributes and materials, which choose the list of an element, and the elements.
+#include "kernel/clipping/ZelVisKeptSpace.h"
+#include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
@@ -18,6 +21,7 @@
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
+#include "kernel/reps/Zel3DRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
@@ -25,6 +29,7 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "kernel/viewpoints/ZelViewport.h"
 
+#include <algorithm>
 #include <utility>
 
 using namespace ZelVizElementTypes;
@@ -251,11 +256,70 @@ void ZelCullingRender::EndDrawScissor()
     if (m_displayList) ForBracketLists([&](int list) { m_displayList->Append(list, nullptr, Opcode::EndDrawScissor); });
 }
 
+namespace {
+bool Spares(int count, const float* points, const float* normals, const Zel3DBoundingSphere& sphere)
+{
+    for (int i = 0; i < count; ++i) {
+        const float *const p = points + 3 * i, *const n = normals + 3 * i;
+        const ZelMathVectorf normal(n[0], n[1], n[2]);
+        if (!((sphere.center - ZelMathPointf(p[0], p[1], p[2])) * normal >= sphere.radius * normal.Norm())) return false;
+    }
+    return true;
+}
+}
+
+bool ZelCullingRender::Cut::Spares(const Zel3DBoundingSphere& sphere) const
+{
+    if (sections) return sections->ContainsSphere(ZelMathPoint(sphere.center), sphere.radius);
+    if (!planes) return false;
+    const int count = std::clamp(int(planes->count), 0, ZelClippingPlaneRecord::Capacity);
+    return ::Spares(count, planes->points[0], planes->normals[0], sphere);
+}
+
+// Where nobody knows it is.
+bool ZelCullingRender::IsPartCut() const
+{
+    if (!m_part || !m_part->IsA3DRep()) return true;
+    Zel3DBoundingSphere sphere = static_cast<Zel3DRep*>(m_part)->GetBoundingElement();
+    if (!sphere.IsFinite() || sphere.IsUnbounded() || sphere.pixelSize != 0) return true;
+    size_t level = m_levels.size();
+    const auto leave = [&](size_t outer) {
+        for (; level > outer; --level) {
+            if (!m_levels[level - 1].matrix) return false;
+            sphere *= *m_levels[level - 1].matrix;
+        }
+        return true;
+    };
+    for (auto cut = m_cuts.rbegin(); cut != m_cuts.rend(); ++cut)
+        if (!leave(cut->level) || !cut->Spares(sphere)) return true;
+    return m_clippingPlaneCount > 0 &&
+           !(leave(0) && ::Spares(m_clippingPlaneCount, m_clippingPoints, m_clippingNormals, sphere));
+}
+
+bool ZelCullingRender::IsCut()
+{
+    if (m_cuts.empty() && m_clippingPlaneCount == 0) return false;
+    if (!m_isCut) m_isCut = IsPartCut();
+    return *m_isCut;
+}
+
+void ZelCullingRender::BeginCut(Cut cut)
+{
+    m_cuts.push_back(std::move(cut));
+    m_isCut.reset();
+}
+
+void ZelCullingRender::EndCut()
+{
+    if (!m_cuts.empty()) m_cuts.pop_back();
+    m_isCut.reset();
+}
+
 void ZelCullingRender::AddClippingPlanes(float* record)
 {
     if (!m_displayList) return;
-    if (m_filterPlanesNesting++ == 0) ++m_clippingPlaneCount; // cut solids show their inside
     void* const copy = m_displayList->DuplicateElem(record, sizeof(ZelClippingPlaneRecord));
+    BeginCut({m_levels.size(), static_cast<const ZelClippingPlaneRecord*>(copy), nullptr});
     ForBracketLists([&](int list) {
         m_displayList->AppendToList(list, copy, Opcode::BeginClippingPlanes);
         m_displayList->ForgetWrittenState(list);
@@ -264,8 +328,8 @@ void ZelCullingRender::AddClippingPlanes(float* record)
 
 void ZelCullingRender::RemoveClippingPlanes(float* record)
 {
-    if (!m_displayList || m_filterPlanesNesting == 0) return;
-    if (--m_filterPlanesNesting == 0) --m_clippingPlaneCount;
+    if (!m_displayList || m_cuts.empty()) return;
+    EndCut();
     void* const copy = m_displayList->DuplicateElem(record, sizeof(ZelClippingPlaneRecord));
     ForBracketLists([&](int list) { m_displayList->AppendToList(list, copy, Opcode::EndClippingPlanes); });
 }
@@ -277,13 +341,13 @@ void ZelCullingRender::WriteSections(l_ZelVisClippingSectionsFilter* filter, Opc
 
 void ZelCullingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filter)
 {
-    if (m_filterPlanesNesting++ == 0) ++m_clippingPlaneCount; // cut solids show their inside
+    BeginCut({m_levels.size(), nullptr, filter ? filter->GetKeptSpace() : nullptr});
     WriteSections(filter, Opcode::BeginClippingSections);
 }
 
 void ZelCullingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter)
 {
-    if (m_filterPlanesNesting > 0 && --m_filterPlanesNesting == 0) --m_clippingPlaneCount;
+    EndCut();
     WriteSections(filter, Opcode::EndClippingSections);
 }
 

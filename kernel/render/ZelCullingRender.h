@@ -4,8 +4,12 @@
 #include "kernel/render/ZelRepRecords.h"
 #include "kernel/render/ZelRepRender.h"
 
+#include <optional>
+
 class Zel3DBoundingGP;
 class ZelPooledDisplayList;
+class ZelVisKeptSpace;
+struct ZelClippingPlaneRecord;
 
 // The walk that records a frame: what can be seen of the reps goes into the display list of each viewpoint, sorted by
 // how it must be drawn. It never makes child renders.
@@ -103,6 +107,7 @@ protected:
     void ApplyAttributes() override;
     void UpdateViews() override;
     void ReferenceChanged() override;
+    bool IsCut() override;
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
     enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
@@ -130,8 +135,18 @@ private:
         float screenGrowth; // of what has a size on the screen
         unsigned int place; // its number among all matrices of the walk
     };
+    // What filters cut away, in the frame of the given level: planes, sections or, without either, unknown.
+    struct Cut {
+        size_t level;
+        const ZelClippingPlaneRecord* planes;
+        std::shared_ptr<const ZelVisKeptSpace> sections;
+        bool Spares(const Zel3DBoundingSphere& sphere) const;
+    };
     enum ForcedList { Free, Forced, ByOrder };
 
+    void BeginCut(Cut cut);
+    void EndCut();
+    bool IsPartCut() const;
     void UseSceneViews();
     bool MayRepeat() const;
     bool IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
@@ -168,7 +183,9 @@ private:
     unsigned int m_lastPlace = 0, m_viewsPlace = 0; // 0: the scene
 
     ForcedList m_forcedList = Free;
-    int m_filterPlanesNesting = 0;
+    std::vector<Cut> m_cuts;
+    ZelRep* m_part = nullptr;       // being visited; null behind its children
+    std::optional<bool> m_isCut;    // that part, once it was asked for
     const bool m_leavesOutPlainReps; // draws only those that don't keep their attributes, in the main view
     int m_suppression = 0;           // above 0: nothing is recorded
     float m_near = 1, m_far = 1;

@@ -336,6 +336,7 @@ protected:
     // Called before the views are used in the frame of the current matrix, for renders that move them there late. Tests
     // of spheres don't need it: such a render gives them spheres in the frame that the views have.
     virtual void UpdateViews() {}
+    virtual bool IsCut() { return m_clippingPlaneCount > 0; } // the part being drawn, which shows its inside then
     bool IsOutside(const float* center, float radius) const; // of the view's own six planes
     static bool TestsFaces();                                // else the driver does
 

@@ -136,15 +136,14 @@ int ZelRender::IsDrawable(const list<int>&) { return 1; }
 int ZelRender::IsSeen(const float* point, const float* normal)
 {
     UpdateViews();
-    const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_clippingPlaneCount == 0 &&
-                              m_support && !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
+    const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_support && !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
                               m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode();
     if (!mayBeSkipped || !normal) return 1;
     const ZelMathVectorf n(normal[0], normal[1], normal[2]);
     const ZelMathVectorf toPoint = m_3DViewpoint->IsPerspective()
                                        ? ZelMathPointf(point[0], point[1], point[2]) - m_3DViewpoint->GetOrigin()
                                        : ZelMathVectorf(m_3DViewpoint->GetSightDirection());
-    return !(toPoint * n > 0);
+    return !(toPoint * n > 0) || IsCut();
 }
 
 int ZelRender::IsInside(const Zel3DBoundingSphere& sphere)

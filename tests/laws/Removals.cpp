@@ -13,7 +13,6 @@ static Found HoldRemovals(Scene& scene, Desktop&)
     scene.settings &= WithShadows | WithMirrors | WithSamples | InPerspective;
     scene.standsApart = true;
     scene.RemoveLooks(Cut);
-    if (IsKnown("cuts that miss darken glass")) scene.RemoveGlass();
     // Some have one size in all views, and the assembly has a lamp.
     scene.RemoveParts("assembly text label Zel2DAnnotationTextRep Zel3DCustomRep Zel3DAxisRep Zel3DAxisSystemRep "
                       "Zel3DPlanRep Zel3DMirrorRep");

@@ -9,7 +9,6 @@ static Found HoldSwitches(Scene& scene, Desktop&)
 {
     scene.settings &= ~(CutByPlane | InSurroundings | WithMirrors); // changes bring their own
     if (scene.seed % 2) scene.RemoveLooks(Cut);
-    if (IsKnown("cuts that miss darken glass")) scene.RemoveGlass();
     scene.RemoveWild("Zel3DRep"); // some boxes are inside out: where something is cut, they look different
     Space stage(scene);
     if (scene.seed % 4 < 2) stage.GetSupport().SetViewMode(ZelViewContextFilter1, 1);
@@ -32,6 +31,4 @@ static Found HoldSwitches(Scene& scene, Desktop&)
 static const Law law("switches", Spaces, HoldSwitches,
                      {
                          "backs shine through at borders",
-
-                         "cuts that miss darken glass",
                      });
