@@ -148,6 +148,36 @@ TEST_F(CutsOfAScene, CoverOtherSolidsBehindThem)
     }
 }
 
+// Solids show their backs when they are cut, not when others are.
+TEST_F(CutsOfAScene, LeaveGlassClearBesideThem)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    auto* const bag = new CutBag;
+    auto* const glass = new Zel3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    glass->SetColorRGBA(200, 200, 200, 255);
+    glass->SetTransparentMode(1);
+    bag->AddChild(*glass);
+    m_viewpoint->AddRep(bag);
+    Draw();
+    const int clear = At(0, 0)[0];
+    EXPECT_GT(clear, 50);
+    EXPECT_LT(clear, 150);
+    const auto cut = [&](float x) {
+        int most = 0; // the other side is empty
+        for (const float up : {10.f, -10.f}) {
+            bag->CutInstead({x, 0, -up, x, 0, up});
+            Draw();
+            most = std::max<int>(most, At(0, 0)[0]);
+        }
+        return most;
+    };
+    EXPECT_EQ(cut(3), clear);
+    EXPECT_GT(cut(0.9f), clear);
+    bag->CutInstead({99, 0, -10, 99, 0, 10});
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
+}
+
 TEST_F(CutsOfAScene, TakeAwayEverythingOnTheirSide)
 {
     const ZelMathPointf corners[] = {{2, 0, 0}, {2, 1, 0}};
