@@ -13,6 +13,7 @@
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -29,7 +30,8 @@
 namespace {
 constexpr int Width = 400, Height = 320;
 
-// A box of four units, whose middle lies somewhere on the x axis, cut by a corner and a bent surface.
+// A box of four units, whose middle lies somewhere on the x axis, cut by a corner, a bent surface and a plane. It stands
+// over the ground, which it shades, and beside a mirror.
 std::vector<unsigned char> DrawCutBox(float unit, float place)
 {
     const auto at = [&](float x, float y, float z) { return ZelMathPointf(place + x * unit, y * unit, z * unit); };
@@ -42,33 +44,50 @@ std::vector<unsigned char> DrawCutBox(float unit, float place)
     const ZelMathPointf ends[] = {at(0.8f, 0.3f, 0), at(2.3f, -1.2f, 4.5f)};
     const float line[] = {ends[0].x, ends[0].y, ends[0].z, ends[1].x, ends[1].y, ends[1].z};
     bend->SetPolygon(2, line);
-    filter->AddClippingGeom(corner.Get());
-    filter->AddClippingGeom(bend.Get());
+    const auto slope = ZelRef<ZelVisClippingProfile>::Take(
+        ZelVisClippingProfile::Create({}, ZelMathDirectionf(0.1f, 1, 0.2f), 1));
+    const ZelMathPointf sides[] = {at(-9, 0, 1.2f), at(9, 0, 1.6f)};
+    const float side[] = {sides[0].x, sides[0].y, sides[0].z, sides[1].x, sides[1].y, sides[1].z};
+    slope->SetPolygon(2, side);
+    for (ZelVisClippingGeom* const cut : std::initializer_list<ZelVisClippingGeom*>{corner.Get(), bend.Get(), slope.Get()})
+        filter->AddClippingGeom(cut);
 
     auto* const bag = new Zel3DFilterBagRep;
     bag->AddFilter(filter.Get());
     bag->AddChild(
         *new Zel3DCuboidRep(at(-2, -2, -2), {4 * unit, 0, 0}, {0, 4 * unit, 0}, {0, 0, 4 * unit}, ZelColorWhite));
+    auto* const ground =
+        new Zel3DCuboidRep(at(-9, -9, -4), {18 * unit, 0, 0}, {0, 18 * unit, 0}, {0, 0, unit}, ZelColorWhite);
+    ground->SetColorRGBA(60, 120, 160, 255);
+    const ZelMathPointf glass[] = {at(-6.3f, -0.8f, -2.4f), at(-2.5f, 3.8f, -2.4f), at(-3.7f, 4.8f, 2.4f), at(-7.5f, 0.2f, 2.4f)};
+    const float toBox[] = {1.3f, -1.1f, 0.6f};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const mirror =
+        new Zel3DMirrorRep(glass[0].Data(), 12, toBox, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
     auto* const view = new Zel3DViewpoint(at(14, -35, 30), ZelMathDirectionf(-14, 35, -30), ZelMathDirectionf(0, 0, 1),
                                           unit, 1000 * unit, ZelPerspective, 48 * unit);
-    view->SetAngle(6);
+    view->SetAngle(9);
     view->SetMainViewpoint(1);
     auto* const light = new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
                                                 ZelMathDirectionf(0.2f, 0.3f, 1), 0);
-    view->AddRep(light);
-    view->AddRep(bag);
+    Zel3DRep* const reps[] = {light, bag, ground, mirror};
+    for (Zel3DRep* const rep : reps) view->AddRep(rep);
     const auto support = CreatePictureSupport(Width, Height);
     support->AddViewpoint(view, 1);
     support->SetBackgroundColor(0, 0, 0);
+    support->ActivateMirroring(1);
+    support->SetShadowingLight(light);
+    support->SetShadowOnFlag(1);
     support->Draw();
     const auto image = ZelRef<ZelPixelImage>::Take(support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
     const std::vector<unsigned char> pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * Width * Height);
+    support->RemoveShadowingLight(light);
     support->RemoveViewpoint(view);
-    view->RemoveRep(light);
-    view->RemoveRep(bag);
+    for (Zel3DRep* const rep : reps) {
+        view->RemoveRep(rep);
+        rep->Destroy();
+    }
     view->Release();
-    light->Destroy();
-    bag->Destroy();
     return pixels;
 }
 
