@@ -1,8 +1,12 @@
 #include "kernel/hiddenlines/ZelHLROcclusionMap.h"
 
+#include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/core/ZelVisColor.h"
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/hiddenlines/ZelComputeHRV.h"
-#include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/images/ZelPixelImage.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -61,7 +65,9 @@ HRESULT ZelHLROcclusionMap::PushRep(Zel3DRep& rep, const Zel4x4Matrix* matrix)
     if (matrix) place->SetMatrix(*matrix);
     place->AddChild(rep);
     m_viewpoint->AddRep(place);
-    m_indices[place] = unsigned(m_places.size());
+    unsigned char red, green, blue;
+    ComputeColor(unsigned(m_places.size()), red, green, blue);
+    place->SetColorRGBA(red, green, blue, 255);
     m_places.push_back(place);
     m_hits.push_back(0);
     return S_OK;
@@ -111,40 +117,51 @@ HRESULT ZelHLROcclusionMap::Run()
                             &left, &right, &bottom, &top, &nearDistance, &farDistance);
     const float width = (right - left) / float(columns), height = (top - bottom) / float(rows);
 
-    ZelSupport reference(m_width / columns, m_height / rows, m_support.GetDisplay());
+    const int tileWidth = m_width / columns, tileHeight = m_height / rows;
+    ZelSupport reference(tileWidth, tileHeight, m_support.GetDisplay());
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(tileWidth, tileHeight, ZelPixelImageRGBA));
+    const auto support = ZelRef<ZelSupport>::Take(createSupport(&reference, image.Get(), reference.GetDisplay(), 1));
+    if (!support) return E_FAIL;
+    support->SetAntiAliasingMode(0);
+    support->SetNbJitteringSamples(1); // mixed colours name nothing
+    for (Zel3DBagRep* const place : m_places)
+        place->SetInheritanceMode(ZelInheritColor | (m_keepsTransparency ? 0 : unsigned(ZelInheritTransparency)));
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
             const float x = left + float(column) * width, y = bottom + float(row) * height;
             if (rows * columns > 1) m_viewpoint->SetFrustum(x, x + width, y, y + height, nearDistance, farDistance);
-            if (CountTile(reference) != S_OK) return E_FAIL;
+            if (CountTile(*support, *image) != S_OK) return E_FAIL;
         }
     return S_OK;
 }
 
-HRESULT ZelHLROcclusionMap::CountTile(ZelSupport& reference)
+// Everything is drawn as in any picture, in the colours that the places force on it.
+HRESULT ZelHLROcclusionMap::CountTile(ZelSupport& support, ZelPixelImage& image)
 {
-    const ZelHardHLRCullingRender::Callback::WithRoot identify = [](ZelRep*, ZelGraphicPrimitive* primitive,
-                                                                    Zel4x4Matrix*, void* data, ZelGraphicAttributeSet*,
-                                                                    int*, ZelRep* root) -> unsigned int {
-        const auto& map = *static_cast<const ZelHLROcclusionMap*>(data);
-        if (!map.m_withEdges && !primitive->IsAKindOf(Zel3DBoundingGP::MetaObject()))
-            return ZelHardHLRCullingRender::NotRecorded;
-        unsigned char red, green, blue;
-        ComputeColor(map.m_indices.at(root), red, green, blue);
-        return unsigned(red) << 24 | unsigned(green) << 16 | unsigned(blue) << 8 | 0xFF;
-    };
-    ZelComputeHRV computation(m_viewpoint.Get(), &reference, this, nullptr);
-    computation.SetTransparencyMode(m_keepsTransparency);
-    computation.Compute(1, 0, identify);
-
-    float* depths;
-    unsigned char* colors;
-    void** entries;
-    int *opcodes, count;
-    computation.GetResult(&depths, &colors, &entries, &opcodes, &count);
-    if (!colors) return E_FAIL;
-    const size_t pixels = size_t(reference.GetWidth()) * size_t(reference.GetHeight());
-    for (const unsigned char* pixel = colors; pixel != colors + 4 * pixels; pixel += 4)
+    const unsigned int viewMode = ZelViewFaces | (m_withEdges ? unsigned(ZelViewEdges) : 0);
+    list<ZelViewpoint> viewpoints;
+    viewpoints.Append(m_viewpoint.Get());
+    if (!support.SetContext()) return E_FAIL;
+    const std::unique_ptr<ZelCullingRender> culling{support.CreateCullingRender()};
+    const std::unique_ptr<ZelDrawRender> drawing{support.CreateDrawingRender()};
+    bool isDrawn = culling && drawing;
+    if (isDrawn) {
+        constexpr int colorAndDepth = 0x4100;
+        support.Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
+        culling->SetViewModeWord(viewMode);
+        culling->Draw(viewpoints, 0, 0);
+        drawing->SetViewModeWord(m_withEdges ? ZelViewEdges : ZelViewFaces); // edges over faces would be black
+        drawing->DisableLighting(1);
+        drawing->LockMaterialChg(1);
+        drawing->SetAllElementInZMode(1);
+        drawing->Draw(viewpoints, 0, 0);
+        isDrawn = support.ReadPixelImage(0, 0, int(support.GetWidth()), int(support.GetHeight()), &image, 1) != nullptr;
+    }
+    support.ResetDL(viewpoints);
+    support.UnsetContext();
+    if (!isDrawn) return E_FAIL;
+    const unsigned char* const pixels = image.GetPixelsToRead();
+    for (const unsigned char* pixel = pixels; pixel != pixels + 4 * size_t(support.GetWidth()) * size_t(support.GetHeight()); pixel += 4)
         if (const unsigned int index = ComputeIndex(pixel[0], pixel[1], pixel[2]); index < m_hits.size())
             ++m_hits[index];
     return S_OK;

@@ -4,13 +4,13 @@
 #include "platform/framework/ZelResult.h"
 
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 class Zel3DBagRep;
 class Zel3DRep;
 class Zel3DViewpoint;
 class Zel4x4Matrix;
+class ZelPixelImage;
 class ZelSupport;
 class ZelViewpoint;
 
@@ -36,13 +36,12 @@ public:
 private:
     ZelHLROcclusionMap(const ZelSupport& support, const Zel3DViewpoint& viewpoint, unsigned int size);
     void Reframe();
-    HRESULT CountTile(ZelSupport& reference);
+    HRESULT CountTile(ZelSupport& support, ZelPixelImage& image);
 
     const ZelSupport& m_support;
     const ZelRef<Zel3DViewpoint> m_viewpoint;
     int m_width, m_height;
     bool m_keepsTransparency = true, m_withEdges = false;
     std::vector<Zel3DBagRep*> m_places; // of the reps
-    std::unordered_map<const void*, unsigned int> m_indices;
     std::vector<unsigned int> m_hits;
 };

@@ -6,14 +6,21 @@
 #include "kernel/hiddenlines/ZelHLROutputMaker.h"
 #include "kernel/hiddenlines/ZelHLRPlaneView.h"
 #include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
+#include "kernel/hiddenlines/ZelVisHLRClippingVolumeBy2DProfile.h"
+#include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCurvedPipeRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -361,5 +368,44 @@ TEST_F(HiddenLines, InstancesBehindOthersAreLeftOut)
     EXPECT_EQ(wall->GetParents()->Count(), 0);
     wall->Destroy();
     aside->Destroy();
+}
+
+TEST_F(HiddenLines, InstancesThatCanBeSeenStay)
+{
+    const float corners[] = {-3, -1, 0, -1, -1, 0, -1, 1, 0, -3, 1, 0}, normal[] = {0, 0, 1}, place[] = {-2, 0, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const arrow =
+        new Zel3DCustomRep(new Zel3DArrowGP({-2, -1, 0}, {0, 1, 0}, 2, 0.5f, 0.5f), ZelGraphicAttributeSet());
+    arrow->SetBoundingElement(Zel3DBoundingSphere({-2, 0, 0}, 1.5f, 0));
+    Zel3DRep* const reps[] = {
+        new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr),
+        new Zel3DCloudOfPointsRep(place, 1, FULLSQUARE), new Zel3DPointRep({-2, 0, 0}, FULLSQUARE),
+        new Zel3DLineRep({-3, 0, 0}, {-1, 0, 0}), arrow};
+    const ZelGraphicAttributeSet look;
+    ZelSurfacicRep *const wall = MakeSquare(-2, 0, 5, 2), *const aside = MakeSquare(2, 0, 5, 1);
+    for (Zel3DRep* const rep : reps) {
+        for (ZelSurfacicRep* const other : {aside, wall}) {
+            ZelHLRDisplayList instances;
+            instances.AddInstance(other, {}, look, 0, nullptr, 0);
+            instances.AddInstance(rep, {}, look, 0, nullptr, 0);
+            EXPECT_EQ(instances.RunOcclusionMap(support.Get(), viewpoint, 0), S_OK);
+            EXPECT_EQ(instances.GetInstances().size(), other == wall ? 1u : 2u) << rep->IsA();
+        }
+        rep->Destroy();
+    }
+
+    // What is seen beside an outline that cuts the wall, too.
+    const float square[] = {-9, -9, -2, -9, -2, 9, -9, 9}; // the left half of the wall
+    ZelHLRDisplayList instances;
+    instances.BeginVolume(ZelRef<ZelVisHLRClippingVolume>::Take(new ZelVisHLRClippingVolumeBy2DProfile(
+        4, square, {}, wall->GetBoundingElement(), *viewpoint)));
+    instances.AddInstance(wall, {}, look, 0, nullptr, 0);
+    instances.EndVolume();
+    ZelSurfacicRep *const behindLeft = MakeSquare(-3, 0, 0, 0.5f), *const behindRight = MakeSquare(-1, 0, 0, 0.5f);
+    for (ZelSurfacicRep* const behind : {behindLeft, behindRight}) instances.AddInstance(behind, {}, look, 0, nullptr, 0);
+    EXPECT_EQ(instances.RunOcclusionMap(support.Get(), viewpoint, 0), S_OK);
+    ASSERT_EQ(instances.GetInstances().size(), 2u);
+    EXPECT_EQ(instances.GetInstances()[1]->rep, behindRight);
+    for (ZelSurfacicRep* const rep : {wall, aside, behindLeft, behindRight}) rep->Destroy();
 }
 }
