@@ -5,6 +5,7 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/ZelDisplayList.h"
@@ -126,6 +127,8 @@ template<class Action> void ZelHardHLRCullingRender::DrawViz(ZelVizPrimitive* pr
 }
 
 // --- Primitives ---
+
+void ZelHardHLRCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror) { Draw3DPlanarFace(mirror); }
 
 void ZelHardHLRCullingRender::Draw3DMarker(Zel3DMarkerGP& marker)
 {

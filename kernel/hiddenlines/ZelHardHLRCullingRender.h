@@ -35,6 +35,7 @@ class ZelHardHLRCullingRender : public ZelCullingRender {
     int IsSeen(const float*, const float*) override { return 1; }
 
     // --- Primitives with a colour of their own ---
+    void Draw3DMirror(Zel3DMirrorGP& mirror) override; // the face that it is
     void Draw3DMarker(Zel3DMarkerGP& marker) override;
     void Draw3DLine(Zel3DLineGP& line) override;
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;

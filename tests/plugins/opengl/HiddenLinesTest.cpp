@@ -331,6 +331,18 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     EXPECT_GT(covered, Size * Size / 2);
     EXPECT_EQ(count, 0) << "no edges";
 
+    const float corners[] = {-1, -1, 9, 1, -1, 9, 1, 1, 9, -1, 1, 9}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const mirror =
+        new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    viewpoint->AddRep(mirror);
+    colors[mirror] = 0xABCDEFFF;
+    computation.Compute(1, 0, Identify);
+    computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
+    ASSERT_TRUE(seen);
+    constexpr unsigned char expected[] = {0xAB, 0xCD, 0xEF};
+    EXPECT_EQ(std::memcmp(seen + 4 * (Size / 2 * Size + Size / 2), expected, 3), 0) << "a mirror";
+
     // Pictures for developers go into a folder where others may have left links.
     const TemporaryFolder folder;
     const std::string precious = folder.Write("precious", "mine");
