@@ -40,7 +40,10 @@ public:
                     const list<ZelVisClippingGeom>& geometries);
 
     bool Contains(const ZelMathPoint& point) const;
-    bool ContainsSphere(const ZelMathPoint& center, double radius) const { return containsSphere(m_root, center, radius); }
+    bool ContainsSphere(const ZelMathPoint& center, double radius) const
+    {
+        return containsSphere(m_root, center, radius);
+    }
     int GetRoot() const { return m_root; }
     const std::vector<Division>& GetDivisions() const { return m_divisions; }
     const std::vector<Surface>& GetSurfaces() const { return m_surfaces; }

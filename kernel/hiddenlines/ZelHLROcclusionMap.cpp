@@ -3,6 +3,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisColor.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/render/ZelCullingRender.h"
@@ -142,6 +143,7 @@ HRESULT ZelHLROcclusionMap::CountTile(ZelSupport& support, ZelPixelImage& image)
     list<ZelViewpoint> viewpoints;
     viewpoints.Append(m_viewpoint.Get());
     if (!support.SetContext()) return E_FAIL;
+    ZelVisualizationScheduler::LockCachedDestructions(); // the lists name what they draw
     const std::unique_ptr<ZelCullingRender> culling{support.CreateCullingRender()};
     const std::unique_ptr<ZelDrawRender> drawing{support.CreateDrawingRender()};
     bool isDrawn = culling && drawing;
@@ -158,10 +160,12 @@ HRESULT ZelHLROcclusionMap::CountTile(ZelSupport& support, ZelPixelImage& image)
         isDrawn = support.ReadPixelImage(0, 0, int(support.GetWidth()), int(support.GetHeight()), &image, 1) != nullptr;
     }
     support.ResetDL(viewpoints);
+    ZelVisualizationScheduler::UnlockCachedDestructions();
     support.UnsetContext();
     if (!isDrawn) return E_FAIL;
     const unsigned char* const pixels = image.GetPixelsToRead();
-    for (const unsigned char* pixel = pixels; pixel != pixels + 4 * size_t(support.GetWidth()) * size_t(support.GetHeight()); pixel += 4)
+    for (const unsigned char* pixel = pixels;
+         pixel != pixels + 4 * size_t(support.GetWidth()) * size_t(support.GetHeight()); pixel += 4)
         if (const unsigned int index = ComputeIndex(pixel[0], pixel[1], pixel[2]); index < m_hits.size())
             ++m_hits[index];
     return S_OK;

@@ -262,7 +262,8 @@ bool Spares(int count, const float* points, const float* normals, const Zel3DBou
     for (int i = 0; i < count; ++i) {
         const float *const p = points + 3 * i, *const n = normals + 3 * i;
         const ZelMathVectorf normal(n[0], n[1], n[2]);
-        if (!((sphere.center - ZelMathPointf(p[0], p[1], p[2])) * normal >= sphere.radius * normal.Norm())) return false;
+        if (!((sphere.center - ZelMathPointf(p[0], p[1], p[2])) * normal >= sphere.radius * normal.Norm()))
+            return false;
     }
     return true;
 }

@@ -184,8 +184,8 @@ private:
 
     ForcedList m_forcedList = Free;
     std::vector<Cut> m_cuts;
-    ZelRep* m_part = nullptr;       // being visited; null behind its children
-    std::optional<bool> m_isCut;    // that part, once it was asked for
+    ZelRep* m_part = nullptr;        // being visited; null behind its children
+    std::optional<bool> m_isCut;     // that part, once it was asked for
     const bool m_leavesOutPlainReps; // draws only those that don't keep their attributes, in the main view
     int m_suppression = 0;           // above 0: nothing is recorded
     float m_near = 1, m_far = 1;

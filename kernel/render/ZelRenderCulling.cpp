@@ -136,7 +136,8 @@ int ZelRender::IsDrawable(const list<int>&) { return 1; }
 int ZelRender::IsSeen(const float* point, const float* normal)
 {
     UpdateViews();
-    const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_support && !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
+    const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_support &&
+                              !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
                               m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode();
     if (!mayBeSkipped || !normal) return 1;
     const ZelMathVectorf n(normal[0], normal[1], normal[2]);

@@ -30,8 +30,8 @@
 namespace {
 constexpr int Width = 400, Height = 320;
 
-// A box of four units, whose middle lies somewhere on the x axis, cut by a corner, a bent surface and a plane. It stands
-// over the ground, which it shades, and beside a mirror.
+// A box of four units, whose middle lies somewhere on the x axis, cut by a corner, a bent surface and a plane. It
+// stands over the ground, which it shades, and beside a mirror.
 std::vector<unsigned char> DrawCutBox(float unit, float place)
 {
     const auto at = [&](float x, float y, float z) { return ZelMathPointf(place + x * unit, y * unit, z * unit); };
@@ -44,12 +44,13 @@ std::vector<unsigned char> DrawCutBox(float unit, float place)
     const ZelMathPointf ends[] = {at(0.8f, 0.3f, 0), at(2.3f, -1.2f, 4.5f)};
     const float line[] = {ends[0].x, ends[0].y, ends[0].z, ends[1].x, ends[1].y, ends[1].z};
     bend->SetPolygon(2, line);
-    const auto slope = ZelRef<ZelVisClippingProfile>::Take(
-        ZelVisClippingProfile::Create({}, ZelMathDirectionf(0.1f, 1, 0.2f), 1));
+    const auto slope =
+        ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, ZelMathDirectionf(0.1f, 1, 0.2f), 1));
     const ZelMathPointf sides[] = {at(-9, 0, 1.2f), at(9, 0, 1.6f)};
     const float side[] = {sides[0].x, sides[0].y, sides[0].z, sides[1].x, sides[1].y, sides[1].z};
     slope->SetPolygon(2, side);
-    for (ZelVisClippingGeom* const cut : std::initializer_list<ZelVisClippingGeom*>{corner.Get(), bend.Get(), slope.Get()})
+    for (ZelVisClippingGeom* const cut :
+         std::initializer_list<ZelVisClippingGeom*>{corner.Get(), bend.Get(), slope.Get()})
         filter->AddClippingGeom(cut);
 
     auto* const bag = new Zel3DFilterBagRep;
@@ -59,7 +60,8 @@ std::vector<unsigned char> DrawCutBox(float unit, float place)
     auto* const ground =
         new Zel3DCuboidRep(at(-9, -9, -4), {18 * unit, 0, 0}, {0, 18 * unit, 0}, {0, 0, unit}, ZelColorWhite);
     ground->SetColorRGBA(60, 120, 160, 255);
-    const ZelMathPointf glass[] = {at(-6.3f, -0.8f, -2.4f), at(-2.5f, 3.8f, -2.4f), at(-3.7f, 4.8f, 2.4f), at(-7.5f, 0.2f, 2.4f)};
+    const ZelMathPointf glass[] = {at(-6.3f, -0.8f, -2.4f), at(-2.5f, 3.8f, -2.4f), at(-3.7f, 4.8f, 2.4f),
+                                   at(-7.5f, 0.2f, 2.4f)};
     const float toBox[] = {1.3f, -1.1f, 0.6f};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
     auto* const mirror =

@@ -409,12 +409,13 @@ TEST_F(HiddenLines, InstancesThatCanBeSeenStay)
     // What is seen beside an outline that cuts the wall, too.
     const float square[] = {-9, -9, -2, -9, -2, 9, -9, 9}; // the left half of the wall
     ZelHLRDisplayList instances;
-    instances.BeginVolume(ZelRef<ZelVisHLRClippingVolume>::Take(new ZelVisHLRClippingVolumeBy2DProfile(
-        4, square, {}, wall->GetBoundingElement(), *viewpoint)));
+    instances.BeginVolume(ZelRef<ZelVisHLRClippingVolume>::Take(
+        new ZelVisHLRClippingVolumeBy2DProfile(4, square, {}, wall->GetBoundingElement(), *viewpoint)));
     instances.AddInstance(wall, {}, look, 0, nullptr, 0);
     instances.EndVolume();
     ZelSurfacicRep *const behindLeft = MakeSquare(-3, 0, 0, 0.5f), *const behindRight = MakeSquare(-1, 0, 0, 0.5f);
-    for (ZelSurfacicRep* const behind : {behindLeft, behindRight}) instances.AddInstance(behind, {}, look, 0, nullptr, 0);
+    for (ZelSurfacicRep* const behind : {behindLeft, behindRight})
+        instances.AddInstance(behind, {}, look, 0, nullptr, 0);
     EXPECT_EQ(instances.RunOcclusionMap(support.Get(), viewpoint, 0), S_OK);
     ASSERT_EQ(instances.GetInstances().size(), 2u);
     EXPECT_EQ(instances.GetInstances()[1]->rep, behindRight);
