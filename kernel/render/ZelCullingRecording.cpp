@@ -277,14 +277,15 @@ bool ZelCullingRender::Cut::Spares(const Zel3DBoundingSphere& sphere) const
     return ::Spares(count, planes->points[0], planes->normals[0], sphere);
 }
 
-// Where nobody knows it is.
+// Whether planes or sections reach into the part being visited. Where that cannot be told they do.
 bool ZelCullingRender::IsPartCut() const
 {
     if (!m_part || !m_part->IsA3DRep()) return true;
     Zel3DBoundingSphere sphere = static_cast<Zel3DRep*>(m_part)->GetBoundingElement();
     if (!sphere.IsFinite() || sphere.IsUnbounded() || sphere.pixelSize != 0) return true;
-    size_t level = m_levels.size();
+    size_t level = m_partLevel;
     const auto leave = [&](size_t outer) {
+        if (outer > level) return false;
         for (; level > outer; --level) {
             if (!m_levels[level - 1].matrix) return false;
             sphere *= *m_levels[level - 1].matrix;

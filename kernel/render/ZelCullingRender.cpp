@@ -120,6 +120,7 @@ int ZelCullingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
     if (!m_support) return 0;
     m_atBag = rep.GetChildren() != nullptr;
     m_part = &rep;
+    m_partLevel = m_levels.size();
     m_isCut.reset();
     if (!rep.KeepsAttributes()) --m_suppression;
     int locked = 0;

@@ -185,6 +185,7 @@ private:
     ForcedList m_forcedList = Free;
     std::vector<Cut> m_cuts;
     ZelRep* m_part = nullptr;        // being visited; null behind its children
+    size_t m_partLevel = 0;          // the frame that it stands in
     std::optional<bool> m_isCut;     // that part, once it was asked for
     const bool m_leavesOutPlainReps; // draws only those that don't keep their attributes, in the main view
     int m_suppression = 0;           // above 0: nothing is recorded
