@@ -81,7 +81,6 @@ static Found HoldReread(Scene& scene, Desktop&)
     scene.RemoveLooks(OnlyWires | Twice);                                                   // files don't tell
     scene.RemoveWild("Zel3DCustomRep"); // arrows have no offset in files
     scene.viewMode &= 0x800B;           // the last pixels of outlines follow the order of leaves
-    scene.isWild = true;
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     Comparison comparison{stage->Draw()};
     const std::string told = TellPicksAndBox(*stage);

@@ -36,7 +36,6 @@ struct Scene {
     unsigned changes = 0; // a bit for each that is on from the start (Changes.h)
     bool standsApart = false;
     bool isColored = false; // each part in a colour of its own, without light
-    bool isWild = false;    // some parts are changed as the monkey does it
 
     std::mt19937 GetRandom(unsigned purpose) const { return std::mt19937(seed * 64 + purpose); }
     bool HasLook(unsigned look) const; // some part

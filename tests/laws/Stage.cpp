@@ -110,7 +110,7 @@ void Stage::Add(const Part& part, ZelRep& rep, ZelRep& place)
     const float shade[] = {0.8f, Values(part.seed, 5).Between(0, 1), 0.5f};
     if (has(WithMaterial)) rep.SetGraphicMaterial(new ZelGraphicMaterial(shade, shade, shade, 0.5f, 1, 1, 1, 0, 0));
     if (has(OnlyWires)) rep.SetViewMode(2, 1, 0);
-    if (has(Wild) && m_scene.isWild) {
+    if (has(Wild)) {
         choices.seed(part.seed);
         for (int i = 1 + OneOf(2); i > 0; --i) ChangeAttributes(rep);
         rep.SetFiltered(0); // which files don't keep
@@ -329,6 +329,7 @@ Sheet::Sheet(const Scene& scene, const ZelMathPoint2Df& origin)
     : Stage(scene, *new Zel2DViewpoint(origin, 6.0f / 90), *new Zel2DScissorBagRep),
       viewpoint(static_cast<Zel2DViewpoint*>(&GetViewpoint())), root(static_cast<Zel2DScissorBagRep*>(&GetRoot()))
 {
+    const bool hasFrames = !scene.isColored && !IsKnown("frames around what is cut away vanish when alone");
     viewpoint->SetZoomType(ZelZoomHalfHeight);
     root->SetMatrix(Zel3x3Matrix(ZelMathVector2Df(origin.x, origin.y)));
     for (const Part& part : m_scene.parts) {
@@ -342,7 +343,7 @@ Sheet::Sheet(const Scene& scene, const ZelMathPoint2Df& origin)
         const ZelMathPoint2Df apart(float(part.number % 4) * 10 - 15, float(part.number / 4) * 10 - 10),
             to(values.Between(-12, 12), values.Between(-9, 9));
         const float outline[] = {-4, -3, 5, -4, 3, 4, -2, 5};
-        auto* const place = new Zel2DScissorBagRep(4, outline, !m_scene.isColored);
+        auto* const place = new Zel2DScissorBagRep(4, outline, hasFrames);
         place->ActivateScissor(has(Cut));
         place->SetMatrix(Zel3x3Matrix({x * c, x * s}, {-y * s, y * c}, scene.standsApart ? apart : to));
         place->AddChild(rep);
