@@ -292,7 +292,7 @@ ZelWqsReadResult WqsReader::ReadScene()
     if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") // viewpoints show 3D reps
         PutInto(OwnedRep(new Zel2DTo3DRep), rep);
     if (isLight) {
-        ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(m_lightName, m_file));
+        ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(ZelSolidsFile{m_lightName, m_file}));
         if (rep->IsAKindOf(ZelWQSRep::MetaObject())) // it was a light scene when it was saved
             static_cast<ZelWQSRep&>(*rep).SetName(m_lightName);
         else
