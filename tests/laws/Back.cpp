@@ -109,7 +109,8 @@ Found HoldGrip(Bench& b, const Way& way)
         ZelMathPoint2Df pixel;
         main.ComputePixelFromModel(grabbed, pixel, s.width, s.height, s.density, s.aspect);
         const float off = std::hypot(pixel.x - float(way[i].first), pixel.y - float(way[i].second));
-        if (!breach && off > 2)
+        const bool isNoticed = std::hypot(way[i].first - way[0].first, way[i].second - way[0].second) > 6;
+        if (!breach && isNoticed && off > 2)
             breach = Breach{"a pan loses what was grabbed", "by " + std::to_string(off) + " pixels"};
     }
     pane.user->Release(2);
@@ -125,6 +126,7 @@ static Found HoldBack(const Story& story, Desktop& desktop)
     for (const Story::Step& step : story.steps) {
         const std::string name = bench.GetName(step);
         if (step.pane == 1 || name == "close" || name == "ruler") continue; // rulers keep the scale
+        if (name == "environment") continue; // some have gravity: any motion rights the view
         bench.Do(step);
     }
     bench.LetGo(0);

@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/interaction/ZelIndicator.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -34,6 +35,7 @@ const Action actions[] = {
          const Bench::Hand& hand = b.hands[i];
          b.Move(i, std::clamp(hand.x + int(v % 81) - 40, 0, 319), std::clamp(hand.y + int(v / 81 % 81) - 40, 0, 239));
      }},
+    {"leave", 3, [](Bench& b, int i, unsigned) { b.panes[i]->user->Leave(); }},
     {"press", 14,
      [](Bench& b, int i, unsigned v) {
          if (b.hands[i].held >> v % 3 & 1) return;
@@ -81,6 +83,10 @@ const Action actions[] = {
          if (ZelViz3DViewer* viewer = b.panes[i]->Get3D())
              viewer->StartViewpointManipulation(ViewpointManipulationType(v % 7));
      }},
+    {"call off", 2,
+     [](Bench& b, int i, unsigned) {
+         if (ZelViz3DViewer* viewer = b.panes[i]->Get3D()) viewer->StopViewpointManipulation();
+     }},
     {"style", 1,
      [](Bench& b, int i, unsigned v) {
          if (b.panes[i]->Get3D()) b.SetStyle(i, v % 2);
@@ -100,10 +106,14 @@ const Action actions[] = {
      }},
     {"ambient light", 1,
      [](Bench& b, int i, unsigned v) {
+         if (!b.panes[i]->viewer->GetMainViewpoint()->Is3D()) return; // drawings dim earlier light, not later one
          b.panes[i]->Set(
              [v](Pane& p) { p.viewer->SetGlobalAmbientLight(float(v % 4) / 4, 0.2f, 0.2f), p.viewer->Draw(); });
      }},
     {"ruler", 1, SETTING(if (p.Get3D()) p.Get3D()->ActivateScalePlane(v % 2, 1, 100, 60, 1, 10, 10))},
+    {"scale text", 1, SETTING(if (p.Get3D()) p.Get3D()->SetCurrentScaleDisplay(v % 2); p.viewer->Draw())},
+    {"axis", 1, SETTING(if (p.Get3D()) p.Get3D()->SetReferenceAxis(v % 2); p.viewer->Draw())},
+    {"trap", 1, SETTING(p.viewer->GetDefaultBackgroundIndicator()->SetMultiSelBehavior(int(v % 3)))},
     {"gradient", 1, SETTING(p.viewer->SetGraduatedBackground(v % 2); p.viewer->Draw())},
     {"cut", 1,
      SETTING(const float point[] = {0, 0, 0}; const float normal[] = {1, 0, 0};

@@ -38,7 +38,7 @@ void User::Leave()
     XEvent event = {};
     event.xcrossing.mode = NotifyNormal;
     event.xcrossing.detail = NotifyAncestor;
-    m_desktop.Settle();
+    if (m_waits) m_desktop.Settle();
     const ZelGraphicWindow& window = *m_viewer->GetSupport();
     event.xcrossing.type = LeaveNotify;
     event.xcrossing.display = m_desktop.display;
