@@ -52,6 +52,14 @@ private:
     ZelRender& m_render;
     const bool m_forced;
 };
+
+// The bounds of a bag may leave out what is hidden below it: in the space of hidden parts each child is asked.
+template<class Bag> int IsEntered(Bag& bag, ZelRender& render, int& inside)
+{
+    if (render.IsShowSpace()) return bag.OkToDraw(render, inside);
+    inside = 0;
+    return render.IsDrawable(bag.GetGraphicAttributes(), bag, nullptr);
+}
 }
 
 template<class Rep, class Bounds, class Matrix> ZelBagRepOf<Rep, Bounds, Matrix>::ZelBagRepOf() = default;
@@ -266,7 +274,7 @@ template<class Rep, class Bounds, class Matrix> void ZelBagRepOf<Rep, Bounds, Ma
 template<class Rep, class Bounds, class Matrix>
 int ZelBagRepOf<Rep, Bounds, Matrix>::IsOkToDraw(ZelRender& render, int inside)
 {
-    return this->OkToDraw(render, inside);
+    return IsEntered(*this, render, inside);
 }
 
 template<class Rep, class Bounds, class Matrix>
@@ -303,7 +311,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawBelowPlacement(ZelRender& render, con
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildren(const list<ZelRep>& children, ZelRender& below, int inside)
 {
-    ZelChildIndex* const index = &children == &m_children ? GetIndex() : nullptr;
+    ZelChildIndex* const index = &children == &m_children && below.IsShowSpace() ? GetIndex() : nullptr;
     if (below.IsMultiThreadMode()) return DrawSharedChildren(*this, children, below, inside, index);
     if (index && index->Draw(below, inside)) return;
     // Walks wait for memory more than for anything else: children further on are fetched meanwhile.
@@ -320,7 +328,7 @@ template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside)
 {
     int childrenInside = inside;
-    if (!this->OkToDraw(render, childrenInside)) return;
+    if (!IsEntered(*this, render, childrenInside)) return;
     render.SetInside(childrenInside);
 
     DrawBelowPlacement(render, [&](ZelRender& below) { DrawChildren(m_children, below, childrenInside); });
@@ -337,7 +345,7 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPath(ZelRender& render, int inside, Z
 
     if (render.FilterRepresentation(*this)) return;
     int visible = inside;
-    if (this->OkToDraw(render, visible)) DrawPathWithoutFilter(render, inside, path);
+    if (IsEntered(*this, render, visible)) DrawPathWithoutFilter(render, inside, path);
     render.EndFilterRepresentation(*this);
 }
 
@@ -361,7 +369,9 @@ void ZelBagRepOf<Rep, Bounds, Matrix>::DrawPathWithoutFilter(ZelRender& render, 
 template<class Rep, class Bounds, class Matrix>
 void ZelBagRepOf<Rep, Bounds, Matrix>::DrawChildPath(ZelRender& render, int inside, ZelRepPath& path, ZelRep& child)
 {
-    if (!this->IsDrawableIn(render)) return;
+    const bool knowsBounds = render.IsShowSpace();
+    if (!(knowsBounds ? this->IsDrawableIn(render) : render.IsDrawable(this->GetGraphicAttributes(), *this, nullptr)))
+        return;
     DrawBelowPlacement(render, [&](ZelRender& below) { child.DrawPath(below, inside, path); });
 }
 

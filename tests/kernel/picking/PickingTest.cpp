@@ -138,6 +138,29 @@ TEST_F(PicksInSpace, FindWhatLiesUnderThePixelNearestFirst)
     bag->Destroy();
 }
 
+// The first pick leaves bounds behind that hold the shown parts only.
+TEST_F(PicksInSpace, FindHiddenPartsFarFromTheShownOnesBesideThem)
+{
+    auto* const top = new Zel3DBagRep;
+    for (float x = -20; x <= 20; x += 5) {
+        auto* const bag = new Zel3DBagRep;
+        auto* const hidden = new Zel3DCuboidRep({x - 1, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, 1);
+        bag->AddChild(*new Zel3DCuboidRep({x, 5000, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, 1));
+        bag->AddChild(*hidden);
+        hidden->SetShowMode(1, 0);
+        top->AddChild(*bag);
+    }
+    viewpoint->AddRep(top);
+    for (const int showSpace : {1, 0, 1}) {
+        viewpoint->SetShowSpace(showSpace);
+        Pick(100, 50, 1);
+        EXPECT_EQ(found.GetPathCount() > 0, !showSpace);
+        EXPECT_EQ(CountIn(-7, 7, ZelPickInside), showSpace ? 0 : 3);
+    }
+    viewpoint->RemoveRep(top);
+    top->Destroy();
+}
+
 TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
 {
     const float points[] = {-50, 0, -5, 50, 0, -5};
