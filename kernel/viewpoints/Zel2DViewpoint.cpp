@@ -2,6 +2,7 @@
 
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/interaction/ZelIndicator.h"
+#include "kernel/render/ShownBounds.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 
@@ -304,30 +305,11 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
     EndModification(1);
 }
 
-namespace {
-// What lives in the space of hidden parts: below a hidden bag that is everything.
-Zel2DBoundingBox GetHiddenBox(ZelRep& rep, bool isBelowHidden)
-{
-    const bool isHidden = isBelowHidden || rep.IsHidden();
-    const list<ZelRep>* const children = rep.GetChildren();
-    Zel2DBoundingBox box;
-    if (!children && isHidden) return static_cast<Zel2DRep&>(rep).GetBoundingElement();
-    for (int i = 0; children && i < children->Count(); ++i) {
-        Zel2DBoundingBox child = GetHiddenBox(*(*children)[i], isHidden);
-        static_cast<Zel2DBagRep&>(rep).PlaceBounds(child);
-        box += child;
-    }
-    return box;
-}
-}
-
 void Zel2DViewpoint::Reframe(float width, float height, float density, float aspect)
 {
-    Zel2DBoundingBox box = GetBoundingBox();
-    if (!IsShowSpace()) {
-        box = GetHiddenBox(m_bags->main, false);
-        box += GetHiddenBox(m_bags->furtive, false);
-    }
+    GetBoundingBox(); // brings the bounds up to date
+    Zel2DBoundingBox box = ComputeShownBox(m_bags->main, IsShowSpace());
+    box += ComputeShownBox(m_bags->furtive, IsShowSpace());
     if (!box.IsFinite()) return; // nothing that could be framed
     ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
     // What keeps its size on the screen needs room at the new zoom. A box without a size has chosen none.

@@ -217,6 +217,11 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
     Zel3DBagRep& dialog = *GetDialogBag();
     if (dialog.IsInvalid()) dialog.ComputeBoundingElement(IsShowSpace());
     sphere += dialog.GetBoundingElement();
+    if (!IsShowSpace()) { // those bounds hold the shown parts, too
+        const ZelGraphicWindow* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+        const ZelSupport none(int(width), int(height), reinterpret_cast<void*>(-1));
+        sphere = ComputeHiddenSphere(*this, window ? *window : none);
+    }
     const ZelScreen screen{width, height, density, 1, {}};
     sphere += ComputeOpenSphere(*this, screen); // which must not be cut away, either
     m_view.FitPlanes(sphere, screen, ZelGraphicWindow::_depth);

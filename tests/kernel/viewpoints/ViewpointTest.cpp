@@ -1,8 +1,16 @@
 // Views by what must hold for all of them: pixels lead to the model and back, the region holds what the window shows,
 // a bracket gives one event.
-#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -360,6 +368,106 @@ TEST(Views3DCamera, ReframingLeavesOutWhatIsNotShown)
     }
 }
 
+// Filters that keep x below 50, in a bag of their own or in one around it.
+TEST(Views3DCamera, ReframingLeavesOutWhatFiltersCutAway)
+{
+    const float point[] = {50, 0, 0}, normal[] = {-1, 0, 0}, line[] = {50, 10, 0, 50, -10, 0}, centre[] = {0, 0};
+    const int mode = 0;
+    const auto profile = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, {0, 0, 1}, 1));
+    profile->SetPolygon(2, line);
+    const auto sections = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+    sections->AddClippingGeom(profile.Get());
+    const struct {
+        const char* name;
+        ZelRef<ZelVisFilter> filter;
+    } cuts[] = {{"plane", ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, normal, &mode, nullptr))},
+                {"section", ZelRef<ZelVisFilter>::Share(sections.Get())},
+                {"outline", ZelRef<ZelVisFilter>::Take(ZelVisCircularScissorFilter::Create(
+                                centre, 50, {}, {1, 0, 0}, {0, 1, 0}, ZelGraphicAttributeSet()))}};
+    for (const auto& outerCut : cuts)
+        for (const auto& innerCut : cuts)
+            for (const auto type : {ZelPerspective, ZelParallel}) {
+                SCOPED_TRACE(testing::Message() << outerCut.name << " around " << innerCut.name << ' ' << type);
+                Leaf kept(0, 0, 0, 1), cutInside(100, 0, 0, 1), cutOutside(0, -100, 0, 1), cutInPart(50, 0, 0, 1);
+                Zel3DFilterBagRep outer, inner;
+                outer.SetMatrix({{0, 0, 2}, {0, 2, 0}, {-2, 0, 0}, {3000, 0, 0}});
+                inner.SetMatrix({{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 0}}); // its -y is x outside
+                outer.AddFilter(outerCut.filter.Get());
+                inner.AddFilter(innerCut.filter.Get());
+                outer.AddChild(inner);
+                for (Leaf* leaf : {&kept, &cutInside, &cutOutside}) inner.AddChild(*leaf);
+                const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+                view->SetSightDirectionAs(ZelMathDirectionf(-1, 0.2f, 0.1f));
+                view->SetProjectionType(type);
+                view->AddRep(&outer);
+                for (int times = 0; times < 2; ++times) {
+                    view->Reframe(Width, Height, Density, 1);
+                    EXPECT_NEAR(view->GetTarget().DistanceTo({3000, 0, 0}), 0, 1e-2f);
+                    EXPECT_NEAR(view->GetFocus() * view->GetAngleTangent(), 2.1f, 1e-2f);
+                }
+                inner.AddChild(cutInPart);
+                view->Reframe(Width, Height, Density, 1);
+                EXPECT_NEAR(view->GetTarget().DistanceTo({3000, 50, 0}), 0, 1e-2f);
+            }
+}
+
+// Lines of sight spread in perspective: what lies far behind an outline shows beside it.
+TEST(Views3DCamera, ReframingLooksThroughOutlines)
+{
+    const float centre[] = {0, 0};
+    const auto outline = ZelRef<ZelVisFilter>::Take(
+        ZelVisCircularScissorFilter::Create(centre, 50, {}, {1, 0, 0}, {0, 1, 0}, ZelGraphicAttributeSet()));
+    for (const auto type : {ZelPerspective, ZelParallel}) {
+        Leaf kept(0, 0, 0, 1), behind(60, 0, -500, 1);
+        Zel3DFilterBagRep bag;
+        bag.AddFilter(outline.Get());
+        bag.AddChild(kept);
+        bag.AddChild(behind);
+        const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        view->SetSightDirectionAs(ZelMathDirectionf(0, 0, -1));
+        view->SetProjectionType(type);
+        view->AddRep(&bag);
+        view->Reframe(Width, Height, Density, 1);
+        EXPECT_NEAR(view->GetTarget().x, type == ZelPerspective ? 30 : 0, 0.1f);
+    }
+}
+
+TEST(Views3DCamera, ThePlanesLieAroundTheHiddenPartsWhereOnlyTheseAreSeen)
+{
+    struct Sheet : Zel2DRep {
+        Sheet() { m_bounds = Zel2DBoundingBox(-1, 1, -1, 1); }
+    };
+    Leaf shown(0, 0, 9000, 1), shownInFront(0, 0, -9000, 1), hidden(0, 0, 0, 1), below(0, 0, 10, 1);
+    Sheet sheet;
+    Zel2DBagRep drawing;
+    drawing.AddChild(sheet);
+    Zel2DTo3DRep inSpace(&drawing, {0, 0, 20}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    Zel3DBagRep hiddenBag;
+    hiddenBag.AddChild(below);
+    hidden.SetShowMode(1, 0);
+    hiddenBag.SetShowMode(1, 0);
+    sheet.SetShowMode(1, 0);
+    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    view->SetProjectionType(ZelParallel);
+    view->SetSightDirectionAs(ZelMathDirectionf(0, 0, 1));
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&shown, &hidden, &hiddenBag, &inSpace}) view->AddRep(rep);
+    view->SetAddToDialogFlag(1);
+    view->AddRep(&shownInFront);
+    view->SetAddToDialogFlag(0);
+
+    const auto expectPlanes = [&](float from, float to) {
+        view->CreateViewport(Width, Height, Density, 1);
+        float left, right, bottom, top, nearDistance, farDistance;
+        view->GetFrustum(Width, Height, Density, 1, &left, &right, &bottom, &top, &nearDistance, &farDistance);
+        const float eye = view->GetOrigin().z, room = 0.1f * (to - from);
+        EXPECT_NEAR(eye + nearDistance, from, room);
+        EXPECT_NEAR(eye + farDistance, to, room);
+    };
+    expectPlanes(-9001, 9001);
+    view->SetShowSpace(0);
+    expectPlanes(-1, 21);
+}
+
 TEST(Views3DCamera, KeepsItsFrameAndRefusesNonsense)
 {
     auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
@@ -569,6 +677,64 @@ TEST(Views2D, ReframingShowsWhatIsShownAndComesToRest)
             view->RemoveRep(&bag);
             bag.Empty();
         }
+}
+
+// Bounds that a frame of shown parts has left behind leave the hidden ones out.
+TEST(Views3DCamera, HiddenPartsAppearWhereverTheShownOnesBesideThemAre)
+{
+    struct Drawn : Leaf {
+        using Leaf::Leaf;
+        void DrawShading(ZelRender& render, int inside) override { count += OkToDraw(render, inside); }
+        int count = 0;
+    };
+    Drawn shown(0, 0, 0, 1), hidden(0, 0, 500, 1);
+    Zel3DBagRep outer, inner;
+    outer.AddChild(inner);
+    inner.AddChild(shown);
+    inner.AddChild(hidden);
+    hidden.SetShowMode(1, 0);
+    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    view->AddRep(&outer);
+    const ZelSupport support(int(Width), int(Height), reinterpret_cast<void*>(-1));
+    for (const int showSpace : {1, 0, 1}) {
+        view->SetShowSpace(showSpace);
+        view->Reframe(Width, Height, Density, 1);
+        view->CreateViewport(Width, Height, Density, 1);
+        shown.count = hidden.count = 0;
+        ZelRepRender(support).DrawViewpoint(view.Get());
+        EXPECT_EQ(shown.count, showSpace);
+        EXPECT_EQ(hidden.count, !showSpace);
+    }
+}
+
+// Scissors inside each other, in bags that are turned and scaled: a triangle inside a rectangle.
+TEST(Views2D, ReframingLeavesOutWhatScissorsCutAway)
+{
+    struct Box : Zel2DRep {
+        Box(float x1, float x2, float y1, float y2) { m_bounds = Zel2DBoundingBox(x1, x2, y1, y2); }
+    };
+    const float rectangle[] = {-5, -50, 50, -50, 50, 50, -5, 50}, triangle[] = {0, 0, 40, 0, 0, 40};
+    Zel2DScissorBagRep outer(4, rectangle, 0), inner(3, triangle, 0);
+    outer.SetMatrix(Zel3x3Matrix({0, 1}, {-1, 0}, {10, 0}));
+    inner.SetMatrix(Zel3x3Matrix({2, 0}, {0, 2}, {0, 0}));
+    outer.AddChild(inner);
+    Box kept(1, 2, 1, 2), besideTriangle(15, 16, 15, 16), besideRectangle(2, 2.5f, 15, 15.5f), cutInPart(1, 2, 1, 100);
+    for (Box* box : {&kept, &besideTriangle, &besideRectangle}) inner.AddChild(*box);
+    const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2));
+    view->AddRep(&outer);
+    const auto expectMiddle = [&](float x, float y) {
+        view->Reframe(Width, Height, Density, 1);
+        EXPECT_NEAR(view->GetOrigin().x, x, 1e-4f);
+        EXPECT_NEAR(view->GetOrigin().y, y, 1e-4f);
+    };
+    expectMiddle(-7, 17); // they don't cut yet
+    inner.ActivateScissor(1);
+    expectMiddle(-6.5f, 3.5f);
+    outer.ActivateScissor(1);
+    expectMiddle(7, 3);
+    inner.AddChild(cutInPart);
+    expectMiddle(1.5f, 3);
+    view->RemoveRep(&outer);
 }
 
 TEST(Viewpoint3D, TheTargetOfAnObliqueViewLiesOnTheFocusPlane)
