@@ -3,7 +3,6 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverCapabilities.h"
-#include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"

@@ -1,18 +1,24 @@
 #include "kernel/reps/MarkScope.h"
 
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/supports/ZelSupport.h"
 
-MarkScope::MarkScope(ZelRender& render, const ZelRep& rep)
-    : m_render(render),
-      m_isMark(!rep.KeepsAttributes() && render.GetSupport() && render.GetSupport()->GetAttributeResetMode() != 0)
+static bool IsMark(const ZelRender& render, const ZelRep& rep)
 {
-    if (m_isMark) Inherit(ZelEndSuppression);
+    const ZelSupport* const support = render.GetSupport();
+    return support && support->GetAttributeResetMode() && !rep.KeepsAttributes();
 }
 
-void MarkScope::Inherit(ZelInheritanceBit bit)
+MarkScope::MarkScope(ZelRender& render, const ZelRep& rep) : m_render(render), m_isMark(IsMark(render, rep))
 {
     ZelGraphicAttributeSet defaults;
-    m_render.InheritAttributes(&defaults, int(bit));
+    if (m_isMark) m_render.InheritAttributes(&defaults, ZelEndSuppression);
+}
+
+MarkScope::~MarkScope()
+{
+    ZelGraphicAttributeSet defaults;
+    if (m_isMark) m_render.InheritAttributes(&defaults, ZelInheritSuppression);
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "kernel/core/ZelInheritance.h"
-
 class ZelRender;
 class ZelRep;
 
@@ -9,16 +7,11 @@ class ZelRep;
 class MarkScope {
 public:
     MarkScope(ZelRender& render, const ZelRep& rep);
-    ~MarkScope()
-    {
-        if (m_isMark) Inherit(ZelInheritSuppression);
-    }
+    ~MarkScope();
     MarkScope(const MarkScope&) = delete;
     MarkScope& operator=(const MarkScope&) = delete;
 
 private:
-    void Inherit(ZelInheritanceBit bit);
-
     ZelRender& m_render;
     const bool m_isMark;
 };
