@@ -9,8 +9,6 @@
 static Found HoldPicks(Scene& scene, Desktop&)
 {
     Color(scene);
-    if (!scene.isDrawing && scene.viewMode == 0x2 && IsKnown("faces of boxes are picked where only edges are shown"))
-        scene.RemoveParts("cuboid Zel3DRep");
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     const Changed changed(scene, *stage, stage->GetSupport());
     const Picture picture = stage->Draw();
@@ -50,7 +48,4 @@ static Found HoldPicks(Scene& scene, Desktop&)
     return {};
 }
 
-static const Law law("picks", Scenes, HoldPicks,
-                     {
-                         "faces of boxes are picked where only edges are shown",
-                     });
+static const Law law("picks", Scenes, HoldPicks);
