@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <string>
-#include <strings.h>
 
 namespace {
 constexpr char noFont[] = ".font"; // the name in streams, which readers take for a stroke font

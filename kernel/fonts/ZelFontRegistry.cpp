@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <strings.h>
 
 namespace {
 constexpr char requiredFont[] = "SSS2.font";

@@ -8,7 +8,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <strings.h>
 
 #include <ft2build.h>
 #include FT_FONT_FORMATS_H

@@ -8,7 +8,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <strings.h>
 
 ZelSfntFont::ZelSfntFont(const ZelFontRecord& record) : ZelOutlineFont(record), m_face(record.path, record.face)
 {

@@ -12,8 +12,6 @@
 #include <cstdio>
 #include <cstring>
 
-#include <strings.h>
-
 namespace {
 constexpr int fileNameSize = 64;
 

@@ -14,8 +14,6 @@
 #include <string>
 #include <string_view>
 
-#include <strings.h>
-
 namespace {
 constexpr const char* textureObjects = "ZelVisTextureObjects";
 constexpr int tiffWithLZW = 7;

@@ -16,6 +16,8 @@ public:
     void Get(ZelMathPointf& point, ZelMathDirectionf& direction, ZelMathDirectionf& second, int& totalLength,
              int& headLength, int& startOffset, char*& text) const;
 
+    int GetStartOffset() const { return m_startOffset; }
+
     int DetailCulling(ZelRender*) override { return 1; }
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
     void Stream(ZelStreamer& streamer, int tag) override; // without second direction; the offset moves the point

@@ -12,7 +12,6 @@
 #include <cstdlib>
 #include <memory>
 #include <span>
-#include <strings.h>
 #include <vector>
 
 namespace {

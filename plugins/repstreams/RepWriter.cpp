@@ -2,6 +2,7 @@
 
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DFixedArrowGP.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DAxisSystemRep.h"
@@ -151,4 +152,6 @@ void RepWriter::WritePrimitive(ZelGraphicPrimitive* primitive)
         stream.WriteUChar(ZelTagNoForm);
     // Older versions don't know all primitives: then there is a tag alone, too.
     if (primitive && stream.GetSize() <= start + 1) LeaveOut(primitive->IsA());
+    const auto* const arrow = dynamic_cast<const Zel3DFixedArrowGP*>(primitive);
+    if (arrow && arrow->GetStartOffset() != 0) LeaveOut("offset of an arrow on the screen");
 }
