@@ -1,7 +1,6 @@
 #include "platform/framework/ZelCallbackManager.h"
 
 #include <algorithm>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -73,7 +72,6 @@ struct ZelCallbackManager::Channel {
     std::string event;
     Channel* next;
     Table::Chain subscriptions = {}; // the oldest first
-    size_t count = 0;
 
     static Channel* Find(ZelCallbackManager& manager, std::string_view event)
     {
@@ -83,49 +81,13 @@ struct ZelCallbackManager::Channel {
     }
 };
 
-ZelCallback ZelCallbackManager::Table::Add(ZelCallbackManager& manager, const char* event, const Call& call,
-                                           const ZelBaseUnknown* publisher, ZelBaseUnknown* subscriber)
-{
-    std::scoped_lock lock(mutex);
-    Channel* channel = Channel::Find(manager, event);
-    if (!channel) manager.m_channels = channel = new Channel{&manager, event, manager.m_channels};
-
-    const ZelCallback id = ++lastId;
-    Subscription& added =
-        subscriptions.try_emplace(id, Subscription{id, call, publisher, subscriber, channel}).first->second;
-    Append<&Subscription::inChannel>(channel->subscriptions, added);
-    ++channel->count;
-    if (subscriber) {
-        Append<&Subscription::ofSubscriber>(parties[subscriber].subscriptions, added);
-        Watch(subscriber);
-    }
-    return id;
-}
-
-void ZelCallbackManager::Table::Remove(Subscription& subscription)
-{
-    Unlink<&Subscription::inChannel>(subscription.channel->subscriptions, subscription);
-    --subscription.channel->count;
-    if (subscription.subscriber)
-        Unlink<&Subscription::ofSubscriber>(parties.at(subscription.subscriber).subscriptions, subscription);
-    subscriptions.erase(subscription.id);
-}
-
-template<class Test> void ZelCallbackManager::Table::RemoveOf(const ZelBaseUnknown* subscriber, Test test)
-{
-    std::scoped_lock lock(mutex);
-    const auto party = parties.find(subscriber);
-    if (party == parties.end()) return;
-    for (Subscription* next = party->second.subscriptions.first; next;) {
-        Subscription& current = *std::exchange(next, next->ofSubscriber.next);
-        if (test(current)) Remove(current);
-    }
-}
-
 // One event on its way. It keeps the manager alive, and learns of the end of one that lives inside another object.
+// It needs no memory: objects tell of their end even when there is none left.
 class ZelCallbackManager::Dispatch {
 public:
-    explicit Dispatch(ZelCallbackManager& manager) : m_manager(&manager), m_next(manager.m_running) // table locked
+    Dispatch(ZelCallbackManager& manager, const Channel& channel) // table locked
+        : m_manager(&manager), m_next(manager.m_running), m_hearer(channel.subscriptions.first),
+          m_last(channel.subscriptions.last->id)
     {
         manager.AddRef();
         manager.m_running = this;
@@ -144,13 +106,16 @@ public:
     Dispatch(const Dispatch&) = delete;
     Dispatch& operator=(const Dispatch&) = delete;
 
-    // When nobody but running events holds the manager, its owner has died, and with it what the callbacks expect.
-    bool IsOver() const // table locked
+    // Who hears the event next. Who subscribes meanwhile doesn't.
+    const Table::Subscription* Next() // table locked
     {
-        if (!m_manager) return true;
-        int32_t running = 0;
-        for (const Dispatch* other = m_manager->m_running; other; other = other->m_next) ++running;
-        return m_manager->m_references <= running;
+        if (IsOver() || !m_hearer || m_hearer->id > m_last) return nullptr;
+        return std::exchange(m_hearer, m_hearer->inChannel.next);
+    }
+    static void Skip(const Table::Subscription& gone) // table locked
+    {
+        for (Dispatch* running = gone.channel->manager->m_running; running; running = running->m_next)
+            if (running->m_hearer == &gone) running->m_hearer = gone.inChannel.next;
     }
     static void Cut(ZelCallbackManager& manager) // table locked
     {
@@ -158,9 +123,58 @@ public:
     }
 
 private:
+    // When nobody but running events holds the manager, its owner has died, and with it what the callbacks expect.
+    bool IsOver() const
+    {
+        if (!m_manager) return true;
+        int32_t running = 0;
+        for (const Dispatch* other = m_manager->m_running; other; other = other->m_next) ++running;
+        return m_manager->m_references <= running;
+    }
+
     ZelCallbackManager* m_manager;
     Dispatch* m_next;
+    const Table::Subscription* m_hearer;
+    const ZelCallback m_last;
 };
+
+ZelCallback ZelCallbackManager::Table::Add(ZelCallbackManager& manager, const char* event, const Call& call,
+                                           const ZelBaseUnknown* publisher, ZelBaseUnknown* subscriber)
+{
+    std::scoped_lock lock(mutex);
+    Channel* channel = Channel::Find(manager, event);
+    if (!channel) manager.m_channels = channel = new Channel{&manager, event, manager.m_channels};
+
+    // All memory first, then the links: who has no chain of its own would still be called after its end.
+    Party* const party = subscriber ? &parties[subscriber] : nullptr;
+    if (party) Watch(subscriber);
+    const ZelCallback id = ++lastId;
+    Subscription& added =
+        subscriptions.try_emplace(id, Subscription{id, call, publisher, subscriber, channel}).first->second;
+    Append<&Subscription::inChannel>(channel->subscriptions, added);
+    if (party) Append<&Subscription::ofSubscriber>(party->subscriptions, added);
+    return id;
+}
+
+void ZelCallbackManager::Table::Remove(Subscription& subscription)
+{
+    Dispatch::Skip(subscription);
+    Unlink<&Subscription::inChannel>(subscription.channel->subscriptions, subscription);
+    if (subscription.subscriber)
+        Unlink<&Subscription::ofSubscriber>(parties.at(subscription.subscriber).subscriptions, subscription);
+    subscriptions.erase(subscription.id);
+}
+
+template<class Test> void ZelCallbackManager::Table::RemoveOf(const ZelBaseUnknown* subscriber, Test test)
+{
+    std::scoped_lock lock(mutex);
+    const auto party = parties.find(subscriber);
+    if (party == parties.end()) return;
+    for (Subscription* next = party->second.subscriptions.first; next;) {
+        Subscription& current = *std::exchange(next, next->ofSubscriber.next);
+        if (test(current)) Remove(current);
+    }
+}
 
 ZelCallbackManager::~ZelCallbackManager()
 {
@@ -179,27 +193,20 @@ void ZelCallbackManager::DispatchCallbacks(const char* event, ZelNotification* n
     Table& table = Table::Get();
     std::unique_lock lock(table.mutex);
     const Channel* channel = Channel::Find(*this, event);
-    if (!channel || !channel->count) return;
+    if (!channel || !channel->subscriptions.first) return;
 
-    // Who hears this event is settled now; whether they still want it is asked right before each call.
-    ZelCallback few[16];
-    const size_t count = channel->count;
-    const auto many = count > std::size(few) ? std::make_unique<ZelCallback[]>(count) : nullptr;
-    ZelCallback* const ids = many ? many.get() : few;
-    const Table::Subscription* subscription = channel->subscriptions.first;
-    for (size_t i = 0; i < count; ++i, subscription = subscription->inChannel.next) ids[i] = subscription->id;
-    Dispatch dispatch(*this);
+    Dispatch dispatch(*this, *channel);
     lock.unlock();
 
-    for (size_t i = 0; i < count; ++i) {
-        std::optional<Table::Call> call;
+    for (;;) {
+        std::optional<Table::Subscription> next;
         {
             std::scoped_lock look(table.mutex);
-            if (dispatch.IsOver()) return;
-            if (auto found = table.subscriptions.find(ids[i]); found != table.subscriptions.end())
-                call = found->second.call;
+            const Table::Subscription* const subscription = dispatch.Next();
+            if (!subscription) return;
+            next = *subscription;
         }
-        if (call) call->function(event, data, notification, call->clientData, ids[i]);
+        next->call.function(event, data, notification, next->call.clientData, next->id);
     }
 }
 
@@ -226,8 +233,8 @@ ZelCallbackManager* GetDefaultCallbackManager(ZelBaseUnknown* publisher)
     auto& table = ZelCallbackManager::Table::Get();
     std::scoped_lock lock(table.mutex);
     ZelCallbackManager*& manager = table.parties[publisher].manager;
-    if (!manager) manager = new ZelCallbackManager(publisher);
     ZelCallbackManager::Watch(publisher);
+    if (!manager) manager = new ZelCallbackManager(publisher);
     return manager;
 }
 

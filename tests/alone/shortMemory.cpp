@@ -19,6 +19,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelTestTrianglesPerfo.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelString.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -228,6 +229,40 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
         StarveEachAllocation([&](int) { return image->WriteToFile(format, path) == 0; },
                              [&](int, bool) { EXPECT_TRUE(ReadFile(folder / name) == whole); });
     }
+}
+
+TEST(ShortMemory, OnlyTheLivingHearEventsAndTheyHearAll)
+{
+    int heard = 0;
+    const auto hear = [&heard](const char*, void*, ZelNotification*, void*, ZelCallback) { ++heard; };
+    const auto publisher = ZelRef<ZelEventSubscriber>::Take(new ZelEventSubscriber);
+    const auto send = [&] {
+        heard = 0;
+        publisher->GetCallbackManager()->DispatchCallbacks("Changed", nullptr);
+        return heard;
+    };
+    ZelRef<ZelEventSubscriber> subscriber;
+    const auto subscribe = [&](int) {
+        subscriber = ZelRef<ZelEventSubscriber>::Take(new ZelEventSubscriber);
+        try {
+            return ZelSubscribe(subscriber.Get(), publisher.Get(), "Changed", hear, nullptr) != 0;
+        } catch (const std::bad_alloc&) {
+            return false;
+        }
+    };
+    StarveEachAllocation(subscribe, [&](int, bool isSubscribed) {
+        EXPECT_EQ(send(), isSubscribed);
+        subscriber = {};
+        EXPECT_EQ(send(), 0);
+    });
+
+    constexpr int many = 100;
+    for (int i = 0; i < many; ++i) ZelSubscribe(nullptr, publisher.Get(), "Changed", hear, nullptr);
+    s_staysShort = true;
+    s_left = 0;
+    send();
+    s_left = -1;
+    EXPECT_EQ(heard, many);
 }
 
 // Fifteen lines in a few bags, seen by a viewpoint.
