@@ -109,22 +109,8 @@ void MoveOntoFaces(const std::vector<ZelPickPath*>& paths)
     }
 }
 
-} // namespace
-
-void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
-{
-    std::vector<ZelPickPath*> latestFirst(m_paths.Items(), m_paths.Items() + GetPathCount());
-    std::ranges::reverse(latestFirst);
-    std::ranges::stable_sort(latestFirst, std::greater(), &ZelPickPath::GetSheet);
-    m_paths.Empty();
-    for (auto begin = latestFirst.begin(), end = begin; begin != latestFirst.end(); begin = end) {
-        end = std::find_if(begin, latestFirst.end(),
-                           [begin](const ZelPickPath* path) { return path->GetSheet() != (*begin)->GetSheet(); });
-        AppendSorted({begin, end}, priority);
-    }
-}
-
-void ZelPickPathList::AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority priority)
+// Those of one sheet.
+void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority priority, list<ZelPickPath>& sorted)
 {
     std::vector<ZelPickPath*> hidden, visible;
     for (ZelPickPath* path : latestFirst) (path->GetZBuffer() ? visible : hidden).push_back(path);
@@ -143,7 +129,23 @@ void ZelPickPathList::AppendSorted(const std::vector<ZelPickPath*>& latestFirst,
         std::swap(visible[0], visible[1]);
 
     for (const auto* group : {&hidden, &visible})
-        for (ZelPickPath* path : *group) m_paths.Append(path);
+        for (ZelPickPath* path : *group) sorted.Append(path);
+}
+
+} // namespace
+
+void ZelPickPathList::SortGraphicAttributeSet(ZelPickPriority priority)
+{
+    std::vector<ZelPickPath*> latestFirst(m_paths.Items(), m_paths.Items() + GetPathCount());
+    std::ranges::reverse(latestFirst);
+    std::ranges::stable_sort(latestFirst, std::greater(), &ZelPickPath::GetSheet);
+    list<ZelPickPath> sorted;
+    for (auto begin = latestFirst.begin(), end = begin; begin != latestFirst.end(); begin = end) {
+        end = std::find_if(begin, latestFirst.end(),
+                           [begin](const ZelPickPath* path) { return path->GetSheet() != (*begin)->GetSheet(); });
+        AppendSorted({begin, end}, priority, sorted);
+    }
+    std::swap(m_paths, sorted);
 }
 
 // --- Faces beside edges ---
@@ -158,13 +160,10 @@ void ZelPickPathList::SelectFacesFromConnectedEdges()
     ComputeRepPathesAdjacency(*this, edges, faces, connected);
     kept.Append(connected);
     kept.QuickSort();
-    const list<ZelPickPath> all = std::exchange(m_paths, {});
-    for (int i = 0; i < all.Count(); ++i) {
-        if (kept.Locate(i))
-            m_paths.Append(all[i]);
-        else
-            all[i]->Release();
-    }
+    list<ZelPickPath> chosen, others;
+    for (int i = 0; i < GetPathCount(); ++i) (kept.Locate(i) ? chosen : others).Append(m_paths[i]);
+    std::swap(m_paths, chosen);
+    for (int i = 0; i < others.Count(); ++i) others[i]->Release();
 }
 
 ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizVertexBufferRep* rep, unsigned int index, ZelVizGeomType& type)

@@ -4,8 +4,7 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelResult.h"
-
-#include <vector>
+#include "platform/framework/ZelShortMemory.h"
 
 class ZelPickPath;
 class ZelVizPrimitive;
@@ -37,11 +36,15 @@ public:
     void SelectFacesFromConnectedEdges();
 
 private:
-    void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority priority); // those of one sheet
-
     list<ZelPickPath> m_paths;
     int m_limit = 1000;
 };
+
+// When memory is short, a pick finds nothing: half an answer could name what lies behind.
+template<class Pick> void ZelFindAllOrNothing(ZelPickPathList& list, Pick&& pick)
+{
+    if (!ZelFailWhenMemoryIsShort(false, [&] { return pick(), true; })) list.Reset();
+}
 
 // Positions in the list: those of the edges, then of the faces that they lead to.
 HRESULT ComputeRepPathesAdjacency(ZelPickPathList& list, const ZelRawCollint& edges, const ZelRawCollint& faces,

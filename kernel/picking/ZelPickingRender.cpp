@@ -38,6 +38,25 @@ float GetLargestGrowth(const Zel4x4Matrix& matrix)
     constexpr float rounding = 1.0001f;
     return rounding * std::sqrt(largest);
 }
+
+// The caller's viewpoint gets its own view back, whatever happens.
+class OwnView {
+public:
+    explicit OwnView(ZelViewpoint& viewpoint)
+        : m_viewpoint(viewpoint), m_view(viewpoint.GetViewport() ? viewpoint.GetViewport()->Clone() : nullptr)
+    {
+    }
+    ~OwnView()
+    {
+        if (m_view) m_viewpoint.SetViewport(m_view);
+    }
+    OwnView(const OwnView&) = delete;
+    OwnView& operator=(const OwnView&) = delete;
+
+private:
+    ZelViewpoint& m_viewpoint;
+    ZelViewport* const m_view;
+};
 }
 
 ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, float dx, float dy,
@@ -77,16 +96,17 @@ int ZelPickingRender::FindSheet(ZelViewpoint& viewpoint)
     return number;
 }
 
-// The copies that the walk works on see the zone only; the caller's viewpoint gets its own view back.
+// The copies that the walk works on see the zone only.
 void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
 {
-    ZelViewport* const view = viewpoint.GetViewport() ? viewpoint.GetViewport()->Clone() : nullptr;
-    if (!viewpoint.Is3D()) // drawings that are kept inside bounds move there
-        viewpoint.CreateViewport(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
-    viewpoint.CreateViewportFrom(m_x, m_y, m_dx, m_dy, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
-    CutAsSupport(viewpoint); // outside the cuts of filters, which the next call opens
-    ZelRepRender::BeginDraw(viewpoint);
-    if (view) viewpoint.SetViewport(view);
+    {
+        const OwnView own(viewpoint);
+        if (!viewpoint.Is3D()) // drawings that are kept inside bounds move there
+            viewpoint.CreateViewport(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+        viewpoint.CreateViewportFrom(m_x, m_y, m_dx, m_dy, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
+        CutAsSupport(viewpoint); // outside the cuts of filters, which the next call opens
+        ZelRepRender::BeginDraw(viewpoint);
+    }
     m_sceneViewpoint = &viewpoint;
     m_path->SetSheet(FindSheet(viewpoint));
     m_ray = GetRay(m_x, m_y);

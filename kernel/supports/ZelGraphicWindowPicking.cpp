@@ -59,36 +59,38 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
                             ZelPickPathList& list, ZelRepPath* path, const float* polygon, const int pointCount,
                             const int viewMode)
 {
-    ZelEPickingAlgo* algorithm = nullptr;
-    m_pickOptions.GetPickingAlgo(algorithm);
-    if (!algorithm || !algorithm->IsPickingPossible()) return;
-    if (const ZelRecord* record = ZelRecord::GetMain(); record && record->IsReplay())
-        SetReplayMousePosition(int(x), int(y));
+    ZelFindAllOrNothing(list, [&] {
+        ZelEPickingAlgo* algorithm = nullptr;
+        m_pickOptions.GetPickingAlgo(algorithm);
+        if (!algorithm || !algorithm->IsPickingPossible()) return;
+        if (const ZelRecord* record = ZelRecord::GetMain(); record && record->IsReplay())
+            SetReplayMousePosition(int(x), int(y));
 
-    const bool isPolygon = style == ZelPickInsidePolygon && polygon && pointCount > 0; // y upwards
-    const float whereX = isPolygon ? polygon[0] : x, whereY = isPolygon ? GetHeight() - polygon[1] : y;
-    ::list<ZelViewpoint> viewpoints;
-    for (int i = 0; GetWidth() > 0 && GetHeight() > 0 && i < GetViewpoints().Count(); ++i)
-        if (IsIn(*GetViewpoints()[i], whereX, whereY, GetHeight())) viewpoints.Append(GetViewpoints()[i]);
+        const bool isPolygon = style == ZelPickInsidePolygon && polygon && pointCount > 0; // y upwards
+        const float whereX = isPolygon ? polygon[0] : x, whereY = isPolygon ? GetHeight() - polygon[1] : y;
+        ::list<ZelViewpoint> viewpoints;
+        for (int i = 0; GetWidth() > 0 && GetHeight() > 0 && i < GetViewpoints().Count(); ++i)
+            if (IsIn(*GetViewpoints()[i], whereX, whereY, GetHeight())) viewpoints.Append(GetViewpoints()[i]);
 
-    float pickX = x, pickY = y;
-    algorithm->ComputePickingCoords(x, y, pickX, pickY);
-    auto render = MakeRenderOfStyle(*this, style, pickX, pickY, dx, dy, list);
-    if (isPolygon) {
-        const float middleX = GetWidth() / 2, middleY = GetHeight() / 2;
-        render = std::make_unique<ZelPickingInsidePolygonRender>(*this, middleX, middleY, middleX, middleY, polygon,
-                                                                 pointCount, list);
-    }
-    if (!render) return;
-    Prepare(*render, m_pickOptions, viewMode);
-    const bool byNewMode = ZelGetNewFacesSelectionForWireframeMode() == ZelVizFacesSelectedByNewMode;
-    if (byNewMode) render->UsePickingWindowSizeForFaces(1);
-    algorithm->Picking(pickX, pickY, render.get(), path, viewpoints.Count() ? viewpoints : GetViewpoints());
+        float pickX = x, pickY = y;
+        algorithm->ComputePickingCoords(x, y, pickX, pickY);
+        auto render = MakeRenderOfStyle(*this, style, pickX, pickY, dx, dy, list);
+        if (isPolygon) {
+            const float middleX = GetWidth() / 2, middleY = GetHeight() / 2;
+            render = std::make_unique<ZelPickingInsidePolygonRender>(*this, middleX, middleY, middleX, middleY, polygon,
+                                                                     pointCount, list);
+        }
+        if (!render) return;
+        Prepare(*render, m_pickOptions, viewMode);
+        const bool byNewMode = ZelGetNewFacesSelectionForWireframeMode() == ZelVizFacesSelectedByNewMode;
+        if (byNewMode) render->UsePickingWindowSizeForFaces(1);
+        algorithm->Picking(pickX, pickY, render.get(), path, viewpoints.Count() ? viewpoints : GetViewpoints());
 
-    if (style != ZelPickSimple && style != ZelPickSimpleWithNormal) return;
-    const bool isWireframe = ViewMode(ZelViewEdges) && !ViewMode(ZelViewFaces);
-    if (isWireframe && byNewMode) list.SelectFacesFromConnectedEdges();
-    list.SortGraphicAttributeSet(isWireframe ? ZelPickByDimension : ZelPickByDepth);
+        if (style != ZelPickSimple && style != ZelPickSimpleWithNormal) return;
+        const bool isWireframe = ViewMode(ZelViewEdges) && !ViewMode(ZelViewFaces);
+        if (isWireframe && byNewMode) list.SelectFacesFromConnectedEdges();
+        list.SortGraphicAttributeSet(isWireframe ? ZelPickByDimension : ZelPickByDepth);
+    });
 }
 
 ZelPickPathList& ZelGraphicWindow::Pick(const Zel3DViewpoint& viewpoint, const int style, const ZelMathPointf& origin,
@@ -97,30 +99,32 @@ ZelPickPathList& ZelGraphicWindow::Pick(const Zel3DViewpoint& viewpoint, const i
                                         const int viewMode)
 {
     if (style == ZelPickFacesInTrap) return list; // traps are drawn in windows
-    const auto render = MakeRenderOfStyle(*this, style, GetWidth() / 2, GetHeight() / 2, dx, dy, list);
-    if (!render) return list;
-    Prepare(*render, m_pickOptions, viewMode);
+    ZelFindAllOrNothing(list, [&] {
+        const auto render = MakeRenderOfStyle(*this, style, GetWidth() / 2, GetHeight() / 2, dx, dy, list);
+        if (!render) return;
+        Prepare(*render, m_pickOptions, viewMode);
 
-    const auto alongRay = ZelRef<Zel3DViewpoint>::Take(viewpoint.Clone());
-    alongRay->SetStretchRectangle({});
-    alongRay->ResetProjectionDirection();
-    alongRay->SetOrigin(origin);
-    alongRay->SetSightDirection(direction);
-    alongRay->SetClippingMode(3);
-    alongRay->SetClippingValue(nearValue, farValue);
-    constexpr float smallestPart = 1e-6f; // of the way: views want more, for the sake of their depth buffers
-    alongRay->SetMinimumNear(farValue * smallestPart);
-    const ::list<ZelRep>* const reps = viewpoint.GetRepList();
-    for (int i = 0; reps && i < reps->Count(); ++i) alongRay->AddRep(static_cast<Zel3DRep*>((*reps)[i]));
+        const auto alongRay = ZelRef<Zel3DViewpoint>::Take(viewpoint.Clone());
+        alongRay->SetStretchRectangle({});
+        alongRay->ResetProjectionDirection();
+        alongRay->SetOrigin(origin);
+        alongRay->SetSightDirection(direction);
+        alongRay->SetClippingMode(3);
+        alongRay->SetClippingValue(nearValue, farValue);
+        constexpr float smallestPart = 1e-6f; // of the way: views want more, for the sake of their depth buffers
+        alongRay->SetMinimumNear(farValue * smallestPart);
+        const ::list<ZelRep>* const reps = viewpoint.GetRepList();
+        for (int i = 0; reps && i < reps->Count(); ++i) alongRay->AddRep(static_cast<Zel3DRep*>((*reps)[i]));
 
-    const int before = list.GetPathCount();
-    if (path) {
-        render->DrawPath(*path, *alongRay, 0);
-    } else {
-        ::list<ZelViewpoint> viewpoints;
-        viewpoints.Append(alongRay.Get());
-        DrawWithRender(*render, viewpoints);
-    }
-    for (int i = before; i < list.GetPathCount(); ++i) list.GetPickPathList()[i]->SetViewpoint(nullptr);
+        const int before = list.GetPathCount();
+        if (path) {
+            render->DrawPath(*path, *alongRay, 0);
+        } else {
+            ::list<ZelViewpoint> viewpoints;
+            viewpoints.Append(alongRay.Get());
+            DrawWithRender(*render, viewpoints);
+        }
+        for (int i = before; i < list.GetPathCount(); ++i) list.GetPickPathList()[i]->SetViewpoint(nullptr);
+    });
     return list;
 }

@@ -81,9 +81,11 @@ void ZelVizViewer::Pick(const int style, const ZelMathPointf& origin, const ZelM
     const Zel3DViewpoint* const viewpoint = GetMain3DViewpoint();
     if (!_window || !viewpoint) return;
     list.Reset();
-    PickAsSet(style, false, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
-        _window->Pick(*viewpoint, style, origin, direction, nearValue, farValue, halfWidth, halfHeight, found, path,
-                      viewMode);
+    ZelFindAllOrNothing(list, [&] {
+        PickAsSet(style, false, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
+            _window->Pick(*viewpoint, style, origin, direction, nearValue, farValue, halfWidth, halfHeight, found, path,
+                          viewMode);
+        });
     });
 }
 
@@ -92,13 +94,15 @@ void ZelVizViewer::Pick(const int style, const float x, const float y, const flo
                         const int viewMode)
 {
     list.Reset();
-    if (path && !path->GetViewpoint()) path->SetViewpoint(GetViewpointOfPaths());
-    const int asked = style == ZelPickSimplePlain ? int(ZelPickSimple) : style;
-    if (_window)
-        PickAsSet(asked, true, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
-            _window->Pick(asked, x, y, halfWidth, halfHeight, found, path, polygon, pointCount, viewMode);
-        });
-    if (style != ZelPickSimplePlain && list.GetPathCount() < list.GetMaxPickLimit()) list += *new ZelPickPath;
+    ZelFindAllOrNothing(list, [&] {
+        if (path && !path->GetViewpoint()) path->SetViewpoint(GetViewpointOfPaths());
+        const int asked = style == ZelPickSimplePlain ? int(ZelPickSimple) : style;
+        if (_window)
+            PickAsSet(asked, true, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
+                _window->Pick(asked, x, y, halfWidth, halfHeight, found, path, polygon, pointCount, viewMode);
+            });
+        if (style != ZelPickSimplePlain && list.GetPathCount() < list.GetMaxPickLimit()) list += *new ZelPickPath;
+    });
 }
 
 int ZelVizViewer::PickPoint(const ZelViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point)

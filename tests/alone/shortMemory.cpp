@@ -1,10 +1,13 @@
 // What is saved and shown while memory is short: every allocation fails once, alone and with all that follow it.
+#include "kernel/core/ZelPickingStyle.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/passes/ZelPassCullingMT.h"
 #include "kernel/passes/ZelSupportAlgoFactory.h"
+#include "kernel/picking/ZelPickPath.h"
+#include "kernel/picking/ZelPickPathList.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
@@ -296,6 +299,47 @@ struct Scene {
     Zel3DBagRep* const all = new Zel3DBagRep;
     const ZelRef<Zel3DViewpoint> viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
 };
+
+TEST(ShortMemory, PicksFindAllOrNothing)
+{
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    viewpoint->Set({20, 20, 20}, {-1, -1, -1}, {0, 0, 1});
+    const auto solid = [&](float place) {
+        auto* const bag = new Zel3DBagRep;
+        const float origin[] = {place, place, place};
+        bag->AddChild(*TesselateCylinder(origin, 4, 0, 4, 0, 6, 0));
+        bag->AddChild(*new Zel3DCuboidRep({place, place, place}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
+        viewpoint->AddRep(bag);
+        return bag;
+    };
+    Zel3DBagRep* const reps[] = {solid(0), solid(-10)};
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(400, 300));
+    window->AddViewpoint(viewpoint.Get(), 0);
+
+    ZelPickPathList found;
+    const auto pick = [&](int) {
+        found.Reset();
+        window->Pick(ZelPickSimple, 200, 150, 4, 4, found, nullptr, nullptr, 0, 0);
+        return found.GetPathCount() > 0;
+    };
+    const auto describe = [&] {
+        std::string text;
+        for (int i = 0; i < found.GetPathCount(); ++i) {
+            const ZelPickPath& path = *found.GetPickPathList()[i];
+            text += std::to_string(path.GetDeep()) + " " + std::to_string(path.GetCurrentSubElement()) + "\n";
+        }
+        return text;
+    };
+    EXPECT_TRUE(pick(0));
+    const std::string whole = describe();
+    StarveEachAllocation(pick, [&](int, bool isFound) {
+        if (isFound) { EXPECT_EQ(describe(), whole); }
+        pick(0);
+        EXPECT_EQ(describe(), whole);
+    });
+    window->RemoveViewpoint(viewpoint.Get());
+    for (Zel3DBagRep* rep : reps) rep->Destroy();
+}
 
 void DropFramesOf(bool severalThreads)
 {
