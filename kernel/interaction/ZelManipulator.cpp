@@ -211,8 +211,10 @@ void ZelManipulator::DereferenceViewer(ZelVizViewer* viewer)
 
 void ZelManipulator::ForgetViewer(ZelVizViewer& viewer)
 {
-    const std::vector<ZelManipulator*> manipulators = GetThoseWithViewer();
-    for (ZelManipulator* manipulator : manipulators) manipulator->DereferenceViewer(&viewer);
+    // From the end, as each of them may leave the list: a viewer ends even when there is no memory for a copy.
+    const std::vector<ZelManipulator*>& manipulators = GetThoseWithViewer();
+    for (size_t i = manipulators.size(); i-- > 0;)
+        if (i < manipulators.size()) manipulators[i]->DereferenceViewer(&viewer);
 }
 
 void ZelManipulator::SetCursor(int style)

@@ -25,14 +25,14 @@ void ZelPickPath::Load(const ZelRep* rep)
 void ZelPickPath::Load(const int subElement)
 {
     FreeSubElements();
-    if (subElement != -1) m_subElements.Append(new int(subElement));
+    if (subElement != -1) AddSubElement(subElement);
 }
 
 void ZelPickPath::Load(const list<int>& subElements)
 {
     if (&subElements == &m_subElements) return;
     FreeSubElements();
-    for (int i = 0; i < subElements.Count(); ++i) m_subElements.Append(new int(*subElements[i]));
+    for (int i = 0; i < subElements.Count(); ++i) AddSubElement(*subElements[i]);
 }
 
 bool ZelPickPath::Is2D() const { return !m_2DMatrix.IsIdentity() && m_matrix.IsIdentity(); }

@@ -574,8 +574,9 @@ void ZelPickingRender::AddPickPath(int kind)
     next->SetDeep(1);
     next->SetCovering(false);
     if (place < m_list.GetPathCount())
-        m_list.Replace(place, *m_path.Detach());
+        m_list.Replace(place, *m_path);
     else
-        m_list += *m_path.Detach();
+        m_list += *m_path;
+    m_path.Detach(); // only now: the list may have found no memory
     m_path = std::move(next);
 }

@@ -1,10 +1,13 @@
 #include "kernel/reps/ZelRepPath.h"
 
-ZelRepPath::ZelRepPath(const ZelRepPath& other)
-    : m_reps(other.m_reps), m_viewpoint(other.m_viewpoint), m_cursor(other.m_cursor), m_step(other.m_step),
-      m_manipulated(other.m_manipulated), m_furtive(other.m_furtive), m_context(other.m_context), m_mesh(other.m_mesh)
+#include <memory>
+
+ZelRepPath::ZelRepPath(const ZelRepPath& other) : ZelRepPath(other.m_viewpoint)
 {
-    SetSubElementList(other.m_subElements);
+    *this = other;
+    m_manipulated = other.m_manipulated;
+    m_context = other.m_context;
+    m_mesh = other.m_mesh;
 }
 
 ZelRepPath& ZelRepPath::operator=(const ZelRepPath& other)
@@ -59,8 +62,15 @@ void ZelRepPath::SetSubElementList(const list<int>& elements)
     for (int i = 0; i < elements.Count(); ++i) {
         int known = 0;
         while (known < m_subElements.Count() && *m_subElements[known] != *elements[i]) ++known;
-        if (known == m_subElements.Count()) m_subElements.Append(new int(*elements[i]));
+        if (known == m_subElements.Count()) AddSubElement(*elements[i]);
     }
+}
+
+void ZelRepPath::AddSubElement(int element)
+{
+    auto added = std::make_unique<int>(element);
+    m_subElements.Append(added.get());
+    added.release();
 }
 
 void ZelRepPath::InitToTopRep()

@@ -61,6 +61,7 @@ public:
 
 protected:
     int Locate(const ZelRep* rep) const;
+    void AddSubElement(int element);
     void FreeSubElements();
 
     std::vector<ZelRep_WR> m_reps;

@@ -19,6 +19,7 @@
 #include "kernel/supports/ZelGraphicWindowInput.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <Xm/Xm.h>
@@ -47,17 +48,25 @@ std::vector<ZelGraphicWindow*> s_kept; // each with its last reference
 
 Dimension ToWidgetSize(float pixels) { return Dimension(std::clamp(pixels, 1.0f, 32767.0f)); } // as far as X goes
 
-// --- Xt wants handlers of its own shape ---
+// --- Xt wants handlers of its own shape. When memory is short an event is lost, but not the program ---
+
+template<auto interpret, class Data> void Handle(Widget widget, XtPointer window, Data data)
+{
+    ZelFailWhenMemoryIsShort(false, [&] { return interpret(widget, window, data), true; });
+}
 
 void OnMotion(Widget widget, XtPointer window, XEvent* event, Boolean*)
 {
-    ZelGraphicWindow::InterpretMotionEvent(widget, window, event);
+    Handle<&ZelGraphicWindow::InterpretMotionEvent>(widget, window, event);
 }
 
 void OnKey(Widget widget, XtPointer window, XEvent* event, Boolean*)
 {
-    ZelGraphicWindow::InterpretKeyboardEvent(widget, window, event);
+    Handle<&ZelGraphicWindow::InterpretKeyboardEvent>(widget, window, event);
 }
+
+constexpr XtCallbackProc OnInput = Handle<&ZelGraphicWindow::InterpretInputEvent, XtPointer>;
+constexpr XtCallbackProc OnExpose = Handle<&ZelGraphicWindow::InterpretExposeEvent, XtPointer>;
 
 } // namespace
 
@@ -214,8 +223,8 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     static const XtTranslations selection = XtParseTranslationTable("Ctrl<Btn1Down>: DrawingAreaInput()");
     XtOverrideTranslations(m_widget, selection);
     XtAddCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
-    XtAddCallback(m_widget, XmNexposeCallback, InterpretExposeEvent, this);
-    XtAddCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);
+    XtAddCallback(m_widget, XmNexposeCallback, OnExpose, this);
+    XtAddCallback(m_widget, XmNinputCallback, OnInput, this);
     XtAddEventHandler(m_widget, PointerMotionMask | LeaveWindowMask, False, OnMotion, this);
     XtAddEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtManageChild(m_widget);
@@ -232,8 +241,8 @@ void ZelGraphicWindow::ForgetWidget()
     }
     XtRemoveEventHandler(m_widget, PointerMotionMask | LeaveWindowMask, False, OnMotion, this);
     XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
-    XtRemoveCallback(m_widget, XmNinputCallback, InterpretInputEvent, this);
-    XtRemoveCallback(m_widget, XmNexposeCallback, InterpretExposeEvent, this);
+    XtRemoveCallback(m_widget, XmNinputCallback, OnInput, this);
+    XtRemoveCallback(m_widget, XmNexposeCallback, OnExpose, this);
     XtRemoveCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
     const Display* display = XtDisplay(m_widget);
     m_widget = nullptr;

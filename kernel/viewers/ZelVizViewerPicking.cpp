@@ -101,7 +101,10 @@ void ZelVizViewer::Pick(const int style, const float x, const float y, const flo
             PickAsSet(asked, true, dx, dy, list, [&](float halfWidth, float halfHeight, ZelPickPathList& found) {
                 _window->Pick(asked, x, y, halfWidth, halfHeight, found, path, polygon, pointCount, viewMode);
             });
-        if (style != ZelPickSimplePlain && list.GetPathCount() < list.GetMaxPickLimit()) list += *new ZelPickPath;
+        if (style == ZelPickSimplePlain || list.GetPathCount() >= list.GetMaxPickLimit()) return;
+        auto nothing = ZelRef<ZelPickPath>::Take(new ZelPickPath);
+        list += *nothing;
+        nothing.Detach();
     });
 }
 

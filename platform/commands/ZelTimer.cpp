@@ -1,5 +1,7 @@
 #include "platform/commands/ZelTimer.h"
 
+#include "platform/framework/ZelShortMemory.h"
+
 #include <X11/Intrinsic.h>
 
 #include <sys/timerfd.h>
@@ -33,5 +35,5 @@ void ZelTimer::Stop()
 void ZelTimer::Expire()
 {
     Stop();
-    m_function(m_data);
+    ZelFailWhenMemoryIsShort(false, [this] { return m_function(m_data), true; }); // nothing is thrown into the toolkit
 }
