@@ -4,8 +4,9 @@ class ZelVisuContext;
 class ZelVisuTexture;
 enum ZelTextureFormat : int;
 
-// The X display of the application's dialogs. The application sets it before the first context is asked for; while it
-// is null, contexts live on a display of their own.
+// The X display of the application's dialogs, whose default screen is that of all windows with pictures. The
+// application sets it before its first viewer; while it is null, contexts live on a display of their own, where DISPLAY
+// says.
 extern void* s_VizDisplay;
 
 // Makes what belongs to rendering contexts; the graphics driver derives the real one from it. It also owns the small

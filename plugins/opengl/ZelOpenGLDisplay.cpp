@@ -143,7 +143,8 @@ Connection* Serving(const std::optional<Place>& place)
     if (!s_connection) s_connection = Open(place);
     if (!IsAlive()) return nullptr;
     if (!isElsewhere()) return s_connection;
-    TellOnce(place->server + '.' + std::to_string(place->screen), "the program draws on another screen already");
+    TellOnce(place->server + '.' + std::to_string(place->screen),
+             "the program has begun on another screen, which s_VizDisplay chooses");
     return nullptr;
 }
 
