@@ -3,9 +3,8 @@
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelTrace.h"
-
-#include <new>
 
 namespace {
 ZelTrace& ResourcesTrace()
@@ -40,13 +39,14 @@ void ZelPass::PostRun()
 
 void ZelPass::Run(ZelFrameData* frame)
 {
-    try {
+    const ZelShortMemoryWatch watch;
+    ZelFailWhenMemoryIsShort(false, [&] {
         PreExecute(frame);
         if (!frame || !frame->IsDropped()) Execute(frame);
         PostExecute(frame);
-    } catch (const std::bad_alloc&) {
-        if (frame) frame->Drop();
-    }
+        return true;
+    });
+    if (frame && watch.HasSeenAny()) frame->Drop();
 }
 
 void ZelPass::RunAsItem(ZelFrameData* frame)

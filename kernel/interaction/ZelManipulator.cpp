@@ -40,8 +40,9 @@ Waiting& GetWaiting() // viewers may close until the very end
 void Unreference(ZelManipulator* manipulator) // wherever it serves
 {
     ZelViewpoint::ForgetIndicator(manipulator);
-    const list<ZelVizViewer> viewers = ZelVizViewer::GetViewerClassList();
-    for (int i = 0; i < viewers.Count(); ++i) viewers[i]->UnreferenceManipulator(manipulator);
+    const list<ZelVizViewer>& viewers = ZelVizViewer::GetViewerClassList();
+    for (int i = viewers.Count(); --i >= 0;) // from the end: some may end meanwhile
+        if (ZelVizViewer* viewer = viewers[i]) viewer->UnreferenceManipulator(manipulator);
 }
 
 std::vector<ZelManipulator*>& GetThoseWithViewer()
@@ -191,9 +192,10 @@ void ZelManipulator::InhibAutomaticActivation()
 void ZelManipulator::CaptureViewer(ZelNotification* event)
 {
     if (!event || !event->IsAKindOf(ZelViewerEvent::MetaObject())) return;
-    std::erase(GetThoseWithViewer(), this);
-    m_viewer = static_cast<ZelViewerEvent*>(event)->GetVizViewer();
-    if (m_viewer) GetThoseWithViewer().push_back(this);
+    ZelVizViewer* const viewer = static_cast<ZelViewerEvent*>(event)->GetVizViewer();
+    if (viewer && !m_viewer) GetThoseWithViewer().push_back(this); // first, as it may find no memory
+    if (!viewer && m_viewer) std::erase(GetThoseWithViewer(), this);
+    m_viewer = viewer;
     if (m_mediator) m_mediator->SetViewer(m_viewer);
 }
 

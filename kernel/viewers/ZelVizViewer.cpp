@@ -64,6 +64,16 @@ ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int hei
       _2DViewpoint(Make<Zel2DViewpoint>()), _staticLOD(ZelGetStaticLOD()), _staticPixelCulling(ZelGetStaticCull()),
       _style(style), _animations(std::make_unique<ZelViewerAnimations>(*this))
 {
+    try {
+        Build(width, height);
+    } catch (...) {
+        End(); // who knows this viewer already must not find a dead one
+        throw;
+    }
+}
+
+void ZelVizViewer::Build(int width, int height)
+{
     _viewerClass.Append(this);
     GetSessionDynamicQuality(_dynamicLOD, _dynamicPixelCulling);
     MakeDevices();
@@ -71,7 +81,7 @@ ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int hei
 
     _3DViewpoint->SetMainViewpoint(1);
     _2DViewpoint->BeginModification();
-    _2DViewpoint->SetAnchor(GetAnchor(style));
+    _2DViewpoint->SetAnchor(GetAnchor(_style));
     _2DViewpoint->EndModification(0);
 
     const float density = _window && _window->GetPixelDensity() != 0 ? _window->GetPixelDensity() : 1;
@@ -146,20 +156,23 @@ void ZelVizViewer::Create(void* widget)
     SetViewpointEditor(nullptr);
 }
 
-ZelVizViewer::~ZelVizViewer()
+ZelVizViewer::~ZelVizViewer() { End(); }
+
+void ZelVizViewer::End()
 {
     for (ZelSubscription* callback : {&_updateCallback, &_deviceActionCallback, &_keyboardCallback})
         *callback = 0; // what comes from here on is none of ours
-    _mouseDevice->LetGo();
+    if (_mouseDevice) _mouseDevice->LetGo();
     _background = nullptr;
     if (_window)
         for (ZelDevice* device : GetDevices()) _window->RemoveDevice(device);
     AbortAllAnimations(1);
     Dispatch(VIEWER_DESTROYED());
     ZelManipulator::ForgetViewer(*this);
-    for (ZelDevice* device : GetDevices()) device->DereferenceViewer();
+    for (ZelDevice* device : GetDevices())
+        if (device) device->DereferenceViewer();
     SetLightSourceReps(nullptr, nullptr);
-    _election->EndIndicators();
+    if (_election) _election->EndIndicators();
 
     // With the viewpoints that the application has left here: they may live on, but nobody answers them any more.
     while (const int count = _viewpointEditionList.Count()) {

@@ -434,6 +434,8 @@ private:
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void ComeToRest(); // from a drag
+    void Build(int width, int height);
+    void End(); // also of one that wasn't built to the end
     void MakeDevices();
     void MakeBackground();
     std::array<ZelDevice*, 3> GetDevices() const;

@@ -6,6 +6,7 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 
 namespace {
 constexpr float ZoomStep = 1.41421f;
@@ -28,10 +29,14 @@ void ZelVizViewer::SaveViewpoint()
 
 void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of its kind
 {
-    if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
-        _3DHistory.Save(static_cast<const Zel3DViewpoint&>(viewpoint));
-    else
-        _2DHistory.Save(static_cast<const Zel2DViewpoint&>(viewpoint));
+    // Without memory for it a view can't be gone back to, but it can still be changed.
+    ZelFailWhenMemoryIsShort(false, [&] {
+        if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
+            _3DHistory.Save(static_cast<const Zel3DViewpoint&>(viewpoint));
+        else
+            _2DHistory.Save(static_cast<const Zel2DViewpoint&>(viewpoint));
+        return true;
+    });
 }
 
 int ZelVizViewer::IsPreviousViewpoint() const

@@ -165,6 +165,7 @@ void ZelVizViewer::SetStatusBarTemporaryText(const ZelUnicodeString& text)
 
 void ZelVizViewer::UnreferenceManipulator(ZelManipulator* manipulator)
 {
+    if (!_election) return; // it was never built
     const bool isDragged = _interactiveState == ZelViewerManipulating && _mouseDevice->GetPlugedManip() == manipulator;
     if (isDragged) ComeToRest(); // nobody will end it
     _mouseDevice->ForgetManipulator(manipulator);

@@ -263,10 +263,10 @@ std::vector<ZelViewpoint*>& GetThoseWithIndicator()
 
 void ZelViewpoint::SetIndicator(ZelIndicator* indicator, int isDefault)
 {
-    if (m_indicator) std::erase(GetThoseWithIndicator(), this);
+    if (indicator && !m_indicator) GetThoseWithIndicator().push_back(this); // first, as it may find no memory
+    if (!indicator && m_indicator) std::erase(GetThoseWithIndicator(), this);
     m_indicator = indicator;
     m_defaultIndicator = isDefault;
-    if (m_indicator) GetThoseWithIndicator().push_back(this);
 }
 
 void ZelViewpoint::AttachIndicator(ZelIndicator* indicator) { SetIndicator(indicator, 0); }
@@ -275,9 +275,9 @@ void ZelViewpoint::ResetIndicator() { SetIndicator(nullptr, 0); }
 
 void ZelViewpoint::ForgetIndicator(const ZelManipulator* indicator)
 {
-    const std::vector<ZelViewpoint*> viewpoints = GetThoseWithIndicator();
-    for (ZelViewpoint* viewpoint : viewpoints)
-        if (viewpoint->m_indicator == indicator) viewpoint->AttachDefaultIndicator();
+    const std::vector<ZelViewpoint*>& viewpoints = GetThoseWithIndicator();
+    for (size_t i = viewpoints.size(); i-- > 0;) // from the end, as they leave the list
+        if (viewpoints[i]->m_indicator == indicator) viewpoints[i]->AttachDefaultIndicator();
 }
 
 void ZelViewpoint::UnreferenceViewpointFromManager()

@@ -16,6 +16,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -78,7 +79,7 @@ ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& 
 
 ZelOpenGLDrawRender::~ZelOpenGLDrawRender()
 {
-    m_drawing.Flush();
+    ZelFailWhenMemoryIsShort(false, [this] { return m_drawing.Flush(), true; }); // the pass hears of it
     m_support->UnsetContext();
 }
 

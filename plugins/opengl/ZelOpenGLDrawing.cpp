@@ -522,8 +522,8 @@ void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned 
     for (; count; count -= std::min(count, most), points += 3 * size_t(most)) {
         const unsigned squares = std::min(count, most);
         MakeRoom(4 * size_t(squares), 6 * size_t(squares));
-        const Room room = Add(GetStyle(ZelOpenGLShape::Point), 4 * squares, 6 * squares,
-                              AddRecord({m_color, blankColor, 0, symbol}));
+        const Room room =
+            Add(GetStyle(ZelOpenGLShape::Point), 4 * squares, 6 * squares, AddRecord({m_color, blankColor, 0, symbol}));
         for (unsigned i = 0; i < 4 * squares; ++i) {
             const bool right = i % 4 == 1 || i % 4 == 2, top = i % 4 >= 2;
             const int16_t corner[] = {right ? size : int16_t(-size), top ? size : int16_t(-size),
@@ -868,16 +868,25 @@ void ZelOpenGLDrawing::Draw()
     glPrimitiveRestartIndex(Restart);
     DrawGroups();
     DrawInstances();
-    if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-    glDisable(GL_PRIMITIVE_RESTART);
-    glBindVertexArray(0);
-    glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 }
 
 void ZelOpenGLDrawing::Flush()
 {
     if (!IsOpen()) return ZelOpenGLGeometry::Get().Send(); // what was stored may change from now on
+    struct Batch {                                         // is over even when there was no memory to draw it
+        ZelOpenGLDrawing& drawing;
+        ~Batch() { drawing.EndBatch(); }
+    };
+    const Batch batch{*this};
     Draw();
+}
+
+void ZelOpenGLDrawing::EndBatch()
+{
+    if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    glDisable(GL_PRIMITIVE_RESTART);
+    glBindVertexArray(0);
+    glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 
     m_texels.clear();
     m_vertices.clear();

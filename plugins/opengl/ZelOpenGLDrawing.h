@@ -160,6 +160,7 @@ private:
     bool IsLeftOut(const Style& style) const;
     void ApplyStyle(const Style& style, int source);
     void Draw();
+    void EndBatch();
     void SendFrame();
     void SendSections();
     void SendTexels();

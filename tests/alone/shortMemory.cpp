@@ -21,6 +21,7 @@
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelTestTrianglesPerfo.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelRef.h"
@@ -380,6 +381,20 @@ void DropFramesOf(bool severalThreads)
 
 TEST(ShortMemory, FramesAreDroppedAndTheNextOneShowsAll) { DropFramesOf(false); }
 TEST(ShortMemory, FramesOfSeveralThreadsAreDropped) { DropFramesOf(true); }
+
+TEST(ShortMemory, ViewersAreBuiltWholeOrLeaveNothingBehind)
+{
+    const auto build = [](int) {
+        try {
+            return ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("viewer", 60, 60, 0)).Get() != nullptr;
+        } catch (const std::bad_alloc&) {
+        } catch (const ZelResourceError&) {
+        }
+        return false;
+    };
+    EXPECT_TRUE(build(0));
+    StarveEachAllocation(build, [](int, bool) { EXPECT_EQ(ZelVizViewer::GetViewerClassList().Count(), 0); });
+}
 
 // Frames that are culled and then shown to the test.
 class ShownFrames : public ZelSupportAlgoFactory {
