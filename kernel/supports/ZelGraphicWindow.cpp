@@ -127,16 +127,18 @@ void ZelGraphicWindow::GenerateSwapEvent()
 
 void ZelGraphicWindow::ReplaceCharacterFont(_XDisplay* display)
 {
+    auto* const font = new ZelCharacterFont(display);
     if (ZelCharacterFont* old = GetCharacterFont()) old->Destroy();
-    SetCharacterFont(new ZelCharacterFont(display));
+    SetCharacterFont(font);
 }
 
 void ZelGraphicWindow::Enter()
 {
-    LiveWindows().push_back(this);
-    ZelVisualizationScheduler::GetInstance()->AddRef();
     if (!GetCharacterFont()) ReplaceCharacterFont(nullptr);
     m_pickOptions.SetPickingAlgo(new ZelEPickingAlgo(this));
+    ZelVisualizationScheduler* const scheduler = ZelVisualizationScheduler::GetInstance();
+    LiveWindows().push_back(this); // nothing fails behind it: a window that can't be made stays unknown
+    scheduler->AddRef();
 }
 
 ZelGraphicWindow::ZelGraphicWindow(const int width, const int height)

@@ -35,7 +35,7 @@ ZelViewerAxis::ZelViewerAxis(ZelVizViewer& viewer, bool pickable)
           new Zel3DManipulator(&viewer, "ManipAxis", m_rep, Zel3DManipulator::NoMotion, Zel3DManipulator::NoMotion))
 {
     SetPickable(pickable);
-    auto* viewpoint = new Zel3DViewpoint;
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
     viewpoint->AddRep(m_rep);
     m_layer = std::make_unique<ZelViewerLayer<Zel3DViewpoint>>(viewer, viewpoint, ZelForegroundPlacement);
     const auto update = [this](const char*, void*, ZelNotification*, void*, ZelCallback) { Update(); };

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DQuadStripGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 
@@ -43,7 +44,13 @@ std::vector<Row> GetLightBand(const Color& c)
 ZelViewerBackground::ZelViewerBackground(ZelVizViewer& viewer)
     : m_viewer(viewer), m_bag(new Zel2DBagRep), m_rep(new Zel2DCustomRep)
 {
-    m_bag->AddChild(*m_rep);
+    try {
+        m_bag->AddChild(*m_rep);
+    } catch (...) {
+        m_bag->Destroy();
+        m_rep->Destroy();
+        throw;
+    }
 }
 
 ZelViewerBackground::~ZelViewerBackground()
@@ -60,7 +67,8 @@ void ZelViewerBackground::Show(bool on)
     if (!on) return;
 
     const float density = m_viewer.GetMMInSupportUnit();
-    auto* viewpoint = new Zel2DViewpoint(ZelMathPoint2Df(), 1 / (density != 0 ? density : 1)); // in pixels
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(
+        new Zel2DViewpoint(ZelMathPoint2Df(), 1 / (density != 0 ? density : 1))); // in pixels
     viewpoint->SetPriority(ZelVPBottom);
     viewpoint->AddRep(m_bag);
     m_layer = std::make_unique<ZelViewerLayer<Zel2DViewpoint>>(m_viewer, viewpoint, ZelBackgroundPlacement);
@@ -94,6 +102,8 @@ void ZelViewerBackground::Update()
     attributes.SetColor(1);
     attributes.SetPickMode(1);
     attributes.SetGeometryKind(ZelKindVolume);
-    m_rep->AddGP(new Zel2DQuadStripGP(points.data(), int(points.size() / 2), colors.data()), attributes);
+    ZelPrimitivePtr<> bands(new Zel2DQuadStripGP(points.data(), int(points.size() / 2), colors.data()));
+    m_rep->AddGP(bands.get(), attributes);
+    bands.release();
     m_viewer.Draw();
 }

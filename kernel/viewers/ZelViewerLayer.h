@@ -5,11 +5,11 @@
 // A viewpoint that a part of a viewer shows beside the scene, for as long as it lives.
 template<class Viewpoint> class ZelViewerLayer {
 public:
-    ZelViewerLayer(ZelVizViewer& viewer, Viewpoint* viewpoint, ZelViewerPlacement placement) // takes it over
-        : m_viewer(viewer), m_viewpoint(ZelRef<Viewpoint>::Take(viewpoint)), m_inWindow(viewer.GetSupport() != nullptr)
+    ZelViewerLayer(ZelVizViewer& viewer, ZelRef<Viewpoint> viewpoint, ZelViewerPlacement placement)
+        : m_viewer(viewer), m_viewpoint(std::move(viewpoint)), m_inWindow(viewer.GetSupport() != nullptr)
     {
-        if (m_inWindow) viewpoint->AddRef(); // the window's
-        viewer.AddViewpoint(viewpoint, placement);
+        viewer.AddViewpoint(m_viewpoint.Get(), placement);
+        if (m_inWindow) m_viewpoint->AddRef(); // the window's
     }
     ~ZelViewerLayer()
     {

@@ -9,7 +9,7 @@
 #include <utility>
 
 ZelViewerScaleText::ZelViewerScaleText(ZelVizViewer& viewer)
-    : m_viewer(viewer), m_layer(viewer, new Zel2DViewpoint, ZelForegroundPlacement)
+    : m_viewer(viewer), m_layer(viewer, ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint), ZelForegroundPlacement)
 {
     const auto update = [this](const char*, void*, ZelNotification*, void*, ZelCallback) { Update(); };
     m_moved = ZelSubscribe(&viewer, viewer.GetMain3DViewpoint(), ZelViewpoint::VIEWPOINT_MODIFIED(), update, nullptr);

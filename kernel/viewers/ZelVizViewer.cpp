@@ -92,8 +92,8 @@ void ZelVizViewer::Build(int width, int height)
     for (ZelViewpoint* viewpoint :
          {static_cast<ZelViewpoint*>(_3DViewpoint.Get()), static_cast<ZelViewpoint*>(_2DViewpoint.Get()),
           static_cast<ZelViewpoint*>(_overlayViewpoint.Get())}) {
-        if (_window) viewpoint->AddRef(); // the window's
         AddViewpoint(viewpoint, ZelForegroundPlacement);
+        if (_window) viewpoint->AddRef(); // the window's
     }
 
     _election = std::make_unique<ZelManipulatorElection>(*this, *_2DViewpoint, *_3DViewpoint);
@@ -283,15 +283,19 @@ void ZelVizViewer::RestoreLastMainViewpoint()
 void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement)
 {
     if (!viewpoint) return;
-    viewpoint->SetViewer(this);
-    if (_window) _window->AddViewpoint(viewpoint, placement);
-
     ZelViewpointEditor* editor = viewpoint == _3DViewpoint.Get()   ? _3DViewpointEditor
                                  : viewpoint == _2DViewpoint.Get() ? _2DViewpointEditor
                                                                    : nullptr;
-    _viewpointEditionList.Append(new ZelViewpointEdition{
-        viewpoint, editor, AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelVizViewer::ViewpointModified),
-        AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed)});
+    const auto follow = [&](const char* event, ZelCallbackMethod<ZelVizViewer> method) {
+        return ZelSubscription(AddCallback(viewpoint, event, method));
+    };
+    std::unique_ptr<ZelViewpointEdition> edition(new ZelViewpointEdition{
+        viewpoint, editor, follow(ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelVizViewer::ViewpointModified),
+        follow(ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed)});
+    _viewpointEditionList.Append(edition.get());
+    edition.release(); // from here on RemoveViewpoint finds it
+    viewpoint->SetViewer(this);
+    if (_window) _window->AddViewpoint(viewpoint, placement);
 
     const bool own = viewpoint == _3DViewpoint.Get() || viewpoint == _2DViewpoint.Get();
     if (!own && !viewpoint->GetIndicator()) viewpoint->AttachDefaultIndicator();
