@@ -10,11 +10,53 @@ Zel2DScissorBagRep::Zel2DScissorBagRep(const int count, const float* points, con
 Zel2DScissorBagRep::Zel2DScissorBagRep(const Zel2DScissorBagRep& other)
     : Zel2DBagRep(), m_polygon(other.m_polygon), m_active(other.m_active)
 {
+    AddBorder();
 }
 
 void Zel2DScissorBagRep::SetPolygon(const int count, const float* points, const int borderVisible)
 {
     m_polygon.Set(count, points, borderVisible != 0);
+    SetInvalid();
+}
+
+void Zel2DScissorBagRep::SetBorderVisible(const int visible)
+{
+    m_polygon.SetOutlined(visible != 0);
+    SetInvalid();
+}
+
+void Zel2DScissorBagRep::ActivateScissor(const int on)
+{
+    m_active = on;
+    SetInvalid();
+}
+
+// --- Bounds ---
+
+Zel2DBoundingBox& Zel2DScissorBagRep::AddBorder()
+{
+    const float* const points = m_active && m_polygon.IsOutlined() ? m_polygon.GetPoints() : nullptr;
+    for (int i = 0; points && i < m_polygon.GetCount(); ++i)
+        m_bounds += Zel2DBoundingBox(points[2 * i], points[2 * i + 1], 0);
+    return m_bounds;
+}
+
+void Zel2DScissorBagRep::ComputeBoundingElement(int shownOnly)
+{
+    Zel2DBagRep::ComputeBoundingElement(shownOnly);
+    AddBorder();
+}
+
+Zel2DBoundingBox& Zel2DScissorBagRep::GetShowBoundingElement()
+{
+    Zel2DBagRep::GetShowBoundingElement();
+    return AddBorder();
+}
+
+Zel2DBoundingBox& Zel2DScissorBagRep::GetNoshowBoundingElement(int& hidden)
+{
+    Zel2DBagRep::GetNoshowBoundingElement(hidden);
+    return AddBorder();
 }
 
 // Paths come past the render's brackets around reps.

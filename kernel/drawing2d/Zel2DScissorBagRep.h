@@ -11,16 +11,21 @@ class Zel2DScissorBagRep : public Zel2DBagRep {
     Zel2DScissorBagRep(const int count, const float* points, const int borderVisible); // x and y of each point
     Zel2DScissorBagRep(const Zel2DScissorBagRep& other);                               // without its children
 
-    virtual void SetBorderVisible(const int visible) { m_polygon.SetOutlined(visible != 0); }
+    virtual void SetBorderVisible(const int visible);
     virtual void SetPolygon(const int count, const float* points, const int borderVisible); // count below 1: none
-    virtual void ActivateScissor(const int on) { m_active = on; }
+    virtual void ActivateScissor(const int on);
     int IsAScissorRep() const override { return m_active; }
     float* GetScissorPolygon() const override { return m_polygon.Get(); }
     const ZelScissorPolygon& GetPolygon() const { return m_polygon; }
 
+    // A border that is drawn counts, whatever it holds.
+    void ComputeBoundingElement(int shownOnly) override;
+    Zel2DBoundingBox& GetShowBoundingElement() override;
+    Zel2DBoundingBox& GetNoshowBoundingElement(int& hidden) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
 
 private:
+    Zel2DBoundingBox& AddBorder();
     ZelScissorPolygon m_polygon;
     int m_active = 0;
 };

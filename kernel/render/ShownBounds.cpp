@@ -105,12 +105,15 @@ public:
     {
         const bool isHidden = isBelowHidden || rep.IsHidden(); // below a hidden bag everything is
         if (m_showSpace && isHidden) return {{}, true};        // bounds leave it out, too
+        const auto isSeen = [&](const Zel2DBoundingBox& box) {
+            const auto removes = [&](const Outline& outline) { return !Meets(outline, box); };
+            return isHidden != m_showSpace && std::ranges::none_of(scissors, removes);
+        };
         const list<ZelRep>* const children = rep.GetChildren();
         if (!children) {
             const Zel2DBoundingBox& own = static_cast<Zel2DRep&>(rep).GetBoundingElement();
-            const auto removes = [&](const Outline& scissor) { return !Meets(scissor, own); };
-            const bool isSeen = isHidden != m_showSpace && std::ranges::none_of(scissors, removes);
-            return {isSeen ? own : Zel2DBoundingBox(), isSeen};
+            const bool isWhole = isSeen(own);
+            return {isWhole ? own : Zel2DBoundingBox(), isWhole};
         }
 
         auto& bag = static_cast<Zel2DBagRep&>(rep);
@@ -130,7 +133,13 @@ public:
             all.isWhole &= child.isWhole;
         }
         if (all.isWhole) return {bag.GetBoundingElement(), true}; // which its maker may have set
-        if (!scissor.empty()) Trim(all.box, scissor);
+        if (scissor.empty()) return all;
+        Trim(all.box, scissor);
+        if (rep.GetScissorPolygon()[0] > 0) { // its border is drawn
+            Zel2DBoundingBox border;
+            for (const ZelMathPoint2Df& point : scissor) border += Zel2DBoundingBox(point.x, point.y, 0);
+            if (isSeen(border)) all.box += border;
+        }
         return all;
     }
 

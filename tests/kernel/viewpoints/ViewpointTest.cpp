@@ -734,6 +734,8 @@ TEST(Views2D, ReframingLeavesOutWhatScissorsCutAway)
     expectMiddle(7, 3);
     inner.AddChild(cutInPart);
     expectMiddle(1.5f, 3);
+    inner.SetBorderVisible(1);
+    expectMiddle(2.5f, 20);
     view->RemoveRep(&outer);
 }
 

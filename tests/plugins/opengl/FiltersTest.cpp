@@ -25,6 +25,7 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/selection/ZelPathElement.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "platform/mathematics/ZelMathPlane.h"
 #include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
@@ -361,6 +362,44 @@ TEST_F(Drawings, ADetailEndsAtItsOutline)
     detail->SetPolygon(0, nullptr, 0);
     expect("no outline", red, red, red);
     m_viewpoint->RemoveRep(drawing);
+    drawing->Destroy();
+}
+
+TEST_F(Drawings, AFrameIsSeenWhateverItHolds)
+{
+    const float corners[] = {-2, -2, 2, -2, 2, 2, -2, 2};
+    auto* const frame = new Zel2DScissorBagRep(4, corners, 1);
+    frame->SetColorRGBA(255, 0, 0, 255);
+    frame->SetMatrix(Zel3x3Matrix(ZelMathVector2Df(400, 0))); // what it holds lies out of sight
+    frame->AddChild(*MakeSquare(1, green, 8));
+    auto* const sheet = new Zel2DBagRep;
+    sheet->AddChild(*frame);
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 0.25f));
+    viewpoint->SetZoomType(ZelZoomHalfHeight);
+    Zel2DTo3DRep* const drawing = Place(sheet, 0);
+    const auto expect = [&](const char* where, int active, int visible) {
+        frame->ActivateScissor(active);
+        frame->SetBorderVisible(visible);
+        Draw();
+        const bool isSeen = At(-2, 0) == red || At(-2.05f, 0) == red; // on the border of two pixels
+        EXPECT_EQ(isSeen, active && visible) << where << active << visible;
+    };
+    for (const bool isInSpace : {false, true}) {
+        if (isInSpace)
+            m_viewpoint->AddRep(drawing);
+        else {
+            viewpoint->AddRep(sheet);
+            m_support->AddViewpoint(viewpoint.Get(), 1);
+        }
+        for (const int active : {0, 1})
+            for (const int visible : {0, 1, 0}) expect(isInSpace ? "in space " : "flat ", active, visible);
+        if (isInSpace)
+            m_viewpoint->RemoveRep(drawing);
+        else {
+            m_support->RemoveViewpoint(viewpoint.Get());
+            viewpoint->RemoveRep(sheet);
+        }
+    }
     drawing->Destroy();
 }
 
