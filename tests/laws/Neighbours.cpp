@@ -30,6 +30,4 @@ static Found HoldNeighbours(Scene& scene, Desktop&)
 static const Law law("neighbours", Scenes, HoldNeighbours,
                      {
                          "automatic planes cut steep faces",
-
-                         "frames around what is cut away vanish when alone",
                      });

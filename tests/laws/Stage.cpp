@@ -329,7 +329,6 @@ Sheet::Sheet(const Scene& scene, const ZelMathPoint2Df& origin)
     : Stage(scene, *new Zel2DViewpoint(origin, 6.0f / 90), *new Zel2DScissorBagRep),
       viewpoint(static_cast<Zel2DViewpoint*>(&GetViewpoint())), root(static_cast<Zel2DScissorBagRep*>(&GetRoot()))
 {
-    const bool hasFrames = !scene.isColored && !IsKnown("frames around what is cut away vanish when alone");
     viewpoint->SetZoomType(ZelZoomHalfHeight);
     root->SetMatrix(Zel3x3Matrix(ZelMathVector2Df(origin.x, origin.y)));
     for (const Part& part : m_scene.parts) {
@@ -343,7 +342,7 @@ Sheet::Sheet(const Scene& scene, const ZelMathPoint2Df& origin)
         const ZelMathPoint2Df apart(float(part.number % 4) * 10 - 15, float(part.number / 4) * 10 - 10),
             to(values.Between(-12, 12), values.Between(-9, 9));
         const float outline[] = {-4, -3, 5, -4, 3, 4, -2, 5};
-        auto* const place = new Zel2DScissorBagRep(4, outline, hasFrames);
+        auto* const place = new Zel2DScissorBagRep(4, outline, !scene.isColored);
         place->ActivateScissor(has(Cut));
         place->SetMatrix(Zel3x3Matrix({x * c, x * s}, {-y * s, y * c}, scene.standsApart ? apart : to));
         place->AddChild(rep);
