@@ -176,7 +176,16 @@ private:
     void SetViewport();
     void ApplyColor();
     bool ShowsBacks() const;
+    struct Scissor {
+        const float* polygon;
+        ZelOpenGLMatrix matrix;
+        unsigned bit; // of the stencil; 0: the first one's stands for this one, too
+    };
+    void OpenScissor(Scissor scissor);
+    void UniteScissors();
+    unsigned GetScissorBits() const;
     void ApplyScissors();
+    void DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& matrix, const std::function<void()>& draw);
     void DrawWhole(const std::function<void()>& draw);
     void UpdateClippingPlanes();
     void AddFilterPlanes();
@@ -221,9 +230,7 @@ private:
     ZelOpenGLMatrix m_view;          // the scene to the eye
     uint16_t m_frame = 1;            // of the storage manager
     bool m_transient = false;        // what is drawn lives for this frame only, and isn't stored
-    static constexpr int MaxScissors = 8;
-    unsigned m_scissorBits[MaxScissors] = {}; // of the stencil, one for each open polygon; 0: there was none left
-    int m_scissorCount = 0;
+    std::vector<Scissor> m_scissors; // those open
     ZelOpenGLSections m_sections;
     std::vector<ZelOpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
     ZelOpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn

@@ -1,40 +1,90 @@
-// Polygons that cut what lies below a rep: inside them one bit of the stencil is set. Nested ones test all open bits.
+// Polygons that cut what lies below a rep: inside them one bit of the stencil is set, and nested ones test all open
+// bits. When there are no more bits, one holds what all polygons so far leave.
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 // The polygon begins with the number of its points, which is negative when it has no border.
 void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
 {
-    constexpr unsigned usableBits = 0xFF;
-    const int index = m_scissorCount++;
-    if (index >= MaxScissors) return;
-    unsigned& bit = m_scissorBits[index] = 0;
-    if (!m_states.GetStencilMaskBit(bit)) bit = 0;
-    if (bit & ~usableBits) m_states.ReleaseStencilMaskBit(std::exchange(bit, 0));
+    if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, int(polygon[0]), 2, {});
+    OpenScissor({polygon, m_drawing.GetMatrix(), 0});
+    ApplyScissors();
+}
 
-    const int count = int(std::abs(polygon[0]));
-    if (bit) {
-        // A fan that turns the bit round at each triangle leaves it set inside, also of concave polygons.
-        m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
-        m_states.ColorMask(0, 0, 0, 0);
-        m_states.DepthMask(0);
-        m_states.SetDepthTest(0);
-        m_states.SetStencilTest(1);
-        m_states.StencilMask(bit);
-        m_states.StencilFunc(GL_ALWAYS, 0, bit);
+void ZelOpenGLDrawRender::EndDrawScissor()
+{
+    if (m_scissors.empty()) return;
+    const bool isUnited = m_scissors.back().bit == 0;
+    if (!isUnited) m_states.ReleaseStencilMaskBit(m_scissors.back().bit);
+    m_scissors.pop_back();
+    if (isUnited) { // the others are needed without it
+        const std::vector<Scissor> others = std::exchange(m_scissors, {});
+        for (const Scissor& scissor : others)
+            if (scissor.bit) m_states.ReleaseStencilMaskBit(scissor.bit);
+        for (const Scissor& scissor : others) OpenScissor(scissor);
+    }
+    ApplyScissors();
+}
+
+void ZelOpenGLDrawRender::OpenScissor(Scissor scissor)
+{
+    scissor.bit = 0;
+    if (!m_states.GetStencilMaskBit(scissor.bit)) {
+        UniteScissors();
+        m_states.GetStencilMaskBit(scissor.bit);
+    }
+    m_scissors.push_back(scissor);
+    if (!scissor.bit) return; // others need the whole stencil
+
+    // A fan that turns the bit round at each triangle leaves it set inside, also of concave polygons.
+    const int count = int(std::abs(scissor.polygon[0]));
+    DrawIntoStencil(scissor.bit, scissor.matrix, [&] {
+        m_states.StencilFunc(GL_ALWAYS, 0, scissor.bit);
         m_states.StencilOp(GL_INVERT, GL_INVERT, GL_INVERT);
         m_drawing.Flush();
         glClearStencil(0);
         glClear(GL_STENCIL_BUFFER_BIT);
-        DrawWhole([&] { DrawFan(polygon + 1, count); });
-        m_states.PopAttrib();
-    }
-    if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, count, 2, {});
-    ApplyScissors();
+        DrawFan(scissor.polygon + 1, count);
+    });
+}
+
+// The first bit stays, where all are set.
+void ZelOpenGLDrawRender::UniteScissors()
+{
+    const unsigned all = GetScissorBits(), first = m_scissors.empty() ? 0 : m_scissors.front().bit;
+    if (!first || all == first) return;
+    float projection[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    DrawIntoStencil(first, {}, [&] {
+        m_states.StencilFunc(GL_NOTEQUAL, all, all);
+        m_states.StencilOp(GL_KEEP, GL_ZERO, GL_ZERO);
+        std::ranges::swap_ranges(projection, m_drawing.ChangeFrame().projection);
+        constexpr float picture[] = {-1, -1, 1, -1, 1, 1, -1, 1};
+        DrawFan(picture, 4);
+        std::ranges::swap_ranges(projection, m_drawing.ChangeFrame().projection);
+    });
+    for (Scissor& scissor : m_scissors)
+        if (scissor.bit != first) m_states.ReleaseStencilMaskBit(std::exchange(scissor.bit, 0));
+}
+
+void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& matrix,
+                                          const std::function<void()>& draw)
+{
+    m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
+    m_states.ColorMask(0, 0, 0, 0);
+    m_states.DepthMask(0);
+    m_states.SetDepthTest(0);
+    m_states.SetStencilTest(1);
+    m_states.StencilMask(bit);
+    const ZelOpenGLMatrix present = m_drawing.ReplaceMatrix(matrix);
+    DrawWhole(draw);
+    m_drawing.ReplaceMatrix(present);
+    m_states.PopAttrib();
 }
 
 // Neither cuts nor the depths of the scene take a part of an outline away.
@@ -54,18 +104,17 @@ void ZelOpenGLDrawRender::DrawWhole(const std::function<void()>& draw)
     AddFilterPlanes();
 }
 
-void ZelOpenGLDrawRender::EndDrawScissor()
+unsigned ZelOpenGLDrawRender::GetScissorBits() const
 {
-    if (m_scissorCount == 0 || --m_scissorCount >= MaxScissors) return;
-    if (const unsigned bit = m_scissorBits[m_scissorCount]) m_states.ReleaseStencilMaskBit(bit);
-    ApplyScissors();
+    unsigned bits = 0;
+    for (const Scissor& scissor : m_scissors) bits |= scissor.bit;
+    return bits;
 }
 
 // In a reflection only what stands in the mirror is drawn, too.
 void ZelOpenGLDrawRender::ApplyScissors()
 {
-    unsigned value = 0;
-    for (int i = 0; i < std::min(m_scissorCount, MaxScissors); ++i) value |= m_scissorBits[i];
+    unsigned value = GetScissorBits();
     unsigned mask = value;
     if (GetRenderMode() == ZelRenderReflection && GetMirroring()) {
         value |= GetMirroring()->GetCurrentStencilID();

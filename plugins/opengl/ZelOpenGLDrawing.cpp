@@ -163,6 +163,12 @@ void ZelOpenGLDrawing::PopMatrix()
     m_record = None;
 }
 
+ZelOpenGLMatrix ZelOpenGLDrawing::ReplaceMatrix(const ZelOpenGLMatrix& toEye)
+{
+    m_record = None;
+    return std::exchange(m_matrix, toEye);
+}
+
 void ZelOpenGLDrawing::SetColor(uint32_t rgba)
 {
     if (rgba != m_color) m_record = None;

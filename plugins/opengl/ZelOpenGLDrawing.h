@@ -33,6 +33,8 @@ public:
     void PushMatrix(const ZelOpenGLMatrix& matrix); // is applied before those pushed so far
     void PopMatrix();                               // nothing without a push
     const ZelOpenGLMatrix& GetMatrix() const { return m_matrix; }
+    // What was pushed stays; answers the one before.
+    ZelOpenGLMatrix ReplaceMatrix(const ZelOpenGLMatrix& toEye);
     void SetColor(uint32_t rgba); // red in the lowest byte
     void SetLit(bool on);
     void SetClosed(bool on); // lit meshes show only what looks towards the eye, unless something is cut

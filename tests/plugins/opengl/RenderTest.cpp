@@ -544,6 +544,45 @@ TEST_F(Rendering, ScissorsShowWhatLiesInside)
     }
 }
 
+// Each cuts off the left up to another place. A stripe is drawn at each depth, on the way in or on the way out.
+TEST_F(Rendering, ScissorsLieInsideEachOtherAtAnyDepth)
+{
+    constexpr int Count = 20;
+    constexpr float height = 8.0f / Count;
+    float lefts[Count], polygons[Count][9];
+    for (int i = 0; i < Count; ++i) {
+        const float left = lefts[i] = -3.5f + 0.3f * float(i * 7 % Count);
+        const float polygon[] = {-4, left, -5, 5, -5, 5, 5, left, 5};
+        std::ranges::copy(polygon, polygons[i]);
+    }
+    bool isWayOut = false;
+    Immediate primitive([&](ZelRender& render) {
+        ZelGraphicAttributeSet attributes;
+        const auto drawStripe = [&](int depth) {
+            const float y = -4 + height * float(depth), stripe[] = {-4, y, 4, y, 4, y + height, -4, y + height};
+            render.ImmediateDraw2DPolygon(stripe, 4, 1, 0, nullptr, nullptr, nullptr, {});
+        };
+        for (int i = 0; i < Count; ++i) {
+            render.DrawScissor(polygons[i], attributes);
+            if (!isWayOut) drawStripe(i);
+        }
+        for (int i = Count; i-- > 0; render.EndDrawScissor())
+            if (isWayOut) drawStripe(i);
+    });
+    Part part(ZelKindNone, [&](ZelRender& render) { primitive.Draw(render); });
+    part.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->AddRep(&part);
+    for (const bool out : {false, true}) {
+        isWayOut = out;
+        Draw();
+        for (int i = 0; i < Count; ++i) {
+            const float left = *std::max_element(lefts, lefts + i + 1), y = -4 + height * (float(i) + 0.5f);
+            EXPECT_EQ(At(left - 0.15f, y), (Color{0, 0, 255, 255})) << i << out;
+            EXPECT_EQ(At(left + 0.15f, y), (Color{255, 255, 255, 255})) << i << out;
+        }
+    }
+}
+
 TEST_F(Rendering, EndlessLinesKeepTheirPlace)
 {
     constexpr float far = 1e12f, line[] = {-far, 1.01f, 0, far, 1.01f, 0},
