@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <climits>
 #include <typeinfo>
 #include <utility>
 
@@ -65,6 +66,31 @@ void ZelRepRecorder::Take(ZelRep& rep)
     ++m_records->takenCount;
     if (!m_hasCore) m_rep.core = FLT_MAX; // not visited: it records nothing, wherever it is
     m_records->reps.push_back(m_rep);
+}
+
+void ZelRepRecorder::Copy(const ZelRepRecords& from, int number)
+{
+    ZelRepRecords::Rep rep = from.reps[size_t(number)];
+    const auto first = from.elements.begin() + rep.first, end = first + rep.count;
+    rep.first = uint32_t(m_records->elements.size());
+    int firstPlace = INT_MAX, lastPlace = -1;
+    for (auto element = first; element != end; ++element)
+        for (int place = element->place; place >= 0; place = from.places[size_t(place)]) {
+            firstPlace = std::min(firstPlace, place);
+            lastPlace = std::max(lastPlace, place);
+        }
+    const int shift = int(m_records->places.size()) - firstPlace; // of no use without places
+    const auto move = [shift](int place) { return place < 0 ? -1 : place + shift; };
+    for (int place = firstPlace; place <= lastPlace; ++place) {
+        m_records->places.push_back(move(from.places[size_t(place)]));
+        m_records->matrices.push_back(from.matrices[size_t(place)]);
+    }
+    for (auto element = first; element != end; ++element) {
+        m_records->elements.push_back(*element);
+        m_records->elements.back().place = move(element->place);
+    }
+    m_records->takenCount += rep.taken;
+    m_records->reps.push_back(rep);
 }
 
 void ZelRepRecorder::LeaveOut(bool isKnown)

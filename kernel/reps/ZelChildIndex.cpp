@@ -31,6 +31,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <typeinfo>
+#include <utility>
 
 using Box = ZelBoxPyramid::Box;
 
@@ -137,7 +138,7 @@ void ZelChildIndex::Forget(const ZelRep& child)
     constexpr int maxLookups = 32; // each of them looks through the whole list
     const list<ZelRep>& children = GetChildren();
     const int place = m_lookups++ < maxLookups ? children.LocateOnly(&child) : -1;
-    if (place < 0 || m_changed.size() >= size_t(children.Count()) / 64 + 4) return End();
+    if (place < 0 || m_changed.size() >= size_t(children.Count()) / 8 + 4) return End();
     const auto at = std::lower_bound(m_changed.begin(), m_changed.end(), place);
     if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
 }
@@ -233,11 +234,11 @@ void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
     m_age = 0;
 }
 
-void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
+void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock,
+                                std::shared_ptr<const ZelRepRecords> former, const std::vector<int>& changed)
 {
     const unsigned change = m_change;
     const std::shared_ptr<const Bounds> bounds = m_bounds;
-    const std::shared_ptr<const ZelRepRecords> former = m_slots.front().records;
     lock.unlock();
     const list<ZelRep>& children = GetChildren();
     // What was never seen stays as it is: visits make copies for the graphics card.
@@ -251,6 +252,9 @@ void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<st
             recorder.LeaveOut(true); // it has records of its own
         } else if (!isWanted[size_t(i)]) {
             recorder.LeaveOut(false);
+        } else if (!changed.empty() && former->reps[size_t(i)].taken &&
+                   !std::binary_search(changed.begin(), changed.end(), i)) {
+            recorder.Copy(*former, i);
         } else {
             MarkAll(*children[i]);
             recorder.Take(*children[i]);
@@ -259,10 +263,23 @@ void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<st
     std::shared_ptr<const ZelRepRecords> made = recorder.Finish();
     lock.lock();
     if (change != m_change) return End(); // drawing itself may change reps
+    if (m_bounds != bounds) return;       // another walk has renewed the index, and may not be done yet
     if (Slot* const slot = FindSlot(volume.key)) {
         slot->records = std::move(made);
         slot->missed = 0;
     }
+}
+
+// A change that comes meanwhile isn't among those taken here, so that nothing may be copied then.
+void ZelChildIndex::Renew(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
+{
+    const unsigned change = m_change;
+    const std::shared_ptr<const ZelRepRecords> former = m_slots.front().records;
+    const std::vector<int> changed = std::exchange(m_changed, {});
+    for (Slot& slot : m_slots) slot.records = nullptr;
+    m_bounds = nullptr;
+    MakeBounds(lock);
+    if (m_bounds && change == m_change) MakeRecords(volume, lock, former, changed);
 }
 
 ZelChildIndex::Slot* ZelChildIndex::FindSlot(const ZelWalkKey& key)
@@ -296,7 +313,11 @@ ZelChildIndex::Kept ZelChildIndex::Find(const ZelWalkVolume& volume)
     if (isKnown) {
         // Taken again once visits have cost as much.
         const Slot& slot = m_slots.front();
-        if (!slot.records || slot.missed > slot.records->takenCount + Worthwhile) MakeRecords(volume, lock);
+        if (slot.records && HasManyChanges()) {
+            Renew(volume, lock);
+        } else if (!slot.records || slot.missed > slot.records->takenCount + Worthwhile) {
+            MakeRecords(volume, lock, slot.records, {});
+        }
         if (!m_bounds) return {};
     }
     const Slot* const slot = volume.recorder ? FindSlot(volume.key) : nullptr;

@@ -18,9 +18,10 @@ struct ZelRepRecords;
 // The children of a bag, side by side in the order of the walk: what they keep within, and what they record when they
 // are seen whole. A walk leaves out and repeats only what is certain, and visits the others as ever.
 //
-// What is kept never changes; walks on several threads share it. It ends as a whole when the list of children changes
-// or too many of them do, and is made anew when a walk has found everything as it was. The more often it ends early,
-// the longer it stays away: a scene that changes all the time costs no more than without.
+// What is kept never changes; walks on several threads share it. When a few children have changed, the next walk makes
+// it anew and copies what the others have recorded. It ends as a whole when the list of children changes or too many of
+// them do, and is made anew when a walk has found everything as it was. The more often it ends early, the longer it
+// stays away: a scene that changes all the time costs no more than without.
 class ZelChildIndex {
 public:
     static constexpr int Worthwhile = 4;      // children, from which on a bag has an index
@@ -65,7 +66,11 @@ private:
     Kept Find(const ZelWalkVolume& volume);
     Slot* FindSlot(const ZelWalkKey& key);
     void MakeBounds(std::unique_lock<std::mutex>& lock);
-    void MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock);
+    // former: of a walk before; when some children have changed since, those of the others are copied
+    void MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock,
+                     std::shared_ptr<const ZelRepRecords> former, const std::vector<int>& changed);
+    void Renew(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock);
+    bool HasManyChanges() const { return m_changed.size() >= size_t(GetChildren().Count()) / 64 + 4; }
     void End();
     ZelBoxPyramid::Box GetBox(); // around all children
     int FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix);

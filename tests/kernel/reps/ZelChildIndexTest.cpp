@@ -30,6 +30,15 @@
 #include <thread>
 
 namespace {
+Zel3DFaceGP* MakeSquare(float x, float y, float z, float s) // of two triangles
+{
+    const float points[] = {x, y, z, x + s, y, z, x + s, y + s, z, x, y + s, z + s};
+    const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    return new Zel3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                           ZelCopyVertices | ZelCopyNormals, nullptr);
+}
+
 class Scene {
 public:
     explicit Scene(unsigned seed) : m_random(seed), m_material(new ZelGraphicMaterial)
@@ -87,14 +96,10 @@ ZelGraphicAttributeSet Scene::MakeAttributes()
     return set;
 }
 
-Zel3DFaceGP* Scene::MakeFace() // of two triangles
+Zel3DFaceGP* Scene::MakeFace()
 {
     const float x = Random(-1.f, 1.f), y = Random(-1.f, 1.f), z = Random(-1.f, 1.f), s = Random(0.2f, 1.f);
-    const float points[] = {x, y, z, x + s, y, z, x + s, y + s, z, x, y + s, z + s};
-    const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
-    const int triangles[] = {0, 3, 6, 0, 6, 9};
-    return new Zel3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
-                           ZelCopyVertices | ZelCopyNormals, nullptr);
+    return MakeSquare(x, y, z, s);
 }
 
 Zel3DRep* Scene::MakeShape(const float* line)
@@ -347,6 +352,70 @@ TEST(ZelChildIndex, ABagInTwoPlacesIsRepeatedInBoth)
     for (int walk = 0; walk < 4; ++walk)
         EXPECT_EQ(FindDifference(Record(*scene.window), Without([&] { return Record(*scene.window); })), "")
             << "walk " << walk;
+    while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
+}
+
+// Some of many children change, and the others keep what they have recorded: for one window, while another one looks.
+TEST(ZelChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
+{
+    Scene scene(1);
+    scene.root->Empty();
+    scene.root->ResetMatrix();
+    constexpr int count = 200, changing = 20;
+    const auto makeFace = [] { return MakeSquare(-1, -1, -0.5f, 2); }; // in the middle: seen whole, it is repeated
+    std::vector<ZelSurfacicRep*> reps;
+    std::vector<Zel3DBagRep*> places;
+    for (int i = 0; i < count; ++i) {
+        auto* const rep = reps.emplace_back(new ZelSurfacicRep);
+        for (int face = i % 3; face >= 0; --face) {
+            ZelGraphicAttributeSet set;
+            set.SetGeometryKind(ZelKindVolume);
+            rep->AddGeomFace(makeFace(), new ZelGraphicAttributeSet(set));
+        }
+        rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 3.5f, i % 11 == 0 ? 2.f : 0.f));
+        auto* const place = places.emplace_back(new Zel3DBagRep);
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(i % 20 - 10), 0, float(i / 20 - 5))));
+        auto* const inner = i % 4 ? place : new Zel3DBagRep; // below two matrices
+        if (inner != place) {
+            inner->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, float(i % 5), 0)));
+            place->AddChild(*inner);
+        }
+        inner->AddChild(*rep);
+        if (i % 7 == 0) place->AddChild(*reps[size_t(i / 2)]); // in two places
+        scene.root->AddChild(*place);
+    }
+    scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
+    const auto other = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(1280, 960));
+    auto* const viewpoint = new Zel3DViewpoint(*scene.viewpoint);
+    viewpoint->AddRep(scene.root);
+    other->AddViewpoint(viewpoint, 1);
+    other->SetViewMode(ZelViewMaterials, 1);
+
+    const auto compare = [](ZelGraphicWindow& window) {
+        return FindDifference(Record(window), Without([&] { return Record(window); }));
+    };
+    const auto size = [&] { return scene.root->GetIndex()->GetSizeInBytes(); };
+    for (int walk = 0; walk < 4; ++walk) EXPECT_EQ(compare(*scene.window), "") << "walk " << walk;
+    const std::size_t whole = size();
+    for (int step = 0; step < 12; ++step) {
+        for (int i = 0; i < changing; ++i) {
+            const size_t at = size_t(scene.Random(count));
+            switch (scene.Random(4)) {
+            case 0: reps[at]->SetColorRGBA(unsigned(scene.Random(256)), 9, 0, 255); break;
+            case 1: places[at]->SetMatrix(Zel4x4Matrix(ZelMathVectorf(scene.Random(-9.f, 9.f), 0, 0))); break;
+            case 2: reps[at]->AddGeomFace(makeFace(), new ZelGraphicAttributeSet); break;
+            default: places[at]->SetShowMode(scene.Random(2), 0);
+            }
+        }
+        EXPECT_EQ(compare(*scene.window), "") << "step " << step;
+        EXPECT_GT(size(), whole / 2) << "step " << step; // it hasn't ended
+        EXPECT_EQ(compare(*scene.window), "") << "step " << step << ", repeated";
+        if (step % 3 == 0) { EXPECT_EQ(compare(*other), "") << "step " << step << ", other window"; }
+    }
+
+    other->RemoveViewpoint(viewpoint);
+    viewpoint->RemoveRep(scene.root);
+    viewpoint->Release();
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
 }
 
