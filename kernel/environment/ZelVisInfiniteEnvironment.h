@@ -15,6 +15,7 @@ class ZelVisInfiniteEnvironment : public ZelVisEnvironmentSource {
     // What a view is held to: nothing, a parallel projection, or a perspective one with gravity.
     enum ZelVisInfiniteEnvType : int { ZelVisFreeEnv = 0, ZelVisParallelEnv = 1, ZelVisGravityEnv = 2 };
 
+    // For the caller. A new one is grey, with a grid; solids look flat until it gets lights.
     static ZelVisInfiniteEnvironment* Create() { return new ZelVisInfiniteEnvironment("Custom"); }
     // Predefined, or kept in the settings, or else new with that name; null for "None" or an empty name.
     static ZelVisInfiniteEnvironment* Create(const ZelString& name);
@@ -112,7 +113,7 @@ class ZelVisInfiniteEnvironment : public ZelVisEnvironmentSource {
     void RemovePlane(); // its other values stay
     void RemovePlaneTexture();
 
-    // --- The user's own environments, in settings that a name can choose. Answers: 1, or 0 on failure ---
+    // --- The user's own environments, in settings that a name without dots can choose. Answers: 1, or 0 on failure ---
     int ReadFromSettings(const ZelString& name, const ZelString& repository); // adds to the lights and backgrounds
     int WriteToSettings(const ZelString& name, const ZelString& repository);  // in place of the one with that name
     int SaveToSettings(const ZelString& name) { return WriteToSettings(name, {}); }

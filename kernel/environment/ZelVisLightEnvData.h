@@ -10,7 +10,7 @@ public:
     enum ZelVisLightType : int { ZelVisBasicLight = 0, ZelVisSun = 1, ZelVisMinerLamp = 2 }; // a lamp at the eye
     virtual ~ZelVisLightEnvData() = default;
 
-    ZelMathDirectionf _direction{0, 0, -1};
+    ZelMathDirectionf _direction{0, 0, -1}; // in which it shines, unlike that of a directional Zel3DLightSourceRep
     ZelVisColor _color{255, 255, 255, 255};
     float _intensity = 1;
     float _kDiff = 0.6f;

@@ -4,9 +4,9 @@
 
 class l_ZelVisClippingFilter;
 
-// Cuts the reps below it by up to six planes: what lies on the side that a normal points to is kept. Arrays have three
-// floats for each point and normal; modes and values are for renders. A change shows when the filter is pushed the next
-// time.
+// Cuts the reps below it by up to six planes, in the frame of the bag's children: what lies on the side that a normal
+// points to is kept. Arrays have three floats for each point and normal; modes and values are for renders. A change
+// shows when the filter is pushed the next time.
 class ZelVisClippingFilter : public ZelVisFilter {
 public:
     static ZelVisClippingFilter* Create(const int count, const float* points, const float* normals, const int* modes,

@@ -30,7 +30,8 @@ class ZelFont {
     ZelFont& operator=(const ZelFont&) = delete;
     virtual ~ZelFont();
 
-    // --- The registry. Names are those of the files, as "DejaVuSans.ttf"; indices count from 0 ---
+    // --- The registry. Names are those of the files, as "DejaVuSans.ttf"; indices count from 0. Files lie in folders
+    //     "TrueType", "OpenType", "PostScript" or "Stroke" below those that the variable "ZelFontPath" names ---
     static ZelFont* sGetFont(const char* name, unsigned int version); // null: reported on the error stream
     static void sUnloadFont(const char* name);                        // the exact name
     static void sChangeFontPath(const char* name, const char* path);
@@ -53,7 +54,7 @@ class ZelFont {
     static void sSendErrorMessage(const char* className, const ZelError* error);
     static std::unique_lock<std::recursive_mutex> Lock();
 
-    // --- Layout ---
+    // --- Layout. All that take a set need what the first operation derives for it ---
     static void sComputeGeomAttributeSet(Zel2DGeomTextAttributeSet& set, const float* position, const ZelUnicodeString&,
                                          float height, int horizontalAnchor, int verticalAnchor, int pitchMode,
                                          const ZelFont* font, int path, float orientation, float characterSpacing,
@@ -103,8 +104,7 @@ class ZelFont {
 
     virtual ZelFont* GetFontForVersion(unsigned int /*version*/) { return this; } // that draws texts made then
 
-    // --- Information tables of the file, for applications that lay out text themselves. E_FAIL: it has no such table
-    // ---
+    // --- Information tables of the file, for applications that lay out text themselves. E_FAIL: it has none ---
     virtual HRESULT GetFontNames(ZelFontNames&) { return E_FAIL; }
     virtual HRESULT GetFontMetrics(ZelFontMetrics& metrics);
     // The widths of the characters up to the last one, by their codes; for free(). Only TrueType and OpenType have

@@ -25,7 +25,7 @@ public:
     float widthRatio = 1;
     float slant = 0; // degrees; above 90 the characters are mirrored at the base line
 
-    // Derived
+    // Derived by ZelFont::sComputeGeomAttributeSet
     float orientationAngle = 0, upAngle = 0; // radians
     float scale = 1;                         // model units in a font unit
     float horizontalScale = 1, verticalScale = 1;

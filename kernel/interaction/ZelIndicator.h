@@ -7,7 +7,8 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 // The manipulator of a viewpoint: it gets what the user does where no rep has one, and tells its father where in the
-// scene that is. Each step carries the same ZelIndicateEvent, filled anew.
+// scene that is. Each step carries the same ZelIndicateEvent, filled anew. Viewers use it after
+// SetBackgroundIndicator.
 //
 // With multi-selection the user draws a trap, and the father gets a ZelMultiSel with what lies in it.
 class ZelIndicator : public ZelManipulator {

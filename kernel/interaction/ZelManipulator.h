@@ -34,8 +34,7 @@ class ZelManipulator : public ZelCommand {
     void InhibAutomaticActivation();
 
     // --- The dialogue. Each step takes the event behind it, usually a ZelViewerEvent, and answers 0 when it doesn't
-    // fit
-    //     the state: then nothing has happened ---
+    //     fit the state: then nothing has happened ---
     enum InteractiveState : int { Neutral, Preactivated, Activated, Manipulating, InContextualMenu };
     virtual int Preactivate(ZelNotification* event, ZelManipulator*); // the pointer has come over a rep
     virtual int MoveOver(ZelNotification* event, ZelManipulator*);    // to another part of it

@@ -51,8 +51,7 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     int GetMaterialPropertiesActivation() const { return m_propertiesActive; }
 
     // --- Texture; image and operator are shared. Faces without texture coordinates need ZelMappingPlanar, or an
-    // operator
-    //     that is set before the rep gets the material ---
+    //     operator that is set before the rep gets the material ---
     virtual ZelTexturePixelImage* GetTextureImage() const { return m_image; }
     virtual void SetTextureImage(ZelTexturePixelImage* image);
     int GetDimTextureImage() const;               // 0 without an image, 1 for a single line, else 2

@@ -73,8 +73,8 @@ class ZelRep : public ZelBaseUnknown {
     const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
     virtual void SetGraphicAttributes(const ZelGraphicAttributeSet& set);
     virtual int IsHidden() { return m_attributes.IsHidden(); }
-    // Solids and bags pass colour and transparency on only with ZelInheritColor or ZelInheritTransparency
-    // (SetInheritanceMode).
+    // Surfacic reps and bags pass a colour on only with SetInheritanceMode(ZelInheritColor), its alpha only with
+    // ZelInheritTransparency and SetTransparentMode(1).
     virtual void SetColor(unsigned int index);
     virtual void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a);
     virtual void SetLineType(unsigned int type);

@@ -65,8 +65,7 @@ class ZelPathElement : public ZelBaseUnknown {
     std::unique_ptr<list<ZelBaseUnknown>> ChildrenList(const ZelBaseUnknown* object) const; // all of the level below
     bool operator==(const ZelPathElement& other) const;                                     // the same main objects
 
-    // --- The nearest object that answers an interface or a class, from the leaf upwards, brothers before main objects
-    // ---
+    // --- The nearest object that answers an interface or a class, from the leaf upwards, brothers first ---
     virtual ZelBaseUnknown* FindElement(const GUID& iid); // moves the cursor there; the interface is the caller's
     virtual ZelBaseUnknown* FindObject(const GUID& iid) { return FindElement(iid); }
     ZelBaseUnknown* SearchObject(const char* className);

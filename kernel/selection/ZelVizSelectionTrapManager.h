@@ -16,7 +16,8 @@ class ZelViewpoint;
 class ZelViewpointEditor;
 class ZelVizViewer;
 
-// Comes with TRAP_COMPLETED. The points are pixels of the window, x and y each.
+// Comes with TRAP_COMPLETED. The points are pixels of the window, x and y each: y upwards for a polygon, else
+// downwards, as ZelVizViewer::Pick takes them.
 class ZelVizSelectionTrapDefinitionEvent : public ZelNotification {
 public:
     ZelVizSelectionTrapDefinitionEvent(int count, const float* points);

@@ -1,12 +1,16 @@
 // The user's choices for display, selection, navigation and speed, each through functions of its own. The first call
 // reads them from the repository; from then on a getter costs a load from memory and suits every frame.
+//
+// Viewers take colours, anti-aliasing, transparency, static LOD and culling when they are made: open ones keep theirs.
+// Stereo, halos, occlusion culling, two-sided light and the default coefficients of materials are for applications to
+// act upon.
 #pragma once
 
 class ZelSettingRepository;
 
 unsigned int ZelGetSettingsStamp(); // changes whenever one of them does
 
-// Colours, for viewers that are made afterwards
+// Colours
 int ZelGetColorBackgroundMode();
 void ZelGetBackgroundRGB(unsigned int* red, unsigned int* green, unsigned int* blue);
 void ZelGetNoShowBackgroundRGB(unsigned int* red, unsigned int* green, unsigned int* blue);
@@ -68,7 +72,7 @@ int ZelGet2DAccuracyMode();          // 0 proportional, 1 fixed
 float ZelGet2DProportionnalAccuracy();
 float ZelGet2DFixedAccuracy();
 float ZelGetStaticLOD();
-float ZelGetDynamicLOD();
+float ZelGetDynamicLOD(); // read with the first viewer; then ZelVizViewer::SetSessionDynamicQuality counts
 int ZelGetStaticCull();
 int ZelGetDynamicCull();
 int ZelGetTransparencyMode();
@@ -385,6 +389,6 @@ int ZelSetLockAxisSystemLength(int on);
 // 0 all, 1 performance, 2 selection and navigation, 3 colours and drawing, 4 the length of axis systems, 5 materials.
 void ZelInitializeVisualizationRepository(int mode, int group);
 ZelSettingRepository* ZelGetVisualizationRepository();
-void ZelSaveVisualizationRepository();
-void ZelCommitVisualizationRepository();
+void ZelSaveVisualizationRepository();   // to disk: without it, changes end with the process
+void ZelCommitVisualizationRepository(); // what Rollback goes back to
 void ZelRollbackVisualizationRepository();

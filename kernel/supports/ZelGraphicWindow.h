@@ -113,9 +113,9 @@ class ZelGraphicWindow : public ZelSupport {
     static int _savedNbJitteringSamples; // the window's, while paths are drawn
 
     // --- Picks. They look at the scene itself and need neither driver nor display ---
-    // Around a pixel, y downwards, in a style of ZelPickingStyle: simple picks, and those of a rectangle or of a
-    // polygon, whose points have y upwards. A view mode other than 0 takes the place of the window's. The path, if any,
-    // says where to look.
+    // Around a pixel, y downwards, dx and dy to each side, in a style of ZelPickingStyle: simple picks, and those of a
+    // rectangle or of a polygon, whose points have y upwards. A view mode other than 0 takes the place of the window's.
+    // The path, if any, says where to look.
     void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
               ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
     // Along a ray through the scene of a viewpoint, between two distances.

@@ -291,9 +291,9 @@ public:
     void SetLevelOfDetailWord(unsigned int word) { m_levelOfDetail = word; }
 
     // --- What surrounds the scene (ZelSupportEnvironment.cpp). The last one pushed is in force, else the support's
-    // own,
-    //     else the grid. It imposes its colours, lights and kind of view; what is set meanwhile waits until it goes ---
-    void SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment); // null: none
+    //     own, else the grid. It imposes its colours, lights and kind of view; what is set meanwhile waits until it
+    //     goes ---
+    void SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment); // shared; null: none
     void SetInfiniteEnvironment(const ZelString& name); // one of GetPredefinedList; others make a new one, in grey
     ZelString GetInfiniteEnvironmentRootName() const;
     void PushInfiniteEnvironment(const ZelString& name);

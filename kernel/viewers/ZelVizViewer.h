@@ -130,6 +130,7 @@ class ZelVizViewer : public ZelCommand {
     void ResizeWindow(ZelCommand*, ZelNotification*, void*) {}
     void GetGraphicSize(float* width, float* height) const; // pixels; without window they stay, as below
     float GetMMInSupportUnit() const;                       // pixels per millimetre
+    // Two points on the line of sight; the scene may lie behind both.
     void ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& farPoint, ZelViewpoint& viewpoint,
                                      ZelDeviceEvent& event) const;
     void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& farPoint, const ZelViewpoint& viewpoint,
@@ -352,8 +353,9 @@ class ZelVizViewer : public ZelCommand {
     int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
 
     // --- Picks, with what the user has set for them; the list is emptied first ---
-    // Around a pixel, y downwards; in a polygon, y upwards. What is found ends in an empty path, for the background,
-    // unless the style is ZelPickSimplePlain.
+    // Around a pixel, y downwards, dx and dy to each side; in a polygon, y upwards. What is found ends in an empty
+    // path, for the background, unless the style is ZelPickSimplePlain. A path says where to look, null: everywhere;
+    // view mode 0 is the window's.
     void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
               ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
     // Along a ray in the main 3D viewpoint, between two distances.

@@ -93,8 +93,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     void RefreshBoundingElement();
 
     // --- Display lists: a culling walk fills one and adds it; drawing renders replay them; the support resets them
-    // after
-    //     the frame ---
+    //     after the frame ---
     ZelDLPool* GetDisplayListPool();                               // made on first use
     void SetDisplayListPool(ZelDLPool* pool);                      // shared by all who have it
     ZelPooledDisplayList* GetPooledDisplayList(unsigned int slot); // a free one, by the content of the walk
@@ -131,7 +130,7 @@ class ZelViewpoint : public ZelEventSubscriber {
         return {window.width, window.height, window.density, window.aspect * m_stretchFactor, m_stretchRectangle};
     }
 
-    // --- Indicator ---
+    // --- Indicator, which viewers take over when the viewpoint becomes their main one ---
     virtual void AttachIndicator(ZelIndicator* indicator);
     void AttachDefaultIndicator();
     void ResetIndicator();
