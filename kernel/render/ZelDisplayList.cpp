@@ -283,8 +283,8 @@ void ZelDisplayList::InitDLForMaterial(ZelGraphicMaterial* material)
 
 void ZelDisplayList::SetToleranceScale(float scale)
 {
-    // From 1 on the nearest whole number, below it minus the millionths.
-    m_toleranceCode = scale >= 1 ? int(std::min(scale, 1e9f) + 0.5f) : -int(std::max(scale, 0.f) * 1000000);
+    // From 1 on the nearest whole number, below it minus the millionths; 0 for what is no number.
+    m_toleranceCode = scale >= 1 ? int(std::min(scale, 1e9f) + 0.5f) : -int((scale > 0 ? scale : 0) * 1000000);
 }
 
 void ZelDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode)

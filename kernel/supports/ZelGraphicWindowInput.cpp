@@ -13,6 +13,8 @@
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelTie.h"
 
+#include <cmath>
+
 #include <X11/keysym.h>
 #include <Xm/Xm.h>
 
@@ -358,8 +360,8 @@ void ZelGraphicWindow::Input::MovePointer(const _XEvent& xEvent)
     CancelTimers();
     StartLongPressTimer();
 
-    const int dx = event.x - firstClickX, dy = event.y - firstClickY;
-    if (dx * dx + dy * dy > clickDistance * clickDistance) firstClick = false;
+    // As floating-point numbers: other programs may send any position.
+    if (std::hypot(double(event.x) - firstClickX, double(event.y) - firstClickY) > clickDistance) firstClick = false;
 
     // Motions that follow each other fast aren't worth a pick each. The last of them is sent again when it was the
     // last.

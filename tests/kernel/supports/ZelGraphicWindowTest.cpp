@@ -194,7 +194,8 @@ TEST_F(GraphicWindow, SecondPressMakesADoubleClickWhenItIsQuickAndNear)
     Press(1, 2600); // times have wrapped around
     EXPECT_EQ(listener.Take(), "press1 ");
 
-    for (const auto& [distance, result] : {std::pair(4, "double3 "), std::pair(5, "press3 ")}) {
+    for (const auto& [distance, result] :
+         {std::pair(4, "double3 "), std::pair(5, "press3 "), std::pair(65000, "press3 ")}) {
         Press(3, 9000);
         Move(50 + distance, 50, 9001, Button3Mask);
         listener.Take();
