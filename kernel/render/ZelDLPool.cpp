@@ -23,8 +23,8 @@ ZelPooledDisplayList* ZelDLPool::GetDL(unsigned char create, unsigned int slot)
     auto& own = m_slots[std::min(slot, SlotCount - 1)];
     std::scoped_lock lock(m_lock);
     if (!m_free.empty()) {
-        auto found =
-            std::find_if(m_free.begin(), m_free.end(), [&](auto* list) { return list == own[0] || list == own[1]; });
+        auto found = std::find(m_free.begin(), m_free.end(), own[0]); // the main walk always takes the same one
+        if (found == m_free.end()) found = std::find(m_free.begin(), m_free.end(), own[1]);
         if (found == m_free.end()) --found;
         ZelPooledDisplayList* const list = *found;
         m_free.erase(found);

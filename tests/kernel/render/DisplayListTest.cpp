@@ -298,14 +298,17 @@ TEST_F(DisplayListTest, PoolsGiveEachContentItsOwnLists)
 {
     ZelDLPool* const pool = new ZelDLPool;
     EXPECT_EQ(pool->GetDL(0, 0), nullptr);
-    ZelPooledDisplayList *scene = pool->GetDL(1, 0), *furtive = pool->GetDL(1, 1);
+    ZelPooledDisplayList *scene = pool->GetDL(1, 0), *later = pool->GetDL(1, 0), *furtive = pool->GetDL(1, 1);
     pool->ReleaseDL(furtive);
+    pool->ReleaseDL(later);
     pool->ReleaseDL(scene);
     pool->ReleaseDL(scene);
-    EXPECT_EQ(pool->GetDL(1, 0), scene);
+    EXPECT_EQ(pool->GetDL(1, 0), scene) << "the first walk of a frame always gets the same one";
+    EXPECT_EQ(pool->GetDL(1, 0), later);
     EXPECT_EQ(pool->GetDL(1, 0), furtive);
     EXPECT_EQ(pool->GetDL(0, 0), nullptr);
     pool->ReleaseDL(scene);
+    pool->ReleaseDL(later);
     pool->Release();
     EXPECT_EQ(furtive->GetPool(), nullptr) << "a list in use is its holder's now";
     delete furtive;
