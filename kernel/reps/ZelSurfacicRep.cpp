@@ -173,7 +173,8 @@ HRESULT ZelSurfacicRep::AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* s
 {
     SurfacicRepFace added = TakeFace(face, set);
     if (!face || !set) return E_FAIL;
-    if (m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer) ExplodeGeometry();
+    const bool isOfOthers = m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer;
+    if (isOfOthers && ExplodeGeometry() == E_OUTOFMEMORY) return E_OUTOFMEMORY;
     const HRESULT result = Try([&] { m_geometry.faces.push_back(std::move(added)); });
     if (result == S_OK) FacesChanged();
     return result;
@@ -357,7 +358,8 @@ HRESULT ZelSurfacicRep::AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, c
     Changed();
     SurfacicRepLOD added{TakeFace(face, set), sag};
     if (!face || !set || sag < 0) return E_FAIL;
-    if (m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer) ExplodeGeometry();
+    const bool isOfOthers = m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer;
+    if (isOfOthers && ExplodeGeometry() == E_OUTOFMEMORY) return E_OUTOFMEMORY;
     return Try([&] { MakeExtras().lods.push_back(std::move(added)); });
 }
 
@@ -559,7 +561,8 @@ void ZelSurfacicRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
     if (!mapping) return;
     const bool stripped = m_geometry.vertexBuffer != nullptr;
-    if (stripped) ExplodeGeometry(); // a shared buffer can't tell which faces its vertices belong to
+    // A shared buffer can't tell which faces its vertices belong to.
+    if (stripped && ExplodeGeometry() == E_OUTOFMEMORY) return;
     for (int i = 0; i < NumberOfLODs(); ++i) LODFace(i)->ComputeTextureCoordinates(*mapping);
     for (int i = 0; i < GeomNumberOfFaces(); ++i)
         if (Zel3DFaceGP* face = GeomFace(i)) face->ComputeTextureCoordinates(mapping, GetFaceObject(i));

@@ -8,10 +8,10 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizEditMode.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <deque>
-#include <new>
 #include <numeric>
 #include <unordered_map>
 
@@ -77,34 +77,59 @@ template<class Visit> void ForEachEdge(ZelSurfacicRep& rep, Visit visit)
     }
 }
 
-// Whoever else holds the faces and edges, a running frame or another rep, finds them unchanged.
-void ReplaceByCopies(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry, ChangingFaces& changing)
-{
-    std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> copies;
-    const auto copyOf = [&](Zel3DBoundingGP* face) -> Zel3DBoundingGP* {
-        const auto found = copies.find(face);
-        return found != copies.end() ? found->second : face;
-    };
+// Copies of all faces and edges change and then take their places. Whoever else holds the former ones, a running frame
+// or another rep, finds them unchanged; when memory is short, so does the rep.
+class Copies {
+public:
+    Copies(ZelSurfacicRep& rep, const SurfacicRepGeometry& geometry, ChangingFaces& changing)
+    {
+        std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> copies;
+        const auto copyOf = [&](Zel3DBoundingGP* face) -> Zel3DBoundingGP* {
+            const auto found = copies.find(face);
+            return found != copies.end() ? found->second : face;
+        };
+        const auto copy = [&](Zel3DFaceGP& former, int lodLevel) {
+            auto face = ZelRef<Zel3DFaceGP>::Take(former.Clone());
+            changing.Add(*face, lodLevel);
+            return face;
+        };
+        for (const SurfacicRepFace& former : geometry.faces) {
+            m_faces.push_back(former.face ? copy(*former.face, 0) : ZelRef<Zel3DFaceGP>());
+            if (former.face) copies.try_emplace(former.face.Get(), m_faces.back().Get());
+        }
+        ForEachEdge(rep, [&](int index, const Zel3DEdgeGP& former) {
+            auto edge =
+                ZelRef<Zel3DEdgeGP>::Take(former.Clone(copyOf(former.GetFirstFace()), copyOf(former.GetSecondFace())));
+            changing.AddEdge(*edge);
+            m_edges.emplace_back(index, std::move(edge));
+        });
+        for (int i = 0; i < rep.NumberOfLODs(); ++i)
+            m_lods.push_back(copy(*geometry.extras->lods[size_t(i)].face, i + 1));
+    }
 
-    std::vector<ZelRef<Zel3DFaceGP>> faces(geometry.faces.size());
-    for (size_t i = 0; i < faces.size(); ++i) {
-        Zel3DFaceGP* former = geometry.faces[i].face.Get();
-        if (!former) continue;
-        faces[i] = ZelRef<Zel3DFaceGP>::Take(former->Clone());
-        copies.try_emplace(former, faces[i].Get());
-        changing.Add(*faces[i], 0);
+    void TakePlaces(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry)
+    {
+        for (auto& [index, edge] : m_edges) rep.SetGeomElement(index, edge.Detach());
+        for (size_t i = 0; i < m_faces.size(); ++i) geometry.faces[i].face = std::move(m_faces[i]);
+        for (size_t i = 0; i < m_lods.size(); ++i) geometry.extras->lods[i].face = std::move(m_lods[i]);
     }
-    ForEachEdge(rep, [&](int index, const Zel3DEdgeGP& former) {
-        Zel3DEdgeGP* edge = former.Clone(copyOf(former.GetFirstFace()), copyOf(former.GetSecondFace()));
-        changing.AddEdge(*edge);
-        rep.SetGeomElement(index, edge);
+
+private:
+    std::vector<ZelRef<Zel3DFaceGP>> m_faces, m_lods;
+    std::vector<std::pair<int, ZelRef<Zel3DEdgeGP>>> m_edges;
+};
+
+template<class Change> HRESULT ChangeCopies(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry, Change change)
+{
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&]() -> HRESULT {
+        const ZelShortMemoryWatch watch;
+        ChangingFaces changing;
+        Copies copies(rep, geometry, changing);
+        const HRESULT result = change(changing);
+        if (watch.HasSeenAny()) return E_OUTOFMEMORY;
+        copies.TakePlaces(rep, geometry);
+        return result;
     });
-    for (size_t i = 0; i < faces.size(); ++i) geometry.faces[i].face = std::move(faces[i]);
-    for (int i = 0; i < rep.NumberOfLODs(); ++i) {
-        ZelRef<Zel3DFaceGP>& face = geometry.extras->lods[size_t(i)].face;
-        face = ZelRef<Zel3DFaceGP>::Take(face->Clone());
-        changing.Add(*face, i + 1);
-    }
 }
 }
 
@@ -117,21 +142,20 @@ int ZelSurfacicRep::SetEditMode(int mode)
 
 HRESULT ZelSurfacicRep::StripGeometry()
 {
-    ChangingFaces changing;
-    ReplaceByCopies(*this, m_geometry, changing);
-    FacesChanged();
-
     ZelRef<ZelVizVertexBuffer> shared;
-    const HRESULT result = changing.Strip(shared);
+    const HRESULT result =
+        ChangeCopies(*this, m_geometry, [&](ChangingFaces& changing) { return changing.Strip(shared); });
+    if (result == E_OUTOFMEMORY) return result;
     SetVertexBuffer(shared.Get());
+    FacesChanged();
     return result;
 }
 
 HRESULT ZelSurfacicRep::ExplodeGeometry()
 {
-    ChangingFaces changing;
-    ReplaceByCopies(*this, m_geometry, changing);
-    const HRESULT result = changing.Explode(m_geometry.vertexBuffer);
+    const HRESULT result = ChangeCopies(
+        *this, m_geometry, [&](ChangingFaces& changing) { return changing.Explode(m_geometry.vertexBuffer); });
+    if (result == E_OUTOFMEMORY) return result;
     SetVertexBuffer(nullptr);
     FacesChanged();
     DropMergedEdge();

@@ -6,10 +6,10 @@
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <climits>
-#include <new>
 #include <unordered_map>
 #include <vector>
 
@@ -286,26 +286,20 @@ HRESULT Exploder::Run(ZelVizEditModeList_& item)
 HRESULT ZelVizStripGeometry(const ZelVizPtrList<ZelVizEditModeList_>& items, ZelVizVertexBuffer*& sharedBuffer)
 {
     if (items.Count() == 0) return S_OK;
-    try {
-        return Merger().Run(items, sharedBuffer);
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return Merger().Run(items, sharedBuffer); });
 }
 
 HRESULT ZelVizExplodeGeometry(const ZelVizPtrList<ZelVizEditModeList_>& items, ZelVizVertexBuffer* sharedBuffer)
 {
     if (items.Count() == 0) return S_OK;
     if (!sharedBuffer) return E_FAIL;
-    try {
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&]() -> HRESULT {
         Exploder exploder(*sharedBuffer);
         for (int i = 0; i < items.Count(); ++i) {
             ZelVizEditModeList_& item = *items[i];
             if (!item.face || item.vertexBuffer != sharedBuffer) continue;
             if (const HRESULT result = exploder.Run(item); result < 0) return result;
         }
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
-    return S_OK;
+        return S_OK;
+    });
 }

@@ -19,7 +19,8 @@ struct ZelVizEditModeList_ {
 
 // Merges the vertices of all faces into one new buffer, the caller's with one reference, and renumbers faces and edges.
 // Vertices are the same when all that both have is exactly equal. First come those of the levels of detail, last those
-// that only planar faces use: these have no normals. On failure nothing has changed.
+// that only planar faces use: these have no normals. On failure nothing has changed, unless memory was short: callers
+// work on copies.
 HRESULT ZelVizStripGeometry(const ZelVizPtrList<ZelVizEditModeList_>& items, ZelVizVertexBuffer*& sharedBuffer);
 
 // The way back: each face that lies on the shared buffer gets a new one with the vertices that it and its edges use.

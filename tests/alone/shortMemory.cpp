@@ -8,6 +8,8 @@
 #include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
@@ -147,6 +149,42 @@ TEST(ShortMemory, SavedStoragesAreNewOrStayAsTheyWere)
     });
 }
 
+std::string BytesOf(ZelRep& rep)
+{
+    char* block = nullptr;
+    int size = 0;
+    EXPECT_EQ(ZelWriteSceneGraph(&rep, block, size, ZelSettingWqs()), S_OK);
+    const std::string bytes(block, size_t(size));
+    std::free(block);
+    return bytes;
+}
+
+TEST(ShortMemory, SolidsChangeTheirFormWholeOrNotAtAll)
+{
+    const float origin[] = {0, 0, 0};
+    ZelSurfacicRep& solid = *TesselateCylinder(origin, 4, 0, 4, 0, 6, 0);
+    solid.SetEditMode(1);
+    const int offsets[] = {0, 3, 6, 9};
+    for (int i = 0; i < 3; ++i)
+        solid.AddGeomEdge(new Zel3DEdgeGP(solid.GeomFace(i), solid.GeomFace((i + 1) % 3), offsets, 4));
+
+    for (const int mode : {0, 1}) { // to one buffer for all faces, and back
+        SCOPED_TRACE(mode);
+        ASSERT_EQ(solid.SetEditMode(mode), S_OK);
+        const std::string after = BytesOf(solid);
+        solid.SetEditMode(!mode);
+        const std::string before = BytesOf(solid);
+        StarveEachAllocation([&](int) { return solid.SetEditMode(mode) == S_OK; },
+                             [&](int, bool isChanged) {
+                                 EXPECT_EQ(solid.GetVertexBuffer() != nullptr, (mode == 0) == isChanged);
+                                 EXPECT_TRUE(BytesOf(solid) == (isChanged ? after : before));
+                                 if (isChanged) solid.SetEditMode(!mode);
+                             });
+        solid.SetEditMode(mode);
+    }
+    solid.Destroy();
+}
+
 TEST(ShortMemory, ScenesAreSavedAndReadWholeOrNotAtAll)
 {
     const TemporaryFolder folder;
@@ -157,14 +195,6 @@ TEST(ShortMemory, ScenesAreSavedAndReadWholeOrNotAtAll)
     scene->AddChild(*MakeCoarseSphere(1, 4));
     scene->AddChild(*new Zel3DCylinderRep({0, 0, 0}, {1, 2, 3}, 1, nullptr));
     scene->AddChild(*new Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
-    const auto bytesOf = [](ZelRep& rep) {
-        char* block = nullptr;
-        int size = 0;
-        EXPECT_EQ(ZelWriteSceneGraph(&rep, block, size, ZelSettingWqs()), S_OK);
-        const std::string bytes(block, size_t(size));
-        std::free(block);
-        return bytes;
-    };
     ASSERT_EQ(ZelWriteWqs(scene, path.c_str()), 0);
     const std::string file = ReadFile(path);
     StarveEachAllocation([&](int) { return ZelWriteWqs(scene, path.c_str()) == 0; },
@@ -175,10 +205,10 @@ TEST(ShortMemory, ScenesAreSavedAndReadWholeOrNotAtAll)
         return result.status == ZelWqsRead && result.rep;
     };
     ASSERT_TRUE(read(0));
-    const std::string expected = bytesOf(*result.rep);
+    const std::string expected = BytesOf(*result.rep);
     result.rep->Destroy();
     StarveEachAllocation(read, [&](int, bool isRead) {
-        if (isRead) { EXPECT_TRUE(bytesOf(*result.rep) == expected); }
+        if (isRead) { EXPECT_TRUE(BytesOf(*result.rep) == expected); }
         if (result.rep) result.rep->Destroy();
     });
     scene->Destroy();
@@ -189,7 +219,7 @@ TEST(ShortMemory, ScenesAreSavedAndReadWholeOrNotAtAll)
     ZelWQSRep* light = readLight();
     StarveEachAllocation([&](int) { return light->SwitchToFull() == S_OK; },
                          [&](int, bool) {
-                             EXPECT_TRUE(bytesOf(*(*light->GetChildren())[0]) == expected);
+                             EXPECT_TRUE(BytesOf(*(*light->GetChildren())[0]) == expected);
                              light->Destroy();
                              light = readLight();
                          });
