@@ -23,8 +23,9 @@ int Zel3DLodRep::AddLod(Zel3DRep* rep, float sag)
     if (!rep) return -1;
     m_sags.resize(m_reps.size()); // one may be left from a time when memory was short
     m_sags.push_back(sag);
+    m_reps.reserve(m_reps.size() + 1);
+    rep->AddParent(*this); // the last that needs memory: both know each other, or neither does
     m_reps.push_back(rep);
-    rep->AddParent(*this);
     SetBoundingElement(m_reps.front()->GetBoundingElement());
     return GetNumberOfLods() - 1;
 }

@@ -31,13 +31,14 @@ void ZelSorted3DBagRep::RemoveChild(ZelRep& child)
 
 void ZelSorted3DBagRep::RemoveChildren(ZelRep& child)
 {
-    if (m_index.erase(&child) > 0) m_leaving.insert(&child);
+    m_leaving.insert(m_index.extract(&child)); // moves over without new memory
 }
 
 void ZelSorted3DBagRep::EndRemoveChildren()
 {
-    m_children.Empty();
-    for (ZelRep* child : m_index) m_children.Append(child);
+    list<ZelRep> children;
+    for (ZelRep* child : m_index) children.Append(child);
+    std::swap(m_children, children);
     std::set<ZelRep*> leaving;
     leaving.swap(m_leaving);
     for (ZelRep* child : leaving) child->RemoveParent(*this);

@@ -14,6 +14,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelWQSRep.h"
@@ -330,6 +331,35 @@ struct Scene {
     Zel3DBagRep* const all = new Zel3DBagRep;
     const ZelRef<Zel3DViewpoint> viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
 };
+
+TEST(ShortMemory, LevelsOfDetailAndTheirRepKnowEachOtherOrNeitherDoes)
+{
+    Zel3DBagRep* bag = nullptr;
+    Line* line = nullptr;
+    Zel3DLodRep* levels = nullptr;
+    const auto begin = [&] {
+        bag = new Zel3DBagRep;
+        bag->AddChild(*(line = new Line)); // a second parent needs memory
+        levels = new Zel3DLodRep;
+    };
+    const auto add = [&](int) {
+        try {
+            return levels->AddLod(line, 1) == 0;
+        } catch (const std::bad_alloc&) {
+            return false;
+        }
+    };
+    begin();
+    StarveEachAllocation(add, [&](int, bool isAdded) {
+        EXPECT_EQ(levels->GetNumberOfLods(), isAdded);
+        EXPECT_EQ(line->GetNbParents(), 1 + isAdded);
+        levels->Destroy();
+        bag->Destroy();
+        begin();
+    });
+    levels->Destroy();
+    bag->Destroy();
+}
 
 TEST(ShortMemory, PicksFindAllOrNothing)
 {
