@@ -273,7 +273,8 @@ void ZelRep::SetInheritanceMode(unsigned int mode)
 unsigned int ZelRep::GetBracketsToOpen() const
 {
     const bool highlight = m_attributes.IsHighlighted(), lowlight = m_attributes.IsLowlighted();
-    unsigned int mode = GetInheritanceMode();
+    constexpr unsigned int beginBits = 0x55555; // a stored end bit would open a bracket that nobody closes
+    unsigned int mode = GetInheritanceMode() & beginBits;
     if (highlight && !lowlight) mode |= ZelInheritHighlight;
     if (lowlight && !highlight) mode |= ZelInheritColor;
     return mode;

@@ -405,7 +405,7 @@ public:
         // What the rep brings along holds for all that it shows.
         ZelGraphicMaterial* const material = rep->GetGraphicMaterial();
         const ZelGraphicAttributeSet look = rep->GetGraphicAttributes();
-        const unsigned int mode = rep->GetInheritanceMode();
+        const unsigned int mode = rep->GetInheritanceMode() & rep->GetBracketsToOpen(); // without stored end bits
         own->SetInheritanceMode(mode, look, 0);
         if (material) own->PushMaterial(material, _XMLMaterialInheritance(rep->GetMaterialInheritance() % 3));
         const HRESULT result = Write(to, *rep, element);

@@ -198,6 +198,7 @@ TEST_F(DisplayListTest, PartsLookTheSameBehindAnyOther)
         {"separate colour", ZelInheritSeparateColor, 0, 0, "6:line#0009/3-4"},
         {"forced lines", ZelInheritThickness | ZelInheritLineType, 0, 0, "6:line#9004/3-4"},
         {"forced transparency", ZelInheritTransparency, 0, 0, "6:line#9004/3-4"},
+        {"the end of a bracket", ZelEndSuppression, 0, 0, "6:line#9004/3-4"},
         {"highlight", 0, 1, 0, "6:line#HHH9/3-4"},
         {"dimmed", 0, 0, 1, "6:line#LLL4/3-4"},
         {"both", 0, 1, 1, "6:line#HHH9/3-4"},

@@ -1,4 +1,5 @@
 // Scenes as XML documents.
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -134,6 +135,20 @@ TEST_F(XmlScenes, GeometryLiesWhereTheSceneShowsIt)
     const std::string picture = ReadFile();
     for (const char* part : {"<XAMLRepresentation>", "FieldOfView=\"45\"", "Positions=\"10 0 0,12 0 0,12 4 0,"})
         EXPECT_NE(picture.find(part), picture.npos) << part;
+    scene->Destroy();
+}
+
+TEST_F(XmlScenes, BracketsThatNobodyOpenedForceNothingOnLaterParts)
+{
+    auto *scene = new Zel3DBagRep, *first = new Zel3DBagRep;
+    scene->AddChild(*first);
+    scene->AddChild(*MakeSampleSolid(false));
+    first->SetColorRGBA(12, 34, 56, 255);
+    ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+    const std::string expected = ReadFile();
+    first->SetInheritanceMode(ZelEndColor | ZelEndLineType);
+    ASSERT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+    EXPECT_EQ(ReadFile(), expected);
     scene->Destroy();
 }
 
