@@ -23,7 +23,7 @@ class Zel3DMirrorData : public ZelVizBaseIUnknown {
     Zel3DViewpoint* CreateMirrorViewpoint(const Zel3DViewpoint& viewpoint, Zel3DBagRep* lights) const;
     int IsLinkToGP(const Zel3DMirrorGP* surface) const;
     bool IsAt(const Zel4x4Matrix& place) const; // one mirror may stand in several
-    int IsBlurred() const; // the number of passes, or 0
+    int IsBlurred() const;                      // the number of passes, or 0
     bool IsAlive() const { return GetMirror() != nullptr; }
 
     ZelRepPath* GetPath() const { return m_path.Get(); }

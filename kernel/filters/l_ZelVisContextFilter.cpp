@@ -55,8 +55,8 @@ struct l_ZelVisContextFilter::Path {
 struct l_ZelVisContextFilter::Node {
     ZelRep_WR rep;                                                 // it may end before the tree
     std::unordered_map<const ZelRep*, std::unique_ptr<Node>> sons; // by the addresses of theirs
-    std::optional<ZelVisContextFilterValue> value; // where a path ends
-    unsigned int number = 0;                       // of that path
+    std::optional<ZelVisContextFilterValue> value;                 // where a path ends
+    unsigned int number = 0;                                       // of that path
 
     const Node* GetSon(const ZelRep& of) const
     {

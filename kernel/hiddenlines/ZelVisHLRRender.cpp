@@ -212,7 +212,8 @@ void ZelVisHLRRender::AddSurface(Zel3DBoundingGP& surface)
         constexpr unsigned int bandWidth = 3 * 4; // two pairs of vertices
         faces[getFace(high - low < bandWidth ? low : high)].push_back(triangle);
     });
-    if (faces.size() > 1) std::rotate(faces.begin() + 1, faces.end() - 1, faces.end()); // both caps of a tube come first
+    if (faces.size() > 1)
+        std::rotate(faces.begin() + 1, faces.end() - 1, faces.end()); // both caps of a tube come first
     for (const std::vector<Triangle>& triangles : faces) AddFace(triangles);
 }
 

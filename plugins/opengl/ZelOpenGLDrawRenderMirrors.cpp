@@ -53,7 +53,8 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.SetPolygonOffsetFill(offset);
         return;
     }
-    if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror, getPlace())) return; // between both
+    if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror, getPlace()))
+        return; // between both
 
     ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
     const bool showsPicture = GetRenderMode() == ZelRenderNormal || GetRenderMode() == ZelRenderBlendShadow;

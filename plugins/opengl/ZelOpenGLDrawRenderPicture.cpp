@@ -38,10 +38,7 @@ void ZelOpenGLDrawRender::RestoreSprites()
 }
 
 // Once all samples have come together
-void ZelOpenGLDrawRender::KeepSprites()
-{
-    m_keepsPicture |= HasSprites() && m_support->GetUpdateSpritesMapsFlag();
-}
+void ZelOpenGLDrawRender::KeepSprites() { m_keepsPicture |= HasSprites() && m_support->GetUpdateSpritesMapsFlag(); }
 
 // --- Occlusion: what the occluders hide in the next walk ---
 

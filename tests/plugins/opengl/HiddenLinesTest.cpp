@@ -386,8 +386,7 @@ TEST_F(HiddenLines, InstancesThatCanBeSeenStay)
 {
     const float corners[] = {-3, -1, 0, -1, -1, 0, -1, 1, 0, -3, 1, 0}, normal[] = {0, 0, 1}, place[] = {-2, 0, 0};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
-    auto* const arrow =
-        new Zel3DCustomRep(new Zel3DArrowGP({-2, -1, 0}, {0, 1, 0}, 2, 0, 0), ZelGraphicAttributeSet());
+    auto* const arrow = new Zel3DCustomRep(new Zel3DArrowGP({-2, -1, 0}, {0, 1, 0}, 2, 0, 0), ZelGraphicAttributeSet());
     arrow->SetBoundingElement(Zel3DBoundingSphere({-2, 0, 0}, 1.5f, 0));
     Zel3DRep* const reps[] = {
         new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr),
