@@ -16,6 +16,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
+#include <array>
 #include <bit>
 #include <cmath>
 #include <utility>
@@ -348,8 +349,13 @@ ZelDrawRender::Color ZelDrawRender::GetColorOf(int colorIndex) const
 ZelDrawRender::Color ZelDrawRender::GetColorOf(const ZelGraphicAttributeSet& set, int shownColor) const
 {
     if (shownColor != ZelColorTrueColor) return GetColorOf(shownColor);
-    return {float(set.GetRed()) / 255, float(set.GetGreen()) / 255, float(set.GetBlue()) / 255,
-            float(set.GetAlpha()) / 255};
+    static constexpr auto shares = [] { // divisions take longer than all else here, and each part asks
+        std::array<float, 256> table;
+        for (int i = 0; i < 256; ++i) table[size_t(i)] = float(i) / 255;
+        return table;
+    }();
+    return {shares[size_t(set.GetRed())], shares[size_t(set.GetGreen())], shares[size_t(set.GetBlue())],
+            shares[size_t(set.GetAlpha())]};
 }
 
 ZelDrawRender::Color ZelDrawRender::ChooseForcedColor(const ZelGraphicAttributeSet& forced) const
