@@ -1,5 +1,6 @@
 #include "examples/viewer/Parts.h"
 
+#include "examples/viewer/PartBags.h"
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/interaction/Zel3DManipulator.h"
 #include "kernel/interaction/ZelIndicator.h"
@@ -7,7 +8,6 @@
 #include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
-#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
@@ -18,7 +18,9 @@
 Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_scene(scene), m_viewer(viewer)
 {
     constexpr int assemblies = 2; // levels above the parts
-    AddPartsOf(scene, assemblies);
+    constexpr auto style = Zel3DManipulator::TranslationOnFacingPlane;
+    for (Zel3DBagRep* part : MakePartBags(scene, assemblies))
+        m_parts.push_back(new Zel3DManipulator(this, "Part", part, style, style));
     m_activations = AddCallback(&viewer, ZelVizViewer::VIEWER_UPDATE_MANIPULATOR(), &Parts::OnActivation);
 }
 
@@ -27,26 +29,6 @@ Parts::~Parts()
     for (ZelManipulator* part : m_parts) {
         Outline(*part, false);
         part->Destroy();
-    }
-}
-
-// Only bags have a place: a single solid gets one around it. All children are put back in their order.
-void Parts::AddPartsOf(Zel3DBagRep& bag, int depth)
-{
-    const list<ZelRep> children = *bag.GetChildren();
-    for (int i = 0; i < children.Count(); ++i) {
-        ZelRep* child = children[i];
-        auto* part = dynamic_cast<Zel3DBagRep*>(child);
-        const bool isAssembly = part && depth > 0;
-        if (isAssembly) AddPartsOf(*part, depth - 1);
-        if (!part && child->IsAKindOf(ZelSurfacicRep::MetaObject())) {
-            part = new Zel3DBagRep;
-            part->AddChild(*child);
-        }
-        bag.RemoveChild(*child);
-        bag.AddChild(part ? *part : *child);
-        constexpr auto style = Zel3DManipulator::TranslationOnFacingPlane;
-        if (part && !isAssembly) m_parts.push_back(new Zel3DManipulator(this, "Part", part, style, style));
     }
 }
 

@@ -19,7 +19,6 @@ public:
     void AnalyseNotification(ZelCommand* part, ZelNotification* step) override;
 
 private:
-    void AddPartsOf(Zel3DBagRep& bag, int depth);
     void OnActivation(const char*, void* step, ZelNotification*, void*, ZelCallback);
     void Select(ZelManipulator* part); // null: none
     void Show(ZelManipulator& part, bool isPointedAt);

@@ -12,13 +12,7 @@
 #include "kernel/filters/ZelVisContextFilterStrategy.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
-#include "kernel/frames/ZelPassContainer.h"
 #include "kernel/images/ZelTexturePixelImage.h"
-#include "kernel/passes/ZelPassAdvancedEffetOnMirroring.h"
-#include "kernel/passes/ZelPassGlowing.h"
-#include "kernel/passes/ZelPassHighlight.h"
-#include "kernel/passes/ZelPassSSAO.h"
-#include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
@@ -30,6 +24,7 @@
 #include "platform/mathematics/ZelMathPlane.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
+#include "tests/support/AllEffects.h"
 
 #include <algorithm>
 
@@ -158,17 +153,6 @@ ZelRef<ZelVisInfiniteEnvironment> MakeSurroundings(std::mt19937& random)
     environment->SetGlow(glow);
     return environment;
 }
-
-class Effects : public ZelSupportAlgoFactory {
-    void AddEffects(ZelSupport& support, ZelPassContainer& drawing) override
-    {
-        if (support.GetMirroring())
-            drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("Mirrors", &support, "Mirrors"));
-        if (support.IsAdvancedHighlightActivated()) drawing.AddChildPass(new ZelPassHighlight(&support, "Outlines"));
-        if (support.IsSSAOActivated()) drawing.AddChildPass(new ZelPassSSAO(&support, "Occlusion"));
-        if (support.IsGlowingActivated()) drawing.AddChildPass(new ZelPassGlowing(&support, "Glow"));
-    }
-};
 
 Undo AddToScene(const Scope& s, Zel3DRep* rep)
 {
@@ -373,7 +357,8 @@ int GetBorders() { return IsKnown("backs shine through at borders") ? 250 : 0; }
 
 void InstallEffects(bool on)
 {
-    ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(on ? new Effects : new ZelSupportAlgoFactory).Get());
+    ZelSupport::SetAlgoFactory(
+        ZelRef<ZelSupportAlgoFactory>::Take(on ? new AllEffects : new ZelSupportAlgoFactory).Get());
 }
 
 Changed::Changed(const Scene& scene, Stage& any, ZelSupport& support, bool withScene)

@@ -1,5 +1,6 @@
 #include "tests/laws/Panes.h"
 
+#include "examples/viewer/PartBags.h"
 #include "examples/viewer/SampleAssembly.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
@@ -10,7 +11,6 @@
 #include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
-#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz2DViewer.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
@@ -24,7 +24,10 @@
 
 Parts::Parts() : scene(MakeSampleAssembly()), drawing(new Zel2DBagRep)
 {
-    AddPartsOf(*scene, 2);
+    constexpr int assemblies = 2; // levels above the parts
+    constexpr auto inSpace = Zel3DManipulator::TranslationOnFacingPlane;
+    for (Zel3DBagRep* part : MakePartBags(*scene, assemblies))
+        all.push_back(new Zel3DManipulator(this, "Part", part, inSpace, inSpace));
     for (const float x : {-60.0f, -20.0f, 20.0f}) {
         auto* const part = new Zel2DBagRep;
         const float corners[] = {x, -10, x + 30, -10, x + 15, 20};
@@ -44,25 +47,6 @@ Parts::~Parts()
     for (ZelManipulator* part : all) part->Destroy();
     scene->Destroy();
     drawing->Destroy();
-}
-
-void Parts::AddPartsOf(Zel3DBagRep& bag, int depth)
-{
-    const list<ZelRep> children = *bag.GetChildren();
-    for (int i = 0; i < children.Count(); ++i) {
-        ZelRep* child = children[i];
-        auto* part = dynamic_cast<Zel3DBagRep*>(child);
-        const bool isAssembly = part && depth > 0;
-        if (isAssembly) AddPartsOf(*part, depth - 1);
-        if (!part && child->IsAKindOf(ZelSurfacicRep::MetaObject())) {
-            part = new Zel3DBagRep;
-            part->AddChild(*child);
-        }
-        bag.RemoveChild(*child);
-        bag.AddChild(part ? *part : *child);
-        constexpr auto style = Zel3DManipulator::TranslationOnFacingPlane;
-        if (part && !isAssembly) all.push_back(new Zel3DManipulator(this, "Part", part, style, style));
-    }
 }
 
 void Parts::Redraw() const

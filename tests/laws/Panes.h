@@ -29,7 +29,6 @@ public:
     std::vector<ZelManipulator*> all;
 
 private:
-    void AddPartsOf(Zel3DBagRep& bag, int depth);
     void Light(ZelManipulator& part, bool on) const;
 };
 

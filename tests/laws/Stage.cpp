@@ -312,15 +312,20 @@ Picture Space::DrawWith(ZelVisFilter& filter, Zel3DFilterBagRep& bag)
     return picture;
 }
 
-Picture Space::DrawHighlighted(ZelRepPath& path)
+template<class Viewpoint, class Highlight>
+static Picture DrawWithHighlight(Stage& stage, Viewpoint& viewpoint, Highlight* highlight)
 {
-    auto* const highlight = new ZelVizBasePathElementRep(&path, 1);
     highlight->SetHighlightMode(1, 0);
-    viewpoint->AddRepForHighlight(highlight);
-    const Picture picture = Draw();
-    viewpoint->EmptyHighlightBag();
+    viewpoint.AddRepForHighlight(highlight);
+    const Picture picture = stage.Draw();
+    viewpoint.EmptyHighlightBag();
     highlight->Destroy();
     return picture;
+}
+
+Picture Space::DrawHighlighted(ZelRepPath& path)
+{
+    return DrawWithHighlight(*this, *viewpoint, new ZelVizBasePathElementRep(&path, 1));
 }
 
 // --- Drawings ---
@@ -361,11 +366,5 @@ Sheet::Sheet(const Scene& scene, const ZelMathPoint2Df& origin)
 
 Picture Sheet::DrawHighlighted(ZelRepPath& path)
 {
-    auto* const highlight = new ZelVizBasePathElement2DRep(&path);
-    highlight->SetHighlightMode(1, 0);
-    viewpoint->AddRepForHighlight(highlight);
-    const Picture picture = Draw();
-    viewpoint->EmptyHighlightBag();
-    highlight->Destroy();
-    return picture;
+    return DrawWithHighlight(*this, *viewpoint, new ZelVizBasePathElement2DRep(&path));
 }

@@ -11,12 +11,6 @@
 #include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/filters/ZelVisContextFilterStrategy.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
-#include "kernel/frames/ZelPassContainer.h"
-#include "kernel/passes/ZelPassAdvancedEffetOnMirroring.h"
-#include "kernel/passes/ZelPassGlowing.h"
-#include "kernel/passes/ZelPassHighlight.h"
-#include "kernel/passes/ZelPassSSAO.h"
-#include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
@@ -27,20 +21,9 @@
 #include "tests/monkey/Operations.h"
 #include "tests/monkey/Scene.h"
 #include "tests/monkey/Views.h"
+#include "tests/support/AllEffects.h"
 
 namespace {
-// Frames with all effects that an application can add.
-class Passes : public ZelSupportAlgoFactory {
-    void AddEffects(ZelSupport& support, ZelPassContainer& drawing) override
-    {
-        if (support.GetMirroring())
-            drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("Mirrors", &support, "Mirrors"));
-        if (support.IsAdvancedHighlightActivated()) drawing.AddChildPass(new ZelPassHighlight(&support, "Outlines"));
-        if (support.IsSSAOActivated()) drawing.AddChildPass(new ZelPassSSAO(&support, "Occlusion"));
-        if (support.IsGlowingActivated()) drawing.AddChildPass(new ZelPassGlowing(&support, "Glow"));
-    }
-};
-
 ZelVisColor Color() { return {OneOf(256), OneOf(256), OneOf(256), OneOf(256)}; }
 
 ZelRef<ZelVisInfiniteEnvironment> MakeEnvironment()
@@ -228,7 +211,7 @@ ZelVisFilter* MakeFilter()
 
 std::vector<Operation> MakeLookOperations()
 {
-    const auto passes = ZelRef<Passes>::Take(new Passes);
+    const auto passes = ZelRef<AllEffects>::Take(new AllEffects);
     ZelSupport::SetAlgoFactory(passes.Get());
     return {
         {"surroundings", 8, [] { WITH_VIEW ChangeSurroundings(*v); }},

@@ -11,10 +11,9 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
-#include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
-#include "tests/plugins/opengl/Pictures.h"
+#include "tests/plugins/opengl/DrawnPixels.h"
 
 #include <cmath>
 #include <functional>
@@ -25,42 +24,21 @@
 namespace {
 constexpr int Width = 120, Height = 90;
 
-class SeenWhole : public testing::Test {
+class SeenWhole : public DrawnPixels {
 protected:
-    SeenWhole()
-    {
-        ZelSupport::SetCharacterFont(&m_font);
-        m_support = CreatePictureSupport(Width, Height);
-        m_support->SetBackgroundColor(0, 0, 0);
-    }
-    ~SeenWhole() override
-    {
-        m_support = {};
-        ZelSupport::SetCharacterFont(m_former);
-    }
+    SeenWhole() : DrawnPixels(Width, Height) {}
     // How many pixels show something of the scene, which ends.
     int Count(Zel3DRep* scene, ZelProjectionType type, float angle = 15, bool reframed = false)
     {
         auto* const view = new Zel3DViewpoint({0, 0, 60}, {0, 0, -1}, {0, 1, 0}, 1, 1000, type, 60);
         view->SetAngle(angle);
-        view->AddRep(scene);
-        if (reframed) view->Reframe(Width, Height, 1, 1);
-        m_support->AddViewpoint(view, 1);
-        const ZelRef<ZelPixelImage> image = DrawPicture(*m_support);
-        int count = 0;
-        const unsigned char* const pixels = image->GetPixelsToRead();
-        for (int i = 0; i < Width * Height; ++i) count += pixels[4 * i] || pixels[4 * i + 1] || pixels[4 * i + 2];
-        m_support->RemoveViewpoint(view);
-        view->RemoveRep(scene);
-        scene->Destroy();
-        view->Release();
-        return count;
+        if (reframed) {
+            view->AddRep(scene);
+            view->Reframe(Width, Height, 1, 1);
+            view->RemoveRep(scene);
+        }
+        return Draw(view, scene);
     }
-    ZelRef<ZelSupport> m_support;
-
-private:
-    ZelCharacterFont m_font{nullptr};
-    ZelCharacterFont* const m_former = ZelSupport(1, 1, nullptr).GetCharacterFont();
 };
 
 // Each line once below a bag that stretches and slants it, and once where that puts it.

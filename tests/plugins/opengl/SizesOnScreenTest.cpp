@@ -12,11 +12,10 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
-#include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
-#include "tests/plugins/opengl/Pictures.h"
+#include "tests/plugins/opengl/DrawnPixels.h"
 
 #include <functional>
 
@@ -25,44 +24,9 @@
 namespace {
 constexpr int Width = 200, Height = 150;
 
-int CountDrawn(ZelSupport& support)
-{
-    const ZelRef<ZelPixelImage> image = DrawPicture(support);
-    int count = 0;
-    const unsigned char* const pixels = image->GetPixelsToRead();
-    for (int i = 0; i < Width * Height; ++i) count += pixels[4 * i] || pixels[4 * i + 1] || pixels[4 * i + 2];
-    return count;
-}
-
-class SizesOnScreen : public testing::Test {
+class SizesOnScreen : public DrawnPixels {
 protected:
-    SizesOnScreen()
-    {
-        ZelSupport::SetCharacterFont(&m_font);
-        m_support = CreatePictureSupport(Width, Height);
-        m_support->SetBackgroundColor(0, 0, 0);
-    }
-    ~SizesOnScreen() override
-    {
-        m_support = {};
-        ZelSupport::SetCharacterFont(m_former);
-    }
-    template<class Viewpoint, class Bag> int Draw(Viewpoint* view, Bag* scene)
-    {
-        view->AddRep(scene);
-        m_support->AddViewpoint(view, 1);
-        const int count = CountDrawn(*m_support);
-        m_support->RemoveViewpoint(view);
-        view->RemoveRep(scene);
-        scene->Destroy();
-        view->Release();
-        return count;
-    }
-    ZelRef<ZelSupport> m_support;
-
-private:
-    ZelCharacterFont m_font{nullptr};
-    ZelCharacterFont* const m_former = ZelSupport(1, 1, nullptr).GetCharacterFont();
+    SizesOnScreen() : DrawnPixels(Width, Height) {}
 };
 
 TEST_F(SizesOnScreen, DoNotDependOnTheBagsAbove)
