@@ -90,8 +90,7 @@ class ZelPickingRender : public ZelRepRender {
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
     void Draw3DFace(Zel3DFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
     void DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
@@ -235,11 +234,6 @@ private:
 
     // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
     template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
-    struct Tube { // rings of points, with as many normals, side by side
-        int ringCount, ringSize;
-        const float *points, *normals;
-    };
-    void PickTube(const Tube& tube);
     class SurfaceIn2D;
     void NoteCovering(); // by the face that is tested, where the pointer is
     void PickBox(const float* anchor, const ZelScreenBox& box, bool isCovering);

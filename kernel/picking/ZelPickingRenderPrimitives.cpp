@@ -2,11 +2,10 @@
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelMesh.h"
 #include "kernel/render/ZelWalkVolume.h"
 #include "kernel/vertexbuffers/ZelLinePoints.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
@@ -20,6 +19,7 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -59,6 +59,13 @@ bool MeetsTriangle(const ZelMathPointf& from, const ZelMathVectorf& along, const
     part = float(-(normal * w) / slope);
     constexpr double slack = ZelEpsilon; // no gaps between triangles
     return u >= -slack && v >= -slack && u + v <= 1 + slack;
+}
+
+// Whether a surface turns within a triangle with these normals.
+bool IsCurved(const std::array<const float*, 3>& normals)
+{
+    const auto& [a, b, c] = normals;
+    return a && b && c && !(std::equal(a, a + 3, b) && std::equal(a, a + 3, c));
 }
 
 } // namespace
@@ -420,54 +427,18 @@ void ZelPickingRender::Draw3DFace(Zel3DFaceGP& face)
     SetCurrentVertexBuffer(previous);
 }
 
-// The walls are curved, the ends flat.
-void ZelPickingRender::PickTube(const Tube& tube)
+void ZelPickingRender::DrawSurface(Zel3DBoundingGP& surface)
 {
+    const ZelMesh mesh(surface);
     bool isHit = false;
-    const int size = tube.ringSize, last = (tube.ringCount - 1) * size;
-    const auto test = [&](int a, int b, int c, bool isCurved) {
-        const int corners[] = {a, b, c};
-        for (int i = 0; m_givesNormals && isCurved && i < 3; ++i) m_cornerNormals[i] = tube.normals + 3 * corners[i];
-        if (PickTriangle3D(tube.points + 3 * a, tube.points + 3 * b, tube.points + 3 * c, nullptr, 0)) isHit = true;
+    const float* const points = mesh.GetVertices();
+    mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+        const std::array normals{mesh.GetNormal(a), mesh.GetNormal(b), mesh.GetNormal(c)};
+        if (m_givesNormals && IsCurved(normals)) std::ranges::copy(normals, m_cornerNormals);
+        if (PickTriangle3D(points + a, points + b, points + c, nullptr, 0)) isHit = true;
         m_cornerNormals[0] = nullptr;
-    };
-    for (int i = 2; i < size; ++i) {
-        test(0, i, i - 1, false); // looks back
-        test(last, last + i - 1, last + i, false);
-    }
-    for (int ring = 0; ring < last; ring += size)
-        for (int i = 0; i < size; ++i) {
-            const int next = (i + 1) % size;
-            test(ring + i, ring + next, ring + size + i, true);
-            test(ring + next, ring + size + next, ring + size + i, true);
-        }
+    });
     if (isHit) AddPickPath();
-}
-
-void ZelPickingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
-{
-    const float *base = nullptr, *normals = nullptr;
-    int count = 0;
-    float axis[3], unitAxis[3];
-    cylinder.Get(&base, &count, &normals, axis, unitAxis);
-    if (!base || !normals || count < 1) return;
-    std::vector<float> points(base, base + 3 * count), twice(normals, normals + 3 * count);
-    for (int i = 0; i < 3 * count; ++i) points.push_back(base[i] + axis[i % 3]);
-    twice.insert(twice.end(), normals, normals + 3 * count);
-    PickTube({2, count, points.data(), twice.data()});
-}
-
-void ZelPickingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
-{
-    const float *centerLine = nullptr, *points = nullptr, *startNormal = nullptr, *endNormal = nullptr;
-    int ringCount = 0, ringSize = 0;
-    float inverseRadius = 0;
-    pipe.Get(&centerLine, &ringCount, &points, &ringSize, &startNormal, &endNormal, &inverseRadius);
-    if (!points || !centerLine || ringCount < 1 || ringSize < 1) return;
-    std::vector<float> normals(m_givesNormals ? 3 * size_t(ringCount) * size_t(ringSize) : 0);
-    for (size_t i = 0; i < normals.size(); ++i) // away from the middle of the ring
-        normals[i] = points[i] - centerLine[3 * (i / (3 * size_t(ringSize))) + i % 3];
-    PickTube({ringCount, ringSize, points, normals.data()});
 }
 
 // --- What depends on the view ---

@@ -1,10 +1,13 @@
 #include "kernel/primitives/Zel3DBoundingGP.h"
 
 #include "kernel/core/ZelBoundingSphereOfPoints.h"
+#include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <algorithm>
 #include <new>
+
+void Zel3DBoundingGP::Draw(ZelRender& render) { render.DrawSurface(*this); }
 
 void Zel3DBoundingGP::Get(int* allocated, float** vertices, int* vertexFloats, float** normals, int* normalFloats,
                           int** triangles, int* triangleCount, int** strips, int* stripCount, int** stripSizes,

@@ -12,7 +12,7 @@ class ZelVizVertexBuffer;
 class Zel3DBoundingGP : public ZelGraphicPrimitive {
     ZEL_CLASS(Zel3DBoundingGP, ZelGraphicPrimitive)
     ZEL_VIZ_KIND(Zel3DBoundingGP, ZelVizMetaBounding)
-    void Draw(ZelRender&) override {}
+    void Draw(ZelRender& render) override;
 
     virtual void ComputeBox() {}
     virtual void Get(int* allocated, float** vertices, int* vertexFloats, float** normals, int* normalFloats,

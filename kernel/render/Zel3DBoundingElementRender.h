@@ -29,6 +29,7 @@ public:
     void Draw3DEdges(Zel3DEdgeGP**, int, int) override { m_isSeen = true; }
     void DrawLightSource(Zel3DLightSourceGP&) override {}
     void Draw3DBufferedFace(Zel3DFaceGP&, int) override { m_isSeen = true; }
+    void DrawSurface(Zel3DBoundingGP&) override { m_isSeen = true; }
     void Draw3DMirror(Zel3DMirrorGP&) override { m_isSeen = true; }
     void Draw3DCylinder(Zel3DCylinderGP&, int) override { m_isSeen = true; }
     void Draw2DLine(Zel2DLineGP&) override { m_isSeen = true; }

@@ -394,7 +394,7 @@ Opcode ZelCullingRender::WithTexture(Opcode plain, ZelViz3DFace*)
 
 void ZelCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, Opcode opcode)
 {
-    if (Records(Nothing)) Record(element, WithTexture(opcode, surface));
+    if (Records(Nothing)) Record(element, opcode == Opcode::DrawSurface ? opcode : WithTexture(opcode, surface));
 }
 
 void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcode opcode)
@@ -420,6 +420,10 @@ void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcod
 #define VIEWED_IN_3D VIEWED
 #include "kernel/render/ZelElementTable.inl"
 
+void ZelCullingRender::DrawSurface(Zel3DBoundingGP& surface)
+{
+    RecordSurface(surface, ZelDisplayList::FromElement<Zel3DBoundingGP&>(surface), Opcode::DrawSurface);
+}
 void ZelCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
 {
     if (!Records(Nothing)) return;

@@ -96,6 +96,7 @@ class ZelCullingRender : public ZelRepRender {
     void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void DrawLightSource(Zel3DLightSourceGP& light) override;
     void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override;
     void Draw3DMirror(Zel3DMirrorGP& mirror) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw2DLine(Zel2DLineGP& line) override;

@@ -22,7 +22,7 @@ enum class ZelDisplayListOpcode : int {
     DrawZelViz3DFace1DTexture,
     DrawZelViz3DFace2DTexture,
     DrawZelVizUV3DFace,
-    Reserved19,
+    DrawSurface,
     Reserved20,
     Draw3DBufferedFace,
     Draw3DBufferedFace1DTexture,

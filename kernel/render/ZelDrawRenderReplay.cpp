@@ -183,6 +183,7 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
     case Op::Draw3DBufferedFace2DTexture:
         Draw3DBufferedFace2DTexture(ZelDisplayList::ToElement<Zel3DFaceGP&>(value), reload());
         break;
+    case Op::DrawSurface: DrawSurface(ZelDisplayList::ToElement<Zel3DBoundingGP&>(value)); break;
     case Op::Draw3DMirror:
     case Op::Draw3DMirror1DTexture:
     case Op::Draw3DMirror2DTexture:

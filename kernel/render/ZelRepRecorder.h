@@ -69,6 +69,7 @@ private:
     void AddClippingSections(l_ZelVisClippingSectionsFilter*) override { Refuse(); }
     void DrawLightSource(Zel3DLightSourceGP&) override { Refuse(); }
     void Draw3DBufferedFace(Zel3DFaceGP& face, int) override;
+    void DrawSurface(Zel3DBoundingGP&) override { Refuse(); }
     void Draw3DMirror(Zel3DMirrorGP&) override { Refuse(); }
     void Draw3DCylinder(Zel3DCylinderGP&, int) override { Refuse(); }
     void Draw2DLine(Zel2DLineGP&) override { Refuse(); }

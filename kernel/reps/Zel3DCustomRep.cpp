@@ -2,9 +2,7 @@
 
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
-#include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/primitives/Zel3DFixedPlanGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
@@ -86,10 +84,8 @@ bool Zel3DCustomRep::Drawing::IsFilteredOut(const Entry& entry) const
 // What a render of hidden lines works out itself, once it has the rep.
 bool Zel3DCustomRep::Drawing::IsDeferrable(const Entry& entry) const
 {
-    for (const ZelMetaClass* kind : {Zel3DLineGP::MetaObject(), Zel3DFaceGP::MetaObject(),
-                                     Zel3DCylinderGP::MetaObject(), Zel3DCurvedPipeGP::MetaObject()})
-        if (entry.gp->IsAKindOf(kind)) return true;
-    return IsFilteredOut(entry);
+    return entry.gp->IsAKindOf(Zel3DLineGP::MetaObject()) || entry.gp->IsAKindOf(Zel3DBoundingGP::MetaObject()) ||
+           IsFilteredOut(entry);
 }
 
 bool Zel3DCustomRep::Drawing::IsVisible(int index)

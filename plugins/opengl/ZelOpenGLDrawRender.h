@@ -15,7 +15,6 @@ class ZelOpenGLContext;
 class ZelOpenGLPicture;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
-class ZelTubeGP;
 class ZelVisuTexture;
 struct ZelScreenBox;
 struct ZelTextOnScreen;
@@ -89,6 +88,7 @@ public:
 
     // --- Faces ---
     void Draw3DFace(Zel3DFaceGP& face) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }
     void Draw3DCylinder2DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }
@@ -212,7 +212,6 @@ private:
     }
     void AddRefined(const ZelRefinementEngine::MeshCBData& mesh);
     void AddRefined(const ZelRefinementEngine::BarsCBData& bars);
-    void DrawTube(ZelTubeGP& tube);
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, const ZelTextOnScreen& placed);

@@ -122,17 +122,17 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     CopyIndices(face, first, used, room.first, room.indices);
 }
 
-// --- Tubes ---
+// --- Other surfaces ---
 
 namespace {
-// The strips and fans of a tube as plain triangles.
-struct TubeMesh {
+// Strips and fans as plain triangles.
+struct SurfaceMesh {
     std::vector<ZelOpenGLVertex> vertices;
     std::vector<uint32_t> indices;
 
-    explicit TubeMesh(ZelTubeGP& tube)
+    explicit SurfaceMesh(Zel3DBoundingGP& surface)
     {
-        const ZelMesh mesh(tube);
+        const ZelMesh mesh(surface);
         vertices.resize(mesh.GetVertexCount());
         for (unsigned i = 0; i < vertices.size(); ++i) {
             vertices[i].Set(mesh.GetVertices() + 3 * i, 0);
@@ -152,7 +152,7 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
     if (sides < 3) return;
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) cylinder.GetTextureCoordinates(&coordinates);
-    if (coordinates) return DrawTube(cylinder);
+    if (coordinates) return DrawSurface(cylinder);
     const float* ring;
     const float* normals;
     int count;
@@ -180,11 +180,11 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
 {
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) pipe.GetTextureCoordinates(&coordinates);
-    if (coordinates) return DrawTube(pipe);
+    if (coordinates) return DrawSurface(pipe);
 
     unsigned id = pipe.GetStorageId();
     const unsigned slice = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
-        TubeMesh mesh(pipe);
+        SurfaceMesh mesh(pipe);
         const size_t bytes = mesh.vertices.size() * sizeof(ZelOpenGLVertex) + 4 * mesh.indices.size();
         if (bytes > room) return 0;
         size = uint32_t(bytes);
@@ -194,15 +194,16 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
     if (slice != Streamed)
         return m_drawing.AddStored(ZelOpenGLShape::Mesh, slice, ZelOpenGLGeometry::Get().Find(slice).indices);
 
-    DrawTube(pipe);
+    DrawSurface(pipe);
 }
 
 // From its arrays, with the texture coordinates that it may have.
-void ZelOpenGLDrawRender::DrawTube(ZelTubeGP& tube)
+void ZelOpenGLDrawRender::DrawSurface(Zel3DBoundingGP& surface)
 {
-    const TubeMesh mesh(tube);
+    const SurfaceMesh mesh(surface);
+    if (mesh.indices.empty()) return;
     float* coordinates = nullptr;
-    if (m_drawing.WantsCoordinates()) tube.GetTextureCoordinates(&coordinates);
+    if (m_drawing.WantsCoordinates()) surface.GetTextureCoordinates(&coordinates);
     const ZelOpenGLDrawing::Room room =
         m_drawing.AddMesh(unsigned(mesh.vertices.size()), unsigned(mesh.indices.size()), coordinates != nullptr);
     for (size_t i = 0; i < mesh.vertices.size(); ++i) {
