@@ -17,55 +17,25 @@
 
 // --- Indexed lines ---
 
-static unsigned CountLineIndices(bool strips, unsigned count, int type)
+static unsigned CountLineIndices(unsigned count, int type)
 {
     if (count < 2) return 0;
-    if (type == ZelLineSegments) return count / 2 * (strips ? 3 : 2);
-    const unsigned closed = type != ZelLineOpen;
-    return strips ? count + closed + 1 : 2 * (count - 1 + closed);
+    return type == ZelLineSegments ? count - count % 2 : 2 * (count - 1 + (type != ZelLineOpen));
 }
 
-// Writes the vertices of a line behind one another, as strips or pairs.
-template<class Vertex> static void WriteLine(bool strips, unsigned count, int type, Vertex vertex, uint32_t* to)
+template<class Use> static void ForEachPair(unsigned count, int type, Use use)
 {
-    constexpr uint32_t restart = ZelOpenGLDrawing::Restart;
-    const bool closed = type != ZelLineOpen;
-    if (type == ZelLineSegments && strips) {
-        // Pairs that continue each other become one strip, else dashes would never come on finely cut curves.
-        uint32_t* const end = to + CountLineIndices(true, count, type);
-        uint32_t last = restart;
-        for (unsigned i = 1; i < count; i += 2) {
-            if (vertex(i - 1) != last) {
-                if (i > 1) *to++ = restart;
-                *to++ = vertex(i - 1);
-            }
-            *to++ = last = vertex(i);
-        }
-        std::fill(to, end, restart);
-    } else if (type == ZelLineSegments) {
-        for (unsigned i = 0; i < count - count % 2; ++i) *to++ = vertex(i);
-    } else if (strips) {
-        for (unsigned i = 0; i < count; ++i) *to++ = vertex(i);
-        if (closed) *to++ = vertex(0);
-        *to = restart;
-    } else {
-        for (unsigned i = 1; i < count; ++i) {
-            *to++ = vertex(i - 1);
-            *to++ = vertex(i);
-        }
-        if (!closed) return;
-        *to++ = vertex(count - 1);
-        *to = vertex(0);
-    }
+    const unsigned step = type == ZelLineSegments ? 2 : 1;
+    for (unsigned i = 1; i < count; i += step) use(i - 1, i);
+    if (type > ZelLineOpen) use(count - 1, 0);
 }
 
 void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type)
 {
     const unsigned vertexCount = buffer.GetNumberOfVertices();
-    const bool strips = m_drawing.DrawsStrips();
-    const unsigned count = CountLineIndices(strips, indices.count, type);
+    const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !vertexCount || !buffer.GetVertices()) return;
-    const unsigned slice = FindVertices(buffer);
+    const unsigned slice = m_drawing.IsDashed() ? ZelOpenGLGeometry::Streamed : FindVertices(buffer);
     if (slice == ZelOpenGLGeometry::Streamed) return DrawIndexed(indices, buffer.GetVertices(), vertexCount, type);
 
     const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Line, slice, count);
@@ -73,21 +43,33 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexB
         const unsigned number = indices.Vertex(i);
         return room.first + (number < vertexCount ? number : 0);
     };
-    WriteLine(strips, indices.count, type, vertex, room.indices);
+    uint32_t* index = room.indices;
+    ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
+        *index++ = vertex(a);
+        *index++ = vertex(b);
+    });
 }
 
 void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type)
 {
-    const bool strips = m_drawing.DrawsStrips();
-    const unsigned count = CountLineIndices(strips, indices.count, type);
+    const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !points || !pointCount) return;
+    const auto point = [&](unsigned i) { return points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)); };
+    if (m_drawing.IsDashed()) {
+        std::vector<float>& pairs = m_drawing.GetPoints();
+        pairs.clear();
+        ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
+            for (const unsigned i : {a, b}) pairs.insert(pairs.end(), point(i), point(i) + 3);
+        });
+        return m_drawing.AddSegments(pairs.data(), count);
+    }
     const ZelOpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
-    for (unsigned i = 0; i < indices.count; ++i)
-        room.vertices[i].Set(points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)), room.record);
-    const auto vertex = [&](unsigned i) { // a pair that starts where the last one ends has the same vertex there
-        return room.first + i - (i > 0 && indices.Vertex(i) == indices.Vertex(i - 1));
-    };
-    WriteLine(strips, indices.count, type, vertex, room.indices);
+    for (unsigned i = 0; i < indices.count; ++i) room.vertices[i].Set(point(i), room.record);
+    uint32_t* index = room.indices;
+    ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
+        *index++ = room.first + a;
+        *index++ = room.first + b;
+    });
 }
 
 void ZelOpenGLDrawRender::Draw3DEdge(Zel3DEdgeGP& edge)
@@ -124,7 +106,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
     unsigned pointCount = 0;
     line.GetVertices(points, pointCount);
     const ZelIndexList list = line.GetIndices();
-    const unsigned count = CountLineIndices(false, list.count, line.GetLineType());
+    const unsigned count = CountLineIndices(list.count, line.GetLineType());
     if (!points || !pointCount || !count) return;
 
     unsigned id = line.GetVerticesStorageId();
@@ -143,14 +125,17 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
         const auto write = [&line, pointCount](uint32_t* to) {
             const ZelIndexList indices = line.GetIndices();
             const auto vertex = [&](unsigned i) { return std::min(indices.Vertex(i), pointCount - 1); };
-            WriteLine(false, indices.count, line.GetLineType(), vertex, to);
+            ForEachPair(indices.count, line.GetLineType(), [&](unsigned a, unsigned b) {
+                *to++ = vertex(a);
+                *to++ = vertex(b);
+            });
         };
         return ZelOpenGLGeometry::Get().Store(count, write, vertices);
     });
     line.SetIndicesStorageId(id);
 
     constexpr unsigned streamed = ZelOpenGLGeometry::Streamed;
-    if (vertices == streamed || pairs == streamed || m_drawing.DrawsStrips()) return Draw3DIndexedLine(line);
+    if (vertices == streamed || pairs == streamed || m_drawing.IsDashed()) return Draw3DIndexedLine(line);
     m_drawing.AddStored(ZelOpenGLShape::Line, vertices, pairs);
 }
 

@@ -3,6 +3,7 @@
 #include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLGlyphs.h"
+#include "plugins/opengl/ZelOpenGLLineCutter.h"
 #include "plugins/opengl/ZelOpenGLSymbols.h"
 
 #include <algorithm>
@@ -53,8 +54,7 @@ void ZelOpenGLVertex::SetNormal(const float* n)
 
 GLenum ZelOpenGLDrawing::Style::GetPrimitive() const
 {
-    if (shape != ZelOpenGLShape::Line) return GL_TRIANGLES;
-    return pattern == 0xFFFF ? GL_LINES : GL_LINE_STRIP;
+    return shape == ZelOpenGLShape::Line || shape == ZelOpenGLShape::Dash ? GL_LINES : GL_TRIANGLES;
 }
 
 ZelOpenGLDrawing::ZelOpenGLDrawing()
@@ -290,10 +290,11 @@ ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool ha
         style.sampler = m_texture.sampler;
     }
     if (shape == ZelOpenGLShape::Mesh && m_mirror) style.switches = ZelOpenGLPrograms::Mirror;
-    if (shape != ZelOpenGLShape::Line && !style.wires) return style;
-    style.width = m_lineWidth;
-    style.pattern = m_linePattern;
-    style.factor = DrawsStrips() ? m_lineFactor : uint8_t(1);
+    if (style.wires && IsDashed()) {
+        style.pattern = m_linePattern;
+        style.factor = m_lineFactor;
+    }
+    if (style.wires || style.GetPrimitive() == GL_LINES) style.width = m_lineWidth;
     return style;
 }
 
@@ -328,7 +329,7 @@ ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddGradient(unsigned vertexCount, unsig
     return Add(GetStyle(ZelOpenGLShape::Gradient), vertexCount, indexCount, GetRecord(ZelOpenGLShape::Gradient));
 }
 
-// Solid lines are pairs of points, which the driver takes in one go. A pattern needs strips to go on along them.
+// Pairs of points, which the driver takes in one go.
 ZelOpenGLDrawing::Room ZelOpenGLDrawing::AddLines(unsigned vertexCount, unsigned indexCount)
 {
     MakeRoom(vertexCount, indexCount);
@@ -440,27 +441,55 @@ void ZelOpenGLDrawing::AddTriangles(const float* points, const float* normals, u
     for (unsigned i = 0; i < indexCount; ++i) room.indices[i] = room.first + indices[i];
 }
 
+// Each end is told how far the pattern has come there.
+template<class Ends> void ZelOpenGLDrawing::AddDashes(unsigned count, Ends ends)
+{
+    ZelOpenGLLineCutter cutter(m_matrix, m_frame, m_lineWidth);
+    const int period = 16 * m_lineFactor;
+    m_dashes.clear();
+    for (unsigned i = 0; i < count; ++i) {
+        const auto [from, to] = ends(i);
+        ZelOpenGLLineCutter::Part part;
+        if (!cutter.Cut(from, to, part)) continue;
+        const double past = std::floor(part.start / period) * period;
+        if (!(part.end - past < INT16_MAX)) continue; // nor has it an end
+        for (const auto& [place, along] : {std::pair(part.first, part.start - past), {part.last, part.end - past}}) {
+            float point[3];
+            for (int k = 0; k < 3; ++k) point[k] = float(from[k] + place * (double(to[k]) - from[k]));
+            const double pixels = std::floor(along);
+            const int16_t pattern[] = {int16_t(pixels), int16_t((along - pixels) * INT16_MAX), int16_t(m_linePattern),
+                                       m_lineFactor};
+            ZelOpenGLVertex& vertex = m_dashes.emplace_back();
+            vertex.Set(point, 0);
+            std::copy_n(pattern, 4, vertex.normal);
+        }
+    }
+    if (m_dashes.empty()) return;
+    const unsigned vertexCount = unsigned(m_dashes.size());
+    MakeRoom(vertexCount, vertexCount);
+    const Room room = Add(GetStyle(ZelOpenGLShape::Dash), vertexCount, vertexCount, GetRecord(ZelOpenGLShape::Dash));
+    for (ZelOpenGLVertex& vertex : m_dashes) vertex.record = room.record;
+    std::ranges::copy(m_dashes, room.vertices);
+    std::iota(room.indices, room.indices + vertexCount, room.first);
+}
+
 void ZelOpenGLDrawing::AddLine(const float* points, unsigned count, bool closed)
 {
     if (count < 2) return;
-    const bool strips = DrawsStrips();
-    const Room room = AddLines(count, strips ? count + 1 + closed : 2 * (count - 1 + closed));
+    if (IsDashed())
+        return AddDashes(count - 1 + closed,
+                         [=](size_t i) { return std::pair(points + 3 * i, points + 3 * ((i + 1) % count)); });
+    const Room room = AddLines(count, 2 * (count - 1 + closed));
     for (unsigned i = 0; i < count; ++i) room.vertices[i].Set(points + 3 * size_t(i), room.record);
 
     uint32_t* index = room.indices;
-    if (strips) {
-        for (unsigned i = 0; i < count; ++i) *index++ = room.first + i;
-        if (closed) *index++ = room.first;
-        *index = Restart;
-    } else {
-        for (unsigned i = 1; i < count; ++i) {
-            *index++ = room.first + i - 1;
-            *index++ = room.first + i;
-        }
-        if (closed) {
-            *index++ = room.first + count - 1;
-            *index = room.first;
-        }
+    for (unsigned i = 1; i < count; ++i) {
+        *index++ = room.first + i - 1;
+        *index++ = room.first + i;
+    }
+    if (closed) {
+        *index++ = room.first + count - 1;
+        *index = room.first;
     }
 }
 
@@ -468,49 +497,25 @@ void ZelOpenGLDrawing::AddSegments(const float* points, unsigned count)
 {
     count -= count % 2;
     if (!count) return;
-    const bool strips = DrawsStrips();
-    const unsigned indexCount = strips ? count / 2 * 3 : count;
-    const Room room = AddLines(count, indexCount);
+    if (IsDashed())
+        return AddDashes(count / 2, [=](size_t i) { return std::pair(points + 6 * i, points + 6 * i + 3); });
+    const Room room = AddLines(count, count);
     for (unsigned i = 0; i < count; ++i) room.vertices[i].Set(points + 3 * size_t(i), room.record);
-
-    uint32_t* index = room.indices;
-    for (unsigned i = 0; i < count; i += 2) {
-        // Segments that continue each other become one strip, else dashes would never come on finely cut curves.
-        const float* const start = points + 3 * size_t(i);
-        if (strips && i > 0 && std::equal(start, start + 3, start - 3))
-            --index;
-        else
-            *index++ = room.first + i;
-        *index++ = room.first + i + 1;
-        if (strips) *index++ = Restart;
-    }
-    std::fill(index, room.indices + indexCount, Restart);
+    std::iota(room.indices, room.indices + count, room.first);
 }
 
 void ZelOpenGLDrawing::AddEndless(const float* from, const float* to)
 {
-    // Both ends to the eye and on to the six sides of the view, which count as a little wider.
-    double ends[2][3], w[2], places[2][3];
-    for (int end = 0; end < 2; ++end) {
-        const float* const point = end ? to : from;
-        for (int i = 0; i < 3; ++i) ends[end][i] = Transform(m_matrix.m, point, i);
-        for (int i = 0; i < 3; ++i) places[end][i] = Transform(m_frame.projection, ends[end], i);
-        w[end] = 1.01 * Transform(m_frame.projection, ends[end], 3);
-    }
-    double first = 0, last = 1;
-    for (int side = 0; side < 6; ++side) {
-        const double sign = side % 2 ? 1 : -1, a = w[0] + sign * places[0][side / 2],
-                     b = w[1] + sign * places[1][side / 2];
-        if (a < 0 && b < 0) return;
-        if (a < 0) first = std::max(first, a / (a - b));
-        if (b < 0) last = std::min(last, a / (a - b));
-    }
-    if (!(first < last)) return;
+    const float line[] = {from[0], from[1], from[2], to[0], to[1], to[2]};
+    if (IsDashed()) return AddSegments(line, 2);
+    ZelOpenGLLineCutter::Part part;
+    if (!ZelOpenGLLineCutter(m_matrix, m_frame, m_lineWidth).Cut(from, to, part)) return;
 
     float points[6];
     for (int i = 0; i < 3; ++i) {
-        points[i] = float(ends[0][i] + first * (ends[1][i] - ends[0][i]));
-        points[3 + i] = float(ends[0][i] + last * (ends[1][i] - ends[0][i]));
+        const double first = Transform(m_matrix.m, from, i), last = Transform(m_matrix.m, to, i);
+        points[i] = float(first + part.first * (last - first));
+        points[3 + i] = float(first + part.last * (last - first));
     }
     const ZelOpenGLMatrix matrix = std::exchange(m_matrix, {});
     m_record = None;
@@ -667,9 +672,9 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.texture) BindTexture(style);
-    // Only where it is needed: some drivers look at each index for it.
-    (style.GetPrimitive() == GL_LINE_STRIP ? glEnable : glDisable)(GL_PRIMITIVE_RESTART);
-    if (style.shape != ZelOpenGLShape::Line && !style.wires) return;
+    const bool isLine = style.GetPrimitive() == GL_LINES;
+    SetBorder(program, isLine && style.width > 1 ? style.width : 0);
+    if (!isLine && !style.wires) return;
 
     glLineWidth(style.width);
     if (style.pattern == 0xFFFF) {
@@ -678,6 +683,17 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
         glEnable(GL_LINE_STIPPLE);
         glLineStipple(style.factor, style.pattern);
     }
+}
+
+// GL leaves out lines whose middle lies beside the window, however wide they are. So their window has a border.
+void ZelOpenGLDrawing::SetBorder(const ZelOpenGLProgram& program, int pixels)
+{
+    if (!m_border) glGetIntegerv(GL_VIEWPORT, m_viewport);
+    const auto& [x, y, width, height] = m_viewport;
+    pixels = std::clamp(pixels, 0, (m_maxImage - std::max(width, height)) / 2);
+    if (pixels != m_border) glViewport(x - pixels, y - pixels, width + 2 * pixels, height + 2 * pixels);
+    m_border = pixels;
+    glUniform2f(program.window, float(width) / float(width + 2 * pixels), float(height) / float(height + 2 * pixels));
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.
@@ -779,7 +795,6 @@ float ZelOpenGLDrawing::GetDepth(const Group& group) const
     if (group.style.vertices || group.ranges.empty()) return group.depth;
     float lowest = std::numeric_limits<float>::max(), highest = -lowest;
     for (const uint32_t index : std::span(m_indices).subspan(group.ranges[0].first, group.ranges[0].count)) {
-        if (index == Restart) continue;
         const ZelOpenGLVertex& vertex = m_vertices[index];
         const auto row = std::bit_cast<std::array<float, 4>>(m_texels[vertex.record + 2]);
         const float depth =
@@ -871,7 +886,6 @@ void ZelOpenGLDrawing::Draw()
 
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SymbolUnit);
     glBindTexture(GL_TEXTURE_2D, m_symbols);
-    glPrimitiveRestartIndex(Restart);
     DrawGroups();
     DrawInstances();
 }
@@ -890,7 +904,7 @@ void ZelOpenGLDrawing::Flush()
 void ZelOpenGLDrawing::EndBatch()
 {
     if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-    glDisable(GL_PRIMITIVE_RESTART);
+    if (std::exchange(m_border, 0)) glViewport(m_viewport[0], m_viewport[1], m_viewport[2], m_viewport[3]);
     glBindVertexArray(0);
     glBindSampler(ZelOpenGLPrograms::ImageUnit, 0);
 

@@ -83,13 +83,12 @@ public:
     Room AddMesh(unsigned vertexCount, unsigned indexCount, bool hasCoordinates = false); // triangles
     bool WantsCoordinates() const { return m_showTexture && m_texture.texture && m_texture.mapping == 0; }
     Room AddGradient(unsigned vertexCount, unsigned indexCount); // the same with colours in place of normals
-    Room AddLines(unsigned vertexCount, unsigned indexCount);    // strips with Restart behind each, or pairs
-    bool DrawsStrips() const { return m_linePattern != 0xFFFF; }
+    Room AddLines(unsigned vertexCount, unsigned indexCount);    // pairs, solid whatever the style says
+    bool IsDashed() const { return m_linePattern != 0xFFFF; }
 
     // --- The same over vertices that ZelOpenGLGeometry stores ---
     void AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices);           // lines: pairs of points
     Room AddStoredIndices(ZelOpenGLShape shape, unsigned vertices, unsigned indexCount); // without vertices to write
-    static constexpr uint32_t Restart = 0xFFFFFFFF;
 
     void SetSections(ZelOpenGLSections::Texels texels); // only what they keep is drawn
     const ZelOpenGLSections::Texels& GetSections() const { return m_sections; }
@@ -146,6 +145,7 @@ private:
     void MakeRoom(size_t vertexCount, size_t indexCount);
     Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
     void AddRange(const Style& style, const Range& range);
+    template<class Ends> void AddDashes(unsigned count, Ends ends);
     void AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record);
     bool HasOtherRecord(unsigned vertices, uint32_t record) const;
     void AddStored(ZelOpenGLShape shape, unsigned vertices, Range range, unsigned indices, uint16_t indexBuffer);
@@ -161,6 +161,7 @@ private:
     const ZelOpenGLProgram& GetProgram(const Style& style);
     bool IsLeftOut(const Style& style) const;
     void ApplyStyle(const Style& style, int source);
+    void SetBorder(const ZelOpenGLProgram& program, int pixels);
     void Draw();
     void EndBatch();
     void SendFrame();
@@ -222,11 +223,14 @@ private:
     std::vector<SliceUse> m_sliceUses; // by handle
     uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
 
+    std::vector<ZelOpenGLVertex> m_dashes; // of one line
     std::vector<float> m_points;
     std::vector<uint8_t> m_pixels;
 
     // What Flush hands to GL.
     bool m_drawsWires = false; // what GL does at present
+    int m_border = 0;          // in pixels around the window
+    GLint m_viewport[4] = {};  // without it
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
     std::vector<uint32_t> m_records;
     std::vector<GLsizei> m_counts;

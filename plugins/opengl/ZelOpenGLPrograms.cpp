@@ -43,6 +43,9 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(CUT) || defined(CLOSED)
 #define SIDES
 #endif
+#ifdef DASH
+#define LINE
+#endif
 #if defined(LINE) || (defined(MESH) && !defined(LIT))
 #define PLAIN // lines, or wires
 #endif
@@ -163,12 +166,15 @@ const char* const vertexSource = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
 layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels (symbols: half pixels), then the place
-                                     // in the image
+                                     // in the image; of dashes pixels along the line, their fraction, pattern and factor
 layout(location = 3) in vec2 coordinates;
 
 uniform usamplerBuffer texels, slices;
 uniform int source;       // 0 streamed, 1 slices, 2 instances
 uniform int firstTexel, firstSlice, firstInstance;
+#ifdef LINE
+uniform vec2 window;      // what it takes of GL's viewport
+#endif
 
 flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number
 #ifdef PLAIN
@@ -188,6 +194,10 @@ out vec2 textureCoordinates;
 #endif
 #ifdef TEXTURED
 flat out uvec4 mapping;   // where coordinates come from, the function, the colour to blend towards
+#endif
+#ifdef DASH
+noperspective out float along; // the line, in pixels
+flat out ivec2 pattern;   // its bits, and how many pixels each one stands for
 #endif
 
 void main()
@@ -239,6 +249,12 @@ void main()
 #endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
+    gl_Position.xy *= window;
+#endif
+
+#ifdef DASH
+    along = normal.x + normal.y / 32767.0;
+    pattern = ivec2(normal.zw);
 #endif
 
 #ifdef POINT
@@ -283,6 +299,10 @@ in vec2 textureCoordinates;
 #endif
 #ifdef TEXTURED
 flat in uvec4 mapping;
+#endif
+#ifdef DASH
+noperspective in float along;
+flat in ivec2 pattern;
 #endif
 layout(location = 0) out vec4 result;
 
@@ -395,6 +415,9 @@ bool IsClipped(vec3 point)
 
 void main()
 {
+#ifdef DASH
+    if ((pattern.x >> (int(max(along, 0.0)) / pattern.y & 15) & 1) == 0) discard;
+#endif
 #ifdef CUT
     // Whatever has been cut away: a cut lies in a solid when the sight leaves more of its faces behind it than it enters.
     vec3 origin, sight;
@@ -563,6 +586,7 @@ void Link(ZelOpenGLProgram& program, const std::string& switches)
     program.source = glGetUniformLocation(program.id, "source");
     program.firstTexel = glGetUniformLocation(program.id, "firstTexel");
     program.firstSlice = glGetUniformLocation(program.id, "firstSlice");
+    program.window = glGetUniformLocation(program.id, "window");
     program.firstInstance = glGetUniformLocation(program.id, "firstInstance");
 }
 }
@@ -612,7 +636,7 @@ ZelOpenGLPrograms::~ZelOpenGLPrograms()
 
 const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
-    static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "POINT", "SPRITE"};
+    static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
     static constexpr const char* names[] = {"CLIPPED",   "TEXTURED",     "LIT",    "PLACED", "SHADOWED", "MIRROR",
                                             "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",   "CLOSED"};
     static_assert(1u << std::size(names) == SwitchCount);

@@ -10,6 +10,7 @@ enum class ZelOpenGLShape : uint8_t {
     Mesh,     // triangles, lit or in one colour
     Gradient, // unlit triangles with a colour at each vertex, in the place of the normal
     Line,     // unlit
+    Dash,     // the same with a pattern, and how far it has come in the place of the normal
     Point,    // symbols of fixed size
     Sprite,   // rectangles of pixels beside a point: images, or glyphs in the element's colour
     Count
@@ -18,7 +19,7 @@ enum class ZelOpenGLShape : uint8_t {
 // One linked program and the places of its own inputs; what all programs share lies in the frame block.
 struct ZelOpenGLProgram {
     GLuint id = 0;
-    GLint source = -1, firstTexel = -1, firstSlice = -1, firstInstance = -1;
+    GLint source = -1, firstTexel = -1, firstSlice = -1, firstInstance = -1, window = -1;
 };
 
 // The programs of one context, each made at its first use.

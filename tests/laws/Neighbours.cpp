@@ -16,13 +16,12 @@ static Found HoldNeighbours(Scene& scene, Desktop&)
             if (alone.pixels[i] != nothing.pixels[i]) expected.pixels[i] = alone.pixels[i], ++shown[i];
     }
     Comparison comparison{expected};
-    const bool wanders = scene.isDrawing && scene.HasLook(Dashed) && IsKnown("dashes from outside the window wander");
     std::vector<Part> parts = scene.parts;
     for (const char* how : {"together", "together, in the opposite order"}) {
         Picture found = DrawApart(scene, parts);
         for (size_t i = 0; i < shown.size(); ++i)
             if (shown[i] > 1) found.pixels[i] = expected.pixels[i]; // they overlap there
-        comparison.With(how, found, wanders ? 60 : 0);
+        comparison.With(how, found);
         std::ranges::reverse(parts);
     }
     return comparison.breach;
@@ -31,5 +30,4 @@ static Found HoldNeighbours(Scene& scene, Desktop&)
 static const Law law("neighbours", Scenes, HoldNeighbours,
                      {
                          "automatic planes cut steep faces",
-                         "dashes from outside the window wander", // the software driver's pattern runs on
                      });

@@ -12,6 +12,7 @@ static Found HoldWindows(Scene& scene, Desktop&)
     static const ZelRef<ZelSupport> second = CreatePictureSupport(width, height),
                                     quarter = CreatePictureSupport(width / 2, height / 2);
     scene.settings &= ~(CutByPlane | InSurroundings);
+    scene.RemoveWild("Zel3DCustomRep"); // some are larger than they say
     if (scene.seed % 2) // backgrounds have the size of the window
         KeepChanges(scene, [](const Change& change) { return change.name.find("surroundings") == change.name.npos; });
     Space stage(scene);
@@ -46,12 +47,9 @@ static Found HoldWindows(Scene& scene, Desktop&)
                             &wall.pixels[size_t(((1 - part / 2) * tile.height + row) * width + part % 2 * tile.width)]);
             stage.viewpoint->SetView(view);
         }
-        comparison.With("in a wall", wall, IsKnown("walls cut thick lines and restart dashes") ? 500 : 0);
+        comparison.With("in a wall", wall);
     });
     return comparison.breach;
 }
 
-static const Law law("windows", Spaces, HoldWindows,
-                     {
-                         "walls cut thick lines and restart dashes",
-                     });
+static const Law law("windows", Spaces, HoldWindows);

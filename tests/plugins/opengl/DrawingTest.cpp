@@ -167,6 +167,48 @@ TEST_F(Drawing, LinesKeepWidthPatternAndForm)
     }
 }
 
+TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
+{
+    const float points[] = {-90.3f, 30.2f, 0, 40.7f, -20.1f, 0, 140.2f, 257.4f, 0, 1000.6f, 0.3f, 0, -90.3f, 258.9f, 0};
+    const auto closed = [](ZelOpenGLDrawing& drawing, const float* from) { drawing.AddLine(from, 5, true); };
+    const auto pairs = [](ZelOpenGLDrawing& drawing, const float* from) {
+        drawing.AddSegments(from, 2);
+        drawing.AddSegments(from + 3, 4);
+    };
+    const auto endless = [](ZelOpenGLDrawing& drawing, const float* from) { drawing.AddEndless(from + 6, from + 9); };
+    struct Case {
+        const char* name;
+        int width;
+        uint16_t pattern;
+        void (*add)(ZelOpenGLDrawing&, const float*);
+    };
+    for (const Case& test : {Case{"thick", 9, 0xFFFF, closed},
+                             {"dashed", 1, 0x0F3F, closed},
+                             {"thick and dashed", 5, 0x00FF, pairs},
+                             {"dashed and endless", 1, 0x00FF, endless}}) {
+        m_drawing.SetLineStyle(test.width, test.pattern, 3);
+        const auto draw = [&](int moved) {
+            ZelOpenGLMatrix matrix;
+            matrix.m[12] = matrix.m[13] = moved;
+            m_drawing.SetMatrix(matrix);
+            m_screen.Clear();
+            test.add(m_drawing, points);
+            m_drawing.Flush();
+            return m_screen.ReadAll();
+        };
+        const std::vector<uint8_t> expected = draw(0), found = draw(-100);
+        int different = 0, drawn = 0;
+        for (size_t y = 0; y < Size - 100; ++y)
+            for (size_t x = 0; x < Size - 100; ++x) {
+                const uint8_t pixel = expected[4 * ((y + 100) * Size + x + 100)];
+                different += pixel != found[4 * (y * Size + x)];
+                drawn += pixel != 0;
+            }
+        EXPECT_LE(different, 2) << test.name;
+        EXPECT_GT(drawn, 20) << test.name;
+    }
+}
+
 TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
 {
     const float point[] = {100.2f, 100.8f, 0};
@@ -240,8 +282,7 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
                 } else if (source == 1) {
                     m_drawing.AddStored(ZelOpenGLShape::Mesh, points, halves[half]);
                 } else {
-                    const ZelOpenGLDrawing::Room room =
-                        m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, points, 3);
+                    const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, points, 3);
                     for (int corner = 0; corner < 3; ++corner)
                         room.indices[corner] = room.first + indices[size_t(corner)];
                 }
