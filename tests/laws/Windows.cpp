@@ -11,8 +11,8 @@ static Found HoldWindows(Scene& scene, Desktop&)
     constexpr int width = Stage::Width, height = Stage::Height;
     static const ZelRef<ZelSupport> second = CreatePictureSupport(width, height),
                                     quarter = CreatePictureSupport(width / 2, height / 2);
-    scene.settings &= ~(CutByPlane | InSurroundings);
     scene.RemoveWild("Zel3DCustomRep"); // some are larger than they say
+    scene.settings &= ~(CutByPlane | InSurroundings);
     if (scene.seed % 2) // backgrounds have the size of the window
         KeepChanges(scene, [](const Change& change) { return change.name.find("surroundings") == change.name.npos; });
     Space stage(scene);
@@ -47,7 +47,7 @@ static Found HoldWindows(Scene& scene, Desktop&)
                             &wall.pixels[size_t(((1 - part / 2) * tile.height + row) * width + part % 2 * tile.width)]);
             stage.viewpoint->SetView(view);
         }
-        comparison.With("in a wall", wall);
+        comparison.With("in a wall", wall, 30); // whose projections are rounded in other places
     });
     return comparison.breach;
 }
