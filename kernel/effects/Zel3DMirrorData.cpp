@@ -83,14 +83,15 @@ Zel3DViewpoint* Zel3DMirrorData::CreateMirrorViewpoint(const Zel3DViewpoint& vie
     const ZelMathDirectionf up = m_mirrorMatrix * viewpoint.GetUpDirection();
     const ZelMathPointf eye = m_mirrorMatrix * viewpoint.GetOrigin();
     behind->BeginModification();
-    if (viewpoint.IsProjectionDirection()) {
-        behind->Set(eye, m_mirrorMatrix * viewpoint.GetProjectionDirection(), up);
-        behind->SetProjectionDirection(sight);
-    } else {
-        behind->Set(eye, sight, up);
-    }
+    behind->Set(eye, sight, up);
+    if (viewpoint.IsProjectionDirection())
+        behind->SetProjectionDirectionAs(m_mirrorMatrix * viewpoint.GetProjectionDirection());
     behind->EndModification(0);
     behind->SetIndirectAxisMode();
+    if (const ZelView3D& view = viewpoint.GetView(); view.frustumMode != ZelView3D::Computed) { // else it is dropped
+        const ZelFrustum& f = view.frustum;
+        behind->SetFrustum(f.left, f.right, f.bottom, f.top, f.nearDistance, f.farDistance);
+    }
     return behind;
 }
 

@@ -1,3 +1,4 @@
+#include "kernel/core/ZelScreen.h"
 #include "kernel/effects/Zel3DMirrorData.h"
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
@@ -77,6 +78,30 @@ TEST(MirrorData, ReflectsTheEyeAboutThePlaneInTheScene)
     EXPECT_EQ(data->IsBlurred(), 0);
     EXPECT_EQ(data->CreateMirrorViewpoint(*viewpoint, nullptr), nullptr);
     EXPECT_EQ(MakeMirror(none)->GetPlaneNormal(), ZelMathVectorf(1, 0, 0));
+}
+
+// In the mirrored view the image of a point lies where the point itself lies in the other one.
+TEST(MirrorData, ReflectsObliqueViewsAndPartsOfAWall)
+{
+    Mirror mirror = MakeMirror(up);
+    const auto data = ZelRef<Zel3DMirrorData>::Take(Zel3DMirrorData::Create(mirror.get(), nullptr, nullptr));
+    const auto viewpoint = Viewpoint::Take(new Zel3DViewpoint);
+    viewpoint->Set(ZelMathPointf(1, 2, 50), ZelMathDirectionf(0.1f, -0.3f, -1), ZelMathDirectionf(0, 1, 0.2f));
+    const ZelScreen screen{200, 100, 1, 1, {}};
+    const auto expectSame = [&](const char* name) {
+        const auto behind = Viewpoint::Take(data->CreateMirrorViewpoint(*viewpoint, nullptr));
+        for (const ZelMathPointf& point : {ZelMathPointf(), ZelMathPointf(5, -4, 3)}) {
+            const ZelMathPoint2Df expected = viewpoint->GetView().ToPixel(point, screen),
+                                  found = behind->GetView().ToPixel(data->GetMirrorMatrix() * point, screen);
+            EXPECT_NEAR(found.x, expected.x, 0.01) << name;
+            EXPECT_NEAR(found.y, expected.y, 0.01) << name;
+        }
+    };
+    expectSame("plain");
+    viewpoint->SetProjectionDirectionAs(ZelMathDirectionf(0.4f, 0.2f, -1));
+    expectSame("oblique");
+    viewpoint->SetFrustum(-3, 1, 2, 4, 10, 100);
+    expectSame("part of a wall");
 }
 
 TEST(Mirroring, FindsTheMirrorsAgainWhenTheSceneChanges)
