@@ -1,6 +1,6 @@
 // A hundred thousand boxes, each with a matrix and a colour of its own, in bags of a hundred: what they weigh, how long
 // walks over them take that record all, some or none of them, while nothing, one or a thousand of them change, how long
-// a pick, the replay, and the first and a later frame of the graphics driver.
+// a pick, the replay, the first and a later frame of the graphics driver, and one that turns the view.
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
@@ -20,6 +20,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <benchmark/benchmark.h>
+#include <epoxy/gl.h>
 
 #include <malloc.h>
 
@@ -303,6 +304,8 @@ public:
         m_support->SetLightViewFitting(ZelFitLightViewToVisibleBox);
         m_support->AddShadowingLight(&m_light);
     }
+    void SetAngle(float angle) { m_viewpoint->SetAngle(angle); }
+    void Turn() { m_viewpoint->Rotate(ZelMathVectorf(0, 0.02f, 0), ZelMathPointf(side, side, side)); }
     void Draw(int frames)
     {
         for (int i = 0; i < frames; ++i) {
@@ -345,4 +348,20 @@ BENCHMARK_CAPTURE(Frame, tenth, 9, false, false)->Unit(benchmark::kMillisecond)-
 BENCHMARK_CAPTURE(Frame, tenth with shadows, 9, true, false)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK_CAPTURE(Frame, first of a second window, 0, false, true)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK_CAPTURE(Frame, tenth of a second window, 9, false, true)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+// From the scene to the buffers of GL, which then draws nothing: what is left of a frame on a fast graphics card.
+void Turn(benchmark::State& state)
+{
+    Window window(GetBoxes());
+    if (!window.IsOpen()) return state.SkipWithError("there is no graphics driver");
+    window.SetAngle(20); // shows all boxes from every side
+    const auto draw = glMultiDrawElementsBaseVertex;
+    glMultiDrawElementsBaseVertex = [](auto...) {};
+    constexpr int framesToSettle = 10;
+    for (int i = 0; i < framesToSettle; ++i) window.Turn(), window.Draw(1);
+    for (auto _ : state) window.Turn(), window.Draw(1);
+    glMultiDrawElementsBaseVertex = draw;
+    state.SetItemsProcessed(state.iterations() * boxCount);
+}
+BENCHMARK(Turn)->Unit(benchmark::kMillisecond);
 }

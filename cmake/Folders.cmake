@@ -121,6 +121,7 @@ function(zel_benchmarks)
     add_executable(benchmark_${name} ${source})
     target_link_libraries(benchmark_${name} PRIVATE ZelVizBase benchmark::benchmark_main ${CMAKE_DL_LIBS})
   endforeach()
+  target_link_libraries(benchmark_scene PRIVATE epoxy) # to leave out draw calls
   # What the tests and the example draw, many times.
   target_sources(benchmark_detail PRIVATE ${PROJECT_SOURCE_DIR}/tests/support/CurvedSolids.cpp)
   target_link_libraries(benchmark_detail PRIVATE ZelSampleAssembly)
