@@ -277,12 +277,12 @@ bool ZelCullingRender::Cut::Spares(const Zel3DBoundingSphere& sphere) const
     return ::Spares(count, planes->points[0], planes->normals[0], sphere);
 }
 
-// Whether planes or sections reach into the part being visited. Where that cannot be told they do.
-bool ZelCullingRender::IsPartCut() const
+// Where that cannot be told it is hollow.
+ZelCullingRender::Opening ZelCullingRender::FindOpening() const
 {
-    if (!m_part || !m_part->IsA3DRep()) return true;
+    if (!m_part || !m_part->IsA3DRep()) return Opening::Hollow;
     Zel3DBoundingSphere sphere = static_cast<Zel3DRep*>(m_part)->GetBoundingElement();
-    if (!sphere.IsFinite() || sphere.IsUnbounded() || sphere.pixelSize != 0) return true;
+    if (!sphere.IsFinite() || sphere.IsUnbounded() || sphere.pixelSize != 0) return Opening::Hollow;
     size_t level = m_partLevel;
     const auto leave = [&](size_t outer) {
         if (outer > level) return false;
@@ -292,29 +292,42 @@ bool ZelCullingRender::IsPartCut() const
         }
         return true;
     };
-    for (auto cut = m_cuts.rbegin(); cut != m_cuts.rend(); ++cut)
-        if (!leave(cut->level) || !cut->Spares(sphere)) return true;
-    return m_clippingPlaneCount > 0 &&
-           !(leave(0) && ::Spares(m_clippingPlaneCount, m_clippingPoints, m_clippingNormals, sphere));
+    Opening opening = Opening::None;
+    for (auto cut = m_cuts.rbegin(); cut != m_cuts.rend(); ++cut) {
+        if (leave(cut->level) && cut->Spares(sphere)) continue;
+        if (!cut->sections) return Opening::Hollow;
+        opening = Opening::Filled;
+    }
+    if (m_clippingPlaneCount > 0 &&
+        !(leave(0) && ::Spares(m_clippingPlaneCount, m_clippingPoints, m_clippingNormals, sphere)))
+        return Opening::Hollow;
+    return opening;
 }
 
-bool ZelCullingRender::IsCut()
+ZelCullingRender::Opening ZelCullingRender::GetOpening()
 {
-    if (m_cuts.empty() && m_clippingPlaneCount == 0) return false;
-    if (!m_isCut) m_isCut = IsPartCut();
-    return *m_isCut;
+    if (m_cuts.empty() && m_clippingPlaneCount == 0) return Opening::None;
+    if (!m_opening) m_opening = FindOpening();
+    return *m_opening;
+}
+
+void ZelCullingRender::SetPart(ZelRep* part)
+{
+    m_part = part;
+    m_partLevel = m_levels.size();
+    m_opening.reset();
 }
 
 void ZelCullingRender::BeginCut(Cut cut)
 {
     m_cuts.push_back(std::move(cut));
-    m_isCut.reset();
+    m_opening.reset();
 }
 
 void ZelCullingRender::EndCut()
 {
     if (!m_cuts.empty()) m_cuts.pop_back();
-    m_isCut.reset();
+    m_opening.reset();
 }
 
 void ZelCullingRender::AddClippingPlanes(float* record)
@@ -357,6 +370,7 @@ void ZelCullingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter* fi
 
 void ZelCullingRender::Record(const void* element, Opcode opcode)
 {
+    if (m_list == ClosedFaces) m_displayList->SetHollow(m_list, GetOpening() == Opening::Hollow);
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 

@@ -119,9 +119,7 @@ int ZelCullingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
     if (!m_support) return 0;
     m_atBag = rep.GetChildren() != nullptr;
-    m_part = &rep;
-    m_partLevel = m_levels.size();
-    m_isCut.reset();
+    SetPart(&rep);
     if (!rep.KeepsAttributes()) --m_suppression;
     int locked = 0;
     const auto wanted = unsigned(rep.ViewMode(ZelViewRepBits, &locked));
@@ -147,8 +145,7 @@ int ZelCullingRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 int ZelCullingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 {
     if (!m_support) return 0;
-    m_part = nullptr;
-    m_isCut.reset();
+    SetPart(nullptr);
     const int answer = ZelRepRender::EndDrawRepresentation(rep, cookie);
     if (m_viewModeRep == &rep) {
         m_viewModeRep = nullptr;

@@ -83,7 +83,7 @@ class ZelCullingRender : public ZelRepRender {
     // --- What reps have recorded before ---
     void Share(std::shared_ptr<const ZelRepRecords> records); // as long as the display list needs them
     // False: it has to be visited. followsAnother: nothing was visited since the last one.
-    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother);
+    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, ZelRep& part, bool followsAnother);
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;
@@ -108,7 +108,7 @@ protected:
     void ApplyAttributes() override;
     void UpdateViews() override;
     void ReferenceChanged() override;
-    bool IsCut() override;
+    bool IsCut() override { return GetOpening() != Opening::None; }
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
     enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
@@ -143,11 +143,15 @@ private:
         std::shared_ptr<const ZelVisKeptSpace> sections;
         bool Spares(const Zel3DBoundingSphere& sphere) const;
     };
+    // What cuts do to a part. Sections fill the solids that they cut; planes let one see into them.
+    enum class Opening { None, Filled, Hollow };
     enum ForcedList { Free, Forced, ByOrder };
 
+    void SetPart(ZelRep* part);
     void BeginCut(Cut cut);
     void EndCut();
-    bool IsPartCut() const;
+    Opening FindOpening() const;
+    Opening GetOpening();
     void UseSceneViews();
     bool MayRepeat() const;
     bool IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
@@ -185,11 +189,11 @@ private:
 
     ForcedList m_forcedList = Free;
     std::vector<Cut> m_cuts;
-    ZelRep* m_part = nullptr;        // being visited; null behind its children
-    size_t m_partLevel = 0;          // the frame that it stands in
-    std::optional<bool> m_isCut;     // that part, once it was asked for
-    const bool m_leavesOutPlainReps; // draws only those that don't keep their attributes, in the main view
-    int m_suppression = 0;           // above 0: nothing is recorded
+    ZelRep* m_part = nullptr;         // being visited; null behind its children
+    size_t m_partLevel = 0;           // the frame that it stands in
+    std::optional<Opening> m_opening; // of that part, once it was asked for
+    const bool m_leavesOutPlainReps;  // draws only those that don't keep their attributes, in the main view
+    int m_suppression = 0;            // above 0: nothing is recorded
     float m_near = 1, m_far = 1;
     unsigned int m_ownViewMode = 0;
     ZelRep* m_viewModeRep = nullptr;  // imposes its view mode on what lies below

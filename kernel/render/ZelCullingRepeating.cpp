@@ -9,6 +9,7 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelWalkVolume.h"
+#include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
@@ -131,8 +132,11 @@ int ZelCullingRender::PushPlace(const ZelRepRecords& records, int place)
     return above + 1;
 }
 
-bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother)
+bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, ZelRep& part,
+                              bool followsAnother)
 {
+    SetPart(&part);
+    if (IsCut() && part.GetChildren()) return false; // some of them may be whole
     if (records.storages && !IsStored(records, rep)) return false;
     const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
     int place = -1, depth = 0;

@@ -44,6 +44,7 @@ void ZelDisplayList::ResetState(ElementList& list)
     list.writtenAttribute = noAttribute;
     list.writtenMaterial = noMaterial;
     list.vertexBuffer = noBuffer;
+    list.isHollow.reset();
 }
 
 void ZelDisplayList::Reset()
@@ -285,6 +286,14 @@ void ZelDisplayList::SetToleranceScale(float scale)
 {
     // From 1 on the nearest whole number, below it minus the millionths; 0 for what is no number.
     m_toleranceCode = scale >= 1 ? int(std::min(scale, 1e9f) + 0.5f) : -int((scale > 0 ? scale : 0) * 1000000);
+}
+
+void ZelDisplayList::SetHollow(int index, bool on)
+{
+    ElementList& list = m_lists[index];
+    if (on == list.isHollow) return;
+    list.isHollow = on;
+    Write(list, FromInt(on), Opcode::SetHollow);
 }
 
 void ZelDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode)

@@ -11,6 +11,7 @@
 #include <bit>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <type_traits>
 #include <vector>
 
@@ -116,6 +117,7 @@ public:
     void InitDLForMaterial(ZelGraphicMaterial* material); // of faces; lines have none
     void SetVertexBuffer(ZelVizVertexBuffer* buffer) { m_vertexBuffer = buffer; }
     void SetToleranceScale(float scale);
+    void SetHollow(int list, bool on); // whether one sees into the solid whose faces come next
     void SetRefinement(unsigned int mode, float quality) { m_refinement = {mode, quality}; }
     void SetReference(int reference) { m_reference = reference; } // 2D only
     void SetForcedAttributes(const ZelForcedAttributes& forced);
@@ -169,6 +171,7 @@ private:
         ZelVizVertexBuffer* vertexBuffer = nullptr;
         int toleranceCode = 1, reference = 0;
         Refinement refinement; // replays start without
+        std::optional<bool> isHollow;
     };
 
     void Write(ElementList& list, const void* value, ZelDisplayListOpcode opcode)

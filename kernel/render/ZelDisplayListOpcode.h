@@ -91,5 +91,6 @@ enum class ZelDisplayListOpcode : int {
     BeginSubClippingSections,
     InheritAttributeWord,
     InheritAttributes,
+    SetHollow,
     Count
 };

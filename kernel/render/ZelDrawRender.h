@@ -67,6 +67,7 @@ class ZelDrawRender : public ZelRender {
     virtual int IsClippingPlanesPass2Activated() { return 1; } // what they cut is drawn twice
     virtual void DrawClippingPlanesPass2(float*) {}
     virtual void EndDrawClippingPlanes(float*) {}
+    virtual void SetHollow(bool) {} // whether one sees into the solid whose faces come next
     virtual void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) { m_sections = filter; }
     virtual void EndDrawClippingSections(l_ZelVisClippingSectionsFilter*) { m_sections = nullptr; }
     // The surfaces of what the sections in force leave; see ZelVisProfileSectionManager::ComputeFullZoneSurfaces.

@@ -71,6 +71,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     m_toleranceScale = 1;
     ActivateRefinement(0);
     SetQuality(0);
+    SetHollow(false);
 
     const bool interruptible = m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_support->IsInMotion();
     if (interruptible && type == LineicElements && m_support->ViewMode(ZelViewFaces) &&
@@ -243,6 +244,7 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
         m_furtive = number();
         ApplyAttributes();
         break;
+    case Op::SetHollow: SetHollow(number() != 0); break;
     case Op::BeginClippingSections: DrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;

@@ -515,7 +515,8 @@ bool ZelChildIndex::Walk::Repeat(const Found& found)
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
         return false;
     if (!std::exchange(m_isShared, true)) m_view.recorder->Share(m_kept.records);
-    if (!m_view.recorder->Repeat(*m_kept.records, rep, m_repeats)) return false;
-    Check(*m_children[found.child], rep);
+    ZelRep& child = *m_children[found.child];
+    if (!m_view.recorder->Repeat(*m_kept.records, rep, child, m_repeats)) return false;
+    Check(child, rep);
     return true;
 }

@@ -276,11 +276,12 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
 {
     UpdateClippingPlanes(); // for lists that are drawn without BeginDrawDL
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
-    m_drawing.SetClosed(type == ClosedFaces && !ShowsBacks());
+    m_hidesBacks = type == ClosedFaces && !m_currentCuts && !ShowsBacks();
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
     m_drawing.SetLit(false);
-    m_drawing.SetClosed(false);
+    m_hidesBacks = false;
+    SetHollow(false);
     if (!m_cuts.empty()) DrawCuts(displayLists);
 }
 
@@ -336,6 +337,17 @@ void ZelOpenGLDrawRender::AddFilterPlanes()
     for (const auto& plane : m_filterPlanes)
         if (frame.planeCount < ZelOpenGLFrame::MaxPlanes)
             std::copy_n(plane.data(), 4, frame.planes[frame.planeCount++]);
+    // Solids are open only to an eye that is cut away, too.
+    const int towardsEye = frame.projection[11] != 0 ? 3 : 2;
+    m_seesInside = std::any_of(frame.planes, frame.planes + frame.planeCount,
+                               [=](const float(&plane)[4]) { return plane[towardsEye] < 0; });
+    SetHollow(m_isHollow);
+}
+
+void ZelOpenGLDrawRender::SetHollow(bool on)
+{
+    m_isHollow = on;
+    m_drawing.SetClosed(m_hidesBacks && !(on && m_seesInside));
 }
 
 void ZelOpenGLDrawRender::SetClippingMode(int on)

@@ -80,6 +80,7 @@ public:
     void DrawClippingPlanes(float* planes) override;
     int IsClippingPlanesPass2Activated() override { return 0; }
     void EndDrawClippingPlanes(float* planes) override;
+    void SetHollow(bool on) override;
     void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void EndDrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
@@ -234,6 +235,8 @@ private:
     std::vector<ZelOpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
     ZelOpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn
     bool m_clippingOn = true;
+    bool m_hidesBacks = false;                        // of solids, but for hollow ones that one sees into
+    bool m_isHollow = false, m_seesInside = false;    // what is drawn; the planes in force
     int m_ownPlanes = 0;                              // of those in force, without what filters add
     std::vector<std::array<float, 4>> m_filterPlanes; // as the eye sees them
     std::vector<size_t> m_outerPlanes;                // how many there were outside each open bracket

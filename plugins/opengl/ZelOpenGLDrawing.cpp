@@ -181,12 +181,6 @@ void ZelOpenGLDrawing::SetLit(bool on)
     m_lit = on;
 }
 
-void ZelOpenGLDrawing::SetClosed(bool on)
-{
-    if (on != m_closed) Flush();
-    m_closed = on;
-}
-
 void ZelOpenGLDrawing::SetMaterial(const ZelOpenGLMaterial& material, bool ownColors)
 {
     if (ownColors == m_ownColors && !std::memcmp(&material, &m_material, sizeof material)) return;
@@ -281,8 +275,11 @@ ZelOpenGLDrawing::Style ZelOpenGLDrawing::GetStyle(ZelOpenGLShape shape, bool ha
 {
     Style style;
     style.shape = shape;
-    if (shape == ZelOpenGLShape::Mesh && m_lit) style.switches = ZelOpenGLPrograms::Lit;
     style.wires = shape == ZelOpenGLShape::Mesh && m_wires;
+    if (shape == ZelOpenGLShape::Mesh && m_lit) {
+        style.switches = ZelOpenGLPrograms::Lit;
+        if (m_closed && !m_wires) style.switches |= ZelOpenGLPrograms::Closed;
+    }
     if (shape == ZelOpenGLShape::Mesh && m_showTexture && m_texture.texture &&
         (hasCoordinates || m_texture.mapping != 0)) {
         style.switches |= ZelOpenGLPrograms::Textured;
@@ -641,7 +638,6 @@ const ZelOpenGLProgram& ZelOpenGLDrawing::GetProgram(const Style& style)
     if (m_frame.shadowColor[3] > 0) switches |= ZelOpenGLPrograms::ShadowAlone;
     if (!(switches & ZelOpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 
-    if (m_closed && !m_frame.planeCount && !m_frame.sectionCount && !style.wires) switches |= ZelOpenGLPrograms::Closed;
     for (int i = 0; i < m_frame.lightCount; ++i) {
         if (m_frame.lights[i].position[3] != 0) switches |= ZelOpenGLPrograms::Placed;
         if (m_frame.lights[i].cone[2] != 0) switches |= ZelOpenGLPrograms::Shadowed;

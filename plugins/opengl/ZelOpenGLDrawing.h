@@ -37,7 +37,7 @@ public:
     ZelOpenGLMatrix ReplaceMatrix(const ZelOpenGLMatrix& toEye);
     void SetColor(uint32_t rgba); // red in the lowest byte
     void SetLit(bool on);
-    void SetClosed(bool on); // lit meshes show only what looks towards the eye, unless something is cut
+    void SetClosed(bool on) { m_closed = on; } // lit meshes show only what looks towards the eye
     void SetMirror(bool on) { m_mirror = on; } // meshes show the picture on the mirrors' texture unit
     void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);
     void SetTexture(const ZelOpenGLTextureUse& use); // of texture 0: none

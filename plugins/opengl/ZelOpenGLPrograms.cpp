@@ -637,8 +637,8 @@ ZelOpenGLPrograms::~ZelOpenGLPrograms()
 const ZelOpenGLProgram& ZelOpenGLPrograms::Get(ZelOpenGLShape shape, unsigned switches, int lights)
 {
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
-    static constexpr const char* names[] = {"CLIPPED",   "TEXTURED",     "LIT",    "PLACED", "SHADOWED", "MIRROR",
-                                            "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",   "CLOSED"};
+    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED", "MIRROR",
+                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS"};
     static_assert(1u << std::size(names) == SwitchCount);
     auto& byLights = m_programs[int(shape)][switches];
     if (!byLights) byLights = std::make_unique<ByLights>();

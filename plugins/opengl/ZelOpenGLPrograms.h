@@ -39,11 +39,11 @@ public:
         Placed = 8,
         Shadowed = 16,
         Mirror = 32,
-        Sectioned = 64,
-        ShadowAlone = 128,
-        Solids = 256,  // how many of them the nearest cuts lie in
-        Cuts = 512,    // the surfaces of these, with their depths in place of opacity
-        Closed = 1024, // without what looks away from the eye
+        Closed = 64, // without what looks away from the eye
+        Sectioned = 128,
+        ShadowAlone = 256,
+        Solids = 512, // how many of them the nearest cuts lie in
+        Cuts = 1024,  // the surfaces of these, with their depths in place of opacity
         SwitchCount = 2048
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;

@@ -353,8 +353,6 @@ void KeepChanges(Scene& scene, const std::function<bool(const Change&)>& isWante
         if (scene.changes >> i & 1 && !isWanted(GetChanges()[i])) scene.changes &= ~(1u << i);
 }
 
-int GetBorders() { return IsKnown("backs shine through at borders") ? 250 : 0; }
-
 void InstallEffects(bool on)
 {
     ZelSupport::SetAlgoFactory(

@@ -36,7 +36,6 @@ struct Change {
 };
 const std::vector<Change>& GetChanges();
 void KeepChanges(Scene& scene, const std::function<bool(const Change&)>& isWanted);
-int GetBorders();             // pixels that may differ: cuts make the backs of solids visible
 void InstallEffects(bool on); // in the frames of all supports
 
 // Those that a scene has from the start; drawings have none.

@@ -35,7 +35,7 @@ static Found HoldCuts(Scene& scene, Desktop&)
     for (const FilterKind kind : {SectionFilter, PlaneFilter}) {
         const auto filter = ZelRef<ZelVisFilter>::Take(MakeFilter(kind, LeftHalf, stage, random));
         if (kind == SectionFilter || !isOpen) // planes make no surface
-            comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *bag), GetBorders());
+            comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *bag));
     }
     return comparison.breach;
 }

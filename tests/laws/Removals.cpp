@@ -40,7 +40,7 @@ static Found HoldRemovals(Scene& scene, Desktop&)
     for (const FilterKind kind : {LayerFilter, PlaneFilter, SectionFilter, PolygonFilter, CircleFilter}) {
         std::mt19937 random;
         const auto filter = ZelRef<ZelVisFilter>::Take(MakeFilter(kind, LeftHalf, stage, random));
-        comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *stage.root), shadows + GetBorders());
+        comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *stage.root), shadows);
     }
     return comparison.breach;
 }

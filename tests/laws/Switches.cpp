@@ -22,7 +22,7 @@ static Found HoldSwitches(Scene& scene, Desktop&)
         const std::string name(changes[i].name);
         const Undo undo = changes[i].make({stage, stage.GetSupport(), random});
         const Picture meanwhile = stage.Draw();
-        if (changes[i].isIdle) comparison.With(name, meanwhile, changes[i].cut ? GetBorders() : 0);
+        if (changes[i].isIdle) comparison.With(name, meanwhile);
         undo();
         comparison.With("after " + name, stage.Draw());
     }
@@ -32,6 +32,4 @@ static Found HoldSwitches(Scene& scene, Desktop&)
 static const Law law("switches", Spaces, HoldSwitches,
                      {
                          "outlines change reflections",
-
-                         "backs shine through at borders",
                      });
