@@ -100,7 +100,7 @@ void ZelDrawRender::BeginDrawRight(ZelViewpoint& viewpoint, int, float) { BeginD
 void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     if (!m_support) return;
-    if (m_renderMode != ZelRenderNormal) mode = 0; // only the picture itself has two eyes
+    if (!GetContent().isPicture) mode = 0;
     const int front = m_support->IsFrontBuffer();
     if (mode) {
         if (front) {
@@ -113,7 +113,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 
     SetNbJitteringSamples(m_support->GetNbJitteringSamples());
     const bool once = l_ZelSupport::IsDynamicMode() && !ZelVisBaseEnv::Is_FSAA_While_Moving();
-    if (once || m_renderMode != ZelRenderNormal) m_samples = 1;
+    if (once || !GetContent().isPicture) m_samples = 1;
     for (int sample = 0; sample < m_samples; ++sample) {
         constexpr int colorDepthStencil = 0x4500;
         if (sample > 0) m_support->Clear(colorDepthStencil);
@@ -158,7 +158,7 @@ void ZelDrawRender::DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float 
 {
     if (!m_support || DrawsGlow()) return;
     if (m_support->IsDrawingRepPath()) SetSampleOfPicture();
-    if (m_renderMode != ZelRenderNormal) mode = 0;
+    if (!GetContent().isPicture) mode = 0;
     const auto drawAll = [&](bool right) {
         for (int i = 0; i < viewpoints.Count(); ++i) {
             ZelViewpoint* const viewpoint = viewpoints[i];
@@ -211,7 +211,7 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
 void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed)
 {
     if (m_renderMode == ZelRenderOcclusion) return DrawSSAO(m_environment ? m_environment->GetSSAO() : nullptr);
-    if (m_renderMode == ZelRenderBlendShadow) return DrawShadowInScene(&viewpoint);
+    if (DrawsOneShadow()) return DrawShadowInScene(&viewpoint);
     if (DrawWithShadows(viewpoint)) return;
     if (m_support->GetSeeThruMode())
         DrawSeeThru(&viewpoint);
@@ -244,11 +244,10 @@ HRESULT ZelDrawRender::GetClippingVolumeDomains(float*& positions, float*& norma
 bool ZelDrawRender::DrawWithShadows(Zel3DViewpoint& viewpoint)
 {
     if (m_shadowStage == 0 || !m_support->GetAllowAdvancedDrawingCapabilities()) return false;
-    const int version = m_support->GetShadowVersion();
-    const bool isReflection = m_renderMode == ZelRenderReflection; // over which no shadows are blended
+    const int version = m_support->GetShadowVersion(); // the pictures of version 5 aren't blended over reflections
     if (version >= 1 && version <= 3 && IsDualMapShadowingEnabled())
         DrawDualMapShadowing(&viewpoint);
-    else if ((version == 4 || (version == 5 && isReflection)) && IsHardwareShadowingEnabled())
+    else if ((version == 4 || (version == 5 && DrawsReflection())) && IsHardwareShadowingEnabled())
         DrawHardwareShadowing(&viewpoint);
     else
         return false;
@@ -269,14 +268,14 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
         draw(LightSources, firstBehind - 1);
         DrawInfinitePlane(0, 1);
         DrawInfinitePlane(1, 1);
-        if (m_renderMode == ZelRenderNormal && viewpoint->IsMainViewpoint()) {
+        if (GetContent().isPicture && viewpoint->IsMainViewpoint()) {
             if (m_shadowStage != 0 && m_support->GetAllowAdvancedDrawingCapabilities()) BlendShadowOnScene();
             if (m_environment) DrawSSAO(m_environment->GetSSAO());
         }
         draw(firstBehind, DrawsGlow() ? TransparentFaces : RepEdges);
     }
     if (DrawsGlow()) return;
-    if (m_renderMode == ZelRenderNormal && viewpoint->IsMainViewpoint() && m_environment)
+    if (GetContent().isPicture && viewpoint->IsMainViewpoint() && m_environment)
         DrawGlowing(m_environment->GetGlowing());
     if (mask & PriorityLists) draw(Default2DMode, Level15Alt);
     if (!(mask & HighlightLists)) return;

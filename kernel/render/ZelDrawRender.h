@@ -2,6 +2,7 @@
 
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelRenderMode.h"
 
 class ZelDataShadowMapping;
 class l_Zel3DMirroring;
@@ -14,22 +15,6 @@ class ZelVisInfiniteBackground;
 class ZelVisInfinitePlane;
 class ZelVisSSAO;
 class ZelVisuStateMachine;
-
-// What a drawing render draws, as the passes of a frame set it.
-enum ZelRenderMode : int {
-    ZelRenderNormal = 0,
-    ZelRenderDepth = 1,
-    ZelRenderGroundShadow = 2,     // what stands above the ground of the environment
-    ZelRenderMirrorMarks = 4,      // surfaces of mirrors, as values in the stencil
-    ZelRenderReflection = 5,       // what the current mirror shows, where its value stands
-    ZelRenderMirrorSmoothing = 6,  // mirrors with the effect that blurs them
-    ZelRenderSceneGlow = 7,        // the highlights of faces alone
-    ZelRenderBackgroundGlow = 8,   // what glows of the backgrounds, with the scene before it in black
-    ZelRenderHighlight = 9,        // highlighted reps alone
-    ZelRenderBlendShadow = 10,     // the shadow of the working light in place of the scene
-    ZelRenderEffectOnTexture = 11, // the effects of materials, which read the texture of the pass
-    ZelRenderOcclusion = 13        // a step of ambient occlusion in place of the scene
-};
 
 // The render that turns recorded display lists into drawing. It decides what is drawn when, and in which colour; the
 // graphics driver's subclass does the drawing, which is empty here.
@@ -102,12 +87,14 @@ class ZelDrawRender : public ZelRender {
     ZelVisuStateMachine* GetVisuStateMachine() const { return m_stateMachine; }
     void SetRenderMode(ZelRenderMode mode) { m_renderMode = mode; }
     ZelRenderMode GetRenderMode() const { return m_renderMode; }
+    ZelRenderContent GetContent() const { return ZelGetRenderContent(m_renderMode); }
     void SetNbJitteringSamples(int samples) { m_samples = samples > 0 ? samples : 1; }
     int GetNbJitteringSamples() const { return m_samples; }
     void SetWidthAndHeight(const float& width, const float& height) { m_width = width, m_height = height; }
 
     void SetMirroring(l_Zel3DMirroring* mirroring);
     l_Zel3DMirroring* GetMirroring() const { return m_mirroring.Get(); }
+    bool DrawsReflection() const { return m_renderMode == ZelRenderReflection && m_mirroring; }
 
     // --- Outlines around what is highlighted, over the scene of each viewer ---
     void SetAdvancedHighlight(l_ZelVisAdvancedHighlight* highlight);
@@ -144,6 +131,7 @@ class ZelDrawRender : public ZelRender {
     // --- Version 5: each light's shadow is a picture of its own, blended over the opaque scene ---
     void SetWorkingShadowLightNumber(unsigned int light) { m_workingShadowLight = light; } // whose picture is drawn
     unsigned int GetWorkingShadowLightNumber() const { return m_workingShadowLight; }
+    bool DrawsOneShadow() const { return m_renderMode == ZelRenderBlendShadow; } // that picture
     virtual void BindShaderShadowTexture() {} // from now on surfaces show that shadow alone
     virtual void UnbindShaderShadowTexture() {}
     virtual void BlendShadowOnScene() {}

@@ -36,17 +36,14 @@ void ZelDrawRender::DrawInfiniteEnvironment()
         return;
     }
 
-    if (m_renderMode == ZelRenderOcclusion) return;
-    const bool isShadow = m_renderMode == ZelRenderBlendShadow; // only what it falls on, and the light comes first
-    if (m_renderMode != ZelRenderSceneGlow && m_renderMode != ZelRenderDepth && !isShadow)
-        DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
-    if (DrawsGlow() || m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;
+    const ZelRenderContent content = GetContent();
+    const bool isShadow = DrawsOneShadow(); // falls on the ground once its light is known
+    if (content.backgrounds) DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
+    if (m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;
     for (const unsigned int i : {0u, 1u}) {
         ZelVisInfinitePlane* const plane = GetInfinitePlane(i);
-        if (!plane || !plane->IsOkToDraw()) continue;
-        const bool isReflected = m_renderMode == ZelRenderReflection;
-        if (isShadow && i == 1) continue;
-        if (isReflected && (i == 1 || (m_mirroring && m_mirroring->IsCurrent(plane->GetMirrorData())))) continue;
+        if (!(i == 0 ? content.ground : content.grid) || !plane || !plane->IsOkToDraw()) continue;
+        if (DrawsReflection() && m_mirroring->IsCurrent(plane->GetMirrorData())) continue;
         const float ratio = plane->ComputeDrawRatio(*m_3DViewpoint);
         if (ratio > 0 || (plane->_backFaceActivation && !isShadow)) m_planeRatios[i] = ratio;
     }

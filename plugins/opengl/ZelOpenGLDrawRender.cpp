@@ -126,7 +126,7 @@ void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 // Paths that are drawn over the picture meet no lights on their way: they take those of the picture.
 bool ZelOpenGLDrawRender::HasSceneLights() const
 {
-    return GetRenderMode() == ZelRenderNormal && m_3DViewpoint && m_3DViewpoint->IsMainViewpoint();
+    return GetContent().isPicture && m_3DViewpoint && m_3DViewpoint->IsMainViewpoint();
 }
 
 // A view stretched to a part of the window is drawn as if it filled the window's height.
@@ -317,7 +317,7 @@ void ZelOpenGLDrawRender::UpdateClippingPlanes()
         add(point, normal);
     }
     // A reflected eye looks from behind the mirror: what stands there isn't seen.
-    if (GetRenderMode() == ZelRenderReflection && GetMirroring()) {
+    if (DrawsReflection()) {
         ZelMathPointf point;
         ZelMathVectorf normal;
         GetMirroring()->GetCurrentClippingPlane(point, normal);
@@ -512,6 +512,6 @@ void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
     light.cone[1] = cone ? cosine(from.cutOff) : -1;
     light.cone[0] = cone ? cosine(std::min(from.innerAngle, from.cutOff)) : -1;
     light.cone[2] = float(UseShadow(source));
-    if (GetRenderMode() == ZelRenderBlendShadow && light.cone[2] == 0) --frame.lightCount; // the others don't count
+    if (DrawsOneShadow() && light.cone[2] == 0) --frame.lightCount; // the others don't count
     std::copy_n(from.attenuation, 3, light.attenuation);
 }

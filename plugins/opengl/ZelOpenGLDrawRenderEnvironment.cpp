@@ -132,7 +132,7 @@ bool ZelOpenGLDrawRender::BindEffectTexture(const char* parameter, const ZelGrap
 // Within a mirror the ground reflects the sky alone: it lets the sky through, which goes on below the horizon.
 float ZelOpenGLDrawRender::GetOpacity(const ZelVisInfinitePlane& ground) const
 {
-    return GetRenderMode() == ZelRenderReflection ? 1 - std::min(ground._mirrorCoef, 0.99f) : 1;
+    return DrawsReflection() ? 1 - std::min(ground._mirrorCoef, 0.99f) : 1;
 }
 
 void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio)
@@ -153,7 +153,7 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
     m_states.SetBlend(1);
     m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     glEnable(GL_DEPTH_CLAMP); // it may reach beyond the depths of the scene
-    if (GetRenderMode() == ZelRenderBlendShadow) {
+    if (DrawsOneShadow()) {
         DrawShadowOnGround(plane, m_view * toScene, toClip);
     } else {
         if (!plane._groundVertices.empty()) DrawGround(plane, toScene, toClip);
@@ -184,7 +184,7 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
 
     GLuint reflection = 0;
     l_Zel3DMirroring* const mirroring = GetMirroring();
-    if (plane._mirrorCoef > 0 && mirroring && mirroring->GetVisuTexture() && GetRenderMode() == ZelRenderNormal)
+    if (plane._mirrorCoef > 0 && mirroring && mirroring->GetVisuTexture() && GetContent().reflections)
         reflection = GLuint(mirroring->GetVisuTexture()->Bind(&m_context));
 
     const ZelGraphicMaterial* const material = plane.GetPlaneMaterial();

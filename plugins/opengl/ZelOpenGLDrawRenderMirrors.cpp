@@ -53,12 +53,10 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         m_states.SetPolygonOffsetFill(offset);
         return;
     }
-    if (GetRenderMode() == ZelRenderReflection && mirroring && mirroring->IsCurrent(mirror, getPlace()))
-        return; // between both
+    if (DrawsReflection() && mirroring->IsCurrent(mirror, getPlace())) return; // between both
 
     ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
-    const bool showsPicture = GetRenderMode() == ZelRenderNormal || GetRenderMode() == ZelRenderBlendShadow;
-    if (!showsPicture || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
+    if (!GetContent().reflections || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
     const int texture = picture->Bind(&m_context);
     glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
@@ -70,10 +68,10 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
 
 void ZelOpenGLDrawRender::BeginReflection()
 {
-    if (GetRenderMode() == ZelRenderReflection) ApplyScissors();
+    if (DrawsReflection()) ApplyScissors();
 }
 
 void ZelOpenGLDrawRender::EndReflection()
 {
-    if (GetRenderMode() == ZelRenderReflection) m_states.SetStencilTest(0);
+    if (DrawsReflection()) m_states.SetStencilTest(0);
 }

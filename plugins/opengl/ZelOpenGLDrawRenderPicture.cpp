@@ -27,7 +27,7 @@ void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
 
 bool ZelOpenGLDrawRender::HasSprites() const
 {
-    return AreSpritesActivated() && m_drawsScene && GetRenderMode() == ZelRenderNormal && m_3DViewpoint &&
+    return AreSpritesActivated() && m_drawsScene && GetContent().isPicture && m_3DViewpoint &&
            m_3DViewpoint->IsMainViewpoint();
 }
 

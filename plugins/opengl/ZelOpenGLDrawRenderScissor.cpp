@@ -116,7 +116,7 @@ void ZelOpenGLDrawRender::ApplyScissors()
 {
     unsigned value = GetScissorBits();
     unsigned mask = value;
-    if (GetRenderMode() == ZelRenderReflection && GetMirroring()) {
+    if (DrawsReflection()) {
         value |= GetMirroring()->GetCurrentStencilID();
         mask |= GetMirroring()->GetStencilMask();
     }

@@ -37,10 +37,7 @@ void ZelOpenGLDrawRender::UseSections(const ZelOpenGLSections::Texels& texels)
 void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayLists)
 {
     const std::vector<ZelOpenGLSections::Texels> all = std::exchange(m_cuts, {});
-    const ZelRenderMode mode = GetRenderMode();
-    const bool showsScene = mode == ZelRenderNormal || mode == ZelRenderReflection || mode == ZelRenderDepth ||
-                            mode == ZelRenderBlendShadow;
-    if (!showsScene || m_lightingDisabled || m_support->IsInterrupted()) return;
+    if (!GetContent().cuts || m_lightingDisabled || m_support->IsInterrupted()) return;
 
     const bool hidesOnly = std::exchange(m_hidesOnly, false);
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);

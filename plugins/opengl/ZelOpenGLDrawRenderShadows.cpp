@@ -28,7 +28,7 @@ void ZelOpenGLDrawRender::DrawDualMapShadowing(Zel3DViewpoint* viewpoint)
 int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
 {
     if (m_shadowCount < 0 || m_shadowCount >= ZelOpenGLPrograms::MaxShadows) return 0;
-    const bool alone = GetRenderMode() == ZelRenderBlendShadow;
+    const bool alone = DrawsOneShadow();
     for (int i = 0; ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
         if (alone && unsigned(i) != GetWorkingShadowLightNumber()) continue;
         const Zel3DLightSourceRep* const source = data->GetLightSource();
