@@ -3,6 +3,7 @@
 #include "kernel/filters/ZelVisFilterBeforeDrawData.h"
 #include "kernel/filters/ZelVisFilterWeakRef.h"
 #include "kernel/filters/l_ZelVisFilter.h"
+#include "kernel/reps/ZelRep.h"
 
 ZelVisFilter::ZelVisFilter() = default;
 
@@ -53,6 +54,16 @@ void ZelVisFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack)
 void ZelVisFilter::Pop(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
     if (m_letter) m_letter->Pop(render, stack);
+}
+
+void ZelVisFilter::AddBounds(Zel3DBoundingSphere& bounds) const
+{
+    if (m_letter) m_letter->AddBounds(bounds);
+}
+
+void ZelVisFilter::BoundsChanged()
+{
+    for (ZelRep* const bag : m_bags) bag->SetInvalid();
 }
 
 HRESULT ZelVisFilter::Publish(ZelVisPublisher& publisher)

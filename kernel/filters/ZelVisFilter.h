@@ -5,7 +5,10 @@
 
 #include <atomic>
 #include <cstdint>
+#include <vector>
 
+class Zel3DBoundingSphere;
+class ZelRep;
 class ZelRepRender;
 class ZelStreamer;
 class ZelVisFilterBeforeDrawData;
@@ -38,6 +41,11 @@ public:
     void Pop(ZelRepRender& render, ZelVisFiltersStack& stack);
     HRESULT Publish(ZelVisPublisher& publisher);
 
+    // Bags that carry the filter count what it draws itself, and hear when that changes.
+    void AddBounds(Zel3DBoundingSphere& bounds) const;
+    void AddBag(ZelRep& bag) { m_bags.push_back(&bag); }
+    void RemoveBag(ZelRep& bag) { std::erase(m_bags, &bag); }
+
     void DesactivateStreaming();
     bool IsStreamed() const; // false when the application has switched it off
     HRESULT Stream(ZelStreamer& streamer, int withTag);
@@ -47,6 +55,7 @@ protected:
     virtual ~ZelVisFilter();
     void SetLetter(l_ZelVisFilter* letter);
     l_ZelVisFilter* GetLetter() const { return m_letter.Get(); }
+    void BoundsChanged();
     static unsigned int NewType(); // one for each kind of filter
 
 private:
@@ -54,4 +63,5 @@ private:
     ZelRef<ZelVisFilterWeakRef> m_weakRef;
     ZelRef<l_ZelVisFilter> m_letter;
     ZelRef<ZelVisFilterBeforeDrawData> m_updateJob;
+    std::vector<ZelRep*> m_bags;
 };

@@ -18,7 +18,11 @@ ZelVisScissorFilter::ZelVisScissorFilter()
 
 l_ZelVisScissorFilter* ZelVisScissorFilter::Letter() const { return static_cast<l_ZelVisScissorFilter*>(GetLetter()); }
 
-void ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible) { Letter()->SetBoundariesVisible(visible); }
+void ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible)
+{
+    Letter()->SetBoundariesVisible(visible);
+    BoundsChanged();
+}
 
 // --- Polygons ---
 
@@ -43,6 +47,7 @@ void ZelVisPolygonalScissorFilter::SetPolygonAndPlane(const int count, const flo
                                                       const ZelGraphicAttributeSet& attributes)
 {
     Letter()->SetData(count, points, origin, first, second, attributes);
+    BoundsChanged();
 }
 
 void ZelVisPolygonalScissorFilter::GetPolygonAndPlane(int* count, float** points, ZelMathPointf& origin,
@@ -99,6 +104,7 @@ void ZelVisCircularScissorFilter::SetCircleAndPlane(const float* centre, const f
     m_radius = radius;
     const std::vector<float> points = MakeCircle(centre, radius);
     Letter()->SetData(int(points.size() / 2), points.data(), origin, first, second, attributes);
+    BoundsChanged();
 }
 
 void ZelVisCircularScissorFilter::GetCircleAndPlane(float** centre, float* radius, ZelMathPointf& origin,

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdint>
 
+class Zel3DBoundingSphere;
 class ZelRender;
 class ZelRep;
 class ZelRepRender;
@@ -29,6 +30,7 @@ public:
     virtual void FilterRepresentation(ZelRep&, ZelRender&) {}     // before a rep that no filter hides
     virtual void EndFilterRepresentation(ZelRep&, ZelRender&) {}  // and after it
     virtual void Update() {}
+    virtual void AddBounds(Zel3DBoundingSphere&) const {} // of what the filter draws itself, where it is pushed
     virtual HRESULT Publish(ZelVisPublisher&) { return E_FAIL; }
 
     void DesactivateStreaming() { m_streams = false; }

@@ -1,5 +1,7 @@
 #include "kernel/filters/l_ZelVisScissorFilter.h"
 
+#include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/filters/ZelVisFilterTags.h"
@@ -54,6 +56,17 @@ void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
 void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
 {
     if (Cuts()) render.EndDrawScissor();
+}
+
+void l_ZelVisScissorFilter::AddBounds(Zel3DBoundingSphere& bounds) const
+{
+    if (!Cuts() || !m_polygon.IsOutlined()) return;
+    Zel2DBoundingBox box;
+    const float* const points = m_polygon.GetPoints();
+    for (int i = 0; i < m_polygon.GetCount(); ++i) box += Zel2DBoundingBox(points[2 * i], points[2 * i + 1], 0);
+    Zel3DBoundingSphere outline(box);
+    outline *= *m_placement;
+    bounds += outline;
 }
 
 HRESULT l_ZelVisScissorFilter::Publish(ZelVisPublisher& publisher)

@@ -21,6 +21,7 @@ public:
 
     void Push(ZelRepRender& render, ZelVisFiltersStack& stack) override;
     void Pop(ZelRepRender& render, ZelVisFiltersStack& stack) override;
+    void AddBounds(Zel3DBoundingSphere& bounds) const override; // of the outline, when it is drawn
     HRESULT Publish(ZelVisPublisher& publisher) override;
 
 private:

@@ -8,11 +8,17 @@
 #include <algorithm>
 
 Zel3DFilterBagRep::Zel3DFilterBagRep() { ZelVisBeforeDrawDataManager::AddRef(); }
-Zel3DFilterBagRep::~Zel3DFilterBagRep() { ZelVisBeforeDrawDataManager::Release(); }
+Zel3DFilterBagRep::~Zel3DFilterBagRep()
+{
+    for (const auto& filter : m_filters) filter->RemoveBag(*this);
+    ZelVisBeforeDrawDataManager::Release();
+}
 
 Zel3DFilterBagRep& Zel3DFilterBagRep::operator=(const Zel3DFilterBagRep& other)
 {
-    m_filters = other.m_filters;
+    const auto filters = other.m_filters;
+    EmptyFilters();
+    for (const auto& filter : filters) AddFilter(filter.Get());
     return *this;
 }
 
@@ -39,15 +45,27 @@ HRESULT Zel3DFilterBagRep::AddFilter(ZelVisFilter* filter)
 {
     if (!filter || std::any_of(m_filters.begin(), m_filters.end(), isFilter(filter))) return E_FAIL;
     m_filters.push_back(ZelRef<ZelVisFilter>::Share(filter));
+    filter->AddBag(*this);
+    SetInvalid();
     return S_OK;
 }
 
 HRESULT Zel3DFilterBagRep::RemoveFilter(ZelVisFilter* filter)
 {
-    return filter && std::erase_if(m_filters, isFilter(filter)) ? S_OK : E_FAIL;
+    const auto held = std::find_if(m_filters.begin(), m_filters.end(), isFilter(filter));
+    if (held == m_filters.end()) return E_FAIL;
+    filter->RemoveBag(*this);
+    m_filters.erase(held);
+    SetInvalid();
+    return S_OK;
 }
 
-void Zel3DFilterBagRep::EmptyFilters() { m_filters = {}; }
+void Zel3DFilterBagRep::EmptyFilters()
+{
+    for (const auto& filter : m_filters) filter->RemoveBag(*this);
+    m_filters = {};
+    SetInvalid();
+}
 
 int Zel3DFilterBagRep::GetFilterNumber(unsigned int type) const
 {
@@ -80,6 +98,12 @@ void Zel3DFilterBagRep::ComputeBoundingElement(int shownOnly)
         ZelVisBeforeDrawDataManager::GetManager()->AddData(job.Get());
     }
     Zel3DBagRep::ComputeBoundingElement(shownOnly);
+}
+
+void Zel3DFilterBagRep::PlaceBounds(Zel3DBoundingSphere& bounds) const
+{
+    for (const auto& filter : m_filters) filter->AddBounds(bounds);
+    Zel3DBagRep::PlaceBounds(bounds);
 }
 
 void Zel3DFilterBagRep::BeginChildren(ZelRender& below)

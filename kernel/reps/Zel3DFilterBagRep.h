@@ -23,7 +23,8 @@ class Zel3DFilterBagRep : public Zel3DBagRep {
     HRESULT GetLayerFilter(unsigned char* hidden) const; // E_FAIL without a layer filter
     void UpdateLayerFilter(const unsigned char* visible);
 
-    void ComputeBoundingElement(int shownOnly) override; // filters with automatic update follow the change
+    void ComputeBoundingElement(int shownOnly) override;          // filters with automatic update follow the change
+    void PlaceBounds(Zel3DBoundingSphere& bounds) const override; // with what filters draw themselves
 
 protected:
     void BeginChildren(ZelRender& below) override;

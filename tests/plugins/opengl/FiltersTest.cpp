@@ -280,6 +280,40 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
     polygon->Release();
 }
 
+TEST_F(Filters, TheOutlineOfAScissorIsSeenWhateverItHolds)
+{
+    Plate red(ZelMathPointf(400, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0}); // out of sight
+    Zel3DBagRep scene;
+    Zel3DFilterBagRep bag;
+    bag.SetMatrix(Zel4x4Matrix(ZelMathVectorf(1, 0, 0)));
+    bag.AddChild(red);
+    scene.AddChild(bag);
+    m_viewpoint->AddRep(&scene);
+    ZelGraphicAttributeSet white;
+    white.SetColorRGBA(255, 255, 255, 255);
+    const float square[] = {-3, -2, 1, -2, 1, 2, -3, 2}, centre[] = {-1, 0};
+    const ZelMathPointf origin(0, 0, 0);
+    const ZelMathDirectionf right(1, 0, 0), up(0, 1, 0);
+    const auto polygon = ZelRef<ZelVisPolygonalScissorFilter>::Take(
+        ZelVisPolygonalScissorFilter::Create(4, square, origin, right, up, white));
+    const auto circle = ZelRef<ZelVisCircularScissorFilter>::Take(
+        ZelVisCircularScissorFilter::Create(centre, 2, origin, right, up, white));
+    const auto isSeen = [&] { // its left end
+        Draw();
+        return At(-2, 0)[0] + At(-1.95f, 0)[0] + At(-2.05f, 0)[0] > 0;
+    };
+    for (ZelVisScissorFilter* filter : std::initializer_list<ZelVisScissorFilter*>{polygon.Get(), circle.Get()}) {
+        bag.AddFilter(filter);
+        for (const bool visible : {false, true, false, true}) {
+            filter->SetBoundariesVisible(visible);
+            EXPECT_EQ(isSeen(), visible);
+        }
+        bag.RemoveFilter(filter);
+        EXPECT_FALSE(isSeen());
+    }
+    m_viewpoint->RemoveRep(&scene);
+}
+
 TEST_F(Filters, AFrameOnItsWayKeepsThem)
 {
     Plate red(ZelMathPointf(0, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0});
