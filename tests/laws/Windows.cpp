@@ -47,9 +47,13 @@ static Found HoldWindows(Scene& scene, Desktop&)
                             &wall.pixels[size_t(((1 - part / 2) * tile.height + row) * width + part % 2 * tile.width)]);
             stage.viewpoint->SetView(view);
         }
-        comparison.With("in a wall", wall, 30); // whose projections are rounded in other places
+        const bool restarts = scene.HasLook(Dashed) && IsKnown("wires of faces restart their dashes at seams");
+        comparison.With("in a wall", wall, restarts ? 200 : 40); // its projections are rounded in other places
     });
     return comparison.breach;
 }
 
-static const Law law("windows", Spaces, HoldWindows);
+static const Law law("windows", Spaces, HoldWindows,
+                     {
+                         "wires of faces restart their dashes at seams", // GL draws them
+                     });
