@@ -82,7 +82,9 @@ void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& m
     m_states.SetStencilTest(1);
     m_states.StencilMask(bit);
     const ZelOpenGLMatrix present = m_drawing.ReplaceMatrix(matrix);
+    const bool wasLit = m_drawing.SetLit(false); // or only outlines that look towards the eye would count
     DrawWhole(draw);
+    m_drawing.SetLit(wasLit);
     m_drawing.ReplaceMatrix(present);
     m_states.PopAttrib();
 }

@@ -175,10 +175,10 @@ void ZelOpenGLDrawing::SetColor(uint32_t rgba)
     m_color = rgba;
 }
 
-void ZelOpenGLDrawing::SetLit(bool on)
+bool ZelOpenGLDrawing::SetLit(bool on)
 {
     if (on != m_lit) m_record = None;
-    m_lit = on;
+    return std::exchange(m_lit, on);
 }
 
 void ZelOpenGLDrawing::SetMaterial(const ZelOpenGLMaterial& material, bool ownColors)
@@ -668,9 +668,8 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.texture) BindTexture(style);
-    const bool isLine = style.GetPrimitive() == GL_LINES;
-    SetBorder(program, isLine && style.width > 1 ? style.width : 0);
-    if (!isLine && !style.wires) return;
+    SetBorder(program, style.width > 1 && program.window >= 0 ? style.width : 0);
+    if (style.GetPrimitive() != GL_LINES && !style.wires) return;
 
     glLineWidth(style.width);
     if (style.pattern == 0xFFFF) {

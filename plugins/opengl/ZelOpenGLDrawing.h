@@ -35,8 +35,8 @@ public:
     const ZelOpenGLMatrix& GetMatrix() const { return m_matrix; }
     // What was pushed stays; answers the one before.
     ZelOpenGLMatrix ReplaceMatrix(const ZelOpenGLMatrix& toEye);
-    void SetColor(uint32_t rgba); // red in the lowest byte
-    void SetLit(bool on);
+    void SetColor(uint32_t rgba);              // red in the lowest byte
+    bool SetLit(bool on);                      // answers whether they were
     void SetClosed(bool on) { m_closed = on; } // lit meshes show only what looks towards the eye
     void SetMirror(bool on) { m_mirror = on; } // meshes show the picture on the mirrors' texture unit
     void SetMaterial(const ZelOpenGLMaterial& material, bool ownColors);

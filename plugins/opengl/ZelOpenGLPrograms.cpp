@@ -172,7 +172,7 @@ layout(location = 3) in vec2 coordinates;
 uniform usamplerBuffer texels, slices;
 uniform int source;       // 0 streamed, 1 slices, 2 instances
 uniform int firstTexel, firstSlice, firstInstance;
-#ifdef LINE
+#ifdef PLAIN
 uniform vec2 window;      // what it takes of GL's viewport
 #endif
 
@@ -249,6 +249,8 @@ void main()
 #endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
+#endif
+#ifdef PLAIN
     gl_Position.xy *= window;
 #endif
 

@@ -18,7 +18,6 @@ static Found HoldSwitches(Scene& scene, Desktop&)
     for (size_t i = 0; i < changes.size() && !comparison.breach; ++i) {
         std::mt19937 random = scene.GetRandom(i);
         if (random() % 4 || scene.changes >> i & 1 || !Change::CanMeet(changes[i].cut, changed.cuts)) continue;
-        if (changes[i].cut & Change::Outline && scene.changes && IsKnown("outlines change reflections")) continue;
         const std::string name(changes[i].name);
         const Undo undo = changes[i].make({stage, stage.GetSupport(), random});
         const Picture meanwhile = stage.Draw();
@@ -29,7 +28,4 @@ static Found HoldSwitches(Scene& scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("switches", Spaces, HoldSwitches,
-                     {
-                         "outlines change reflections",
-                     });
+static const Law law("switches", Spaces, HoldSwitches);

@@ -280,6 +280,26 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
     polygon->Release();
 }
 
+TEST_F(Filters, AScissorCutsSolidsAlsoWhenItIsSeenFromBehind)
+{
+    Box box;
+    Zel3DFilterBagRep bag;
+    bag.AddChild(box);
+    m_viewpoint->AddRep(&bag);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    const float centre[] = {0, 0};
+    for (const float up : {1.0f, -1.0f}) {
+        const auto circle = ZelRef<ZelVisCircularScissorFilter>::Take(ZelVisCircularScissorFilter::Create(
+            centre, 1, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, up, 0), {}));
+        bag.AddFilter(circle.Get());
+        Draw();
+        EXPECT_GT(At(0, 0)[0], 100) << up;
+        EXPECT_EQ(At(1.5f, 0)[0], 0) << up;
+        bag.RemoveFilter(circle.Get());
+    }
+    m_viewpoint->RemoveRep(&bag);
+}
+
 TEST_F(Filters, TheOutlineOfAScissorIsSeenWhateverItHolds)
 {
     Plate red(ZelMathPointf(400, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0}); // out of sight
