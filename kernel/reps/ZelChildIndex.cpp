@@ -30,6 +30,9 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
+#include <new>
+#include <numeric>
 #include <typeinfo>
 #include <utility>
 
@@ -113,6 +116,14 @@ bool KeepsWithinBounds(const ZelRep& rep)
     return false;
 }
 
+std::vector<int> Unite(const std::vector<int>& a, const std::vector<int>& b)
+{
+    std::vector<int> both;
+    both.reserve(a.size() + b.size());
+    std::set_union(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(both));
+    return both;
+}
+
 ZelChildIndex* GetIndexOf(ZelRep& rep) // null for other reps than plain bags, and for small ones
 {
     return typeid(rep) == typeid(Zel3DBagRep) ? static_cast<Zel3DBagRep&>(rep).GetIndex() : nullptr;
@@ -127,6 +138,7 @@ void ZelChildIndex::Forget()
 {
     const std::scoped_lock lock(m_mutex);
     m_isOneShare = Unknown;
+    m_sorted = {};
     End();
 }
 
@@ -135,12 +147,30 @@ void ZelChildIndex::Forget(const ZelRep& child)
     const std::scoped_lock lock(m_mutex);
     ++m_change;
     if (!m_bounds) return;
-    constexpr int maxLookups = 32; // each of them looks through the whole list
+    try {
+        const int place = Locate(child);
+        if (place < 0 || m_changed.size() > size_t(GetChildren().Count()) / 2) return End();
+        const auto at = std::ranges::lower_bound(m_changed, place);
+        if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
+    } catch (const std::bad_alloc&) {
+        End();
+    }
+}
+
+// A few are looked for in the whole list. From then on it pays to have it sorted.
+int ZelChildIndex::Locate(const ZelRep& child)
+{
+    constexpr int maxLookups = 32; // between two walks
     const list<ZelRep>& children = GetChildren();
-    const int place = m_lookups++ < maxLookups ? children.LocateOnly(&child) : -1;
-    if (place < 0 || m_changed.size() >= size_t(children.Count()) / 8 + 4) return End();
-    const auto at = std::lower_bound(m_changed.begin(), m_changed.end(), place);
-    if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
+    if (m_sorted.empty() && m_lookups++ < maxLookups) return children.LocateOnly(&child);
+    const auto getChild = [&](int place) -> const ZelRep* { return children[place]; };
+    if (m_sorted.empty()) {
+        m_sorted.resize(size_t(children.Count()));
+        std::iota(m_sorted.begin(), m_sorted.end(), 0);
+        std::ranges::sort(m_sorted, {}, getChild);
+    }
+    const auto at = std::ranges::lower_bound(m_sorted, &child, {}, getChild);
+    return at != m_sorted.end() && getChild(*at) == &child ? *at : -1;
 }
 
 void ZelChildIndex::End()
@@ -152,7 +182,7 @@ void ZelChildIndex::End()
     m_rest = m_nextRest;
     m_bounds = nullptr;
     m_changed.clear();
-    for (Slot& slot : m_slots) slot.records = nullptr;
+    for (Slot& slot : m_slots) slot = {slot.key};
 }
 
 // --- What is kept ---
@@ -211,6 +241,7 @@ Box ZelChildIndex::GetBox()
 void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
 {
     const unsigned change = m_change;
+    const std::shared_ptr<const Bounds> former = m_bounds;
     lock.unlock();
     const list<ZelRep>& children = GetChildren();
     for (int i = 0; i < children.Count(); ++i) children[i]->MarkKept();
@@ -229,16 +260,24 @@ void ZelChildIndex::MakeBounds(std::unique_lock<std::mutex>& lock)
     for (const int i : onScreen) boxes[size_t(i)] = ZelBoxPyramid::Everywhere();
     auto made = std::make_shared<const Bounds>(ZelBoxPyramid(std::move(boxes)), std::move(inModel), largest);
     lock.lock();
-    if (m_bounds || change != m_change) return;
+    if (m_bounds != former || change != m_change) return;
     m_bounds = std::move(made);
-    m_age = 0;
+    if (!former) m_age = 0;
+    for (Slot& slot : m_slots)
+        if (slot.records) slot.changed = Unite(slot.changed, m_changed);
+    m_changed.clear();
+    m_visits = 0;
 }
 
-void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock,
-                                std::shared_ptr<const ZelRepRecords> former, const std::vector<int>& changed)
+// Copies what was recorded before of children that haven't changed since.
+void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
 {
+    Slot* slot = FindSlot(volume.key);
+    if (!m_bounds || !slot) return; // ended meanwhile
     const unsigned change = m_change;
     const std::shared_ptr<const Bounds> bounds = m_bounds;
+    const std::shared_ptr<const ZelRepRecords> former = slot->records;
+    const std::vector<int> changed = Unite(slot->changed, m_changed);
     lock.unlock();
     const list<ZelRep>& children = GetChildren();
     // What was never seen stays as it is: visits make copies for the graphics card.
@@ -252,8 +291,7 @@ void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<st
             recorder.LeaveOut(true); // it has records of its own
         } else if (!isWanted[size_t(i)]) {
             recorder.LeaveOut(false);
-        } else if (!changed.empty() && former->reps[size_t(i)].taken &&
-                   !std::binary_search(changed.begin(), changed.end(), i)) {
+        } else if (former && former->reps[size_t(i)].taken && !std::binary_search(changed.begin(), changed.end(), i)) {
             recorder.Copy(*former, i);
         } else {
             MarkAll(*children[i]);
@@ -263,23 +301,7 @@ void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<st
     std::shared_ptr<const ZelRepRecords> made = recorder.Finish();
     lock.lock();
     if (change != m_change) return End(); // drawing itself may change reps
-    if (m_bounds != bounds) return;       // another walk has renewed the index, and may not be done yet
-    if (Slot* const slot = FindSlot(volume.key)) {
-        slot->records = std::move(made);
-        slot->missed = 0;
-    }
-}
-
-// A change that comes meanwhile isn't among those taken here, so that nothing may be copied then.
-void ZelChildIndex::Renew(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock)
-{
-    const unsigned change = m_change;
-    const std::shared_ptr<const ZelRepRecords> former = m_slots.front().records;
-    const std::vector<int> changed = std::exchange(m_changed, {});
-    for (Slot& slot : m_slots) slot.records = nullptr;
-    m_bounds = nullptr;
-    MakeBounds(lock);
-    if (m_bounds && change == m_change) MakeRecords(volume, lock, former, changed);
+    if ((slot = FindSlot(volume.key))) *slot = {volume.key, std::move(made)};
 }
 
 ZelChildIndex::Slot* ZelChildIndex::FindSlot(const ZelWalkKey& key)
@@ -310,18 +332,18 @@ ZelChildIndex::Kept ZelChildIndex::Find(const ZelWalkVolume& volume)
         MakeBounds(lock);
         if (!m_bounds) return {};
     }
-    if (isKnown) {
-        // Taken again once visits have cost as much.
-        const Slot& slot = m_slots.front();
-        if (slot.records && HasManyChanges()) {
-            Renew(volume, lock);
-        } else if (!slot.records || slot.missed > slot.records->takenCount + Worthwhile) {
-            MakeRecords(volume, lock, slot.records, {});
-        }
-        if (!m_bounds) return {};
+    const int maxVisits = GetChildren().Count() / 8 + Worthwhile; // which cost as much as to make it anew
+    m_visits += int(m_changed.size());
+    const bool isDue = m_visits > maxVisits;
+    if (isDue) MakeBounds(lock);
+    const Slot* slot = isKnown ? FindSlot(volume.key) : nullptr;
+    if (slot && (isDue || !slot->records || slot->visits > maxVisits)) {
+        MakeRecords(volume, lock);
+        slot = FindSlot(volume.key);
     }
-    const Slot* const slot = volume.recorder ? FindSlot(volume.key) : nullptr;
-    return {m_bounds, slot ? slot->records : nullptr, m_changed, m_change};
+    if (!m_bounds) return {};
+    if (!slot || !slot->records) return {m_bounds, nullptr, m_changed, m_change};
+    return {m_bounds, slot->records, Unite(slot->changed, m_changed), m_change};
 }
 
 bool ZelChildIndex::IsOneShare()
@@ -341,7 +363,7 @@ bool ZelChildIndex::IsOneShare()
 std::size_t ZelChildIndex::GetSizeInBytes()
 {
     const std::scoped_lock lock(m_mutex);
-    std::size_t size = sizeof *this;
+    std::size_t size = sizeof *this + m_sorted.capacity() * sizeof(int);
     if (m_bounds) size += m_bounds->boxes.GetSizeInBytes();
     if (m_bounds && m_bounds->inModel) size += m_bounds->inModel->GetSizeInBytes();
     for (const Slot& slot : m_slots)
@@ -360,7 +382,7 @@ public:
     {
     }
 
-    int Draw() // answers how many children nobody has taken down yet
+    int Draw() // answers how many children were visited because nobody has taken them down as they are now
     {
         m_boxes.Visit(m_view, m_inside != 0, [&](int child, bool within, float distance) {
             AddChangedBefore(child);
@@ -372,7 +394,7 @@ public:
         });
         AddChangedBefore(m_children.Count());
         DrawFound();
-        return m_missed;
+        return m_visits;
     }
 
 private:
@@ -407,7 +429,7 @@ private:
     bool m_isShared = false; // the display list keeps the records
     bool m_repeats = false;  // the last child was repeated
     std::unique_ptr<ZelRepRecorder> m_checker;
-    int m_missed = 0;
+    int m_visits = 0;
     static constexpr int Room = 128;
     int m_foundCount = 0;
     Found m_found[Room];
@@ -424,9 +446,9 @@ bool ZelChildIndex::Draw(ZelRender& below, int inside)
         boxes = kept.bounds->inModel.get();
         view.Grow(kept.bounds->largest * view.millimetre);
     }
-    if (const int missed = Walk(*this, std::move(kept), *boxes, below, view, inside).Draw()) {
+    if (const int visits = Walk(*this, std::move(kept), *boxes, below, view, inside).Draw()) {
         const std::scoped_lock lock(m_mutex);
-        if (Slot* const slot = FindSlot(view.key)) slot->missed += missed;
+        if (Slot* const slot = FindSlot(view.key)) slot->visits += visits;
     }
     return true;
 }
@@ -507,9 +529,10 @@ void ZelChildIndex::Walk::Check([[maybe_unused]] ZelRep& child, [[maybe_unused]]
 // When the core of a child is seen and large enough, then so is everything.
 bool ZelChildIndex::Walk::Repeat(const Found& found)
 {
-    if (!m_kept.records || found.hasChanged) return false;
+    if (!m_kept.records) return false;
     const ZelRepRecords::Rep& rep = m_kept.records->reps[size_t(found.child)];
-    m_missed += !rep.taken;
+    m_visits += found.hasChanged || !rep.taken;
+    if (found.hasChanged) return false;
     const float core = rep.core * m_view.scaling, *const small = m_view.small, *const c = rep.centre;
     if (!rep.steady || (!found.isInside && found.distance >= core) ||
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])

@@ -18,10 +18,10 @@ struct ZelRepRecords;
 // The children of a bag, side by side in the order of the walk: what they keep within, and what they record when they
 // are seen whole. A walk leaves out and repeats only what is certain, and visits the others as ever.
 //
-// What is kept never changes; walks on several threads share it. When a few children have changed, the next walk makes
-// it anew and copies what the others have recorded. It ends as a whole when the list of children changes or too many of
-// them do, and is made anew when a walk has found everything as it was. The more often it ends early, the longer it
-// stays away: a scene that changes all the time costs no more than without.
+// What is kept never changes; walks on several threads share it. Children that have changed are visited, until that has
+// cost as much as to make it anew and copy what the others have recorded. It ends as a whole when the list of children
+// changes or too many of them do at once, and is made again when a walk has found everything as it was. The more often
+// it ends early, the longer it stays away: a scene that changes all the time costs no more than without.
 class ZelChildIndex {
 public:
     static constexpr int Worthwhile = 4;      // children, from which on a bag has an index
@@ -58,19 +58,17 @@ private:
     struct Slot {
         ZelWalkKey key;
         std::shared_ptr<const ZelRepRecords> records; // null before the second walk with this key
-        int missed = 0;                               // children that came into view since
+        std::vector<int> changed; // children, in order: after the records were made, but before the bounds
+        int visits = 0;           // of changed and new children since
     };
     class Walk;
 
     const list<ZelRep>& GetChildren() const;
     Kept Find(const ZelWalkVolume& volume);
     Slot* FindSlot(const ZelWalkKey& key);
+    int Locate(const ZelRep& child);
     void MakeBounds(std::unique_lock<std::mutex>& lock);
-    // former: of a walk before; when some children have changed since, those of the others are copied
-    void MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock,
-                     std::shared_ptr<const ZelRepRecords> former, const std::vector<int>& changed);
-    void Renew(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock);
-    bool HasManyChanges() const { return m_changed.size() >= size_t(GetChildren().Count()) / 64 + 4; }
+    void MakeRecords(const ZelWalkVolume& volume, std::unique_lock<std::mutex>& lock);
     void End();
     ZelBoxPyramid::Box GetBox(); // around all children
     int FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* matrix);
@@ -79,12 +77,14 @@ private:
     ZelRep& m_bag;
     std::mutex m_mutex; // guards what follows
     std::shared_ptr<const Bounds> m_bounds;
-    std::vector<Slot> m_slots; // the last one used first
-    std::vector<int> m_changed;
-    int m_lookups = 0;     // of changed children, since the last walk
-    unsigned m_change = 0; // number of the last change
-    int m_age = 0;         // walks since the index was made
-    int m_rest = 1;        // walks until it is made again
+    std::vector<Slot> m_slots;  // the last one used first
+    std::vector<int> m_changed; // since the bounds were made
+    int m_visits = 0;           // of these, by all walks
+    std::vector<int> m_sorted;  // all children by their addresses, or none
+    int m_lookups = 0;          // of changed children in the list, since the last walk
+    unsigned m_change = 0;      // number of the last change
+    int m_age = 0;              // walks since the index was made
+    int m_rest = 1;             // walks until it is made again
     int m_nextRest = 1;
     enum : char { Unknown, Yes, No } m_isOneShare = Unknown;
 };

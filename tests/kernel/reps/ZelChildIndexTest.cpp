@@ -355,13 +355,13 @@ TEST(ZelChildIndex, ABagInTwoPlacesIsRepeatedInBoth)
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
 }
 
-// Some of many children change, and the others keep what they have recorded: for one window, while another one looks.
+// Some of many children change, and the others keep what they have recorded, for both of two windows.
 TEST(ZelChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
 {
     Scene scene(1);
     scene.root->Empty();
     scene.root->ResetMatrix();
-    constexpr int count = 200, changing = 20;
+    constexpr int count = 200, few = 5, many = 40;
     const auto makeFace = [] { return MakeSquare(-1, -1, -0.5f, 2); }; // in the middle: seen whole, it is repeated
     std::vector<ZelSurfacicRep*> reps;
     std::vector<Zel3DBagRep*> places;
@@ -395,10 +395,10 @@ TEST(ZelChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
         return FindDifference(Record(window), Without([&] { return Record(window); }));
     };
     const auto size = [&] { return scene.root->GetIndex()->GetSizeInBytes(); };
-    for (int walk = 0; walk < 4; ++walk) EXPECT_EQ(compare(*scene.window), "") << "walk " << walk;
+    for (int walk = 0; walk < 4; ++walk) EXPECT_EQ(compare(*scene.window) + compare(*other), "") << "walk " << walk;
     const std::size_t whole = size();
     for (int step = 0; step < 12; ++step) {
-        for (int i = 0; i < changing; ++i) {
+        for (int i = step % 2 ? few : many; i > 0; --i) {
             const size_t at = size_t(scene.Random(count));
             switch (scene.Random(4)) {
             case 0: reps[at]->SetColorRGBA(unsigned(scene.Random(256)), 9, 0, 255); break;
@@ -408,7 +408,7 @@ TEST(ZelChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
             }
         }
         EXPECT_EQ(compare(*scene.window), "") << "step " << step;
-        EXPECT_GT(size(), whole / 2) << "step " << step; // it hasn't ended
+        EXPECT_GT(size(), whole / 4 * 3) << "step " << step; // both keep theirs
         EXPECT_EQ(compare(*scene.window), "") << "step " << step << ", repeated";
         if (step % 3 == 0) { EXPECT_EQ(compare(*other), "") << "step " << step << ", other window"; }
     }
