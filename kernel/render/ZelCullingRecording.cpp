@@ -306,7 +306,7 @@ ZelCullingRender::Opening ZelCullingRender::FindOpening() const
 
 ZelCullingRender::Opening ZelCullingRender::GetOpening()
 {
-    if (m_cuts.empty() && m_clippingPlaneCount == 0) return Opening::None;
+    if (!HasCuts()) return Opening::None;
     if (!m_opening) m_opening = FindOpening();
     return *m_opening;
 }
@@ -328,6 +328,7 @@ void ZelCullingRender::EndCut()
 {
     if (!m_cuts.empty()) m_cuts.pop_back();
     m_opening.reset();
+    if (m_displayList && !HasCuts()) m_displayList->SetHollow(ClosedFaces, false);
 }
 
 void ZelCullingRender::AddClippingPlanes(float* record)
@@ -370,7 +371,7 @@ void ZelCullingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter* fi
 
 void ZelCullingRender::Record(const void* element, Opcode opcode)
 {
-    if (m_list == ClosedFaces) m_displayList->SetHollow(m_list, GetOpening() == Opening::Hollow);
+    if (HasCuts() && m_list == ClosedFaces) m_displayList->SetHollow(m_list, GetOpening() == Opening::Hollow);
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 

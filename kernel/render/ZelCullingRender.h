@@ -150,6 +150,7 @@ private:
     void SetPart(ZelRep* part);
     void BeginCut(Cut cut);
     void EndCut();
+    bool HasCuts() const { return !m_cuts.empty() || m_clippingPlaneCount > 0; }
     Opening FindOpening() const;
     Opening GetOpening();
     void UseSceneViews();

@@ -135,8 +135,10 @@ int ZelCullingRender::PushPlace(const ZelRepRecords& records, int place)
 bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, ZelRep& part,
                               bool followsAnother)
 {
-    SetPart(&part);
-    if (IsCut() && part.GetChildren()) return false; // some of them may be whole
+    if (HasCuts()) {
+        SetPart(&part);
+        if (IsCut() && part.GetChildren()) return false; // some of them may be whole
+    }
     if (records.storages && !IsStored(records, rep)) return false;
     const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
     int place = -1, depth = 0;

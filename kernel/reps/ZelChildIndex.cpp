@@ -538,7 +538,7 @@ bool ZelChildIndex::Walk::Repeat(const Found& found)
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
         return false;
     if (!std::exchange(m_isShared, true)) m_view.recorder->Share(m_kept.records);
-    ZelRep& child = *m_children[found.child];
+    ZelRep& child = *m_children.Items()[found.child];
     if (!m_view.recorder->Repeat(*m_kept.records, rep, child, m_repeats)) return false;
     Check(child, rep);
     return true;
