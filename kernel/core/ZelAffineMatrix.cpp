@@ -30,7 +30,7 @@ void ZelAffineMatrix::SetScaling(double exponent)
 
 int ZelAffineMatrix::IsIdentity() const
 {
-    for (int i = 0; i < 16; ++i)
+    for (int i = 15; i >= 0; --i) // most matrices move what they place, which the last row tells
         if (m[i / 4][i % 4] != (i % 5 == 0 ? 1 : 0)) return 0;
     return 1;
 }

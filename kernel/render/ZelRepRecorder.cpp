@@ -39,10 +39,15 @@ bool ZelRepRecords::IsSame(const Rep& rep, const ZelRepRecords& others, const Re
     return true;
 }
 
-ZelRepRecorder::ZelRepRecorder(const ZelRepRender& walk)
+ZelRepRecorder::ZelRepRecorder(const ZelRepRender& walk, int count)
     : ZelRepRender(walk), m_records(std::make_shared<ZelRepRecords>())
 {
     m_multiThreadMode = 0; // this thread takes all of it
+    // Most parts are one face in one place.
+    m_records->reps.reserve(size_t(count));
+    m_records->elements.reserve(size_t(count));
+    m_records->places.reserve(size_t(count));
+    m_records->matrices.reserve(size_t(count));
 }
 
 void ZelRepRecorder::Take(ZelRep& rep)

@@ -7,10 +7,10 @@
 // rep unsteady.
 class ZelRepRecorder final : public ZelRepRender {
 public:
-    explicit ZelRepRecorder(const ZelRepRender& walk); // in whose place it asks
-    void Take(ZelRep& rep);                            // the next one
-    void Copy(const ZelRepRecords& from, int number);  // the next one is as it was there
-    void LeaveOut(bool isKnown);                       // the next one has to be visited; isKnown: always
+    ZelRepRecorder(const ZelRepRender& walk, int count); // asks in place of the walk, for about so many reps
+    void Take(ZelRep& rep);                              // the next one
+    void Copy(const ZelRepRecords& from, int number);    // the next one is as it was there
+    void LeaveOut(bool isKnown);                         // the next one has to be visited; isKnown: always
     const ZelRepRecords& GetRecords() const { return *m_records; }
     std::shared_ptr<const ZelRepRecords> Finish();
 

@@ -284,7 +284,7 @@ void ZelChildIndex::MakeRecords(const ZelWalkVolume& volume, std::unique_lock<st
     std::vector<bool> isWanted(size_t(children.Count()));
     for (size_t i = 0; former && i < isWanted.size(); ++i) isWanted[i] = former->reps[i].taken;
     bounds->boxes.Visit(volume, false, [&](int child, bool, float) { return isWanted[size_t(child)] = true, true; });
-    ZelRepRecorder recorder(*volume.recorder);
+    ZelRepRecorder recorder(*volume.recorder, children.Count());
     for (int i = 0; i < children.Count(); ++i) {
         const list<ZelRep>* const below = children[i]->GetChildren();
         if (below && below->Count() >= Worthwhile) {
@@ -514,7 +514,7 @@ int ZelChildIndex::FindFirst(const ZelWalkVolume& volume, const Zel4x4Matrix* ma
 void ZelChildIndex::Walk::Check([[maybe_unused]] ZelRep& child, [[maybe_unused]] const ZelRepRecords::Rep& kept)
 {
 #ifdef __SANITIZE_ADDRESS__
-    if (!m_checker) m_checker = std::make_unique<ZelRepRecorder>(*m_view.recorder);
+    if (!m_checker) m_checker = std::make_unique<ZelRepRecorder>(*m_view.recorder, 1);
     m_checker->Take(child);
     const ZelRepRecords& now = m_checker->GetRecords();
     if (now.IsSame(now.reps.back(), *m_kept.records, kept)) return;
