@@ -23,6 +23,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelShortMemory.h"
 
 namespace {
 
@@ -162,7 +163,8 @@ void ZelVizViewer::End()
 {
     for (ZelSubscription* callback : {&_updateCallback, &_deviceActionCallback, &_keyboardCallback})
         *callback = 0; // what comes from here on is none of ours
-    if (_mouseDevice) _mouseDevice->LetGo();
+    if (_mouseDevice)  // whoever is pointed at may not hear of it when memory is short
+        ZelFailWhenMemoryIsShort(false, [&] { return _mouseDevice->LetGo(), true; });
     _background = nullptr;
     if (_window)
         for (ZelDevice* device : GetDevices()) _window->RemoveDevice(device);
