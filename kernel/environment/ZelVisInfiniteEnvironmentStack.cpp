@@ -245,7 +245,6 @@ void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnviro
     ZelVisInfiniteEnvMaterialsManager* const materials = ZelVisInfiniteEnvMaterialsManager::Get();
     if (materials) materials->LockClean();
 
-    // The support takes nothing from a letter of this stack now: there is none.
     ZelRef<l_ZelVisInfiniteEnvironment> old = std::move(m_letter), fresh;
     if (old) old->Detach(m_support);
     if (m_effective) {
@@ -301,26 +300,4 @@ void ZelVisInfiniteEnvironmentStack::InvalidClipping(int count, const float* poi
         (count == 0 || (points && normals && std::equal(points, points + 3 * count, m_support.GetClippingPoints()) &&
                         std::equal(normals, normals + 3 * count, m_support.GetClippingNormals())));
     if (!same) InvalidShadows();
-}
-
-// --- What the support is given ---
-
-int ZelVisInfiniteEnvironmentStack::SetBackgroundColor(float red, float green, float blue)
-{
-    return m_letter ? m_letter->SetBackgroundColor(red, green, blue) : 0;
-}
-
-int ZelVisInfiniteEnvironmentStack::SetGlobalAmbientLight(float red, float green, float blue)
-{
-    return m_letter ? m_letter->SetGlobalAmbientLight(red, green, blue) : 0;
-}
-
-int ZelVisInfiniteEnvironmentStack::SetAmbientActivation(unsigned int on)
-{
-    return m_letter ? m_letter->SetAmbientActivation(on) : 0;
-}
-
-int ZelVisInfiniteEnvironmentStack::SetSupportMaterial(ZelGraphicMaterial* material)
-{
-    return m_letter ? m_letter->SetSupportMaterial(material) : 0;
 }

@@ -60,12 +60,6 @@ public:
     void InvalidShadows();
     void InvalidClipping(int count, const float* points, const float* normals); // before the support takes the planes
 
-    // --- What the support is given. 1: it waits until the environment has gone ---
-    int SetBackgroundColor(float red, float green, float blue);
-    int SetGlobalAmbientLight(float red, float green, float blue);
-    int SetAmbientActivation(unsigned int on);
-    int SetSupportMaterial(ZelGraphicMaterial* material);
-
 private:
     using Environment = ZelRef<ZelVisInfiniteEnvironment>;
     void ChooseTop();

@@ -25,12 +25,6 @@ ZelVisColorf GetBackgroundColor(const Data& data)
     return color;
 }
 
-ZelVisColorf GetAmbientLight(const ZelSupport& support)
-{
-    const float* const color = support.GetGlobalAmbientLight();
-    return {color[0], color[1], color[2], 1};
-}
-
 template<class T> void ReleaseAll(list<T>& items)
 {
     for (int i = 0; i < items.Count(); ++i) items[i]->Release();
@@ -91,8 +85,7 @@ void l_ZelVisInfiniteEnvironment::MakeLights(const Data& data, bool atEye)
 ZelVisColorf l_ZelVisInfiniteEnvironment::MakeAmbient(const Data& data, const ZelSupport& support)
 {
     const ZelVisGIEnvExtendedData& illumination = data._globalIllumination;
-    if (!illumination._activation || !illumination.GetType())
-        return support.GetAmbientActivation() ? GetAmbientLight(support) : ZelVisColorf(0, 0, 0, 1);
+    if (!illumination._activation || !illumination.GetType()) return support.GetOwnAmbientLight();
 
     ZelVisColorf ambient(0, 0, 0, 1);
     if (illumination._coef > 0 && !illumination._automaticColor) {
@@ -216,33 +209,20 @@ std::vector<Zel3DViewpoint*> l_ZelVisInfiniteEnvironment::GetMainViewpoints(cons
     return found;
 }
 
-l_ZelVisInfiniteEnvironment::Held* l_ZelVisInfiniteEnvironment::Saved::Find(const Zel3DViewpoint* viewpoint)
+l_ZelVisInfiniteEnvironment::Held* l_ZelVisInfiniteEnvironment::Find(const Zel3DViewpoint* viewpoint)
 {
-    const auto found =
-        std::find_if(views.begin(), views.end(), [&](const Held& held) { return held.viewpoint == viewpoint; });
-    return found == views.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(m_held, viewpoint, &Held::viewpoint);
+    return found == m_held.end() ? nullptr : &*found;
 }
 
 void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous)
 {
     if (m_plane) m_plane->Attach(support);
-    support.GetBackgroundColor(&m_saved.background.red, &m_saved.background.green, &m_saved.background.blue);
-    if (m_background) support.SetBackgroundColor(m_background->red, m_background->green, m_background->blue);
-    m_saved.ambient = GetAmbientLight(support);
-    m_saved.ambientActivation = support.GetAmbientActivation();
-    if (m_ambient) {
-        support.SetGlobalAmbientLight(m_ambient->red, m_ambient->green, m_ambient->blue);
-        support.SetAmbientActivation(1);
-    }
-    if (m_overloadLights) {
-        m_saved.material = ZelUseRef<ZelGraphicMaterial>::Share(support.GetGraphicMaterial());
-        support.SetGraphicMaterial(nullptr);
-    }
-
+    support.ImposeLook(m_background, m_ambient, m_overloadLights);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
-        m_saved.views.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
+        m_held.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
         // A change of colours, say, leaves the user's view alone.
-        const Held* const before = previous && previous->m_view == m_view ? previous->m_saved.Find(viewpoint) : nullptr;
+        const Held* const before = previous && previous->m_view == m_view ? previous->Find(viewpoint) : nullptr;
         (before ? before->left : m_view).Impose(*viewpoint);
         viewpoint->SetAddToDialogFlag(1);
         viewpoint->AddRep(&m_planeBag);
@@ -253,21 +233,14 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, l_ZelVisInfiniteEn
 void l_ZelVisInfiniteEnvironment::AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source)
 {
     if (m_plane) m_plane->Attach(support);
-    m_saved = source.m_saved;
+    m_held = source.m_held;
 }
 
 void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
 {
-    const ZelVisColorf &background = m_saved.background, &ambient = m_saved.ambient;
-    if (m_background) support.SetBackgroundColor(background.red, background.green, background.blue);
-    if (m_ambient) {
-        support.SetGlobalAmbientLight(ambient.red, ambient.green, ambient.blue);
-        support.SetAmbientActivation(m_saved.ambientActivation);
-    }
-    if (m_overloadLights) support.SetGraphicMaterial(m_saved.material.Get());
-
+    support.ImposeLook({}, {}, false);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
-        Held* const held = m_saved.Find(viewpoint);
+        Held* const held = Find(viewpoint);
         if (!held) continue;
         held->left = m_view.GetSameParts(*viewpoint);
         held->own.Impose(*viewpoint);
@@ -275,30 +248,6 @@ void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
         viewpoint->RemoveRep(&m_planeBag);
         viewpoint->SetAddToDialogFlag(0);
     }
-}
-
-int l_ZelVisInfiniteEnvironment::SetBackgroundColor(float red, float green, float blue)
-{
-    if (m_background) m_saved.background = {red, green, blue, 1};
-    return m_background.has_value();
-}
-
-int l_ZelVisInfiniteEnvironment::SetGlobalAmbientLight(float red, float green, float blue)
-{
-    if (m_ambient) m_saved.ambient = {red, green, blue, 1};
-    return m_ambient.has_value();
-}
-
-int l_ZelVisInfiniteEnvironment::SetAmbientActivation(unsigned int on)
-{
-    if (m_ambient) m_saved.ambientActivation = on;
-    return m_ambient.has_value();
-}
-
-int l_ZelVisInfiniteEnvironment::SetSupportMaterial(ZelGraphicMaterial* material)
-{
-    if (m_overloadLights) m_saved.material = ZelUseRef<ZelGraphicMaterial>::Share(material);
-    return m_overloadLights;
 }
 
 // --- Frames ---

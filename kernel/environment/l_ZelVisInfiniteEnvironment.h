@@ -21,8 +21,8 @@ public:
     float _sceneSize = 0; // for ambient occlusion
 };
 
-// The environment of a support as frames draw it. While it is attached, it imposes its colours, lights and kind of view
-// on the support; what the support is given meanwhile waits here until it is detached.
+// The environment of a support as frames draw it. While it is attached, the support shows its colours and lights in
+// place of its own, and its main viewpoints are held to its kind of view.
 class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     ZEL_CLASS(l_ZelVisInfiniteEnvironment, ZelVizBaseIUnknown)
     // The ground takes over what it can of the previous one; flags: 1 when its mirror is another.
@@ -31,17 +31,12 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     l_ZelVisInfiniteEnvironment(const l_ZelVisInfiniteEnvironment&) = delete;
     ~l_ZelVisInfiniteEnvironment() override;
 
-    // --- The support. It gives nothing to this object while one of the first two runs ---
+    // --- The support ---
     // The viewpoints of a support that are held to its environment: those that are their viewers' main ones.
     static std::vector<Zel3DViewpoint*> GetMainViewpoints(const ZelSupport& support);
     void Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous); // which has been detached, or null
     void Detach(ZelSupport& support);
     void AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source); // which shows it already
-    // 1: the value waits here.
-    int SetBackgroundColor(float red, float green, float blue);
-    int SetGlobalAmbientLight(float red, float green, float blue);
-    int SetAmbientActivation(unsigned int on);
-    int SetSupportMaterial(ZelGraphicMaterial* material);
 
     // --- Frames ---
     void InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data);
@@ -81,14 +76,7 @@ private:
         View own;  // as it was before
         View left; // what the user had made of it when it was detached
     };
-    // What the support had before.
-    struct Saved {
-        ZelVisColorf background{1, 1, 1, 1}, ambient{1, 1, 1, 1};
-        unsigned int ambientActivation = 0;
-        ZelUseRef<ZelGraphicMaterial> material;
-        std::vector<Held> views;
-        Held* Find(const Zel3DViewpoint* viewpoint);
-    };
+    Held* Find(const Zel3DViewpoint* viewpoint);
 
     l_ZelVisInfiniteEnvironment() = default;
     void MakeLights(const ZelVisInfiniteEnvironmentExtendedData& data, bool atEye);
@@ -112,5 +100,5 @@ private:
     std::optional<ZelVisColorf> m_background, m_ambient;
     bool m_overloadLights = true;
     View m_view;
-    Saved m_saved;
+    std::vector<Held> m_held;
 };

@@ -253,12 +253,7 @@ void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = fo
 
 // --- Materials ---
 
-void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material)
-{
-    if (GetEnvironments() && GetEnvironments()->SetSupportMaterial(material)) return;
-    Hold(m_material, material);
-}
-
+void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material) { Hold(m_material, material); }
 void ZelSupport::ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }
 
 void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material) { Hold(m_defaultFxMaterial, material); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelScreen.h"
+#include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelList.h"
@@ -39,7 +40,6 @@ class ZelUpdateEvent;
 class ZelViewpoint;
 class ZelVis2DModeFilter;
 class ZelVisAdvancedHighlightData;
-class ZelVisColorf;
 class ZelVisContextFilter;
 class ZelVisDynamicRenderingQualityData;
 class ZelVisInfiniteEnvironment;
@@ -76,6 +76,7 @@ struct ZelSupportSettings {
     ZelMathDirectionf m_boxNormals[6];
 
     float m_ambientLight[3] = {0.5f, 0.5f, 0.5f};
+    bool m_isDim = false, m_isInFog = false;
     unsigned int m_ambientActivation = 1;
     float m_defaultCoefficients[3] = {1, 1, 0.58593798f};
     static const LineTypes defaultLineTypes;
@@ -96,6 +97,11 @@ struct ZelSupportSettings {
 
     float m_modelSag = 0.5f;
     int m_modelCullingSize = 2;
+
+    // Of an environment, in place of what was asked for.
+    std::optional<ZelVisColorf> m_imposedLight;
+    std::optional<ZelVisColorf> m_ownBackground; // while the colour map has the imposed one
+    bool m_hidesMaterial = false;
 };
 
 // The surface that viewpoints are drawn into, with the settings that every render copies when it is built for it. The
@@ -224,12 +230,14 @@ public:
     virtual void SetBackgroundColor(const float r, const float g, const float b); // an entry of the colour map
     void GetBackgroundColor(float* r, float* g, float* b) const;
     virtual void SetGlobalAmbientLight(const float r, const float g, const float b);
-    const float* GetGlobalAmbientLight() const { return m_ambientLight; } // red, green, blue
+    const float* GetGlobalAmbientLight() const; // red, green, blue
     void SetAmbientActivation(unsigned int on);
-    unsigned int GetAmbientActivation() const { return m_ambientActivation; }
+    unsigned int GetAmbientActivation() const { return m_imposedLight ? 1 : m_ambientActivation; }
+    // Dim light and fog, until the user chooses others.
+    void DimScene(bool on) { m_isDim = m_isInFog = on; }
     void SetGraphicMaterial(ZelGraphicMaterial* material); // of whatever has none of its own
     void ResetGraphicMaterial();
-    ZelGraphicMaterial* GetGraphicMaterial() const { return m_material; }
+    ZelGraphicMaterial* GetGraphicMaterial() const { return m_hidesMaterial ? nullptr : m_material; }
     void SetDefaultFxMaterial(ZelGraphicMaterial* material);
     ZelGraphicMaterial* GetDefaultFxMaterial() const { return m_defaultFxMaterial; }
     const float* GetDefaultCoefficients() const { return m_defaultCoefficients; } // three, of renders' own material
@@ -270,8 +278,8 @@ public:
     void SetTransparencyMode(int mode) { m_transparencyMode = mode; }
     int GetAntiAliasingMode() const { return m_antiAliasingMode; }
     void SetAntiAliasingMode(int mode) { m_antiAliasingMode = mode; }
-    int GetFogMode() const { return m_fogMode; }
-    void SetFogMode(int mode) { m_fogMode = mode; }
+    int GetFogMode() const { return m_isInFog ? 1 : m_fogMode; }
+    void SetFogMode(int mode) { m_fogMode = mode, m_isInFog = false; }
     int GetLightViewerMode() const { return m_lightViewerMode; }
     enum AttributeReset { LeaveOutPlainReps = 2 }; // the main view shows only reps that don't keep their attributes
     int GetAttributeResetMode() const { return m_attributeResetMode; } // of these bits
@@ -316,6 +324,10 @@ public:
                                                         // "DefaultGravity", "PushEnv", "Update"; others: any at all
     int IsGlowingActivated() const;
     int IsSSAOActivated() const;
+    // By the environment in force. Empty colours are those that were asked for.
+    void ImposeLook(const std::optional<ZelVisColorf>& background, const std::optional<ZelVisColorf>& light,
+                    bool hidesMaterial);
+    ZelVisColorf GetOwnAmbientLight() const; // as it was asked for, black while it is off
 
     // --- Sprites: pictures of what doesn't change, kept between frames. All up to the mirrors: ZelSupportEffects ---
     void ActivateSprites(int on);

@@ -1,3 +1,5 @@
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelColorMap.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/ZelSupportEffects.h"
@@ -118,4 +120,26 @@ int ZelSupport::IsGlowingActivated() const
 int ZelSupport::IsSSAOActivated() const
 {
     return GetEnvironments() ? GetEnvironments()->IsActivated(Stack::ZelVisSSAO) : 0;
+}
+
+void ZelSupport::ImposeLook(const std::optional<ZelVisColorf>& background, const std::optional<ZelVisColorf>& light,
+                            bool hidesMaterial)
+{
+    m_imposedLight = light;
+    m_hidesMaterial = hidesMaterial;
+    const auto show = [this](const ZelVisColorf& color) {
+        m_colorMap->SetColor(ZelColorBackground, color.red, color.green, color.blue);
+    };
+    if (m_ownBackground) show(*m_ownBackground);
+    m_ownBackground = {};
+    if (!background) return;
+    ZelVisColorf& own = m_ownBackground.emplace(0, 0, 0, 1);
+    GetBackgroundColor(&own.red, &own.green, &own.blue);
+    show(*background);
+}
+
+ZelVisColorf ZelSupport::GetOwnAmbientLight() const
+{
+    return m_ambientActivation ? ZelVisColorf(m_ambientLight[0], m_ambientLight[1], m_ambientLight[2], 1)
+                               : ZelVisColorf(0, 0, 0, 1);
 }

@@ -199,8 +199,10 @@ void ZelSupport::SetBoxPointAndNormal(const int count, const float* points, cons
 
 void ZelSupport::SetBackgroundColor(const float r, const float g, const float b)
 {
-    if (GetEnvironments() && GetEnvironments()->SetBackgroundColor(r, g, b)) return;
-    m_colorMap->SetColor(ZelColorBackground, r, g, b);
+    if (m_ownBackground)
+        m_ownBackground = {r, g, b, 1};
+    else
+        m_colorMap->SetColor(ZelColorBackground, r, g, b);
 }
 
 void ZelSupport::GetBackgroundColor(float* r, float* g, float* b) const
@@ -210,10 +212,17 @@ void ZelSupport::GetBackgroundColor(float* r, float* g, float* b) const
 
 void ZelSupport::SetGlobalAmbientLight(const float r, const float g, const float b)
 {
-    if (GetEnvironments() && GetEnvironments()->SetGlobalAmbientLight(r, g, b)) return;
     m_ambientLight[0] = r;
     m_ambientLight[1] = g;
     m_ambientLight[2] = b;
+    m_isDim = false;
+    if (!m_imposedLight) InvalidInfiniteEnv(); // its ground is lit by this light, too
+}
+
+const float* ZelSupport::GetGlobalAmbientLight() const
+{
+    static constexpr float dim[] = {0.1f, 0.1f, 0.1f};
+    return m_imposedLight ? &m_imposedLight->red : m_isDim ? dim : m_ambientLight;
 }
 
 void ZelSupport::SetDefaultCoefficients(float ambient, float diffuse, float specular)
@@ -225,8 +234,8 @@ void ZelSupport::SetDefaultCoefficients(float ambient, float diffuse, float spec
 
 void ZelSupport::SetAmbientActivation(unsigned int on)
 {
-    if (GetEnvironments() && GetEnvironments()->SetAmbientActivation(on)) return;
     m_ambientActivation = on;
+    if (!m_imposedLight) InvalidInfiniteEnv();
 }
 
 void ZelSupport::GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const

@@ -1,7 +1,6 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
-#include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/ZelBasic3DViewpointEditor.h"
@@ -18,7 +17,6 @@
 
 #include <algorithm>
 #include <numbers>
-#include <span>
 #include <utility>
 
 namespace {
@@ -48,7 +46,6 @@ ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int
     ZelVizViewer::SetMainViewpoint(GetMain3DViewpoint());
     FollowMotion(*GetMain3DViewpoint());
     FollowMotion(*GetMain2DViewpoint());
-    _environmentCallback = AddCallback(this, VIEWER_BACKGROUND_CHANGED(), &ZelViz3DViewer::EnvironmentChanged);
 }
 
 ZelViz3DViewer::~ZelViz3DViewer()
@@ -58,7 +55,6 @@ ZelViz3DViewer::~ZelViz3DViewer()
     _scaleText = nullptr;
     _scalePlane = nullptr;
     _viewpointCallbacks.clear();
-    _environmentCallback = 0;
     if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
     if (_default2DViewpointEditor) DismissEditor(_default2DViewpointEditor);
     ZelCommandDeletion(_default3DViewpointEditor);
@@ -138,34 +134,8 @@ void ZelViz3DViewer::UpdateLighting()
         const int dim = !edition->editor->IsAKindOf(Zel3DViewpointEditor::MetaObject());
         if (dim == _ambientOverridden) continue;
         _ambientOverridden = dim;
-        if (dim) _savedFogMode = IsFogOn();
-        if (_window) DimLight(dim);
-        if (!_savedFogMode) SetFogMode(dim);
+        if (_window) _window->DimScene(dim);
     }
-}
-
-// An environment that has light of its own keeps the user's aside: nobody can dim that. And light that the user has
-// chosen meanwhile stays.
-void ZelViz3DViewer::DimLight(bool dim)
-{
-    static constexpr std::array<float, 3> dimmed{0.1f, 0.1f, 0.1f};
-    const auto environment = ZelRef<ZelVisInfiniteEnvironment>::Take(_window->GetCloneOfInfiniteEnvironment());
-    const bool isLit = environment && environment->IsGlobalIlluminationActivated() &&
-                       environment->GetGlobalIlluminationType() != ZelVisGlobalIlluminationEnvData::ZelVisNoGI;
-    if (dim && isLit) return;
-    const float* const light = _window->GetGlobalAmbientLight();
-    if (dim) {
-        _savedAmbientLight = {light[0], light[1], light[2]};
-        _window->SetGlobalAmbientLight(dimmed[0], dimmed[1], dimmed[2]);
-    } else if (const auto before = std::exchange(_savedAmbientLight, {});
-               before && (isLit || std::ranges::equal(dimmed, std::span(light, 3)))) {
-        _window->SetGlobalAmbientLight((*before)[0], (*before)[1], (*before)[2]);
-    }
-}
-
-void ZelViz3DViewer::EnvironmentChanged(const char*, void*, ZelNotification*, void*, ZelCallback)
-{
-    if (_window && _ambientOverridden && !_savedAmbientLight) DimLight(true);
 }
 
 void ZelViz3DViewer::RestoreLastMainViewpoint()

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <map>
-#include <optional>
 #include <set>
 
 class Zel2DViewpointEditor;
@@ -88,8 +87,6 @@ private:
     void StartMotion(const ZelViewpoint& viewpoint, bool is3D);
     void StopMotion(const ZelViewpoint& viewpoint);
     void UpdateLighting();
-    void DimLight(bool dim);
-    void EnvironmentChanged(const char*, void*, ZelNotification*, void*, ZelCallback);
     void WaitForClicksOnAxis();
 
     // Start, modification and end of the motion of each viewpoint that the viewer follows. Those that have died stay
@@ -113,7 +110,4 @@ private:
     std::set<const ZelViewpoint*> _moving;
 
     int _ambientOverridden = 0;
-    int _savedFogMode = 0;
-    std::optional<std::array<float, 3>> _savedAmbientLight; // while it is dimmed
-    ZelSubscription _environmentCallback;
 };

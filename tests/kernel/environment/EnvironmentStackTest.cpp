@@ -226,6 +226,26 @@ TEST_F(EnvironmentStack, GoesOnInCopiesOfTheSupport)
     EXPECT_EQ(GetLook(), own);
 }
 
+// Without light of its own, the ground takes the light that the user has asked for, however dim the scene is now.
+TEST_F(EnvironmentStack, LightsItsGroundAsTheUserWants)
+{
+    const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+    const auto getBrightness = [&] {
+        m_support.InitAlgoData(frame.Get());
+        return frame->GetInfiniteEnvironment()->GetPlane()->_groundColor.Luminance();
+    };
+    m_support.SetAmbientActivation(1);
+    m_support.SetGlobalAmbientLight(0.25f, 0.25f, 0.25f);
+    m_support.DimScene(true);
+    m_support.SetInfiniteEnvironment("Unknown");
+    const float asked = getBrightness();
+    EXPECT_GT(asked, 0);
+    m_support.SetGlobalAmbientLight(0.5f, 0.5f, 0.5f);
+    EXPECT_NEAR(getBrightness(), 2 * asked, 0.01f);
+    m_support.SetAmbientActivation(0);
+    EXPECT_EQ(getBrightness(), 0);
+}
+
 TEST_F(EnvironmentStack, GivesFramesWhatTheyDraw)
 {
     const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);

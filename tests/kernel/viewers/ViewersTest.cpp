@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <random>
 #include <set>
 
 #include <gtest/gtest.h>
@@ -467,6 +468,32 @@ TEST_F(Viewers, KeepTheLightOfTheUserThroughAllSurroundings)
         viewer->RestoreLastMainViewpoint();
         viewer->SetInfiniteEnvironment("None");
         EXPECT_EQ(window.GetGlobalAmbientLight()[0], visit.chosen > 0 ? visit.chosen : 0.7f);
+    }
+}
+
+TEST_F(Viewers, ShowInTheEndWhatWasAskedForLast)
+{
+    const Viewer viewer = Open();
+    std::mt19937 random(1);
+    for (int run = 0; run < 30; ++run) {
+        float light = 0.5f;
+        int fog = 0;
+        viewer->SetGlobalAmbientLight(light, 0, 0);
+        viewer->SetFogMode(fog);
+        for (int step = 0; step < 8; ++step) {
+            constexpr const char* names[] = {"Summer", "Neon", "Unknown", "None"};
+            switch (random() % 5) {
+            case 0: viewer->SetInfiniteEnvironment(names[random() % 4]); break;
+            case 1: viewer->SetMainViewpoint(viewer->GetMain2DViewpoint()); break;
+            case 2: viewer->SetMainViewpoint(viewer->GetMain3DViewpoint()); break;
+            case 3: viewer->SetGlobalAmbientLight(light = float(random() % 4) / 4, 0, 0); break;
+            case 4: viewer->SetFogMode(fog = int(random() % 2)); break;
+            }
+        }
+        viewer->SetMainViewpoint(viewer->GetMain3DViewpoint());
+        viewer->SetInfiniteEnvironment("None");
+        EXPECT_EQ(viewer->GetSupport()->GetGlobalAmbientLight()[0], light) << run;
+        EXPECT_EQ(viewer->IsFogOn(), fog) << run;
     }
 }
 
