@@ -38,25 +38,7 @@ void ZelEMPKRunGraphics::SetListOfViewpointToDraw(ZelGraphicWindow* slave)
     ZelGraphicWindow* master = slave ? slave->GetVirtualWindow() : nullptr;
     if (!master) return;
 
-    slave->AddClippingPlane(master->GetClippingPlaneCount(), master->GetClippingPoints(), master->GetClippingNormals(),
-                            master->GetClippingMode());
-    if (slave->GetViewMode() != master->GetViewMode()) {
-        slave->SetViewMode(0xFFFF, 0);
-        slave->SetViewMode(master->GetViewMode(), 1);
-    }
-    slave->SetTransparencyMode(master->GetTransparencyMode());
-    slave->SetAntiAliasingMode(master->GetAntiAliasingMode());
-    slave->SetNbJitteringSamples(master->GetNbJitteringSamples());
-    slave->SetFogMode(master->GetFogMode());
-    slave->SetGraphicMaterial(master->GetGraphicMaterial());
-    slave->SetOcclusionMode(master->GetOcclusionMode());
-    slave->SetStereoMode(master->GetStereoMode(), master->GetStereoValue());
-    float r, g, b;
-    master->GetBackgroundColor(&r, &g, &b);
-    slave->SetBackgroundColor(r, g, b);
-    const float* light = master->GetGlobalAmbientLight();
-    const auto on = float(master->GetAmbientActivation());
-    slave->SetGlobalAmbientLight(light[0] * on, light[1] * on, light[2] * on);
+    slave->ShowAs(*master);
     slave->SetUpdatePassAlgoFlag(0);
 
     while (ZelViewpoint* old = slave->GetViewpoints()[0]) {

@@ -124,11 +124,9 @@ void ZelSupportAlgoFactory::CreateSupportAlgo(ZelSupport* support)
     auto* window =
         support->IsAKindOf(ZelGraphicWindow::MetaObject()) ? static_cast<ZelGraphicWindow*>(support) : nullptr;
     for (int i = 0; ZelGraphicWindow* slave = window ? window->GetSlaveWindow(i) : nullptr; ++i) {
-        slave->SetViewMode(0xFFFF, 0);
-        slave->SetViewMode(support->GetViewMode(), 1);
+        slave->ShowAs(*support);
         slave->SetShadowVersion(support->GetShadowVersion());
         slave->SetShadowOnFlag(support->GetShadowOnFlag());
-        slave->SetOcclusionMode(support->GetOcclusionMode());
         CreateSupportAlgo(slave);
     }
 

@@ -66,16 +66,13 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
 }
 
 ZelSupport::ZelSupport(const ZelSupport& source)
-    : ZelCallbackManager(), ZelSupportSettings(source), m_viewpoints(source.m_viewpoints),
+    : ZelCallbackManager(), ZelSupportSurface(source), m_viewpoints(source.m_viewpoints),
       m_letter(new l_ZelSupport(*this, *source.m_letter)), m_effects(new ZelSupportEffects(*this)),
       m_colorMap(new ZelColorMap(*source.m_colorMap)), m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
-      m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent)), m_displayContext(source.m_displayContext)
+      m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
 {
     for (int i = 0; i < m_viewpoints.Count(); ++i) m_viewpoints[i]->AddRef();
-    if (source.m_2DModePlane) m_2DModePlane = std::make_unique<ZelMathPlane>(*source.m_2DModePlane);
-    m_2DModeFilter = source.m_2DModeFilter;
-    m_contextualFilter = source.m_contextualFilter;
-    SetGraphicMaterial(source.m_material);
+    TakeSettings(source);
     m_effects->TakeOver(*source.m_effects);
     ZelVisuTextureManager::Instanciate();
 }
@@ -93,6 +90,28 @@ ZelSupport::~ZelSupport()
     Hold(m_material, nullptr);
     delete[] m_occlusionMaps.load();
     ZelVisuTextureManager::Release();
+}
+
+void ZelSupport::TakeSettings(const ZelSupport& source)
+{
+    static_cast<ZelSupportSettings&>(*this) = source;
+    m_displayContext = source.m_displayContext;
+    m_2DModePlane = source.m_2DModePlane ? std::make_unique<ZelMathPlane>(*source.m_2DModePlane) : nullptr;
+    m_2DModeFilter = source.m_2DModeFilter;
+    m_contextualFilter = source.m_contextualFilter;
+    SetGraphicMaterial(source.m_material);
+}
+
+void ZelSupport::ShowAs(const ZelSupport& master)
+{
+    TakeSettings(master);
+    *m_colorMap = *master.m_colorMap;
+    m_viewMode = unsigned(master.GetViewMode()); // these three as they are in motion
+    m_modelSag = master.GetModelSag();
+    m_modelCullingSize = master.GetModelCullingSize();
+    if (m_viewMode & ZelViewMaterials) TellStorages();
+    SetOcclusionMode(master.GetOcclusionMode());
+    SetStereoMode(master.m_stereoMode, master.m_stereoValue);
 }
 
 // --- Viewpoints ---

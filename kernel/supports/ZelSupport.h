@@ -52,7 +52,17 @@ class ZelWaitingPoint;
 class l_ZelSupport;
 enum ZelVis2DModeType : int;
 
-// What a copy of a support takes over as it is.
+// Where a support draws.
+struct ZelSupportSurface {
+    void* m_display = nullptr;
+    float m_width = 0, m_height = 0;
+    float m_pixelDensity = 3.6f, m_pixelAspect = 1;
+    int m_pBufferActivated = 0;
+    int m_drawingRepPath = 0;
+    unsigned int m_drawingMask = ~0u;
+};
+
+// How it draws.
 struct ZelSupportSettings {
     static constexpr int LineTypeCount = 7, LineTypeLengthCount = 16;
     struct Planes {
@@ -64,9 +74,6 @@ struct ZelSupportSettings {
         float lengths[LineTypeCount][LineTypeLengthCount]; // drawn, left out, drawn, ...
     };
 
-    void* m_display = nullptr;
-    float m_width = 0, m_height = 0;
-    float m_pixelDensity = 3.6f, m_pixelAspect = 1;
     unsigned int m_viewMode = 3;
     ZelVis2DModeType m_2DMode{};
     Planes m_clippingPlanes;
@@ -89,10 +96,7 @@ struct ZelSupportSettings {
     int m_attributeResetMode = 0;
     int m_lightingDisabled = 0;
     int m_blankingPolygonMode = 1;
-    int m_pBufferActivated = 0;
     int m_advancedDrawing = 1;
-    int m_drawingRepPath = 0;
-    unsigned int m_drawingMask = ~0u;
     int m_multiThreadCullingMode = 0;
 
     float m_modelSag = 0.5f;
@@ -107,12 +111,13 @@ struct ZelSupportSettings {
 // The surface that viewpoints are drawn into, with the settings that every render copies when it is built for it. The
 // windows of viewers and the off-screen targets of the graphics driver derive from it; what only a driver can do is
 // empty here. A plain support draws nothing, but boxes can be measured and scenes walked with it.
-class ZelSupport : public ZelCallbackManager, private ZelSupportSettings {
+class ZelSupport : public ZelCallbackManager, private ZelSupportSurface, private ZelSupportSettings {
 public:
     ZelSupport(const int width, const int height, const void* display); // display -1: none
     ZelSupport(const ZelSupport& source);                               // the same viewpoints and most settings
     ZelSupport& operator=(const ZelSupport&) = delete;
     ~ZelSupport() override;
+    void ShowAs(const ZelSupport& master); // for the windows of a wall: all settings, on a surface of their own
 
     l_ZelSupport* GetLetter() const { return m_letter.get(); }
 
@@ -433,6 +438,7 @@ protected:
     ZelVisuContext* m_visuContext = nullptr; // of the driver's supports; not owned
 
 private:
+    void TakeSettings(const ZelSupport& source);
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
     unsigned int GetViewModeInMotion() const;
     void PublishWorkingQuality(); // of the timer

@@ -11,6 +11,7 @@
 #include <X11/StringDefs.h>
 #include <X11/Xutil.h>
 
+#include <functional>
 #include <vector>
 
 namespace {
@@ -122,10 +123,23 @@ TEST_F(Wall, ShowsOnePictureWithoutASeam)
     EXPECT_GT(std::ranges::count(picture, picture[Width * Height / 2 + Width / 2]), 1000);
     EXPECT_EQ(CountDifferences(), 0);
 
-    // A mode that is drawn in another way reaches all windows through their master.
-    for (const WindowRef& window : {whole, master}) window->SetViewMode(ZelViewHiddenLineRemoval, 1);
-    ASSERT_TRUE(Draw());
-    EXPECT_NE(OnScreen(Upper), picture);
-    EXPECT_EQ(CountDifferences(), 0);
+    // Whatever is asked of their master reaches all windows.
+    float besideBlue[18] = {}, outwards[18] = {};
+    for (int i = 0; i < 18; i += 3) besideBlue[i] = 2.2f, outwards[i] = -1;
+    const std::function<void(ZelSupport&)> wishes[] = {
+        [](ZelSupport& s) { s.SetViewMode(ZelViewHiddenLineRemoval, 1); },
+        [](ZelSupport& s) { s.SetViewMode(ZelViewFaces, 1); },
+        [&](ZelSupport& s) { s.SetBoxPointAndNormal(6, besideBlue, outwards); },
+        [](ZelSupport& s) { s.DisableLighting(1); },
+    };
+    for (const auto& wish : wishes) {
+        SCOPED_TRACE(&wish - wishes);
+        const Pixels before = OnScreen(Upper);
+        for (const WindowRef& window : {whole, master}) wish(*window);
+        ShareThePicture();
+        ASSERT_TRUE(Draw());
+        EXPECT_NE(OnScreen(Upper), before);
+        EXPECT_EQ(CountDifferences(), 0);
+    }
 }
 }
