@@ -25,8 +25,7 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
     m_maxBlurPasses = 0;
     if (!m_fastUpdate) {
         m_lights = new Zel3DBagRep;
-        const ZelSupport support(1, 1, nullptr);
-        Zel3DMirroringRender render(support, m_mirrors, *m_lights);
+        Zel3DMirroringRender render(ZelSupport::GetPlain(), m_mirrors, *m_lights);
         list<ZelViewpoint> viewpoints;
         viewpoints.Append(viewpoint);
         render.ZelRepRender::Draw(viewpoints, 0, 0);

@@ -190,8 +190,7 @@ void ZelVisInfinitePlane::ComputePosition(ZelVisInfinitePlaneUpdateData& data)
     const Zel4x4Matrix turn(_axisU, _axisV, _normal, ZelMathVectorf(0, 0, 0));
     Zel4x4Matrix toPlane;
     turn.GetInvertedMatrix(toPlane);
-    const ZelSupport support(1, 1, nullptr);
-    Zel3DBoundingBoxRender render(support, ZelMathTransformation());
+    Zel3DBoundingBoxRender render(ZelSupport::GetPlain(), ZelMathTransformation());
     render.SetShowSpace(data._showSpace);
     render.SetMatrix(toPlane);
     for (int i = 0; i < m_children.Count(); ++i) m_children[i]->Draw(render, 0);

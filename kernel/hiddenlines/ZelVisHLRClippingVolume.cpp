@@ -11,9 +11,7 @@ HRESULT ZelVisHLRClippingVolume::ComputeBoundingBox(Zel3DRep* rep, const Zel4x4M
     if (!rep) return E_FAIL;
     const Zel3DBoundingSphere& sphere = rep->GetBoundingElement();
     if (!sphere.IsFinite() || sphere.radius == 0) return E_FAIL;
-    constexpr int size = 100;
-    const ZelSupport support(size, size, reinterpret_cast<void*>(-1)); // no display
-    Zel3DBoundingBoxRender render(support, ZelMathTransformation());
+    Zel3DBoundingBoxRender render(ZelSupport::GetPlain(), ZelMathTransformation());
     if (matrix) render.SetMatrix(*matrix);
     rep->Draw(render, 1);
     return render.GetBoundingBox(box.low, box.high);

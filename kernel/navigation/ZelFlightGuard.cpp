@@ -47,8 +47,6 @@ ZelFlightGuard::ZelFlightGuard(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, 
 {
 }
 
-ZelFlightGuard::~ZelFlightGuard() = default;
-
 void ZelFlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int milliseconds, Zel3DFlyRep* display)
 {
     Release(glider);
@@ -146,8 +144,7 @@ void ZelFlightGuard::SlideAlongWalls(Step& step, Zel3DFlyRep* display) const
 
 int ZelFlightGuard::Touch(const ZelMathPointf& center, ZelMathVectorf& push)
 {
-    if (!m_support) m_support = ZelRef<ZelSupport>::Take(new ZelSupport(100, 100, nullptr));
-    ZelCollisionRender render(*m_support);
+    ZelCollisionRender render(ZelSupport::GetPlain());
     render.SetRangeGainDevice(m_settings.bodyRadius, 1);
     render.SetPositionDevice(Zel4x4Matrix(center - ZelMathPointf()));
     render.BeginDraw(m_viewpoint);

@@ -10,7 +10,6 @@ class Zel3DFlyRep;
 class Zel3DViewpoint;
 class ZelFlyGlider;
 class ZelPickPath;
-class ZelSupport;
 class ZelVizViewer;
 
 // Keeps a flight out of what is solid, and a walk at its height above the ground. Before each step it looks where the
@@ -25,7 +24,6 @@ public:
         float bodyRadius = 0;
     };
     ZelFlightGuard(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, const Settings& settings);
-    ~ZelFlightGuard();
 
     void BendNextStep(ZelFlyGlider& glider, unsigned int milliseconds, Zel3DFlyRep* display);
     void Release(ZelFlyGlider& glider); // as if no step had been bent
@@ -52,5 +50,4 @@ private:
     Zel3DViewpoint& m_viewpoint;
     const Settings m_settings;
     ZelMathVectorf m_drift; // of the last step, still in the glider
-    ZelRef<ZelSupport> m_support;
 };

@@ -208,8 +208,7 @@ Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const ZelScreen
         if (!HasOpenParts(*bag)) continue;
         const ZelGraphicWindow* const window =
             viewpoint.GetVizViewer() ? viewpoint.GetVizViewer()->GetSupport() : nullptr;
-        const ZelSupport none(int(screen.width), int(screen.height), reinterpret_cast<void*>(-1));
-        OpenSphereRender render(window ? *window : none, screen, viewpoint);
+        OpenSphereRender render(window ? *window : ZelSupport::GetPlain(), screen, viewpoint);
         bag->Draw(render, 0);
         sphere += render.GetSphere();
     }

@@ -32,8 +32,7 @@ HRESULT ComputeEigen3DCoordinateSystem(const float* points, int count, Zel4x4Mat
 HRESULT ZelVizGetOrientedBoundingBox(Zel3DRep* rep, ZelMathPointf& min, ZelMathPointf& max, Zel4x4Matrix& frame)
 {
     if (!rep) return S_FALSE;
-    const ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
-    Zel3DOrientedBoundingBoxRender render(support);
+    Zel3DOrientedBoundingBoxRender render(ZelSupport::GetPlain());
     rep->Draw(render, 1);
     return render.GetOrientedBoundingBox(min, max, frame);
 }

@@ -1,12 +1,13 @@
 #include "kernel/streaming/ZelWqsHeader.h"
 
-#include "kernel/render/ZelBoundingBoxes.h"
+#include "kernel/render/Zel3DBoundingBoxRender.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/mathematics/ZelMathTransformation.h"
 
 #include <cmath>
 #include <cstring>
@@ -109,8 +110,9 @@ void ZelWqsHeader::SetRep(ZelRep* rep)
 int ZelWqsHeader::ComputeBoundingBox()
 {
     if (!m_rep) return 0;
-    ZelSupport support(100, 100, reinterpret_cast<void*>(-1)); // without a display
-    ComputeBoundingBoxFromRep(support, *m_rep, m_min, m_max);
+    Zel3DBoundingBoxRender render(ZelSupport::GetPlain(), ZelMathTransformation());
+    m_rep->Draw(render, 1);
+    render.GetBoundingBox(m_min, m_max);
     return 1;
 }
 

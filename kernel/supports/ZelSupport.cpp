@@ -92,6 +92,16 @@ ZelSupport::~ZelSupport()
     ZelVisuTextureManager::Release();
 }
 
+const ZelSupport& ZelSupport::GetPlain()
+{
+    static const ZelSupport* const plain = [] {
+        const auto* const support = new ZelSupport(100, 100, reinterpret_cast<void*>(-1));
+        ZelVisuTextureManager::Release(); // which it would keep for ever
+        return support;
+    }();
+    return *plain;
+}
+
 void ZelSupport::TakeSettings(const ZelSupport& source)
 {
     static_cast<ZelSupportSettings&>(*this) = source;

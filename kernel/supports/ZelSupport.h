@@ -117,6 +117,7 @@ public:
     ZelSupport(const ZelSupport& source);                               // the same viewpoints and most settings
     ZelSupport& operator=(const ZelSupport&) = delete;
     ~ZelSupport() override;
+    static const ZelSupport& GetPlain();   // for walks that only measure: 100 x 100 pixels without a display
     void ShowAs(const ZelSupport& master); // for the windows of a wall: all settings, on a surface of their own
 
     l_ZelSupport* GetLetter() const { return m_letter.get(); }

@@ -219,8 +219,7 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
     sphere += dialog.GetBoundingElement();
     if (!IsShowSpace()) { // those bounds hold the shown parts, too
         const ZelGraphicWindow* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
-        const ZelSupport none(int(width), int(height), reinterpret_cast<void*>(-1));
-        sphere = ComputeHiddenSphere(*this, window ? *window : none);
+        sphere = ComputeHiddenSphere(*this, window ? *window : ZelSupport::GetPlain());
     }
     const ZelScreen screen{width, height, density, 1, {}};
     sphere += ComputeOpenSphere(*this, screen); // which must not be cut away, either
