@@ -57,7 +57,7 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
         zone.assign(1, m_tetrahedra[i]);
         for (size_t k = 0; k < zone.size(); ++k) {
             auto* t = zone[k];
-            ask(*t, thin, opinions);
+            Ask(*t, thin, opinions);
             for (int face = 0; face < 4; ++face) {
                 int faceState = 0;
                 t->GetGeomAndSectionNumToFaceAsDone(face, faceState);
@@ -79,12 +79,12 @@ void ZelVisClipGeomFullZonesGenerator::IsFullOrEmptyAccordingToItsOwnSections(co
                                                                               int& state)
 {
     Opinions opinions;
-    if (tetrahedron) ask(*tetrahedron, 0, opinions);
+    if (tetrahedron) Ask(*tetrahedron, 0, opinions);
     state = opinions.empty == opinions.full ? Undecided : opinions.full ? Full : Empty;
 }
 
 // A corner within the band of a section has no opinion about its side: rounding may have put it on the wrong one.
-void ZelVisClipGeomFullZonesGenerator::ask(const ZelVisTetrahedron& t, double band, Opinions& opinions) const
+void ZelVisClipGeomFullZonesGenerator::Ask(const ZelVisTetrahedron& t, double band, Opinions& opinions) const
 {
     ZelRawCollint geometries, sections;
     for (int face = 0; face < 4; ++face) {

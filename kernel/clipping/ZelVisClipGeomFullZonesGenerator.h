@@ -31,7 +31,7 @@ private:
     struct Opinions {
         bool full = false, empty = false, thin = false;
     };
-    void ask(const ZelVisTetrahedron& tetrahedron, double band, Opinions& opinions) const;
+    void Ask(const ZelVisTetrahedron& tetrahedron, double band, Opinions& opinions) const;
 
     list<ZelVisClippingGeom> m_geometries;
     ZelRawCollint m_fullZones;

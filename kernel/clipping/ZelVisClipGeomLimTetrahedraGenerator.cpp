@@ -54,14 +54,14 @@ HRESULT ZelVisClipGeomLimTetrahedraGenerator::ComputeLimitrophTetrahedronList()
         for (int face = 0; face < 4; ++face) {
             int state = NotExamined;
             t->GetGeomAndSectionNumToFaceAsDone(face, state);
-            if (state == NotExamined) examineFace(*t, face);
+            if (state == NotExamined) ExamineFace(*t, face);
         }
     }
     return S_OK;
 }
 
 // A face lies on a section when its corners do and the geometry finds it inside the section's extent.
-void ZelVisClipGeomLimTetrahedraGenerator::examineFace(ZelVisTetrahedron& t, int face)
+void ZelVisClipGeomLimTetrahedraGenerator::ExamineFace(ZelVisTetrahedron& t, int face)
 {
     const ZelVisPolyhedronVertex* corners[3];
     t.GetOthersVertices(face, corners);

@@ -25,7 +25,7 @@ public:
     HRESULT ComputeLimitrophTetrahedronList();
 
 private:
-    void examineFace(ZelVisTetrahedron& tetrahedron, int face);
+    void ExamineFace(ZelVisTetrahedron& tetrahedron, int face);
 
     list<ZelVisClippingGeom> m_geometries;
     list<ZelVisTetrahedron> m_limitroph, m_tetrahedra;

@@ -303,7 +303,7 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeFrontClippingAttributForTria
     };
     for (int i = 0; i < m_tetrahedra.Count() && !bare.empty(); ++i) {
         const ZelVisTetrahedron* const t = m_tetrahedra[i];
-        if (!t || misses(*t) || isFlat(*t)) continue;
+        if (!t || misses(*t) || IsFlat(*t)) continue;
         std::erase_if(bare, [&](const Bare& cell) {
             int inside = 0, full = 1;
             ComputeVertexInsideTetrahedra(cell.onFront, t, inside);

@@ -58,7 +58,7 @@ public:
         const auto [entry, isNew] = m_known.try_emplace({first[0], first[1], second[0], second[1]});
         if (isNew) {
             for (int i = 0; i < 4; ++i) entry->second.ends[i] = ZelRef<Vertex>::Share(entry->first[i]);
-            entry->second.crossing = cross(a, b, c, d);
+            entry->second.crossing = Cross(a, b, c, d);
         }
         return entry->second.crossing.Get();
     }
@@ -67,7 +67,7 @@ private:
     struct Known {
         ZelRef<Vertex> ends[4], crossing; // the ends are held, since they are found by their addresses
     };
-    static ZelRef<Vertex> cross(Vertex* a, Vertex* b, Vertex* c, Vertex* d)
+    static ZelRef<Vertex> Cross(Vertex* a, Vertex* b, Vertex* c, Vertex* d)
     {
         const ZelMathPoint2D &p = a->point, &q = b->point, &r = c->point, &s = d->point;
         if (p == q || r == s) return {};
@@ -98,7 +98,7 @@ public:
     bool AddCovered(Chain outline) // a convex one; false when there is next to nothing in it
     {
         const int before = m_pieces.Count();
-        for (size_t i = 2; i < outline.size(); ++i) add(outline[0], outline[i - 1], outline[i], true);
+        for (size_t i = 2; i < outline.size(); ++i) Add(outline[0], outline[i - 1], outline[i], true);
         return m_pieces.Count() > before;
     }
     // The ring between the cell and a convex outline within it, which may touch it. Each corner of the cell takes the
@@ -119,17 +119,17 @@ public:
             Vertex *corner = cell[(first + i) % 3], *from = outline[(start + k) % count],
                    *to = outline[(start + k + 1) % count];
             if (k < count && (i == 3 || beyond(from, to, corner) >= -lineBand)) {
-                add(corner, to, from, false);
+                Add(corner, to, from, false);
                 ++k;
             } else {
-                add(corner, cell[(first + i + 1) % 3], from, false);
+                Add(corner, cell[(first + i + 1) % 3], from, false);
                 ++i;
             }
         }
     }
 
 private:
-    void add(Vertex* a, Vertex* b, Vertex* c, bool isCovered)
+    void Add(Vertex* a, Vertex* b, Vertex* c, bool isCovered)
     {
         auto* const piece = new ZelVisTriangle2D(a, b, c);
         if (piece->GetArea() < nothing) {
@@ -230,7 +230,7 @@ public:
     size_t Count() const { return m_cells.size(); }
     void Add(const list<ZelVisTriangle2D>& triangles) // with their references
     {
-        for (int i = 0; i < triangles.Count(); ++i) m_cells.push_back({triangles[i], boxOf(*triangles[i])});
+        for (int i = 0; i < triangles.Count(); ++i) m_cells.push_back({triangles[i], BoxOf(*triangles[i])});
     }
     void TakeAll(list<ZelVisTriangle2D>& triangles)
     {
@@ -239,7 +239,7 @@ public:
     }
     void Lay(const ZelVisTriangle2D& triangle, list<ZelVisTriangle2D>& pieces)
     {
-        const Box box = boxOf(triangle);
+        const Box box = BoxOf(triangle);
         for (size_t i = 0; i < m_cells.size();) {
             const Box& other = m_cells[i].box;
             if (other.left >= box.right || other.right <= box.left || other.top >= box.bottom ||
@@ -261,7 +261,7 @@ private:
         ZelVisTriangle2D* triangle;
         Box box;
     };
-    static Box boxOf(const ZelVisTriangle2D& triangle)
+    static Box BoxOf(const ZelVisTriangle2D& triangle)
     {
         const ZelMathPoint2D &a = triangle.GetVertex(0)->point, &b = triangle.GetVertex(1)->point,
                              &c = triangle.GetVertex(2)->point;

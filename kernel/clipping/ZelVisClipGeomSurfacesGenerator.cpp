@@ -95,7 +95,7 @@ HRESULT ZelVisClipGeomSurfacesGenerator::ComputeTriangle3DListForFullZones()
         int zone = 0;
         m_limitroph[i]->GetZoneNum(zone);
         if (zone >= 1 && zone <= m_fullZones.Size() && m_fullZones[zone] == 1)
-            collectTriangles(*m_limitroph[i], surfaces[zone]);
+            CollectTriangles(*m_limitroph[i], surfaces[zone]);
     }
     for (int zone = 1; zone <= m_fullZones.Size(); ++zone) {
         if (m_fullZones[zone] != 1) continue;
@@ -116,7 +116,7 @@ HRESULT ZelVisClipGeomSurfacesGenerator::ComputeTriangle3DListForFullZones()
     return S_OK;
 }
 
-void ZelVisClipGeomSurfacesGenerator::collectTriangles(const ZelVisTetrahedron& t,
+void ZelVisClipGeomSurfacesGenerator::CollectTriangles(const ZelVisTetrahedron& t,
                                                        list<ZelVisTriangle3D>& triangles) const
 {
     for (int face = 0; face < 4; ++face) {

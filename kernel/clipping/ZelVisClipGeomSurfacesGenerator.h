@@ -37,7 +37,7 @@ public:
     HRESULT SimplifyCoPlanarTriangle3DList(list<ZelVisTriangle3D>& triangles);
 
 private:
-    void collectTriangles(const ZelVisTetrahedron& tetrahedron, list<ZelVisTriangle3D>& triangles) const;
+    void CollectTriangles(const ZelVisTetrahedron& tetrahedron, list<ZelVisTriangle3D>& triangles) const;
 
     list<ZelVisClippingGeom> m_geometries;
     list<ZelVisTriangle3D> m_sectionTriangles, m_boxTriangles;

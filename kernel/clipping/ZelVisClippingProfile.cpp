@@ -16,28 +16,28 @@ ZelVisClippingProfile::ZelVisClippingProfile(const ZelMathPointf& anchor, const 
     profile->Release();
 }
 
-l_ZelVisClippingProfile* ZelVisClippingProfile::letter() const
+l_ZelVisClippingProfile* ZelVisClippingProfile::Letter() const
 {
     return dynamic_cast<l_ZelVisClippingProfile*>(GetLetter());
 }
 
 void ZelVisClippingProfile::SetPolygon(const int count, const float* points)
 {
-    if (auto* profile = letter()) profile->SetPolygon(count, points);
+    if (auto* profile = Letter()) profile->SetPolygon(count, points);
 }
 
 void ZelVisClippingProfile::GetPolygon(int* count, float** points) const
 {
-    if (const auto* profile = letter()) profile->GetPolygon(count, points);
+    if (const auto* profile = Letter()) profile->GetPolygon(count, points);
 }
 
 void ZelVisClippingProfile::SetClippingOrientation(int orientation)
 {
-    if (auto* profile = letter()) profile->SetClippingOrientation(orientation);
+    if (auto* profile = Letter()) profile->SetClippingOrientation(orientation);
 }
 
 int ZelVisClippingProfile::GetClippingOrientation() const
 {
-    const auto* profile = letter();
+    const auto* profile = Letter();
     return profile ? profile->GetClippingOrientation() : 0;
 }

@@ -21,5 +21,5 @@ protected:
     ~ZelVisClippingProfile() override = default;
 
 private:
-    l_ZelVisClippingProfile* letter() const;
+    l_ZelVisClippingProfile* Letter() const;
 };

@@ -18,40 +18,40 @@ ZelVisClippingTrihedron::ZelVisClippingTrihedron(const ZelMathPointf& origin, co
     trihedron->Release();
 }
 
-l_ZelVisClippingTrihedron* ZelVisClippingTrihedron::letter() const
+l_ZelVisClippingTrihedron* ZelVisClippingTrihedron::Letter() const
 {
     return dynamic_cast<l_ZelVisClippingTrihedron*>(GetLetter());
 }
 
 void ZelVisClippingTrihedron::SetOrigin(const ZelMathPointf& origin)
 {
-    if (auto* trihedron = letter()) trihedron->SetOrigin(origin);
+    if (auto* trihedron = Letter()) trihedron->SetOrigin(origin);
 }
 
 void ZelVisClippingTrihedron::GetOrigin(ZelMathPointf& origin) const
 {
-    if (const auto* trihedron = letter()) trihedron->GetOrigin(origin);
+    if (const auto* trihedron = Letter()) trihedron->GetOrigin(origin);
 }
 
 void ZelVisClippingTrihedron::SetAxis(const ZelMathDirectionf& axis1, const ZelMathDirectionf& axis2,
                                       const ZelMathDirectionf& axis3)
 {
-    if (auto* trihedron = letter()) trihedron->SetAxis(axis1, axis2, axis3);
+    if (auto* trihedron = Letter()) trihedron->SetAxis(axis1, axis2, axis3);
 }
 
 void ZelVisClippingTrihedron::GetAxis(ZelMathDirectionf& axis1, ZelMathDirectionf& axis2,
                                       ZelMathDirectionf& axis3) const
 {
-    if (const auto* trihedron = letter()) trihedron->GetAxis(axis1, axis2, axis3);
+    if (const auto* trihedron = Letter()) trihedron->GetAxis(axis1, axis2, axis3);
 }
 
 void ZelVisClippingTrihedron::SetClippingOrientation(int orientation)
 {
-    if (auto* trihedron = letter()) trihedron->SetClippingOrientation(orientation);
+    if (auto* trihedron = Letter()) trihedron->SetClippingOrientation(orientation);
 }
 
 int ZelVisClippingTrihedron::GetClippingOrientation() const
 {
-    const auto* trihedron = letter();
+    const auto* trihedron = Letter();
     return trihedron ? trihedron->GetClippingOrientation() : 0;
 }

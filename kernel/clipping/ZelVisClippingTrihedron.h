@@ -24,5 +24,5 @@ protected:
     ~ZelVisClippingTrihedron() override = default;
 
 private:
-    l_ZelVisClippingTrihedron* letter() const;
+    l_ZelVisClippingTrihedron* Letter() const;
 };

@@ -46,7 +46,7 @@ ZelVisConvexPartition::ZelVisConvexPartition(double halfSize, int cube) : m_band
         vertex->AddGeomAndSectionNum(cube, low[0] ? 1 : 0);
         vertex->AddGeomAndSectionNum(cube, low[1] ? 2 : 3);
         vertex->AddGeomAndSectionNum(cube, low[2] ? 5 : 4);
-        addCorner(vertex);
+        AddCorner(vertex);
     }
     m_cells.emplace_back();
     for (int axis = 0; axis < 3; ++axis)
@@ -59,13 +59,13 @@ ZelVisConvexPartition::ZelVisConvexPartition(double halfSize, int cube) : m_band
 
 ZelVisConvexPartition::~ZelVisConvexPartition() = default;
 
-int ZelVisConvexPartition::addCorner(ZelVisPolyhedronVertex* vertex)
+int ZelVisConvexPartition::AddCorner(ZelVisPolyhedronVertex* vertex)
 {
     m_corners.push_back({ZelRef<ZelVisPolyhedronVertex>::Take(vertex)});
     return int(m_corners.size()) - 1;
 }
 
-const ZelMathPoint& ZelVisConvexPartition::at(int corner) const { return m_corners[corner].vertex->point; }
+const ZelMathPoint& ZelVisConvexPartition::At(int corner) const { return m_corners[corner].vertex->point; }
 
 // Cutting
 
@@ -95,25 +95,25 @@ HRESULT ZelVisConvexPartition::Cut(const ZelVisClippingGeom& geometry, int geome
     for (int c = 0; c < int(m_cells.size()); ++c) {
         int sides = On;
         for (int face : m_cells[c]) sides |= m_faces[face].sides;
-        if (sides == Across && isEntered(m_cells[c], {limits, size_t(limitCount)})) entered.push_back(c);
+        if (sides == Across && IsEntered(m_cells[c], {limits, size_t(limitCount)})) entered.push_back(c);
     }
 
-    splitEdges(entered, ZelVisPolyhedronVertex::Pack(geometryNumber, section));
+    SplitEdges(entered, ZelVisPolyhedronVertex::Pack(geometryNumber, section));
     for (int c : entered)
         for (size_t i = 0, count = m_cells[c].size(); i < count; ++i)
-            if (m_faces[m_cells[c][i]].sides == Across) splitFace(m_cells[c][i]);
+            if (m_faces[m_cells[c][i]].sides == Across) SplitFace(m_cells[c][i]);
     for (int c : entered)
-        if (!splitCell(c)) return E_FAIL;
+        if (!SplitCell(c)) return E_FAIL;
     return S_OK;
 }
 
 // Whether a part of the plane in the cell is inside all limits. Corners on a limit count as just there: a section that
 // begins on a face of the cell and goes the other way must leave it whole.
-bool ZelVisConvexPartition::isEntered(const Cell& cell, std::span<const l_ZelVisClippingGeom::Limit> limits) const
+bool ZelVisConvexPartition::IsEntered(const Cell& cell, std::span<const l_ZelVisClippingGeom::Limit> limits) const
 {
     return std::all_of(limits.begin(), limits.end(), [&](const l_ZelVisClippingGeom::Limit& limit) {
         const auto depth = [&](int corner) {
-            const double d = limit.inwards * (at(corner) - limit.point);
+            const double d = limit.inwards * (At(corner) - limit.point);
             return std::abs(d) <= m_band ? 0 : d;
         };
         bool isInside = false;
@@ -131,7 +131,7 @@ bool ZelVisConvexPartition::isEntered(const Cell& cell, std::span<const l_ZelVis
 }
 
 // New corners where edges of the cells cross the plane, in all faces around these edges.
-void ZelVisConvexPartition::splitEdges(const std::vector<int>& cells, unsigned int pair)
+void ZelVisConvexPartition::SplitEdges(const std::vector<int>& cells, unsigned int pair)
 {
     std::unordered_map<uint64_t, int> cuts;
     const auto key = [](int a, int b) { return uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)); };
@@ -140,10 +140,10 @@ void ZelVisConvexPartition::splitEdges(const std::vector<int>& cells, unsigned i
         if (!isCrossed(a, b) || cuts.contains(key(a, b))) return;
         const Corner &from = m_corners[a], &to = m_corners[b];
         const double t = from.distance / (from.distance - to.distance);
-        auto* vertex = new ZelVisPolyhedronVertex(at(a) + t * (at(b) - at(a)));
+        auto* vertex = new ZelVisPolyhedronVertex(At(a) + t * (At(b) - At(a)));
         vertex->SetCommunGeomAndSectionNum(from.vertex.Get(), to.vertex.Get());
         vertex->AddGeomAndSectionNum(pair);
-        cuts[key(a, b)] = addCorner(vertex);
+        cuts[key(a, b)] = AddCorner(vertex);
     };
     for (int c : cells)
         for (int f : m_cells[c])
@@ -163,7 +163,7 @@ void ZelVisConvexPartition::splitEdges(const std::vector<int>& cells, unsigned i
 }
 
 // The part above the plane becomes a face of its own.
-void ZelVisConvexPartition::splitFace(int f)
+void ZelVisConvexPartition::SplitFace(int f)
 {
     auto& corners = m_faces[f].corners;
     const auto hasSide = [&](Sides side) {
@@ -177,7 +177,7 @@ void ZelVisConvexPartition::splitFace(int f)
     auto from = before, to = after;
     for (auto i = before; hasSide(On)(*i); --i)
         for (auto j = after; j != corners.end() && hasSide(On)(*j); ++j)
-            if (at(*i).SquareDistanceTo(at(*j)) < at(*from).SquareDistanceTo(at(*to))) from = i, to = j;
+            if (At(*i).SquareDistanceTo(At(*j)) < At(*from).SquareDistanceTo(At(*to))) from = i, to = j;
 
     Face above{{to, corners.end()}, {m_faces[f].cells[0], m_faces[f].cells[1]}, Over};
     above.corners.insert(above.corners.end(), corners.begin(), from + 1);
@@ -189,7 +189,7 @@ void ZelVisConvexPartition::splitFace(int f)
 }
 
 // The part above the plane becomes a cell of its own. A new face between them has the border of the faces below.
-bool ZelVisConvexPartition::splitCell(int c)
+bool ZelVisConvexPartition::SplitCell(int c)
 {
     Cell below, above;
     std::set<std::array<int, 2>> border; // edges of one face below, both ways
@@ -232,27 +232,27 @@ bool ZelVisConvexPartition::splitCell(int c)
 // Tetrahedra
 
 // In the middle, on all sections that the corners share.
-int ZelVisConvexPartition::addCentre(const std::vector<int>& corners)
+int ZelVisConvexPartition::AddCentre(const std::vector<int>& corners)
 {
-    auto* vertex = new ZelVisPolyhedronVertex(middleOf(corners));
+    auto* vertex = new ZelVisPolyhedronVertex(MiddleOf(corners));
     vertex->AddGeomAndSectionNum(m_corners[corners[0]].vertex.Get());
     for (int c : corners) vertex->SetCommunGeomAndSectionNum(vertex, m_corners[c].vertex.Get());
-    return addCorner(vertex);
+    return AddCorner(vertex);
 }
 
-ZelMathPoint ZelVisConvexPartition::middleOf(const std::vector<int>& corners) const
+ZelMathPoint ZelVisConvexPartition::MiddleOf(const std::vector<int>& corners) const
 {
     ZelMathVector sum;
-    for (int c : corners) sum += ZelMathVector(at(c));
+    for (int c : corners) sum += ZelMathVector(At(c));
     return ZelMathPoint() + sum / double(corners.size());
 }
 
 // All around the newest corner: if one lies on the straight between others it is that. Where several do, a new one in
 // the middle helps.
-std::vector<ZelVisConvexPartition::Triangle> ZelVisConvexPartition::cutIntoTriangles(const std::vector<int>& corners)
+std::vector<ZelVisConvexPartition::Triangle> ZelVisConvexPartition::CutIntoTriangles(const std::vector<int>& corners)
 {
     int apex = *std::max_element(corners.begin(), corners.end());
-    const auto normalOver = [&](int a, int b) { return (at(a) - at(apex)) ^ (at(b) - at(apex)); };
+    const auto normalOver = [&](int a, int b) { return (At(a) - At(apex)) ^ (At(b) - At(apex)); };
     ZelMathVector normal;
     forEdges(corners, [&](int a, int b) { normal += normalOver(a, b); });
     normal.Normalize();
@@ -262,7 +262,7 @@ std::vector<ZelVisConvexPartition::Triangle> ZelVisConvexPartition::cutIntoTrian
     const auto add = [&](int a, int b) {
         if (a == apex || b == apex) return;
         const double longest = std::max(
-            {at(a).SquareDistanceTo(at(b)), at(a).SquareDistanceTo(at(apex)), at(b).SquareDistanceTo(at(apex))});
+            {At(a).SquareDistanceTo(At(b)), At(a).SquareDistanceTo(At(apex)), At(b).SquareDistanceTo(At(apex))});
         isSound &= normalOver(a, b) * normal > 2 * m_band * std::sqrt(longest);
         triangles.push_back({std::min(a, b), std::max(a, b), apex});
     };
@@ -270,25 +270,25 @@ std::vector<ZelVisConvexPartition::Triangle> ZelVisConvexPartition::cutIntoTrian
     if (isSound) return triangles;
 
     triangles.clear();
-    apex = addCentre(corners);
+    apex = AddCentre(corners);
     forEdges(corners, add);
     return triangles;
 }
 
 // Whether the corner is inside of a triangle of the surface, by more than what the band makes uncertain.
-bool ZelVisConvexPartition::isOver(const Triangle& t, int corner, const ZelMathPoint& inside) const
+bool ZelVisConvexPartition::IsOver(const Triangle& t, int corner, const ZelMathPoint& inside) const
 {
-    const ZelMathVector u = at(t[1]) - at(t[0]), v = at(t[2]) - at(t[0]), w = at(corner) - at(t[0]), normal = u ^ v;
+    const ZelMathVector u = At(t[1]) - At(t[0]), v = At(t[2]) - At(t[0]), w = At(corner) - At(t[0]), normal = u ^ v;
     const double lengths[] = {u.Norm(), v.Norm(), w.Norm()}, volume = normal * w,
                  least = 2 * m_band * (lengths[0] * lengths[1] + lengths[1] * lengths[2] + lengths[2] * lengths[0]);
-    return normal * (inside - at(t[0])) > 0 ? volume > least : volume < -least;
+    return normal * (inside - At(t[0])) > 0 ? volume > least : volume < -least;
 }
 
 void ZelVisConvexPartition::GetTetrahedra(list<ZelVisTetrahedron>& tetrahedra)
 {
     const auto cornerCount = std::ptrdiff_t(m_corners.size());
     std::vector<std::vector<Triangle>> triangles;
-    for (const auto& face : m_faces) triangles.push_back(cutIntoTriangles(face.corners));
+    for (const auto& face : m_faces) triangles.push_back(CutIntoTriangles(face.corners));
 
     struct Wall {
         Triangle corners;
@@ -308,10 +308,10 @@ void ZelVisConvexPartition::GetTetrahedra(list<ZelVisTetrahedron>& tetrahedra)
 
         // From the newest corner to all triangles, or from the middle when that one lies in a plane with some.
         int apex = *std::max_element(corners.begin(), corners.end());
-        const ZelMathPoint middle = middleOf(corners);
+        const ZelMathPoint middle = MiddleOf(corners);
         if (!std::all_of(surface.begin(), surface.end(),
-                         [&](const Triangle& t) { return t[2] == apex || isOver(t, apex, middle); }))
-            apex = addCentre(corners);
+                         [&](const Triangle& t) { return t[2] == apex || IsOver(t, apex, middle); }))
+            apex = AddCentre(corners);
 
         for (const Triangle& t : surface) {
             if (t[2] == apex) continue;

@@ -39,18 +39,18 @@ private:
     using Cell = std::vector<int>; // faces
     using Triangle = std::array<int, 3>;
 
-    int addCorner(ZelVisPolyhedronVertex* vertex);
-    int addCentre(const std::vector<int>& corners);
-    const ZelMathPoint& at(int corner) const;
+    int AddCorner(ZelVisPolyhedronVertex* vertex);
+    int AddCentre(const std::vector<int>& corners);
+    const ZelMathPoint& At(int corner) const;
 
-    bool isEntered(const Cell& cell, std::span<const l_ZelVisClippingGeom::Limit> limits) const;
-    void splitEdges(const std::vector<int>& cells, unsigned int pair);
-    void splitFace(int face);
-    bool splitCell(int cell);
+    bool IsEntered(const Cell& cell, std::span<const l_ZelVisClippingGeom::Limit> limits) const;
+    void SplitEdges(const std::vector<int>& cells, unsigned int pair);
+    void SplitFace(int face);
+    bool SplitCell(int cell);
 
-    ZelMathPoint middleOf(const std::vector<int>& corners) const;
-    bool isOver(const Triangle& triangle, int corner, const ZelMathPoint& inside) const;
-    std::vector<Triangle> cutIntoTriangles(const std::vector<int>& corners);
+    ZelMathPoint MiddleOf(const std::vector<int>& corners) const;
+    bool IsOver(const Triangle& triangle, int corner, const ZelMathPoint& inside) const;
+    std::vector<Triangle> CutIntoTriangles(const std::vector<int>& corners);
 
     double m_band;       // corners this near to a plane lie on it
     size_t m_visits = 0; // of faces, by all cuts

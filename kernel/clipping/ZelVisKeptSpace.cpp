@@ -88,12 +88,12 @@ ZelVisKeptSpace::ZelVisKeptSpace(const list<ZelVisTetrahedron>& cells, const Zel
     }
     if (m_surfaces.empty()) return;
     m_band = 1e-11 * farthest;
-    add(0, int(m_surfaces.size()));
+    Add(0, int(m_surfaces.size()));
 
     Pieces pieces;
     for (const Surface& surface : m_surfaces)
         pieces.push_back({{surface.corners.begin(), surface.corners.end()}, &surface.plane});
-    m_root = divide(pieces);
+    m_root = Divide(pieces);
 }
 
 bool ZelVisKeptSpace::Contains(const ZelMathPoint& point) const
@@ -106,13 +106,13 @@ bool ZelVisKeptSpace::Contains(const ZelMathPoint& point) const
     return part == Kept;
 }
 
-bool ZelVisKeptSpace::containsSphere(int part, const ZelMathPoint& center, double radius) const
+bool ZelVisKeptSpace::ContainsSphere(int part, const ZelMathPoint& center, double radius) const
 {
     if (part < 0) return part == Kept;
     const Division& division = m_divisions[size_t(part)];
     const double distance = division.plane.DistanceTo(center);
-    return (distance < -radius || containsSphere(division.over, center, radius)) &&
-           (distance > radius || containsSphere(division.under, center, radius));
+    return (distance < -radius || ContainsSphere(division.over, center, radius)) &&
+           (distance > radius || ContainsSphere(division.under, center, radius));
 }
 
 // --- Divisions ---
@@ -149,7 +149,7 @@ std::vector<ZelMathPoint> getPartOver(const Plane& plane, const std::vector<ZelM
 }
 
 // By the plane of a surface, or where there are many by one beside it, such as parts a curve in halves.
-int ZelVisKeptSpace::divide(const Pieces& pieces)
+int ZelVisKeptSpace::Divide(const Pieces& pieces)
 {
     constexpr size_t few = 8, samples = 6, tests = 48;
     const size_t count = pieces.size();
@@ -202,11 +202,11 @@ int ZelVisKeptSpace::divide(const Pieces& pieces)
     const auto number = m_divisions.size();
     m_divisions.push_back({plane, keptOver > 0 ? Kept : Removed, keptOver > 0 ? Removed : Kept});
     if (!over.empty()) {
-        const int inside = divide(over);
+        const int inside = Divide(over);
         m_divisions[number].over = inside;
     }
     if (!under.empty()) {
-        const int inside = divide(under);
+        const int inside = Divide(under);
         m_divisions[number].under = inside;
     }
     return int(number);
@@ -214,7 +214,7 @@ int ZelVisKeptSpace::divide(const Pieces& pieces)
 
 // --- Boxes ---
 
-void ZelVisKeptSpace::add(int first, int count)
+void ZelVisKeptSpace::Add(int first, int count)
 {
     constexpr int fewSurfaces = 4;
     const auto begin = m_surfaces.begin() + first, end = begin + count;
@@ -239,8 +239,8 @@ void ZelVisKeptSpace::add(int first, int count)
         };
         std::nth_element(begin, begin + count / 2, end,
                          [&](const Surface& a, const Surface& b) { return middle(a) < middle(b); });
-        add(first, count / 2);
-        add(first + count / 2, count - count / 2);
+        Add(first, count / 2);
+        Add(first + count / 2, count - count / 2);
     }
     m_boxes[number].end = int(m_boxes.size());
 }

@@ -42,7 +42,7 @@ public:
     bool Contains(const ZelMathPoint& point) const;
     bool ContainsSphere(const ZelMathPoint& center, double radius) const
     {
-        return containsSphere(m_root, center, radius);
+        return ContainsSphere(m_root, center, radius);
     }
     int GetRoot() const { return m_root; }
     const std::vector<Division>& GetDivisions() const { return m_divisions; }
@@ -52,9 +52,9 @@ public:
 private:
     struct Piece;
     using Pieces = std::vector<Piece>;
-    bool containsSphere(int part, const ZelMathPoint& center, double radius) const;
-    int divide(const Pieces& pieces);
-    void add(int first, int count);
+    bool ContainsSphere(int part, const ZelMathPoint& center, double radius) const;
+    int Divide(const Pieces& pieces);
+    void Add(int first, int count);
 
     double m_band = 0; // corners this near to a plane lie on it
     std::vector<Surface> m_surfaces;

@@ -12,11 +12,11 @@ public:
     ZelVisOutline(Vertex** corners, int count) : m_corners(corners), m_count(corners ? count : 0) {}
     ZelVisOutline(const ZelVisOutline&) = delete;
     ZelVisOutline& operator=(const ZelVisOutline&) = delete;
-    virtual ~ZelVisOutline() { emptyTriangles(); }
+    virtual ~ZelVisOutline() { EmptyTriangles(); }
 
     virtual void Init()
     {
-        emptyTriangles();
+        EmptyTriangles();
         EmptyVertexTab();
     }
     virtual void RemoveAllPoints()
@@ -38,7 +38,7 @@ public:
     {
         if (m_count < 3) return;
         for (int i = 0; i < m_count;) {
-            if (cornerAt(i) == cornerAt(i + 1) && m_count > 1)
+            if (CornerAt(i) == CornerAt(i + 1) && m_count > 1)
                 RemovePoint(m_corners[i], i);
             else
                 ++i;
@@ -49,7 +49,7 @@ public:
         if (m_count < 4) return;
         Vertex* previous = m_corners[m_count - 1];
         for (int i = 0; i < m_count;) {
-            if (previous == cornerAt(i + 1) && m_count > 1)
+            if (previous == CornerAt(i + 1) && m_count > 1)
                 RemovePoint(m_corners[i], i);
             else
                 previous = m_corners[i++];
@@ -66,15 +66,15 @@ public:
         triangles.Empty();
         if (m_count < 3) return E_FAIL;
 
-        if (m_count > 3) reduce();
+        if (m_count > 3) Reduce();
         for (int i = 0, refused = 0; m_count > 3 && refused <= 2 * m_count;) {
             unsigned char valid = 0;
             IsTriangleValid(i, valid);
             if (valid) {
                 const int ear = (i + 1) % m_count;
-                addTriangle(m_corners[i], m_corners[ear], cornerAt(i + 2));
+                AddTriangle(m_corners[i], m_corners[ear], CornerAt(i + 2));
                 RemovePoint(m_corners[ear], ear);
-                reduce();
+                Reduce();
                 refused = 0;
             } else {
                 ++refused;
@@ -82,22 +82,22 @@ public:
             }
             if (i >= m_count) i = 0;
         }
-        if (m_count == 3) addTriangle(m_corners[0], m_corners[1], m_corners[2]);
+        if (m_count == 3) AddTriangle(m_corners[0], m_corners[1], m_corners[2]);
         triangles = m_triangles;
         RemoveAllPoints();
         return S_OK;
     }
 
 protected:
-    Vertex* cornerAt(int i) const { return m_corners[i % m_count]; }
-    virtual T* makeTriangle(Vertex* a, Vertex* b, Vertex* c) const = 0;
+    Vertex* CornerAt(int i) const { return m_corners[i % m_count]; }
+    virtual T* MakeTriangle(Vertex* a, Vertex* b, Vertex* c) const = 0;
 
-    void addTriangle(Vertex* a, Vertex* b, Vertex* c)
+    void AddTriangle(Vertex* a, Vertex* b, Vertex* c)
     {
-        if (a && b && c) m_triangles.Append(makeTriangle(a, b, c));
+        if (a && b && c) m_triangles.Append(MakeTriangle(a, b, c));
     }
-    void emptyTriangles() { ZelVisReleaseAll(m_triangles); }
-    void removeSpikesAndRepeats()
+    void EmptyTriangles() { ZelVisReleaseAll(m_triangles); }
+    void RemoveSpikesAndRepeats()
     {
         for (int before = -1; before != m_count;) {
             before = m_count;
@@ -105,11 +105,11 @@ protected:
             RemoveSimilarPoints();
         }
     }
-    void reduce()
+    void Reduce()
     {
         for (int before = -1; before != m_count;) {
             before = m_count;
-            removeSpikesAndRepeats();
+            RemoveSpikesAndRepeats();
             RemoveAlignedPoints();
         }
     }
@@ -131,7 +131,7 @@ public:
 
     void Init() override
     {
-        this->emptyTriangles();
+        this->EmptyTriangles();
         RemoveAllPoints();
     }
     void RemoveAllPoints() override
@@ -164,7 +164,7 @@ public:
 protected:
     using Polygon::m_corners, Polygon::m_count;
 
-    void insert(Vertex* vertex, int index)
+    void Insert(Vertex* vertex, int index)
     {
         if (!vertex || index < 0 || index > m_count) return;
         if (m_count == m_capacity) {

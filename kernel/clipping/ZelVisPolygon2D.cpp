@@ -65,7 +65,7 @@ void ZelVisPolygon2D::Set(Vertex** corners, int count)
     m_count = corners ? count : 0;
 }
 
-ZelVisTriangle2D* ZelVisPolygon2D::makeTriangle(Vertex* a, Vertex* b, Vertex* c) const
+ZelVisTriangle2D* ZelVisPolygon2D::MakeTriangle(Vertex* a, Vertex* b, Vertex* c) const
 {
     return new ZelVisTriangle2D(a, b, c);
 }
@@ -75,7 +75,7 @@ void ZelVisPolygon2D::RemoveAlignedPoints()
     if (m_count < 4) return;
     Vertex* previous = m_corners[m_count - 1];
     for (int i = 0; i < m_count;) {
-        Vertex *current = m_corners[i], *next = cornerAt(i + 1);
+        Vertex *current = m_corners[i], *next = CornerAt(i + 1);
         bool isNeedless = false;
         if (previous && current && next) {
             const ZelMathVector2D in = current->point - previous->point, out = next->point - current->point;
@@ -92,7 +92,7 @@ void ZelVisPolygon2D::RemoveAlignedPoints()
 void ZelVisPolygon2D::RemoveUselessPoints(int& changed)
 {
     const int before = m_count;
-    reduce();
+    Reduce();
     changed = m_count < before;
 }
 
@@ -101,7 +101,7 @@ void ZelVisPolygon2D::IsTriangleValid(int i, unsigned char& valid) const
     valid = 0;
     const int n = m_count;
     if (n < 4 || i < 0 || i >= n) return;
-    Vertex *a = cornerAt(i), *b = cornerAt(i + 1), *c = cornerAt(i + 2);
+    Vertex *a = CornerAt(i), *b = CornerAt(i + 1), *c = CornerAt(i + 2);
     if (!a || !b || !c || a == b || b == c || a == c) return;
     const Point ear[] = {a->point, b->point, c->point};
 
@@ -109,7 +109,7 @@ void ZelVisPolygon2D::IsTriangleValid(int i, unsigned char& valid) const
     const Point middle((ear[0].x + ear[1].x + ear[2].x) / 3, (ear[0].y + ear[1].y + ear[2].y) / 3);
     int hits = 0;
     for (int k = 0; k < n; ++k) {
-        Vertex *from = m_corners[k], *to = cornerAt(k + 1);
+        Vertex *from = m_corners[k], *to = CornerAt(k + 1);
         if (!from || !to) return;
         hits += crossRay(middle, from->point, to->point).isHit;
     }
@@ -117,11 +117,11 @@ void ZelVisPolygon2D::IsTriangleValid(int i, unsigned char& valid) const
 
     // No other corner inside, and no edge of one that touches the ear across the new edge.
     for (int k = 3; k < n; ++k) {
-        Vertex* q = cornerAt(i + k);
+        Vertex* q = CornerAt(i + k);
         const Place place = placeIn(ear, q->point);
         if (place == Place::Inside) return;
         if (place == Place::Outside) continue;
-        for (Vertex* other : {cornerAt(i + k + 1), cornerAt(i + k - 1)}) {
+        for (Vertex* other : {CornerAt(i + k + 1), CornerAt(i + k - 1)}) {
             if (other == q || other == a || other == c || q == a || q == c) continue;
             if (cross(q->point, other->point, ear[0], ear[2])) return;
         }
@@ -141,7 +141,7 @@ void ZelVisPolygon2DFromTriangle::AddTriangle(const ZelVisTriangle2D* triangle, 
     for (int i = 0; i < m_count; ++i)
         for (int k = 0; k < 3; ++k) {
             Vertex *a = triangle->GetVertex(k), *b = triangle->GetVertex((k + 1) % 3),
-                   *third = triangle->GetVertex((k + 2) % 3), *from = m_corners[i], *to = cornerAt(i + 1);
+                   *third = triangle->GetVertex((k + 2) % 3), *from = m_corners[i], *to = CornerAt(i + 1);
             if (!(a == from && b == to) && !(a == to && b == from)) continue;
             if (IsPointIntoPolygon(third, i, (i + 1) % m_count)) continue;
             AddPoint(third, i + 1);

@@ -9,8 +9,8 @@ class ZelVisPolygon2D : public ZelVisOutline<ZelVisTriangle2DVertex, ZelVisTrian
 public:
     using ZelVisOutline::ZelVisOutline; // borrows the array, which loses the corners that are removed
     void Set(Vertex** corners, int count);
-    void EmptyTriangle2D() { emptyTriangles(); }
-    void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { addTriangle(a, b, c); }
+    void EmptyTriangle2D() { EmptyTriangles(); }
+    void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { AddTriangle(a, b, c); }
 
     void RemoveAlignedPoints() override; // where the outline goes nearly straight on or back, or ends of a tiny edge
     void RemoveUselessPoints(int& changed);
@@ -21,13 +21,13 @@ public:
     HRESULT GetTriangle2DList(list<ZelVisTriangle2D>& triangles) { return Triangulate(triangles); }
 
 protected:
-    ZelVisTriangle2D* makeTriangle(Vertex* a, Vertex* b, Vertex* c) const override;
+    ZelVisTriangle2D* MakeTriangle(Vertex* a, Vertex* b, Vertex* c) const override;
 };
 
 // Grows from triangles that share edges.
 class ZelVisPolygon2DFromTriangle : public ZelVisOwnedOutline<ZelVisPolygon2D> {
 public:
-    void AddPoint(Vertex* vertex, int index) { insert(vertex, index); }
+    void AddPoint(Vertex* vertex, int index) { Insert(vertex, index); }
     using ZelVisPolygon2D::AddTriangle;
     // Only where the outline still goes round one area: no corner of it is met a second time.
     void AddTriangle(const ZelVisTriangle2D* triangle, int& added);

@@ -35,7 +35,7 @@ void ZelVisPolygon3D::AddPoint(Vertex* vertex, int index)
     ++m_count;
 }
 
-ZelVisTriangle3D* ZelVisPolygon3D::makeTriangle(Vertex* a, Vertex* b, Vertex* c) const
+ZelVisTriangle3D* ZelVisPolygon3D::MakeTriangle(Vertex* a, Vertex* b, Vertex* c) const
 {
     auto* triangle = new ZelVisTriangle3D(a, b, c);
     triangle->SetFullNormal(m_normal);
@@ -49,7 +49,7 @@ void ZelVisPolygon3D::RemoveAlignedPoints()
     if (m_count < 4) return;
     Vertex* previous = m_corners[m_count - 1];
     for (int i = 0; i < m_count;) {
-        Vertex *current = m_corners[i], *next = cornerAt(i + 1);
+        Vertex *current = m_corners[i], *next = CornerAt(i + 1);
         if (previous && current && next && (current->point - previous->point).IsParallel(next->point - current->point))
             RemovePoint(current, i);
         else
@@ -60,7 +60,7 @@ void ZelVisPolygon3D::RemoveAlignedPoints()
 void ZelVisPolygon3D::RemoveUselessPoints(int& changed)
 {
     const int before = m_count;
-    removeSpikesAndRepeats();
+    RemoveSpikesAndRepeats();
     changed = m_count < before;
     RemoveAlignedPoints();
 }
@@ -72,21 +72,21 @@ void ZelVisPolygon3D::IsTriangleValid(int i, unsigned char& valid) const
     valid = 0;
     const int n = m_count;
     if (n < 3 || i < 0 || i >= n) return;
-    Vertex *cornerA = cornerAt(i), *cornerB = cornerAt(i + 1), *cornerC = cornerAt(i + 2);
+    Vertex *cornerA = CornerAt(i), *cornerB = CornerAt(i + 1), *cornerC = CornerAt(i + 2);
     if (!cornerA || !cornerB || !cornerC || cornerA == cornerB || cornerB == cornerC || cornerA == cornerC) return;
     for (int k = 3; k < n; ++k)
-        if (!cornerAt(i + k)) return;
+        if (!CornerAt(i + k)) return;
     const ZelMathPoint &a = cornerA->point, &b = cornerB->point, &c = cornerC->point;
     const ZelMathVector normal = (a - b) ^ (c - b);
 
     // Seen from b, the rest of the outline must turn just as far as the straight way from a to c: b lies outside it.
     double sum = 0;
-    for (int k = n; k > 2; --k) sum += turn(cornerAt(i + k)->point - b, cornerAt(i + k - 1)->point - b, normal);
+    for (int k = n; k > 2; --k) sum += turn(CornerAt(i + k)->point - b, CornerAt(i + k - 1)->point - b, normal);
     if (!(std::abs(sum - turn(a - b, c - b, normal)) <= angleBand)) return;
 
     // No other corner inside.
     for (int k = 3; k < n; ++k) {
-        const ZelMathPoint& q = cornerAt(i + k)->point;
+        const ZelMathPoint& q = CornerAt(i + k)->point;
         if (q == a || q == b || q == c) continue;
         const bool inside = ((b - a) ^ (q - a)) * ((q - a) ^ (c - a)) > 0 &&
                             ((a - b) ^ (q - b)) * ((q - b) ^ (c - b)) > 0 &&
@@ -97,7 +97,7 @@ void ZelVisPolygon3D::IsTriangleValid(int i, unsigned char& valid) const
     // No other edge across the new one.
     const ZelMathLine diagonal(a, c);
     for (int k = 3; k + 1 < n; ++k) {
-        Vertex *from = cornerAt(i + k), *to = cornerAt(i + k + 1);
+        Vertex *from = CornerAt(i + k), *to = CornerAt(i + k + 1);
         if (from == to || from == cornerA || from == cornerC || to == cornerA || to == cornerC) continue;
         double t = 0, tEdge = 0;
         const ZelMathLine edge(from->point, to->point);
@@ -112,16 +112,16 @@ void ZelVisPolygon3D::IsTriangleValid(int i, unsigned char& valid) const
 void ZelVisPolygon3D::CutAccordingToPlane(ZelMathPlane& plane, float a, float b, float c, float d,
                                           list<Vertex>& newVertices, int& status, Vertex** met)
 {
-    cut(plane, {a, b, c, d}, true, newVertices, status, met);
+    Cut(plane, {a, b, c, d}, true, newVertices, status, met);
 }
 
 void ZelVisPolygon3D::CutAsPolylineAccordingToPlane(ZelMathPlane& plane, float a, float b, float c, float d,
                                                     list<Vertex>& newVertices, int& status, Vertex** met)
 {
-    cut(plane, {a, b, c, d}, false, newVertices, status, met);
+    Cut(plane, {a, b, c, d}, false, newVertices, status, met);
 }
 
-void ZelVisPolygon3D::cut(const ZelMathPlane& plane, const float (&equation)[4], bool closed, list<Vertex>& newVertices,
+void ZelVisPolygon3D::Cut(const ZelMathPlane& plane, const float (&equation)[4], bool closed, list<Vertex>& newVertices,
                           int& status, Vertex** met)
 {
     if (m_count < 2) return;
@@ -146,7 +146,7 @@ void ZelVisPolygon3D::cut(const ZelMathPlane& plane, const float (&equation)[4],
     };
     std::vector<Change> changes;
     for (int i = 0; i < m_count; ++i) {
-        Vertex *from = m_corners[i], *to = closed || i + 1 < m_count ? cornerAt(i + 1) : nullptr;
+        Vertex *from = m_corners[i], *to = closed || i + 1 < m_count ? CornerAt(i + 1) : nullptr;
         if (!from) continue;
         if (side(from) > 0) changes.push_back({i, nullptr});
         if (!to || !((side(from) > 0 && side(to) < 0) || (side(from) < 0 && side(to) > 0))) continue;

@@ -18,8 +18,8 @@ public:
     void IsTriangleValid(int i, unsigned char& valid) const override;
 
     HRESULT GetVertexTab(Vertex**& corners, int& count);
-    void EmptyTriangle3D() { emptyTriangles(); }
-    void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { addTriangle(a, b, c); }
+    void EmptyTriangle3D() { EmptyTriangles(); }
+    void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { AddTriangle(a, b, c); }
     void RemoveUselessPoints(int& changed);
 
     // The polygon holds the triangles; the caller takes references on what it keeps. When no more ears can be cut the
@@ -35,11 +35,11 @@ public:
                                        list<Vertex>& newVertices, int& status, Vertex** met);
 
 protected:
-    ZelVisTriangle3D* makeTriangle(Vertex* a, Vertex* b, Vertex* c) const override;
+    ZelVisTriangle3D* MakeTriangle(Vertex* a, Vertex* b, Vertex* c) const override;
 
     ZelMathVector m_normal; // the full normal of the triangles
 
 private:
-    void cut(const ZelMathPlane& plane, const float (&equation)[4], bool closed, list<Vertex>& newVertices, int& status,
+    void Cut(const ZelMathPlane& plane, const float (&equation)[4], bool closed, list<Vertex>& newVertices, int& status,
              Vertex** met);
 };

@@ -31,7 +31,7 @@ void ZelVisPolygon3DFromTriangle::AddTriangle(const ZelVisTriangle3D* triangle, 
     for (int i = 0; i < m_count && !added; ++i)
         for (int k = 0; k < 3 && !added; ++k) {
             const auto *a = triangle->GetVertex(k), *b = triangle->GetVertex((k + 1) % 3),
-                       *third = triangle->GetVertex((k + 2) % 3), *from = m_corners[i], *to = cornerAt(i + 1);
+                       *third = triangle->GetVertex((k + 2) % 3), *from = m_corners[i], *to = CornerAt(i + 1);
             if (!(a == from && b == to) && !(a == to && b == from)) continue;
             AddPoint(third, i + 1);
             added = 1;
@@ -48,7 +48,7 @@ void ZelVisPolygon3DFromTriangle::RemoveAlignedPoints()
     if (m_geometries.Count()) {
         const auto* previous = m_corners[m_count - 1];
         for (int i = 0; i < m_count;) {
-            if (liesOnTwoSections(*previous, *m_corners[i], *cornerAt(i + 1)))
+            if (LiesOnTwoSections(*previous, *m_corners[i], *CornerAt(i + 1)))
                 RemovePoint(m_corners[i], i);
             else
                 previous = m_corners[i++];
@@ -58,7 +58,7 @@ void ZelVisPolygon3DFromTriangle::RemoveAlignedPoints()
 }
 
 // Three corners on two planes that aren't parallel lie on a line, whatever rounding did to them.
-bool ZelVisPolygon3DFromTriangle::liesOnTwoSections(const ZelVisPolyhedronVertex& previous,
+bool ZelVisPolygon3DFromTriangle::LiesOnTwoSections(const ZelVisPolyhedronVertex& previous,
                                                     const ZelVisPolyhedronVertex& current,
                                                     const ZelVisPolyhedronVertex& next) const
 {
@@ -68,7 +68,7 @@ bool ZelVisPolygon3DFromTriangle::liesOnTwoSections(const ZelVisPolyhedronVertex
         int geometry = 0, section = 0;
         previous.ConvertGeomAndSectionNum(pair, geometry, section);
         if (geometry > m_geometries.Count() || !current.IsInsideSection(pair) || !next.IsInsideSection(pair)) continue;
-        const ZelMathVector normal = normalOfSection(geometry, section);
+        const ZelMathVector normal = NormalOfSection(geometry, section);
         if (hasFirst && !first.IsParallel(normal)) return true;
         if (!hasFirst) first = normal;
         hasFirst = true;
@@ -76,7 +76,7 @@ bool ZelVisPolygon3DFromTriangle::liesOnTwoSections(const ZelVisPolyhedronVertex
     return false;
 }
 
-ZelMathVector ZelVisPolygon3DFromTriangle::normalOfSection(int geometry, int section) const
+ZelMathVector ZelVisPolygon3DFromTriangle::NormalOfSection(int geometry, int section) const
 {
     if (geometry == m_geometries.Count())
         return section < 2 ? ZelMathI : section < 4 ? ZelMathJ : (ZelMathI ^ ZelMathJ);

@@ -11,15 +11,15 @@ public:
     // With the geometries that the corners' numbers refer to, corners on the line where two sections meet are dropped.
     // No references are taken.
     explicit ZelVisPolygon3DFromTriangle(list<ZelVisClippingGeom>& geometries);
-    void AddPoint(Vertex* vertex, int index) override { insert(vertex, index); }
+    void AddPoint(Vertex* vertex, int index) override { Insert(vertex, index); }
     void RemoveAlignedPoints() override;
 
     using ZelVisPolygon3D::AddTriangle;
     void AddTriangle(const ZelVisTriangle3D* triangle, int& added);
 
 private:
-    ZelMathVector normalOfSection(int geometry, int section) const;
-    bool liesOnTwoSections(const ZelVisPolyhedronVertex& previous, const ZelVisPolyhedronVertex& current,
+    ZelMathVector NormalOfSection(int geometry, int section) const;
+    bool LiesOnTwoSections(const ZelVisPolyhedronVertex& previous, const ZelVisPolyhedronVertex& current,
                            const ZelVisPolyhedronVertex& next) const;
 
     double m_normalSquare = 0;

@@ -37,7 +37,6 @@ public:
         return 0;
     }
     const std::vector<unsigned int>& GetPairs() const { return m_pairs; }
-    template<class Condition> void RemovePairs(Condition condition) { std::erase_if(m_pairs, condition); }
 
     // 14 bits of geometry above 16 bits of section.
     static constexpr unsigned int Pack(int geometry, int section)

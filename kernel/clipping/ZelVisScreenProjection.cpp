@@ -34,7 +34,7 @@ ZelMathPlane ZelVisScreenProjection::ComputePlane(int plane) const
     return {ZelMathPoint() - normal * (m_viewport.GetConstant(plane) / normal.SquareNorm()), normal};
 }
 
-ZelRef<const ZelVisTriangle2DVertex> ZelVisScreenProjection::project(const ZelMathPoint& point) const
+ZelRef<const ZelVisTriangle2DVertex> ZelVisScreenProjection::Project(const ZelMathPoint& point) const
 {
     const ZelMathPointf model = m_toModel * ZelMathPointf(point);
     if (m_viewpoint.IsPerspective() &&
@@ -52,7 +52,7 @@ const ZelVisTriangle2DVertex* ZelVisScreenProjection::ProjectVertex3DOnViewpoint
 {
     if (!vertex) return nullptr;
     const auto [entry, isNew] = m_projected.try_emplace(vertex);
-    if (isNew) entry->second = {ZelRef<const ZelVisPolyhedronVertex>::Share(vertex), project(vertex->point)};
+    if (isNew) entry->second = {ZelRef<const ZelVisPolyhedronVertex>::Share(vertex), Project(vertex->point)};
     return entry->second.pixel.Get();
 }
 

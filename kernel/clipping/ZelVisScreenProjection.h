@@ -40,7 +40,7 @@ private:
         ZelRef<const ZelVisPolyhedronVertex> vertex; // held, since it is found by its address
         ZelRef<const ZelVisTriangle2DVertex> pixel;
     };
-    ZelRef<const ZelVisTriangle2DVertex> project(const ZelMathPoint& point) const;
+    ZelRef<const ZelVisTriangle2DVertex> Project(const ZelMathPoint& point) const;
 
     Zel3DViewpoint& m_viewpoint;
     Zel3DViewport m_viewport;

@@ -79,7 +79,6 @@ public:
     // The cut by a section plane. `cutPoints` and `cutEdges` have room for 4, `onPlane` for 3; the caller releases the
     // points. The result is a cut type of the table in ZelVisClipGeomTetrahedraGenerator.h.
     void InitForSubdivision();
-    bool HasSubdivision() const { return m_subdivision != nullptr; }
     bool IsSubdivisionDone() const { return m_subdivision && m_subdivision->done; }
     void SetSubdivisionDone(bool done);
     int IntersectWithPlane(const ZelVisClippingGeom* geometry, const ZelMathPlane& plane, int geometryNumber,
@@ -146,13 +145,13 @@ private:
     };
 
     explicit ZelVisTetrahedron(const ZelVisPolyhedronVertex* const* corners);
-    HRESULT setChild(ZelVisPolyhedron* child, const char* link, int faceCount, int places);
-    void joinDescendant(ZelVisTetrahedron& descendant);
-    void markCorners(const ZelMathPlane& plane, int geometryNumber, int sectionNumber);
-    int takeRecordedCuts(ZelVisPolyhedronVertex** cutPoints, int* cutEdges) const;
-    bool cutOtherEdges(const ZelMathPlane& plane, int geometryNumber, int sectionNumber, int& count,
+    HRESULT SetChild(ZelVisPolyhedron* child, const char* link, int faceCount, int places);
+    void JoinDescendant(ZelVisTetrahedron& descendant);
+    void MarkCorners(const ZelMathPlane& plane, int geometryNumber, int sectionNumber);
+    int TakeRecordedCuts(ZelVisPolyhedronVertex** cutPoints, int* cutEdges) const;
+    bool CutOtherEdges(const ZelMathPlane& plane, int geometryNumber, int sectionNumber, int& count,
                        ZelVisPolyhedronVertex** cutPoints, int* cutEdges, int* onPlane, int& onPlaneCount) const;
-    void shareCuts(ZelVisPolyhedronVertex** cutPoints, const int* cutEdges);
+    void ShareCuts(ZelVisPolyhedronVertex** cutPoints, const int* cutEdges);
 
     ZelVisPolyhedronVertex* m_corners[4];
     ZelVisTetrahedron* m_neighbours[4] = {};

@@ -38,15 +38,15 @@ void ZelVisTetrahedron::SetSubdivisionDone(bool done)
 
 HRESULT ZelVisTetrahedron::SetNewSubdivision(ZelVisTetrahedron* child, char* link)
 {
-    return setChild(child, link, 4, 3);
+    return SetChild(child, link, 4, 3);
 }
 
 HRESULT ZelVisTetrahedron::SetNewSubdivision(ZelVisPentahedron* child, char* link)
 {
-    return setChild(child, link, 5, 2);
+    return SetChild(child, link, 5, 2);
 }
 
-HRESULT ZelVisTetrahedron::setChild(ZelVisPolyhedron* child, const char* link, int faceCount, int places)
+HRESULT ZelVisTetrahedron::SetChild(ZelVisPolyhedron* child, const char* link, int faceCount, int places)
 {
     if (!m_subdivision || !child) return E_FAIL;
     int place = 0;
@@ -134,7 +134,7 @@ HRESULT ZelVisTetrahedron::ComputeNeighbourForChildren()
         char link[5];
         GetNewSubdivisionFaceLink(i + 1, link);
         if (isTetrahedron(child))
-            joinDescendant(*asTetrahedron(child));
+            JoinDescendant(*asTetrahedron(child));
         else
             UpdateLinkForPentahedronSubdivision(asPentahedron(child), link);
     }
@@ -145,13 +145,13 @@ HRESULT ZelVisTetrahedron::UpdateLinkForPentahedronSubdivision(ZelVisPentahedron
 {
     if (!m_subdivision || !child) return E_FAIL;
     for (int i = 0; i < 8; ++i)
-        if (auto* tetrahedron = child->GetTetrahedra()[i]) joinDescendant(*tetrahedron);
+        if (auto* tetrahedron = child->GetTetrahedra()[i]) JoinDescendant(*tetrahedron);
     return S_OK;
 }
 
 // Links the faces of a child that still lack a neighbour to the cells around this one. What finds none lies on the
 // cube, where this cell has no neighbour either.
-void ZelVisTetrahedron::joinDescendant(ZelVisTetrahedron& descendant)
+void ZelVisTetrahedron::JoinDescendant(ZelVisTetrahedron& descendant)
 {
     for (int face = 0; face < 4; ++face) {
         if (descendant.m_neighbours[face]) continue;

@@ -39,20 +39,20 @@ int ZelVisTetrahedron::IntersectWithPlane(const ZelVisClippingGeom* geometry, co
         double d[4] = {};
         if (!geometry->IsTetrahedronIntersectingSection(sectionNumber, this, d[0], d[1], d[2], d[3]))
             return isOnOneSide(d) ? 0 : 6;
-        markCorners(plane, geometryNumber, sectionNumber);
+        MarkCorners(plane, geometryNumber, sectionNumber);
     }
     int marked = 0;
     for (const auto* corner : m_corners) marked += corner->IsInsideSection(geometryNumber, sectionNumber);
     if (marked == 4) return 5;
 
-    int count = takeRecordedCuts(cutPoints, cutEdges), onPlaneCount = 0;
-    if (!cutOtherEdges(plane, geometryNumber, sectionNumber, count, cutPoints, cutEdges, onPlane, onPlaneCount))
+    int count = TakeRecordedCuts(cutPoints, cutEdges), onPlaneCount = 0;
+    if (!CutOtherEdges(plane, geometryNumber, sectionNumber, count, cutPoints, cutEdges, onPlane, onPlaneCount))
         return -1;
     if (geometry && onPlaneCount == 0) {
         const ZelVisPolyhedronVertex* points[] = {cutPoints[0], cutPoints[1], cutPoints[2], cutPoints[3]};
         if (!geometry->AreIntersectionPointsInsideSection(sectionNumber, points)) return 6;
     }
-    shareCuts(cutPoints, cutEdges);
+    ShareCuts(cutPoints, cutEdges);
 
     if (count == 0) return 0;
     if (count == 3) return 1;
@@ -74,13 +74,13 @@ int ZelVisTetrahedron::IntersectWithPlaneForLimitrophTetrahedron(const ZelVisCli
         double d[4] = {};
         if (!geometry->IsTetrahedronIntersectingSection(sectionNumber, this, d[0], d[1], d[2], d[3]) && isOnOneSide(d))
             return 0;
-        markCorners(plane, geometryNumber, sectionNumber);
+        MarkCorners(plane, geometryNumber, sectionNumber);
     }
     int marked = 0;
     for (const auto* corner : m_corners) marked += corner->IsInsideSection(geometryNumber, sectionNumber);
     if (marked == 4) return 5;
 
-    int count = takeRecordedCuts(cutPoints, cutEdges);
+    int count = TakeRecordedCuts(cutPoints, cutEdges);
     if (count == 0) return 0;
     if (count > 4) return -1;
 
@@ -98,9 +98,9 @@ int ZelVisTetrahedron::IntersectWithPlaneForLimitrophTetrahedron(const ZelVisCli
 
     // The others don't: this cell crosses the plane itself, and its neighbours learn of it.
     computed = 1;
-    if (!cutOtherEdges(plane, geometryNumber, sectionNumber, count, cutPoints, cutEdges, onPlane, onPlaneCount))
+    if (!CutOtherEdges(plane, geometryNumber, sectionNumber, count, cutPoints, cutEdges, onPlane, onPlaneCount))
         return -1;
-    shareCuts(cutPoints, cutEdges);
+    ShareCuts(cutPoints, cutEdges);
     return count == 3 ? 1 : count == 4 ? 2 : -1;
 }
 
@@ -177,14 +177,14 @@ ZelVisPolyhedronVertex* ZelVisTetrahedron::GetCutVertex(int edge) const
 }
 
 // By the real distance: along a clip vector that isn't of unit length the band would be another.
-void ZelVisTetrahedron::markCorners(const ZelMathPlane& plane, int geometryNumber, int sectionNumber)
+void ZelVisTetrahedron::MarkCorners(const ZelMathPlane& plane, int geometryNumber, int sectionNumber)
 {
     for (auto* corner : m_corners)
         if (plane.DistanceTo(corner->point) < onPlaneBand) corner->AddGeomAndSectionNum(geometryNumber, sectionNumber);
 }
 
 // Answers 5 when there are more than the caller has room for.
-int ZelVisTetrahedron::takeRecordedCuts(ZelVisPolyhedronVertex** cutPoints, int* cutEdges) const
+int ZelVisTetrahedron::TakeRecordedCuts(ZelVisPolyhedronVertex** cutPoints, int* cutEdges) const
 {
     int count = 0;
     for (int e = 0; e < 6; ++e) {
@@ -198,7 +198,7 @@ int ZelVisTetrahedron::takeRecordedCuts(ZelVisPolyhedronVertex** cutPoints, int*
     return count;
 }
 
-bool ZelVisTetrahedron::cutOtherEdges(const ZelMathPlane& plane, int geometryNumber, int sectionNumber, int& count,
+bool ZelVisTetrahedron::CutOtherEdges(const ZelMathPlane& plane, int geometryNumber, int sectionNumber, int& count,
                                       ZelVisPolyhedronVertex** cutPoints, int* cutEdges, int* onPlane,
                                       int& onPlaneCount) const
 {
@@ -213,7 +213,7 @@ bool ZelVisTetrahedron::cutOtherEdges(const ZelMathPlane& plane, int geometryNum
     return count <= 4 && onPlaneCount <= 3;
 }
 
-void ZelVisTetrahedron::shareCuts(ZelVisPolyhedronVertex** cutPoints, const int* cutEdges)
+void ZelVisTetrahedron::ShareCuts(ZelVisPolyhedronVertex** cutPoints, const int* cutEdges)
 {
     for (int i = 0; i < 4; ++i) {
         if (!cutEdges[i]) continue;

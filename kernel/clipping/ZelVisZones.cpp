@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-bool ZelVisZones::isFlat(const ZelVisTetrahedron& tetrahedron)
+bool ZelVisZones::IsFlat(const ZelVisTetrahedron& tetrahedron)
 {
     const double nearlyFlat = 1e-9;
     return tetrahedron.GetVolume() < nearlyFlat;
@@ -44,7 +44,7 @@ HRESULT ZelVisZones::ComputeVertexInsideZoneNum(ZelMathPoint& point, int& zone) 
     if (m_fullZones.Size() == 0) return E_FAIL;
     for (int i = 0; i < m_tetrahedra.Count(); ++i) {
         int inside = 0;
-        if (!m_tetrahedra[i] || isFlat(*m_tetrahedra[i])) continue;
+        if (!m_tetrahedra[i] || IsFlat(*m_tetrahedra[i])) continue;
         if (ComputeVertexInsideTetrahedra(point, m_tetrahedra[i], inside) == S_OK && inside)
             return m_tetrahedra[i]->GetZoneNum(zone);
     }

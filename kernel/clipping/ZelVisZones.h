@@ -19,7 +19,7 @@ public:
     HRESULT IsFullTetrahedron(const ZelVisTetrahedron* tetrahedron, int& full) const; // whether its zone is kept
 
 protected:
-    static bool isFlat(const ZelVisTetrahedron& tetrahedron);
+    static bool IsFlat(const ZelVisTetrahedron& tetrahedron);
 
     list<ZelVisTetrahedron> m_tetrahedra;
     ZelRawCollint m_fullZones; // for each zone, from 1: 1 when it is kept

@@ -28,9 +28,9 @@ l_ZelVisClippingProfile::l_ZelVisClippingProfile(const ZelMathPointf& anchor, co
 {
 }
 
-l_ZelVisClippingProfile::~l_ZelVisClippingProfile() { freePolygon(); }
+l_ZelVisClippingProfile::~l_ZelVisClippingProfile() { FreePolygon(); }
 
-void l_ZelVisClippingProfile::freePolygon()
+void l_ZelVisClippingProfile::FreePolygon()
 {
     // Frames in flight may still read the points.
     if (m_polygon && !ZelVisualizationScheduler::DestroyMallocedFloat(m_polygon)) std::free(m_polygon);
@@ -44,7 +44,7 @@ void l_ZelVisClippingProfile::SetPolygon(const int count, const float* points)
         const size_t size = 3 * sizeof(float) * size_t(count);
         auto* copy = static_cast<float*>(std::malloc(size));
         if (copy) std::memcpy(copy, points, size);
-        freePolygon();
+        FreePolygon();
         m_polygon = copy;
         m_count = copy ? count : 0;
     }
@@ -77,7 +77,7 @@ HRESULT l_ZelVisClippingProfile::ComputeSectionInformations()
     if (m_orientation == 0 || m_count < 2) return E_FAIL;
 
     m_sections.resize(m_count - 1);
-    findRuns();
+    FindRuns();
     const int last = m_count - 2;
     for (int i = 0; i <= last; ++i)
         if (HRESULT result = ComputeSectionPlane(i); result != S_OK) {
@@ -92,7 +92,7 @@ HRESULT l_ZelVisClippingProfile::ComputeSectionInformations()
 
 // Segments that go straight on, or have no extent across the direction, share one plane. Planes of their own would meet
 // at an angle too small for the cells to tell them apart, and leave holes between the sections.
-void l_ZelVisClippingProfile::findRuns()
+void l_ZelVisClippingProfile::FindRuns()
 {
     ZelMathDirection first, second;
     ZelMathPlane({}, ZelMathVector(m_direction)).GetDirections(first, second);
@@ -101,7 +101,7 @@ void l_ZelVisClippingProfile::findRuns()
     m_runs.assign(m_count - 1, {});
     // Across the direction, from one point to another.
     const auto from = [&](int i, int j) {
-        const ZelMathVector way = ZelMathPoint(pointAt(j)) - ZelMathPoint(pointAt(i));
+        const ZelMathVector way = ZelMathPoint(PointAt(j)) - ZelMathPoint(PointAt(i));
         return ZelMathVector2D(way * first, way * second);
     };
     for (int start = 0, end = 0; start < m_count - 1; start = end) {
@@ -139,19 +139,19 @@ void l_ZelVisClippingProfile::findRuns()
 
 HRESULT l_ZelVisClippingProfile::ComputeSectionPlane(int i)
 {
-    if (!hasSection(i)) return E_FAIL;
+    if (!HasSection(i)) return E_FAIL;
     auto& section = m_sections[i];
     const auto& [start, end] = m_runs[i];
     const ZelMathVector direction(m_direction);
-    section.plane.SetOrigin(pointAt(start));
-    if (section.plane.SetVectors(direction, ZelMathPoint(pointAt(end)) - ZelMathPoint(pointAt(start))) != S_OK)
+    section.plane.SetOrigin(PointAt(start));
+    if (section.plane.SetVectors(direction, ZelMathPoint(PointAt(end)) - ZelMathPoint(PointAt(start))) != S_OK)
         return E_FAIL;
-    section.plane.SetOrigin(section.plane.Project(pointAt(i)));
-    section.clipVector = double(m_orientation) * (direction ^ onwards(i));
+    section.plane.SetOrigin(section.plane.Project(PointAt(i)));
+    section.clipVector = double(m_orientation) * (direction ^ Onwards(i));
     return S_OK;
 }
 
-ZelMathDirection l_ZelVisClippingProfile::onwards(int section) const
+ZelMathDirection l_ZelVisClippingProfile::Onwards(int section) const
 {
     ZelMathDirection first, second;
     m_sections[section].plane.GetDirections(first, second);
@@ -160,27 +160,27 @@ ZelMathDirection l_ZelVisClippingProfile::onwards(int section) const
 
 HRESULT l_ZelVisClippingProfile::ComputeSectionParallelism(int i)
 {
-    if (!hasSection(i)) return E_FAIL;
-    m_sections[i].parallel = isParallelTo(i, i - 1) || isParallelTo(i, i + 1);
+    if (!HasSection(i)) return E_FAIL;
+    m_sections[i].parallel = IsParallelTo(i, i - 1) || IsParallelTo(i, i + 1);
     return S_OK;
 }
 
-bool l_ZelVisClippingProfile::isParallelTo(int i, int neighbour) const
+bool l_ZelVisClippingProfile::IsParallelTo(int i, int neighbour) const
 {
-    return hasSection(neighbour) && m_sections[i].plane.GetNormal().IsParallel(m_sections[neighbour].plane.GetNormal());
+    return HasSection(neighbour) && m_sections[i].plane.GetNormal().IsParallel(m_sections[neighbour].plane.GetNormal());
 }
 
 HRESULT l_ZelVisClippingProfile::ComputeSectionBoundaries(int i)
 {
-    if (!hasSection(i)) return E_FAIL;
+    if (!HasSection(i)) return E_FAIL;
     auto& section = m_sections[i];
     section.boundaryCount = 0;
     const auto add = [&](const ZelMathDirection& direction, int point) {
         section.directions[section.boundaryCount] = direction;
-        section.points[section.boundaryCount++] = pointAt(point);
+        section.points[section.boundaryCount++] = PointAt(point);
     };
     // The section ends on lines along the direction, also where the segment runs at a slant to it.
-    const ZelMathVector segment = onwards(i), direction(m_direction);
+    const ZelMathVector segment = Onwards(i), direction(m_direction);
     const ZelMathDirection across(segment - segment * direction * direction);
     if (i > 0) add(-across, i);
     if (i < m_count - 2) add(across, i + 1);
@@ -195,7 +195,7 @@ HRESULT l_ZelVisClippingProfile::GetSectionCount(int& count) const
 
 HRESULT l_ZelVisClippingProfile::GetSectionPlane(int i, ZelMathPlane& plane, ZelMathVector& clipVector) const
 {
-    if (!hasSection(i)) return E_FAIL;
+    if (!HasSection(i)) return E_FAIL;
     plane = m_sections[i].plane;
     clipVector = m_sections[i].clipVector;
     return S_OK;
@@ -203,7 +203,7 @@ HRESULT l_ZelVisClippingProfile::GetSectionPlane(int i, ZelMathPlane& plane, Zel
 
 HRESULT l_ZelVisClippingProfile::GetSectionParallelismToNeighSections(int i, int& parallel) const
 {
-    if (!hasSection(i)) return E_FAIL;
+    if (!HasSection(i)) return E_FAIL;
     parallel = m_sections[i].parallel;
     return S_OK;
 }
@@ -212,7 +212,7 @@ HRESULT l_ZelVisClippingProfile::GetSectionPlaneBoundaries(int i, int& count, Ze
                                                            ZelMathPoint& point1, ZelMathDirection& direction2,
                                                            ZelMathPoint& point2) const
 {
-    if (!hasSection(i)) return E_FAIL;
+    if (!HasSection(i)) return E_FAIL;
     const auto& section = m_sections[i];
     count = section.boundaryCount;
     direction1 = section.directions[0], point1 = section.points[0];
@@ -222,20 +222,20 @@ HRESULT l_ZelVisClippingProfile::GetSectionPlaneBoundaries(int i, int& count, Ze
 
 // Questions of the clipping volume
 
-bool l_ZelVisClippingProfile::ContinuesSectionBefore(int i) const { return hasSection(i) && m_runs[i].start < i; }
+bool l_ZelVisClippingProfile::ContinuesSectionBefore(int i) const { return HasSection(i) && m_runs[i].start < i; }
 
 int l_ZelVisClippingProfile::GetSectionLimits(int i, Limit (&limits)[2]) const
 {
     int count = 0;
-    if (!hasSection(i)) return 0;
+    if (!HasSection(i)) return 0;
     const auto add = [&](int neighbour, const ZelMathVector& inwards) {
-        if (!hasSection(neighbour) || isParallelTo(i, neighbour)) return;
+        if (!HasSection(neighbour) || IsParallelTo(i, neighbour)) return;
         const ZelMathPlane& plane = m_sections[neighbour].plane;
         const ZelMathVector normal = plane.GetNormal();
         limits[count++] = {plane.GetOrigin(), normal * inwards > 0 ? normal : -normal};
     };
-    add(m_runs[i].start - 1, onwards(i));
-    add(m_runs[i].end, -onwards(i));
+    add(m_runs[i].start - 1, Onwards(i));
+    add(m_runs[i].end, -Onwards(i));
     return count;
 }
 
@@ -257,7 +257,7 @@ int l_ZelVisClippingProfile::IsTetrahedronIntersectingSection(int i, const ZelVi
     }
     if (above == 4 || below == 4) return 0;
 
-    for (int b = 0; hasSection(i) && b < m_sections[i].boundaryCount; ++b) {
+    for (int b = 0; HasSection(i) && b < m_sections[i].boundaryCount; ++b) {
         int beyond = 0;
         for (int k = 0; k < 4; ++k)
             beyond += m_sections[i].directions[b] * (corners[k]->point - m_sections[i].points[b]) > boundaryBand;
@@ -268,7 +268,7 @@ int l_ZelVisClippingProfile::IsTetrahedronIntersectingSection(int i, const ZelVi
 
 int l_ZelVisClippingProfile::AreIntersectionPointsInsideSection(int i, const ZelVisPolyhedronVertex** points) const
 {
-    for (int b = 0; hasSection(i) && b < m_sections[i].boundaryCount; ++b) {
+    for (int b = 0; HasSection(i) && b < m_sections[i].boundaryCount; ++b) {
         int beyond = 0;
         for (int k = 0; k < 4; ++k) {
             const double value = points[k] ? m_sections[i].directions[b] * (points[k]->point - m_sections[i].points[b])
@@ -280,7 +280,7 @@ int l_ZelVisClippingProfile::AreIntersectionPointsInsideSection(int i, const Zel
     return 1;
 }
 
-double l_ZelVisClippingProfile::alongSegment(int i, const ZelMathPoint& point) const
+double l_ZelVisClippingProfile::AlongSegment(int i, const ZelMathPoint& point) const
 {
     ZelMathPlane plane;
     ZelMathVector clipVector;
@@ -290,17 +290,17 @@ double l_ZelVisClippingProfile::alongSegment(int i, const ZelMathPoint& point) c
     return v;
 }
 
-l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::extentOf(int i) const
+l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::ExtentOf(int i) const
 {
-    return {i == 0 ? -endless : 0, i == m_count - 2 ? endless : pointAt(i + 1).DistanceTo(pointAt(i))};
+    return {i == 0 ? -endless : 0, i == m_count - 2 ? endless : PointAt(i + 1).DistanceTo(PointAt(i))};
 }
 
 // Between the sections of a run there is no cut, so a triangle may lie on several: they count as one.
-l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::extentOfRun(int i) const
+l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::ExtentOfRun(int i) const
 {
     const auto& [start, end] = m_runs[i];
-    return {start == 0 ? -endless : alongSegment(i, pointAt(start)),
-            end == m_count - 1 ? endless : alongSegment(i, pointAt(end))};
+    return {start == 0 ? -endless : AlongSegment(i, PointAt(start)),
+            end == m_count - 1 ? endless : AlongSegment(i, PointAt(end))};
 }
 
 bool l_ZelVisClippingProfile::Extent::Holds(double v) const { return v >= start - extentBand && v <= end + extentBand; }
@@ -308,7 +308,7 @@ bool l_ZelVisClippingProfile::Extent::Holds(double v) const { return v >= start 
 int l_ZelVisClippingProfile::IsPointInsideSection(int i, const ZelMathPointf& point) const
 {
     if (i < 0 || i > m_count - 2) return 0;
-    return m_count == 2 || extentOf(i).Holds(alongSegment(i, point));
+    return m_count == 2 || ExtentOf(i).Holds(AlongSegment(i, point));
 }
 
 int l_ZelVisClippingProfile::IsTriangleInsideSection(int i, const ZelMathPointf& a, const ZelMathPointf& b,
@@ -329,15 +329,15 @@ int l_ZelVisClippingProfile::IsTriangleInsideSection(int geometry, int i, const 
 
     // A corner on the section before or after the run is on the border, wherever rounding puts it; unless that section
     // turns back into the same plane.
-    if (!hasSection(i)) return 0;
-    const Extent extent = extentOfRun(i);
+    if (!HasSection(i)) return 0;
+    const Extent extent = ExtentOfRun(i);
     const int start = m_runs[i].start, before = start > 0 ? m_runs[start - 1].start : -1, after = m_runs[i].end;
-    const bool meetsBefore = hasSection(before) && !isParallelTo(i, before),
-               meetsAfter = hasSection(after) && !isParallelTo(i, after);
+    const bool meetsBefore = HasSection(before) && !IsParallelTo(i, before),
+               meetsAfter = HasSection(after) && !IsParallelTo(i, after);
     for (const auto* corner : corners) {
         const bool onBorder = (meetsBefore && corner->IsInsideSection(geometry, before)) ||
                               (meetsAfter && corner->IsInsideSection(geometry, after));
-        if (!onBorder && !extent.Holds(alongSegment(i, corner->point))) return 0;
+        if (!onBorder && !extent.Holds(AlongSegment(i, corner->point))) return 0;
     }
     return 1;
 }

@@ -52,15 +52,15 @@ private:
         bool Holds(double v) const;
     };
 
-    bool hasSection(int section) const { return section >= 0 && section < int(m_sections.size()); }
-    ZelMathPointf pointAt(int i) const { return {m_polygon[3 * i], m_polygon[3 * i + 1], m_polygon[3 * i + 2]}; }
-    void findRuns();
-    ZelMathDirection onwards(int section) const; // along the segment
-    bool isParallelTo(int section, int neighbour) const;
-    double alongSegment(int section, const ZelMathPoint& point) const;
-    Extent extentOf(int section) const;
-    Extent extentOfRun(int section) const;
-    void freePolygon();
+    bool HasSection(int section) const { return section >= 0 && section < int(m_sections.size()); }
+    ZelMathPointf PointAt(int i) const { return {m_polygon[3 * i], m_polygon[3 * i + 1], m_polygon[3 * i + 2]}; }
+    void FindRuns();
+    ZelMathDirection Onwards(int section) const; // along the segment
+    bool IsParallelTo(int section, int neighbour) const;
+    double AlongSegment(int section, const ZelMathPoint& point) const;
+    Extent ExtentOf(int section) const;
+    Extent ExtentOfRun(int section) const;
+    void FreePolygon();
 
     ZelMathPointf m_anchor;
     ZelMathDirectionf m_direction;

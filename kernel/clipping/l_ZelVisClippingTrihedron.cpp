@@ -65,7 +65,7 @@ HRESULT l_ZelVisClippingTrihedron::ComputeSectionInformations()
 
 HRESULT l_ZelVisClippingTrihedron::ComputeSectionPlane(int k)
 {
-    if (!hasSection(k)) return E_FAIL;
+    if (!HasSection(k)) return E_FAIL;
     auto& section = m_sections[k];
     section.plane.SetOrigin(m_origin);
     if (section.plane.SetVectors(m_axes[spans[k][0]], m_axes[spans[k][1]]) != S_OK) return E_FAIL;
@@ -78,7 +78,7 @@ HRESULT l_ZelVisClippingTrihedron::ComputeSectionPlane(int k)
 
 HRESULT l_ZelVisClippingTrihedron::ComputeSectionBoundaries(int k)
 {
-    if (!hasSection(k)) return S_OK;
+    if (!HasSection(k)) return S_OK;
     auto& section = m_sections[k];
     section.boundaryCount = 2;
     for (int b = 0; b < 2; ++b) {
@@ -96,7 +96,7 @@ HRESULT l_ZelVisClippingTrihedron::GetSectionCount(int& count) const
 
 HRESULT l_ZelVisClippingTrihedron::GetSectionPlane(int k, ZelMathPlane& plane, ZelMathVector& clipVector) const
 {
-    if (!hasSection(k)) return E_FAIL;
+    if (!HasSection(k)) return E_FAIL;
     plane = m_sections[k].plane;
     clipVector = m_sections[k].clipVector;
     return S_OK;
@@ -106,7 +106,7 @@ HRESULT l_ZelVisClippingTrihedron::GetSectionPlaneBoundaries(int k, int& count, 
                                                              ZelMathPoint& point1, ZelMathDirection& direction2,
                                                              ZelMathPoint& point2) const
 {
-    if (!hasSection(k)) return E_FAIL;
+    if (!HasSection(k)) return E_FAIL;
     const auto& section = m_sections[k];
     count = section.boundaryCount;
     direction1 = section.directions[0], point1 = section.points[0];

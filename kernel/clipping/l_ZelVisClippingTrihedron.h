@@ -40,7 +40,7 @@ protected:
     ~l_ZelVisClippingTrihedron() override = default;
 
 private:
-    bool hasSection(int section) const { return section >= 0 && section < int(m_sections.size()); }
+    bool HasSection(int section) const { return section >= 0 && section < int(m_sections.size()); }
 
     ZelMathPointf m_origin;
     ZelMathDirectionf m_axes[3];
