@@ -72,8 +72,7 @@ void Add(ZelVisInfiniteEnvironment& environment, const ZelVisPredefinedItem& ite
 bool IsTestMode()
 {
     static bool isTest = ZelGetEnv("HVL_WKT_UUID") != nullptr;
-    ZelRecord* record = ZelRecord::GetMain();
-    if (record && (record->IsCapture() || record->IsReplay())) isTest = true;
+    if (ZelRecord::IsRecording()) isTest = true;
     return isTest;
 }
 }

@@ -147,9 +147,7 @@ void ZelFontRegistry::Fill()
     if (value > 0 && value < 1) quality = std::max(value, 0.001);
 
     // Tools that record and replay sessions bring fonts of their own.
-    const ZelRecord* const record = ZelRecord::GetMain();
-    const bool extra = ZelGetEnv("ZEL_TEST_FONT") || ZelGetEnv("ZEL_Test_Font") ||
-                       (record && (record->IsCapture() || record->IsReplay()));
+    const bool extra = ZelGetEnv("ZEL_TEST_FONT") || ZelGetEnv("ZEL_Test_Font") || ZelRecord::IsRecording();
     Scan(roots, "Stroke", {"font", "FONT"});
     if (readsTrueType)
         for (const char* folder : {"Fonts", "TrueType"}) Scan(roots, folder, {"ttf", "TTF"});

@@ -186,8 +186,7 @@ void ZelFrameManager::RunGraphics(Turn& turn)
         for (int j = 0; j < m_windowFrames[i]->GetNbFrames(); ++j) (*m_windowFrames[i])[j]->MarkPosition();
 
     // A recorded session and its replay show the same only when every turn ends all frames.
-    const ZelRecord* record = ZelRecord::GetMain();
-    const bool toTheEnd = record && (record->IsCapture() || record->IsReplay());
+    const bool toTheEnd = ZelRecord::IsRecording();
     m_runningThread = ZelThreads::GetCurrentThreadId();
     list<ZelGraphicWindow> ended = m_runStrategy->RunGraphics(m_windowFrames, m_passLauncher.get());
     while (toTheEnd && m_windowFrames.Count()) {

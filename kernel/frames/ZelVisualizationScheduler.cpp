@@ -31,9 +31,7 @@ bool s_framesInFlight = false; // else the cache goes with the last lock
 
 short DecideMultiProcessingMode()
 {
-    const ZelRecord* record = ZelRecord::GetMain();
-    short mode = ZelThreads::GetProcessorsNumber() > 1;
-    if (record && (record->IsCapture() || record->IsReplay())) mode = 0;
+    short mode = ZelThreads::GetProcessorsNumber() > 1 && !ZelRecord::IsRecording();
     if (ZelGetEnv("MulProcModOff")) mode = 0;
     if (ZelGetEnv("MulProcModOn")) mode = 1;
     return mode;

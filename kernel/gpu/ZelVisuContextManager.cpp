@@ -16,12 +16,6 @@
 namespace {
 constexpr short firstPixmapKind = 2; // off-screen contexts of the kinds below are pixel buffers
 
-bool IsRecording()
-{
-    const ZelRecord* record = ZelRecord::GetMain();
-    return record && (record->IsCapture() || record->IsReplay());
-}
-
 void SetAutoFlush(ZelVisuContext* context, unsigned char on)
 {
     if (ZelVisuStateMachine* const states = context ? context->GetVisuStateMachine() : nullptr)
@@ -37,7 +31,8 @@ void ReportProblem(const char* explanation)
 }
 }
 
-ZelVisuContextManager::ZelVisuContextManager() : m_factory(DriverCreateVisuContextFactory()), m_recording(IsRecording())
+ZelVisuContextManager::ZelVisuContextManager()
+    : m_factory(DriverCreateVisuContextFactory()), m_recording(ZelRecord::IsRecording())
 {
     ZelVisuContextTrace().Print("ZelVisuContextManager created\n");
 }

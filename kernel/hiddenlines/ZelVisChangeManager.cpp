@@ -18,8 +18,7 @@ ZelVisChangeManager* ZelVisChangeManager::GetChangeManager()
 
 ZelVisChangeManager* ZelVisChangeManager::GetWatching()
 {
-    const ZelRecord* const record = ZelRecord::GetMain();
-    const bool isWatched = record && (record->IsReplay() || record->IsCapture()) && ZelGetEnv("VIS_DEBUG_DUMPDL_HRV");
+    const bool isWatched = ZelRecord::IsRecording() && ZelGetEnv("VIS_DEBUG_DUMPDL_HRV");
     return isWatched ? GetChangeManager() : nullptr;
 }
 

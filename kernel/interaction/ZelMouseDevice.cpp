@@ -34,12 +34,6 @@ int GetChord(int pressed, int button)
     return known ? chords[pressed - 1][button - 1] : 0;
 }
 
-bool IsRecording()
-{
-    const ZelRecord* record = ZelRecord::GetMain();
-    return record && (record->IsCapture() || record->IsReplay());
-}
-
 template<class Event> const Event* As(ZelNotification* event)
 {
     return event->IsAKindOf(Event::MetaObject()) ? static_cast<Event*>(event) : nullptr;
@@ -106,7 +100,7 @@ float SquareDistance(const ZelMathPoint2Df& a, float x, float y)
     const auto alive = ZelRef<ZelMouseDevice>::Share(this);
 
 ZelMouseDevice::ZelMouseDevice(ZelVizViewer* viewer, ZelViewerEvent* event, ZelKeyboardDevice* keyboard)
-    : ZelDevice(viewer, event), m_recording(IsRecording())
+    : ZelDevice(viewer, event), m_recording(ZelRecord::IsRecording())
 {
     if (event && event->GetDeviceEvent())
         m_event = ZelRef<ZelMouseEvent>::Share(static_cast<ZelMouseEvent*>(event->GetDeviceEvent()));

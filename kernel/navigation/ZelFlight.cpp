@@ -73,8 +73,7 @@ void ZelFlight::Bank(const ZelMathVector2Df& offset)
 void ZelFlight::Step()
 {
     // In a session that is captured or replayed, each step takes the same time.
-    const ZelRecord* const record = ZelRecord::GetMain();
-    const int now = !record || record->RecordMod() == 0 ? GetTimeInMilliseconds() : 0;
+    const int now = ZelRecord::IsRecording() ? 0 : GetTimeInMilliseconds();
     const auto elapsed = unsigned(m_lastStep ? now - m_lastStep : 0);
     m_lastStep = now;
 

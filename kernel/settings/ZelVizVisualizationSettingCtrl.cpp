@@ -36,8 +36,7 @@ void SetDefaults(VisuSettings& values)
     }
 
     // Recorded sessions compare images: they keep the orange that they were recorded with.
-    const ZelRecord* record = ZelRecord::GetMain();
-    if ((record && (record->IsCapture() || record->IsReplay())) || ZelGetEnv("HVL_WKT_UUID")) return;
+    if (ZelRecord::IsRecording() || ZelGetEnv("HVL_WKT_UUID")) return;
     for (ZelSetting orange : {ZelSetting::SelectedElementRGB, ZelSetting::PreselectedElementRGB})
         colour(orange)[1] = 128;
 }

@@ -23,12 +23,6 @@ namespace {
 constexpr unsigned int longPressDelay = 800; // milliseconds
 constexpr int clickDistance = 4;             // pixels between the presses of a double click
 
-bool IsRecording()
-{
-    const ZelRecord* record = ZelRecord::GetMain();
-    return record && (record->IsCapture() || record->IsReplay());
-}
-
 bool IsReplaying()
 {
     const ZelRecord* record = ZelRecord::GetMain();
@@ -76,7 +70,7 @@ int KeyKind(KeySym symbol, int type)
 } // namespace
 
 ZelGraphicWindow::Input::Input(ZelGraphicWindow& window)
-    : window(window), longListener(window), recording(IsRecording())
+    : window(window), longListener(window), recording(ZelRecord::IsRecording())
 {
     translator.AddLongMouseListener(&longListener);
 }

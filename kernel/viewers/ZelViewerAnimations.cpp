@@ -29,11 +29,7 @@ ZelViewerAnimations::~ZelViewerAnimations()
         if (last) last->Release();
 }
 
-bool ZelViewerAnimations::AreSkipped()
-{
-    const ZelRecord* record = ZelRecord::GetMain();
-    return record && (record->IsCapture() || record->IsReplay());
-}
+bool ZelViewerAnimations::AreSkipped() { return ZelRecord::IsRecording(); }
 
 void ZelViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
 {

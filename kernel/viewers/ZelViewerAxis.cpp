@@ -22,8 +22,7 @@ ZelMathPoint2Df GetPlace(ZelVizViewer& viewer, float density)
 {
     constexpr int wideLook = 3; // dialogues that need room there
     if (viewer.GetDialogLook(nullptr) >= wideLook) return {80, 55};
-    const ZelRecord* record = ZelRecord::GetMain();
-    if (record && (record->IsCapture() || record->IsReplay())) return {31, 26};
+    if (ZelRecord::IsRecording()) return {31, 26};
     return {std::trunc(density * 9.08f), std::trunc(density * 7.62f)};
 }
 

@@ -61,8 +61,7 @@ void ZelVizViewer::PickAsSet(int style, bool atPixel, float dx, float dy, ZelPic
 {
     const bool isCorrected = ViewMode(ZelViewEdges) && !ViewMode(ZelViewFaces) &&
                              ZelGetNewFacesSelectionForWireframeMode() == ZelVizFacesSelectedByNewMode;
-    const ZelRecord* const record = ZelRecord::GetMain();
-    const bool isRecorded = record && (record->IsReplay() || record->IsCapture()) && !(isCorrected && atPixel);
+    const bool isRecorded = ZelRecord::IsRecording() && !(isCorrected && atPixel);
     if (style != ZelPickSimple || !ZelGetAccuratePickingMode() || isRecorded) return run(dx, dy, list);
 
     const auto close = float(ZelGetAccuratePickingWindowSize());

@@ -12,6 +12,7 @@ ZelRecord::ZelRecord(int mode, int softwareLevel) : m_mode(mode), m_softwareLeve
 
 ZelRecord* ZelRecord::GetMain() { return MainRecord(); }
 void ZelRecord::SetMain(ZelRecord* record) { MainRecord() = record; }
+bool ZelRecord::IsRecording() { return MainRecord() && MainRecord()->RecordMod() != 0; }
 
 void ZelRecord::GetSoftwareRecordLevel(const char* key, int* level) const
 {

@@ -6,6 +6,7 @@ public:
     explicit ZelRecord(int mode = 0, int softwareLevel = -1); // level -1: the recording has none
     static ZelRecord* GetMain();            // an idle object, made on first use; null only after SetMain(nullptr)
     static void SetMain(ZelRecord* record); // for tests; not owned
+    static bool IsRecording();              // the main one captures or replays
 
     int IsCapture() const { return m_mode == 1; }
     int IsReplay() const { return m_mode == 2; }
