@@ -5,6 +5,7 @@
 
 #include <climits>
 #include <cmath>
+#include <utility>
 
 constexpr ZelSettingRow ZelSettingRows[] = {
 #define INTEGERS(setting, key, place, group, value, lowest, highest, bits, isRecord)                                   \
@@ -24,6 +25,16 @@ constexpr ZelSettingRow ZelSettingRows[] = {
 #include "kernel/settings/ZelSettingTable.inl"
 };
 #undef INTEGERS
+
+static_assert([] { // two settings in one place would change each other
+    bool hasInteger[VisuSettings::packedIntegers + 1] = {}, hasReal[33] = {};
+    for (const ZelSettingRow& row : ZelSettingRows) {
+        if (row.count == 0 && std::exchange(hasReal[row.place], true)) return false;
+        for (int i = 0; i < row.count; ++i)
+            if (std::exchange(hasInteger[row.place + i], true)) return false;
+    }
+    return true;
+}());
 
 std::atomic<unsigned int> VisuSettings::s_stamp = 0;
 
