@@ -97,8 +97,6 @@ class ZelFont {
     short GetAscent() const { return m_ascent; } // font units, as the next ones
     short GetCapHeight() const { return m_capHeight; }
     short GetDescent() const { return m_descent; }
-    short GetCellRight() const { return m_cellRight; }
-    short GetCellLeft() const { return m_cellLeft; }
     virtual int HasCharacter(unsigned short code); // otherwise a text shows another one, or a box
     int ComputeMinBitmapHeight() const;            // 16 for the Asian character sets, else 12
 

@@ -6,11 +6,10 @@
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "platform/threads/ZelThreads.h"
 
-ZelVisuContext::ZelVisuContext(ZelVisuContext* sharedContext)
-    : m_creatingThread(ZelThreads::GetCurrentThreadId()), m_sharedContext(sharedContext)
+ZelVisuContext::ZelVisuContext(ZelVisuContext* sharedContext) : m_sharedContext(sharedContext)
 {
     ZelVisuContextTrace().Print("\nCreating visu context %p on thread %lu\n", static_cast<void*>(this),
-                                m_creatingThread);
+                                ZelThreads::GetCurrentThreadId());
 }
 
 ZelVisuContext::~ZelVisuContext()

@@ -28,7 +28,6 @@ public:
     ZelVisuStateMachine* GetVisuStateMachine() const { return m_stateMachine.get(); } // may be null
 
     int GetContextId() const { return m_contextId; } // -1: not to be handed out
-    unsigned long GetCreatingThread() const { return m_creatingThread; }
     ZelVisuContext* GetSharedContext() const { return m_sharedContext; }
     int HasSharedcontext() const { return m_sharedContext != nullptr; }
     void* GetCharacterFont() const;              // the shared context's when it has none of its own
@@ -46,7 +45,6 @@ protected:
     std::unique_ptr<ZelVisTexturesStorageManager> m_texturesStorageManager;
 
 private:
-    const unsigned long m_creatingThread;
     ZelVisuContext* m_sharedContext;
     void* m_device = nullptr;
     unsigned long m_drawable = 0;

@@ -21,8 +21,6 @@ class ZelPassAdvancedEffetOnTexture : public ZelPass {
     void UpdateInternalData(int width, int height); // a rectangle of that size, seen from the front
     void LoadAdvancedMaterial();
     ZelGraphicMaterial* GetAdvancedMaterial(); // null: the driver has no such effect
-    Zel3DViewpoint* GetScreenViewpoint() const { return m_screenViewpoint.Get(); }
-    unsigned int GetPassCount() const { return m_passCount; }
 
 protected:
     void Execute(ZelFrameData* frame) override;

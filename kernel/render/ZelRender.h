@@ -296,7 +296,6 @@ class ZelRender : protected ZelRenderState {
     void SetContentLevel(int level) { m_contentLevel = level; }
     int GetContentLevel() const { return m_contentLevel; } // what file-backed reps show: below 0 only the outside
     void Set2DIn3D(int on) { m_twoDIn3D = on; }            // while a drawing placed in 3D is walked
-    int Is2DIn3D() const { return m_twoDIn3D; }
     ZelSupport* GetSupport() const { return m_support; }
     const ZelGraphicAttributeSet& GetCurrentAttribute() const { return m_currentAttribute; }
     ZelGraphicMaterial* GetCurrentMaterial() const { return m_currentMaterial; }

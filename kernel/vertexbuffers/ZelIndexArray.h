@@ -34,7 +34,6 @@ public:
     void* Allocate(unsigned int count, unsigned int width, bool packed); // null, and no indices, when memory is short
     void* GetData() { return const_cast<void*>(std::as_const(*this).GetData()); }
     void Clear() { Allocate(0, m_width, m_packed); }
-    void SetPacked(bool on) { m_packed = on; }
     bool ConvertTo(unsigned int width); // false: nothing has changed
     bool Unpack();                      // vertex numbers become float offsets, in a wider array when they have to
 

@@ -17,7 +17,6 @@ public:
     int GetWidth() const { return m_width; }
     int GetHeight() const { return m_height; }
     unsigned int GetColor() const { return m_color; } // rectangle textures
-    unsigned int GetDepthStencil() const { return m_depthStencil; }
 
     void Bind(); // is drawn into and read from now on
     // GL bits. Whatever masks are set; the picture stays bound.
