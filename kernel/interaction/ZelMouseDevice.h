@@ -16,10 +16,10 @@ class ZelReleaseEvent;
 class ZelWheelEvent;
 
 // The pointer of a viewer. Motions look for what lies under it, let the viewer choose the manipulator that is meant,
-// and tell that one that it is pointed at. A press looks for nothing: it activates what the last motion has found, so
-// that users get what they see highlighted, and one that comes from elsewhere than the last motion is ignored. Then
-// button 1 drags the manipulator. Button 2 drags the viewpoint, through the viewer's editor; a further button pressed
-// meanwhile is a chord, which the dragged one gets as a flag of the event. Each release looks anew.
+// and tell that one that it is pointed at. A press activates what the last motion has found, so that users get what
+// they see highlighted; it looks itself only when that was nothing. One that comes from elsewhere than the last motion
+// is ignored. Then button 1 drags the manipulator. Button 2 drags the viewpoint, through the viewer's editor; a further
+// button pressed meanwhile is a chord, which the dragged one gets as a flag of the event. Each release looks anew.
 //
 // The wheel scrolls the drawing; it moves the camera only when the user wants that (Zel_Phase2_Local_Transfo).
 //
