@@ -16,10 +16,7 @@ auto GetPlace(const Zel3DLightSourceRep& rep)
 
 ZelDataShadowMapping::ZelDataShadowMapping(Zel3DLightSourceRep* light) : m_light(light) {}
 
-ZelDataShadowMapping::~ZelDataShadowMapping()
-{
-    if (m_debugRep) m_debugRep->Destroy();
-}
+ZelDataShadowMapping::~ZelDataShadowMapping() = default;
 
 void ZelDataShadowMapping::SetLightSource(Zel3DLightSourceRep* light)
 {
@@ -43,8 +40,4 @@ int ZelDataShadowMapping::GetLightModificationFlag()
     return light && GetPlace(*light) != GetPlace(m_recordedLight);
 }
 
-void ZelDataShadowMapping::CreateShadowMappingDebugRep()
-{
-    if (m_debugRep) m_debugRep->Destroy();
-    m_debugRep = new Zel3DBagRep;
-}
+void ZelDataShadowMapping::CreateShadowMappingDebugRep() { m_debugRep.reset(new Zel3DBagRep); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "kernel/gpu/ZelVisuTexture.h"
@@ -46,7 +47,7 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
         return m_fitting == ZelFitLightViewToSphere ? ZelFitLightViewToBox : m_fitting; // 0: never set
     }
     void CreateShadowMappingDebugRep(); // an empty one, for lines that show the fit
-    Zel3DBagRep* GetShadowMappingDebugRep() const { return m_debugRep; }
+    Zel3DBagRep* GetShadowMappingDebugRep() const { return m_debugRep.get(); }
 
     // --- How it is drawn ---
     ZelVisuTexture* GetBlendTexture() const { return m_blendTexture.Get(); } // of one frame
@@ -66,5 +67,5 @@ private:
     unsigned m_sceneChangeCount = 0;
     ZelVisLightViewFittingMode m_fitting = ZelFitLightViewToSphere;
     ZelVisColor m_color{0, 0, 0, 150};
-    Zel3DBagRep* m_debugRep = nullptr; // owned
+    ZelOwned<Zel3DBagRep> m_debugRep;
 };

@@ -11,12 +11,8 @@
 
 #include <algorithm>
 
-l_Zel3DMirroring::~l_Zel3DMirroring()
-{
-    SetAdvancedMaterial(nullptr);
-    for (Zel3DBagRep* bag : {m_lights, m_surfaces})
-        if (bag) bag->Destroy();
-}
+l_Zel3DMirroring::l_Zel3DMirroring() = default;
+l_Zel3DMirroring::~l_Zel3DMirroring() = default;
 
 int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment* environment)
 {
@@ -24,7 +20,7 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
     m_filled = true;
     m_maxBlurPasses = 0;
     if (!m_fastUpdate) {
-        m_lights = new Zel3DBagRep;
+        m_lights.reset(new Zel3DBagRep);
         Zel3DMirroringRender render(ZelSupport::GetPlain(), m_mirrors, *m_lights);
         list<ZelViewpoint> viewpoints;
         viewpoints.Append(viewpoint);
@@ -38,7 +34,7 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
 
     // In opaque white, whatever their own look is.
     constexpr unsigned int forcesColor = 4, forcesTransparency = 4096;
-    m_surfaces = new Zel3DBagRep;
+    m_surfaces.reset(new Zel3DBagRep);
     for (const bool blurred : {false, true})
         for (const auto& mirror : m_mirrors) {
             const int passes = mirror->IsBlurred();
@@ -59,14 +55,14 @@ Zel3DViewpoint* l_Zel3DMirroring::CreateMirrorViewpoint(const Zel3DViewpoint& vi
 {
     if (!m_surfaces) return nullptr;
     auto* const surfaces = new Zel3DViewpoint(viewpoint);
-    surfaces->AddRep(m_surfaces);
+    surfaces->AddRep(m_surfaces.get());
     return surfaces;
 }
 
 Zel3DViewpoint* l_Zel3DMirroring::CreateMirroredViewpoint(const Zel3DViewpoint& viewpoint) const
 {
     const Zel3DMirrorData* const mirror = GetCurrent();
-    return mirror ? mirror->CreateMirrorViewpoint(viewpoint, m_lights) : nullptr;
+    return mirror ? mirror->CreateMirrorViewpoint(viewpoint, m_lights.get()) : nullptr;
 }
 
 // --- The current mirror ---
@@ -113,12 +109,7 @@ const Zel4x4Matrix& l_Zel3DMirroring::GetInverseTransfoMatrix() const
 
 void l_Zel3DMirroring::SetAdvancedMaterial(ZelGraphicMaterial* material)
 {
-    if (material) material->AddReference();
-    if (m_advancedMaterial) {
-        m_advancedMaterial->SubReference();
-        m_advancedMaterial->Destroy();
-    }
-    m_advancedMaterial = material;
+    m_advancedMaterial = ZelUseRef<ZelGraphicMaterial>::Share(material);
     if (!m_surfaces) return;
     m_surfaces->SetGraphicMaterial(material);
     m_surfaces->SetMaterialInheritance(material != nullptr);

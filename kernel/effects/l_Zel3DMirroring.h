@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
+#include "kernel/core/ZelUseRef.h"
 #include "kernel/effects/Zel3DMirrorData.h"
 #include "kernel/gpu/ZelVisuTexture.h"
 
@@ -12,7 +14,7 @@ class l_ZelVisInfiniteEnvironment;
 // The mirrors of a scene as frames draw them, until the scene changes. Mirrors are numbered from 1.
 class l_Zel3DMirroring : public ZelBaseUnknown {
 public:
-    l_Zel3DMirroring() = default;
+    l_Zel3DMirroring();
     ~l_Zel3DMirroring() override;
     static l_Zel3DMirroring* Create() { return new l_Zel3DMirroring; }
 
@@ -48,7 +50,7 @@ public:
     void SetVisuTexture(ZelVisuTexture* texture) { m_texture = ZelRef<ZelVisuTexture>::Share(texture); }
     ZelVisuTexture* GetVisuTexture() const { return m_texture.Get(); }
     void SetAdvancedMaterial(ZelGraphicMaterial* material);
-    const ZelGraphicMaterial* GetAdvancedMaterial() const { return m_advancedMaterial; }
+    const ZelGraphicMaterial* GetAdvancedMaterial() const { return m_advancedMaterial.Get(); }
     void SetCurrentBlurPass(unsigned int pass) { m_blurPass = pass; }
     int UpdateAdvancedMaterial(Zel3DMirrorGP& surface) const;       // whether the surface takes part in the pass
     void UpdateAdvancedMaterialSizes(float, float, float, float) {} // the effect reads pixels
@@ -67,9 +69,8 @@ private:
     int m_maxBlurPasses = 1;
     unsigned int m_stencilMask = 0, m_currentId = 0, m_blurPass = 0;
     std::vector<ZelRef<Zel3DMirrorData>> m_mirrors;
-    ZelRef<Zel3DMirrorData> m_ground;  // one of them, that of the environment
-    Zel3DBagRep* m_lights = nullptr;   // owned, as the next one
-    Zel3DBagRep* m_surfaces = nullptr; // as paths: clear mirrors first
+    ZelRef<Zel3DMirrorData> m_ground;           // one of them, that of the environment
+    ZelOwned<Zel3DBagRep> m_lights, m_surfaces; // the latter as paths: clear mirrors first
     ZelRef<ZelVisuTexture> m_texture;
-    ZelGraphicMaterial* m_advancedMaterial = nullptr; // referenced
+    ZelUseRef<ZelGraphicMaterial> m_advancedMaterial;
 };

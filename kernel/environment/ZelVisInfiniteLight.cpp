@@ -31,10 +31,7 @@ ZelVisInfiniteLight* ZelVisInfiniteLight::Create(const ZelVisLightEnvExtendedDat
     return light;
 }
 
-ZelVisInfiniteLight::~ZelVisInfiniteLight()
-{
-    if (_lightRep) _lightRep->Destroy();
-}
+ZelVisInfiniteLight::~ZelVisInfiniteLight() = default;
 
 // A light goes out when it would shine from below. A sun does so bit by bit over the width of its halo, and meanwhile
 // shines almost along the ground.
@@ -64,8 +61,8 @@ void ZelVisInfiniteLight::SetBehindPlane(const ZelMathDirectionf& normal, const 
 
 void ZelVisInfiniteLight::AddLightRep(const ZelVisLightEnvExtendedData& data, Zel3DBagRep& bag, int inScene)
 {
-    _lightRep = new Zel3DLightSourceRep(ZelDirectionalLight, inScene ? ZelLightInScene : ZelLightAtEye, ZelMathOf,
-                                        -_direction, 180);
+    _lightRep.reset(new Zel3DLightSourceRep(ZelDirectionalLight, inScene ? ZelLightInScene : ZelLightAtEye, ZelMathOf,
+                                            -_direction, 180));
     _lightRep->SetApplicativeMode(2);
     _lightRep->SetShowMode(0, 0);
     _lightRep->SetShowFreeMode(1);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "platform/mathematics/ZelMathVector.h"
@@ -24,7 +25,7 @@ class ZelVisInfiniteLight : public ZelVizBaseIUnknown {
     };
     Diffuse ComputeDiffuseLight(const ZelMathDirectionf& direction) const;
 
-    Zel3DLightSourceRep* _lightRep = nullptr;
+    ZelOwned<Zel3DLightSourceRep> _lightRep;
     ZelVisColor _color{255, 255, 255, 255}; // with all that dims it
     ZelMathDirectionf _direction;           // in which it shines
     float _planeInfluence = 1;              // 0: hidden by the ground

@@ -29,10 +29,7 @@ ZelVisInfinitePlane::ZelVisInfinitePlane()
     SetInheritanceMode(0x1000); // its transparency holds for what is below
 }
 
-ZelVisInfinitePlane::~ZelVisInfinitePlane()
-{
-    if (_depthRep) _depthRep->Destroy();
-}
+ZelVisInfinitePlane::~ZelVisInfinitePlane() = default;
 
 void ZelVisInfinitePlane::Destroy()
 {
@@ -55,7 +52,7 @@ void ZelVisInfinitePlane::Build(const ZelVisPlaneEnvExtendedData& data, list<Zel
                                 unsigned int& flags)
 {
     SetPlacement(data);
-    if (_inDepthBuffer) _depthRep = new Zel3DRep;
+    if (_inDepthBuffer) _depthRep.reset(new Zel3DRep);
     if (_positionKind == Placement::Manual) Place(_origin, _size);
     SetColors(data, lights, ambient);
     if (data._groundActivation) BuildGround(data);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/environment/ZelVisInfinitePlaneMaterial.h"
 #include "kernel/environment/ZelVisInfinitePlaneMirror.h"
@@ -133,7 +134,7 @@ private:
     float _planeAlpha = -1, _gridAlpha = -1; // as applied last
     ZelRef<ZelVisInfinitePlaneMaterial> _material;
     ZelRef<ZelVisInfinitePlaneMirror> _mirror;
-    Zel3DRep* _depthRep = nullptr; // stands for it where a viewpoint looks for its depths
+    ZelOwned<Zel3DRep> _depthRep; // stands for it where a viewpoint looks for its depths
     std::atomic<unsigned int> _flags{PositionInvalid | ShadowsInvalid};
 };
 

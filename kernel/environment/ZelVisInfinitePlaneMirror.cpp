@@ -18,21 +18,18 @@ ZelVisInfinitePlaneMirror* ZelVisInfinitePlaneMirror::Create(const ZelVisPlaneEn
     auto* const surface =
         new Zel3DMirrorRep(vertices, 12, normal, nullptr, 0, strip, 1, &stripSize, nullptr, 0, nullptr);
     surface->SetBlurring(result->_blur, result->_blurLevel);
-    result->_bag = new Zel3DBagRep;
+    result->_bag.reset(new Zel3DBagRep);
     result->_bag->AddChild(*surface);
     result->_bag->SetMatrix(matrix);
 
     ZelRepPath path;
-    path.AddRep(result->_bag, 0);
+    path.AddRep(result->_bag.get(), 0);
     path.AddRep(surface, 0);
     result->_mirrorData = ZelRef<Zel3DMirrorData>::Take(Zel3DMirrorData::Create(surface, &path, &matrix));
     return result;
 }
 
-ZelVisInfinitePlaneMirror::~ZelVisInfinitePlaneMirror()
-{
-    if (_bag) _bag->Destroy();
-}
+ZelVisInfinitePlaneMirror::~ZelVisInfinitePlaneMirror() = default;
 
 void ZelVisInfinitePlaneMirror::Update(const Zel4x4Matrix& matrix)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "platform/framework/ZelRef.h"
 
@@ -20,7 +21,7 @@ class ZelVisInfinitePlaneMirror : public ZelVizBaseIUnknown {
     Zel3DMirrorData* GetMirrorData() const { return _mirrorData.Get(); }
 
 private:
-    Zel3DBagRep* _bag = nullptr; // owned, with the surface
+    ZelOwned<Zel3DBagRep> _bag; // with the surface
     float _blur = 0;
     unsigned int _blurLevel = 0;
     ZelRef<Zel3DMirrorData> _mirrorData;

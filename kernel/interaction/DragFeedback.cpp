@@ -22,21 +22,20 @@ unsigned int Contrast(unsigned int handle, float background)
 }
 
 DragFeedback::DragFeedback(ZelVizViewer& viewer, Depth depth)
-    : m_viewer(viewer.GetLink()), m_depth(depth), m_bag(new Zel3DBagRep), m_path(m_bag)
+    : m_viewer(viewer.GetLink()), m_depth(depth), m_bag(new Zel3DBagRep), m_path(m_bag.get())
 {
     m_bag->SetPickMode(1);
     m_path.SetFurtive(1);
     m_path.SetZBuffer(2);
-    viewer.AddRepFurtive(m_bag);
+    viewer.AddRepFurtive(m_bag.get());
 }
 
 DragFeedback::~DragFeedback()
 {
     if (ZelVizViewer* const viewer = *m_viewer) {
         viewer->UndrawElement(m_path);
-        viewer->RemoveRepFurtive(m_bag);
+        viewer->RemoveRepFurtive(m_bag.get());
     }
-    m_bag->Destroy();
 }
 
 void DragFeedback::Show()

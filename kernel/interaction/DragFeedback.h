@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "platform/mathematics/ZelMathVector.h"
 
@@ -31,6 +32,6 @@ private:
 
     const std::shared_ptr<ZelVizViewer*> m_viewer; // null inside once it has ended
     const Depth m_depth;
-    Zel3DBagRep* const m_bag;
+    const ZelOwned<Zel3DBagRep> m_bag;
     ZelPickPath m_path;
 };

@@ -36,13 +36,10 @@ void ZelFlight::Prepare()
 
 void ZelFlight::ShowDisplay()
 {
-    if (!m_display) m_display = new Zel3DFlyRep(&m_viewer);
+    if (!m_display) m_display.reset(new Zel3DFlyRep(&m_viewer));
 }
 
-ZelFlight::~ZelFlight()
-{
-    if (m_display) m_display->Destroy();
-}
+ZelFlight::~ZelFlight() = default;
 
 void ZelFlight::Walk()
 {
@@ -77,7 +74,7 @@ void ZelFlight::Step()
     const auto elapsed = unsigned(m_lastStep ? now - m_lastStep : 0);
     m_lastStep = now;
 
-    if (m_guard) m_guard->BendNextStep(m_glider, elapsed, m_display);
+    if (m_guard) m_guard->BendNextStep(m_glider, elapsed, m_display.get());
     m_glider.UpdatePosition(elapsed);
     m_glider.UpdateSpeed(elapsed);
     if (m_viewpoint.GetGravityMode() != ZelNoGravity) KeepHorizon();

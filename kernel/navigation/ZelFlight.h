@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/navigation/ZelFlightGuard.h"
 #include "kernel/navigation/ZelFlyGlider.h"
 #include "platform/mathematics/ZelMathVector2D.h"
@@ -34,7 +35,7 @@ private:
     Zel3DViewpoint& m_viewpoint;
     ZelFlyGlider m_glider;
     std::unique_ptr<ZelFlightGuard> m_guard;
-    Zel3DFlyRep* m_display = nullptr; // owned
+    ZelOwned<Zel3DFlyRep> m_display;
     float m_sensitivity = 0;
     int m_lastStep = 0; // milliseconds; 0: before the first one
 };

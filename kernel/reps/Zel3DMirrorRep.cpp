@@ -29,7 +29,7 @@ Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, co
     EditAttributes().SetGeometryKind(ZelKindSkin); // what stands before it hides it
 }
 
-Zel3DMirrorRep::~Zel3DMirrorRep() { EmptyMirroredRep(); }
+Zel3DMirrorRep::~Zel3DMirrorRep() = default;
 
 // --- What it reflects ---
 
@@ -41,16 +41,12 @@ void Zel3DMirrorRep::DefineMirroredRep(const ZelRepPath& path)
 
 void Zel3DMirrorRep::AddMirroredRep(const ZelRepPath& path)
 {
-    if (!m_mirroredReps) m_mirroredReps = new Zel3DBagRep;
+    if (!m_mirroredReps) m_mirroredReps.reset(new Zel3DBagRep);
     const auto copy = ZelRef<ZelRepPath>::Take(new ZelRepPath(path));
     m_mirroredReps->AddChild(*new ZelVizBasePathElementRep(copy.Get(), 0));
 }
 
-void Zel3DMirrorRep::EmptyMirroredRep()
-{
-    if (m_mirroredReps) m_mirroredReps->Destroy();
-    m_mirroredReps = nullptr;
-}
+void Zel3DMirrorRep::EmptyMirroredRep() { m_mirroredReps = nullptr; }
 
 void Zel3DMirrorRep::UpdateBeforeFrame()
 {

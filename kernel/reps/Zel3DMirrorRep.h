@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/RepBeforeFrame.h"
@@ -16,14 +17,12 @@ class Zel3DMirrorRep : public Zel3DRep, RepBeforeFrame {
     Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,
                    const int triangleCount, const int* strips, const int stripCount, const int* stripSizes,
                    const int* fans, const int fanCount, const int* fanSizes);
-    Zel3DMirrorRep(const Zel3DMirrorRep&) = delete;
-    Zel3DMirrorRep& operator=(const Zel3DMirrorRep&) = delete;
     ~Zel3DMirrorRep() override;
 
     void DefineMirroredRep(const ZelRepPath& path); // the only one
     void AddMirroredRep(const ZelRepPath& path);
     void EmptyMirroredRep(); // the whole scene again
-    Zel3DBagRep* GetMirroredReps() const { return m_mirroredReps; }
+    Zel3DBagRep* GetMirroredReps() const { return m_mirroredReps.get(); }
 
     void SetBlurring(float level, unsigned int passes); // level 0: a clear image
     float GetBlurringLevel() const;
@@ -42,5 +41,5 @@ private:
     ZelMathPointf m_point;
     ZelMathVectorf m_normal{1, 0, 0};
     ZelPrimitivePtr<Zel3DMirrorGP> m_surface;
-    Zel3DBagRep* m_mirroredReps = nullptr; // owned: paths of the reps
+    ZelOwned<Zel3DBagRep> m_mirroredReps; // as paths
 };

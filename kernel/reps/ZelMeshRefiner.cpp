@@ -1,5 +1,6 @@
 #include "kernel/reps/ZelMeshRefiner.h"
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -109,10 +110,7 @@ HRESULT ZelMeshRefiner::RefineMesh(unsigned int first, unsigned int last, const 
     if (result < 0) return result;
 
     // A rep brings all vertices into one buffer.
-    struct Ending {
-        void operator()(ZelRep* rep) const { rep->Destroy(); }
-    };
-    const std::unique_ptr<ZelSurfacicRep, Ending> solid(new ZelSurfacicRep);
+    const ZelOwned<ZelSurfacicRep> solid(new ZelSurfacicRep);
     const auto share = [](auto* primitive) {
         primitive->AddRef();
         return primitive;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -29,11 +30,8 @@ class ZelVizMonoWireRep : public Zel3DRep {
     HRESULT ActivateRefinement(ZelRender& render, int inside);
 
 private:
-    struct Destroyer { // frames that may draw a primitive keep it until they have ended
-        void operator()(ZelVizPrimitive* primitive) const { primitive->Destroy(); }
-    };
-    std::unique_ptr<ZelViz3DLine, Destroyer> m_edge;
-    std::unique_ptr<ZelViz3DMarker, Destroyer> m_firstPoint, m_lastPoint;
+    ZelOwned<ZelViz3DLine> m_edge;
+    ZelOwned<ZelViz3DMarker> m_firstPoint, m_lastPoint;
     ZelGraphicAttributeSet m_edgeAttributes, m_pointAttributes;
     float m_mesh0Quality = 0;
 };

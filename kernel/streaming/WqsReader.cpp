@@ -1,5 +1,6 @@
 #include "kernel/streaming/WqsReader.h"
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/reps/ZelLightSolids.h"
@@ -39,12 +40,7 @@ bool ReadStart(const char* name, uint64_t size, std::vector<char>& data)
     return std::fread(data.data(), 1, data.size(), file.get()) == data.size();
 }
 
-struct Ending {
-    void operator()(ZelRep* rep) const { rep->Destroy(); }
-};
-using OwnedRep = std::unique_ptr<ZelRep, Ending>;
-
-void PutInto(OwnedRep bag, OwnedRep& rep) // unless the bag doesn't take it
+void PutInto(ZelOwned<ZelRep> bag, ZelOwned<ZelRep>& rep) // unless the bag doesn't take it
 {
     if (bag->AddChild(*rep) != S_OK) return;
     static_cast<void>(rep.release());
@@ -283,20 +279,20 @@ ZelWqsReadResult WqsReader::ReadScene()
     if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
     const char* className = nullptr;
     const ZelShortMemoryWatch watch;
-    OwnedRep rep(ZelUnStreamRep(*streamer, &className));
+    ZelOwned<ZelRep> rep(ZelUnStreamRep(*streamer, &className));
     if (watch.HasSeenAny()) return {ZelWqsOutOfMemory}; // parts of it may be missing
     if (!className) return {ZelWqsUnknownClass};
     if (!rep) return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsNoScene};
 
     const std::string_view rootClass = className;
     if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") // viewpoints show 3D reps
-        PutInto(OwnedRep(new Zel2DTo3DRep), rep);
+        PutInto(ZelOwned<ZelRep>(new Zel2DTo3DRep), rep);
     if (isLight) {
         ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(ZelSolidsFile{m_lightName, m_file}));
         if (rep->IsAKindOf(ZelWQSRep::MetaObject())) // it was a light scene when it was saved
             static_cast<ZelWQSRep&>(*rep).SetName(m_lightName);
         else
-            PutInto(OwnedRep(new ZelWQSRep(m_lightName)), rep);
+            PutInto(ZelOwned<ZelRep>(new ZelWQSRep(m_lightName)), rep);
     }
     return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep.release()};
 }

@@ -1,5 +1,6 @@
 #include "kernel/streaming/ZelProtocolUVRStream.h"
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/ZelMeshRefiner.h"
 #include "kernel/reps/ZelMonoWireRep.h"
@@ -14,11 +15,6 @@
 
 namespace {
 constexpr unsigned int uvWithRepPart = 9, uvWithFittedWires = 11;
-
-struct Ending {
-    void operator()(ZelRep* rep) const { rep->Destroy(); }
-};
-using Fitted = std::unique_ptr<Zel3DGeomRep, Ending>;
 
 void CopyLooks(const Zel3DGeomRep& from, Zel3DGeomRep& to)
 {
@@ -41,7 +37,7 @@ void ComputeTextures(Zel3DGeomRep& rep, const ZelMappingOperator* mapping)
 }
 
 // The rep as exact geometry, when there is a fitter and it succeeds.
-Fitted Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& options, const ZelMappingOperator* mapping)
+ZelOwned<Zel3DGeomRep> Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& options, const ZelMappingOperator* mapping)
 {
     static const bool traces = ZelGetEnv("ZelUVTraces") != nullptr;
     ZelMeshFitter* const fitter = ZelMeshFitter::GetFitter();
@@ -54,7 +50,7 @@ Fitted Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& options, const ZelMa
         made->Destroy();
         return nullptr;
     }
-    Fitted fitted(static_cast<Zel3DGeomRep*>(made));
+    ZelOwned<Zel3DGeomRep> fitted(static_cast<Zel3DGeomRep*>(made));
     if (fitted) CopyLooks(rep, *fitted);
     if (fitted) ComputeTextures(*fitted, mapping);
     return fitted;
@@ -74,14 +70,14 @@ public:
         if (options.GetStreamingFormat() == ZelUVRTessellated) {
             static const bool fitsFirst = ZelGetEnv("WriteUVRWQMode") != nullptr;
             const bool fits = fitsFirst && !isWire && rep.GeomNumberOfElt(ZelGeomSinglePoints) == 0;
-            const Fitted fitted = fits ? Fit(rep, options, mapping) : nullptr;
+            const ZelOwned<Zel3DGeomRep> fitted = fits ? Fit(rep, options, mapping) : nullptr;
             const ZelWQSSetting setting(options.GetWQSSettings());
             return ZelStreamRep(fitted ? *fitted : rep, streamer, setting);
         }
         if (options.GetStreamingFormat() != ZelUVRExact) return E_FAIL;
 
         if (tag) streamer.WriteClassName(m_className);
-        const Fitted fitted =
+        const ZelOwned<Zel3DGeomRep> fitted =
             !isWire || options.GetUVVersion() >= uvWithFittedWires ? Fit(rep, options, mapping) : nullptr;
         const auto level = static_cast<unsigned int>(isWire && !fitted ? 0 : options.GetFittingLevel());
         const HRESULT result = options.WriteUVBody(streamer, fitted ? fitted.get() : &rep, fitted != nullptr, level);

@@ -60,17 +60,14 @@ ZelVizWQSDocument::ZelVizWQSDocument(const char* fileName)
 
 ZelVizWQSDocument::ZelVizWQSDocument(ZelILockBytes2* bytes) : m_bytes(ZelRef<ZelILockBytes2>::Share(bytes)) {}
 
-ZelVizWQSDocument::~ZelVizWQSDocument()
-{
-    if (m_bag) m_bag->Destroy();
-}
+ZelVizWQSDocument::~ZelVizWQSDocument() = default;
 
 ZelRep* ZelVizWQSDocument::GiveRep()
 {
     if (!m_bag) {
         ZelRep* rep = ZelReadWqs(m_bytes.Get());
         if (!rep) return nullptr;
-        m_bag = new Zel3DBagRep;
+        m_bag.reset(new Zel3DBagRep);
         m_bag->AddChild(*rep);
     }
     return (*m_bag->GetChildren())[0];

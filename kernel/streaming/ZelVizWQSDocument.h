@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -48,5 +49,5 @@ class ZelVizWQSDocument : public ZelBaseUnknown {
 
 private:
     ZelRef<ZelILockBytes2> m_bytes;
-    Zel3DBagRep* m_bag = nullptr; // holds the scene
+    ZelOwned<Zel3DBagRep> m_bag; // with the scene
 };

@@ -13,9 +13,9 @@ ZelWholeScene::ZelWholeScene(ZelRep& rep, const std::string& target) : m_rep(&re
 {
     ZelMissingSolids missing = ZelBringInSolids(rep);
     if (auto* proxy = dynamic_cast<ZelVizSurfacicRepProxy*>(&rep); proxy && proxy->GetFullRepPosition() >= 0) {
-        m_solid = ZelReadSolid(*proxy);
+        m_solid.reset(ZelReadSolid(*proxy));
         if (m_solid)
-            m_rep = m_solid;
+            m_rep = m_solid.get();
         else
             ++missing.count, missing.files.push_back(proxy->GetSolidsFile());
     }
@@ -30,10 +30,7 @@ ZelWholeScene::ZelWholeScene(ZelRep& rep, const std::string& target) : m_rep(&re
     }
 }
 
-ZelWholeScene::~ZelWholeScene()
-{
-    if (m_solid) m_solid->Destroy();
-}
+ZelWholeScene::~ZelWholeScene() = default;
 
 std::string ZelGetFileOf(ZelStorage& storage)
 {

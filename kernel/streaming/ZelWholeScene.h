@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
+
 #include <memory>
 #include <string>
 
@@ -12,8 +14,6 @@ class ZelWholeScene {
 public:
     ZelWholeScene(ZelRep& rep, const std::string& target); // the file that is replaced, or empty
     ~ZelWholeScene();
-    ZelWholeScene(const ZelWholeScene&) = delete;
-    ZelWholeScene& operator=(const ZelWholeScene&) = delete;
 
     bool WouldLoseSolids() const { return m_wouldLoseSolids; } // then it must not be written there
     bool IsWhole() const { return m_isWhole; }
@@ -21,7 +21,7 @@ public:
 
 private:
     ZelRep* m_rep;
-    ZelRep* m_solid = nullptr; // in place of a single proxy, which stays the caller's
+    ZelOwned<ZelRep> m_solid; // in place of a single proxy, which stays the caller's
     bool m_isWhole = true, m_wouldLoseSolids = false;
 };
 

@@ -13,7 +13,7 @@
 #include <cstring>
 
 ZelWqsHeader::ZelWqsHeader() = default;
-ZelWqsHeader::~ZelWqsHeader() { DestroyLights(); }
+ZelWqsHeader::~ZelWqsHeader() = default;
 
 // --- Accuracy ---
 
@@ -68,19 +68,12 @@ char* ZelWqsHeader::GetComment() const
     return copy;
 }
 
-void ZelWqsHeader::DestroyLights()
-{
-    for (Zel3DLightSourceRep* light : m_lights) light->Destroy();
-    m_lights.clear();
-}
-
 void ZelWqsHeader::SetLightSources(Zel3DLightSourceRep* const* lights, int n)
 {
     if (n < 1 || !lights) return;
-    std::vector<Zel3DLightSourceRep*> copies; // before the stored ones end: they may be the given ones
+    std::vector<ZelOwned<Zel3DLightSourceRep>> copies; // before the stored ones end: they may be the given ones
     for (int i = 0; i < n; ++i)
-        if (lights[i]) copies.push_back(new Zel3DLightSourceRep(*lights[i]));
-    DestroyLights();
+        if (lights[i]) copies.emplace_back(new Zel3DLightSourceRep(*lights[i]));
     m_lights = std::move(copies);
 }
 

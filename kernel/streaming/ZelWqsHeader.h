@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "kernel/streaming/ZelWqsFormat.h"
 #include "platform/framework/ZelRef.h"
@@ -71,14 +72,12 @@ class ZelWqsHeader : public ZelVizBaseIUnknown {
     void SetScaleFactor(float scale) { m_scaleFactor = scale; }
 
 private:
-    void DestroyLights();
-
     ZelSettingWqs m_setting{0};
     int m_version = 0;
     ZelWqsAccuracy m_accuracy;
     ZelMathPointf m_min, m_max;
     std::optional<std::string> m_comment;
-    std::vector<Zel3DLightSourceRep*> m_lights; // owned
+    std::vector<ZelOwned<Zel3DLightSourceRep>> m_lights;
     ZelRef<Zel3DViewpoint> m_viewpoint;
     float m_scaleFactor = 0;
     ZelRep* m_rep = nullptr;

@@ -37,17 +37,6 @@ int ZelSupport::_MaxNbLight = 0;
 
 namespace {
 ZelCharacterFont* s_characterFont;
-
-void Hold(ZelGraphicMaterial*& held, ZelGraphicMaterial* material)
-{
-    if (held == material) return;
-    if (material) material->AddReference();
-    if (held) {
-        held->SubReference();
-        held->Destroy();
-    }
-    held = material;
-}
 }
 
 // --- Construction ---
@@ -66,13 +55,12 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
 }
 
 ZelSupport::ZelSupport(const ZelSupport& source)
-    : ZelCallbackManager(), ZelSupportSurface(source), m_viewpoints(source.m_viewpoints),
+    : ZelCallbackManager(), ZelSupportSurface(source), ZelSupportSettings(source), m_viewpoints(source.m_viewpoints),
       m_letter(new l_ZelSupport(*this, *source.m_letter)), m_effects(new ZelSupportEffects(*this)),
       m_colorMap(new ZelColorMap(*source.m_colorMap)), m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
       m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
 {
     for (int i = 0; i < m_viewpoints.Count(); ++i) m_viewpoints[i]->AddRef();
-    TakeSettings(source);
     m_effects->TakeOver(*source.m_effects);
     ZelVisuTextureManager::Instanciate();
 }
@@ -86,8 +74,7 @@ ZelSupport::~ZelSupport()
     m_letter.reset(); // its watcher hangs on the viewpoints' bags, as effects do
     m_effects.reset();
     while (const int count = m_viewpoints.Count()) m_viewpoints.RemoveAt(count - 1)->Release();
-    Hold(m_defaultFxMaterial, nullptr);
-    Hold(m_material, nullptr);
+    m_material = m_defaultFxMaterial = {}; // with their textures
     delete[] m_occlusionMaps.load();
     ZelVisuTextureManager::Release();
 }
@@ -102,19 +89,9 @@ const ZelSupport& ZelSupport::GetPlain()
     return *plain;
 }
 
-void ZelSupport::TakeSettings(const ZelSupport& source)
-{
-    static_cast<ZelSupportSettings&>(*this) = source;
-    m_displayContext = source.m_displayContext;
-    m_2DModePlane = source.m_2DModePlane ? std::make_unique<ZelMathPlane>(*source.m_2DModePlane) : nullptr;
-    m_2DModeFilter = source.m_2DModeFilter;
-    m_contextualFilter = source.m_contextualFilter;
-    SetGraphicMaterial(source.m_material);
-}
-
 void ZelSupport::ShowAs(const ZelSupport& master)
 {
-    TakeSettings(master);
+    static_cast<ZelSupportSettings&>(*this) = master;
     *m_colorMap = *master.m_colorMap;
     m_viewMode = unsigned(master.GetViewMode()); // these three as they are in motion
     m_modelSag = master.GetModelSag();
@@ -282,10 +259,17 @@ void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = fo
 
 // --- Materials ---
 
-void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material) { Hold(m_material, material); }
+void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material)
+{
+    m_material = ZelUseRef<ZelGraphicMaterial>::Share(material);
+}
+
 void ZelSupport::ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }
 
-void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material) { Hold(m_defaultFxMaterial, material); }
+void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material)
+{
+    m_defaultFxMaterial = ZelUseRef<ZelGraphicMaterial>::Share(material);
+}
 
 void ZelSupport::SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelScreen.h"
+#include "kernel/core/ZelUseRef.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelCallbackManager.h"
@@ -101,6 +102,12 @@ struct ZelSupportSettings {
 
     float m_modelSag = 0.5f;
     int m_modelCullingSize = 2;
+
+    ZelUseRef<ZelGraphicMaterial> m_material;
+    ZelRef<ZelVizDisplayContext> m_displayContext;
+    std::shared_ptr<ZelMathPlane> m_2DModePlane;
+    ZelRef<ZelVis2DModeFilter> m_2DModeFilter; // walks keep the one that they have started with
+    ZelRef<ZelVisContextFilter> m_contextualFilter;
 
     // Of an environment, in place of what was asked for.
     std::optional<ZelVisColorf> m_imposedLight;
@@ -243,9 +250,9 @@ public:
     void DimScene(bool on) { m_isDim = m_isInFog = on; }
     void SetGraphicMaterial(ZelGraphicMaterial* material); // of whatever has none of its own
     void ResetGraphicMaterial();
-    ZelGraphicMaterial* GetGraphicMaterial() const { return m_hidesMaterial ? nullptr : m_material; }
+    ZelGraphicMaterial* GetGraphicMaterial() const { return m_hidesMaterial ? nullptr : m_material.Get(); }
     void SetDefaultFxMaterial(ZelGraphicMaterial* material);
-    ZelGraphicMaterial* GetDefaultFxMaterial() const { return m_defaultFxMaterial; }
+    ZelGraphicMaterial* GetDefaultFxMaterial() const { return m_defaultFxMaterial.Get(); }
     const float* GetDefaultCoefficients() const { return m_defaultCoefficients; } // three, of renders' own material
     void SetDefaultCoefficients(float ambient, float diffuse, float specular);
     static int _MaxNbLight; // lights that the driver can show at once; 0 until a driver says it
@@ -439,7 +446,6 @@ protected:
     ZelVisuContext* m_visuContext = nullptr; // of the driver's supports; not owned
 
 private:
-    void TakeSettings(const ZelSupport& source);
     static constexpr int seeThruViewMode = 11; // faces, edges and materials
     unsigned int GetViewModeInMotion() const;
     void PublishWorkingQuality(); // of the timer
@@ -455,18 +461,14 @@ private:
     ZelRef<ZelUpdateEvent> m_updateEvent;
     ZelRef<ZelSwapEvent> m_swapEvent;
 
-    ZelRef<ZelVizDisplayContext> m_displayContext;
-    ZelGraphicMaterial* m_material = nullptr; // both held by material references
-    ZelGraphicMaterial* m_defaultFxMaterial = nullptr;
+    ZelUseRef<ZelGraphicMaterial> m_defaultFxMaterial;
     int m_activeLightCount = 0;
 
     unsigned int m_inMotion = 0;
     std::optional<Quality> m_qualityInMotion;
     unsigned int m_seeThru = 0;
     bool m_storagesKnowMaterials = false;
-    std::unique_ptr<ZelMathPlane> m_seeThruPlane, m_2DModePlane;
-    ZelRef<ZelVis2DModeFilter> m_2DModeFilter; // walks keep the one that they have started with
-    ZelRef<ZelVisContextFilter> m_contextualFilter;
+    std::unique_ptr<ZelMathPlane> m_seeThruPlane;
 
     int m_stereoMode = 0;
     float m_stereoValue = 0.5f;

@@ -12,11 +12,10 @@
 
 namespace {
 // A rep above a scene lets it go before it ends itself.
-template<class Rep> void End(Rep*& rep)
+template<class Rep> void End(ZelOwned<Rep>& rep)
 {
-    if (!rep) return;
-    rep->Empty();
-    std::exchange(rep, nullptr)->Destroy();
+    if (rep) rep->Empty();
+    rep = nullptr;
 }
 
 bool LiesAbove(Zel3DBagRep* rep, const ZelRep* scene)
@@ -60,19 +59,19 @@ void ZelSupportEffects::FollowMainViewpoint()
 {
     Zel3DViewpoint* const viewpoint = m_support.GetMain3DViewpoint();
     Zel3DBagRep* const scene = viewpoint ? viewpoint->GetMainBag() : nullptr;
-    if (!LiesAbove(m_casters, m_shadowsOn ? scene : nullptr)) {
+    if (!LiesAbove(m_casters.get(), m_shadowsOn ? scene : nullptr)) {
         End(m_casters);
         ForgetShadowMaps();
-        if (m_shadowsOn && scene) (m_casters = new Zel3DBagRepWithBox)->AddChild(*scene);
+        if (m_shadowsOn && scene) m_casters.reset(new Zel3DBagRepWithBox), m_casters->AddChild(*scene);
     }
     using Stack = ZelVisInfiniteEnvironmentStack;
     const int effects = m_environments ? m_environments->IsActivated(Stack::ZelVisEffectMask) : 0;
     if (std::exchange(m_environmentEffects, effects) != effects) m_support.SetUpdatePassAlgoFlag(1);
     const bool isMirrored = m_mirrorsOn || (m_environments && m_environments->IsActivated(Stack::ZelVisMirroring));
-    if (!LiesAbove(m_mirrors, isMirrored ? scene : nullptr)) {
+    if (!LiesAbove(m_mirrors.get(), isMirrored ? scene : nullptr)) {
         const bool hadMirrors = m_mirrors != nullptr;
         End(m_mirrors);
-        if (isMirrored) m_mirrors = Zel3DMirroring::Create(viewpoint);
+        if (isMirrored) m_mirrors.reset(Zel3DMirroring::Create(viewpoint));
         if (hadMirrors != (m_mirrors != nullptr)) m_support.SetUpdatePassAlgoFlag(1); // they have a pass
     }
     if (m_mirrors) m_mirrors->SetFastUpdateMode(!m_mirrorsOn);

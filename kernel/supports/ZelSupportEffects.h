@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "kernel/effects/ZelVisAdvancedHighlight.h"
 #include "platform/framework/ZelList.h"
@@ -48,7 +49,7 @@ public:
     unsigned char AreShadowsOn() const { return m_shadowsOn; }
     void SwitchShadows(unsigned char on);
     void ForgetShadowMaps(); // the next frame makes them anew
-    Zel3DBagRepWithBox* GetCasters() const { return m_casters; }
+    Zel3DBagRepWithBox* GetCasters() const { return m_casters.get(); }
     void AddLight(Zel3DLightSourceRep* light);
     void RemoveLight(Zel3DLightSourceRep* light);
     void SetOnlyLight(Zel3DLightSourceRep* light);
@@ -57,7 +58,7 @@ public:
 
     // --- Mirrors ---
     void SwitchMirrors(bool on);
-    Zel3DMirroring* GetMirrors() const { return m_mirrors; }
+    Zel3DMirroring* GetMirrors() const { return m_mirrors.get(); }
 
     // --- Outlines of highlighted reps ---
     void SwitchHighlight(const ZelVisAdvancedHighlightData* data); // null: off
@@ -79,10 +80,10 @@ private:
     int m_environmentEffects = 0; // that the tree of passes was built for
     Shadows m_shadows;
     unsigned char m_shadowsOn = 0;
-    Zel3DBagRepWithBox* m_casters = nullptr; // owned, as the mirrors
+    ZelOwned<Zel3DBagRepWithBox> m_casters;
     list<ZelDataShadowMapping> m_shadowData; // each with a reference
     bool m_mirrorsOn = false;
-    Zel3DMirroring* m_mirrors = nullptr;
+    ZelOwned<Zel3DMirroring> m_mirrors;
     ZelRef<ZelVisAdvancedHighlight> m_highlight;
     int m_spritesOn = 0;
     short m_spritesOutdated = 0;

@@ -140,7 +140,7 @@ void ZelSupport::Set2DMode(ZelVis2DModeType type)
 
 void ZelSupport::Set2DModePlane(ZelMathPlane& plane)
 {
-    m_2DModePlane = std::make_unique<ZelMathPlane>(plane);
+    m_2DModePlane = std::make_shared<ZelMathPlane>(plane);
     Update2DModeFilter();
 }
 

@@ -51,12 +51,6 @@ ZelUpdateWatcher::ZelUpdateWatcher(const list<ZelViewpoint>& viewpoints)
     if (m_highlight) m_highlight->AddWatchedAlgo(0);
 }
 
-ZelUpdateWatcher::~ZelUpdateWatcher()
-{
-    if (m_scene) m_scene->Destroy();
-    if (m_highlight) m_highlight->Destroy();
-}
-
 bool ZelUpdateWatcher::Watches(Zel3DViewpoint& viewpoint) const
 {
     return m_scene && m_scene->GetChildren()->LocateOnly(viewpoint.GetMainBag()) >= 0;

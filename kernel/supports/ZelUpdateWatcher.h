@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "platform/framework/ZelColl.h"
@@ -26,13 +27,10 @@ private:
 class ZelUpdateWatcher : public ZelVizBaseIUnknown {
 public:
     explicit ZelUpdateWatcher(const list<ZelViewpoint>& viewpoints);
-    ZelUpdateWatcher(const ZelUpdateWatcher&) = delete;
-    ZelUpdateWatcher& operator=(const ZelUpdateWatcher&) = delete;
-    ~ZelUpdateWatcher() override;
     bool Watches(Zel3DViewpoint& viewpoint) const;
     void SetUpToDateFlag(unsigned int algorithm);
     unsigned int GetUpToDateFlag(unsigned int algorithm) const;
 
 private:
-    ZelUpdateWatcherRep *m_scene, *m_highlight;
+    ZelOwned<ZelUpdateWatcherRep> m_scene, m_highlight;
 };

@@ -41,23 +41,14 @@ std::vector<Row> GetLightBand(const Color& c)
 
 }
 
-ZelViewerBackground::ZelViewerBackground(ZelVizViewer& viewer)
-    : m_viewer(viewer), m_bag(new Zel2DBagRep), m_rep(new Zel2DCustomRep)
+ZelViewerBackground::ZelViewerBackground(ZelVizViewer& viewer) : m_viewer(viewer), m_bag(new Zel2DBagRep)
 {
-    try {
-        m_bag->AddChild(*m_rep);
-    } catch (...) {
-        m_bag->Destroy();
-        m_rep->Destroy();
-        throw;
-    }
+    ZelOwned<Zel2DCustomRep> rep(new Zel2DCustomRep);
+    m_bag->AddChild(*rep);
+    m_rep = rep.release();
 }
 
-ZelViewerBackground::~ZelViewerBackground()
-{
-    m_layer = nullptr;
-    m_bag->Destroy(); // with its child
-}
+ZelViewerBackground::~ZelViewerBackground() = default;
 
 void ZelViewerBackground::Show(bool on)
 {
@@ -70,7 +61,7 @@ void ZelViewerBackground::Show(bool on)
     const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(
         new Zel2DViewpoint(ZelMathPoint2Df(), 1 / (density != 0 ? density : 1))); // in pixels
     viewpoint->SetPriority(ZelVPBottom);
-    viewpoint->AddRep(m_bag);
+    viewpoint->AddRep(m_bag.get());
     m_layer = std::make_unique<ZelViewerLayer<Zel2DViewpoint>>(m_viewer, viewpoint, ZelBackgroundPlacement);
     if (ZelGraphicWindow* window = m_viewer.GetSupport())
         m_resized = ZelSubscribe(

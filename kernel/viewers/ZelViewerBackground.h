@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/viewers/ZelViewerLayer.h"
 
 #include <vector>
@@ -16,15 +17,15 @@ public:
     void Show(bool on);
     bool IsShown() const { return m_layer != nullptr; }
     void Update(); // the size or the colour has changed
-    Zel2DBagRep* GetBag() const { return m_bag; }
+    Zel2DBagRep* GetBag() const { return m_bag.get(); }
 
     enum Style : int { TwoBands = 0, LightBand = 2 };
     void SetStyle(Style style) { m_style = style; }
 
 private:
     ZelVizViewer& m_viewer;
-    Zel2DBagRep* const m_bag; // both owned
-    Zel2DCustomRep* const m_rep;
+    const ZelOwned<Zel2DBagRep> m_bag;
+    Zel2DCustomRep* m_rep;                                   // in it
     std::unique_ptr<ZelViewerLayer<Zel2DViewpoint>> m_layer; // while it is shown
     ZelSubscription m_resized;
     Style m_style = TwoBands;
