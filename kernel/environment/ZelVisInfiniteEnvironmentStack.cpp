@@ -301,3 +301,25 @@ void ZelVisInfiniteEnvironmentStack::InvalidClipping(int count, const float* poi
                         std::equal(normals, normals + 3 * count, m_support.GetClippingNormals())));
     if (!same) InvalidShadows();
 }
+
+// --- The support's own look ---
+
+int ZelVisInfiniteEnvironmentStack::SetBackgroundColor(float red, float green, float blue)
+{
+    return m_support.SetBackgroundColor(red, green, blue), 1;
+}
+
+int ZelVisInfiniteEnvironmentStack::SetGlobalAmbientLight(float red, float green, float blue)
+{
+    return m_support.SetGlobalAmbientLight(red, green, blue), 1;
+}
+
+int ZelVisInfiniteEnvironmentStack::SetAmbientActivation(unsigned int on)
+{
+    return m_support.SetAmbientActivation(on), 1;
+}
+
+int ZelVisInfiniteEnvironmentStack::SetSupportMaterial(ZelGraphicMaterial* material)
+{
+    return m_support.SetGraphicMaterial(material), 1;
+}

@@ -60,6 +60,12 @@ public:
     void InvalidShadows();
     void InvalidClipping(int count, const float* points, const float* normals); // before the support takes the planes
 
+    // --- The support's own look, which it shows where no environment covers it. 1: taken ---
+    int SetBackgroundColor(float red, float green, float blue);
+    int SetGlobalAmbientLight(float red, float green, float blue);
+    int SetAmbientActivation(unsigned int on);
+    int SetSupportMaterial(ZelGraphicMaterial* material);
+
 private:
     using Environment = ZelRef<ZelVisInfiniteEnvironment>;
     void ChooseTop();
