@@ -41,7 +41,7 @@ int ZelOcclusionRender::Select(const ZelGraphicAttributeSet& set, const Zel3DBou
     const float ratio = seen.radius / std::fabs(depth - m_3DViewpoint->GetNearPlane());
     constexpr float smallest = 0.3f;
     if (!(ratio >= smallest)) return 0;
-    SetOccluder(!rep.GetChildren());
+    SetOccluder(!rep.GetChildren() && !IsCut() && m_scissors == 0); // one sees through what is cut
     return 1;
 }
 

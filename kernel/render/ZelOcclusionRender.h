@@ -18,10 +18,13 @@ class ZelOcclusionRender : public ZelCullingRender {
     using ZelCullingRender::IsToSmall;
     int IsToSmall(const Zel3DBoundingSphere& sphere) override; // what was hidden before doesn't matter
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
+    void DrawScissor(float*, ZelGraphicAttributeSet&) override { ++m_scissors; }
+    void EndDrawScissor() override { --m_scissors; }
 
 private:
     int Select(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, ZelRep& rep);
     void SetOccluder(bool on);
 
     bool m_isOccluder = false; // the rep whose primitives come next
+    int m_scissors = 0;        // around it
 };

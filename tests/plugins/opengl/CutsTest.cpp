@@ -7,6 +7,7 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
@@ -269,5 +270,40 @@ TEST_F(CutsOfAScene, LeaveOutlinesWhole)
     }
     m_viewpoint->RemoveRep(cuts);
     cuts->Destroy();
+}
+
+TEST_F(CutsOfAScene, ShowWhatTheSolidWouldHide)
+{
+    auto *const cuts = new CutBag, *const bag = new CutBag;
+    cuts->AddChild(*new Zel3DCuboidRep({-5, -4, -1}, {10, 0, 0}, {0, 8, 0}, {0, 0, 2}, ZelColorWhite));
+    bag->AddChild(*cuts);
+    Zel3DRep* const reps[] = {new Plate({-2, 0, -3}, {1, 0, 0}, {0, 1, 0}, {0, 255, 0}),
+                              new Plate({2, 0, -3}, {1, 0, 0}, {0, 1, 0}, {0, 255, 0}), bag};
+    for (Zel3DRep* const rep : reps) m_viewpoint->AddRep(rep);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->SetOcclusionMode(1);
+    const auto countGreen = [&] {
+        Draw();
+        return (At(-2, 0)[0] < At(-2, 0)[1]) + (At(2, 0)[0] < At(2, 0)[1]);
+    };
+    EXPECT_EQ(countGreen(), 0);
+    cuts->Cut({0, 0, -10, 0, 0, 10}); // along x = 0
+    EXPECT_EQ(countGreen(), 1);
+    cuts->CutInstead({99, 0, -10, 99, 0, 10});
+    const float point[] = {0, 0, 0}, centre[] = {0, 0}, toRight[] = {1, 0, 0};
+    constexpr int noMode = 0;
+    const ZelRef<ZelVisFilter> filters[] = {
+        ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, toRight, &noMode, nullptr)),
+        ZelRef<ZelVisFilter>::Take(ZelVisCircularScissorFilter::Create(centre, 1, {}, {1, 0, 0}, {0, 1, 0}, {}))};
+    for (const int i : {0, 1}) {
+        bag->AddFilter(filters[i].Get());
+        EXPECT_EQ(countGreen(), 1 + i);
+        bag->RemoveFilter(filters[i].Get());
+    }
+    m_support->SetOcclusionMode(0);
+    for (Zel3DRep* const rep : reps) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
 }
 }
