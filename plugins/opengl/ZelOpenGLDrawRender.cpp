@@ -169,6 +169,8 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;
     frame.viewport[2] = 0;
+    const bool isForEffects = GetRenderMode() == ZelRenderDepth; // which read the depths as they are
+    glDepthRange(0, isForEffects ? 1 : ZelOpenGLPicture::SceneDepth);
 }
 
 // The eye's frame is the window in pixels, from its lower left corner. The way back from pixels is what picking uses.

@@ -4,6 +4,8 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <span>
 #include <vector>
 
 #include <epoxy/gl.h>
@@ -107,6 +109,9 @@ void ZelOpenGLPicture::ReadDepths(int x, int y, int width, int height, float* de
     Bind();
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
+    constexpr float farthest = 1 - FLT_EPSILON;
+    for (float& depth : std::span(depths, size_t(width) * size_t(height)))
+        if (depth < 1) depth = std::min(depth / SceneDepth, farthest);
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -117,7 +122,7 @@ void ZelOpenGLPicture::WriteDepths(const float* depths)
     PackWithoutPadding();
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, values.data());
     for (uint32_t& value : values) {
-        const double given = *depths++, depth = given > 0 ? std::min(given, 1.0) : 0; // also for no number
+        const double given = *depths++, depth = given >= 1 ? 1 : given > 0 ? given * SceneDepth : 0; // also no number
         value = uint32_t(depth * depthSteps + 0.5) << 8 | (value & 0xFF);
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);

@@ -24,8 +24,13 @@ public:
     void CopyFrom(ZelOpenGLPicture& source); // of the same size, whole; this one stays bound
     void Show();                             // copies the colours to the back buffer of the context's window
 
+    // The scene takes the nearer half of the depths. Steep faces are pushed back by more than lies between the scene
+    // and its far plane, and would count as nothing beyond.
+    static constexpr float SceneDepth = 0.5f;
+
     // Rows from the bottom up; the rectangle lies within the picture.
     void ReadColors(int x, int y, int width, int height, uint8_t* rgba);
+    // From 0 to 1, as the scene has them; 1: nothing
     void ReadDepths(int x, int y, int width, int height, float* depths);
     void WriteDepths(const float* depths); // all; the stencil stays
 

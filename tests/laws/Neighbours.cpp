@@ -27,7 +27,4 @@ static Found HoldNeighbours(Scene& scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("neighbours", Scenes, HoldNeighbours,
-                     {
-                         "automatic planes cut steep faces",
-                     });
+static const Law law("neighbours", Scenes, HoldNeighbours);

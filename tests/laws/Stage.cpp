@@ -177,7 +177,6 @@ Zel3DViewpoint* MakeCamera(const Scene& scene, const Zel4x4Matrix& world, float 
     camera->SetAngle(10.204f); // ten pixels a unit
     camera->SetMainViewpoint(1);
     camera->SetClippingValue(5 * scale, 200 * scale);
-    if (scene.standsApart && IsKnown("automatic planes cut steep faces")) camera->SetClippingMode(3);
     return camera;
 }
 
