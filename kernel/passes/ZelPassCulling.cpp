@@ -107,6 +107,7 @@ std::unique_ptr<ZelCullingRender> ZelPassCulling::CreateRender(const ZelFrameDat
     if (!render) return nullptr;
     render->SetGPUStorageManager(frame.GetGPUStorageManager());
     render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
+    render->LeaveOutHidden();
     if (ZelPassHighlight::ReplacesColor(frame)) render->DisableMain3DHighlight();
     return render;
 }

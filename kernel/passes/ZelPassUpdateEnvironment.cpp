@@ -27,6 +27,12 @@ void ZelPassUpdateEnvironment::Execute(ZelFrameData* frame)
     if (!data) return;
     if (m_type == Geometry) return environment->UpdateFrameData(*frame, *data);
     environment->UpdateFromFrameData(*data);
+    if (data->_plane._computePosition) { // the views may have to reach farther than when they were culled
+        const list<Zel3DViewpoint>& viewpoints = frame->Get3DViewpointWithEffectList();
+        for (int i = 0; i < viewpoints.Count(); ++i)
+            viewpoints[i]->CreateViewport(m_support->GetWidth(), m_support->GetHeight(), m_support->GetPixelDensity(),
+                                          m_support->GetPixelAspect());
+    }
     if (environment->GetPlane()) UpdatePlaneShadows(*environment->GetPlane(), data->_plane, *environment);
 }
 

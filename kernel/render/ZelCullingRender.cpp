@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace ZelVizElementTypes;
 using Opcode = ZelDisplayListOpcode;
@@ -55,6 +56,7 @@ void ZelCullingRender::BeginDraw(ZelViewpoint& viewpoint, unsigned int content)
     m_list = m_furtive ? int(Furtive) : m_displayList->GetDefaultList(0);
     if (viewpoint.Is3D()) {
         auto& viewpoint3D = static_cast<Zel3DViewpoint&>(viewpoint);
+        m_leavesOutHidden = viewpoint3D.IsMainViewpoint() && std::exchange(m_hasOccluders, false);
         if (viewpoint3D.IsMainViewpoint()) {
             m_suppression = 1;
             if (m_support->GetBoxPlaneCount() == 6)
@@ -311,7 +313,7 @@ int ZelCullingRender::IsToSmall(const Zel3DBoundingSphere& sphere)
     const Zel3DBoundingSphere inScene = InScene(sphere);
     if (ZelRender::IsToSmall(inScene)) return 1;
 
-    const int occlusion = m_support->GetOcclusionMode();
+    const int occlusion = m_leavesOutHidden ? m_support->GetOcclusionMode() : 0;
     const ZelMathPlane* const plane = m_support->GetSeeThruMode() ? m_support->GetSeeThruPlane() : nullptr;
     if (plane && m_3DViewpoint && m_3DViewpoint->IsMainViewpoint()) {
         const double distance = (ZelMathPoint(inScene.center) - plane->GetOrigin()) * plane->GetNormal();

@@ -24,6 +24,7 @@ class ZelCullingRender : public ZelRepRender {
     void DisableDynamicElements() { m_leftOut |= Dynamics; }
     void DisableMarkerElements() { m_leftOut |= Markers; }
     void DisableLineicElements() { m_leftOut |= Lines; }
+    void LeaveOutHidden() { m_hasOccluders = true; } // in the first main viewpoint
     void SetWidthAndHeight(float width, float height) { m_width = width, m_height = height; }
 
     // --- The walk ---
@@ -194,6 +195,8 @@ private:
     size_t m_partLevel = 0;           // the frame that it stands in
     std::optional<Opening> m_opening; // of that part, once it was asked for
     const bool m_leavesOutPlainReps;  // draws only those that don't keep their attributes, in the main view
+    bool m_hasOccluders = false;      // the next main viewpoint
+    bool m_leavesOutHidden = false;   // in this one
     int m_suppression = 0;            // above 0: nothing is recorded
     float m_near = 1, m_far = 1;
     unsigned int m_ownViewMode = 0;

@@ -372,7 +372,6 @@ Changed::Changed(const Scene& scene, Stage& any, ZelSupport& support, bool withS
         cuts |= changes[i].cut;
         if (withScene || !changes[i].isOfScene) m_undo.push_back(changes[i].make({stage, support, random}));
     }
-    if (scene.changes && IsKnown("surroundings are complete in the second frame")) support.Draw();
 }
 
 Changed::~Changed()

@@ -51,7 +51,4 @@ static Found HoldHistory(Scene& scene, Desktop&)
     return comparison.breach;
 }
 
-static const Law law("history", Spaces, HoldHistory,
-                     {
-                         "surroundings are complete in the second frame",
-                     });
+static const Law law("history", Spaces, HoldHistory);
