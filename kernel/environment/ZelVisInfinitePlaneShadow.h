@@ -22,5 +22,5 @@ class ZelVisInfinitePlaneShadow : public ZelVizBaseIUnknown {
     Zel4x4Matrix _matrix; // from the scene into the picture, whose middle is 0
     unsigned int _blurType = 0, _blurSize = 0, _mapSize = 0;
     ZelVisColor _color{0, 0, 0, 0};
-    bool _inUse = true; // not while it waits for the view to come to rest
+    bool _inUse = true; // not while it waits for the view to come to rest, nor without a scene
 };

@@ -66,7 +66,7 @@ void ZelVisInfinitePlane::InitFrameData(const ZelFrameData& frame, ZelVisInfinit
 int ZelVisInfinitePlane::UpdateShadows(const ZelVisInfinitePlaneUpdateData& data)
 {
     if (_groundVertices.empty()) return 0;
-    if (data._shadowsSuspended) {
+    if (data._shadowsSuspended || !(_sceneRadius > 0)) {
         for (const auto& shadow : _shadows) shadow->_inUse = false;
         return 0;
     }

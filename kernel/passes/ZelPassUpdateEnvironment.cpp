@@ -43,7 +43,7 @@ void ZelPassUpdateEnvironment::UpdatePlaneShadows(ZelVisInfinitePlane& plane, co
 {
     if (!m_support) return;
     if (!m_support->SetContext()) return plane.SetInvalid(); // a later frame tries again
-    if (plane.UpdateShadows(data) && plane._sceneRadius > 0)
+    if (plane.UpdateShadows(data))
         for (const auto& shadow : plane._shadows) DrawShadow(plane, *shadow, data._showSpace, environment);
     plane.EndUpdateShadows();
     m_support->UnsetContext();
