@@ -77,7 +77,7 @@ void ZelPickingZoneRender::EndDraw(ZelViewpoint& viewpoint)
 
 void ZelPickingZoneRender::PopReference()
 {
-    Leave();
+    if (m_level == m_references.size()) Leave(); // else there may be more of it
     ZelPickingRender::PopReference();
 }
 
@@ -90,6 +90,7 @@ int ZelPickingZoneRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep&
     ZelPickingRender::Enter(set, rep);
     if (const_cast<ZelRep&>(rep).GetChildren()) return 1;
     m_center = center;
+    m_level = m_references.size();
     if (isKnown) AddWhole(center);
     return !isKnown;
 }

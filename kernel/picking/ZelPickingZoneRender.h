@@ -74,6 +74,7 @@ private:
     bool m_takesReps = true;
     unsigned int m_parts = 0; // of the present leaf, as far as they are known
     ZelMathPointf m_center;
+    size_t m_level = 0;                       // of references, where it was entered
     std::shared_ptr<const Polygon> m_polygon; // null: the whole zone
 };
 

@@ -6,6 +6,7 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/picking/ZelPickPath.h"
@@ -655,6 +656,28 @@ TEST(PicksInDrawings, LieWithinPolygonsByTheirShape)
     }
     viewpoint->RemoveRep(triangle);
     triangle->Destroy();
+}
+
+// An area and its border are one thing: a rectangle within the area doesn't leave it outside.
+TEST(PicksInDrawings, JudgeAreasWithTheirBorders)
+{
+    const EnvironmentVariable display("DISPLAY", nullptr);
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
+    auto* const viewpoint = new Zel2DViewpoint;
+    const float corners[] = {-10, -10, 10, -10, 10, 10, -10, 10};
+    const int count = 4, withBorder = 2;
+    auto* const area = new Zel2DPerforatedPolygonRep(1, &count, corners, withBorder);
+    viewpoint->AddRep(area);
+    window->AddViewpoint(viewpoint, 1);
+    window->InitViewpoints();
+    for (const auto& [style, expected] :
+         {std::pair(ZelPickOutside, 0), {ZelPickNoInside, 1}, {ZelPickNoOutside, 1}, {ZelPickInside, 0}}) {
+        ZelPickPathList found;
+        window->Pick(style, 100, 100, 5, 5, found, nullptr, nullptr, 0, 0);
+        EXPECT_EQ(found.GetPathCount(), expected) << style;
+    }
+    viewpoint->RemoveRep(area);
+    area->Destroy();
 }
 
 // The text tells which of its characters lies under the pointer, and the nearest boundary between two of them.
