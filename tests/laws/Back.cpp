@@ -1,7 +1,9 @@
 // What is done and undone leaves the view as it was, and a drag takes along what was grabbed.
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizCameraToolkit.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/ZelVizCamera.h"
 #include "tests/laws/Story.h"
 
 #include <algorithm>
@@ -74,6 +76,16 @@ const Trip trips[] = {
          b.WaitForRest(0);
          b.panes[0]->viewer->DisplayNextViewpoint();
      }},
+    {"a camera of the view",
+     [](Bench& b, const Way& there, const Way&) {
+         ZelVizViewer& viewer = *b.panes[0]->viewer;
+         ZelVizCamera* camera = nullptr;
+         ZelVizCreateCameraFromViewpoint(viewer.GetMainViewpoint(), camera);
+         Drag<2, 1, false>(b, there, {});
+         b.WaitForRest(0);
+         ZelVizApplyCameraToViewer(&viewer, camera);
+         if (camera) camera->Release();
+     }},
     {"the drawing and back",
      [](Bench& b, const Way&, const Way&) {
          ZelVizViewer& viewer = *b.panes[0]->viewer;
@@ -117,6 +129,47 @@ Found HoldGrip(Bench& b, const Way& way)
     return breach;
 }
 
+// A dragged part keeps the point by which it is taken under the pointer, and comes back with it.
+Found HoldPart(Bench& b, const Way& there, const Way& back)
+{
+    Pane& pane = *b.panes[0];
+    ZelVizViewer& viewer = *pane.viewer;
+    const ZelScreen s = viewer.GetSupport()->GetScreen();
+    ZelViewpoint* view = nullptr;
+    ZelMathPointf taken;
+    const auto start = std::ranges::find_if(there, [&](const std::pair<int, int>& place) {
+        const auto isIn = [&](const ZelViewpoint* each) {
+            return viewer.PickPoint(*each, float(place.first), float(place.second), taken);
+        };
+        view = viewer.GetMain2DViewpoint(); // drawings lie above
+        if (!isIn(view)) view = viewer.GetMain3DViewpoint();
+        b.Move(0, place.first, place.second);
+        return isIn(view) && !b.parts.GetLit().empty();
+    });
+    if (start == there.end()) return {};
+    const auto getPixel = [&] {
+        ZelMathPoint2Df pixel;
+        view->ComputePixelFromModel(taken + b.parts.moved, pixel, s.width, s.height, s.density, s.aspect);
+        return pixel;
+    };
+    b.parts.moved = {};
+    const ZelMathPoint2Df from = getPixel();
+    pane.user->Press(1);
+    Found breach;
+    for (const Way& way : {there, back, Way{*start}})
+        for (const auto& [x, y] : way) {
+            b.Move(0, x, y);
+            const ZelMathPoint2Df pixel = getPixel();
+            const float off =
+                std::hypot(pixel.x - from.x - float(x - start->first), pixel.y - from.y - float(y - start->second));
+            if (!breach && off > 6) // a drag begins when somebody can notice it
+                breach = Breach{"a part slips", "by " + std::to_string(off) + " pixels"};
+        }
+    pane.user->Release(1);
+    if (!breach && b.parts.moved.Norm() > 0.02f)
+        breach = Breach{"a part doesn't come back", std::to_string(b.parts.moved.Norm())};
+    return breach;
+}
 }
 
 static Found HoldBack(const Story& story, Desktop& desktop)
@@ -136,6 +189,7 @@ static Found HoldBack(const Story& story, Desktop& desktop)
     for (int i = 0; i < 4; ++i) there.push_back({left + int(random() % 140), top + int(random() % 140)});
     back.assign(there.rbegin(), there.rend());
     if (const Found breach = HoldGrip(bench, there)) return breach;
+    if (const Found breach = HoldPart(bench, there, back)) return breach;
     for (const Trip& trip : trips) {
         const std::vector<float> before = GetView(*bench.panes[0]);
         const bool isDrawing = !bench.panes[0]->viewer->GetMainViewpoint()->Is3D();

@@ -1,6 +1,7 @@
 #include "tests/laws/Colored.h"
 
 #include "kernel/reps/ZelRep.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
 #include "tests/laws/Changes.h"
 
 namespace {
@@ -46,3 +47,15 @@ int GetReach(const Stage::Shown& part)
 }
 
 std::string At(int x, int y) { return "at " + std::to_string(x) + ", " + std::to_string(y); }
+
+Picture DrawAlone(Stage& stage, const Stage::Shown& part)
+{
+    std::vector<ZelRep*> others;
+    for (const Stage::Shown& other : stage.shown)
+        if (&other != &part && other.place->IsHidden() != stage.GetViewpoint().IsShowSpace())
+            others.push_back(other.place);
+    for (ZelRep* other : others) other->SetShowMode(!other->IsHidden(), 0);
+    const Picture picture = stage.Draw();
+    for (ZelRep* other : others) other->SetShowMode(!other->IsHidden(), 0);
+    return picture;
+}

@@ -12,3 +12,4 @@ void Color(Scene& scene);
 int GetReach(const Stage::Shown& part);
 
 std::string At(int x, int y);
+Picture DrawAlone(Stage& stage, const Stage::Shown& part); // the others go into the other space meanwhile

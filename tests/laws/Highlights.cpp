@@ -1,6 +1,8 @@
-// A highlight through a picked path changes that part alone, and leaves nothing.
+// A highlight through a picked path lies over that part alone, also where others hide it, and leaves nothing.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Colored.h"
 
@@ -26,12 +28,13 @@ static Found HoldHighlights(Scene& scene, Desktop&)
         if (before != after) return say(" leaves a trace", after);
         if (before == during && before.At(x, y) == part->color && !isCut) // or its border is cut away
             return say(" shows no highlight", during);
-        for (size_t p = 0; p < before.pixels.size() && !scene.isDrawing; ++p) { // there it covers all others
-            const Stage::Shown* const other = stage->GetShown(before.pixels[p]);
-            if (during.pixels[p] != before.pixels[p] && other && GetReach(*other) == 2 && // no symbol
-                !before.HasNear(part->color, int(p) % Stage::Width, int(p) / Stage::Width, GetReach(*part)))
+        stage->GetSupport().SetViewMode(ZelViewFaces, 1); // in views of edges alone, tubes also get their outlines
+        const Picture alone = DrawAlone(*stage, *part);
+        stage->GetSupport().SetViewMode(ZelViewFaces, int(scene.viewMode) & ZelViewFaces);
+        for (size_t p = 0; p < before.pixels.size(); ++p)
+            if (during.pixels[p] != before.pixels[p] &&
+                !alone.HasNear(part->color, int(p) % Stage::Width, int(p) / Stage::Width, GetReach(*part)))
                 return say(" changes others", during);
-        }
     }
     return {};
 }

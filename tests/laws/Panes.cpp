@@ -90,7 +90,9 @@ void Parts::AnalyseNotification(ZelCommand* from, ZelNotification* step)
                 above *= *parent->GetMatrix();
         above.GetInvertedMatrix(back);
         const Zel4x4Matrix place = bag.GetMatrix() ? *bag.GetMatrix() : Zel4x4Matrix();
-        bag.SetMatrix(place * Zel4x4Matrix(back * ZelMathVectorf(ZelMathVector(motion * ZelMathPoint()))));
+        const ZelMathVectorf way(ZelMathVector(motion * ZelMathPoint()));
+        bag.SetMatrix(place * Zel4x4Matrix(back * way));
+        moved += way;
         Redraw();
     } else if (const auto move2D = ZelRef<ZelBaseUnknown>::Take(
                    part.SendCommandSpecificObject(ZelTransformation2DNotification::ClassName(), step))) {
@@ -100,6 +102,7 @@ void Parts::AnalyseNotification(ZelCommand* from, ZelNotification* step)
         Zel3x3Matrix place = bag.GetMatrix() ? *bag.GetMatrix() : Zel3x3Matrix();
         place.m[2][0] += float(way.x);
         place.m[2][1] += float(way.y);
+        moved += ZelMathVectorf(float(way.x), float(way.y), 0);
         bag.SetMatrix(place);
         Redraw();
     }

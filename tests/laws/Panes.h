@@ -27,6 +27,7 @@ public:
     Zel2DBagRep* const drawing;
     ZelManipulator* selected = nullptr;
     std::vector<ZelManipulator*> all;
+    ZelMathVectorf moved; // by all drags together
 
 private:
     void Light(ZelManipulator& part, bool on) const;

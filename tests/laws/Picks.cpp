@@ -1,5 +1,6 @@
 // What a pick names is what the picture shows.
 #include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/reps/ZelRep.h"
@@ -18,8 +19,9 @@ static Found HoldPicks(Scene& scene, Desktop&)
     for (int y = 3; y < Stage::Height; y += 7)
         for (int x = 1 + y % 3; x < Stage::Width; x += 5) {
             const Stage::Shown* const seen = stage->GetShown(picture.At(x, y));
-            if (picture.At(x, y) && !seen) continue;                 // two colours in one pixel
-            if (seen && isOutlined && GetReach(*seen) > 2) continue; // the middle of a symbol may be cut away
+            if (picture.At(x, y) && !seen) continue;                         // two colours in one pixel
+            if (seen && isOutlined && GetReach(*seen) > 2) continue;         // the middle of a symbol may be cut away
+            if (seen && isCut && !(scene.viewMode & ZelViewFaces)) continue; // a line may lie in the cut
             const float px = float(x) + 0.5f, py = float(y) + 0.5f;
             ZelPickPathList found;
             stage->Pick(px, py, 0.5f, found);

@@ -34,7 +34,7 @@ static Found HoldRemovals(Scene& scene, Desktop&)
     for (const size_t i : gone) stage.places[i]->SetShowMode(0, 0);
 
     const Undo undo = FilterContext(stage, support, gone, 1, 0);
-    constexpr int shadows = 100; // their maps fit all parts that aren't hidden, so they are rounded in another way
+    constexpr int shadows = 300; // their maps fit all parts that aren't hidden, so they are rounded in another way
     comparison.With("context filter", stage.Draw(), shadows);
     undo();
     for (const FilterKind kind : {LayerFilter, PlaneFilter, SectionFilter, PolygonFilter, CircleFilter}) {

@@ -1,15 +1,18 @@
 // A scene that is written and read again is the same.
+#include "kernel/filters/ZelVisFilter.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/render/ZelBoundingBoxes.h"
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/streaming/ZelXMLScenes.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
 #include "tests/support/TemporaryFolder.h"
@@ -43,6 +46,9 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     }
     const ZelVizWQSAccessMode mode = road == DirectFile ? ZelWqsDirect : ZelWqsMemory;
     ZelVizXMLStreamOptions options(ZelXMLQubex);
+    _ZelVizXMLSetOfOptions hiddenToo{};
+    hiddenToo.saveNoShowSpace = 1;
+    options.SetStreamingOptions(hiddenToo, ZelVizXMLStreamOptions::NoShowSpace);
     if (road == XML
             ? ZelWriteXML(rep, name.c_str(), options) != S_OK
             : ZelWriteTargetReleaseWqs(&rep, name.c_str(), everything, nullptr,
@@ -55,6 +61,25 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     read = ZelReadWqsWithStatus(name.c_str(), everything, mode).rep;
     ZelSetLightSceneGraph(0);
     return read;
+}
+
+// With a filter around all that was read.
+Picture DrawBelow(ZelVisFilter* filter, Stage& stage)
+{
+    if (!filter) return stage.Draw();
+    auto& viewpoint = static_cast<Zel3DViewpoint&>(stage.GetViewpoint());
+    auto& root = static_cast<Zel3DRep&>(stage.GetRoot());
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddFilter(filter);
+    bag->AddChild(root);
+    viewpoint.RemoveRep(&root);
+    viewpoint.AddRep(bag);
+    const Picture picture = stage.Draw();
+    viewpoint.RemoveRep(bag);
+    viewpoint.AddRep(&root);
+    bag->RemoveChild(root);
+    bag->Destroy();
+    return picture;
 }
 
 std::string TellPicksAndBox(Stage& stage)
@@ -84,6 +109,13 @@ static Found HoldReread(Scene& scene, Desktop&)
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     Comparison comparison{stage->Draw()};
     const std::string told = TellPicksAndBox(*stage);
+    const Changed layers(scene, *stage, stage->GetSupport());
+    std::mt19937 random(scene.seed);
+    ZelRef<ZelVisFilter> filter;
+    if (!scene.isDrawing)
+        filter = ZelRef<ZelVisFilter>::Take(MakeFilter(FilterKind(scene.seed / RoadCount % FilterCount), Anywhere,
+                                                       static_cast<Space&>(*stage), random));
+    Comparison below{DrawBelow(filter.Get(), *stage)};
     std::string files[4]; // each reading turns the leaves of bags round, since the setting for culling threads is on
     for (int round = 0; round < 4; ++round) {
         const auto say = [&](const char* what) { return Breach{std::string(roads[road]) + ": " + what}; };
@@ -92,7 +124,9 @@ static Found HoldReread(Scene& scene, Desktop&)
         if (!copy) return say("refused");
         stage->Replace(*copy);
         comparison.With(say("another picture").how, stage->Draw());
-        if (comparison.breach) return comparison.breach;
+        below.With(say("another picture below a filter").how, DrawBelow(filter.Get(), *stage));
+        for (const Found& breach : {comparison.breach, below.breach})
+            if (breach) return breach;
         if (road != XML && TellPicksAndBox(*stage) != told) return say("other picks or another box");
         // The first file may say more than is kept, such as exact normals.
         if (round == 3 && files[3] != files[1]) return say("another file");

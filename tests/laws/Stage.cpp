@@ -97,6 +97,7 @@ void Stage::Add(const Part& part, ZelRep& rep, ZelRep& place)
     if (has(Hidden)) place.SetShowMode(1, 0);
     if (m_scene.isColored) {
         if (IsBag(part)) return;
+        rep.SetColor(0); // that of selected edges would go before the one from above
         place.SetColorRGBA(color >> 16, color >> 8 & 255, color & 255, 255);
         return place.SetInheritanceMode(ZelInheritColor);
     }

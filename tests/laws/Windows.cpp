@@ -41,10 +41,8 @@ static Found HoldWindows(Scene& scene, Desktop&)
         for (int part = 0; part < 4; ++part) {
             const float x = whole.left + float(part % 2) * w, y = whole.bottom + float(part / 2) * h;
             stage.viewpoint->SetFrustum(x, x + w, y, y + h, whole.nearDistance, whole.farDistance);
-            const Picture tile = Draw(*quarter);
-            for (int row = 0; row < tile.height; ++row) // the first part is the lower left one
-                std::copy_n(&tile.pixels[size_t(row * tile.width)], tile.width,
-                            &wall.pixels[size_t(((1 - part / 2) * tile.height + row) * width + part % 2 * tile.width)]);
+            wall.Put(Draw(*quarter), part % 2 * width / 2,
+                     (1 - part / 2) * height / 2); // the first one is the lower left
             stage.viewpoint->SetView(view);
         }
         const bool restarts = scene.HasLook(Dashed) && IsKnown("wires of faces restart their dashes at seams");

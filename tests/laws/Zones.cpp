@@ -61,6 +61,7 @@ static Found HoldZones(Scene& scene, Desktop&)
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     const Changed changed(scene, *stage, stage->GetSupport());
     const std::vector<Picture> alone = DrawEachAlone(*stage);
+    const bool isCut = changed.cuts || scene.HasLook(Cut);
     constexpr float width = Stage::Width, height = Stage::Height;
     Values values(scene.seed, 62);
     for (int zone = 0; zone < 18; ++zone) {
@@ -108,7 +109,9 @@ static Found HoldZones(Scene& scene, Desktop&)
             // Sharp ends reach further than their pixels.
             const float depth = kind == Touched ? most : kind == Outside ? -most : kind == NotWhole ? -least : least;
             if (changed.cuts & Change::Outline && GetReach(part) > 2) continue; // its middle may be cut away
-            if (count < 5 || std::abs(depth) < float(GetReach(part) + 4) || (hits > 0) == (depth > 0)) continue;
+            // Cuts leave crumbs that no pixel shows, and triangles may be as thin.
+            if (count < (isCut || part.part->name == "triangle" ? 40 : 5)) continue;
+            if (std::abs(depth) < float(GetReach(part) + 4) || (hits > 0) == (depth > 0)) continue;
             return Breach{part.part->name + (hits ? " is found " : " isn't found ") + names[kind], At(int(x), int(y)),
                           alone[i], alone[i]};
         }
