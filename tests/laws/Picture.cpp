@@ -15,12 +15,6 @@ bool Picture::HasNear(uint32_t color, int x, int y, int reach) const
     return false;
 }
 
-void Picture::Put(const Picture& part, int x, int y)
-{
-    for (int row = 0; row < part.height; ++row)
-        std::copy_n(&part.pixels[size_t(row * part.width)], part.width, &pixels[size_t((y + row) * width + x)]);
-}
-
 void Picture::Save(const std::string& path) const
 {
     const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGB));

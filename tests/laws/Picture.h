@@ -13,7 +13,6 @@ struct Picture {
 
     uint32_t At(int x, int y) const { return pixels[size_t(y * width + x)]; }
     bool HasNear(uint32_t color, int x, int y, int reach) const;
-    void Put(const Picture& part, int x, int y);
     void Save(const std::string& path) const; // as PNG
     friend bool operator==(const Picture&, const Picture&) = default;
 };
