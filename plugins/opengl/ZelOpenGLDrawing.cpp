@@ -438,7 +438,7 @@ void ZelOpenGLDrawing::AddTriangles(const float* points, const float* normals, u
     for (unsigned i = 0; i < indexCount; ++i) room.indices[i] = room.first + indices[i];
 }
 
-// Each end is told how far the pattern has come there.
+// Pieces of a line, whose ends know how far the pattern has come there.
 template<class Ends> void ZelOpenGLDrawing::AddDashes(unsigned count, Ends ends)
 {
     ZelOpenGLLineCutter cutter(m_matrix, m_frame, m_lineWidth);
@@ -685,7 +685,7 @@ void ZelOpenGLDrawing::SetBorder(const ZelOpenGLProgram& program, int pixels)
 {
     if (!m_border) glGetIntegerv(GL_VIEWPORT, m_viewport);
     const auto& [x, y, width, height] = m_viewport;
-    pixels = std::clamp(pixels, 0, (m_maxImage - std::max(width, height)) / 2);
+    pixels = std::min(pixels, std::max(m_maxImage - std::max(width, height), 0) / 2);
     if (pixels != m_border) glViewport(x - pixels, y - pixels, width + 2 * pixels, height + 2 * pixels);
     m_border = pixels;
     glUniform2f(program.window, float(width) / float(width + 2 * pixels), float(height) / float(height + 2 * pixels));

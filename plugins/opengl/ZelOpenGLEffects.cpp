@@ -138,7 +138,6 @@ void ZelOpenGLEffects::Draw(const Shape& shape, const float* toClip)
     glBindVertexArray(0);
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
-    glDisable(GL_PRIMITIVE_RESTART);
     const auto give = [](GLuint input, int size, const float* values) {
         if (!values) return glVertexAttrib4f(input, 1, 1, 1, 1);
         glVertexAttribPointer(input, size, GL_FLOAT, GL_FALSE, 0, values);
