@@ -5,6 +5,7 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/vertexbuffers/ZelIndexList.h"
 #include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLSections.h"
 
 #include <array>
@@ -166,6 +167,7 @@ private:
     void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
     void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
+    void DrawDashes(const ZelOpenGLEffects::Shape& lines, const float* toClip, int width, int period);
     bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);
 
     // --- Viewpoints and state ---

@@ -6,6 +6,7 @@
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/ZelOpenGLLineCutter.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
@@ -13,6 +14,16 @@
 
 namespace {
 constexpr char plain[] = "void main() { result = color; }";
+constexpr char dashed[] = R"(
+uniform vec2 pattern; // its bits, and how many pixels each one stands for
+void main()
+{
+    // GL spreads values evenly over the ground; by this quotient they are so in the picture.
+    int bit = int(max(coordinates.x / coordinates.y, 0.0) / pattern.y) & 15;
+    if ((int(pattern.x) >> bit & 1) == 0) discard;
+    result = color;
+}
+)";
 constexpr char textured[] = "uniform sampler2D image; void main() { result = color * texture(image, coordinates); }";
 constexpr char planar[] = R"(
 uniform sampler2D image;
@@ -242,6 +253,33 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
     m_states.ColorMask(1, 1, 1, 0);
 }
 
+// The pattern goes on along a line wherever the window begins.
+void ZelOpenGLDrawRender::DrawDashes(const ZelOpenGLEffects::Shape& lines, const float* toClip, int width, int period)
+{
+    ZelOpenGLMatrix seen = ZelOpenGLMatrix::From(toClip);
+    for (const int z : {2, 6, 10, 14}) seen.m[z] = 0; // at any depth
+    ZelOpenGLLineCutter cutter(seen, m_drawing.GetFrame().viewport, width, period);
+    std::vector<float> places, colors, coordinates;
+    for (unsigned i = 1; i < lines.count; i += 2) {
+        const unsigned from = lines.indices[i - 1], to = lines.indices[i];
+        ZelOpenGLLineCutter::End ends[2];
+        if (!cutter.Cut(lines.places + 3 * from, lines.places + 3 * to, ends)) continue;
+        for (const auto& [place, along] : ends) {
+            const auto add = [&, t = float(place)](std::vector<float>& values, const float* given, unsigned size) {
+                for (unsigned k = 0; k < size; ++k)
+                    values.push_back(given[size * from + k] * (1 - t) + given[size * to + k] * t);
+            };
+            add(places, lines.places, 3);
+            add(colors, lines.colors, 4);
+            const float* const point = &places[places.size() - 3];
+            const double w = seen.m[3] * point[0] + seen.m[7] * point[1] + seen.m[11] * point[2] + seen.m[15];
+            coordinates.insert(coordinates.end(), {float(along * w), float(w)});
+        }
+    }
+    m_drawing.GetEffects().Draw(
+        {GL_LINES, unsigned(places.size() / 3), nullptr, places.data(), colors.data(), coordinates.data()}, toClip);
+}
+
 void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip)
 {
     ZelOpenGLEffects& effects = m_drawing.GetEffects();
@@ -253,14 +291,16 @@ void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const floa
             indices.insert(indices.end(), {i, i + 1, i + 1, i + 2});
         unsigned short pattern = 0xFFFF, ratio = 1, kind = 1;
         ZelGetLinetype(int(grid->_lineType), &pattern, &ratio, &kind);
-        if (kind == 1 && pattern != 0xFFFF) {
-            glEnable(GL_LINE_STIPPLE);
-            glLineStipple(ratio, pattern);
+        const int width = ZelGetPixelThickness(int(grid->_width), 1);
+        glDisable(GL_LINE_STIPPLE);
+        glLineWidth(float(width));
+        const ZelOpenGLEffects::Shape lines{GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(),
+                                            grid->_colors.data()};
+        if (kind == 1 && pattern != 0xFFFF && effects.UseSource(dashed)) {
+            effects.Set("pattern", {float(pattern), float(ratio)});
+            DrawDashes(lines, toClip, width, 16 * ratio);
         } else {
-            glDisable(GL_LINE_STIPPLE);
+            effects.Draw(lines, toClip);
         }
-        glLineWidth(float(ZelGetPixelThickness(int(grid->_width), 1)));
-        effects.Draw({GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(), grid->_colors.data()},
-                     toClip);
     }
 }

@@ -438,19 +438,21 @@ void ZelOpenGLDrawing::AddTriangles(const float* points, const float* normals, u
     for (unsigned i = 0; i < indexCount; ++i) room.indices[i] = room.first + indices[i];
 }
 
-// Pieces of a line, whose ends know how far the pattern has come there.
-template<class Ends> void ZelOpenGLDrawing::AddDashes(unsigned count, Ends ends)
+ZelOpenGLLineCutter ZelOpenGLDrawing::GetLineCutter() const
 {
-    ZelOpenGLLineCutter cutter(m_matrix, m_frame, m_lineWidth);
-    const int period = 16 * m_lineFactor;
+    return {ZelOpenGLMatrix::From(m_frame.projection) * m_matrix, m_frame.viewport, m_lineWidth, 16 * m_lineFactor};
+}
+
+// Pieces of a line, whose ends know how far the pattern has come there.
+template<class Piece> void ZelOpenGLDrawing::AddDashes(unsigned count, Piece piece)
+{
+    ZelOpenGLLineCutter cutter = GetLineCutter();
     m_dashes.clear();
     for (unsigned i = 0; i < count; ++i) {
-        const auto [from, to] = ends(i);
-        ZelOpenGLLineCutter::Part part;
-        if (!cutter.Cut(from, to, part)) continue;
-        const double past = std::floor(part.start / period) * period;
-        if (!(part.end - past < INT16_MAX)) continue; // nor has it an end
-        for (const auto& [place, along] : {std::pair(part.first, part.start - past), {part.last, part.end - past}}) {
+        const auto [from, to] = piece(i);
+        ZelOpenGLLineCutter::End ends[2];
+        if (!cutter.Cut(from, to, ends)) continue;
+        for (const auto& [place, along] : ends) {
             float point[3];
             for (int k = 0; k < 3; ++k) point[k] = float(from[k] + place * (double(to[k]) - from[k]));
             const double pixels = std::floor(along);
@@ -505,14 +507,13 @@ void ZelOpenGLDrawing::AddEndless(const float* from, const float* to)
 {
     const float line[] = {from[0], from[1], from[2], to[0], to[1], to[2]};
     if (IsDashed()) return AddSegments(line, 2);
-    ZelOpenGLLineCutter::Part part;
-    if (!ZelOpenGLLineCutter(m_matrix, m_frame, m_lineWidth).Cut(from, to, part)) return;
+    ZelOpenGLLineCutter::End ends[2];
+    if (!GetLineCutter().Cut(from, to, ends)) return;
 
     float points[6];
     for (int i = 0; i < 3; ++i) {
         const double first = Transform(m_matrix.m, from, i), last = Transform(m_matrix.m, to, i);
-        points[i] = float(first + part.first * (last - first));
-        points[3 + i] = float(first + part.last * (last - first));
+        for (int end = 0; end < 2; ++end) points[3 * end + i] = float(first + ends[end].place * (last - first));
     }
     const ZelOpenGLMatrix matrix = std::exchange(m_matrix, {});
     m_record = None;

@@ -12,6 +12,7 @@
 
 class ZelOpenGLEffects;
 class ZelOpenGLGlyphs;
+class ZelOpenGLLineCutter;
 
 // What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
 // noted; Flush sends all of them in a few calls. Whoever changes GL state calls it before.
@@ -145,7 +146,8 @@ private:
     void MakeRoom(size_t vertexCount, size_t indexCount);
     Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
     void AddRange(const Style& style, const Range& range);
-    template<class Ends> void AddDashes(unsigned count, Ends ends);
+    template<class Piece> void AddDashes(unsigned count, Piece piece);
+    ZelOpenGLLineCutter GetLineCutter() const;
     void AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record);
     bool HasOtherRecord(unsigned vertices, uint32_t record) const;
     void AddStored(ZelOpenGLShape shape, unsigned vertices, Range range, unsigned indices, uint16_t indexBuffer);

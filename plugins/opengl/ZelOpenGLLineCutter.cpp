@@ -1,15 +1,14 @@
 #include "plugins/opengl/ZelOpenGLLineCutter.h"
 
-#include "plugins/opengl/ZelOpenGLShaderData.h"
-
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
-ZelOpenGLLineCutter::ZelOpenGLLineCutter(const ZelOpenGLMatrix& toEye, const ZelOpenGLFrame& frame, int lineWidth)
-    : m_toClip(ZelOpenGLMatrix::From(frame.projection) * toEye)
+ZelOpenGLLineCutter::ZelOpenGLLineCutter(const ZelOpenGLMatrix& toClip, const float* size, int lineWidth, int period)
+    : m_toClip(toClip), m_period(period)
 {
     for (int i = 0; i < 2; ++i) {
-        m_size[i] = frame.viewport[i];
+        m_size[i] = size[i];
         m_border[i] = 1.01 + (lineWidth - 1) / m_size[i];
     }
 }
@@ -27,30 +26,31 @@ double ZelOpenGLLineCutter::GetDistance(const Place& a, const Place& b) const
     return std::max(std::abs(a.x / a.w - b.x / b.w) * m_size[0], std::abs(a.y / a.w - b.y / b.w) * m_size[1]) / 2;
 }
 
-bool ZelOpenGLLineCutter::Cut(const float* from, const float* to, Part& part)
+bool ZelOpenGLLineCutter::Cut(const float* from, const float* to, End (&ends)[2])
 {
     const double before = std::equal(from, from + 3, m_end) ? m_length : 0;
     const Place a = Find(from), b = Find(to);
     std::copy_n(to, 3, m_end);
     m_length = a.w > 0 && b.w > 0 ? before + GetDistance(a, b) : 0; // none that comes from behind the eye has a length
 
-    part.first = 0, part.last = 1;
-    const auto cut = [&part](double atFirst, double atLast) { // below 0: beyond the border
-        if (atFirst < 0) part.first = std::max(part.first, atLast > 0 ? atFirst / (atFirst - atLast) : 1);
-        if (atLast < 0) part.last = std::min(part.last, atFirst > 0 ? atFirst / (atFirst - atLast) : 0);
+    double first = 0, last = 1;
+    const auto cut = [&](double atFirst, double atLast) { // below 0: beyond the border
+        if (atFirst < 0) first = std::max(first, atLast > 0 ? atFirst / (atFirst - atLast) : 1);
+        if (atLast < 0) last = std::min(last, atFirst > 0 ? atFirst / (atFirst - atLast) : 0);
     };
     for (const double side : {-1, 1}) {
         cut(m_border[0] * a.w + side * a.x, m_border[0] * b.w + side * b.x);
         cut(m_border[1] * a.w + side * a.y, m_border[1] * b.w + side * b.y);
         cut(1.01 * a.w + side * a.z, 1.01 * b.w + side * b.z);
     }
-    if (!(part.first < part.last)) return false;
+    if (!(first < last)) return false;
 
     const auto measure = [&](double t) {
         const Place place{a.x + t * (b.x - a.x), a.y + t * (b.y - a.y), a.z + t * (b.z - a.z), a.w + t * (b.w - a.w)};
         return a.w > 0 ? before + GetDistance(a, place) : -GetDistance(place, b);
     };
-    part.start = measure(part.first);
-    part.end = measure(part.last);
-    return true;
+    const double start = measure(first), past = std::floor(start / m_period) * m_period;
+    ends[0] = {first, start - past};
+    ends[1] = {last, measure(last) - past};
+    return ends[1].along < INT16_MAX; // no window is larger: else the line leads to infinity
 }

@@ -2,6 +2,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
 #include "kernel/environment/ZelGroundRep.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
@@ -58,6 +59,36 @@ protected:
     ZelVisPlaneEnvData m_ground;
     Plate m_plate{ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 0, 0}};
 };
+
+TEST_F(FramesOfAScene, DashesOfAGridStayWhereTheyAreWhenTheEyeMoves)
+{
+    Plate plate({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {255, 0, 0});
+    m_viewpoint->AddRep(&plate);
+    const auto grid = ZelRef<ZelVisInfiniteEnvGridOverload>::Take(
+        ZelVisInfiniteEnvGridOverload::Create({0.1f, 0.1f, 0}, {0, 0, 1}, {1, 0, 0}, 300, 0));
+    grid->SetGridStepSize(3, 0);
+    grid->SetLineType(4, 4);
+    m_support->PushOverloadInfiniteEnvironment(grid.Get());
+    const auto getPixels = [this] {
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + 4 * Width * Height);
+    };
+    const std::vector<unsigned char> before = getPixels();
+    m_viewpoint->SetOrigin({1, 0, 50}); // 20 pixels to the right
+    const std::vector<unsigned char> after = getPixels();
+    int drawn = 0, different = 0;
+    for (size_t i = 0; i < Width * Height; ++i) {
+        if (i % Width >= Width - 20) continue;
+        drawn += before[4 * (i + 20)] != before[0];
+        different += std::abs(before[4 * (i + 20)] - after[4 * i]) > 8;
+    }
+    EXPECT_GT(drawn, 200);
+    EXPECT_LT(different, 10);
+    m_support->PopOverloadInfiniteEnvironment(grid.Get());
+    m_viewpoint->RemoveRep(&plate);
+}
 
 TEST_F(Environment, HasItsHorizonAtTheHeightOfTheEye)
 {
