@@ -684,7 +684,7 @@ void ZelOpenGLDrawing::ApplyStyle(const Style& style, int source)
 // GL leaves out lines whose middle lies beside the window, however wide they are. So their window has a border.
 void ZelOpenGLDrawing::SetBorder(const ZelOpenGLProgram& program, int pixels)
 {
-    if (!m_border) glGetIntegerv(GL_VIEWPORT, m_viewport);
+    if (pixels > 0 && m_border == 0) glGetIntegerv(GL_VIEWPORT, m_viewport);
     const auto& [x, y, width, height] = m_viewport;
     pixels = std::min(pixels, std::max(m_maxImage - std::max(width, height), 0) / 2);
     if (pixels != m_border) glViewport(x - pixels, y - pixels, width + 2 * pixels, height + 2 * pixels);

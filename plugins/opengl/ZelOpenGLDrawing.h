@@ -230,9 +230,9 @@ private:
     std::vector<uint8_t> m_pixels;
 
     // What Flush hands to GL.
-    bool m_drawsWires = false; // what GL does at present
-    int m_border = 0;          // in pixels around the window
-    GLint m_viewport[4] = {};  // without it
+    bool m_drawsWires = false;          // what GL does at present
+    int m_border = 0;                   // in pixels around the window
+    GLint m_viewport[4] = {0, 0, 1, 1}; // without the last one
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
     std::vector<uint32_t> m_records;
     std::vector<GLsizei> m_counts;
