@@ -446,8 +446,10 @@ ZelOpenGLLineCutter ZelOpenGLDrawing::GetLineCutter() const
 // Pieces of a line, whose ends know how far the pattern has come there.
 template<class Piece> void ZelOpenGLDrawing::AddDashes(unsigned count, Piece piece)
 {
+    MakeRoom(2 * size_t(count), 2 * size_t(count));
+    const uint32_t record = GetRecord(ZelOpenGLShape::Dash);
+    const size_t first = m_indices.size();
     ZelOpenGLLineCutter cutter = GetLineCutter();
-    m_dashes.clear();
     for (unsigned i = 0; i < count; ++i) {
         const auto [from, to] = piece(i);
         ZelOpenGLLineCutter::End ends[2];
@@ -455,21 +457,17 @@ template<class Piece> void ZelOpenGLDrawing::AddDashes(unsigned count, Piece pie
         for (const auto& [place, along] : ends) {
             float point[3];
             for (int k = 0; k < 3; ++k) point[k] = float(from[k] + place * (double(to[k]) - from[k]));
-            const double pixels = std::floor(along);
-            const int16_t pattern[] = {int16_t(pixels), int16_t((along - pixels) * INT16_MAX), int16_t(m_linePattern),
+            const auto pixels = int16_t(along);
+            const int16_t pattern[] = {pixels, int16_t((along - pixels) * INT16_MAX), int16_t(m_linePattern),
                                        m_lineFactor};
-            ZelOpenGLVertex& vertex = m_dashes.emplace_back();
-            vertex.Set(point, 0);
+            m_indices.push_back(uint32_t(m_vertices.size()));
+            ZelOpenGLVertex& vertex = m_vertices.emplace_back();
+            vertex.Set(point, record);
             std::copy_n(pattern, 4, vertex.normal);
         }
     }
-    if (m_dashes.empty()) return;
-    const unsigned vertexCount = unsigned(m_dashes.size());
-    MakeRoom(vertexCount, vertexCount);
-    const Room room = Add(GetStyle(ZelOpenGLShape::Dash), vertexCount, vertexCount, GetRecord(ZelOpenGLShape::Dash));
-    for (ZelOpenGLVertex& vertex : m_dashes) vertex.record = room.record;
-    std::ranges::copy(m_dashes, room.vertices);
-    std::iota(room.indices, room.indices + vertexCount, room.first);
+    if (m_indices.size() > first)
+        AddRange(GetStyle(ZelOpenGLShape::Dash), {uint32_t(first), uint32_t(m_indices.size() - first), 0});
 }
 
 void ZelOpenGLDrawing::AddLine(const float* points, unsigned count, bool closed)
@@ -689,7 +687,10 @@ void ZelOpenGLDrawing::SetBorder(const ZelOpenGLProgram& program, int pixels)
     pixels = std::min(pixels, std::max(m_maxImage - std::max(width, height), 0) / 2);
     if (pixels != m_border) glViewport(x - pixels, y - pixels, width + 2 * pixels, height + 2 * pixels);
     m_border = pixels;
-    glUniform2f(program.window, float(width) / float(width + 2 * pixels), float(height) / float(height + 2 * pixels));
+    // GL ends wide lines upright or level, whichever is nearer. Exact diagonals must not change with each rounding.
+    const float slant = pixels > 0 ? 1.00002f : 1;
+    glUniform2f(program.window, slant * float(width) / float(width + 2 * pixels),
+                float(height) / float(height + 2 * pixels));
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.

@@ -225,7 +225,6 @@ private:
     std::vector<SliceUse> m_sliceUses; // by handle
     uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
 
-    std::vector<ZelOpenGLVertex> m_dashes; // of one line
     std::vector<float> m_points;
     std::vector<uint8_t> m_pixels;
 

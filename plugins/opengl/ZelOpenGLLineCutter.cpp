@@ -11,6 +11,7 @@ ZelOpenGLLineCutter::ZelOpenGLLineCutter(const ZelOpenGLMatrix& toClip, const fl
         m_size[i] = size[i];
         m_border[i] = 1.01 + (lineWidth - 1) / m_size[i];
     }
+    m_last = Find(m_end);
 }
 
 ZelOpenGLLineCutter::Place ZelOpenGLLineCutter::Find(const float* point) const
@@ -26,12 +27,26 @@ double ZelOpenGLLineCutter::GetDistance(const Place& a, const Place& b) const
     return std::max(std::abs(a.x / a.w - b.x / b.w) * m_size[0], std::abs(a.y / a.w - b.y / b.w) * m_size[1]) / 2;
 }
 
+double ZelOpenGLLineCutter::GetPast(double along) const { return std::floor(along / m_period) * m_period; }
+
 bool ZelOpenGLLineCutter::Cut(const float* from, const float* to, End (&ends)[2])
 {
-    const double before = std::equal(from, from + 3, m_end) ? m_length : 0;
-    const Place a = Find(from), b = Find(to);
+    const bool goesOn = std::equal(from, from + 3, m_end);
+    const double before = goesOn ? m_length : 0;
+    const Place a = goesOn ? m_last : Find(from), b = Find(to);
+    m_last = b;
     std::copy_n(to, 3, m_end);
     m_length = a.w > 0 && b.w > 0 ? before + GetDistance(a, b) : 0; // none that comes from behind the eye has a length
+
+    const auto isSeen = [this](const Place& p) {
+        return std::abs(p.x) <= m_border[0] * p.w && std::abs(p.y) <= m_border[1] * p.w && std::abs(p.z) <= p.w;
+    };
+    if (isSeen(a) && isSeen(b)) {
+        const double past = GetPast(before);
+        ends[0] = {0, before - past};
+        ends[1] = {1, m_length - past};
+        return true;
+    }
 
     double first = 0, last = 1;
     const auto cut = [&](double atFirst, double atLast) { // below 0: beyond the border
@@ -49,7 +64,7 @@ bool ZelOpenGLLineCutter::Cut(const float* from, const float* to, End (&ends)[2]
         const Place place{a.x + t * (b.x - a.x), a.y + t * (b.y - a.y), a.z + t * (b.z - a.z), a.w + t * (b.w - a.w)};
         return a.w > 0 ? before + GetDistance(a, place) : -GetDistance(place, b);
     };
-    const double start = measure(first), past = std::floor(start / m_period) * m_period;
+    const double start = measure(first), past = GetPast(start);
     ends[0] = {first, start - past};
     ends[1] = {last, measure(last) - past};
     return ends[1].along < INT16_MAX; // no window is larger: else the line leads to infinity

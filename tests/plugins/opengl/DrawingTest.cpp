@@ -209,6 +209,25 @@ TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
     }
 }
 
+TEST_F(Drawing, AWideDiagonalHasTheSameEndsEverywhere)
+{
+    m_drawing.SetLineStyle(5, 0xFFFF, 1);
+    for (int i = 0; i < 100; ++i) {
+        m_screen.Clear();
+        const float x = 20 + 1.7f * float(i), y = 200.3f - 1.1f * float(i), line[] = {x, y, 0, x + 10, y + 10, 0};
+        m_drawing.AddLine(line, 2, false);
+        m_drawing.Flush();
+        const std::vector<uint8_t> pixels = m_screen.ReadAll();
+        int left = Size, right = 0, lower = Size, upper = 0;
+        for (int p = 0; p < Size * Size; ++p) {
+            if (pixels[4 * size_t(p)] == 0) continue;
+            left = std::min(left, p % Size), right = std::max(right, p % Size);
+            lower = std::min(lower, p / Size), upper = std::max(upper, p / Size);
+        }
+        EXPECT_GT(upper - lower, right - left) << i; // upright ones
+    }
+}
+
 TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
 {
     const float point[] = {100.2f, 100.8f, 0};
