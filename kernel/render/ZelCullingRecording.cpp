@@ -292,7 +292,7 @@ ZelCullingRender::Opening ZelCullingRender::FindOpening() const
         }
         return true;
     };
-    Opening opening = Opening::None;
+    Opening opening = Opening::Whole;
     for (auto cut = m_cuts.rbegin(); cut != m_cuts.rend(); ++cut) {
         if (leave(cut->level) && cut->Spares(sphere)) continue;
         if (!cut->sections) return Opening::Hollow;
@@ -306,7 +306,7 @@ ZelCullingRender::Opening ZelCullingRender::FindOpening() const
 
 ZelCullingRender::Opening ZelCullingRender::GetOpening()
 {
-    if (!HasCuts()) return Opening::None;
+    if (!HasCuts()) return Opening::Whole;
     if (!m_opening) m_opening = FindOpening();
     return *m_opening;
 }

@@ -109,7 +109,7 @@ protected:
     void ApplyAttributes() override;
     void UpdateViews() override;
     void ReferenceChanged() override;
-    bool IsCut() override { return GetOpening() != Opening::None; }
+    bool IsCut() override { return GetOpening() != Opening::Whole; }
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
     enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
@@ -145,7 +145,7 @@ private:
         bool Spares(const Zel3DBoundingSphere& sphere) const;
     };
     // What cuts do to a part. Sections fill the solids that they cut; planes let one see into them.
-    enum class Opening { None, Filled, Hollow };
+    enum class Opening { Whole, Filled, Hollow };
     enum ForcedList { Free, Forced, ByOrder };
 
     void SetPart(ZelRep* part);
