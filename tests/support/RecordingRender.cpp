@@ -1,14 +1,12 @@
 #include "tests/support/RecordingRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -193,14 +191,11 @@ void RecordingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line) { NotePrimitiv
 void RecordingRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line) { NotePrimitive(line, "buffered:"); }
 void RecordingRender::Draw3DEdge(Zel3DEdgeGP& edge) { NotePrimitive(edge); }
 void RecordingRender::DrawLightSource(Zel3DLightSourceGP& light) { NotePrimitive(light); }
-void RecordingRender::Draw3DFace(Zel3DFaceGP& face) { NotePrimitive(face); }
+void RecordingRender::DrawSurface(Zel3DBoundingGP& surface) { NotePrimitive(surface); }
 void RecordingRender::Draw3DBufferedFace(Zel3DFaceGP& face, int reload)
 {
     NotePrimitive(face, reload ? "reloaded:" : "buffered:");
 }
-void RecordingRender::Draw3DPlanarFace(Zel3DPlanarFaceGP& face) { NotePrimitive(face); }
-void RecordingRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int) { NotePrimitive(cylinder); }
-void RecordingRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) { NotePrimitive(pipe); }
 void RecordingRender::DrawDynamicGP(ZelDynamicGP& primitive) { NotePrimitive(primitive); }
 
 void RecordingRender::DrawZelViz3DFace(ZelViz3DFace* face) { NoteWithAttributes(GetName(face, face->VizIsA())); }

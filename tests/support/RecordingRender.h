@@ -84,11 +84,8 @@ public:
     void Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
     void DrawLightSource(Zel3DLightSourceGP& light) override;
-    void Draw3DFace(Zel3DFaceGP& face) override;
+    void DrawSurface(Zel3DBoundingGP& surface) override;
     void Draw3DBufferedFace(Zel3DFaceGP& face, int reload) override;
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override;
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
     void DrawZelViz3DEdge(ZelViz3DEdge* edge) override;

@@ -1,8 +1,6 @@
 // A law for everything that is closed: its triangles look outward, whatever loop takes them apart.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DCylinderGP.h"
-#include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelMesh.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCurvedPipeRep.h"
@@ -18,18 +16,15 @@ namespace {
 class VolumeRender : public RecordingRender {
 public:
     using RecordingRender::RecordingRender;
-    void Add(Zel3DBoundingGP& gp)
+    void DrawSurface(Zel3DBoundingGP& surface) override
     {
-        const ZelMesh mesh(gp);
+        const ZelMesh mesh(surface);
         mesh.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
             const ZelMathVectorf p(ZelMathPointf(), mesh.Point(a)), q(ZelMathPointf(), mesh.Point(b)),
                 r(ZelMathPointf(), mesh.Point(c));
             volume += p * (q ^ r) / 6;
         });
     }
-    void Draw3DPlanarFace(Zel3DPlanarFaceGP& face) override { Add(face); }
-    void Draw3DCylinder(Zel3DCylinderGP& cylinder, int) override { Add(cylinder); }
-    void Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe) override { Add(pipe); }
     float volume = 0;
 };
 
