@@ -10,6 +10,12 @@ namespace {
 constexpr unsigned int largestPooled = 1000, largestVolatilePooled = 300;
 }
 
+void* ZelVizAllocator::AllocateObject(size_t size)
+{
+    if (void* block = ZelSpecializedNew(size, _permanentPool, nullptr, 0, PermanentFlags)) return block;
+    throw std::bad_alloc();
+}
+
 void* ZelVizArrayPool::AllocateArray(unsigned int size)
 {
     if (size == 0) return nullptr;

@@ -8,15 +8,13 @@ public:
     static constexpr unsigned int PermanentFlags = 0x400008, VolatileFlags = 0x400048;
     static void* const _volatilePool;
     static void* const _permanentPool;
+    static void* AllocateObject(size_t size); // from the permanent pool; throws std::bad_alloc when memory is short
 };
 
 // Storage of a class from the permanent pool.
 #define ZEL_VIZ_POOL_STORAGE                                                                                           \
 public:                                                                                                                \
-    static void* operator new(size_t size) noexcept                                                                    \
-    {                                                                                                                  \
-        return ZelSpecializedNew(size, ZelVizAllocator::_permanentPool, nullptr, 0, ZelVizAllocator::PermanentFlags);  \
-    }                                                                                                                  \
+    static void* operator new(size_t size) { return ZelVizAllocator::AllocateObject(size); }                           \
     static void operator delete(void* block)                                                                           \
     {                                                                                                                  \
         ZelSpecializedDelete(block, ZelVizAllocator::_permanentPool, ZelVizAllocator::PermanentFlags);                 \

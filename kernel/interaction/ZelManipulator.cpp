@@ -10,6 +10,7 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/framework/ZelCallbackManager.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelTrace.h"
 #include "platform/threads/ZelMutex.h"
 
@@ -231,14 +232,17 @@ void ZelManipulator::Send(ZelNotification* notification)
         notification->Release();
         return;
     }
+    auto sent = ZelRef<ZelNotification>::Take(notification);
     ZelCleaner::DeleteOnTransactionEnd(notification);
+    sent.Detach();
     SendNotification(GetFather(), notification);
 }
 
-int ZelManipulator::SendStep(const char* step, ZelNotification* notification)
+// A step that finds no memory is lost: the dialogue goes on and comes to its end.
+template<class Step, class... Values> int ZelManipulator::SendStep(const char* name, Values... values)
 {
-    Trace(step);
-    Send(notification);
+    Trace(name);
+    ZelFailWhenMemoryIsShort(false, [&] { return Send(new Step(values...)), true; });
     return 1;
 }
 
@@ -250,7 +254,7 @@ int ZelManipulator::Preactivate(ZelNotification* event, ZelManipulator*)
     if (m_state != Neutral) return 0;
     m_state = Preactivated;
     SetCursor(m_cursorStyle);
-    return SendStep("Preactivate", new ZelPreactivate(event));
+    return SendStep<ZelPreactivate>("Preactivate", event);
 }
 
 // Whoever moves over a rep has come there.
@@ -259,19 +263,19 @@ bool ZelManipulator::IsUnderPointer(ZelNotification* event)
     if (event && m_state == Neutral) {
         m_state = Preactivated;
         SetCursor(m_cursorStyle);
-        SendStep("Preactivate", new ZelPreactivate(event));
+        SendStep<ZelPreactivate>("Preactivate", event);
     }
     return event && m_state == Preactivated;
 }
 
 int ZelManipulator::MoveOver(ZelNotification* event, ZelManipulator*)
 {
-    return IsUnderPointer(event) ? SendStep("MoveOver", new ZelMoveOver(event)) : 0;
+    return IsUnderPointer(event) ? SendStep<ZelMoveOver>("MoveOver", event) : 0;
 }
 
 int ZelManipulator::Move(ZelNotification* event, ZelManipulator*)
 {
-    return IsUnderPointer(event) ? SendStep("Move", new ZelMove(event)) : 0;
+    return IsUnderPointer(event) ? SendStep<ZelMove>("Move", event) : 0;
 }
 
 int ZelManipulator::EndPreactivate(ZelNotification* event, ZelManipulator*)
@@ -280,7 +284,7 @@ int ZelManipulator::EndPreactivate(ZelNotification* event, ZelManipulator*)
     m_state = Neutral;
     SetCursor(DefaultCursor);
     ForgetViewer();
-    return SendStep("EndPreactivate", new ZelEndPreactivate(event));
+    return SendStep<ZelEndPreactivate>("EndPreactivate", event);
 }
 
 bool ZelManipulator::StartActivation(ZelNotification* event)
@@ -294,12 +298,12 @@ bool ZelManipulator::StartActivation(ZelNotification* event)
 
 int ZelManipulator::Activate(ZelNotification* event, ZelManipulator*)
 {
-    return StartActivation(event) ? SendStep("Activate", new ZelActivate(event)) : 0;
+    return StartActivation(event) ? SendStep<ZelActivate>("Activate", event) : 0;
 }
 
 int ZelManipulator::DrillActivate(ZelNotification* event, ZelManipulator*)
 {
-    return StartActivation(event) ? SendStep("Activate", new ZelDrillActivate(event)) : 0;
+    return StartActivation(event) ? SendStep<ZelDrillActivate>("Activate", event) : 0;
 }
 
 // The interactive state stays: the release that follows ends it.
@@ -309,7 +313,7 @@ int ZelManipulator::EndActivate(ZelNotification* event, ZelManipulator*)
     m_active = 0;
     SetCursor(DefaultCursor);
     ForgetViewer();
-    return SendStep("EndActivate", new ZelEndActivate(event));
+    return SendStep<ZelEndActivate>("EndActivate", event);
 }
 
 int ZelManipulator::BeginManipulate(ZelNotification* event, ZelManipulator*)
@@ -317,12 +321,12 @@ int ZelManipulator::BeginManipulate(ZelNotification* event, ZelManipulator*)
     if (m_state != Activated) return 0;
     m_state = Manipulating;
     SetCursor(ManipulationCursor);
-    return SendStep("BeginManipulate", new ZelBeginManipulate(event));
+    return SendStep<ZelBeginManipulate>("BeginManipulate", event);
 }
 
 int ZelManipulator::Manipulate(ZelNotification* event, ZelManipulator*)
 {
-    return m_state == Manipulating ? SendStep("Manipulate", new ZelManipulate(event)) : 0;
+    return m_state == Manipulating ? SendStep<ZelManipulate>("Manipulate", event) : 0;
 }
 
 int ZelManipulator::EndManipulate(ZelNotification* event, ZelManipulator*)
@@ -330,26 +334,26 @@ int ZelManipulator::EndManipulate(ZelNotification* event, ZelManipulator*)
     if (m_state != Manipulating && m_state != Activated) return 0;
     if (std::exchange(m_state, Neutral) == Activated) return 1; // a click without a drag
     SetCursor(DefaultCursor);
-    return SendStep("EndManipulate", new ZelEndManipulate(event));
+    return SendStep<ZelEndManipulate>("EndManipulate", event);
 }
 
 int ZelManipulator::Edit(ZelNotification* event, ZelManipulator*)
 {
-    return m_active && !m_editing ? SendStep("Edit", new ZelEdit(event, nullptr)) : 0;
+    return m_active && !m_editing ? SendStep<ZelEdit>("Edit", event, nullptr) : 0;
 }
 
 int ZelManipulator::EndEdit(ZelNotification* event, ZelManipulator*)
 {
     if (!m_editing) return 0;
     m_editing = 0;
-    return SendStep("Edit", new ZelEndEdit(event));
+    return SendStep<ZelEndEdit>("Edit", event);
 }
 
 int ZelManipulator::Context(ZelNotification* event, ZelManipulator*)
 {
     if (m_state != Preactivated) return 0;
     m_state = InContextualMenu;
-    if (!m_viewer) return SendStep("Context", new ZelContext(event, nullptr));
+    if (!m_viewer) return SendStep<ZelContext>("Context", event, nullptr);
     Trace("Context");
     m_viewer->SendZelContext(this, event);
     return 1;
@@ -361,32 +365,32 @@ int ZelManipulator::EndContext(ZelNotification* event, ZelManipulator*)
     m_state = Neutral;
     SetCursor(DefaultCursor);
     ForgetViewer();
-    return SendStep("EndContext", new ZelEndContext(event));
+    return SendStep<ZelEndContext>("EndContext", event);
 }
 
 int ZelManipulator::BeginPreDrop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
 {
     if (m_preDropping) return 0;
     m_preDropping = 1;
-    return SendStep("BeginPreDrop", new ZelBeginPreDrop(event, drag));
+    return SendStep<ZelBeginPreDrop>("BeginPreDrop", event, drag);
 }
 
 int ZelManipulator::PreDrop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
 {
-    return m_preDropping ? SendStep("PreDrop", new ZelPreDrop(event, drag)) : 0;
+    return m_preDropping ? SendStep<ZelPreDrop>("PreDrop", event, drag) : 0;
 }
 
 int ZelManipulator::EndPreDrop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
 {
     if (!m_preDropping) return 0;
     m_preDropping = 0;
-    return SendStep("EndPreDrop", new ZelEndPreDrop(event, drag));
+    return SendStep<ZelEndPreDrop>("EndPreDrop", event, drag);
 }
 
 int ZelManipulator::Drop(ZelNotification* event, ZelNotification* drag, ZelManipulator*)
 {
     if (!m_preDropping) return 0;
-    SendStep("Drop", new ZelDrop(event, drag));
+    SendStep<ZelDrop>("Drop", event, drag);
     m_preDropping = 0;
     return 1;
 }

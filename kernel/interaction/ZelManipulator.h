@@ -107,7 +107,7 @@ private:
     void Trace(const char* step) const;
     bool IsUnderPointer(ZelNotification* event);
     bool StartActivation(ZelNotification* event);
-    int SendStep(const char* step, ZelNotification* notification); // answers 1
+    template<class Step, class... Values> int SendStep(const char* name, Values... values); // answers 1
     void EndDialogue();
     void DestroyNow();
 

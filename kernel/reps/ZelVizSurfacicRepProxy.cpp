@@ -119,6 +119,7 @@ void ZelVizSurfacicRepProxy::Builder::BuildSets()
     }
     if (m_sets.empty()) return;
     auto** sets = static_cast<ZelVizPrimitiveSet**>(std::malloc(m_sets.size() * sizeof(ZelVizPrimitiveSet*)));
+    if (!sets) throw std::bad_alloc();
     std::copy(m_sets.begin(), m_sets.end(), sets);
     m_proxy.SetPrimitiveSets(unsigned(m_sets.size()), sets);
 }

@@ -2,6 +2,7 @@
 // that all controllers share, and creation by the component's name.
 #pragma once
 
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelTie.h"
 #include "platform/settings/ZelSysSettingController.h"
 
@@ -15,7 +16,7 @@ template<class C> HRESULT ZelGetOneController(const IID& id, ZelBaseUnknown** ou
     {
         const std::lock_guard lock(mutex);
         if (!_TheCtrl) {
-            _TheCtrl = new C;
+            _TheCtrl = ZelFailWhenMemoryIsShort<C*>(nullptr, [] { return new C; });
             if (!_TheCtrl) return E_OUTOFMEMORY;
             _TheCtrl->Commit(0);
         }

@@ -125,11 +125,13 @@ HRESULT WriteXAML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOp
 
 HRESULT ZelWriteXML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options)
 {
-    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+    const ZelShortMemoryWatch watch;
+    const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
         const ZelWholeScene scene(rep, {});
         return options.GetStreamingFormat() == ZelXMLQubex ? WriteQubex(scene.GetRep(), element, options)
                                                            : WriteXAML(scene.GetRep(), element, options);
     });
+    return watch.HasSeenAny() ? E_OUTOFMEMORY : result; // something may have been left out
 }
 
 HRESULT ZelWriteXML(ZelRep& rep, const ZelUnicodeString& fileName, ZelVizXMLStreamOptions& options)

@@ -84,7 +84,6 @@ Zel3DViewpoint& Zel3DViewpoint::operator=(const Zel3DViewpoint& other)
 Zel3DViewpoint::~Zel3DViewpoint()
 {
     if (m_frozen) return;
-    GetCallbackManager(); // both events of the end are sent whoever listens
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT3D_DESTROYED(), &event);
     UnreferenceViewpointFromManager();

@@ -2,7 +2,7 @@
 
 #include "platform/framework/ZelCallbackManager.h"
 
-#include <cstdlib>
+#include <new>
 
 ZelBaseUnknown::~ZelBaseUnknown()
 {
@@ -28,6 +28,9 @@ int ZelBaseUnknown::IsEqual(const ZelBaseUnknown* other) const
     return other && implementation(this) == implementation(other);
 }
 
-void* ZelBaseUnknown::operator new(size_t size) noexcept { return std::malloc(size); }
-void* ZelBaseUnknown::operator new(size_t size, void*, void*, int) noexcept { return std::malloc(size); }
-void ZelBaseUnknown::operator delete(void* block) { std::free(block); }
+void* ZelBaseUnknown::operator new(size_t size) { return ::operator new(size); }
+void* ZelBaseUnknown::operator new(size_t size, void*, void*, int) noexcept
+{
+    return ::operator new(size, std::nothrow);
+}
+void ZelBaseUnknown::operator delete(void* block) { ::operator delete(block); }

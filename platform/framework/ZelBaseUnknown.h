@@ -30,8 +30,8 @@ class ZelBaseUnknown {
     virtual int IsNull() const { return 0; }
     virtual int IsEqual(const ZelBaseUnknown* other) const; // the same implementation object
 
-    static void* operator new(size_t size) noexcept;                    // null when memory is short
-    static void* operator new(size_t size, void*, void*, int) noexcept; // the same; the extras are ignored
+    static void* operator new(size_t size);                             // throws std::bad_alloc when memory is short
+    static void* operator new(size_t size, void*, void*, int) noexcept; // null then; the extras are ignored
     static void* operator new(size_t, void* place) noexcept { return place; }
     static void operator delete(void* block);
 

@@ -1,5 +1,6 @@
 #include "platform/framework/ZelTie.h"
 
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 #include "platform/threads/ZelResourceLock.h"
 
@@ -82,9 +83,11 @@ HRESULT ZelBaseUnknown::QueryInterface(const IID& id, void** out)
         *out = this;
         return S_OK;
     }
-    for (const ZelMetaClass* record = GetMetaObject(); record; record = record->GetBase())
-        if (ZelTieCreator creator = FindCreator(record->GetName(), id)) return Answer(creator, this, out);
-    return E_NOINTERFACE;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        for (const ZelMetaClass* record = GetMetaObject(); record; record = record->GetBase())
+            if (ZelTieCreator creator = FindCreator(record->GetName(), id)) return Answer(creator, this, out);
+        return E_NOINTERFACE;
+    });
 }
 
 ZelBaseUnknown* ZelBaseUnknown::QueryInterface(const char* className)
@@ -103,8 +106,10 @@ HRESULT ZelBaseUnknown::QueryInterface(const char* className, const IID& id, voi
 {
     if (!out) return E_INVALIDARG;
     *out = nullptr;
-    const char* name = ZelMetaClass::FindName(className);
-    return name ? Answer(FindCreator(name, id), nullptr, out) : E_NOINTERFACE;
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        const char* name = ZelMetaClass::FindName(className);
+        return name ? Answer(FindCreator(name, id), nullptr, out) : E_NOINTERFACE;
+    });
 }
 
 ZelBaseUnknown* ZelLiveTie(ZelBaseUnknown* object, const IID& id, ZelBaseUnknown* fresh)
@@ -123,7 +128,7 @@ ZelBaseUnknown* ZelLiveTie(ZelBaseUnknown* object, const IID& id, ZelBaseUnknown
     return live;
 }
 
-uint32_t ZelReleaseTie(ZelBaseUnknown* tie, std::atomic<int32_t>& references)
+uint32_t ZelReleaseTie(ZelBaseUnknown* tie, const IID& id, std::atomic<int32_t>& references)
 {
     int32_t count = references.load(std::memory_order_relaxed);
     while (count > 1)
@@ -133,7 +138,7 @@ uint32_t ZelReleaseTie(ZelBaseUnknown* tie, std::atomic<int32_t>& references)
     Ties& ties = GetTies();
     std::unique_lock lock(ties.mutex);
     if (const int32_t left = --references) return uint32_t(left);
-    const auto found = ties.live.find({tie->GetImpl(), tie->GetMetaObject()->GetClassId()});
+    const auto found = ties.live.find({tie->GetImpl(), id});
     if (found != ties.live.end() && found->second == tie) ties.live.erase(found);
     lock.unlock();
     references = 1 << 30; // its end must not begin twice
@@ -152,7 +157,7 @@ HRESULT ZelInstantiateComponent(const char* component, const IID& id, void** out
     const auto factory =
         ZelRef<ZelICreateInstance>::Take(static_cast<ZelICreateInstance*>(static_cast<ZelBaseUnknown*>(found)));
     void* made = nullptr;
-    result = factory->CreateInstance(&made);
+    result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { return factory->CreateInstance(&made); });
     const auto object = ZelRef<ZelBaseUnknown>::Take(static_cast<ZelBaseUnknown*>(made));
     if (result < 0) return result;
     return object ? object->QueryInterface(id, out) : E_FAIL;

@@ -21,16 +21,16 @@ struct ZelFillDictionary { // static object: class (or extension) and interface 
 };
 
 ZelBaseUnknown* ZelLiveTie(ZelBaseUnknown* object, const IID& id, ZelBaseUnknown* fresh); // for the two templates only
-uint32_t ZelReleaseTie(ZelBaseUnknown* tie, std::atomic<int32_t>& references);
+uint32_t ZelReleaseTie(ZelBaseUnknown* tie, const IID& id, std::atomic<int32_t>& references);
 
 template<class I, class C> class ZelTie : public I { // delegation object: interface I, done by class C
 public:
     explicit ZelTie(ZelBaseUnknown* object) : m_object(object)
     {
-        if (object) object->AddRef();
         const bool extension = C::MetaObject()->GetKind() == ZelExtensionClass;
         const bool itself = object && object->GetMetaObject() == C::MetaObject(); // an extension asked directly
         m_target = static_cast<C*>(extension && !itself ? C::CreateItself() : object);
+        if (object) object->AddRef();
     }
     ~ZelTie() override
     {
@@ -41,7 +41,7 @@ public:
 
     using I::QueryInterface;
     HRESULT QueryInterface(const IID& id, void** out) override { return GetImpl()->QueryInterface(id, out); }
-    uint32_t Release() override { return ZelReleaseTie(this, this->m_references); }
+    uint32_t Release() override { return ZelReleaseTie(this, I::ClassId(), this->m_references); }
     ZelBaseUnknown* GetImpl(int = 0) override { return m_object ? m_object : m_target; }
     ZelMetaClass* GetMetaObject() const override
     {

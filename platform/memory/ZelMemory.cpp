@@ -15,9 +15,9 @@ void* ZelSysCreatePool(unsigned int, int, const char* name) { return new (std::n
 void* ZelSpecializedNew(size_t size, void*, void*, int, unsigned int) noexcept
 {
     ZelReadyMemory::LookAtHeap();
-    return std::malloc(size ? size : 1);
+    return ::operator new(size, std::nothrow);
 }
-void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { std::free(block); }
+void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { ::operator delete(block); }
 
 // The C library would come to this limit by itself, but only after a block of 32 MiB has come back.
 void ZelKeepFreedMemory()

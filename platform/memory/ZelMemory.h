@@ -1,4 +1,4 @@
-// Raw blocks and pools. Every operator new that builds on these must be noexcept, so that callers may test for null.
+// Raw blocks and pools.
 #pragma once
 
 #include <cstddef>
