@@ -44,7 +44,7 @@ std::vector<ZelGraphicWindow*>& LiveWindows() // which end before the process do
 }
 
 constinit ZelMutex s_keptLock;
-std::vector<ZelGraphicWindow*> s_kept; // each with its last reference
+ZelGraphicWindow* s_kept = nullptr; // the first of those with their last reference
 
 Dimension ToWidgetSize(float pixels) { return Dimension(std::clamp(pixels, 1.0f, 32767.0f)); } // as far as X goes
 
@@ -169,7 +169,7 @@ uint32_t ZelGraphicWindow::Release()
 {
     if (_nb_lock && m_references == 1) {
         const std::scoped_lock lock(s_keptLock);
-        s_kept.push_back(this);
+        m_nextKept = std::exchange(s_kept, this);
         return 0;
     }
     return ZelSupport::Release();
@@ -177,13 +177,14 @@ uint32_t ZelGraphicWindow::Release()
 
 int ZelGraphicWindow::DestroyLockedGraphicWindow()
 {
-    std::vector<ZelGraphicWindow*> kept;
+    ZelGraphicWindow* next;
     {
         const std::scoped_lock lock(s_keptLock);
-        kept.swap(s_kept);
+        next = std::exchange(s_kept, nullptr);
     }
-    for (ZelGraphicWindow* window : kept) window->ZelSupport::Release();
-    return int(kept.size());
+    int count = 0;
+    for (; next; ++count) std::exchange(next, next->m_nextKept)->ZelSupport::Release();
+    return count;
 }
 
 // --- Drawing area ---

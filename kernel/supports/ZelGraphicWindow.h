@@ -177,6 +177,7 @@ private:
     list<ZelVisuAnimationWeakRef> m_animations;  // each with a reference
     ZelGraphicWindow* m_virtualWindow = nullptr; // not counted: a wall would never end
     list<ZelGraphicWindow> m_slaves;             // each with a reference
+    ZelGraphicWindow* m_nextKept = nullptr;      // while windows are locked
     int m_wallMode = 0;
     int m_auxiliaryWidth = 0, m_auxiliaryHeight = 0;
     float m_multiPipeOffsetX = 0.5f, m_multiPipeOffsetY = 0.5f;
