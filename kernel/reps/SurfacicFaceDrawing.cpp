@@ -8,6 +8,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizVertexBufferObjectTools.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <cstdlib>
@@ -181,22 +182,26 @@ void SurfacicDrawing::MergeFaces()
                                    fanIndices, groupCount, faceCounts, groupAttributes, groupFaces);
 
     // All groups or none: what is drawn merged isn't drawn otherwise.
-    bool complete = indices != nullptr;
-    for (int i = 0; i < groupCount && complete; ++i) {
+    std::vector<SurfacicRepFace> made;
+    const auto make = [&](int i) {
         unsigned char shared = 1;
-        Zel3DFaceGP* face = nullptr;
-        ZelVizVertexBuffer* buffer = nullptr;
-        complete = Tools::RegroupFaces(groupFaces[i], vertices[i], fans[i], indices[i], triangleIndices[i],
-                                       stripIndices[i], fanIndices[i], faceCounts[i], shared, &face, &buffer) == 1 &&
-                   face && buffer;
-        if (face) {
-            face->SetVertexBuffer(buffer);
-            merged.faces.push_back(
-                {ZelRef<Zel3DFaceGP>::Take(face), std::make_unique<ZelGraphicAttributeSet>(*groupAttributes[i])});
-        }
-        if (buffer) buffer->Release();
-    }
-    if (!complete) merged.faces.clear();
+        Zel3DFaceGP* newFace = nullptr;
+        ZelVizVertexBuffer* newBuffer = nullptr;
+        Tools::RegroupFaces(groupFaces[i], vertices[i], fans[i], indices[i], triangleIndices[i], stripIndices[i],
+                            fanIndices[i], faceCounts[i], shared, &newFace, &newBuffer);
+        auto face = ZelRef<Zel3DFaceGP>::Take(newFace);
+        const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(newBuffer);
+        if (!face || !buffer) return false;
+        face->SetVertexBuffer(buffer.Get());
+        made.push_back({std::move(face), std::make_unique<ZelGraphicAttributeSet>(*groupAttributes[i])});
+        return true;
+    };
+    const auto makeAll = [&] {
+        int i = 0;
+        while (i < groupCount && make(i)) ++i;
+        return i == groupCount;
+    };
+    if (indices && ZelFailWhenMemoryIsShort(false, makeAll)) merged.faces = std::move(made);
 
     for (int i = 0; i < groupCount; ++i) std::free(groupFaces[i]);
     std::free(indices);

@@ -13,7 +13,7 @@ public:
     ZelBoundedRep() = default;
     ZelBoundedRep(ZelModelIdentificator& id, void* controller) : ZelRep(id, controller) {}
 
-    Bounds& GetBoundingElement(); // computed when they aren't valid
+    Bounds& GetBoundingElement(); // computed when they aren't valid: before threads walk a scene, ask its root
     void SetBoundingElement(const Bounds& bounds);
     void ResetBoundingElement(); // empty and valid
     virtual void AddBoundingElement(const Bounds& bounds)

@@ -22,6 +22,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     Zel3DFaceGP* GeomFace(const int index) const override;
     ZelGraphicAttributeSet* GeomFaceAttribut(const int index) const override;
     HRESULT SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set) override;
+    // What isn't added ends, so nobody may go on with a face or an edge after a failure.
     HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override; // lit when it has a kind
 
     int GeomNumberOfEdges() const override { return int(m_geometry.edges.size()); }
@@ -71,8 +72,9 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     int SetEditMode(int mode);                        // 1: edit form, 0: stripped
     HRESULT StripGeometry();
     HRESULT ExplodeGeometry();
-    Zel3DFaceGP* ReallocateFace(unsigned int index); // with arrays of its own; levels of detail come after the faces
-    int GetNumberOfVertices() const;                 // in floats, as the next one
+    // Gives a face arrays of its own; levels of detail come after the faces. Null, and no change, when memory is short.
+    Zel3DFaceGP* ReallocateFace(unsigned int index);
+    int GetNumberOfVertices() const; // in floats, as the next one
     int GetNumberOfNormals() const;
     float* GetVertices() const;
     float* GetNormals() const;

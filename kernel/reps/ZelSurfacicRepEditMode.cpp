@@ -169,18 +169,23 @@ Zel3DFaceGP* ZelSurfacicRep::ReallocateFace(unsigned int index)
     Zel3DFaceGP* former = isLOD ? LODFace(int(index - faceCount)) : GeomFace(int(index));
     if (!former) return nullptr;
 
-    auto face = ZelRef<Zel3DFaceGP>::Take(former->Clone());
-    ChangingFaces changing;
-    changing.Add(*face, 0);
+    ZelRef<Zel3DFaceGP> face;
     std::vector<std::pair<int, ZelRef<Zel3DEdgeGP>>> edges;
-    ForEachEdge(*this, [&](int i, const Zel3DEdgeGP& edge) {
-        Zel3DBoundingGP *first = edge.GetFirstFace(), *second = edge.GetSecondFace();
-        if (first != former && second != former) return;
-        edges.emplace_back(i, ZelRef<Zel3DEdgeGP>::Take(edge.Clone(first == former ? face.Get() : first,
-                                                                   second == former ? face.Get() : second)));
-        changing.AddEdge(*edges.back().second);
+    const ZelShortMemoryWatch watch;
+    const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        face = ZelRef<Zel3DFaceGP>::Take(former->Clone());
+        ChangingFaces changing;
+        changing.Add(*face, 0);
+        ForEachEdge(*this, [&](int i, const Zel3DEdgeGP& edge) {
+            Zel3DBoundingGP *first = edge.GetFirstFace(), *second = edge.GetSecondFace();
+            if (first != former && second != former) return;
+            edges.emplace_back(i, ZelRef<Zel3DEdgeGP>::Take(edge.Clone(first == former ? face.Get() : first,
+                                                                       second == former ? face.Get() : second)));
+            changing.AddEdge(*edges.back().second);
+        });
+        return former->GetVertexBuffer() ? changing.Explode(former->GetVertexBuffer()) : S_OK;
     });
-    if (former->GetVertexBuffer() && changing.Explode(former->GetVertexBuffer()) < 0) return nullptr;
+    if (result < 0 || watch.HasSeenAny()) return nullptr;
 
     for (auto& [i, edge] : edges) SetGeomElement(i, edge.Detach());
     Zel3DFaceGP* made = face.Get();

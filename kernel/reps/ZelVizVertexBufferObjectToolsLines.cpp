@@ -7,6 +7,7 @@
 #include "kernel/reps/ZelVizVertexBufferObjectTools.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <vector>
@@ -71,11 +72,14 @@ public:
         }
     }
 
-    Zel3DIndexedLineGPVBO* MakeLine() const // null without any
+    Zel3DIndexedLineGPVBO* MakeLine() const // null without any, or without memory
     {
         if (m_indices.empty()) return nullptr;
-        return new Zel3DIndexedLineGPVBO(m_points.data(), unsigned(m_points.size() / 3), unsigned(m_indices.size()),
-                                         m_indices.data(), 0, ZelLineSegments, 1);
+        const ZelShortMemoryWatch watch;
+        auto line = ZelRef<Zel3DIndexedLineGPVBO>::Take(
+            new Zel3DIndexedLineGPVBO(m_points.data(), unsigned(m_points.size() / 3), unsigned(m_indices.size()),
+                                      m_indices.data(), 0, ZelLineSegments, 1));
+        return watch.HasSeenAny() ? nullptr : line.Detach();
     }
 
 private:
