@@ -10,6 +10,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 
 #include <cmath>
+#include <new>
 #include <numbers>
 #include <vector>
 
@@ -106,7 +107,9 @@ public:
                                 unsigned(look.alpha));
         if (look.alpha < 255) attributes.SetTransparentMode(1);
         attributes.SetGeometryKind(ZelKindVolume);
-        for (Zel3DFaceGP* face : faces) rep->AddGeomFace(face, new ZelGraphicAttributeSet(attributes));
+        for (Zel3DFaceGP* face : faces)
+            if (rep->AddGeomFace(face, new ZelGraphicAttributeSet(attributes)) != S_OK)
+                throw std::bad_alloc(); // the face has ended
 
         ZelGraphicAttributeSet edges;
         edges.SetColor(ZelColorBlack);

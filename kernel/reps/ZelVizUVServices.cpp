@@ -167,8 +167,8 @@ private:
         gp->SetVertexBuffer(m_refined.GetVertexBuffer());
         gp->ComputeBox();
         Decorate(&face, *gp);
+        if (m_solid.AddGeomFace(gp, look.release()) != S_OK) throw std::bad_alloc(); // the face has ended
         m_faces[static_cast<ZelViz3DFace*>(fine)] = gp;
-        m_solid.AddGeomFace(gp, look.release());
     }
 
     void AddEdge(ZelGeomType type, ZelVizPrimitive& edge, ZelVizPrimitive* fine, Look look)
