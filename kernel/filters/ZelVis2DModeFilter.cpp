@@ -6,8 +6,9 @@ const unsigned int ZelVis2DModeFilter::_sZelVis2DModeFilterType = NewType();
 
 ZelVis2DModeFilter* ZelVis2DModeFilter::Create(const ZelMathPlane& plane, ZelVis2DModeType type)
 {
+    const auto letter = ZelRef<l_ZelVis2DModeFilter>::Take(new l_ZelVis2DModeFilter(plane, type));
     auto* const filter = new ZelVis2DModeFilter;
-    filter->SetLetter(ZelRef<l_ZelVis2DModeFilter>::Take(new l_ZelVis2DModeFilter(plane, type)).Get());
+    filter->SetLetter(letter.Get());
     return filter;
 }
 

@@ -17,8 +17,9 @@ ZelVisContextFilter::~ZelVisContextFilter() { ZelVisBeforeDrawDataManager::Relea
 ZelVisContextFilter* ZelVisContextFilter::Create(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode)
 {
     if (!strategy) return nullptr;
+    const auto letter = ZelRef<l_ZelVisContextFilter>::Take(new l_ZelVisContextFilter(*strategy, negativeMode));
     auto* const filter = new ZelVisContextFilter;
-    filter->SetLetter(ZelRef<l_ZelVisContextFilter>::Take(new l_ZelVisContextFilter(*strategy, negativeMode)).Get());
+    filter->SetLetter(letter.Get());
     return filter;
 }
 

@@ -6,8 +6,9 @@ const unsigned int ZelVisLayerFilter::_sZelVisLayerFilterType = NewType();
 
 ZelVisLayerFilter* ZelVisLayerFilter::Create(const unsigned char* visible, ZelVisFilterMergeMode mode)
 {
+    const auto letter = ZelRef<l_ZelVisLayerFilter>::Take(l_ZelVisLayerFilter::Create(visible, mode));
     auto* const filter = new ZelVisLayerFilter;
-    filter->SetLetter(ZelRef<l_ZelVisLayerFilter>::Take(l_ZelVisLayerFilter::Create(visible, mode)).Get());
+    filter->SetLetter(letter.Get());
     return filter;
 }
 

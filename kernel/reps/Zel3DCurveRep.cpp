@@ -7,6 +7,8 @@ void Zel3DCurveRep::AddWireframeLOD(int level, Zel3DPolylineGP* gp, float sag)
 {
     if (!gp) return;
     if (level < 0 || level >= GetNbWireframeLODs()) {
+        m_levels.reserve(m_levels.size() + 1); // both grow, or neither does
+        m_sags.reserve(m_sags.size() + 1);
         m_levels.emplace_back(gp);
         m_sags.push_back(sag);
         return;

@@ -1,5 +1,7 @@
 #include "kernel/reps/ZelVizVoxelRep.h"
 
+#include "kernel/primitives/ZelPrimitivePtr.h"
+
 ZelVizVoxelRep::ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels)
     : ZelVizVoxelRep()
 {
@@ -67,9 +69,9 @@ void ZelVizVoxelRep::Stream(ZelStreamer& streamer, int)
 void ZelVizVoxelRep::UnStream(ZelStreamer& streamer)
 {
     Zel3DRep::UnStream(streamer);
-    auto* voxels = new ZelVizVoxelGP;
+    ZelPrimitivePtr<ZelVizVoxelGP> voxels(new ZelVizVoxelGP);
     voxels->UnStream(streamer);
-    SetVoxels(voxels);
+    SetVoxels(voxels.release());
 }
 
 void ZelVizVoxelRep::StreamProxy(ZelStreamer& streamer)
@@ -81,7 +83,7 @@ void ZelVizVoxelRep::StreamProxy(ZelStreamer& streamer)
 void ZelVizVoxelRep::UnStreamProxy(ZelStreamer& streamer)
 {
     Zel3DRep::UnStream(streamer);
-    auto* voxels = new ZelVizVoxelGP;
+    ZelPrimitivePtr<ZelVizVoxelGP> voxels(new ZelVizVoxelGP);
     voxels->UnStreamProxy(streamer);
-    SetVoxels(voxels);
+    SetVoxels(voxels.release());
 }

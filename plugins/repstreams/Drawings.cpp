@@ -85,7 +85,9 @@ ZelRep* ReadCustom2D(RepReader& from)
     for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
         ZelGraphicAttributeSet look;
         from.stream.ReadAttribute(look);
-        rep->AddGP(from.ReadPrimitive().release(), look);
+        ZelPrimitivePtr<> gp = from.ReadPrimitive();
+        rep->AddGP(gp.get(), look);
+        static_cast<void>(gp.release());
     }
     return rep;
 }

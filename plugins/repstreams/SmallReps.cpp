@@ -84,7 +84,9 @@ template<class Rep> Rep* ReadAny(RepReader& from)
     for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
         ZelGraphicAttributeSet look;
         from.stream.ReadAttribute(look);
-        rep->AddGP(from.ReadPrimitive().release(), look); // what has no form is left out
+        ZelPrimitivePtr<> gp = from.ReadPrimitive();
+        rep->AddGP(gp.get(), look); // what has no form is left out
+        static_cast<void>(gp.release());
     }
     return rep;
 }
@@ -132,9 +134,9 @@ ZelRep* ReadAxisInto(RepReader& from, Zel3DAxisRep* rep)
 }
 }
 
-ZelRep* ReadAxis(RepReader& from) { return ReadAxisInto(from, new Zel3DAxisRep); }
+ZelRep* ReadAxis(RepReader& from) { return ReadAxisInto(from, from.New<Zel3DAxisRep>()); }
 void WriteFreeAxis(RepWriter& to, ZelRep& rep) { WriteAxis(to, rep); }
-ZelRep* ReadFreeAxis(RepReader& from) { return ReadAxisInto(from, new Zel3DAxisRepWithOutFilter); }
+ZelRep* ReadFreeAxis(RepReader& from) { return ReadAxisInto(from, from.New<Zel3DAxisRepWithOutFilter>()); }
 
 // --- Levels of detail ---
 
@@ -162,9 +164,10 @@ ZelRep* ReadCurve(RepReader& from)
     for (int level = 0; level < count && !from.stream.IsCorrupted(); ++level) {
         float sag = 0;
         from.stream.ReadFloat(sag);
-        auto* line = new Zel3DPolylineGP;
+        ZelPrimitivePtr<Zel3DPolylineGP> line(new Zel3DPolylineGP);
         line->UnStream(from.stream);
-        rep->AddWireframeLOD(level, line, sag);
+        rep->AddWireframeLOD(level, line.get(), sag);
+        static_cast<void>(line.release());
     }
     return rep;
 }

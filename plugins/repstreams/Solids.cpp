@@ -230,7 +230,7 @@ ZelPrimitivePtr<Zel3DFaceGP> SurfacicReader::ReadFace()
         const WithoutGeometry scope(m_stream);
         face = m_from.ReadPrimitive<Zel3DFaceGP>();
     }
-    auto* indices = new ZelViz3DFace;
+    auto indices = std::make_unique<ZelViz3DFace>();
     const ZelRef<ZelVizVertexBuffer> buffer = m_shared;
     if (buffer) m_stream.SetNumberOfVertices(int(buffer->GetNumberOfVertices()));
     indices->UnStream(m_stream);
@@ -238,12 +238,11 @@ ZelPrimitivePtr<Zel3DFaceGP> SurfacicReader::ReadFace()
                          (indices->CountTriangles() == 0 || indices->GetMaxIndex() < buffer->GetNumberOfVertices());
     if (!isSound) {
         m_stream.SetCorrupted();
-        ZelVizPrimitive::Destroy(indices);
         return nullptr;
     }
-    face->SetVizPrimitive(indices, 0);
-    face->SetVertexBuffer(buffer.Get());
     face->SetAllocationMode(indices->GetNormal() ? ZelCopyNormals : ZelBorrowAll);
+    face->SetVizPrimitive(indices.release(), 0);
+    face->SetVertexBuffer(buffer.Get());
     return face;
 }
 
@@ -281,7 +280,9 @@ void SurfacicReader::ReadSets()
         for (; count > 0 && !m_stream.IsCorrupted(); --count) {
             std::unique_ptr<ZelGraphicAttributeSet> own;
             if (m_stream.ReadBoolean()) own = ReadLook();
-            if (ZelPrimitivePtr<> gp = ReadElement()) m_rep.AddGeomElt(ZelGeomType(type), gp.release(), own.release());
+            ZelPrimitivePtr<> gp = ReadElement();
+            if (!gp || m_rep.AddGeomElt(ZelGeomType(type), gp.get(), own.get()) != S_OK) continue;
+            static_cast<void>(gp.release()), static_cast<void>(own.release());
         }
         if (common) m_rep.SetGeomEltAttribut(ZelGeomType(type), *common);
     }
@@ -298,6 +299,7 @@ void SurfacicReader::ReadIso()
     }
     if (lines.empty()) return;
     auto** array = static_cast<Zel3DLineGP**>(std::malloc(lines.size() * sizeof(Zel3DLineGP*)));
+    if (!array) throw std::bad_alloc();
     std::transform(lines.begin(), lines.end(), array, [](auto& line) { return line.release(); });
     m_rep.AddGeomIso(array, look.release(), count);
 }

@@ -29,9 +29,9 @@ HRESULT Write(ZelGraphicMaterial& material, ZelLightXmlElementItf& element)
     return material.GetTextureImage() ? S_FALSE : S_OK;
 }
 
-HRESULT Read(const ZelLightXmlElementItf& element, ZelGraphicMaterial*& material)
+HRESULT Read(const ZelLightXmlElementItf& element, ZelGraphicMaterial*& out)
 {
-    material = new ZelGraphicMaterial;
+    auto material = ZelRef<ZelGraphicMaterial>::Take(new ZelGraphicMaterial);
     const XmlNumberReader read(element);
     for (const auto& [name, type] : colors) {
         float color[3];
@@ -45,6 +45,7 @@ HRESULT Read(const ZelLightXmlElementItf& element, ZelGraphicMaterial*& material
         material->SetCoefficient(type, value);
     }
     material->SetMaterialPropertiesActivation(ReadNumber(element, active, 1));
+    out = material.Detach();
     return S_OK;
 }
 }

@@ -25,6 +25,10 @@ constexpr int mostRepsInEachOther = 500; // deeper scenes would need more stack 
 
 using Element = ZelLightXmlElementItf;
 using Look = std::unique_ptr<ZelGraphicAttributeSet>;
+struct Ending {
+    void operator()(ZelRep* rep) const { rep->Destroy(); }
+};
+template<class Rep> using Begun = std::unique_ptr<Rep, Ending>;
 
 struct XmlContext {
     XmlStreamer& streamer;
@@ -275,22 +279,24 @@ HRESULT SolidReader::ReadEdge(const Element& element)
 
 HRESULT SolidReader::ReadLine(const Element& element)
 {
-    Zel3DLineGP* line = nullptr;
-    if (const HRESULT result = m_streamer.UnStreamLine(element, line); result < 0) return result;
+    Zel3DLineGP* made = nullptr;
+    if (const HRESULT result = m_streamer.UnStreamLine(element, made); result < 0) return result;
+    ZelPrimitivePtr<> line(made);
     ZelGraphicAttributeSet* look = nullptr;
     m_streamer.UnStreamLineAttribute(element, look);
-    return Add(element, ZelPrimitivePtr<>(line), look);
+    return Add(element, std::move(line), look);
 }
 
 HRESULT SolidReader::ReadPoints(const Element& element)
 {
-    Zel3DMarkerGP* marker = nullptr;
-    if (const HRESULT result = m_streamer.UnStreamPoint(element, marker); result < 0) return result;
+    Zel3DMarkerGP* made = nullptr;
+    if (const HRESULT result = m_streamer.UnStreamPoint(element, made); result < 0) return result;
+    ZelPrimitivePtr<Zel3DMarkerGP> marker(made);
     ZelGraphicAttributeSet* look = nullptr;
     ZelSymbolType symbol = marker->GetSymbolType();
     m_streamer.UnStreamPointAttribute(element, look, symbol);
     marker->SetSymbolType(symbol);
-    return Add(element, ZelPrimitivePtr<>(marker), look);
+    return Add(element, std::move(marker), look);
 }
 
 HRESULT SolidReader::Add(const Element& element, ZelPrimitivePtr<> gp, ZelGraphicAttributeSet* look)
@@ -300,9 +306,12 @@ HRESULT SolidReader::Add(const Element& element, ZelPrimitivePtr<> gp, ZelGraphi
     if (group < ZelGeomBorderEdges || group > ZelGeomOthers) return E_FAIL;
     const auto type = ZelGeomType(group);
     const bool hasOwnLook = type >= ZelGeomSinglePoints;
-    if (const HRESULT result = m_rep.AddGeomElt(type, gp.release(), hasOwnLook ? own.release() : nullptr); result < 0)
+    if (const HRESULT result = m_rep.AddGeomElt(type, gp.get(), hasOwnLook ? own.get() : nullptr); result < 0)
         return result;
-    return hasOwnLook ? S_OK : m_rep.SetGeomEltAttribut(type, *own);
+    static_cast<void>(gp.release());
+    if (!hasOwnLook) return m_rep.SetGeomEltAttribut(type, *own);
+    static_cast<void>(own.release());
+    return S_OK;
 }
 
 HRESULT Write(const XmlContext& to, ZelSurfacicRep& rep, Element& element)
@@ -380,7 +389,8 @@ HRESULT Read(const XmlContext& from, const Element& element, Zel3DBagRep& bag)
         if (!extension) continue;
         ZelRep* rep = nullptr;
         result = extension->UnStream(child, &from.streamer, from.options, rep);
-        if (rep && bag.AddChild(*rep) != S_OK) rep->Destroy();
+        Begun<ZelRep> read(rep);
+        if (rep && bag.AddChild(*rep) == S_OK) static_cast<void>(read.release());
     }
     --from.streamer.depth;
     return result;
@@ -429,13 +439,10 @@ public:
             Show(out, element);
             return result;
         } else {
-            auto* const rep = new Rep;
+            Begun<Rep> rep(new Rep);
             const HRESULT result = Read(XmlContext{*own, options}, element, *rep);
-            if (result >= 0)
-                out = rep;
-            else
-                rep->Destroy();
-            Show(out, element);
+            Show(rep.get(), element);
+            if (result >= 0) out = rep.release();
             return result;
         }
     }

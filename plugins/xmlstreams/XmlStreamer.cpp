@@ -5,6 +5,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -150,13 +151,14 @@ HRESULT XmlStreamer::UnStreamFace(const ZelLightXmlElementItf& element, Zel3DFac
     float normal[3] = {0, 0, 0};
     const bool isPlanar = !element.GetAttributeValue("normal").IsEmpty();
     if (isPlanar) XmlNumberReader{element}("normal", normal, 3);
-    face = isPlanar ? new Zel3DPlanarFaceGP : new Zel3DFaceGP;
-    face->SetVizPrimitive(new ZelViz3DFace(triangles.items.get(), triangles.count / 3, strips.items.get(),
+    ZelPrimitivePtr<Zel3DFaceGP> read(isPlanar ? new Zel3DPlanarFaceGP : new Zel3DFaceGP);
+    read->SetVizPrimitive(new ZelViz3DFace(triangles.items.get(), triangles.count / 3, strips.items.get(),
                                            stripSizes.count, stripSizes.items.get(), fans.items.get(), fanSizes.count,
                                            fanSizes.items.get(), isPlanar ? normal : nullptr),
                           0);
-    face->SetVertexBuffer(GetVertexBuffer());
-    face->ComputeBox();
+    read->SetVertexBuffer(GetVertexBuffer());
+    read->ComputeBox();
+    face = read.release();
     return S_OK;
 }
 
@@ -308,14 +310,14 @@ void XmlStreamer::WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttribu
     element.AddChild(child);
 }
 
-ZelGraphicAttributeSet* XmlStreamer::ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual)
+ZelGraphicAttributeSet XmlStreamer::ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual)
 {
-    auto* look = new ZelGraphicAttributeSet(usual);
+    ZelGraphicAttributeSet look = usual;
     ZelLightXmlElement child;
     if (ZelVizXMLGetChild(element, "Look", child) < 0) return look;
     if (const ZelUnicodeString lineType = child.GetAttributeValue("lineType"); !lineType.IsEmpty())
-        look->SetLineType(unsigned(ValueOf(ZelVizXMLLineTypeNames(), lineType)));
-    for (const auto& field : lookFields) field.set(*look, unsigned(ReadNumber(child, field.name, field.get(usual))));
+        look.SetLineType(unsigned(ValueOf(ZelVizXMLLineTypeNames(), lineType)));
+    for (const auto& field : lookFields) field.set(look, unsigned(ReadNumber(child, field.name, field.get(usual))));
 
     const uint32_t rgba = ParseColor(child.GetAttributeValue("color"));
     const int index = ReadNumber(child, "colorIndex", ZelColorTrueColor);
@@ -325,10 +327,10 @@ ZelGraphicAttributeSet* XmlStreamer::ReadLook(const ZelLightXmlElementItf& eleme
         index >= 0 && index < ZelColorTrueColor &&
         (uint32_t(own.red) << 24 | uint32_t(own.green) << 16 | uint32_t(own.blue) << 8) == (rgba & ~0xFFu);
     if (isOwn) {
-        look->SetColor(unsigned(index));
-        look->rgba = rgba & 0xFF;
+        look.SetColor(unsigned(index));
+        look.rgba = rgba & 0xFF;
     } else {
-        look->SetTrueColor(rgba);
+        look.SetTrueColor(rgba);
     }
     return look;
 }
@@ -354,20 +356,20 @@ HRESULT XmlStreamer::StreamPointAttribute(ZelGraphicAttributeSet& look, ZelLight
 
 HRESULT XmlStreamer::UnStreamFaceAttribute(const ZelLightXmlElementItf& element, ZelGraphicAttributeSet*& look)
 {
-    look = ReadLook(element, m_options->GetDefaultFaceAttribute());
+    look = new ZelGraphicAttributeSet(ReadLook(element, m_options->GetDefaultFaceAttribute()));
     return S_OK;
 }
 
 HRESULT XmlStreamer::UnStreamLineAttribute(const ZelLightXmlElementItf& element, ZelGraphicAttributeSet*& look)
 {
-    look = ReadLook(element, m_options->GetDefaultLineAttribute());
+    look = new ZelGraphicAttributeSet(ReadLook(element, m_options->GetDefaultLineAttribute()));
     return S_OK;
 }
 
 HRESULT XmlStreamer::UnStreamPointAttribute(const ZelLightXmlElementItf& element, ZelGraphicAttributeSet*& look,
                                             ZelSymbolType& symbol)
 {
-    look = ReadLook(element, m_options->GetDefaultPointAttribute());
+    look = new ZelGraphicAttributeSet(ReadLook(element, m_options->GetDefaultPointAttribute()));
     symbol = m_options->GetDefaultPointSymbol();
     ZelLightXmlElement child;
     if (ZelVizXMLGetChild(element, "Look", child) < 0) return S_OK;

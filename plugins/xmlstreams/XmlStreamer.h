@@ -43,7 +43,7 @@ public:
 private:
     void WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttributeSet& usual, ZelLightXmlElementItf& element,
                    const ZelUnicodeString& symbol = {});
-    ZelGraphicAttributeSet* ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual);
+    ZelGraphicAttributeSet ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual);
 
     const ZelVizXMLStreamOptions m_defaults;
     const ZelVizXMLStreamOptions* m_options = &m_defaults;
