@@ -1,4 +1,8 @@
 // What is saved and shown while memory is short: every allocation fails once, alone and with all that follow it.
+#include <gtest/gtest.h> // before the macros of the X headers
+
+#include "tests/support/Desktop.h"
+
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -41,36 +45,51 @@
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <dlfcn.h>
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <link.h>
 #include <new>
-
-#include <gtest/gtest.h>
 
 namespace {
 std::atomic<long> s_left = -1; // allocations before the memory is short; below 0: it never is
 bool s_staysShort = false;
 
-void* Allocate(size_t size)
+bool s_drawsPictures = false; // GL's compiler ends the process when it is refused memory: only our libraries are then
+
+bool IsRefused(void* caller)
+{
+    dl_find_object found;
+    if (_dl_find_object(caller, &found) != 0) return false;
+    const char* const library = found.dlfo_link_map->l_name;
+    return std::strstr(library, "/libZel") || (!s_drawsPictures && std::strstr(library, "/libstdc++")); // its strings
+}
+
+void* Allocate(size_t size, void* caller)
 {
     long left = s_left;
-    while (left >= 0 && !s_left.compare_exchange_weak(left, left > 0 ? left - 1 : s_staysShort ? 0 : -1)) {}
-    if (left == 0) return nullptr;
+    if (left >= 0 && IsRefused(caller)) {
+        while (left >= 0 && !s_left.compare_exchange_weak(left, left > 0 ? left - 1 : s_staysShort ? 0 : -1)) {}
+        if (left == 0) return nullptr;
+    }
     return std::malloc(size ? size : 1);
 }
 
-void* AllocateOrThrow(size_t size)
+void* AllocateOrThrow(size_t size, void* caller)
 {
-    if (void* block = Allocate(size)) return block;
+    if (void* block = Allocate(size, caller)) return block;
     throw std::bad_alloc();
 }
 }
 
-void* operator new(size_t size) { return AllocateOrThrow(size); }
-void* operator new[](size_t size) { return AllocateOrThrow(size); }
-void* operator new(size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
-void* operator new[](size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
+void* operator new(size_t size) { return AllocateOrThrow(size, __builtin_return_address(0)); }
+void* operator new[](size_t size) { return AllocateOrThrow(size, __builtin_return_address(0)); }
+void* operator new(size_t size, const std::nothrow_t&) noexcept { return Allocate(size, __builtin_return_address(0)); }
+void* operator new[](size_t size, const std::nothrow_t&) noexcept
+{
+    return Allocate(size, __builtin_return_address(0));
+}
 void operator delete(void* block) noexcept { std::free(block); }
 void operator delete[](void* block) noexcept { std::free(block); }
 void operator delete(void* block, size_t) noexcept { std::free(block); }
@@ -183,6 +202,15 @@ TEST(ShortMemory, SolidsChangeTheirFormWholeOrNotAtAll)
                              });
         solid.SetEditMode(mode);
     }
+
+    const Zel3DFaceGP* former = solid.GeomFace(0);
+    const std::string before = BytesOf(solid);
+    StarveEachAllocation([&](int) { return solid.ReallocateFace(0) != nullptr; },
+                         [&](int, bool isChanged) {
+                             EXPECT_EQ(solid.GeomFace(0) != former, isChanged);
+                             former = solid.GeomFace(0);
+                             EXPECT_TRUE(BytesOf(solid) == before);
+                         });
     solid.Destroy();
 }
 
@@ -499,8 +527,72 @@ void DropFramesOfAWindow(const char* withoutThreads)
         EXPECT_TRUE(draw(0));
     });
     window->RemoveViewpoint(scene.viewpoint.Get());
+    ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory).Get());
 }
 
 TEST(ShortMemory, WindowsKeepTheirPicturesAndTheNextFrameIsWhole) { DropFramesOfAWindow("1"); }
 TEST(ShortMemory, WindowsOfSeveralThreadsKeepTheirPictures) { DropFramesOfAWindow("0"); }
+
+TEST(ShortMemory, ProgramsKeepTheirSceneTheirFileAndTheirWindow)
+{
+    constexpr int size = 60;
+    const TemporaryFolder folder;
+    const std::string path = folder / "scene";
+    Desktop desktop;
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("viewer", size, size, 0));
+    viewer->Create(desktop.area);
+    auto* const scene = new Zel3DBagRep;
+    scene->AddChild(*new Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
+    viewer->AddRep(scene);
+    viewer->Reframe();
+    const auto draw = [&] {
+        viewer->Draw();
+        desktop.RunFor(0);
+    };
+    const auto show = [&] {
+        draw();
+        const auto picture = ZelRef<ZelPixelImage>::Take(viewer->GrabPixelImage());
+        return std::string(reinterpret_cast<const char*>(picture->GetPixelsToRead()), size * size * 3);
+    };
+    const auto save = [&] { return ZelWriteWqs(scene, path.c_str()) == 0; };
+
+    // A part is added, seen, picked, saved and read.
+    Zel3DCylinderRep* part = nullptr;
+    const auto work = [&](int) {
+        bool isWhole = false;
+        try {
+            part = new Zel3DCylinderRep({0, 0, 0}, {1, 2, 3}, 1, nullptr);
+            isWhole = scene->AddChild(*part) == S_OK;
+        } catch (const std::bad_alloc&) {
+        }
+        draw();
+        ZelPickPathList found;
+        viewer->Pick(ZelPickSimple, size / 2, size / 2, 4, 4, found, nullptr, nullptr, 0, 0);
+        const bool isSaved = save();
+        const ZelWqsReadResult read = ZelReadWqsWithStatus(path.c_str());
+        if (read.rep) read.rep->Destroy();
+        return isWhole && found.GetPathCount() > 0 && isSaved && read.status == ZelWqsRead;
+    };
+    const auto takeBack = [&] {
+        if (part) std::exchange(part, nullptr)->Destroy();
+    };
+    ASSERT_TRUE(save());
+    const std::string without = ReadFile(path), picture = show();
+    ASSERT_TRUE(work(0));
+    const std::string with = ReadFile(path);
+    EXPECT_FALSE(show() == picture);
+    takeBack();
+    EXPECT_TRUE(show() == picture);
+
+    s_drawsPictures = true;
+    StarveEachAllocation(work, [&](int, bool) {
+        const std::string file = ReadFile(path);
+        EXPECT_TRUE(file == with || file == without);
+        takeBack();
+        EXPECT_TRUE(show() == picture);
+    });
+    s_drawsPictures = false;
+    viewer->RemoveRep(scene);
+    scene->Destroy();
+}
 }

@@ -608,6 +608,7 @@ TEST_F(SceneFiles, ModulesTakePartUntilTheirSwitchIsOff)
 
 TEST_F(SceneFiles, OtherModulesAddTheirData)
 {
+    TestAdhesion::read = 0;
     ZelSetWQS_TSTForVisuContainer(1);
     ASSERT_EQ(ZelWriteWqs(scene, name.c_str()), 0);
     ZelSetWQS_TSTForVisuContainer(0);
