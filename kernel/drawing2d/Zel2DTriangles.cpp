@@ -3,6 +3,7 @@
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -30,9 +31,10 @@ template<class Tessellate> void Zel2DTriangles::Make(const float* xy, int vertex
 {
     *this = {};
     if (!xy || vertexCount <= 0) return;
+    const ZelShortMemoryWatch watch;
     const size_t size = 2 * size_t(vertexCount);
     auto* points = static_cast<float*>(std::malloc(size * sizeof(float))); // the library may replace it
-    if (!points) return;
+    if (!points) throw std::bad_alloc();
     std::copy_n(xy, size, points);
 
     int count = 0, *counts = nullptr, *types = nullptr, *list = nullptr;
@@ -46,6 +48,7 @@ template<class Tessellate> void Zel2DTriangles::Make(const float* xy, int vertex
     for (void* array :
          {static_cast<void*>(points), static_cast<void*>(counts), static_cast<void*>(types), static_cast<void*>(list)})
         std::free(array);
+    if (watch.HasSeenAny()) throw std::bad_alloc();
 }
 
 void Zel2DTriangles::Build(const float* xy, int contourCount, const int* contourSizes)

@@ -2,6 +2,7 @@
 
 #include "kernel/fonts/ZelBezierGlyph.h"
 #include "kernel/gpu/ZelDriverGateway.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -63,34 +64,37 @@ bool ZelOutlineGlyph::IsSimple() const
     return true;
 }
 
-void ZelOutlineGlyph::Fill() const
+std::unique_ptr<Zel2DGeomTextTriPrimitiveList> ZelOutlineGlyph::Fill() const
 {
-    m_triangles = std::make_unique<Zel2DGeomTextTriPrimitiveList>();
-    if (m_sizes.empty() || !IsSimple()) return;
+    const ZelShortMemoryWatch watch;
+    auto triangles = std::make_unique<Zel2DGeomTextTriPrimitiveList>();
+    if (m_sizes.empty() || !IsSimple()) return triangles;
     constexpr int nonZeroWinding = 2;
     auto* vertices = static_cast<float*>(std::malloc(m_points.size() * sizeof(float)));
-    if (!vertices) return;
+    if (!vertices) throw std::bad_alloc();
     std::copy(m_points.begin(), m_points.end(), vertices);
     int primitiveCount = 0, vertexCount = 0;
     int *sizes = nullptr, *kinds = nullptr, *indices = nullptr;
     TesselationOpt(&vertices, int(m_sizes.size()), m_sizes.data(), &primitiveCount, &sizes, &kinds, &indices,
                    nonZeroWinding, &vertexCount);
     if (primitiveCount > 0 && vertexCount > 1) {
-        m_triangles->vertices.assign(vertices, vertices + 2 * (vertexCount - 1));
+        triangles->vertices.assign(vertices, vertices + 2 * (vertexCount - 1));
         int indexCount = 0;
         for (int i = 0; i < primitiveCount; ++i) indexCount += sizes[i];
-        m_triangles->kinds.assign(kinds, kinds + primitiveCount);
-        m_triangles->sizes.assign(sizes, sizes + primitiveCount);
-        m_triangles->indices.assign(indices, indices + indexCount);
+        triangles->kinds.assign(kinds, kinds + primitiveCount);
+        triangles->sizes.assign(sizes, sizes + primitiveCount);
+        triangles->indices.assign(indices, indices + indexCount);
     }
     for (void* array : {static_cast<void*>(vertices), static_cast<void*>(sizes), static_cast<void*>(kinds),
                         static_cast<void*>(indices)})
         std::free(array);
+    if (watch.HasSeenAny()) throw std::bad_alloc(); // the letter is filled later
+    return triangles;
 }
 
 void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const
 {
-    if (!m_triangles) Fill();
+    if (!m_triangles) m_triangles = Fill();
     const int first = int(list.vertices.size()) / 2;
     for (size_t i = 0; i < m_triangles->vertices.size(); i += 2)
         placement.Append(list.vertices, m_triangles->vertices[i], m_triangles->vertices[i + 1]);

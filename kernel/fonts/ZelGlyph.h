@@ -41,7 +41,7 @@ public:
 
 private:
     bool IsSimple() const;
-    void Fill() const;
+    std::unique_ptr<Zel2DGeomTextTriPrimitiveList> Fill() const;
 
     std::vector<int> m_sizes;
     std::vector<float> m_points;

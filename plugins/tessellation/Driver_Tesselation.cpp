@@ -1,4 +1,5 @@
 #include "kernel/gpu/ZelDriverEntries.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -25,9 +26,10 @@ void AddIndex(void* vertex, void* data)
     Result& result = *static_cast<Result*>(data);
     try {
         result.indices.push_back(int(reinterpret_cast<size_t>(vertex)));
-    } catch (...) {
+    } catch (...) { // nothing may be thrown through the tessellator
         result.hasFailed = true;
-    } // nothing may be thrown through the tessellator
+        ZelTellShortMemory();
+    }
 }
 
 // Crossings and coincident points become new vertices.
@@ -38,6 +40,7 @@ void Combine(const GLdouble position[3], void* [4], const GLfloat[4], void** ver
         result.vertices.insert(result.vertices.end(), {float(position[0]), float(position[1])});
     } catch (...) {
         result.hasFailed = true;
+        ZelTellShortMemory();
     }
     *vertex = ToPointer(result.vertices.size() / 2);
 }
@@ -101,7 +104,7 @@ try {
     Buffer allIndices = CopyOf(result.indices), allVertices(nullptr, std::free);
     const bool hasNewVertices = result.vertices.size() > 2 * vertexCount;
     if (hasNewVertices) allVertices = CopyOf(result.vertices);
-    if (!counts || !kinds || !allIndices || (hasNewVertices && !allVertices)) return;
+    if (!counts || !kinds || !allIndices || (hasNewVertices && !allVertices)) return ZelTellShortMemory();
 
     if (hasNewVertices) {
         std::free(*vertices);
@@ -113,5 +116,5 @@ try {
     *indices = static_cast<int*>(allIndices.release());
     *vertexCountPlusOne = int(result.vertices.size() / 2) + 1;
 } catch (...) {
-    // Out of memory: the outputs are still as they were.
+    ZelTellShortMemory(); // the outputs are still as they were
 }

@@ -4,6 +4,7 @@
 #include "tests/support/Desktop.h"
 
 #include "kernel/core/ZelPickingStyle.h"
+#include "kernel/drawing2d/Zel2DTriangles.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -292,6 +293,24 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
         StarveEachAllocation([&](int) { return image->WriteToFile(format, path) == 0; },
                              [&](int, bool) { EXPECT_TRUE(ReadFile(folder / name) == whole); });
     }
+}
+
+TEST(ShortMemory, PolygonsAreFilledOrRefused)
+{
+    const float corners[] = {0, 0, 4, 4, 4, 0, 0, 4}; // which cross
+    const int size = 4;
+    Zel2DTriangles triangles;
+    const auto fill = [&](int) {
+        try {
+            triangles.Build(corners, 1, &size, 2);
+        } catch (const std::bad_alloc&) {
+            return false;
+        }
+        EXPECT_EQ(triangles.indices.size(), 6u);
+        return true;
+    };
+    EXPECT_TRUE(fill(0));
+    StarveEachAllocation(fill, [](int, bool) {});
 }
 
 TEST(ShortMemory, OnlyTheLivingHearEventsAndTheyHearAll)
