@@ -99,7 +99,7 @@ void ZelPixelImage::CopyContent(const ZelPixelImage& source, bool mayShare)
 
 ZelPixelImage* ZelPixelImage::Duplicate() const
 {
-    ZelPixelImage* copy = new ZelPixelImage;
+    ZelPixelImage* copy = Make();
     if (!copy) return nullptr;
     copy->CopyContent(*this, false);
     copy->m_modifiable = 1;

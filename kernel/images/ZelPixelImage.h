@@ -4,6 +4,7 @@
 #include "kernel/images/ZelStatCleaner.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelList.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <memory>
 
@@ -154,6 +155,10 @@ protected:
     unsigned char* CreateBitmap(const ZelPixelImageFormat format) const; // the pixels in another format; or null
 
 private:
+    template<class... Values> static ZelPixelImage* Make(const Values&... values) // null when memory is short
+    {
+        return ZelFailWhenMemoryIsShort<ZelPixelImage*>(nullptr, [&] { return new ZelPixelImage(values...); });
+    }
     ZelPixelImage* CreateSameKind(int width, int height) const;
     void SetConverted(ZelPixelImageFormat format, unsigned char* pixels);
     static int Refuse(const char* error, int code); // leaves the message behind

@@ -137,9 +137,9 @@ ZelPixelImage* ZelPixelImage::Duplicate(ZelPixelImageFormat format) const
         const auto grey = ZelRef<ZelPixelImage>::Take(Duplicate(ZelPixelImageGrey));
         if (!grey) return nullptr;
         grey->Dither();
-        copy = new ZelPixelImage(format, ZelPixelImageGrey, m_width, m_height, grey->m_pixels);
+        copy = Make(format, ZelPixelImageGrey, m_width, m_height, grey->m_pixels);
     } else if (unsigned char* pixels = CreateBitmap(format)) {
-        copy = new ZelPixelImage(m_width, m_height, format, pixels, ZelDeallocateByDelete);
+        copy = Make(m_width, m_height, format, pixels, ZelDeallocateByDelete);
         if (!copy) ::operator delete(pixels);
     }
     if (!DiscardInvalid(copy)) return nullptr;
@@ -230,7 +230,7 @@ int ZelPixelImage::FlipBiLevel()
 
 ZelPixelImage* ZelPixelImage::CreateSameKind(int width, int height) const
 {
-    ZelPixelImage* image = new ZelPixelImage(width, height, m_format);
+    ZelPixelImage* image = Make(width, height, m_format);
     if (!DiscardInvalid(image)) return nullptr;
     image->SetXPixelSize(m_xPixelSize);
     image->SetYPixelSize(m_yPixelSize);

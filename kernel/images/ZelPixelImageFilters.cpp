@@ -93,7 +93,7 @@ ZelPixelImage* ZelPixelImage::CreateRotatedImage(int angle) const
         return nullptr;
     }
     const bool turned = angle != 180;
-    ZelPixelImage* image = new ZelPixelImage(turned ? m_height : m_width, turned ? m_width : m_height, m_format);
+    ZelPixelImage* image = Make(turned ? m_height : m_width, turned ? m_width : m_height, m_format);
     if (!DiscardInvalid(image)) return nullptr;
     if (m_format == ZelPixelImageBiLevel) {
         try {
