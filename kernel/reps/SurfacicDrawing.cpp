@@ -12,6 +12,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizVertexBufferObjectTools.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 
 void ZelSurfacicRep::DrawShading(ZelRender& render, int inside) { SurfacicDrawing(*this, render).Draw(inside); }
@@ -245,8 +246,9 @@ bool SurfacicDrawing::DrawMergedEdges()
     SurfacicRepMerged& merged = GetMerged();
     if (merged.edge ? !IsUsable(merged.edge.Get()) : !merged.edgeTried) {
         if (merged.edge) m_rep.Changed(); // walks may repeat the former copy
+        const ZelShortMemoryWatch watch;
         merged.edge = ZelRef<Zel3DIndexedLineGPVBO>::Take(ZelVizVertexBufferObjectTools::RegroupLines(&m_geometry));
-        merged.edgeTried = true;
+        merged.edgeTried = !watch.HasSeenAny();
     }
     if (merged.edge) merged.edge->Draw(m_render);
     return bool(merged.edge);

@@ -167,7 +167,7 @@ void SurfacicDrawing::MergeFaces()
     std::scoped_lock lock(oneAtATime);
 
     SurfacicRepMerged& merged = GetMerged();
-    merged.facesTried = true;
+    const ZelShortMemoryWatch watch;
 
     constexpr int max = Tools::MaxGroups;
     unsigned int vertices[max] = {}, fans[max] = {}, triangleIndices[max] = {}, stripIndices[max] = {},
@@ -202,6 +202,7 @@ void SurfacicDrawing::MergeFaces()
         return i == groupCount;
     };
     if (indices && ZelFailWhenMemoryIsShort(false, makeAll)) merged.faces = std::move(made);
+    merged.facesTried = !watch.HasSeenAny();
 
     for (int i = 0; i < groupCount; ++i) std::free(groupFaces[i]);
     std::free(indices);

@@ -5,7 +5,7 @@
 #include "kernel/vertexbuffers/ZelVertexCopier.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
-#include "platform/framework/ZelError.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <cstdlib>
 #include <limits>
@@ -242,6 +242,7 @@ int ZelVizVertexBufferObjectTools::RegroupSameAttributeFace(Zel3DFaceGP***& grou
             continue;
         }
         while (group > 0) std::free(groupFaces[--group]);
+        ZelTellShortMemory();
         return 0;
     }
     for (size_t i = 0; i < faces.size(); ++i)
@@ -287,6 +288,7 @@ unsigned int* ZelVizVertexBufferObjectTools::AllowFacesToRegroup(
                                                 int(geometry->faces.size()), groupFaceCounts);
     if (groups == 0) return nullptr;
     auto* indexCounts = static_cast<unsigned int*>(std::malloc(size_t(groups) * sizeof(unsigned int)));
+    if (!indexCounts) ZelTellShortMemory();
     groupCount = groups;
     for (int group = 0; indexCounts && group < groups; ++group)
         indexCounts[group] =
@@ -304,7 +306,7 @@ int ZelVizVertexBufferObjectTools::RegroupFaces(Zel3DFaceGP** faces, unsigned in
     *mergedFace = nullptr;
     *mergedBuffer = nullptr;
     if (!faces || faceCount <= 0 || indexCount == 0 || indexCount != triangleIndexCount + stripIndexCount) return 0;
-    try {
+    return ZelFailWhenMemoryIsShort(0, [&] {
         auto buffer = ZelRef<ZelVizVertexBuffer>::Take(new ZelVizVertexBufferForBufferedFace);
         if (buffer->Allocate(vertexCount, vertexCount, s_merged.textures, 3, 0, s_merged.tangents, 0) != S_OK) return 0;
         FaceMerger merger(*buffer, {vertexCount, triangleIndexCount, stripIndexCount});
@@ -318,9 +320,5 @@ int ZelVizVertexBufferObjectTools::RegroupFaces(Zel3DFaceGP** faces, unsigned in
         *mergedFace = face;
         *mergedBuffer = buffer.Detach();
         return 1;
-    } catch (const std::bad_alloc&) {
-        return 0;
-    } catch (const ZelResourceError&) {
-        return 0;
-    }
+    });
 }
