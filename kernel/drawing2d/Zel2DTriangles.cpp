@@ -39,12 +39,15 @@ template<class Tessellate> void Zel2DTriangles::Make(const float* xy, int vertex
 
     int count = 0, *counts = nullptr, *types = nullptr, *list = nullptr;
     tessellate(&points, &count, &counts, &types, &list);
-    if (count > 0 && counts && types && list) {
-        sizes.assign(counts, counts + count);
-        kinds.assign(types, types + count);
-        indices.assign(list, list + std::accumulate(counts, counts + count, size_t(0)));
-    }
-    vertices.assign(points, points + 2 * size_t(std::max(vertexCount, GetLargestIndex())));
+    ZelFailWhenMemoryIsShort(false, [&] {
+        if (count > 0 && counts && types && list) {
+            sizes.assign(counts, counts + count);
+            kinds.assign(types, types + count);
+            indices.assign(list, list + std::accumulate(counts, counts + count, size_t(0)));
+        }
+        vertices.assign(points, points + 2 * size_t(std::max(vertexCount, GetLargestIndex())));
+        return true;
+    });
     for (void* array :
          {static_cast<void*>(points), static_cast<void*>(counts), static_cast<void*>(types), static_cast<void*>(list)})
         std::free(array);

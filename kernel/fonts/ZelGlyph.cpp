@@ -77,14 +77,16 @@ std::unique_ptr<Zel2DGeomTextTriPrimitiveList> ZelOutlineGlyph::Fill() const
     int *sizes = nullptr, *kinds = nullptr, *indices = nullptr;
     TesselationOpt(&vertices, int(m_sizes.size()), m_sizes.data(), &primitiveCount, &sizes, &kinds, &indices,
                    nonZeroWinding, &vertexCount);
-    if (primitiveCount > 0 && vertexCount > 1) {
+    ZelFailWhenMemoryIsShort(false, [&] {
+        if (primitiveCount <= 0 || vertexCount <= 1) return false;
         triangles->vertices.assign(vertices, vertices + 2 * (vertexCount - 1));
         int indexCount = 0;
         for (int i = 0; i < primitiveCount; ++i) indexCount += sizes[i];
         triangles->kinds.assign(kinds, kinds + primitiveCount);
         triangles->sizes.assign(sizes, sizes + primitiveCount);
         triangles->indices.assign(indices, indices + indexCount);
-    }
+        return true;
+    });
     for (void* array : {static_cast<void*>(vertices), static_cast<void*>(sizes), static_cast<void*>(kinds),
                         static_cast<void*>(indices)})
         std::free(array);

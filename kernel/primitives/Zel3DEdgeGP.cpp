@@ -25,9 +25,9 @@ Zel3DEdgeGP::~Zel3DEdgeGP() { ZelVizPrimitive::Destroy(m_edge); }
 
 Zel3DEdgeGP* Zel3DEdgeGP::Clone(Zel3DBoundingGP* first, Zel3DBoundingGP* second) const
 {
-    auto* copy = new Zel3DEdgeGP;
+    auto copy = ZelRef<Zel3DEdgeGP>::Take(new Zel3DEdgeGP);
     copy->CopyEdge(*this, first, second);
-    return copy;
+    return copy.Detach();
 }
 
 void Zel3DEdgeGP::CopyEdge(const Zel3DEdgeGP& other, Zel3DBoundingGP* first, Zel3DBoundingGP* second)

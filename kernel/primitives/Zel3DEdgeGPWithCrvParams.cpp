@@ -7,9 +7,9 @@
 
 Zel3DEdgeGP* Zel3DEdgeGPWithCrvParams::Clone(Zel3DBoundingGP* first, Zel3DBoundingGP* second) const
 {
-    auto* copy = new Zel3DEdgeGPWithCrvParams(m_curve);
+    auto copy = ZelRef<Zel3DEdgeGPWithCrvParams>::Take(new Zel3DEdgeGPWithCrvParams(m_curve));
     copy->CopyEdge(*this, first, second);
-    return copy;
+    return copy.Detach();
 }
 
 void Zel3DEdgeGPWithCrvParams::Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets,

@@ -57,9 +57,9 @@ Zel3DFaceGP::~Zel3DFaceGP()
 
 Zel3DFaceGP* Zel3DFaceGP::Clone() const
 {
-    auto* copy = new Zel3DFaceGP;
+    auto copy = ZelRef<Zel3DFaceGP>::Take(new Zel3DFaceGP);
     copy->CopyFace(*this);
-    return copy;
+    return copy.Detach();
 }
 
 void Zel3DFaceGP::CopyFace(const Zel3DFaceGP& other)

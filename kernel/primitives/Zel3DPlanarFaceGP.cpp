@@ -11,9 +11,9 @@
 
 Zel3DFaceGP* Zel3DPlanarFaceGP::Clone() const
 {
-    auto* copy = new Zel3DPlanarFaceGP;
+    auto copy = ZelRef<Zel3DPlanarFaceGP>::Take(new Zel3DPlanarFaceGP);
     copy->CopyFace(*this);
-    return copy;
+    return copy.Detach();
 }
 
 void Zel3DPlanarFaceGP::Draw(ZelRender& render)

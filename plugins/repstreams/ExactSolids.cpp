@@ -19,6 +19,7 @@
 #include "plugins/repstreams/RepWriter.h"
 
 #include <algorithm>
+#include <memory>
 #include <unordered_map>
 
 namespace {
@@ -177,18 +178,18 @@ template<class Kind> ZelVizPrimitive* ReadFace(ZelStreamer& stream, const ZelViz
     unsigned char level = 0;
     stream.ReadUInt(id);
     stream.ReadUChar(level);
-    auto* const face = new Kind(plain);
+    auto face = std::make_unique<Kind>(plain);
     face->SetId(id);
     face->SetRefinementLevel(level);
     if constexpr (requires { face->SetGeometry(nullptr); }) face->SetGeometry(ReadGeometry(stream).Get());
-    return face;
+    return face.release();
 }
 
 template<class Kind> ZelVizPrimitive* ReadEdge(ZelStreamer& stream, const ZelViz3DEdge& plain)
 {
     unsigned int id = 0;
     stream.ReadUInt(id);
-    auto* const edge = new Kind(plain);
+    auto edge = std::make_unique<Kind>(plain);
     edge->SetId(id);
     if (stream.ReadBoolean()) {
         ZelViz3DEdge second;
@@ -200,18 +201,18 @@ template<class Kind> ZelVizPrimitive* ReadEdge(ZelStreamer& stream, const ZelViz
     }
     if constexpr (requires { edge->SetGeometry(nullptr); }) edge->SetGeometry(ReadGeometry(stream).Get());
     if constexpr (requires { edge->SetTangents(nullptr); }) ReadTangents(stream, *edge, edge->GetIndices().count);
-    return edge;
+    return edge.release();
 }
 
 template<class Kind> ZelVizPrimitive* ReadLine(ZelStreamer& stream, const ZelViz3DLine& plain)
 {
     unsigned int id = 0;
     stream.ReadUInt(id);
-    auto* const line = new Kind(plain.GetPoints(), plain.GetNumberOfPoints(), plain.GetLineType(), 1, 0);
+    auto line = std::make_unique<Kind>(plain.GetPoints(), plain.GetNumberOfPoints(), plain.GetLineType(), 1, 0);
     line->SetId(id);
     if constexpr (requires { line->SetGeometry(nullptr); }) line->SetGeometry(ReadGeometry(stream).Get());
     if constexpr (requires { line->SetTangents(nullptr); }) ReadTangents(stream, *line, line->GetNumberOfPoints());
-    return line;
+    return line.release();
 }
 
 // What takes the place of the plain one; null where that stays.

@@ -325,8 +325,8 @@ TEST(ShortMemory, OnlyTheLivingHearEventsAndTheyHearAll)
     };
     ZelRef<ZelEventSubscriber> subscriber;
     const auto subscribe = [&](int) {
-        subscriber = ZelRef<ZelEventSubscriber>::Take(new ZelEventSubscriber);
         try {
+            subscriber = ZelRef<ZelEventSubscriber>::Take(new ZelEventSubscriber);
             return ZelSubscribe(subscriber.Get(), publisher.Get(), "Changed", hear, nullptr) != 0;
         } catch (const std::bad_alloc&) {
             return false;
