@@ -2,8 +2,10 @@
 
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <cstddef>
+#include <new>
 #include <optional>
 
 struct ZelMesh::Arrays {
@@ -47,7 +49,9 @@ ZelMesh::ZelMesh(Zel3DBoundingGP& gp)
         m_normals = buffer->GetNormals();
         m_normalFloats = m_normals ? 3 * buffer->GetNumberOfNormals() : 0;
     } else {
+        const ZelShortMemoryWatch watch;
         m_arrays = std::make_unique<Arrays>(gp);
+        if (watch.HasSeenAny()) throw std::bad_alloc(); // else outlines without the primitive would be kept
         if (!m_arrays->face) return;
         m_face = &*m_arrays->face;
         m_vertices = m_arrays->vertices;
