@@ -5,8 +5,8 @@
 
 static Found HoldNeighbours(Scene& scene, Desktop&)
 {
-    scene.RemoveParts("assembly");      // it has a lamp
-    scene.RemoveWild("Zel3DCustomRep"); // some are larger than they say
+    scene.RemoveParts("assembly");                  // it has a lamp
+    scene.RemoveWild("Zel3DCustomRep Zel3DLodRep"); // some are larger than they say
     const Picture nothing = DrawApart(scene, {});
     Picture expected = nothing;
     std::vector<int> shown(nothing.pixels.size());
