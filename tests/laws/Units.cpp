@@ -5,7 +5,6 @@
 static Found HoldFar(Scene& scene, Desktop&)
 {
     scene.settings &= ~(InSurroundings | WithSamples); // those know where below is; these tell rounding
-    if (IsKnown("far from the origin shadows cover what is lit")) scene.settings &= ~WithShadows;
     Comparison comparison{Stage::Make(scene)->Draw(), true};
     const Zel4x4Matrix farAway({20000, -10000, 20000}, {1, -0.7f, 0.4f}, {});
     comparison.With("far away, and turned",
@@ -22,9 +21,6 @@ static Found HoldUnit(Scene& scene, float scale)
     return comparison.breach;
 }
 
-static const Law farAway("far", Scenes, HoldFar,
-                         {
-                             "far from the origin shadows cover what is lit",
-                         });
+static const Law farAway("far", Scenes, HoldFar);
 static const Law large("large", Spaces, [](Scene& scene, Desktop&) { return HoldUnit(scene, 1000); });
 static const Law small("small", Spaces, [](Scene& scene, Desktop&) { return HoldUnit(scene, 0.001f); });
