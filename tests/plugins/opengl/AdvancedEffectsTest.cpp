@@ -174,6 +174,33 @@ TEST_F(Glow, ComesOnInAnEnvironmentThatIsShown)
     m_viewpoint->RemoveRep(&plate);
 }
 
+TEST_F(Glow, OfASkyRisesWithoutSteps)
+{
+    ZelVisBackgroundEnvData background;
+    background._direction = ZelMathDirectionf(0, -1, 0);
+    ZelVisSkyEnvData sky;
+    sky._color = ZelVisColor(100, 100, 100, 255);
+    sky._skyLineCol = ZelVisColor(0, 0, 0, 255);
+    sky._skyLineRatio = 40;
+    m_environment->AddSky(background, sky);
+    ZelVisGlowingData glow;
+    glow._activationOnBackground = 1;
+    glow._effectCoefOnBackground = 12;
+    AddPass([](ZelSupport* support) { return new ZelPassGlowing(support, "Glow"); });
+    Show(glow);
+    const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    const auto getMean = [&](int row) {
+        int sum = 0;
+        for (int i = row * Width; i < (row + 4) * Width; ++i) sum += image->GetPixelsToRead()[4 * i];
+        return float(sum) / (4 * Width);
+    };
+    constexpr int horizon = Height / 2, top = Height - 14, step = 10;
+    const float rise = (getMean(top) - getMean(horizon)) * step / (top - horizon);
+    EXPECT_GT(rise, 1);
+    for (int row = horizon + step; row < top; row += step)
+        EXPECT_LT(getMean(row + step) - getMean(row), 1.6f * rise) << row;
+}
+
 TEST_F(Glow, SpreadsFromTheBackgroundOverTheScene)
 {
     Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(2, 0, 0), ZelMathVectorf(0, 2, 0), {0, 0, 0});
