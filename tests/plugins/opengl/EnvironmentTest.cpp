@@ -148,7 +148,16 @@ TEST_F(Environment, ShowsShadowsOnTheGroundAwayFromTheLight)
     Draw();
     EXPECT_EQ(at(-2, 0), (Color{0, 200, 0})) << "what has gone casts no shadow";
     EXPECT_EQ(at(-2, -3), (Color{0, 0, 0}));
+
+    m_ground._positionMode = ZelVisPlaneEnvData::ZelVisPositionManual; // a place that it has without a scene, too
+    m_ground._origin = ZelMathPointf(0, 0, -1);
+    m_ground._radius = 8;
+    m_environment->SetPlane(m_ground);
+    Draw();
+    EXPECT_EQ(at(-2, -3), (Color{0, 0, 0}));
     m_viewpoint->RemoveRep(&other);
+    Draw();
+    EXPECT_EQ(at(-2, -3), (Color{0, 200, 0}));
 }
 
 TEST_F(Environment, ReceivesTheBlendedShadowsOfTheScene)
