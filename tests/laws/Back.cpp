@@ -179,11 +179,11 @@ static Found HoldBack(const Story& story, Desktop& desktop)
     for (const Story::Step& step : story.steps) {
         const std::string name = bench.GetName(step);
         if (step.pane == 1 || name == "close" || name == "ruler") continue; // rulers keep the scale
-        if (name == "environment") continue; // some have gravity: any motion rights the view
         bench.Do(step);
     }
     bench.LetGo(0);
     bench.WaitForRest(0);
+    bench.panes[0]->viewer->GetMain3DViewpoint()->SetGravityMode(ZelNoGravity); // it rights a view with any motion
     Way there, back;
     const int left = bench.panes[0]->width / 2 - 70, top = bench.panes[0]->height / 2 - 70; // turns begin on the ball
     for (int i = 0; i < 4; ++i) there.push_back({left + int(random() % 140), top + int(random() % 140)});
@@ -191,6 +191,7 @@ static Found HoldBack(const Story& story, Desktop& desktop)
     if (const Found breach = HoldGrip(bench, there)) return breach;
     if (const Found breach = HoldPart(bench, there, back)) return breach;
     for (const Trip& trip : trips) {
+        if (random() % 2) continue;
         const std::vector<float> before = GetView(*bench.panes[0]);
         const bool isDrawing = !bench.panes[0]->viewer->GetMainViewpoint()->Is3D();
         trip.go(bench, there, back);

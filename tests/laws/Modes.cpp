@@ -10,10 +10,16 @@ static Found HoldModes(Scene& scene, Desktop&)
     scene.settings = 0;
     scene.RemoveWild("Zel3DCylinderRep");               // some are too thin for the rings at their ends
     for (Part& part : scene.parts) part.looks = Turned; // cuts may leave no edges, and some outlines have no width
+    const Picture nothing = draw(3, {});
+    std::vector<Part> seen;
     for (const Part& part : scene.parts)
-        for (const unsigned mode : {0x1, 0x2, 0x6, 0x10, 0x27})
-            if (draw(3, {part}) != draw(3, {}) && draw(mode, {part}) == draw(mode, {}))
-                return Breach{part.name + " shows nothing", {}, draw(3, {part}), draw(mode, {part})};
+        if (draw(3, {part}) != nothing) seen.push_back(part);
+    for (const unsigned mode : {0x1, 0x2, 0x6, 0x10, 0x27}) {
+        const Picture without = draw(mode, {});
+        for (const Part& part : seen)
+            if (draw(mode, {part}) == without)
+                return Breach{part.name + " shows nothing", {}, draw(3, {part}), without};
+    }
     return {};
 }
 
