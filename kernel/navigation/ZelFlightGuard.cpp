@@ -72,6 +72,8 @@ void ZelFlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int millisecond
         }
         if (m_settings.stopsAtWalls) SlideAlongWalls(step, display);
     }
+    step.motion = glider.GetNextPosition(milliseconds) - step.from; // it may have begun or stopped to fall
+    if (m_settings.stopsAtWalls) StayOutside(step);
     m_drift = step.correction / step.units; // the glider multiplies it again
     glider._drift += m_drift;
 }
@@ -138,6 +140,20 @@ void ZelFlightGuard::SlideAlongWalls(Step& step, Zel3DFlyRep* display) const
     const auto next = Probe(step.from, along, along.Norm() + closest);
     if (next && next->normal * way < 0) along = {};
     step.Move(along - ahead);
+}
+
+// What has bent a step may lead it through another wall, and who falls may also go ahead into one. Then the step leads
+// straight down, or nowhere.
+void ZelFlightGuard::StayOutside(Step& step) const
+{
+    const auto isFree = [&](const ZelMathVectorf& way) {
+        const float length = way.Norm();
+        return !(length > 0) || !Probe(step.from, way, 1.1f * length); // not onto it, either
+    };
+    const ZelMathVectorf way = step.motion + step.correction;
+    if (isFree(way)) return;
+    const ZelMathVectorf fall = (step.down * way) * step.down;
+    step.Replace(m_settings.walks && isFree(fall) ? fall : ZelMathVectorf());
 }
 
 // --- With a body ---

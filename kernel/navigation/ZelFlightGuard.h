@@ -43,6 +43,7 @@ private:
     std::optional<Surface> Probe(const ZelMathPointf& origin, const ZelMathVectorf& way, float length) const;
     void KeepAltitude(Step& step, const std::optional<Surface>& ground) const;
     void SlideAlongWalls(Step& step, Zel3DFlyRep* display) const;
+    void StayOutside(Step& step) const;
     void PushBodyOut(Step& step, const std::optional<Surface>& ground);
     int Touch(const ZelMathPointf& center, ZelMathVectorf& push);
 

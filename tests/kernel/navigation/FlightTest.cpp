@@ -74,6 +74,20 @@ TEST_P(Flight, WalksOnTheGround)
     EXPECT_LT(view.GetOrigin().x, -10);
 }
 
+// At the eye's height there is nothing ahead, and below it only the floor.
+TEST_P(Flight, FallsIntoNoWall)
+{
+    ZelSetFollowGroundMode(1);
+    view.Set({47, 0, 101}, {1, 0, 0}, {0, 0, 1});
+    ZelFlight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(3);
+    for (int step = 0; step < 60; ++step) {
+        flight.Step();
+        const ZelMathPointf& eye = view.GetOrigin();
+        ASSERT_FALSE(eye.x > 50 && eye.x < 60 && eye.z < 100) << "in step " << step;
+    }
+}
+
 TEST_P(Flight, WalksThroughWallsWithoutCollisions)
 {
     ZelSetFlyCollisionMode(0);
