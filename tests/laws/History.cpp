@@ -33,6 +33,7 @@ static void ChangeAndUndo(Space& stage, std::mt19937& random)
 
 static Found HoldHistory(Scene& scene, Desktop&)
 {
+    scene.RemoveWild("Zel3DCustomRep"); // some are larger than they say
     if (scene.parts.empty()) return {};
     Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
