@@ -2,16 +2,20 @@
 
 #include "kernel/reps/Zel3DScalePlaneRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 
-ZelViewerScalePlane::ZelViewerScalePlane(ZelVizViewer& viewer, const Size& size, bool inScene)
+ZelViewerScalePlane::ZelViewerScalePlane(ZelViz3DViewer& viewer, const Size& size, bool inScene)
     : m_viewer(viewer), m_inScene(inScene)
 {
     Make(size);
     if (ZelGraphicWindow* window = viewer.GetSupport())
         m_resized = ZelSubscribe(
             &viewer, window, ZelGraphicWindow::GRAPHICWINDOW_RESIZE(),
-            [this](const char*, void*, ZelNotification*, void*, ZelCallback) { Update(); }, nullptr);
+            [this](const char*, void*, ZelNotification*, void*, ZelCallback) {
+                Update();
+                m_viewer.RefreshCurrentScaleTextRep(); // it may have been told before
+            },
+            nullptr);
 }
 
 ZelViewerScalePlane::~ZelViewerScalePlane() { Remove(); }

@@ -4,7 +4,7 @@
 #include "platform/framework/ZelSubscription.h"
 
 class Zel3DScalePlaneRep;
-class ZelVizViewer;
+class ZelViz3DViewer;
 
 // A ruler in the scene. In a parallel view it keeps the picture at its scale.
 class ZelViewerScalePlane {
@@ -12,7 +12,7 @@ public:
     struct Size { // values that aren't above 0 become those of the rep
         float scale, width, height, widthStep, heightStep;
     };
-    ZelViewerScalePlane(ZelVizViewer& viewer, const Size& size, bool inScene);
+    ZelViewerScalePlane(ZelViz3DViewer& viewer, const Size& size, bool inScene);
     ~ZelViewerScalePlane();
     void Update(); // the main 3D viewpoint has changed
 
@@ -21,7 +21,7 @@ private:
     void Remove();
     void KeepRoom();
 
-    ZelVizViewer& m_viewer;
+    ZelViz3DViewer& m_viewer;
     const bool m_inScene;
     ZelRef<Zel3DViewpoint> m_viewpoint;  // where there is room for it
     Zel3DScalePlaneRep* m_rep = nullptr; // owned

@@ -576,8 +576,12 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
                screen.density;
     };
     const float scale = getScale();
+    viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10); // it hears of the size after the text
     viewer->Resize(Width * 0.75f, Height * 0.75f);
     EXPECT_NEAR(getScale(), scale, 1e-3 * scale);
+    const Picture told = Grab();
+    viewer->RefreshCurrentScaleTextRep();
+    EXPECT_EQ(Compare(*told, *Grab()), Extent()) << "the text tells the new one";
     viewer->ActivateScalePlane(0, 0, 0, 0, 0, 0, 0);
 
     // Whoever asks before there is a window gets it with the window.
