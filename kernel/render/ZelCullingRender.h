@@ -83,8 +83,11 @@ class ZelCullingRender : public ZelRepRender {
 
     // --- What reps have recorded before ---
     void Share(std::shared_ptr<const ZelRepRecords> records); // as long as the display list needs them
-    // False: it has to be visited. followsAnother: nothing was visited since the last one.
-    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, ZelRep& part, bool followsAnother);
+    bool HasCuts() const { return !m_cuts.empty() || m_clippingPlaneCount > 0; }
+    // Both answer false for what has to be visited. The first is needed only where there are cuts: else it would fetch
+    // reps in vain. followsAnother: nothing was visited since the last one.
+    bool BeginRepeat(ZelRep& part);
+    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother);
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;
@@ -151,7 +154,6 @@ private:
     void SetPart(ZelRep* part);
     void BeginCut(Cut cut);
     void EndCut();
-    bool HasCuts() const { return !m_cuts.empty() || m_clippingPlaneCount > 0; }
     Opening FindOpening() const;
     Opening GetOpening();
     void UseSceneViews();

@@ -132,13 +132,14 @@ int ZelCullingRender::PushPlace(const ZelRepRecords& records, int place)
     return above + 1;
 }
 
-bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, ZelRep& part,
-                              bool followsAnother)
+bool ZelCullingRender::BeginRepeat(ZelRep& part)
 {
-    if (HasCuts()) {
-        SetPart(&part);
-        if (IsCut() && part.GetChildren()) return false; // some of them may be whole
-    }
+    SetPart(&part);
+    return !IsCut() || !part.GetChildren(); // some of these may be whole
+}
+
+bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother)
+{
     if (records.storages && !IsStored(records, rep)) return false;
     const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
     int place = -1, depth = 0;

@@ -537,9 +537,10 @@ bool ZelChildIndex::Walk::Repeat(const Found& found)
     if (!rep.steady || (!found.isInside && found.distance >= core) ||
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
         return false;
-    if (!std::exchange(m_isShared, true)) m_view.recorder->Share(m_kept.records);
-    ZelRep& child = *m_children.Items()[found.child];
-    if (!m_view.recorder->Repeat(*m_kept.records, rep, child, m_repeats)) return false;
-    Check(child, rep);
+    ZelCullingRender& walk = *m_view.recorder;
+    if (!std::exchange(m_isShared, true)) walk.Share(m_kept.records);
+    if (walk.HasCuts() && !walk.BeginRepeat(*m_children[found.child])) return false;
+    if (!walk.Repeat(*m_kept.records, rep, m_repeats)) return false;
+    Check(*m_children[found.child], rep);
     return true;
 }
