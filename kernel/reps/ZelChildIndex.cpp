@@ -32,7 +32,6 @@
 #include <cstdlib>
 #include <iterator>
 #include <new>
-#include <numeric>
 #include <typeinfo>
 #include <utility>
 
@@ -163,14 +162,13 @@ int ZelChildIndex::Locate(const ZelRep& child)
     constexpr int maxLookups = 32; // between two walks
     const list<ZelRep>& children = GetChildren();
     if (m_sorted.empty() && m_lookups++ < maxLookups) return children.LocateOnly(&child);
-    const auto getChild = [&](int place) -> const ZelRep* { return children[place]; };
     if (m_sorted.empty()) {
-        m_sorted.resize(size_t(children.Count()));
-        std::iota(m_sorted.begin(), m_sorted.end(), 0);
-        std::ranges::sort(m_sorted, {}, getChild);
+        m_sorted.reserve(size_t(children.Count()));
+        for (int i = 0; i < children.Count(); ++i) m_sorted.emplace_back(children[i], i);
+        std::ranges::sort(m_sorted);
     }
-    const auto at = std::ranges::lower_bound(m_sorted, &child, {}, getChild);
-    return at != m_sorted.end() && getChild(*at) == &child ? *at : -1;
+    const auto at = std::ranges::lower_bound(m_sorted, std::pair<const ZelRep*, int>(&child, 0));
+    return at != m_sorted.end() && at->first == &child ? at->second : -1;
 }
 
 void ZelChildIndex::End()
@@ -363,7 +361,7 @@ bool ZelChildIndex::IsOneShare()
 std::size_t ZelChildIndex::GetSizeInBytes()
 {
     const std::scoped_lock lock(m_mutex);
-    std::size_t size = sizeof *this + m_sorted.capacity() * sizeof(int);
+    std::size_t size = sizeof *this + m_sorted.capacity() * sizeof m_sorted[0];
     if (m_bounds) size += m_bounds->boxes.GetSizeInBytes();
     if (m_bounds && m_bounds->inModel) size += m_bounds->inModel->GetSizeInBytes();
     for (const Slot& slot : m_slots)

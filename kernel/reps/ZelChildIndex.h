@@ -77,14 +77,14 @@ private:
     ZelRep& m_bag;
     std::mutex m_mutex; // guards what follows
     std::shared_ptr<const Bounds> m_bounds;
-    std::vector<Slot> m_slots;  // the last one used first
-    std::vector<int> m_changed; // since the bounds were made
-    int m_visits = 0;           // of these, by all walks
-    std::vector<int> m_sorted;  // all children by their addresses, or none
-    int m_lookups = 0;          // of changed children in the list, since the last walk
-    unsigned m_change = 0;      // number of the last change
-    int m_age = 0;              // walks since the index was made
-    int m_rest = 1;             // walks until it is made again
+    std::vector<Slot> m_slots;                           // the last one used first
+    std::vector<int> m_changed;                          // since the bounds were made
+    int m_visits = 0;                                    // of these, by all walks
+    std::vector<std::pair<const ZelRep*, int>> m_sorted; // all children with their places, or none
+    int m_lookups = 0;                                   // of changed children in the list, since the last walk
+    unsigned m_change = 0;                               // number of the last change
+    int m_age = 0;                                       // walks since the index was made
+    int m_rest = 1;                                      // walks until it is made again
     int m_nextRest = 1;
     enum : char { Unknown, Yes, No } m_isOneShare = Unknown;
 };
