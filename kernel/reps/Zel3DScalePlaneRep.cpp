@@ -1,5 +1,6 @@
 #include "kernel/reps/Zel3DScalePlaneRep.h"
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
@@ -10,7 +11,6 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <cmath>
-#include <memory>
 #include <vector>
 
 namespace {
@@ -87,8 +87,7 @@ Zel3DScalePlaneRep::Zel3DScalePlaneRep(const float scale, const float width, con
       m_widthStep(GetStep(widthStep, m_width)), m_heightStep(GetStep(heightStep, m_height)), m_face(new Zel3DCustomRep),
       m_grid(new Zel3DCustomRep)
 {
-    const auto end = [](Zel3DCustomRep* rep) { rep->Destroy(); };
-    std::unique_ptr<Zel3DCustomRep, decltype(end)> face(m_face), grid(m_grid); // until they are children
+    ZelOwned<Zel3DCustomRep> face(m_face), grid(m_grid); // until they are children
     const ZelMathVectorf x(m_width * m_inverseScale, 0, 0), y(0, m_height * m_inverseScale, 0);
     const ZelMathVectorf corner = (x + y) * -0.5f;
 

@@ -1,5 +1,6 @@
 // The classes of reps that XML knows, and the entry of the library.
 #include "kernel/core/ZelGeomType.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -25,10 +26,6 @@ constexpr int mostRepsInEachOther = 500; // deeper scenes would need more stack 
 
 using Element = ZelLightXmlElementItf;
 using Look = std::unique_ptr<ZelGraphicAttributeSet>;
-struct Ending {
-    void operator()(ZelRep* rep) const { rep->Destroy(); }
-};
-template<class Rep> using Begun = std::unique_ptr<Rep, Ending>;
 
 struct XmlContext {
     XmlStreamer& streamer;
@@ -389,7 +386,7 @@ HRESULT Read(const XmlContext& from, const Element& element, Zel3DBagRep& bag)
         if (!extension) continue;
         ZelRep* rep = nullptr;
         result = extension->UnStream(child, &from.streamer, from.options, rep);
-        Begun<ZelRep> read(rep);
+        ZelOwned<ZelRep> read(rep);
         if (rep && bag.AddChild(*rep) == S_OK) static_cast<void>(read.release());
     }
     --from.streamer.depth;
@@ -439,7 +436,7 @@ public:
             Show(out, element);
             return result;
         } else {
-            Begun<Rep> rep(new Rep);
+            ZelOwned<Rep> rep(new Rep);
             const HRESULT result = Read(XmlContext{*own, options}, element, *rep);
             Show(rep.get(), element);
             if (result >= 0) out = rep.release();
