@@ -48,6 +48,8 @@ ZelRepRecorder::ZelRepRecorder(const ZelRepRender& walk, int count)
     m_records->elements.reserve(size_t(count));
     m_records->places.reserve(size_t(count));
     m_records->matrices.reserve(size_t(count));
+    m_records->storages = std::make_unique<ZelRepRecords::Storages>();
+    m_records->storages->whole = std::make_unique<std::atomic<unsigned int>[]>(size_t(count));
 }
 
 void ZelRepRecorder::Take(ZelRep& rep)
@@ -68,7 +70,6 @@ void ZelRepRecorder::Take(ZelRep& rep)
     m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x3FFFFFFF;
     m_rep.steady = m_steady;
     m_rep.taken = 1;
-    ++m_records->takenCount;
     if (!m_hasCore) m_rep.core = FLT_MAX; // not visited: it records nothing, wherever it is
     m_records->reps.push_back(m_rep);
 }
@@ -94,7 +95,11 @@ void ZelRepRecorder::Copy(const ZelRepRecords& from, int number)
         m_records->elements.push_back(*element);
         m_records->elements.back().place = move(element->place);
     }
-    m_records->takenCount += rep.taken;
+    if (from.storages) {
+        ZelRepRecords::Storages& storages = *m_records->storages;
+        storages.whole[m_records->reps.size()].store(from.storages->whole[size_t(number)], std::memory_order_relaxed);
+        storages.countedFrame.store(from.storages->countedFrame, std::memory_order_relaxed);
+    }
     m_records->reps.push_back(rep);
 }
 
@@ -109,10 +114,7 @@ std::shared_ptr<const ZelRepRecords> ZelRepRecorder::Finish()
     const auto isStored = [](const ZelRepRecords::Element& element) {
         return element.opcode == Opcode::Draw3DBufferedFace || element.opcode == Opcode::Draw3DBufferedIndexedLine;
     };
-    if (std::any_of(m_records->elements.begin(), m_records->elements.end(), isStored)) {
-        m_records->storages = std::make_unique<ZelRepRecords::Storages>();
-        m_records->storages->whole = std::make_unique<std::atomic<unsigned int>[]>(m_records->reps.size());
-    }
+    if (std::none_of(m_records->elements.begin(), m_records->elements.end(), isStored)) m_records->storages = nullptr;
     m_records->reps.shrink_to_fit();
     m_records->elements.shrink_to_fit();
     m_records->places.shrink_to_fit();

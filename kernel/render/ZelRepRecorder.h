@@ -7,7 +7,7 @@
 // rep unsteady.
 class ZelRepRecorder final : public ZelRepRender {
 public:
-    ZelRepRecorder(const ZelRepRender& walk, int count); // asks in place of the walk, for about so many reps
+    ZelRepRecorder(const ZelRepRender& walk, int count); // asks in place of the walk, for so many reps
     void Take(ZelRep& rep);                              // the next one
     void Copy(const ZelRepRecords& from, int number);    // the next one is as it was there
     void LeaveOut(bool isKnown);                         // the next one has to be visited; isKnown: always

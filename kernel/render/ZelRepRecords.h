@@ -33,7 +33,6 @@ struct ZelRepRecords {
     std::vector<Element> elements;
     std::vector<Zel4x4Matrix> matrices;
     std::vector<int> places; // of the matrices
-    int takenCount = 0;      // reps
 
     // Elements in storages of the driver. Only what is known of them changes.
     struct Storages {
