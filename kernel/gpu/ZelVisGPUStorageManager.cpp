@@ -88,12 +88,6 @@ unsigned int ZelVisGPUStorageManager::CreateStorage(unsigned int id, unsigned in
     return id;
 }
 
-ZelVisGPUStorage* ZelVisGPUStorageManager::GetStorage(unsigned int id, unsigned int space)
-{
-    if (space >= m_storages.size() || id == 0 || id > m_storages[space].size()) return nullptr;
-    return &m_storages[space][id - 1];
-}
-
 bool ZelVisGPUStorageManager::IsLost(unsigned int id, unsigned int space)
 {
     const ZelVisGPUStorage* const storage = GetStorage(id, space);

@@ -9,13 +9,29 @@
 
 class ZelVisuContext;
 
+// The number of a frame, which one thread may read while another one changes it.
+class ZelSharedFrame {
+public:
+    ZelSharedFrame(uint16_t frame = 0) : m_frame(frame) {}
+    ZelSharedFrame(const ZelSharedFrame& other) : ZelSharedFrame(uint16_t(other)) {}
+    ZelSharedFrame& operator=(const ZelSharedFrame& other)
+    {
+        m_frame.store(other, std::memory_order_relaxed);
+        return *this;
+    }
+    operator uint16_t() const { return m_frame.load(std::memory_order_relaxed); }
+
+private:
+    std::atomic<uint16_t> m_frame;
+};
+
 // The copy of one element in the memory of one GL context. The driver fills it; handles are table numbers of the
 // driver.
 struct ZelVisGPUStorage {
     uint32_t renderData = 0; // 0: none
     uint32_t size = 0;       // bytes taken from the manager's free memory
-    uint32_t driverWord = 0;
-    uint16_t frame = 0; // in which it was last used; 0: must be built anew
+    uint32_t driverWord = 0; // of a face: the id of its vertices' storage
+    ZelSharedFrame frame;    // in which it was last used; 0: must be built anew
     uint16_t driverFlags = 0;
 };
 
@@ -40,9 +56,13 @@ public:
     static void SetNumberOfMemorySpaceToManage(unsigned int count); // before the first storage
     static unsigned int GetNumberOfMemorySpaceManaged();
 
-    unsigned int CreateStorage(unsigned int id, unsigned int space);   // id 0: a new one; answers 0 on failure
-    ZelVisGPUStorage* GetStorage(unsigned int id, unsigned int space); // valid until the next CreateStorage; or null
-    bool IsLost(unsigned int id, unsigned int space);                  // there is one, but it must be built anew
+    unsigned int CreateStorage(unsigned int id, unsigned int space); // id 0: a new one; answers 0 on failure
+    // Valid until the next CreateStorage; or null
+    ZelVisGPUStorage* GetStorage(unsigned int id, unsigned int space)
+    {
+        return space < m_storages.size() && id - 1 < m_storages[space].size() ? &m_storages[space][id - 1] : nullptr;
+    }
+    bool IsLost(unsigned int id, unsigned int space); // there is one, but it must be built anew
     void DestroyStorage(ZelVisGPUStorage* storage);
     void DestroyStorage(unsigned int id, unsigned int space) { DestroyStorage(GetStorage(id, space)); }
     void DestroyAllStorages();

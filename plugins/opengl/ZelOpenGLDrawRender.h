@@ -19,6 +19,7 @@ class ZelTexturePixelImage;
 class ZelVisuTexture;
 struct ZelScreenBox;
 struct ZelTextOnScreen;
+struct ZelVisGPUStorage;
 
 // Draws frames with GL. It lives for one frame and keeps the support's context current all the time; what keeps memory
 // belongs to the context (ZelOpenGLDrawing).
@@ -203,6 +204,7 @@ private:
 
     // --- Elements ---
     GLuint FindTexture(ZelTexturePixelImage& image);
+    const ZelVisGPUStorage* FindWhole(unsigned id, unsigned space) const;
     template<class Load> unsigned FindSlice(unsigned& id, unsigned space, Load load);
     unsigned FindVertices(ZelVizVertexBuffer& buffer);
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);

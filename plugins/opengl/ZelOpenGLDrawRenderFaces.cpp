@@ -72,6 +72,12 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
 void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
 {
     if (GetRenderMode() == ZelRenderEffectOnTexture) return DrawEffect(face, m_currentMaterial);
+    // What is stored needs none of its arrays: fetching them from memory would take longer than all else here.
+    const ZelVisGPUStorage* const stored = FindWhole(face.GetStorageId(), ZelPrimitiveSpace);
+    const ZelVisGPUStorage* const points = stored ? FindWhole(stored->driverWord, ZelVertexBufferSpace) : nullptr;
+    if (points && points->renderData != Streamed && stored->renderData != Streamed)
+        return m_drawing.AddStored(ZelOpenGLShape::Mesh, points->renderData, stored->renderData);
+
     ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
     const ZelViz3DFace* const vizFace = face.GetVizFace();
     if (!buffer || !buffer->GetVertices() || !vizFace || vizFace->IsEmpty()) return;
@@ -89,10 +95,9 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
             vertices);
     });
     face.SetStorageId(id);
-    if (triangles == Streamed)
-        DrawFace(*vizFace, *buffer);
-    else
-        m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
+    if (triangles == Streamed) return DrawFace(*vizFace, *buffer);
+    m_gpuStorageManager->GetStorage(id, ZelPrimitiveSpace)->driverWord = buffer->GetStorageId();
+    m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
 }
 
 void ZelOpenGLDrawRender::DrawZelViz3DFace(ZelViz3DFace* face)

@@ -5,9 +5,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <iterator>
 #include <memory>
+#include <new>
 #include <numbers>
 #include <utility>
 
@@ -111,9 +113,12 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
 unsigned ZelOpenGLGeometry::NewHandle()
 {
     if (m_freeHandles.empty()) {
-        m_slices.emplace_back();
-        m_centres.emplace_back();
-        return unsigned(m_slices.size() - 1);
+        // Zeros are empty records, whose pages nobody touches before they are used.
+        const size_t place = m_recordCount + size_t(1);
+        Record*& block = m_records[size_t(std::bit_width(place) - 1)];
+        if (!block) block = static_cast<Record*>(std::calloc(std::bit_floor(place), sizeof(Record)));
+        if (!block) throw std::bad_alloc();
+        return m_recordCount++;
     }
     const unsigned handle = m_freeHandles.back();
     m_freeHandles.pop_back();
@@ -142,22 +147,22 @@ unsigned ZelOpenGLGeometry::Store(uint32_t vertexCount, ZelOpenGLWriters::WriteV
                         coordinates.data());
         slice.hasCoordinates = true;
     }
-    Write(slice, {std::move(write), {}, vertexCount, handle, m_centres[handle].data()});
-    m_slices[handle] = slice;
+    Write(slice, {std::move(write), {}, vertexCount, handle, GetRecord(handle).centre.data()});
+    GetRecord(handle).slice = slice;
     return handle;
 }
 
 unsigned ZelOpenGLGeometry::Store(uint32_t indexCount, ZelOpenGLWriters::WriteIndices write, unsigned vertices)
 {
     const std::lock_guard lock(m_mutex);
-    if (!indexCount || vertices >= m_slices.size()) return 0;
+    if (!indexCount || vertices >= m_recordCount) return 0;
     Slice slice;
     if (!FindRoom(Indices, indexCount, slice)) return 0;
 
     const unsigned handle = NewHandle();
-    slice.firstVertex = m_slices[vertices].first;
+    slice.firstVertex = Find(vertices).first;
     Write(slice, {{}, std::move(write), indexCount, slice.firstVertex});
-    m_slices[handle] = slice;
+    GetRecord(handle).slice = slice;
     return handle;
 }
 
@@ -188,7 +193,7 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex> vertices, std::ve
         return 0;
     }
     const std::lock_guard lock(m_mutex);
-    m_slices[handle].indices = triangles;
+    GetRecord(handle).slice.indices = triangles;
     return handle;
 }
 
@@ -257,8 +262,8 @@ bool ZelOpenGLGeometry::Share(unsigned handle)
     const std::lock_guard lock(m_mutex);
     for (const Waiting& waiting : m_waiting)
         if (waiting.slices.count && waiting.thread != std::this_thread::get_id()) return false;
-    if (handle <= Streamed || handle >= m_slices.size() || !m_slices[handle].count) return false;
-    ++m_slices[handle].sharers;
+    if (handle <= Streamed || handle >= m_recordCount || !Find(handle).count) return false;
+    ++GetRecord(handle).sharers;
     return true;
 }
 
@@ -266,12 +271,13 @@ void ZelOpenGLGeometry::Release(unsigned handle)
 {
     m_writers.Finish(); // the place may have a new owner soon
     const std::lock_guard lock(m_mutex);
-    while (handle > Streamed && handle < m_slices.size() && m_slices[handle].count) {
-        if (m_slices[handle].sharers) {
-            --m_slices[handle].sharers;
+    while (handle > Streamed && handle < m_recordCount && Find(handle).count) {
+        Record& record = GetRecord(handle);
+        if (record.sharers) {
+            --record.sharers;
             return;
         }
-        const Slice slice = std::exchange(m_slices[handle], {});
+        const Slice slice = std::exchange(record.slice, {});
         if (m_waiting[slice.kind].slices.count)
             m_waiting[slice.kind].released.push_back(slice);
         else
@@ -313,23 +319,17 @@ unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides)
     return handle;
 }
 
-ZelOpenGLGeometry::Slice ZelOpenGLGeometry::Find(unsigned handle)
-{
-    const std::lock_guard lock(m_mutex);
-    return handle < m_slices.size() ? m_slices[handle] : Slice();
-}
-
 std::array<float, 3> ZelOpenGLGeometry::GetCentre(unsigned handle)
 {
     m_writers.Finish();
     const std::lock_guard lock(m_mutex);
-    return handle < m_centres.size() ? m_centres[handle] : std::array<float, 3>();
+    return GetRecord(handle).centre;
 }
 
 unsigned ZelOpenGLGeometry::GetSliceCount()
 {
     const std::lock_guard lock(m_mutex);
-    return unsigned(m_slices.size());
+    return m_recordCount;
 }
 
 GLuint ZelOpenGLGeometry::GetBuffer(unsigned number)

@@ -4,9 +4,9 @@
 #include "plugins/opengl/ZelOpenGLWriters.h"
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <mutex>
 #include <set>
@@ -25,7 +25,6 @@ public:
         uint32_t firstVertex = 0; // of the slice that these indices were made for
         Kind kind = Vertices;
         bool hasCoordinates = false;
-        uint32_t sharers = 0; // that have to release it, too, before its place is free
         unsigned indices = 0; // a slice of indices that goes with these vertices, and is released with them
     };
     static constexpr unsigned Streamed = 1; // handle of what didn't fit: drawn from its arrays, nothing to release
@@ -51,13 +50,15 @@ public:
 
     unsigned GetCylinder(unsigned sides); // radius 1, from z = 0 to 1, its first side at x = 1; made once
 
-    Slice Find(unsigned handle);                     // count 0: none
+    // It stays as it is until the handle is released, so that those who have one need no lock. Count 0: none.
+    const Slice& Find(unsigned handle) const { return GetRecord(handle).slice; }
     std::array<float, 3> GetCentre(unsigned handle); // of its vertices
     unsigned GetSliceCount();                        // handles are below it
     GLuint GetBuffer(unsigned number);
     GLuint GetCoordinates(unsigned number); // of the vertices of that buffer; 0: none has any
 
 private:
+    ZelOpenGLGeometry() { NewHandle(), NewHandle(); } // 0 is none, 1 streamed
     struct Buffer {
         GLuint id = 0, coordinates = 0;
         uint32_t capacity = 0, used = 0; // what lies behind was never taken
@@ -76,6 +77,17 @@ private:
         std::vector<std::byte> data;
         std::vector<Slice> released; // meanwhile: their place is free once nothing is written there any more
     };
+    struct Record { // of a handle
+        Slice slice;
+        uint32_t sharers = 0;        // that have to release it, too, before its place is free
+        std::array<float, 3> centre; // of vertices, which their writer finds
+    };
+    // Records never move, nor end: each block has room for as many as all before it together, and one more.
+    Record& GetRecord(unsigned handle) const
+    {
+        const int block = std::bit_width(handle + 1) - 1;
+        return m_records[size_t(block)][handle + 1 - (1u << block)];
+    }
     void Write(const Slice& slice, ZelOpenGLWriters::Job job);
     void Write(const Slice& slice, const void* data);
     void WriteNow(const Slice& slice, const void* data);
@@ -85,8 +97,8 @@ private:
 
     std::mutex m_mutex;
     std::vector<Buffer> m_buffers;
-    std::deque<Slice> m_slices{{}, {}};                 // 0 is none, 1 streamed
-    std::deque<std::array<float, 3>> m_centres{{}, {}}; // of slices; apart from these, which are copied meanwhile
+    std::array<Record*, 32> m_records{};
+    unsigned m_recordCount = 0;
     ZelOpenGLWriters m_writers;
     std::vector<std::byte> m_written; // on its way to GL
     Waiting m_waiting[2];             // by kind

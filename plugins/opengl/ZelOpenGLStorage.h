@@ -6,11 +6,24 @@
 
 #include <mutex>
 
+// A storage that is up to date. Only the thread that has the context makes and ends its storages, so that this needs no
+// lock. Null now and then, since storages that nobody asked for in many frames are given up.
+inline const ZelVisGPUStorage* ZelOpenGLDrawRender::FindWhole(unsigned id, unsigned space) const
+{
+    constexpr uint16_t often = 64;
+    const ZelVisGPUStorage* const storage =
+        m_transient || !m_gpuStorageManager ? nullptr : m_gpuStorageManager->GetStorage(id, space);
+    const uint16_t lastUse = storage && storage->renderData ? uint16_t(storage->frame) : uint16_t(0);
+    return lastUse && uint16_t(m_frame - lastUse) < often ? storage : nullptr;
+}
+
 // Finds an element's copy by its storage id, which is given out here, and has it loaded when it is missing or out of
 // date; contexts share what they store. Streamed: there is none, and the element is drawn from its arrays.
 template<class Load> unsigned ZelOpenGLDrawRender::FindSlice(unsigned& id, unsigned space, Load load)
 {
     if (m_transient || !m_gpuStorageManager) return ZelOpenGLGeometry::Streamed;
+    if (const ZelVisGPUStorage* const whole = FindWhole(id, space)) return whole->renderData;
+
     const std::scoped_lock lock(ZelVisGPUStorageManager::sGetMutex());
     if (!StorageIDisValid(id)) id = m_gpuStorageManager->CreateStorage(0, space);
     ZelVisGPUStorage* storage = m_gpuStorageManager->GetStorage(id, space);

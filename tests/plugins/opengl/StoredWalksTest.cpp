@@ -26,9 +26,9 @@
 #include <vector>
 
 namespace {
-Zel3DFaceGP* MakeFace(float z)
+Zel3DFaceGP* MakeFace(float z, float size = 1)
 {
-    const float points[] = {0, 0, z, 1, 0, z, 0, 1, z}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const float points[] = {0, 0, z, size, 0, z, 0, size, z}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
     const int triangle[] = {0, 3, 6};
     return new Zel3DFaceGP(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
                            ZelCopyVertices | ZelCopyNormals, nullptr);
@@ -113,6 +113,37 @@ TEST_F(StoredWalks, TellTheDriverWhatItHasLost)
     DrawFrames("after a new colour");
     m_support->SetViewMode(ZelViewEdges, 0);
     DrawFrames("in another mode");
+}
+
+TEST_F(StoredWalks, ShowFacesWithTheVerticesThatTheyHaveNow)
+{
+    const auto draw = [this] {
+        const ZelRef<ZelPixelImage> image = DrawPicture(*m_support);
+        return std::vector(image->GetPixelsToRead(), image->GetPixelsToRead() + 64 * 64 * 4);
+    };
+    ZelSurfacicRep& rep = *new ZelSurfacicRep;
+    Zel3DFaceGP& face = *MakeFace(0, 10);
+    rep.AddGeomFace(&face, new ZelGraphicAttributeSet);
+    rep.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 50, 0));
+    m_bag->AddChild(rep);
+    const std::unique_ptr<Zel3DFaceGP> far(MakeFace(-40, 10)), small(MakeFace(0, 5));
+    const std::function<void()> changes[] = {
+        [&] { face.SetVertexBuffer(far->GetVertexBuffer()); },
+        [&] {
+            for (int i = 0; i < 9; ++i) face.GetVertexBuffer()->GetVertices()[i] *= -1;
+            face.GetVertexBuffer()->ResetStorage();
+        },
+        [&] { face.SetVertexBuffer(small->GetVertexBuffer()); },
+    };
+    for (const auto& change : changes) {
+        const auto before = draw();
+        EXPECT_TRUE(draw() == before);
+        change();
+        const auto after = draw();
+        EXPECT_TRUE(after != before);
+        GetStorages().DestroyAllStorages();
+        EXPECT_TRUE(draw() == after);
+    }
 }
 
 TEST_F(StoredWalks, OfSeveralThreadsGiveTheDriverWhatOneThreadGives)
