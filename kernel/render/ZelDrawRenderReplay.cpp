@@ -349,7 +349,7 @@ ZelDrawRender::Color ZelDrawRender::GetColorOf(int colorIndex) const
     return color;
 }
 
-ZelDrawRender::Color ZelDrawRender::GetColorOf(const ZelGraphicAttributeSet& set, int shownColor) const
+inline ZelDrawRender::Color ZelDrawRender::GetColorOf(const ZelGraphicAttributeSet& set, int shownColor) const
 {
     if (shownColor != ZelColorTrueColor) return GetColorOf(shownColor);
     static constexpr auto shares = [] { // divisions take longer than all else here, and each part asks
@@ -400,12 +400,18 @@ ZelDrawRender::Color ZelDrawRender::ChooseColor() const
 
 void ZelDrawRender::ApplyAttributes()
 {
-    // Materials and textures don't show while lowlight is forced.
-    const ZelGraphicAttributeSet* const forced = m_forced.FindColor();
-    m_lowlightWithoutTexture = ViewMode(ZelViewMaterials) && forced && forced->GetShownColor() == ZelColorLowlight;
-    Color color = ChooseColor();
-    if (const ZelGraphicAttributeSet* const transparency = m_forced.Find(ZelInheritTransparency))
-        color.a = float(transparency->GetAlpha()) / 255;
+    Color color;
+    m_lowlightWithoutTexture = 0;
+    if (m_forced.IsEmpty()) { // as for most
+        color = GetColorOf(m_currentAttribute, m_currentAttribute.GetShownColor());
+    } else {
+        // Materials and textures don't show while lowlight is forced.
+        const ZelGraphicAttributeSet* const forced = m_forced.FindColor();
+        m_lowlightWithoutTexture = ViewMode(ZelViewMaterials) && forced && forced->GetShownColor() == ZelColorLowlight;
+        color = ChooseColor();
+        if (const ZelGraphicAttributeSet* const transparency = m_forced.Find(ZelInheritTransparency))
+            color.a = float(transparency->GetAlpha()) / 255;
+    }
     m_color[0] = color.r, m_color[1] = color.g, m_color[2] = color.b, m_color[3] = color.a;
     SetColor(color.r, color.g, color.b, color.a);
     ApplyLineAttributes();

@@ -8,10 +8,12 @@ bool ZelForcedAttributes::Change(ZelGraphicAttributeSet set, unsigned int bits)
         Bracket& bracket = m_brackets[GetIndex(kind)];
         if (bits & kind && bracket.depth++ == 0) {
             bracket.set = set;
+            ++m_openCount;
             changed = true;
         }
         if (bits & ZelInheritanceEnd(kind) && bracket.depth > 0 && --bracket.depth == 0) {
             bracket.set = {0, 255};
+            --m_openCount;
             changed = true;
         }
     }
@@ -21,7 +23,10 @@ bool ZelForcedAttributes::Change(ZelGraphicAttributeSet set, unsigned int bits)
 
 void ZelForcedAttributes::Release(unsigned int beginBits)
 {
-    for (const ZelInheritanceBit kind : Kinds)
-        if (beginBits & kind) m_brackets[GetIndex(kind)] = {{0, 255}, 0};
+    for (const ZelInheritanceBit kind : Kinds) {
+        if (!(beginBits & kind)) continue;
+        m_openCount -= Has(kind);
+        m_brackets[GetIndex(kind)] = {{0, 255}, 0};
+    }
     if (!HasColor()) m_isSeparate = !m_isSeparate;
 }

@@ -18,6 +18,7 @@ public:
     bool Change(ZelGraphicAttributeSet set, unsigned int bits);
     void Release(unsigned int beginBits); // as if nobody forced these kinds
 
+    bool IsEmpty() const { return m_openCount == 0; }
     bool Has(ZelInheritanceBit kind) const { return m_brackets[GetIndex(kind)].depth > 0; }
     const ZelGraphicAttributeSet* Find(ZelInheritanceBit kind) const // null: nobody forces it
     {
@@ -46,5 +47,6 @@ private:
         return std::countr_zero(unsigned(kind) | ZelInheritOwnColor) / 2; // which is the last one
     }
     Bracket m_brackets[10];
+    int m_openCount = 0; // of brackets
     bool m_isSeparate = false; // the outer colour
 };

@@ -68,7 +68,7 @@ void ZelRender::ApplyAttributes()
 
 void ZelRender::ApplyLineAttributes(bool always)
 {
-    const auto choose = [this](ZelInheritanceBit kind) {
+    const auto choose = [this](ZelInheritanceBit kind) -> const ZelGraphicAttributeSet& {
         const ZelGraphicAttributeSet* const forced = m_forced.Find(kind);
         return forced ? *forced : m_currentAttribute;
     };

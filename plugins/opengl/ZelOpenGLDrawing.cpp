@@ -26,6 +26,15 @@ constexpr size_t enoughTexels = size_t(1) << 14;
 
 constexpr uint32_t squareCorners[] = {0, 1, 2, 0, 2, 3};
 
+constexpr uint32_t white = 0xFFFFFF;
+uint32_t Reflect(uint32_t color, const float (&factor)[3]) // without alpha
+{
+    uint32_t result = 0;
+    for (int i = 0; i < 3; ++i)
+        result |= uint32_t(std::clamp(float(color >> 8 * i & 0xFF) * factor[i], 0.f, 255.f) + 0.5f) << 8 * i;
+    return result;
+}
+
 // One coordinate of a point that a matrix moves
 template<class Number, class Coordinate> double Transform(const Number* matrix, const Coordinate* p, int row)
 {
@@ -185,6 +194,7 @@ void ZelOpenGLDrawing::SetMaterial(const ZelOpenGLMaterial& material, bool ownCo
 {
     if (ownColors == m_ownColors && !std::memcmp(&material, &m_material, sizeof material)) return;
     m_material = material;
+    m_specular = Reflect(white, material.specular);
     m_ownColors = ownColors;
     m_record = None;
 }
@@ -212,15 +222,14 @@ void ZelOpenGLDrawing::SetOrder(Order order)
 }
 
 // Matrix and paint, as the programs read them.
-uint32_t ZelOpenGLDrawing::AddRecord(const uint32_t (&paint)[4])
+uint32_t ZelOpenGLDrawing::AddRecord(const Texel& paint)
 {
     const size_t first = m_texels.size();
-    m_texels.resize(first + 4);
-    float rows[3][4];
+    const double* const m = m_matrix.m;
     for (int r = 0; r < 3; ++r)
-        for (int c = 0; c < 4; ++c) rows[r][c] = float(m_matrix.m[4 * c + r]);
-    std::memcpy(&m_texels[first], rows, sizeof rows);
-    std::memcpy(&m_texels[first + 3], paint, sizeof paint);
+        m_texels.push_back(
+            std::bit_cast<Texel>(std::array{float(m[r]), float(m[4 + r]), float(m[8 + r]), float(m[12 + r])}));
+    m_texels.push_back(paint);
     if (m_texture.texture) {
         m_texels.push_back({{m_texture.mapping, m_texture.function, m_texture.blendColor, 0}});
         for (const auto& plane : m_texture.planes) m_texels.push_back(std::bit_cast<Texel>(plane));
@@ -233,21 +242,14 @@ uint32_t ZelOpenGLDrawing::GetRecord(ZelOpenGLShape shape)
     const bool lit = shape == ZelOpenGLShape::Mesh && m_lit;
     if (m_record != None && m_recordLit == lit) return m_record;
     m_recordLit = lit;
-    if (!lit) return m_record = AddRecord({m_color, 0, 0, 0});
+    if (!lit) return m_record = AddRecord({{m_color, 0, 0, 0}});
 
     // The element's colour, or the material's own.
-    const auto mix = [this](const float(&factor)[3], bool tinted) {
-        uint32_t mixed = 0;
-        for (int i = 0; i < 3; ++i) {
-            const float own = tinted ? float(m_color >> 8 * i & 0xFF) : 255;
-            mixed |= uint32_t(std::clamp(own * factor[i], 0.f, 255.f) + 0.5f) << 8 * i;
-        }
-        return mixed;
-    };
+    const uint32_t color = m_ownColors ? white : m_color;
     const float alpha = float(m_color >> 24) * (m_ownColors ? m_material.alpha : 1);
-    return m_record = AddRecord({mix(m_material.ambient, !m_ownColors) | uint32_t(alpha + 0.5f) << 24,
-                                 mix(m_material.diffuse, !m_ownColors), mix(m_material.specular, false),
-                                 std::bit_cast<uint32_t>(m_material.shininess)});
+    return m_record = AddRecord(
+               {{Reflect(color, m_material.ambient) | uint32_t(alpha + 0.5f) << 24, Reflect(color, m_material.diffuse),
+                 m_specular, std::bit_cast<uint32_t>(m_material.shininess)}});
 }
 
 ZelOpenGLDrawing::Group& ZelOpenGLDrawing::GetGroup(const Style& style)
@@ -359,7 +361,7 @@ void ZelOpenGLDrawing::AddRange(const Style& style, const Range& range)
 
 void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, unsigned indices)
 {
-    const ZelOpenGLGeometry::Slice triangles = ZelOpenGLGeometry::Get().Find(indices);
+    const ZelOpenGLGeometry::Slice& triangles = ZelOpenGLGeometry::Get().Find(indices);
     MakeRoom(0, 0);
     if (triangles.count)
         AddStored(shape, vertices, {triangles.first, triangles.count, 0 - triangles.firstVertex}, indices,
@@ -385,7 +387,7 @@ bool ZelOpenGLDrawing::HasOtherRecord(unsigned vertices, uint32_t record) const
 void ZelOpenGLDrawing::AddStored(ZelOpenGLShape shape, unsigned vertices, Range range, unsigned indices,
                                  uint16_t indexBuffer)
 {
-    const ZelOpenGLGeometry::Slice slice = ZelOpenGLGeometry::Get().Find(vertices);
+    const ZelOpenGLGeometry::Slice& slice = ZelOpenGLGeometry::Get().Find(vertices);
     if (!slice.count) return;
     if (std::max(vertices, indices) >= m_sliceUses.size()) m_sliceUses.resize(ZelOpenGLGeometry::Get().GetSliceCount());
     range.base += slice.first;
@@ -529,8 +531,8 @@ void ZelOpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned 
     for (; count; count -= std::min(count, most), points += 3 * size_t(most)) {
         const unsigned squares = std::min(count, most);
         MakeRoom(4 * size_t(squares), 6 * size_t(squares));
-        const Room room =
-            Add(GetStyle(ZelOpenGLShape::Point), 4 * squares, 6 * squares, AddRecord({m_color, blankColor, 0, symbol}));
+        const Room room = Add(GetStyle(ZelOpenGLShape::Point), 4 * squares, 6 * squares,
+                              AddRecord({{m_color, blankColor, 0, symbol}}));
         for (unsigned i = 0; i < 4 * squares; ++i) {
             const bool right = i % 4 == 1 || i % 4 == 2, top = i % 4 >= 2;
             const int16_t corner[] = {right ? size : int16_t(-size), top ? size : int16_t(-size),
@@ -769,10 +771,8 @@ void ZelOpenGLDrawing::SendTexels()
 // The records of the stored slices, then those of all instances.
 void ZelOpenGLDrawing::SendSliceRecords()
 {
-    m_records.clear();
-    if (m_lastSlice)
-        for (uint32_t slice = m_firstSlice; slice <= m_lastSlice; ++slice)
-            m_records.push_back(m_sliceUses[slice].value);
+    m_records.resize(m_lastSlice ? m_lastSlice - m_firstSlice + 1 : 0);
+    for (size_t i = 0; i < m_records.size(); ++i) m_records[i] = m_sliceUses[m_firstSlice + i].value;
     for (const Instances& instances : m_instanced)
         for (uint32_t i = instances.last; i != None; i = m_instances[i].previous)
             m_records.push_back(m_instances[i].record);

@@ -155,7 +155,7 @@ private:
     void BindTexture(const Style& style);
     void BindVertices(unsigned buffer);
     uint32_t GetRecord(ZelOpenGLShape shape);
-    uint32_t AddRecord(const uint32_t (&paint)[4]);
+    uint32_t AddRecord(const Texel& paint);
     Group& GetGroup(const Style& style);
     Group& AddGroup(const Style& style);
     float GetDepth(const Group& group) const;
@@ -202,6 +202,7 @@ private:
     std::vector<ZelOpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
     ZelOpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
+    uint32_t m_specular = 0xFFFFFF; // of it, as a colour
     bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false;
     Order m_order = Order::AsGiven;
     ZelOpenGLTextureUse m_texture;
