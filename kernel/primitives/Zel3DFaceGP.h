@@ -61,6 +61,7 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
     void Empty() override;
     virtual void ResetStorage(); // the GPU's copy is out of date
     unsigned int GetStorageId() const { return m_storageId; }
+    void Prefetch() const { __builtin_prefetch(&m_storageId); } // that id, for callers who soon ask many faces
     void SetStorageId(unsigned int id) { m_storageId = id; }
 
     void Stream(ZelStreamer& streamer, int tag) override;

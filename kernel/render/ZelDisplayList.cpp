@@ -191,7 +191,10 @@ void ZelDisplayList::PushMatrix(const Zel3x3Matrix& matrix) { m_levels.push_back
 void ZelDisplayList::PushKeptMatrix(const Zel4x4Matrix& matrix)
 {
     KeepMatrices();
-    m_levels.push_back({&matrix, Opcode::PushMatrix4x4, const_cast<Zel4x4Matrix*>(&matrix)});
+    Level& level = m_levels.emplace_back(); // in place: there is one for each part
+    level.matrix = &matrix;
+    level.opcode = Opcode::PushMatrix4x4;
+    level.kept = const_cast<Zel4x4Matrix*>(&matrix);
 }
 void ZelDisplayList::PopMatrix()
 {

@@ -4,6 +4,9 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/render/ZelRenderMode.h"
 
+#include <span>
+#include <vector>
+
 class ZelDataShadowMapping;
 class l_Zel3DMirroring;
 class l_ZelVisAdvancedHighlight;
@@ -68,6 +71,14 @@ class ZelDrawRender : public ZelRender {
     int GetTextTotal() const { return m_textTotal; } // characters of geometric texts in the display list
 
     void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes) override; // a run of recorded faces, some planar
+    struct PlacedFace {
+        Zel4x4Matrix* matrix; // its own
+        Zel3DFaceGP* face;
+        ZelGraphicAttributeSet attributes;
+        bool isBuffered;
+        int reload; // the argument of Draw3DBufferedFace
+    };
+    virtual void DrawPlacedFaces(std::span<const PlacedFace> faces);
     // What a primitive asks for by itself, as if it stood in its attributes.
     void SetForeground(const int& colorIndex) override;
     void SetForegroundRGBA(int rgba) override;
@@ -138,6 +149,7 @@ class ZelDrawRender : public ZelRender {
 
 protected:
     void BeginAttributes();
+    void ApplyAttributes() override;
 
 private:
     struct Replay;
@@ -149,6 +161,7 @@ private:
     bool LiesOnClippingPlane(const ZelVisInfinitePlane& plane, float ratio) const;
     void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);
     void Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay);
+    int FindPlacedFaces(const int* opcodes, void* const* values, int count, Replay& replay);
     void SetSampleOfPicture(); // over which paths are drawn
     void SetSample(int samples, int sample);
     template<class Action> void WithViews(ZelViewpoint* viewpoint, ZelViewport* viewport, Action draw);
@@ -156,7 +169,6 @@ private:
     struct Color {
         float r, g, b, a = 1;
     };
-    void ApplyAttributes() override;
     Color GetColorOf(int colorIndex) const;
     Color GetColorOf(const ZelGraphicAttributeSet& set, int shownColor) const;
     Color ChooseColor() const;
@@ -183,7 +195,8 @@ private:
     static constexpr int AllLayers = -1;
     int m_layer = AllLayers; // of a drawing, that is drawn now
     bool m_isInOtherLayer = false;
-    int m_clippingResume = -1; // where the open bracket of clipping planes began, until its second pass
+    std::vector<PlacedFace> m_placedFaces; // found last
+    int m_clippingResume = -1;             // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];
 
     float m_color[4] = {0, 0, 0, 1};

@@ -100,6 +100,12 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
         // Once the time is over nothing more is drawn, but every change of state is still taken back.
         const bool interrupted = interruptible && m_support->IsInterrupted();
         if (opcode < Opcode::Reserved47 && (interrupted || m_isInOtherLayer)) continue;
+        if (opcode == Opcode::PushMatrix4x4 && !interrupted && m_layer == AllLayers)
+            if (const int taken = FindPlacedFaces(opcodes + i, values + i, count - i, replay)) {
+                DrawPlacedFaces(m_placedFaces);
+                i += taken - 1;
+                continue;
+            }
 
         if (edgeRuns && isEdge(i) && i + 1 < count && isEdge(i + 1)) {
             const int end = endOfRun(i, isEdge);
@@ -127,6 +133,48 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
         } else {
             Apply(opcode, values[i], replay);
         }
+    }
+}
+
+// Most of a large scene are faces, each under a matrix of its own. Answers how many entries those take that come first.
+int ZelDrawRender::FindPlacedFaces(const int* opcodes, void* const* values, int count, Replay& replay)
+{
+    using Opcode = ZelDisplayListOpcode;
+    const auto is = [&](int i, Opcode opcode) { return opcodes[i] == int(opcode); };
+    const auto word = [&](int i) { return uint32_t(ZelDisplayList::ToInt(values[i])); };
+    constexpr size_t most = 256; // at once, and then it's asked again whether there is time left
+    m_placedFaces.clear();
+    int end = 0;
+    ZelGraphicAttributeSet attributes = m_currentAttribute;
+    while (end < count && is(end, Opcode::PushMatrix4x4) && m_placedFaces.size() < most) {
+        // There are more entries until the matrix ends.
+        const bool hasAttributes = is(end + 1, Opcode::AttributeValue) && is(end + 2, Opcode::SetCurrentAttribute);
+        const int face = end + (hasAttributes ? 3 : 1);
+        const bool isBuffered = is(face, Opcode::Draw3DBufferedFace),
+                   isFollowed = is(face + 1, Opcode::BufferedFaceValue);
+        if (!(isBuffered || is(face, Opcode::Draw3DFace)) || !is(face + 1 + isFollowed, Opcode::PopMatrix)) break;
+
+        if (hasAttributes) attributes = {word(end + 2), 255};
+        if (hasAttributes && attributes.GetColor() == ZelColorTrueColor) attributes.rgba = word(end + 1);
+        m_placedFaces.push_back({static_cast<Zel4x4Matrix*>(values[end]), static_cast<Zel3DFaceGP*>(values[face]),
+                                 attributes, isBuffered, replay.bufferedFace});
+        if (isBuffered) replay.bufferedFace = -1;
+        if (isFollowed) replay.bufferedFace = int(word(face + 1));
+        end = face + 2 + isFollowed;
+    }
+    return end;
+}
+
+void ZelDrawRender::DrawPlacedFaces(std::span<const PlacedFace> faces)
+{
+    for (const PlacedFace& face : faces) {
+        PushMatrix(*face.matrix);
+        SetCurrentAttribute(face.attributes);
+        if (face.isBuffered)
+            Draw3DBufferedFace(*face.face, face.reload);
+        else
+            Draw3DFace(*face.face);
+        PopMatrix(this);
     }
 }
 

@@ -424,14 +424,15 @@ void ZelOpenGLDrawRender::SetColor(float r, float g, float b, float a)
     ApplyColor();
 }
 
+bool ZelOpenGLDrawRender::IsMixed() const { return m_lightingDisabled || m_states.GetCurrent(ZelStateBlend); }
+
 void ZelOpenGLDrawRender::ApplyColor()
 {
     const float* const color = m_ownColor;
     m_drawing.ShowTexture(!IsLowlightWithoutTexture());
     // What stands among the transparent faces without being so itself, or by its texture, was made so from above.
     const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass && !m_texels;
-    const bool isMixed = m_lightingDisabled || m_states.GetCurrent(ZelStateBlend);
-    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : isMixed ? color[3] : 1));
+    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : IsMixed() ? color[3] : 1));
 }
 
 void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)

@@ -91,6 +91,7 @@ public:
 
     // --- Faces ---
     void Draw3DFace(Zel3DFaceGP& face) override;
+    void DrawPlacedFaces(std::span<const PlacedFace> faces) override;
     void DrawSurface(Zel3DBoundingGP& surface) override;
     void Draw3DCylinder(Zel3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCylinder1DTexture(Zel3DCylinderGP& cylinder, int) override { Draw3DCylinder(cylinder, 0); }
@@ -179,6 +180,7 @@ private:
     void SetView2D(ZelOpenGLFrame& frame);
     void SetViewport();
     void ApplyColor();
+    bool IsMixed() const; // with what is there, so that alpha counts
     bool ShowsBacks() const;
     struct Scissor {
         const float* polygon;

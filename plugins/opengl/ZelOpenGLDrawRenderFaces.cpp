@@ -1,4 +1,5 @@
 // Faces, and the copies of vertices and indices that the graphics card keeps.
+#include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -98,6 +99,34 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
     if (triangles == Streamed) return DrawFace(*vizFace, *buffer);
     m_gpuStorageManager->GetStorage(id, ZelPrimitiveSpace)->driverWord = buffer->GetStorageId();
     m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
+}
+
+void ZelOpenGLDrawRender::DrawPlacedFaces(std::span<const PlacedFace> faces)
+{
+    const ZelOpenGLMatrix outer = m_drawing.GetMatrix();
+    const bool showsOwnColors = m_forced.IsEmpty() && m_elementType != ZelVizElementTypes::TransparentFaces;
+    const uint32_t leastAlpha = IsMixed() ? 0 : 0xFF;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        constexpr size_t ahead = 8; // the time to fetch them from memory
+        if (i + ahead < faces.size()) {
+            faces[i + ahead].face->Prefetch();
+            __builtin_prefetch(faces[i + ahead].matrix);
+        }
+
+        // Most parts differ from the last one in their colour alone.
+        const ZelGraphicAttributeSet& asked = faces[i].attributes;
+        if (showsOwnColors && asked.attributes == m_currentAttribute.attributes &&
+            asked.GetShownColor() == ZelColorTrueColor) {
+            m_currentAttribute.rgba = asked.rgba;
+            m_drawing.SetColor(__builtin_bswap32(asked.rgba | leastAlpha));
+        } else {
+            SetCurrentAttribute(asked);
+        }
+        m_drawing.ReplaceMatrix(outer * ZelOpenGLMatrix::From(faces[i].matrix->Data()));
+        Draw3DFace(*faces[i].face);
+    }
+    m_drawing.ReplaceMatrix(outer);
+    ApplyAttributes(); // all hear of the last colour
 }
 
 void ZelOpenGLDrawRender::DrawZelViz3DFace(ZelViz3DFace* face)
