@@ -36,22 +36,29 @@ ZelCharacterFont::ZelCharacterFont(_XDisplay* display) : m_display(display)
 
     ZelRscCatalog catalogue;
     const bool loaded = catalogue.LoadRscCatalog("Visualization", nullptr) == S_OK;
-    const auto load = [&](const char* kind, int size) -> XFontStruct* {
-        const char* name = loaded ? catalogue.GetCatalogRsc((kind + std::to_string(size)).c_str()) : nullptr;
-        return name ? XLoadQueryFont(m_display, name) : nullptr;
+    const auto getName = [&](const char* kind, int size) {
+        return loaded ? catalogue.GetCatalogRsc((kind + std::to_string(size)).c_str()) : nullptr;
     };
     for (int i = 0; i < SizeCount; ++i) {
-        m_fonts[i] = load("ZelCharacterFont.Font", i);
-        if (!m_fonts[i]) m_fonts[i] = XLoadQueryFont(m_display, defaultNames[i]);
-        if (!m_fonts[i]) m_fonts[i] = XLoadQueryFont(m_display, "fixed"); // every server has it
-        m_fonts[i + SizeCount] = load("ZelCharacterFont.Dbcs", i);
-        if (!m_fonts[i + SizeCount]) m_fonts[i + SizeCount] = m_fonts[i];
+        XFontStruct* font = nullptr;
+        for (const char* const name : {getName("ZelCharacterFont.Font", i), defaultNames[i], "fixed"}) // which all have
+            if (!font && name) font = XLoadQueryFont(m_display, name);
+        if (const char* const name = getName("ZelCharacterFont.Dbcs", i)) m_wideNames[i] = name;
+        m_fonts[i] = font;
+        if (!font) continue;
+        m_heights[i] = font->ascent + font->descent;
+        m_descents[i] = font->descent;
     }
-    for (int i = 0; i < FontCount; ++i) {
-        if (!m_fonts[i]) continue;
-        m_heights[i] = AsFont(m_fonts[i])->ascent + AsFont(m_fonts[i])->descent;
-        m_descents[i] = AsFont(m_fonts[i])->descent;
-    }
+}
+
+void* ZelCharacterFont::GetFont(int index) const
+{
+    if (const int size = index - SizeCount; size >= 0)
+        std::call_once(m_wideLoads[size], [this, index, size] {
+            if (!m_wideNames[size].empty()) m_fonts[index] = XLoadQueryFont(m_display, m_wideNames[size].c_str());
+            if (!m_fonts[index]) m_fonts[index] = m_fonts[size];
+        });
+    return m_fonts[index];
 }
 
 ZelCharacterFont::~ZelCharacterFont()
@@ -67,7 +74,7 @@ int ZelCharacterFont::GetCharacterWidth(unsigned short character, int index) con
 {
     if (index < 0 || index >= SizeCount || !m_fonts[index]) return 0;
     if (character >= 0xDC00 && character < 0xE000) return 0; // the second half of a character
-    if (character >= 256) return AsFont(m_fonts[index + SizeCount])->max_bounds.width;
+    if (character >= 256) return AsFont(GetFont(index + SizeCount))->max_bounds.width;
     const char byte = char(character);
     return XTextWidth(AsFont(m_fonts[index]), &byte, 1);
 }

@@ -2,6 +2,9 @@
 
 #include "platform/framework/ZelMetaClass.h"
 
+#include <mutex>
+#include <string>
+
 class ZelUnicodeString;
 class ZelViewpoint;
 struct _XDisplay;
@@ -27,14 +30,17 @@ class ZelCharacterFont {
     int GetDefaultHeight() const { return -1; }
 
     _XDisplay* GetDisplay() const { return m_display; }
-    void* GetFont(int index) const { return m_fonts[index]; } // an XFontStruct, or null
-    int GetHeight(int index) const { return m_heights[index]; }
-    int GetDescent(int index) const { return m_descents[index]; }
+    void* GetFont(int index) const;                           // an XFontStruct, or null
+    int GetHeight(int size) const { return m_heights[size]; } // 0 to 6, as the next one
+    int GetDescent(int size) const { return m_descents[size]; }
 
 private:
     _XDisplay* m_display;
-    void* m_fonts[FontCount] = {};
-    int m_heights[FontCount] = {}, m_descents[FontCount] = {};
+    mutable void* m_fonts[FontCount] = {};
+    int m_heights[SizeCount] = {}, m_descents[SizeCount] = {};
+    // Multi-byte fonts come with a megabyte of measures: they are loaded when a text needs them.
+    std::string m_wideNames[SizeCount];
+    mutable std::once_flag m_wideLoads[SizeCount];
 };
 
 // The size of a text drawn with these fonts, in the model's units of a viewpoint; unchanged when nothing measures it.
