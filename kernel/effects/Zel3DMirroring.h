@@ -19,7 +19,11 @@ class Zel3DMirroring : public Zel3DBagRep {
     void SetInvalid() override;
     void ForceInvalid() { m_changed = true; }
     // 1: only the environment has mirrors; scene changes count while one of them is blurred.
-    void SetFastUpdateMode(int on) { m_fastUpdate = on != 0; }
+    void SetFastUpdateMode(int on)
+    {
+        m_changed |= m_fastUpdate != (on != 0);
+        m_fastUpdate = on != 0;
+    }
 
 private:
     bool m_changed = false, m_fastUpdate = false;

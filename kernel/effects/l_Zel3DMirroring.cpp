@@ -54,6 +54,8 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
 Zel3DViewpoint* l_Zel3DMirroring::CreateMirrorViewpoint(const Zel3DViewpoint& viewpoint) const
 {
     if (!m_surfaces) return nullptr;
+    const list<ZelRep>& paths = *m_surfaces->GetChildren(); // that to the ground moves with it
+    for (int i = 0; i < paths.Count(); ++i) static_cast<ZelVizBasePathElementRep&>(*paths[i]).FollowPath();
     auto* const surfaces = new Zel3DViewpoint(viewpoint);
     surfaces->AddRep(m_surfaces.get());
     return surfaces;

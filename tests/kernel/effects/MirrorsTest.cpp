@@ -141,7 +141,10 @@ TEST(Mirroring, FindsTheMirrorsAgainWhenTheSceneChanges)
 
     EXPECT_EQ(mirroring->GenerateLetter(), letter.Get());
     inner.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 6)));
-    EXPECT_NE(mirroring->GenerateLetter(), letter.Get());
+    const auto moved = ZelRef<l_Zel3DMirroring>::Share(mirroring->GenerateLetter());
+    EXPECT_NE(moved.Get(), letter.Get());
+    mirroring->SetFastUpdateMode(1);
+    EXPECT_NE(mirroring->GenerateLetter(), moved.Get());
 
     mirroring->Destroy(); // and not the scene with it
     inner.RemoveChild(*clear);
