@@ -120,7 +120,8 @@ void ZelVizViewer::ComeToRest()
     _interactiveState = ZelViewerAtRest;
     if (!_window) return;
     _window->GetLetter()->StopManipulation();
-    if (_window->IsEnvironmentActivated("Update")) Draw(); // the ground waited for the end
+    // The ground and smooth edges waited for the end.
+    if (_window->IsEnvironmentActivated("Update") || _window->GetNbJitteringSamples() > 1) Draw();
 }
 
 void ZelVizViewer::Edit(ZelManipulator* manipulator, ZelDevice* device)
