@@ -349,7 +349,9 @@ void ZelOpenGLDrawRender::AddFilterPlanes()
 void ZelOpenGLDrawRender::SetHollow(bool on)
 {
     m_isHollow = on;
-    m_drawing.SetClosed(m_hidesBacks && !(on && m_seesInside));
+    const bool isOpen = on && m_seesInside;
+    m_drawing.SetClosed(m_hidesBacks && !isOpen);
+    if (m_hidesBacks && GetRenderMode() == ZelRenderDepth) m_states.SetCullFace(!isOpen); // there GL leaves them out
 }
 
 void ZelOpenGLDrawRender::SetClippingMode(int on)

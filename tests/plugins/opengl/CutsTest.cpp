@@ -306,4 +306,33 @@ TEST_F(CutsOfAScene, ShowWhatTheSolidWouldHide)
         rep->Destroy();
     }
 }
+
+TEST_F(CutsOfAScene, LetNoLightThroughTheFloorOfAnOpenSolid)
+{
+    auto* const light = new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
+                                                ZelMathDirectionf(ZelMathVectorf(1, 0, 1)), 0);
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddChild(*new Zel3DCuboidRep({0, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 3}, ZelColorWhite));
+    Zel3DRep* const reps[] = {light, bag, new Plate({0, 0, -3}, {5, 0, 0}, {0, 4, 0}, {255, 255, 255})};
+    for (Zel3DRep* const rep : reps) m_viewpoint->AddRep(rep);
+    m_support->SetShadowingLight(light);
+    m_support->SetShadowOnFlag(1);
+    const float point[] = {0, 0, -0.5f}, down[] = {0, 0, -1};
+    for (const int version : {1, 5}) {
+        m_support->SetShadowVersion(ZelVisShadowVersion(version));
+        Draw();
+        const Color shaded = At(-1, 0);
+        EXPECT_LT(shaded[0], At(4, 0)[0]) << version;
+        m_support->AddClippingPlane(1, point, down, 0);
+        Draw();
+        EXPECT_EQ(At(-1, 0), shaded) << version;
+        m_support->RemoveClippingPlane();
+    }
+    m_support->SetShadowOnFlag(0);
+    m_support->RemoveShadowingLight(light);
+    for (Zel3DRep* const rep : reps) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
 }
