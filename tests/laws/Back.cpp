@@ -66,6 +66,7 @@ const Trip trips[] = {
      }},
     {"a pan, and the view before it",
      [](Bench& b, const Way& there, const Way&) {
+         if (!b.panes[0]->Get3D() && b.panes[0]->viewer->GetMainViewpoint()->Is3D()) return; // it keeps drawings only
          Drag<2, 0, false>(b, there, {});
          b.panes[0]->viewer->DisplayPreviousViewpoint();
      }},
