@@ -4,7 +4,6 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 
 #include <algorithm>
@@ -89,7 +88,7 @@ const Action actions[] = {
      }},
     {"style", 1,
      [](Bench& b, int i, unsigned v) {
-         if (b.panes[i]->Get3D()) b.SetStyle(i, v % 2);
+         if (b.panes[i]->Get3D()) b.SetStyle(i, ZelViz3DViewer::NavigationStyle(v % 3));
      }},
     {"wait", 3, [](Bench& b, int, unsigned v) { b.desktop.RunFor(int(v % 100)); }},
     {"close", 1,
@@ -185,10 +184,10 @@ void Bench::Push(int pane, float way, float turn)
     panes[pane]->viewer->GetSupport()->HandleSpaceEvent(motion, 0, 0, 1);
 }
 
-void Bench::SetStyle(int pane, bool flies)
+void Bench::SetStyle(int pane, ZelViz3DViewer::NavigationStyle style)
 {
-    SetNeverRests(&Hand::flies, pane, flies);
-    panes[pane]->Get3D()->SetNavigationStyle(flies ? ZelViz3DViewer::Fly : ZelViz3DViewer::TurnAround);
+    SetNeverRests(&Hand::flies, pane, style != ZelViz3DViewer::TurnAround);
+    panes[pane]->Get3D()->SetNavigationStyle(style);
 }
 
 void Bench::Close(int pane)
@@ -216,7 +215,7 @@ void Bench::LetGo(int pane)
     user.Hold(0);
     if (hand.pushes) Push(pane, 0, 0);
     if (ZelViz3DViewer* const viewer = panes[pane]->Get3D()) viewer->StopViewpointManipulation();
-    if (hand.flies) SetStyle(pane, false);
+    if (hand.flies) SetStyle(pane, ZelViz3DViewer::TurnAround);
 }
 
 void Bench::WaitForRest(int pane)

@@ -1,6 +1,7 @@
 // Random users in two windows on one scene with a drawing.
 #pragma once
 
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Panes.h"
 
@@ -27,7 +28,7 @@ struct Bench {
     void Push(int pane, float way, float turn); // the 3D mouse: views go on moving until it is let go
     void LetGo(int pane);                       // of all that is held, pushed or flown
     void WaitForRest(int pane);
-    void SetStyle(int pane, bool flies);
+    void SetStyle(int pane, ZelViz3DViewer::NavigationStyle style);
     void Close(int pane); // whatever goes on there
 
     Desktop& desktop;
