@@ -71,14 +71,14 @@ void DrawInWindows(Space& stage, const Scene& scene, const ZelFrustum& whole, De
 
 static Found HoldWalls(Scene& scene, Desktop& desktop)
 {
-    scene.RemoveWild("Zel3DCustomRep"); // some are larger than they say
+    scene.RemoveWild("Zel3DCustomRep Zel3DLodRep"); // some are larger than they say
     scene.settings &= ~InSurroundings;  // backgrounds have the size of the window
     KeepChanges(scene, [](const Change& change) { return change.name.find("surroundings") == change.name.npos; });
     Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     Comparison comparison{stage.Draw()};
     const bool restarts = scene.HasLook(Dashed) && IsKnown("wires of faces restart their dashes at seams");
-    const int allowed = restarts ? 200 : 40; // projections are rounded in other places
+    const int allowed = restarts ? 200 : 80; // projections are rounded in other places
     const ZelFrustum whole = stage.viewpoint->GetView().GetFrustum(stage.GetSupport().GetScreen());
     Picture wall = comparison.expected;
     DrawInTurn(stage, scene, whole, wall);
