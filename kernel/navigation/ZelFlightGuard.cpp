@@ -146,9 +146,9 @@ void ZelFlightGuard::SlideAlongWalls(Step& step, Zel3DFlyRep* display) const
 // straight down, or nowhere.
 void ZelFlightGuard::StayOutside(Step& step) const
 {
-    const auto isFree = [&](const ZelMathVectorf& way) {
+    const auto isFree = [&](const ZelMathVectorf& way) { // without getting onto a wall, either
         const float length = way.Norm();
-        return !(length > 0) || !Probe(step.from, way, 1.1f * length); // not onto it, either
+        return !(length > 0) || !FindSurface(m_viewer, step.from, ZelMathDirectionf(way), 0, 1.1f * length);
     };
     const ZelMathVectorf way = step.motion + step.correction;
     if (isFree(way)) return;

@@ -50,6 +50,9 @@ template<unsigned First, unsigned Chord, bool IsClick> void Drag(Bench& b, const
     user.Release(First);
 }
 
+// Viewers of drawings have no history of scenes.
+bool KeepsViews(const Pane& pane) { return pane.Get3D() || !pane.viewer->GetMainViewpoint()->Is3D(); }
+
 const Trip trips[] = {
     {"pan", Drag<2, 0, false>},
     {"turn", Drag<2, 1, false>},
@@ -66,13 +69,13 @@ const Trip trips[] = {
      }},
     {"a pan, and the view before it",
      [](Bench& b, const Way& there, const Way&) {
-         if (!b.panes[0]->Get3D() && b.panes[0]->viewer->GetMainViewpoint()->Is3D()) return; // it keeps drawings only
+         if (!KeepsViews(*b.panes[0])) return;
          Drag<2, 0, false>(b, there, {});
          b.panes[0]->viewer->DisplayPreviousViewpoint();
      }},
     {"previous and next",
      [](Bench& b, const Way&, const Way&) {
-         if (!b.panes[0]->viewer->IsPreviousViewpoint()) return;
+         if (!KeepsViews(*b.panes[0]) || !b.panes[0]->viewer->IsPreviousViewpoint()) return;
          b.panes[0]->viewer->DisplayPreviousViewpoint();
          b.WaitForRest(0);
          b.panes[0]->viewer->DisplayNextViewpoint();

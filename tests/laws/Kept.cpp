@@ -15,7 +15,7 @@ static Found HoldKept(Scene& scene, Desktop&)
     scene.settings &= ~(WithShadows | WithSamples);
     std::erase_if(scene.parts, [&](const Part& part) { return solids.find(part.name) == solids.npos; });
     KeepChanges(scene, &Change::IsFree);
-    scene.RemoveLooks(Transparent);
+    scene.RemoveLooks(Transparent | Wild); // which may be glass, too
     Space stage(scene);
     ZelSupport& support = stage.GetSupport();
     const Changed changed(scene, stage, support);

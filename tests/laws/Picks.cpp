@@ -7,6 +7,8 @@
 #include "tests/laws/Changes.h"
 #include "tests/laws/Colored.h"
 
+#include <algorithm>
+
 static Found HoldPicks(Scene& scene, Desktop&)
 {
     Color(scene);
@@ -19,14 +21,15 @@ static Found HoldPicks(Scene& scene, Desktop&)
     for (int y = 3; y < Stage::Height; y += 7)
         for (int x = 1 + y % 3; x < Stage::Width; x += 5) {
             const Stage::Shown* const seen = stage->GetShown(picture.At(x, y));
-            if (picture.At(x, y) && !seen) continue;                         // two colours in one pixel
-            if (seen && isOutlined && GetReach(*seen) > 2) continue;         // the middle of a symbol may be cut away
-            if (seen && isCut && !(scene.viewMode & ZelViewFaces)) continue; // a line may lie in the cut
+            if (picture.At(x, y) && !seen) continue;                 // two colours in one pixel
+            if (seen && isOutlined && GetReach(*seen) > 2) continue; // the middle of a symbol may be cut away
             const float px = float(x) + 0.5f, py = float(y) + 0.5f;
             ZelPickPathList found;
             stage->Pick(px, py, 0.5f, found);
             const Stage::Shown* const picked = stage->GetShown(found.GetPickPathList()[0]);
             if (picked == seen) continue;
+            const bool isLine = !(scene.viewMode & ZelViewFaces); // it may lie in the cut; else there may be crumbs
+            if (seen && isCut && (isLine || std::ranges::count(picture.pixels, seen->color) < 40)) continue;
             // Near a border, rounding may tell either side, and lines are wider than what they bound.
             const auto isFoundAround = [&](const Stage::Shown& part, bool everywhere) {
                 int count = 0;
