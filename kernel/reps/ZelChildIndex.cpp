@@ -214,19 +214,22 @@ ZelBoxPyramid::Rounded ZelChildIndex::GetBounds(ZelRep& child, float& onScreen)
     return bounds;
 }
 
-// Without a whole index, too: the bag above keeps the answer for as long as its own index lasts.
+// Without an index, too: the bag above keeps the answer for as long as its own lasts.
 Box ZelChildIndex::GetBox()
 {
     std::unique_lock lock(m_mutex);
     if (!m_bounds && m_nextRest == 1) MakeBounds(lock);
-    if (m_bounds && m_changed.empty()) return m_bounds->boxes.GetBox();
+    const bool hasBounds = m_bounds != nullptr;
+    Box box = hasBounds ? m_bounds->boxes.GetBox() : Box();
+    const std::vector<int> changed = m_changed;
     lock.unlock();
-    Box box;
     const list<ZelRep>& children = GetChildren();
-    for (int i = 0; i < children.Count(); ++i) {
-        children[i]->MarkKept();
+    const int count = hasBounds ? int(changed.size()) : children.Count();
+    for (int i = 0; i < count; ++i) {
+        ZelRep& child = *children.Items()[hasBounds ? changed[size_t(i)] : i];
+        child.MarkKept();
         float onScreen = 0;
-        ZelBoxPyramid::Rounded bounds = GetBounds(*children[i], onScreen);
+        ZelBoxPyramid::Rounded bounds = GetBounds(child, onScreen);
         if (onScreen > 0) bounds = ZelBoxPyramid::Everywhere();
         if (bounds.low[0] > bounds.high[0]) continue; // empty
         box.Add(bounds.low, bounds.rim);
