@@ -71,8 +71,9 @@ class ZelDrawRender : public ZelRender {
     int GetTextTotal() const { return m_textTotal; } // characters of geometric texts in the display list
 
     void Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes) override; // a run of recorded faces, some planar
+    // Recorded faces that each have a matrix to themselves. Behind them holds what the last one asked for.
     struct PlacedFace {
-        Zel4x4Matrix* matrix; // its own
+        Zel4x4Matrix* matrix;
         Zel3DFaceGP* face;
         ZelGraphicAttributeSet attributes;
         bool isBuffered;
