@@ -11,6 +11,7 @@
 #include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz2DViewer.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
@@ -47,6 +48,15 @@ Parts::~Parts()
     for (ZelManipulator* part : all) part->Destroy();
     scene->Destroy();
     drawing->Destroy();
+}
+
+void Parts::HangMirror()
+{
+    if (std::exchange(m_hasMirror, true)) return;
+    const float corners[] = {0, 90, -30, 120, 90, -30, 120, 90, 60, 0, 90, 60}, normal[] = {0, -1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    scene->AddChild(*new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr));
+    Redraw();
 }
 
 void Parts::Redraw() const

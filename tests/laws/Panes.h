@@ -22,6 +22,7 @@ public:
     void AnalyseNotification(ZelCommand* part, ZelNotification* step) override;
     std::string GetLit() const; // the numbers of the parts that are lit, but for the selected one
     void Redraw() const;        // in all windows
+    void HangMirror();          // beside the scene, once
 
     Zel3DBagRep* const scene;
     Zel2DBagRep* const drawing;
@@ -31,6 +32,7 @@ public:
 
 private:
     void Light(ZelManipulator& part, bool on) const;
+    bool m_hasMirror = false;
 };
 
 class Pane : public ZelVizCursor, public ZelVizStatusBarHandler {

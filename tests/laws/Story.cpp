@@ -119,6 +119,13 @@ const Action actions[] = {
              if (p.Get3D()) v % 2 ? p.Get3D()->AddClippingPlane(1, point, normal, 0) : p.Get3D()->RemoveClippingPlane();
              p.viewer->Draw())},
     {"shadows", 1, SETTING(p.SetShadows(v % 2))},
+    {"mirrors", 1,
+     [](Bench& b, int i, unsigned v) {
+         b.parts.HangMirror();
+         b.panes[i]->Set([v](Pane& p) { p.viewer->GetSupport()->ActivateMirroring(v % 2), p.viewer->Draw(); });
+     }},
+    {"samples", 1, SETTING(p.viewer->GetSupport()->SetNbJitteringSamples(v % 2 ? 4 : 0); p.viewer->Draw())},
+    {"occlusion culling", 1, SETTING(p.viewer->SetOcclusionMode(v % 2); p.viewer->Draw())},
     {"projection", 2, SETTING(p.viewer->GetMain3DViewpoint()->SetProjectionType(v % 2 ? ZelParallel : ZelPerspective))},
     {"size", 2,
      [](Bench& b, int i, unsigned v) {

@@ -10,6 +10,7 @@
 
 static Found HoldWays(Scene& scene, Desktop& desktop)
 {
+    scene.RemoveWild("Zel3DLodRep"); // some are larger than they say
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     ZelSupport& support = stage->GetSupport();
     const Changed changed(scene, *stage, support);
