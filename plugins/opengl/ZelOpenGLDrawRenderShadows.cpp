@@ -48,6 +48,8 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         // Far from the scene's origin places are rounded, which must not put what is lit into its own shadow.
         constexpr double rounding = 2 * FLT_EPSILON;
         toLight.m[14] += rounding * std::hypot(origin.x, origin.y, origin.z);
+        // Round solids have finer facets in the map.
+        if (m_3DViewpoint) toLight.m[14] += double(m_sagModelSize) * std::abs(m_3DViewpoint->GetFocus());
         const ZelOpenGLMatrix matrix =
             toMap * ZelOpenGLMatrix::From(data->GetProjectionMatrix().Data()) * toLight * m_view.GetInverse();
         std::copy_n(matrix.m, 16, m_drawing.ChangeFrame().shadows[m_shadowCount]);

@@ -5,6 +5,7 @@
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
@@ -236,6 +237,28 @@ TEST_F(Shadows, LeaveFacesBrightFarFromTheOrigin)
         }
         m_viewpoint->RemoveRep(&bag);
     }
+}
+
+// Its facets are finer where the light looks from than in the picture.
+TEST_F(Shadows, LeaveThinPipesBright)
+{
+    auto* const pipe = new Zel3DCylinderRep(ZelMathPointf(-1, -2, 0), ZelMathPointf(1, 2, 1), 0.3f, nullptr);
+    pipe->SetColorRGBA(255, 255, 255, 255);
+    for (Zel3DRep* const rep : {&m_floor, &m_plate}) m_viewpoint->RemoveRep(rep);
+    m_viewpoint->AddRep(pipe);
+    const auto getBrightness = [&] {
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        int sum = 0;
+        for (int i = 0; i < Width * Height; ++i) sum += image->GetPixelsToRead()[4 * i];
+        return sum;
+    };
+    const int bright = getBrightness();
+    m_support->AddShadowingLight(&m_light);
+    m_support->SetShadowMode(ZelVisShadowMode(4));
+    EXPECT_GT(getBrightness(), 0.99 * bright);
+    m_viewpoint->RemoveRep(pipe);
+    pipe->Destroy();
 }
 
 TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
