@@ -351,7 +351,8 @@ void ZelOpenGLDrawRender::SetHollow(bool on)
     m_isHollow = on;
     const bool isOpen = on && m_seesInside;
     m_drawing.SetClosed(m_hidesBacks && !isOpen);
-    if (m_hidesBacks && GetRenderMode() == ZelRenderDepth) m_states.SetCullFace(!isOpen); // there GL leaves them out
+    // Depths are drawn without light, where GL itself leaves the backs out.
+    if (m_hidesBacks && GetRenderMode() == ZelRenderDepth) m_states.SetCullFace(!isOpen);
 }
 
 void ZelOpenGLDrawRender::SetClippingMode(int on)

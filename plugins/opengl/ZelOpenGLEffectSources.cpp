@@ -19,7 +19,8 @@ void main()
     float height = asin(clamp(abs(dot(normalize(place), direction)), 0.0, 1.0)) / 1.5707963;
     float part = clamp(height * invSkyLineRatio, 0.0, 1.0);
     result = mix(skyLineColor, skyColor, CURVE(part));
-    result.rgb = result.rgb * skyIntensity + grain * GetGrain() / max(result.a, 0.01); // of what is left of it
+    // A faint sky is blended, and must leave whole steps of grain.
+    result.rgb = result.rgb * skyIntensity + grain * GetGrain() / max(result.a, 0.01);
 }
 )";
 
