@@ -283,7 +283,7 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
     if (viewpoint->IsMainViewpoint() && IsAdvancedHighlightActivated()) DrawAdvancedHighlight(m_highlight.Get());
 }
 
-// Closed faces hide nothing with their backs; open ones do.
+// With the backs of solids: those that are cut open show them, and a mirroring matrix turns all faces round.
 void ZelDrawRender::DrawZ(Zel3DViewpoint* viewpoint)
 {
     if (!m_stateMachine || !viewpoint) return;
@@ -294,11 +294,7 @@ void ZelDrawRender::DrawZ(Zel3DViewpoint* viewpoint)
     m_stateMachine->SetDepthTest(1);
     m_stateMachine->DepthMask(1);
     m_stateMachine->ColorMask(0, 0, 0, 0);
-    DrawDLL(filled, LightSources);
-    m_stateMachine->SetCullFace(1);
-    DrawDLL(filled, ClosedFaces);
-    m_stateMachine->SetCullFace(0);
-    DrawDLL(filled, OpenFaces);
+    for (const ZelVizElementType type : {LightSources, ClosedFaces, OpenFaces}) DrawDLL(filled, type);
     m_stateMachine->PopAttrib();
     DrawInfinitePlane(0, 1);
 }

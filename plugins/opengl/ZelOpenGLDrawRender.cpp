@@ -349,10 +349,7 @@ void ZelOpenGLDrawRender::AddFilterPlanes()
 void ZelOpenGLDrawRender::SetHollow(bool on)
 {
     m_isHollow = on;
-    const bool isOpen = on && m_seesInside;
-    m_drawing.SetClosed(m_hidesBacks && !isOpen);
-    // Depths are drawn without light, where GL itself leaves the backs out.
-    if (m_hidesBacks && GetRenderMode() == ZelRenderDepth) m_states.SetCullFace(!isOpen);
+    m_drawing.SetClosed(m_hidesBacks && !(on && m_seesInside));
 }
 
 void ZelOpenGLDrawRender::SetClippingMode(int on)

@@ -327,6 +327,10 @@ TEST_F(CutsOfAScene, LetNoLightThroughTheFloorOfAnOpenSolid)
         Draw();
         EXPECT_EQ(At(-1, 0), shaded) << version;
         m_support->RemoveClippingPlane();
+        bag->SetMatrix(Zel4x4Matrix({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 0}));
+        Draw();
+        EXPECT_EQ(At(-1, 0), shaded) << "mirrored, " << version;
+        bag->SetMatrix({});
     }
     m_support->SetShadowOnFlag(0);
     m_support->RemoveShadowingLight(light);
