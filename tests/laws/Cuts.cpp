@@ -31,13 +31,14 @@ static Found HoldCuts(Scene& scene, Desktop&)
     bag->RemoveChild(*half);
     half->Destroy();
     bag->AddChild(*new Zel3DCuboidRep(corner - ZelMathVectorf(3, 0, 0), {6, 0, 0}, {0, 4, 0}, {0, 0, 3}, 5));
+    const int allowed = scene.settings & WithShadows ? 100 : 0; // their maps fit whole parts
     // To the eye, or maybe to a mirror
     const bool isOpen = stage.viewpoint->GetSightDirection() * (turn * ZelMathVectorf(1, 0, 0)) > -0.3f ||
                         scene.settings & WithMirrors || scene.changes;
     for (const FilterKind kind : {SectionFilter, PlaneFilter}) {
         const auto filter = ZelRef<ZelVisFilter>::Take(MakeFilter(kind, LeftHalf, stage, random));
         if (kind == SectionFilter || !isOpen) // planes make no surface
-            comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *bag));
+            comparison.With("filter " + std::to_string(kind), stage.DrawWith(*filter, *bag), allowed);
     }
     return comparison.breach;
 }
