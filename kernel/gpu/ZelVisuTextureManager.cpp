@@ -9,6 +9,7 @@
 
 namespace {
 constexpr int AgeInUse = 2;
+constinit ZelMutex s_counting; // supports: threads that cull make some, too
 
 bool isUnused(ZelVisuTexture& texture) // the pool holds the only reference
 {
@@ -22,11 +23,13 @@ int ZelVisuTextureManager::_ref = 0;
 
 void ZelVisuTextureManager::Instanciate()
 {
+    const std::scoped_lock lock(s_counting);
     if (_ref++ == 0) _manager = new ZelVisuTextureManager;
 }
 
 void ZelVisuTextureManager::Release()
 {
+    const std::scoped_lock lock(s_counting);
     if (_ref > 0 && --_ref == 0) delete std::exchange(_manager, nullptr);
 }
 
