@@ -3,6 +3,8 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 
+#include <atomic>
+
 // Indexed lines in the memory of the GPU, made anew by whoever merges lines: files don't carry them.
 class Zel3DIndexedLineGPVBO : public Zel3DIndexedLineGP {
     ZEL_CLASS(Zel3DIndexedLineGPVBO, Zel3DIndexedLineGP)
@@ -23,5 +25,5 @@ class Zel3DIndexedLineGPVBO : public Zel3DIndexedLineGP {
     void Stream(ZelStreamer&, int) override {}
 
 private:
-    unsigned int m_verticesStorage = 0, m_indicesStorage = 0;
+    std::atomic<unsigned int> m_verticesStorage = 0, m_indicesStorage = 0; // several windows may store the line at once
 };
