@@ -123,13 +123,13 @@ public:
     }
 
     bool HasSharedVertices() const { return m_hasSharedVertices; }
-    ZelViz3DFace* MakeFace()
+    void FillFace(Zel3DFaceGP& face)
     {
         const auto stripSize = unsigned(m_strip.size());
-        auto* face = new ZelViz3DFace(m_triangles.data(), unsigned(m_triangles.size() / 3), m_strip.data(),
-                                      stripSize > 0, &stripSize, nullptr, 0, nullptr, ZelIntIndices, nullptr, 1);
-        face->CompressIndices();
-        return face;
+        auto* const mesh = new ZelViz3DFace(m_triangles.data(), unsigned(m_triangles.size() / 3), m_strip.data(),
+                                            stripSize > 0, &stripSize, nullptr, 0, nullptr, ZelIntIndices, nullptr, 1);
+        face.SetVizPrimitive(mesh, 0);
+        mesh->CompressIndices();
     }
 
 private:
@@ -306,6 +306,7 @@ int ZelVizVertexBufferObjectTools::RegroupFaces(Zel3DFaceGP** faces, unsigned in
     *mergedFace = nullptr;
     *mergedBuffer = nullptr;
     if (!faces || faceCount <= 0 || indexCount == 0 || indexCount != triangleIndexCount + stripIndexCount) return 0;
+    const ZelShortMemoryWatch watch;
     return ZelFailWhenMemoryIsShort(0, [&] {
         auto buffer = ZelRef<ZelVizVertexBuffer>::Take(new ZelVizVertexBufferForBufferedFace);
         if (buffer->Allocate(vertexCount, vertexCount, s_merged.textures, 3, 0, s_merged.tangents, 0) != S_OK) return 0;
@@ -313,11 +314,13 @@ int ZelVizVertexBufferObjectTools::RegroupFaces(Zel3DFaceGP** faces, unsigned in
         if (!merger.Merge({faces, size_t(faceCount)})) return 0;
         if (merger.HasSharedVertices()) sharedFlag = 0;
 
-        auto* face = new Zel3DFaceGP(nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                     nullptr, 3, ZelCopyVertices | ZelCopyNormals | ZelCopyTextures, nullptr);
-        face->SetVizPrimitive(merger.MakeFace(), 0);
+        auto face = ZelRef<Zel3DFaceGP>::Take(
+            new Zel3DFaceGP(nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 3,
+                            ZelCopyVertices | ZelCopyNormals | ZelCopyTextures, nullptr));
+        merger.FillFace(*face);
+        if (watch.HasSeenAny()) return 0;
         buffer->SetStorageId(0); // wants a place in the GPU
-        *mergedFace = face;
+        *mergedFace = face.Detach();
         *mergedBuffer = buffer.Detach();
         return 1;
     });

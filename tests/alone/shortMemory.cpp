@@ -22,17 +22,21 @@
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/reps/ZelVizVertexBufferObjectTools.h"
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelSceneGraphBuffers.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewers/ZelTestTrianglesPerfo.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelCallbackManager.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelString.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/settings/ZelSettingRepository.h"
@@ -212,6 +216,44 @@ TEST(ShortMemory, SolidsChangeTheirFormWholeOrNotAtAll)
                              former = solid.GeomFace(0);
                              EXPECT_TRUE(BytesOf(solid) == before);
                          });
+    solid.Destroy();
+}
+
+TEST(ShortMemory, FacesAreMergedWholeOrNotAtAll)
+{
+    using Tools = ZelVizVertexBufferObjectTools;
+    const float origin[] = {0, 0, 0};
+    ZelSurfacicRep& solid = *TesselateCylinder(origin, 4, 0, 4, 0, 6, 0);
+    std::vector<Zel3DFaceGP*> faces;
+    for (int i = 0; i < solid.GeomNumberOfFaces(); ++i) faces.push_back(solid.GeomFace(i));
+    const int count = int(faces.size());
+    unsigned int vertices, fans, triangles, strip, fanIndices;
+    const unsigned int indices =
+        Tools::NewIndicesCount(faces.data(), vertices, fans, triangles, strip, fanIndices, count);
+
+    Zel3DFaceGP* face = nullptr;
+    ZelVizVertexBuffer* buffer = nullptr;
+    const auto merge = [&](int) {
+        const ZelShortMemoryWatch watch;
+        unsigned char isShared = 1;
+        const bool isMerged = Tools::RegroupFaces(faces.data(), vertices, fans, indices, triangles, strip, fanIndices,
+                                                  count, isShared, &face, &buffer) == 1;
+        EXPECT_NE(isMerged, watch.HasSeenAny()); // whoever hears of it tries again
+        return isMerged;
+    };
+    size_t whole = 0;
+    const auto check = [&](int, bool isMerged) {
+        EXPECT_EQ(face != nullptr, isMerged);
+        EXPECT_EQ(buffer != nullptr, isMerged);
+        if (!isMerged) return;
+        if (!whole) whole = face->GetVizFace()->CountTriangles();
+        EXPECT_EQ(face->GetVizFace()->CountTriangles(), whole);
+        face->Release();
+        buffer->Release();
+    };
+    check(0, merge(0));
+    EXPECT_GT(whole, 0u);
+    StarveEachAllocation(merge, check);
     solid.Destroy();
 }
 
