@@ -183,23 +183,20 @@ void SurfacicDrawing::MergeFaces()
 
     // All groups or none: what is drawn merged isn't drawn otherwise.
     std::vector<SurfacicRepFace> made;
-    const auto make = [&](int i) {
-        unsigned char shared = 1;
-        Zel3DFaceGP* newFace = nullptr;
-        ZelVizVertexBuffer* newBuffer = nullptr;
-        Tools::RegroupFaces(groupFaces[i], vertices[i], fans[i], indices[i], triangleIndices[i], stripIndices[i],
-                            fanIndices[i], faceCounts[i], shared, &newFace, &newBuffer);
-        auto face = ZelRef<Zel3DFaceGP>::Take(newFace);
-        const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(newBuffer);
-        if (!face || !buffer) return false;
-        face->SetVertexBuffer(buffer.Get());
-        made.push_back({std::move(face), std::make_unique<ZelGraphicAttributeSet>(*groupAttributes[i])});
-        return true;
-    };
     const auto makeAll = [&] {
-        int i = 0;
-        while (i < groupCount && make(i)) ++i;
-        return i == groupCount;
+        for (int i = 0; i < groupCount; ++i) {
+            unsigned char shared = 1;
+            Zel3DFaceGP* newFace = nullptr;
+            ZelVizVertexBuffer* newBuffer = nullptr;
+            Tools::RegroupFaces(groupFaces[i], vertices[i], fans[i], indices[i], triangleIndices[i], stripIndices[i],
+                                fanIndices[i], faceCounts[i], shared, &newFace, &newBuffer);
+            auto face = ZelRef<Zel3DFaceGP>::Take(newFace);
+            const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(newBuffer);
+            if (!face || !buffer) return false;
+            face->SetVertexBuffer(buffer.Get());
+            made.push_back({std::move(face), std::make_unique<ZelGraphicAttributeSet>(*groupAttributes[i])});
+        }
+        return true;
     };
     if (indices && ZelFailWhenMemoryIsShort(false, makeAll)) merged.faces = std::move(made);
     merged.facesTried = !watch.HasSeenAny();
