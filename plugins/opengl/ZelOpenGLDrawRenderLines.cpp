@@ -30,6 +30,14 @@ template<class Use> static void ForEachPair(unsigned count, int type, Use use)
     if (type > ZelLineOpen) use(count - 1, 0);
 }
 
+template<class Vertex> static void WritePairs(unsigned count, int type, Vertex vertex, uint32_t* to)
+{
+    ForEachPair(count, type, [&](unsigned a, unsigned b) {
+        *to++ = vertex(a);
+        *to++ = vertex(b);
+    });
+}
+
 void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type)
 {
     const unsigned vertexCount = buffer.GetNumberOfVertices();
@@ -43,11 +51,7 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexB
         const unsigned number = indices.Vertex(i);
         return room.first + (number < vertexCount ? number : 0);
     };
-    uint32_t* index = room.indices;
-    ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
-        *index++ = vertex(a);
-        *index++ = vertex(b);
-    });
+    WritePairs(indices.count, type, vertex, room.indices);
 }
 
 void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type)
@@ -65,11 +69,8 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* 
     }
     const ZelOpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
     for (unsigned i = 0; i < indices.count; ++i) room.vertices[i].Set(point(i), room.record);
-    uint32_t* index = room.indices;
-    ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
-        *index++ = room.first + a;
-        *index++ = room.first + b;
-    });
+    const auto vertex = [&](unsigned i) { return room.first + i; };
+    WritePairs(indices.count, type, vertex, room.indices);
 }
 
 void ZelOpenGLDrawRender::Draw3DEdge(Zel3DEdgeGP& edge)
@@ -125,10 +126,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
         const auto write = [&line, pointCount](uint32_t* to) {
             const ZelIndexList indices = line.GetIndices();
             const auto vertex = [&](unsigned i) { return std::min(indices.Vertex(i), pointCount - 1); };
-            ForEachPair(indices.count, line.GetLineType(), [&](unsigned a, unsigned b) {
-                *to++ = vertex(a);
-                *to++ = vertex(b);
-            });
+            WritePairs(indices.count, line.GetLineType(), vertex, to);
         };
         return ZelOpenGLGeometry::Get().Store(count, write, vertices);
     });
