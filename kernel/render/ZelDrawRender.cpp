@@ -126,7 +126,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
                 BeginDrawLeft(*viewpoint, mode, value);
             else
                 BeginDraw(*viewpoint);
-            DrawViewpoint(*viewpoint, true);
+            DrawViewpoint(*viewpoint);
             EndDraw(*viewpoint);
         }
         EndJitteringDraw(unsigned(sample));
@@ -142,7 +142,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
     for (int i = 0; i < viewpoints.Count(); ++i) {
         if (!viewpoints[i]) continue;
         BeginDrawRight(*viewpoints[i], mode, value);
-        DrawViewpoint(*viewpoints[i], false);
+        DrawViewpoint(*viewpoints[i]);
         EndDraw(*viewpoints[i]);
     }
 }
@@ -195,7 +195,7 @@ void ZelDrawRender::DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut)
     EndDrawDL(ZelVizElementType(type));
 }
 
-void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
+void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint)
 {
     if (!viewpoint.Is3D()) {
         if (m_support->GetDrawingMask() & Lists2D) DrawList(viewpoint, Default2D, false);
@@ -204,18 +204,18 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed)
     auto& viewpoint3D = static_cast<Zel3DViewpoint&>(viewpoint);
     if (!viewpoint3D.IsMainViewpoint()) return DrawStandard3DViewpoint(&viewpoint3D);
     DrawInfiniteEnvironment();
-    DrawScene(viewpoint3D, depthAllowed);
+    DrawScene(viewpoint3D);
     EndDrawInfiniteEnvironment();
 }
 
-void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed)
+void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint)
 {
     if (m_renderMode == ZelRenderOcclusion) return DrawSSAO(m_environment ? m_environment->GetSSAO() : nullptr);
     if (DrawsOneShadow()) return DrawShadowInScene(&viewpoint);
     if (DrawWithShadows(viewpoint)) return;
     if (m_support->GetSeeThruMode())
         DrawSeeThru(&viewpoint);
-    else if (m_renderMode == ZelRenderDepth && depthAllowed)
+    else if (m_renderMode == ZelRenderDepth)
         DrawZ(&viewpoint);
     else
         DrawStandard3DViewpoint(&viewpoint);

@@ -155,8 +155,8 @@ protected:
 private:
     struct Replay;
 
-    void DrawViewpoint(ZelViewpoint& viewpoint, bool depthAllowed);
-    void DrawScene(Zel3DViewpoint& viewpoint, bool depthAllowed);
+    void DrawViewpoint(ZelViewpoint& viewpoint);
+    void DrawScene(Zel3DViewpoint& viewpoint);
     bool DrawWithShadows(Zel3DViewpoint& viewpoint);
     ZelVisInfinitePlane* GetInfinitePlane(unsigned int plane) const;
     bool LiesOnClippingPlane(const ZelVisInfinitePlane& plane, float ratio) const;

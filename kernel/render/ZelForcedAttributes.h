@@ -47,6 +47,6 @@ private:
         return std::countr_zero(unsigned(kind) | ZelInheritOwnColor) / 2; // which is the last one
     }
     Bracket m_brackets[10];
-    int m_openCount = 0; // of brackets
+    int m_openCount = 0;       // of brackets
     bool m_isSeparate = false; // the outer colour
 };
