@@ -219,22 +219,24 @@ Box ZelChildIndex::GetBox()
 {
     std::unique_lock lock(m_mutex);
     if (!m_bounds && m_nextRest == 1) MakeBounds(lock);
-    const bool hasBounds = m_bounds != nullptr;
-    Box box = hasBounds ? m_bounds->boxes.GetBox() : Box();
+    const std::shared_ptr<const Bounds> kept = m_bounds;
     const std::vector<int> changed = m_changed;
     lock.unlock();
-    const list<ZelRep>& children = GetChildren();
-    const int count = hasBounds ? int(changed.size()) : children.Count();
-    for (int i = 0; i < count; ++i) {
-        ZelRep& child = *children.Items()[hasBounds ? changed[size_t(i)] : i];
+    Box box = kept ? kept->boxes.GetBox() : Box();
+    const auto add = [&box](ZelRep& child) {
         child.MarkKept();
         float onScreen = 0;
         ZelBoxPyramid::Rounded bounds = GetBounds(child, onScreen);
         if (onScreen > 0) bounds = ZelBoxPyramid::Everywhere();
-        if (bounds.low[0] > bounds.high[0]) continue; // empty
+        if (bounds.low[0] > bounds.high[0]) return; // empty
         box.Add(bounds.low, bounds.rim);
         box.Add(bounds.high, bounds.rim);
-    }
+    };
+    const list<ZelRep>& children = GetChildren();
+    if (kept)
+        for (const int i : changed) add(*children[i]);
+    else
+        for (int i = 0; i < children.Count(); ++i) add(*children[i]);
     return box;
 }
 
