@@ -23,6 +23,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <random>
 #include <vector>
 
 namespace {
@@ -144,6 +145,57 @@ TEST_F(StoredWalks, ShowFacesWithTheVerticesThatTheyHaveNow)
         GetStorages().DestroyAllStorages();
         EXPECT_TRUE(draw() == after);
     }
+}
+
+TEST_F(StoredWalks, OfTwoWindowsShowWhatAThirdOneShowsThatKeepsNothing)
+{
+    const ZelRef<ZelSupport> others[] = {CreatePictureSupport(64, 64), CreatePictureSupport(64, 64)};
+    for (const auto& other : others) other->AddViewpoint(m_viewpoint, 1);
+    ZelSupport* const windows[] = {m_support.Get(), others[0].Get(), others[1].Get()};
+    for (ZelSupport* const window : windows) window->SetGlobalAmbientLight(1, 1, 1);
+    const auto draw = [this](ZelSupport& window) {
+        m_viewpoint->ResetFilledDisplayLists();
+        const ZelRef<ZelPixelImage> image = DrawPicture(window);
+        return std::vector(image->GetPixelsToRead(), image->GetPixelsToRead() + 64 * 64 * 4);
+    };
+    const auto storagesOf = [](ZelSupport& window) -> ZelVisGPUStorageManager& {
+        return *window.GetVisuContext()->GetGPUStorageManager();
+    };
+
+    std::mt19937 random(1);
+    const auto oneOf = [&random](size_t count) { return random() % count; };
+    for (int step = 0; step < 300; ++step) {
+        ZelSurfacicRep*& rep = m_reps[oneOf(m_reps.size())];
+        ZelSupport& window = *windows[oneOf(2)];
+        const size_t change = oneOf(6);
+        if (change == 0) {
+            rep->Destroy();
+            rep = new ZelSurfacicRep;
+            rep->AddGeomFace(MakeFace(float(oneOf(9)), float(oneOf(20))), new ZelGraphicAttributeSet);
+            rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 30, 0));
+            rep->SetColorRGBA(unsigned(oneOf(256)), unsigned(oneOf(256)), 0, 255);
+            m_bag->AddChild(*rep);
+        } else if (change == 1) {
+            rep->GeomFace(0)->SetVertexBuffer(m_reps[oneOf(m_reps.size())]->GeomFace(0)->GetVertexBuffer());
+        } else if (change == 2) {
+            ZelVizVertexBuffer& buffer = *rep->GeomFace(0)->GetVertexBuffer();
+            for (int i = 0; i < 9; ++i) buffer.GetVertices()[i] *= -1;
+            buffer.ResetStorage();
+        } else if (change == 3) {
+            storagesOf(window).DestroyAllStorages();
+        } else if (change == 4) {
+            for (int frame = 0; frame < 100; ++frame) storagesOf(window).IncreaseFrameCounter();
+        } else {
+            window.SetContext();
+            ZelVisGPUStorageManager::sFreeStorageInAllManagers();
+            window.UnsetContext();
+        }
+        storagesOf(*windows[2]).DestroyAllStorages();
+        storagesOf(*windows[2]).SetFreeMemory(0);
+        const auto expected = draw(*windows[2]);
+        ASSERT_TRUE(draw(window) == expected) << "step " << step << ", change " << change;
+    }
+    for (const auto& other : others) other->RemoveViewpoint(m_viewpoint);
 }
 
 TEST_F(StoredWalks, OfSeveralThreadsGiveTheDriverWhatOneThreadGives)
