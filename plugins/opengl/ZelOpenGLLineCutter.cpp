@@ -27,24 +27,22 @@ double ZelOpenGLLineCutter::GetDistance(const Place& a, const Place& b) const
     return std::max(std::abs(a.x / a.w - b.x / b.w) * m_size[0], std::abs(a.y / a.w - b.y / b.w) * m_size[1]) / 2;
 }
 
-double ZelOpenGLLineCutter::GetPast(double along) const { return std::floor(along / m_period) * m_period; }
-
 bool ZelOpenGLLineCutter::Cut(const float* from, const float* to, End (&ends)[2])
 {
     const bool goesOn = std::equal(from, from + 3, m_end);
-    const double before = goesOn ? m_length : 0;
+    const double before = goesOn ? m_along : 0;
     const Place a = goesOn ? m_last : Find(from), b = Find(to);
     m_last = b;
     std::copy_n(to, 3, m_end);
-    m_length = a.w > 0 && b.w > 0 ? before + GetDistance(a, b) : 0; // none that comes from behind the eye has a length
+    const double after = a.w > 0 && b.w > 0 ? before + GetDistance(a, b) : 0; // behind the eye nothing has a length
+    m_along = std::fmod(after, m_period);
 
     const auto isSeen = [this](const Place& p) {
         return std::abs(p.x) <= m_border[0] * p.w && std::abs(p.y) <= m_border[1] * p.w && std::abs(p.z) <= p.w;
     };
     if (isSeen(a) && isSeen(b)) {
-        const double past = GetPast(before);
-        ends[0] = {0, before - past};
-        ends[1] = {1, m_length - past};
+        ends[0] = {0, before};
+        ends[1] = {1, after};
         return true;
     }
 
@@ -60,12 +58,12 @@ bool ZelOpenGLLineCutter::Cut(const float* from, const float* to, End (&ends)[2]
     }
     if (!(first < last)) return false;
 
-    const auto measure = [&](double t) {
-        const Place place{a.x + t * (b.x - a.x), a.y + t * (b.y - a.y), a.z + t * (b.z - a.z), a.w + t * (b.w - a.w)};
-        return a.w > 0 ? before + GetDistance(a, place) : -GetDistance(place, b);
+    const auto at = [&](double t) {
+        return Place{a.x + t * (b.x - a.x), a.y + t * (b.y - a.y), a.z + t * (b.z - a.z), a.w + t * (b.w - a.w)};
     };
-    const double start = measure(first), past = GetPast(start);
-    ends[0] = {first, start - past};
-    ends[1] = {last, measure(last) - past};
-    return ends[1].along < INT16_MAX; // no window is larger: else the line leads to infinity
+    const Place start = at(first);
+    const double along = a.w > 0 ? before + GetDistance(a, start) : -GetDistance(start, b);
+    ends[0] = {first, std::fmod(along, m_period) + (along < 0 ? m_period : 0)};
+    ends[1] = {last, ends[0].along + GetDistance(start, at(last))};
+    return ends[1].along < INT16_MAX; // no window is larger; a line through the eye has no length at all
 }

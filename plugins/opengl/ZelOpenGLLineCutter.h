@@ -21,12 +21,11 @@ private:
     };
     Place Find(const float* point) const;
     double GetDistance(const Place& a, const Place& b) const;
-    double GetPast(double along) const; // where the pattern has begun last
 
     ZelOpenGLMatrix m_toClip;
     double m_size[2], m_border[2]; // of the window; where it ends for a line of this width
     int m_period;
     float m_end[3] = {}; // of the last piece; first the line has no length
     Place m_last;        // the same
-    double m_length = 0; // up to there
+    double m_along = 0;  // pixels up to there, from where the pattern has begun last
 };

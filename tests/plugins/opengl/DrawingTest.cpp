@@ -209,6 +209,16 @@ TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
     }
 }
 
+TEST_F(Drawing, DashesGoOnBehindAPointBesideTheEye)
+{
+    const float perspective[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0};
+    std::copy_n(perspective, 16, m_drawing.ChangeFrame().projection);
+    m_drawing.SetLineStyle(1, 0x00FF, 1);
+    const float points[] = {-1, 0, 1e-20f, 0, 0, 1, 1, 0, 1};
+    m_drawing.AddLine(points, 3, false);
+    EXPECT_NEAR(CountPixels(white), Size / 2, 8);
+}
+
 TEST_F(Drawing, AWideDiagonalHasTheSameEndsEverywhere)
 {
     m_drawing.SetLineStyle(5, 0xFFFF, 1);
