@@ -6,6 +6,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 
 #include <algorithm>
+#include <memory>
 
 using Environment = ZelRef<ZelVisInfiniteEnvironment>;
 
@@ -240,31 +241,31 @@ void ZelVisInfiniteEnvironmentStack::Generate(int withLetter)
 
 void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnvironment* copied)
 {
-    m_regenerated = false;
     // What the old letter uses stays until the new one has taken it.
-    ZelVisInfiniteEnvMaterialsManager* const materials = ZelVisInfiniteEnvMaterialsManager::Get();
+    const auto unlock = [](ZelVisInfiniteEnvMaterialsManager* materials) {
+        materials->Clean();
+        materials->UnlockClean();
+    };
+    const std::unique_ptr<ZelVisInfiniteEnvMaterialsManager, decltype(unlock)> materials(
+        ZelVisInfiniteEnvMaterialsManager::Get(), unlock);
     if (materials) materials->LockClean();
 
-    ZelRef<l_ZelVisInfiniteEnvironment> old = std::move(m_letter), fresh;
+    ZelRef<l_ZelVisInfiniteEnvironment> fresh;
+    unsigned int changed = 0;
+    if (m_effective)
+        fresh = ZelRef<l_ZelVisInfiniteEnvironment>::Take(m_effective->Generate(m_support, m_letter.Get(), changed));
+    m_mirrorsChanged |= changed & 1;
+    const ZelRef<l_ZelVisInfiniteEnvironment> old = std::exchange(m_letter, fresh);
     if (old) old->Detach(m_support);
-    if (m_effective) {
-        unsigned int changed = 0;
-        fresh = ZelRef<l_ZelVisInfiniteEnvironment>::Take(m_effective->Generate(m_support, old.Get(), changed));
+    if (fresh) {
         if (copied)
             fresh->AttachToCopy(m_support, *copied);
         else
             fresh->Attach(m_support, old.Get());
         fresh->LockAutoGroundUpdate(m_groundLocks);
-        m_mirrorsChanged |= changed & 1;
     }
     m_viewpoints = l_ZelVisInfiniteEnvironment::GetMainViewpoints(m_support);
-    m_letter = fresh;
-    old = {};
-
-    if (materials) {
-        materials->Clean();
-        materials->UnlockClean();
-    }
+    m_regenerated = false; // when memory was short, the next frame tries again
 }
 
 void ZelVisInfiniteEnvironmentStack::InitFrameData(ZelFrameData& frame, unsigned int& changed)

@@ -16,10 +16,10 @@ ZelVisInfinitePlane* ZelVisInfinitePlane::Create(const ZelVisPlaneEnvExtendedDat
                                                  unsigned int inDepthBuffer, Zel3DBagRep& bag,
                                                  ZelVisInfinitePlane* previous, unsigned int& flags)
 {
-    auto* const plane = new ZelVisInfinitePlane;
+    ZelOwned<ZelVisInfinitePlane> plane(new ZelVisInfinitePlane);
     plane->_inDepthBuffer = inDepthBuffer || data._tilePrinting;
     plane->Build(data, lights, ambient, bag, previous, flags);
-    return plane;
+    return plane.release();
 }
 
 ZelVisInfinitePlane::ZelVisInfinitePlane()

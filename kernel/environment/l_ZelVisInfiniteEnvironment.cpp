@@ -38,7 +38,7 @@ l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& dat
                                                                  l_ZelVisInfiniteEnvironment* previous,
                                                                  unsigned int& flags)
 {
-    auto* environment = new l_ZelVisInfiniteEnvironment;
+    auto environment = ZelRef<l_ZelVisInfiniteEnvironment>::Take(new l_ZelVisInfiniteEnvironment);
     environment->m_overloadLights = data._overloadLights;
     if (data._overloadProjection) environment->m_view.projection = data._projection;
     if (data._overloadGravity) {
@@ -58,7 +58,7 @@ l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::Create(const Data& dat
     const ZelVisSSAOGIEnvData* const occlusion = data._globalIllumination.GetSSAOData();
     if (data._globalIllumination._activation && data._globalIllumination._coef > 0 && occlusion)
         environment->m_occlusion = ZelRef<ZelVisSSAO>::Take(ZelVisSSAO::Create(*occlusion));
-    return environment;
+    return environment.Detach();
 }
 
 l_ZelVisInfiniteEnvironment::~l_ZelVisInfiniteEnvironment()
@@ -233,6 +233,7 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, l_ZelVisInfiniteEn
 void l_ZelVisInfiniteEnvironment::AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source)
 {
     if (m_plane) m_plane->Attach(support);
+    support.ImposeLook(m_background, m_ambient, m_overloadLights);
     m_held = source.m_held;
 }
 

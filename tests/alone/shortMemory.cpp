@@ -5,6 +5,7 @@
 
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Zel2DTriangles.h"
+#include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -530,6 +531,43 @@ void DropFramesOf(bool severalThreads)
 
 TEST(ShortMemory, FramesAreDroppedAndTheNextOneShowsAll) { DropFramesOf(false); }
 TEST(ShortMemory, FramesOfSeveralThreadsAreDropped) { DropFramesOf(true); }
+
+TEST(ShortMemory, SurroundingsThatHaveChangedComeWithALaterFrame)
+{
+    ZelSupport support(400, 300, reinterpret_cast<void*>(-1));
+    auto* const viewpoint = new Zel3DViewpoint; // goes with the support
+    viewpoint->SetMainViewpoint(1);
+    support.AddViewpoint(viewpoint, 1);
+    const auto surroundings = ZelRef<ZelVisInfiniteEnvironment>::Take(ZelVisInfiniteEnvironment::Create("Summer"));
+    support.SetInfiniteEnvironment(surroundings.Get());
+
+    ZelRef<ZelFrameData> frame;
+    const auto begin = [&](int) {
+        frame = {};
+        return ZelFailWhenMemoryIsShort(false, [&] {
+            frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+            support.InitAlgoData(frame.Get());
+            return true;
+        });
+    };
+    const auto show = [&] {
+        EXPECT_TRUE(begin(0) && frame->GetInfiniteEnvironment());
+        float red, green, blue;
+        support.GetBackgroundColor(&red, &green, &blue);
+        return red + green + blue;
+    };
+    int hasSky = 1;
+    const auto change = [&] { surroundings->SetOverloadBg(hasSky = !hasSky); };
+    const float with = show();
+    change();
+    const float without = show();
+    EXPECT_NE(with, without);
+    change();
+    StarveEachAllocation(begin, [&](int, bool) {
+        EXPECT_EQ(show(), hasSky ? with : without);
+        change();
+    });
+}
 
 TEST(ShortMemory, ViewersAreBuiltWholeOrLeaveNothingBehind)
 {

@@ -215,6 +215,14 @@ TEST_F(EnvironmentStack, GoesOnInCopiesOfTheSupport)
         copy.SetInfiniteEnvironment(nullptr);
         EXPECT_EQ(Look(copy).GetText(), own) << "with what the first one had before";
     }
+    const auto changed = Environment::Take(ZelVisInfiniteEnvironment::Create("LightBlue"));
+    m_support.SetInfiniteEnvironment(changed.Get());
+    changed->SetOverloadBg(0);
+    {
+        const ZelSupport copy(m_support); // before the next frame
+        m_support.UpdateInfiniteEnvironment();
+        EXPECT_EQ(Look(copy).GetText(), GetLook());
+    }
     m_support.SetInfiniteEnvironment(nullptr);
     EXPECT_EQ(GetLook(), own);
 
