@@ -17,7 +17,6 @@ l_Zel3DMirroring::~l_Zel3DMirroring() = default;
 int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironment* environment)
 {
     if (!viewpoint || m_filled) return int(m_mirrors.size());
-    m_filled = true;
     m_maxBlurPasses = 0;
     if (!m_fastUpdate) {
         m_lights.reset(new Zel3DBagRep);
@@ -30,9 +29,14 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
         m_ground = ZelRef<Zel3DMirrorData>::Share(environment->GetMirrorData());
         m_mirrors.push_back(m_ground);
     }
-    if (m_mirrors.empty()) return 0;
+    if (!m_mirrors.empty()) MakeSurfaces();
+    m_filled = true; // else memory was short, and the next frame begins anew
+    return int(m_mirrors.size());
+}
 
-    // In opaque white, whatever their own look is.
+// In opaque white, whatever their own look is.
+void l_Zel3DMirroring::MakeSurfaces()
+{
     constexpr unsigned int forcesColor = 4, forcesTransparency = 4096;
     m_surfaces.reset(new Zel3DBagRep);
     for (const bool blurred : {false, true})
@@ -46,7 +50,6 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
     m_surfaces->SetColor(255);
     m_surfaces->SetColorRGBA(255, 255, 255, 255);
     m_surfaces->SetInheritanceMode(forcesColor | forcesTransparency);
-    return int(m_mirrors.size());
 }
 
 // --- Views ---

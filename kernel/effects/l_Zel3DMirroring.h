@@ -60,6 +60,7 @@ public:
     }
 
 private:
+    void MakeSurfaces();
     const Zel3DMirrorData* GetCurrent() const
     {
         return m_currentId > 0 && m_currentId <= m_mirrors.size() ? m_mirrors[m_currentId - 1].Get() : nullptr;

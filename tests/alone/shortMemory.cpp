@@ -5,6 +5,8 @@
 
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Zel2DTriangles.h"
+#include "kernel/effects/Zel3DMirroring.h"
+#include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -21,6 +23,7 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLodRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizVertexBufferObjectTools.h"
@@ -566,6 +569,27 @@ TEST(ShortMemory, SurroundingsThatHaveChangedComeWithALaterFrame)
     StarveEachAllocation(begin, [&](int, bool) {
         EXPECT_EQ(show(), hasSky ? with : without);
         change();
+    });
+}
+
+TEST(ShortMemory, MirrorsThatFoundNoMemoryComeWithALaterFrame)
+{
+    const float corners[] = {0, 0, 0, 1, 0, 0, 1, 1, 0}, up[] = {0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    const ZelOwned<Zel3DMirrorRep> mirror(
+        new Zel3DMirrorRep(corners, 9, up, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr));
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    viewpoint->AddRep(mirror.get());
+    const ZelOwned<Zel3DMirroring> mirrors(Zel3DMirroring::Create(viewpoint.Get()));
+    const auto find = [&](int) {
+        mirrors->ForceInvalid();
+        return ZelFailWhenMemoryIsShort(
+            false, [&] { return mirrors->GenerateLetter()->Update(viewpoint.Get(), nullptr) == 1; });
+    };
+    StarveEachAllocation(find, [&](int, bool) {
+        l_Zel3DMirroring* const next = mirrors->GenerateLetter();
+        EXPECT_EQ(next->Update(viewpoint.Get(), nullptr), 1);
+        EXPECT_TRUE(ZelRef<Zel3DViewpoint>::Take(next->CreateMirrorViewpoint(*viewpoint)));
     });
 }
 
