@@ -37,7 +37,7 @@ HRESULT ZelVizGetOrientedBoundingBox(Zel3DRep* rep, ZelMathPointf& min, ZelMathP
     return render.GetOrientedBoundingBox(min, max, frame);
 }
 
-HRESULT ComputeBoundingBoxFromRep(ZelSupport& support, ZelRep& rep, ZelMathPointf& min, ZelMathPointf& max)
+HRESULT ComputeBoundingBoxFromRep(const ZelSupport& support, ZelRep& rep, ZelMathPointf& min, ZelMathPointf& max)
 {
     Zel3DBoundingBoxRender render(support, ZelMathTransformation());
     rep.Draw(render, 1);

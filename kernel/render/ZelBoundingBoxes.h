@@ -19,4 +19,4 @@ HRESULT ComputeEigen3DCoordinateSystem(const float* points, int count, Zel4x4Mat
 HRESULT ZelVizGetOrientedBoundingBox(Zel3DRep* rep, ZelMathPointf& min, ZelMathPointf& max, Zel4x4Matrix& frame);
 
 // The box along the axes of the rep, as a support draws it; E_FAIL and two zero points for an empty rep.
-HRESULT ComputeBoundingBoxFromRep(ZelSupport& support, ZelRep& rep, ZelMathPointf& min, ZelMathPointf& max);
+HRESULT ComputeBoundingBoxFromRep(const ZelSupport& support, ZelRep& rep, ZelMathPointf& min, ZelMathPointf& max);

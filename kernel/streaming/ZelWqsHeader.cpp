@@ -1,13 +1,12 @@
 #include "kernel/streaming/ZelWqsHeader.h"
 
-#include "kernel/render/Zel3DBoundingBoxRender.h"
+#include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
-#include "platform/mathematics/ZelMathTransformation.h"
 
 #include <cmath>
 #include <cstring>
@@ -103,9 +102,7 @@ void ZelWqsHeader::SetRep(ZelRep* rep)
 int ZelWqsHeader::ComputeBoundingBox()
 {
     if (!m_rep) return 0;
-    Zel3DBoundingBoxRender render(ZelSupport::GetPlain(), ZelMathTransformation());
-    m_rep->Draw(render, 1);
-    render.GetBoundingBox(m_min, m_max);
+    ComputeBoundingBoxFromRep(ZelSupport::GetPlain(), *m_rep, m_min, m_max);
     return 1;
 }
 
