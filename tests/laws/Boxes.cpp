@@ -26,13 +26,14 @@ static Found HoldBoxes(Scene& scene, Desktop&)
                 if (picture.At(x, y))
                     seen[0] = std::min(seen[0], x), seen[1] = std::min(seen[1], y), seen[2] = std::max(seen[2], x + 1),
                     seen[3] = std::max(seen[3], y + 1);
-        if (seen[0] <= 0 || seen[1] <= 0 || seen[2] >= width || seen[3] >= height) continue; // it goes on there
+        if (seen[2] == 0) continue;                                                          // nothing to be seen
+        if (seen[0] == 0 || seen[1] == 0 || seen[2] == width || seen[3] == height) continue; // it goes on there
         ZelMathPointf min, max;
         ComputeBoundingBoxFromRep(stage->GetSupport(), stage->GetRoot(), min, max);
         const float box[] = {width / 2 + 10 * min.x, height / 2 - 10 * max.y, width / 2 + 10 * max.x,
                              height / 2 - 10 * min.y}; // ten pixels a unit
         for (int i = 0; i < 4; ++i)
-            if (std::abs(box[i] - float(seen[i])) > float(GetReach(stage->shown[0]) + 1) && seen[2])
+            if (std::abs(box[i] - float(seen[i])) > float(GetReach(stage->shown[0]) + 1))
                 return Breach{part.name + " has another box", {}, picture, picture};
     }
     return {};

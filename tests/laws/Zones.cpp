@@ -2,7 +2,6 @@
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingZoneRender.h"
 #include "kernel/reps/ZelRep.h"
-#include "kernel/viewpoints/ZelViewpoint.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Colored.h"
 
@@ -37,22 +36,6 @@ float GetDepth(const Outline& outline, float x, float y)
     }
     return isInside ? nearest : -nearest;
 }
-
-// What each part shows alone. The others go into the other space meanwhile.
-std::vector<Picture> DrawEachAlone(Stage& stage)
-{
-    std::vector<Picture> pictures;
-    for (const Stage::Shown& part : stage.shown) {
-        std::vector<ZelRep*> others;
-        for (const Stage::Shown& other : stage.shown)
-            if (&other != &part && other.place->IsHidden() != stage.GetViewpoint().IsShowSpace())
-                others.push_back(other.place);
-        for (ZelRep* other : others) other->SetShowMode(!other->IsHidden(), 0);
-        pictures.push_back(stage.Draw());
-        for (ZelRep* other : others) other->SetShowMode(!other->IsHidden(), 0);
-    }
-    return pictures;
-}
 }
 
 static Found HoldZones(Scene& scene, Desktop&)
@@ -60,7 +43,8 @@ static Found HoldZones(Scene& scene, Desktop&)
     Color(scene);
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     const Changed changed(scene, *stage, stage->GetSupport());
-    const std::vector<Picture> alone = DrawEachAlone(*stage);
+    std::vector<Picture> alone;
+    for (const Stage::Shown& part : stage->shown) alone.push_back(DrawAlone(*stage, part));
     const bool isCut = changed.cuts || scene.HasLook(Cut);
     constexpr float width = Stage::Width, height = Stage::Height;
     Values values(scene.seed, 62);
