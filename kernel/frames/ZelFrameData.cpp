@@ -8,8 +8,6 @@
 #include "kernel/gpu/ZelVisuTextureManager.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
-#include <new>
-
 struct ZelFrameData::PassData {
     ZelVizTimerInteraction timer;
     ZelVizDuration duration{nullptr};
@@ -52,7 +50,6 @@ void ZelFrameData::SetMainViewpointList(const list<ZelViewpoint>& viewpoints)
         if (!viewpoints[i]) continue;
         made.push_back(ZelRef<ZelViewpoint>::Take(viewpoints[i]->FullClone()));
         ZelViewpoint* const clone = made.back().Get();
-        if (!clone) throw std::bad_alloc(); // frames are dropped rather than shown in part
         clones.Append(clone);
         if (!viewpoints[i]->Is3D()) continue;
         auto* clone3D = static_cast<Zel3DViewpoint*>(clone);

@@ -47,23 +47,22 @@ void ZelUpdateWatcherRep::Destroy()
 ZelUpdateWatcher::ZelUpdateWatcher(const list<ZelViewpoint>& viewpoints)
     : m_scene(new ZelUpdateWatcherRep(viewpoints, 0)), m_highlight(new ZelUpdateWatcherRep(viewpoints, 1))
 {
-    for (int algorithm = 0; m_scene && algorithm < 4; ++algorithm) m_scene->AddWatchedAlgo(algorithm);
-    if (m_highlight) m_highlight->AddWatchedAlgo(0);
+    for (int algorithm = 0; algorithm < 4; ++algorithm) m_scene->AddWatchedAlgo(algorithm);
+    m_highlight->AddWatchedAlgo(0);
 }
 
 bool ZelUpdateWatcher::Watches(Zel3DViewpoint& viewpoint) const
 {
-    return m_scene && m_scene->GetChildren()->LocateOnly(viewpoint.GetMainBag()) >= 0;
+    return m_scene->GetChildren()->LocateOnly(viewpoint.GetMainBag()) >= 0;
 }
 
 void ZelUpdateWatcher::SetUpToDateFlag(unsigned int algorithm)
 {
-    if (m_scene) m_scene->SetUpToDateFlag(algorithm);
-    if (m_highlight) m_highlight->SetUpToDateFlag(algorithm);
+    m_scene->SetUpToDateFlag(algorithm);
+    m_highlight->SetUpToDateFlag(algorithm);
 }
 
 unsigned int ZelUpdateWatcher::GetUpToDateFlag(unsigned int algorithm) const
 {
-    if (!m_scene || !m_highlight) return 1;
     return m_scene->GetUpToDateFlag(algorithm) && m_highlight->GetUpToDateFlag(algorithm);
 }

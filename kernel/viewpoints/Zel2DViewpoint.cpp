@@ -65,7 +65,6 @@ void Zel2DViewpoint::MakeBags()
 Zel2DViewpoint* Zel2DViewpoint::FullClone()
 {
     auto copy = ZelRef<Zel2DViewpoint>::Take(Clone());
-    if (!copy) return nullptr; // memory is short
     copy->m_bags->main.AddChild(m_bags->main);
     copy->m_bags->furtive.AddChild(m_bags->furtive);
     copy->m_bags->highlight.AddChild(m_bags->highlight);

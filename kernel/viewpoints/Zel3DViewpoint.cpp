@@ -105,14 +105,13 @@ void Zel3DViewpoint::MakeBags()
 Zel3DViewpoint* Zel3DViewpoint::Clone() const
 {
     auto* copy = new Zel3DViewpoint(*this);
-    if (copy) copy->m_main = m_main;
+    copy->m_main = m_main;
     return copy;
 }
 
 Zel3DViewpoint* Zel3DViewpoint::FullClone()
 {
     auto copy = ZelRef<Zel3DViewpoint>::Take(Clone());
-    if (!copy) return nullptr; // memory is short
     copy->m_bags->main.AddChild(m_bags->main);
     copy->m_bags->dialog.AddChild(m_bags->dialog);
     copy->m_bags->furtive.AddChild(m_bags->furtive);

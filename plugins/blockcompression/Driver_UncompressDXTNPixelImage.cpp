@@ -75,7 +75,7 @@ int Driver_UncompressDXTNPixelImage(const ZelPixelImage* in, ZelPixelImage*& out
     const bool hasAlpha = format != ZelPixelImageBlocksRGB;
     auto image =
         ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, hasAlpha ? ZelPixelImageRGBA : ZelPixelImageRGB));
-    if (!image || !image->IsValid()) return 0;
+    if (!image->IsValid()) return 0;
 
     const bool hasOwnAlpha = format >= ZelPixelImageBlocksExplicitAlpha;
     const size_t pixelSize = hasAlpha ? 4 : 3;
