@@ -93,15 +93,16 @@ void ZelPassUpdateEnvironment::DrawShadow(ZelVisInfinitePlane& plane, ZelVisInfi
     const bool read = m_support->ReadPixelImage(0, 0, size, size, coverage.Get(), 0) != nullptr;
     if (ownBuffer) m_support->RendertoPixelBuffer(0);
     for (int i = 0; i < scene.Count(); ++i) light->RemoveRep(static_cast<Zel3DRep*>(scene[i]));
-    if (!read) return;
 
     ZelTexturePixelImage& picture = *shadow._material->GetTextureImage();
     int width = 0;
     picture.GetSize(width, height);
     if (width != size || height != size) picture.Modify(size, size, ZelPixelImageRGBA, nullptr, ZelDeallocatePixels(1));
+    unsigned char* const pixels = picture.GetPixelsToModify();
+    if (!read || !pixels) return plane.Invalid(0, 1); // a later frame tries again
     const ZelVisColor& color = shadow._color;
-    SmoothTextureSoft(picture.GetPixelsToModify(), coverage->GetPixelsToRead(), size, shadow._blurType, blur, color.red,
-                      color.green, color.blue, 0);
+    SmoothTextureSoft(pixels, coverage->GetPixelsToRead(), size, shadow._blurType, blur, color.red, color.green,
+                      color.blue, 0);
 }
 
 namespace {

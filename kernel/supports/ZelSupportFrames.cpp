@@ -94,6 +94,11 @@ void ZelSupport::DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap)
 {
     if (!m_passContainer) return;
     const auto alive = ZelRef<ZelSupport>::Share(this); // passes may call the application
+    ZelFailWhenMemoryIsShort(0, [&] { return DrawDirectFrame(viewpoint, noSwap), 0; });
+}
+
+void ZelSupport::DrawDirectFrame(ZelViewpoint* viewpoint, short noSwap)
+{
     UpdateMirroring();
     // Frames that wait for the manager still have the old tree: it will ask for one, too.
     constexpr short onlyByManager = 2;
@@ -102,11 +107,7 @@ void ZelSupport::DrawSceneDirectly(ZelViewpoint* viewpoint, short noSwap)
         UncachePassContainer();
         SetUpdatePassAlgoFlag(onlyByManager);
     }
-    ZelFailWhenMemoryIsShort(0, [&] { return DrawDirectFrame(viewpoint, noSwap), 0; });
-}
 
-void ZelSupport::DrawDirectFrame(ZelViewpoint* viewpoint, short noSwap)
-{
     const DeferredDestructions deferred;
     ZelPassIterator frame(m_passContainer->GetSerialMembers());
     ZelSchedulerTrace().Print("Direct Draw on GW %p.\n\tIterator %p \n", static_cast<void*>(this),

@@ -714,6 +714,17 @@ TEST(ShortMemory, ProgramsKeepTheirSceneTheirFileAndTheirWindow)
         takeBack();
         EXPECT_TRUE(show() == picture);
     });
+
+    // The ground has the shadow of what is there.
+    viewer->SetInfiniteEnvironment("Summer");
+    EXPECT_TRUE(work(0));
+    int isHidden = 0;
+    const auto change = [&](int) {
+        part->SetShowMode(isHidden = !isHidden, 0);
+        return ZelRef<ZelPixelImage>::Take(viewer->GrabPixelImage()).Get() != nullptr;
+    };
+    const std::string expected[] = {show(), (change(0), show())};
+    StarveEachAllocation(change, [&](int, bool) { EXPECT_TRUE(show() == expected[isHidden]); });
     s_drawsPictures = false;
     viewer->RemoveRep(scene);
     scene->Destroy();
