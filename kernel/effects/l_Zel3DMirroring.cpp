@@ -45,7 +45,9 @@ void l_Zel3DMirroring::MakeSurfaces()
             if (!mirror->GetPath() || (passes != 0) != blurred) continue;
             m_hasBlurred |= blurred;
             m_maxBlurPasses = std::max(m_maxBlurPasses, std::min(passes, 255));
-            m_surfaces->AddChild(*new ZelVizBasePathElementRep(mirror->GetPath(), 0));
+            ZelOwned<ZelVizBasePathElementRep> surface(new ZelVizBasePathElementRep(mirror->GetPath(), 0));
+            m_surfaces->AddChild(*surface);
+            static_cast<void>(surface.release());
         }
     m_surfaces->SetColor(255);
     m_surfaces->SetColorRGBA(255, 255, 255, 255);

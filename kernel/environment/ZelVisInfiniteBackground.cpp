@@ -59,13 +59,13 @@ constexpr float glowing = 0.2f;
 
 ZelVisInfiniteBgBasic* ZelVisInfiniteBgBasic::Create(const ZelVisBackgroundEnvExtendedData& data)
 {
-    auto* const background = new ZelVisInfiniteBgBasic;
+    auto background = ZelRef<ZelVisInfiniteBgBasic>::Take(new ZelVisInfiniteBgBasic);
     background->_kind = OneColor;
     background->SetMaterial(0, CreateMaterial(nullptr));
     const ZelVisColorf color(data._color);
     background->_materials[0]->SetColor(ZelColorDiffuse, color.red, color.green, color.blue);
     background->_materials[0]->SetCoefficient(ZelCoefficientTransparency, 1 - color.alpha);
-    return background;
+    return background.Detach();
 }
 
 ZelVisInfiniteBackground* ZelVisInfiniteBgBasic::GetGlowBackground()
@@ -89,7 +89,7 @@ ZelVisInfiniteBgWithShaderForSky* ZelVisInfiniteBgWithShaderForSky::Create(const
 {
     const ZelVisSkyEnvData* const sky = data.GetSkyData();
     if (!sky) return nullptr;
-    auto* const background = new ZelVisInfiniteBgWithShaderForSky;
+    auto background = ZelRef<ZelVisInfiniteBgWithShaderForSky>::Take(new ZelVisInfiniteBgWithShaderForSky);
     background->_kind = Shader;
     background->_direction = data._direction;
     background->_invSkyLineRatio = 1 / std::max(sky->_skyLineRatio * 0.01f, 0.01f);
@@ -99,7 +99,7 @@ ZelVisInfiniteBgWithShaderForSky* ZelVisInfiniteBgWithShaderForSky::Create(const
     background->_materials[0] = FindEffect(sky->_skyLineType == 2   ? "shaderInfinite2Env.fx"
                                            : sky->_skyLineType == 3 ? "shaderInfinite3Env.fx"
                                                                     : "shaderInfiniteEnv.fx");
-    return background;
+    return background.Detach();
 }
 
 ZelVisInfiniteBackground* ZelVisInfiniteBgWithShaderForSky::GetGlowBackground()
@@ -145,7 +145,7 @@ ZelVisInfiniteBgWithTextures* ZelVisInfiniteBgWithTextures::Create(const ZelVisB
     const ZelVisCubeMapEnvData* const images = data.GetCubeMapData();
     const ZelVisTexturedBackgroundEnvData* const files = data.GetTexturedData();
     if (!images && !files) return nullptr;
-    auto* const background = new ZelVisInfiniteBgWithTextures;
+    auto background = ZelRef<ZelVisInfiniteBgWithTextures>::Take(new ZelVisInfiniteBgWithTextures);
     if (images) {
         background->Build(*images);
     } else if (ZelVisInfiniteEnvMaterialsManager::Get()) {
@@ -157,7 +157,7 @@ ZelVisInfiniteBgWithTextures* ZelVisInfiniteBgWithTextures::Create(const ZelVisB
         }
         background->Build(ZelVisCubeMapEnvData(read));
     }
-    return background;
+    return background.Detach();
 }
 
 void ZelVisInfiniteBgWithTextures::Build(const ZelVisCubeMapEnvData& images)
@@ -184,13 +184,13 @@ ZelVisInfiniteBg2DTexture* ZelVisInfiniteBg2DTexture::Create(const ZelVisBackgro
 {
     const ZelVisTextured2DBackgroundEnvData* const picture = data.GetTextured2DData();
     if (!picture) return nullptr;
-    auto* const background = new ZelVisInfiniteBg2DTexture;
+    auto background = ZelRef<ZelVisInfiniteBg2DTexture>::Take(new ZelVisInfiniteBg2DTexture);
     if (const auto image = FindTexture(picture->_textureFile)) {
         background->_kind = Picture;
         background->SetMaterial(0, CreateMaterial(image.Get()));
         background->SetData(4, nullptr, windowVertices, nullptr, windowCoords);
     }
-    return background;
+    return background.Detach();
 }
 
 // --- Effects of applications ---
@@ -199,11 +199,11 @@ ZelVisInfiniteBgWithCustomShader* ZelVisInfiniteBgWithCustomShader::Create(const
 {
     const ZelVisShaderBackgroundFullEnvData* const shader = data.GetShaderData();
     if (!shader) return nullptr;
-    auto* const background = new ZelVisInfiniteBgWithCustomShader(*shader);
+    auto background = ZelRef<ZelVisInfiniteBgWithCustomShader>::Take(new ZelVisInfiniteBgWithCustomShader(*shader));
     background->_kind = Shader;
     background->m_direction = data._direction;
     if (shader->_material) background->SetMaterial(0, new ZelGraphicMaterial(*shader->_material));
-    return background;
+    return background.Detach();
 }
 
 void ZelVisInfiniteBgWithCustomShader::GiveParameters(const ZelShaderEffect::Setter& set) const
@@ -223,7 +223,7 @@ ZelVisInfiniteBgWithShaderForSun* ZelVisInfiniteBgWithShaderForSun::Create(const
 {
     const ZelVisSunEnvData* const sun = light.GetSunData();
     if (!sun || !sun->_visuActivation) return nullptr;
-    auto* const background = new ZelVisInfiniteBgWithShaderForSun;
+    auto background = ZelRef<ZelVisInfiniteBgWithShaderForSun>::Take(new ZelVisInfiniteBgWithShaderForSun);
     background->_kind = Shader;
     background->_withPlane = plane._activation && light._influencedByPlane;
     background->_materials[0] =
@@ -235,7 +235,7 @@ ZelVisInfiniteBgWithShaderForSun* ZelVisInfiniteBgWithShaderForSun::Create(const
     background->_cosAngleHalo = cosineOfHalf(sun->_angleHalo);
     background->_sunColor = light._color;
     background->_haloColor = sun->_colHalo;
-    return background;
+    return background.Detach();
 }
 
 void ZelVisInfiniteBgWithShaderForSun::GiveParameters(const ZelShaderEffect::Setter& set) const
@@ -260,7 +260,7 @@ unsigned int bandIndices[52] = {0,  1,  3,  2,  2,  12, 3,  16, 0,  4,  1,  8,  
 ZelVisInfiniteBgForPlane* ZelVisInfiniteBgForPlane::Create(const ZelVisInfinitePlane& plane,
                                                            const ZelVisPlaneEnvData& data)
 {
-    auto* const background = new ZelVisInfiniteBgForPlane;
+    auto background = ZelRef<ZelVisInfiniteBgForPlane>::Take(new ZelVisInfiniteBgForPlane);
     float* vertex = background->_planeVertices;
     const auto add = [&vertex](float x, float y, float z) { *vertex++ = x, *vertex++ = y, *vertex++ = z; };
     constexpr float corners[4][2] = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}};
@@ -286,5 +286,5 @@ ZelVisInfiniteBgForPlane* ZelVisInfiniteBgForPlane::Create(const ZelVisInfiniteP
     }
     background->_kind = Colored;
     background->SetData(52, bandIndices, background->_planeVertices, background->_planeColors, nullptr);
-    return background;
+    return background.Detach();
 }

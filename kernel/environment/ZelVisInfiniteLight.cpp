@@ -10,12 +10,12 @@
 ZelVisInfiniteLight* ZelVisInfiniteLight::Create(const ZelVisLightEnvExtendedData& data,
                                                  const ZelVisPlaneEnvData& plane, Zel3DBagRep& bag, int inScene)
 {
-    auto* const light = new ZelVisInfiniteLight;
+    auto light = ZelRef<ZelVisInfiniteLight>::Take(new ZelVisInfiniteLight);
     light->_direction = data._direction;
     if (plane._activation && data._influencedByPlane) light->SetBehindPlane(plane._normal, data.GetSunData());
     if (!(light->_planeInfluence > 0)) {
         light->_planeInfluence = 0;
-        return light;
+        return light.Detach();
     }
 
     light->_intensity = data._intensity;
@@ -28,7 +28,7 @@ ZelVisInfiniteLight* ZelVisInfiniteLight::Create(const ZelVisLightEnvExtendedDat
     light->_shadowBlurSize = data._shadowBlurSize;
     light->_shadowColor = data._shadowColor;
     if (data._shadowMapSize <= 4) light->_shadowMapSize = 64u << data._shadowMapSize;
-    return light;
+    return light.Detach();
 }
 
 ZelVisInfiniteLight::~ZelVisInfiniteLight() = default;

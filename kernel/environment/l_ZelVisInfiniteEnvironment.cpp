@@ -72,8 +72,9 @@ l_ZelVisInfiniteEnvironment::~l_ZelVisInfiniteEnvironment()
 void l_ZelVisInfiniteEnvironment::AddLight(const ZelVisLightEnvExtendedData& light, const ZelVisPlaneEnvData& plane,
                                            int inScene)
 {
-    if (ZelVisInfiniteLight* const made = ZelVisInfiniteLight::Create(light, plane, m_lightBag, inScene))
-        m_lights.Append(made);
+    auto made = ZelRef<ZelVisInfiniteLight>::Take(ZelVisInfiniteLight::Create(light, plane, m_lightBag, inScene));
+    m_lights.Append(made.Get());
+    made.Detach();
 }
 
 void l_ZelVisInfiniteEnvironment::MakeLights(const Data& data, bool atEye)
@@ -141,11 +142,13 @@ void l_ZelVisInfiniteEnvironment::MakeFacticeLights(const Data& data, const ZelV
 
 void l_ZelVisInfiniteEnvironment::AddBackground(ZelVisInfiniteBackground* background, unsigned int priority)
 {
+    auto made = ZelRef<ZelVisInfiniteBackground>::Take(background);
     if (!background) return;
     background->SetPriority(priority);
     int at = m_backgrounds.Count();
     while (at > 0 && m_backgrounds[at - 1]->_priority > priority) --at;
     m_backgrounds.Insert(at, background);
+    made.Detach();
 }
 
 void l_ZelVisInfiniteEnvironment::MakeBackgrounds(const Data& data)

@@ -57,21 +57,17 @@ const Offset* GetSamples(int count) // null: no table for so many
 }
 
 ZelDrawRender::ZelDrawRender(const ZelSupport& support)
-    : ZelRender(support), m_ownMaterial(new ZelGraphicMaterial), m_samples(int(ZelVisBaseEnv::Get_Nb_Samples_FSAA()))
+    : ZelRender(support), m_ownMaterial(ZelUseRef<ZelGraphicMaterial>::Share(new ZelGraphicMaterial)),
+      m_samples(int(ZelVisBaseEnv::Get_Nb_Samples_FSAA()))
 {
     m_drawingRender = 1;
-    m_ownMaterial->AddReference();
     m_ownMaterial->SetCoefficient(ZelCoefficientSpecular, support.GetDefaultCoefficients()[1]);
     m_ownMaterial->SetCoefficient(ZelCoefficientShininess, support.GetDefaultCoefficients()[2]);
-    m_defaultMaterial = m_ownMaterial;
+    m_defaultMaterial = m_ownMaterial.Get();
     if (ZelVisuContext* context = m_support->GetVisuContext()) m_stateMachine = context->GetVisuStateMachine();
 }
 
-ZelDrawRender::~ZelDrawRender()
-{
-    m_ownMaterial->SubReference();
-    m_ownMaterial->Destroy();
-}
+ZelDrawRender::~ZelDrawRender() = default;
 
 void ZelDrawRender::SetSample(int samples, int sample)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelUseRef.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/render/ZelRenderMode.h"
@@ -176,7 +177,7 @@ private:
     Color ChooseForcedColor(const ZelGraphicAttributeSet& forced) const;
     template<class Action> void DrawByItself(Action draw);
 
-    ZelGraphicMaterial* m_ownMaterial; // the default one
+    const ZelUseRef<ZelGraphicMaterial> m_ownMaterial; // the default one
     ZelVisuStateMachine* m_stateMachine = nullptr;
     ZelRenderMode m_renderMode = ZelRenderNormal;
     int m_samples = 1;
