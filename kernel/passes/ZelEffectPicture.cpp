@@ -7,6 +7,7 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <memory>
 
@@ -43,11 +44,14 @@ void ZelEffectPicture::Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& ren
 
 void ZelEffectPicture::Draw(list<ZelViewpoint>& viewpoints, const std::function<void(ZelDrawRender&)>& prepare) const
 {
-    Walk(viewpoints, std::unique_ptr<ZelCullingRender>(support.CreateCullingRender()).get());
-    if (const std::unique_ptr<ZelDrawRender> render{support.CreateDrawingRender()}) {
+    ZelFailWhenMemoryIsShort(false, [&] { // then the pass hears of it
+        Walk(viewpoints, std::unique_ptr<ZelCullingRender>(support.CreateCullingRender()).get());
+        const std::unique_ptr<ZelDrawRender> render{support.CreateDrawingRender()};
+        if (!render) return false;
         prepare(*render);
         Replay(viewpoints, *render);
-    }
+        return true;
+    });
     support.ResetDL(viewpoints);
 }
 

@@ -7,6 +7,7 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,9 +44,16 @@ void ZelPassUpdateEnvironment::UpdatePlaneShadows(ZelVisInfinitePlane& plane, co
 {
     if (!m_support) return;
     if (!m_support->SetContext()) return plane.SetInvalid(); // a later frame tries again
-    if (plane.UpdateShadows(data))
-        for (const auto& shadow : plane._shadows) DrawShadow(plane, *shadow, data._showSpace, environment);
-    plane.EndUpdateShadows();
+    const ZelShortMemoryWatch watch;
+    ZelFailWhenMemoryIsShort(false, [&] {
+        if (plane.UpdateShadows(data))
+            for (const auto& shadow : plane._shadows) DrawShadow(plane, *shadow, data._showSpace, environment);
+        return true;
+    });
+    if (watch.HasSeenAny())
+        m_light = {}; // it may still have the scene; a later frame tries again
+    else
+        plane.EndUpdateShadows();
     m_support->UnsetContext();
 }
 
@@ -85,12 +93,15 @@ void ZelPassUpdateEnvironment::DrawShadow(ZelVisInfinitePlane& plane, ZelVisInfi
     list<ZelViewpoint> viewpoints;
     viewpoints.Append(light);
     constexpr unsigned int facesOnly = 1;
-    ZelEffectPicture{*m_support, facesOnly, true, float(size), true}.Draw(viewpoints, [&](ZelDrawRender& render) {
-        render.SetRenderMode(ZelRenderGroundShadow);
-        render.SetInfiniteEnvironment(&environment);
+    ZelRef<ZelPixelImage> coverage;
+    const bool read = ZelFailWhenMemoryIsShort(false, [&] {
+        ZelEffectPicture{*m_support, facesOnly, true, float(size), true}.Draw(viewpoints, [&](ZelDrawRender& render) {
+            render.SetRenderMode(ZelRenderGroundShadow);
+            render.SetInfiniteEnvironment(&environment);
+        });
+        coverage = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(size, size, ZelPixelImageGrey));
+        return m_support->ReadPixelImage(0, 0, size, size, coverage.Get(), 0) != nullptr;
     });
-    const auto coverage = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(size, size, ZelPixelImageGrey));
-    const bool read = m_support->ReadPixelImage(0, 0, size, size, coverage.Get(), 0) != nullptr;
     if (ownBuffer) m_support->RendertoPixelBuffer(0);
     for (int i = 0; i < scene.Count(); ++i) light->RemoveRep(static_cast<Zel3DRep*>(scene[i]));
 
