@@ -6,8 +6,9 @@
 
 #include <mutex>
 
-// A storage that is up to date. Only the thread that has the context makes and ends its storages, so that this needs no
-// lock. Null now and then, since storages that nobody asked for in many frames are given up.
+// A storage that is up to date. This needs no lock: only the thread that has the context makes storages there, and
+// other threads end only those of dead elements. Null now and then, since storages that nobody asked for in many frames
+// are given up.
 inline const ZelVisGPUStorage* ZelOpenGLDrawRender::FindWhole(unsigned id, unsigned space) const
 {
     constexpr uint16_t often = 64;
