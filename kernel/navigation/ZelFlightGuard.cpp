@@ -56,7 +56,8 @@ void ZelFlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int millisecond
               ZelMathDirectionf(glider._gravityStep),
               {},
               {}};
-    step.motion = glider.GetNextPosition(milliseconds) - step.from;
+    const auto getMotion = [&] { return glider.GetNextPosition(milliseconds) - step.from; };
+    step.motion = getMotion();
 
     std::optional<Surface> ground;
     if (m_settings.walks) {
@@ -68,11 +69,11 @@ void ZelFlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int millisecond
     } else {
         if (m_settings.walks) {
             KeepAltitude(step, ground);
-            step.motion = glider.GetNextPosition(milliseconds) - step.from; // it may have begun or stopped to fall
+            step.motion = getMotion(); // it may have begun or stopped to fall
         }
         if (m_settings.stopsAtWalls) SlideAlongWalls(step, display);
     }
-    step.motion = glider.GetNextPosition(milliseconds) - step.from; // it may have begun or stopped to fall
+    step.motion = getMotion(); // it may also have come to a stand
     if (m_settings.stopsAtWalls) StayOutside(step);
     m_drift = step.correction / step.units; // the glider multiplies it again
     glider._drift += m_drift;
