@@ -5,6 +5,7 @@
 #include "kernel/gpu/ZelVisuTexture.h"
 #include "kernel/passes/ZelEffectPicture.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -12,10 +13,12 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelAllocationMode.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <new>
 #include <utility>
 
 ZelPassAdvancedEffetOnTexture::ZelPassAdvancedEffetOnTexture(const char* textureName, const char* effectFileName,
@@ -53,26 +56,28 @@ ZelGraphicMaterial* ZelPassAdvancedEffetOnTexture::GetAdvancedMaterial()
 void ZelPassAdvancedEffetOnTexture::UpdateInternalData(int width, int height)
 {
     if (width == m_internalWidth && height == m_internalHeight) return;
-    m_internalWidth = width;
-    m_internalHeight = height;
+    m_internalWidth = m_internalHeight = 0; // until all is there
     if (m_screenRep) {
         m_screenViewpoint->RemoveRep(m_screenRep);
         std::exchange(m_screenRep, nullptr)->Destroy();
     }
     if (width <= 0 || height <= 0) return;
 
+    const ZelShortMemoryWatch watch;
     const auto w = float(width), h = float(height);
     const float corners[] = {0, 0, 0, w, 0, 0, w, h, 0, 0, h, 0}, normal[] = {0, 0, 1};
     const float pixels[] = {0, 0, w, 0, w, h, 0, h};
     const int strip[] = {0, 3, 9, 6}, stripSize = 4;
-    auto* const face = new Zel3DPlanarFaceGP(corners, 12, normal, nullptr, 0, strip, 1, &stripSize, nullptr, 0, nullptr,
-                                             pixels, 2, ZelCopyVertices | ZelCopyNormals | ZelCopyTextures);
+    ZelPrimitivePtr<Zel3DFaceGP> face(new Zel3DPlanarFaceGP(corners, 12, normal, nullptr, 0, strip, 1, &stripSize,
+                                                            nullptr, 0, nullptr, pixels, 2,
+                                                            ZelCopyVertices | ZelCopyNormals | ZelCopyTextures));
     ZelGraphicAttributeSet attributes;
     attributes.SetGeometryKind(ZelKindSkin);
     attributes.SetColorRGBA(255, 255, 255, 255);
     m_screenRep = new ZelSurfacicRep;
     m_screenRep->SetGraphicAttributes(attributes);
-    m_screenRep->AddGeomFace(face, new ZelGraphicAttributeSet(attributes));
+    auto look = std::make_unique<ZelGraphicAttributeSet>(attributes);
+    m_screenRep->AddGeomFace(face.release(), look.release());
     m_screenRep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(w / 2, h / 2, 0), std::hypot(w, h) / 2, 0));
     if (m_advancedMaterial) {
         m_screenRep->SetGraphicMaterial(m_advancedMaterial.Get());
@@ -82,6 +87,9 @@ void ZelPassAdvancedEffetOnTexture::UpdateInternalData(int width, int height)
     m_screenViewpoint->Set({w / 2, h / 2, 1}, {0, 0, -1}, {0, 1, 0});
     m_screenViewpoint->SetZoom(2 / h);
     m_screenViewpoint->AddRep(m_screenRep);
+    if (watch.HasSeenAny()) throw std::bad_alloc(); // the face may be empty
+    m_internalWidth = width;
+    m_internalHeight = height;
 }
 
 // --- The run ---

@@ -102,6 +102,17 @@ public:
 private:
     ZelSupport* const m_support;
 };
+
+class MapRendering {
+public:
+    explicit MapRendering(ZelSupport& support) : m_support(support) { m_support.BeginShadowMapRendering(); }
+    ~MapRendering() { m_support.EndShadowMapRendering(); }
+    MapRendering(const MapRendering&) = delete;
+    MapRendering& operator=(const MapRendering&) = delete;
+
+private:
+    ZelSupport& m_support;
+};
 }
 
 ZelPassShadowMap::ZelPassShadowMap(ZelSupport* support, const char* name, int lightIndex)
@@ -250,7 +261,8 @@ bool ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
         const ZelRef<Zel3DViewpoint> light = MakeLightView(*source, *camera, *casters);
         Zel3DLightSourceRep placed = PlaceInScene(*source, *camera, *casters);
         SetLightView(float(size), aspect, density, light.Get(), &placed);
-        data->SetSceneChangeCount(casters->GetChangeCount());
+        const unsigned changeCount = casters->GetChangeCount(); // above 0, since the scene has come
+        data->SetSceneChangeCount(0);                           // the map stays due until it is whole
         list<ZelViewpoint> culled = CullViewpoint(light.Get(), float(size));
 
         if (FitLightView(float(size), width, height, aspect, density, light.Get(), camera, data, casters,
@@ -268,6 +280,7 @@ bool ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
             data->SetNothingInLightFlag(1);
             isDone = true;
         }
+        if (isDone) data->SetSceneChangeCount(changeCount);
         m_support->ResetDL(culled);
         light->RemoveRep(casters);
     }
@@ -284,7 +297,7 @@ bool ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data
     data.SetModelviewMatrix(light.GetModelToEyeMatrix());
     data.SetOrigin(light.GetOrigin());
 
-    m_support->BeginShadowMapRendering();
+    const MapRendering scope(*m_support);
     m_support->Clear(colorDepthStencil);
     ZelLightSourceType type;
     data.GetLightSource()->GetType(type);
@@ -304,7 +317,6 @@ bool ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data
     }
     m_support->GrabZToTexture(0, 0, size, size, data.GetShadowTextureToModify());
     m_support->ClearStencil(1);
-    m_support->EndShadowMapRendering();
     m_support->UnsetContext();
     return true;
 }
