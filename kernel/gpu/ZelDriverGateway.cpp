@@ -6,6 +6,7 @@
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelLetters.h"
 #include "platform/framework/ZelLibraries.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelTrace.h"
 
 #include <atomic>
@@ -148,9 +149,14 @@ int GetPBufferSupport() { return s_GetPBufferSupport(); }
 int IsClippingSectionsSupported() { return s_IsClippingSectionsSupported(); }
 int HasShaderEffect(const char* name) { return s_HasShaderEffect(name); }
 
-void DeleteRenderData(void* handle) { s_DeleteRenderData(handle); }
-void DeleteRenderAllData(unsigned int* handles, unsigned int count) { s_DeleteRenderAllData(handles, count); }
-void DeleteDLTexture(const int texture) { s_DeleteDLTexture(texture); }
+// Destructors call these, and may throw nothing: when memory is short, the driver keeps what should go.
+template<class Entry, class... Values> static void Delete(Entry& entry, Values... values)
+{
+    ZelFailWhenMemoryIsShort(false, [&] { return entry(values...), true; });
+}
+void DeleteRenderData(void* handle) { Delete(s_DeleteRenderData, handle); }
+void DeleteRenderAllData(unsigned int* handles, unsigned int count) { Delete(s_DeleteRenderAllData, handles, count); }
+void DeleteDLTexture(const int texture) { Delete(s_DeleteDLTexture, texture); }
 
 int UncompressDXTNPixelImage(const ZelPixelImage* in, ZelPixelImage*& out)
 {

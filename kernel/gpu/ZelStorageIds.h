@@ -33,7 +33,7 @@ struct ZelStorageIds {
     }
 
 private:
-    template<class Storage> static bool MakeRoom(std::vector<Storage>& storages, size_t id, size_t firstCapacity)
+    template<class Storage> bool MakeRoom(std::vector<Storage>& storages, size_t id, size_t firstCapacity)
     {
         const size_t capacity = storages.capacity();
         if (id > capacity) {
@@ -43,6 +43,7 @@ private:
                                        grown);
             try {
                 storages.reserve(grown);
+                reusable.reserve(grown); // ids come back when memory is short, too
             } catch (const std::bad_alloc&) {
                 return false;
             }

@@ -22,6 +22,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -45,6 +46,7 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/settings/ZelSettingRepository.h"
 #include "platform/storage/ZelStorage.h"
+#include "tests/support/AllEffects.h"
 #include "tests/support/CurvedSolids.h"
 #include "tests/support/Line.h"
 #include "tests/support/Surroundings.h"
@@ -715,16 +717,23 @@ TEST(ShortMemory, ProgramsKeepTheirSceneTheirFileAndTheirWindow)
         EXPECT_TRUE(show() == picture);
     });
 
-    // The ground has the shadow of what is there.
-    viewer->SetInfiniteEnvironment("Summer");
+    // Effects follow what is there.
+    ZelSupport::SetAlgoFactory(ZelRef<AllEffects>::Take(new AllEffects).Get());
+    ZelGraphicWindow& window = *viewer->GetSupport();
+    viewer->SetInfiniteEnvironment("AdvancedShiny");
+    Zel3DLightSourceRep sun(ZelDirectionalLight, ZelLightInScene, {}, {1, 1, -2}, 180);
+    window.AddShadowingLight(&sun);
+    window.SetShadowMode(ZelVisShadowMode(4));
     EXPECT_TRUE(work(0));
     int isHidden = 0;
     const auto change = [&](int) {
         part->SetShowMode(isHidden = !isHidden, 0);
+        window.SetUpdatePassAlgoFlag(1); // effects begin anew
         return ZelRef<ZelPixelImage>::Take(viewer->GrabPixelImage()).Get() != nullptr;
     };
     const std::string expected[] = {show(), (change(0), show())};
     StarveEachAllocation(change, [&](int, bool) { EXPECT_TRUE(show() == expected[isHidden]); });
+    window.RemoveShadowingLight(&sun);
     s_drawsPictures = false;
     viewer->RemoveRep(scene);
     scene->Destroy();
