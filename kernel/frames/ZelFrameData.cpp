@@ -70,8 +70,8 @@ void ZelFrameData::ResetShadowData() { ReleaseAll(m_shadowData); }
 void ZelFrameData::AddShadowData(ZelDataShadowMapping* data)
 {
     if (!data || m_shadowData.Locate(data) >= 0) return;
-    data->AddRef();
     m_shadowData.Append(data);
+    data->AddRef();
 }
 
 // --- Effects ---

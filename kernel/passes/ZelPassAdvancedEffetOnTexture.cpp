@@ -103,8 +103,8 @@ ZelDrawRender* ZelPassAdvancedEffetOnTexture::CreateDrawRender(ZelFrameData*)
 
 void ZelPassAdvancedEffetOnTexture::FillListViewpoint(list<ZelViewpoint>& viewpoints, ZelFrameData*)
 {
-    m_screenViewpoint->AddRef();
     viewpoints.Append(m_screenViewpoint.Get());
+    m_screenViewpoint->AddRef();
 }
 
 void ZelPassAdvancedEffetOnTexture::Execute(ZelFrameData* frame)

@@ -30,8 +30,8 @@ ZelPickPathList& ZelPickPathList::operator=(const ZelPickPathList& other)
     if (this == &other) return *this;
     Reset();
     for (int i = 0; i < other.m_paths.Count(); ++i) {
-        other.m_paths[i]->AddRef();
         m_paths.Append(other.m_paths[i]);
+        other.m_paths[i]->AddRef();
     }
     return *this;
 }

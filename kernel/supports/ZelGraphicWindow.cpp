@@ -356,8 +356,8 @@ void ZelGraphicWindow::UnsetContext()
 void ZelGraphicWindow::AddSlaveWindow(ZelGraphicWindow* slave)
 {
     if (!slave || slave == this || m_virtualWindow || m_slaves.Locate(slave) >= 0) return;
-    slave->AddRef();
     m_slaves.Append(slave);
+    slave->AddRef();
     slave->SetVirtualWindow(this);
 }
 

@@ -5,8 +5,8 @@
 void ZelGraphicWindow::AddAnimation(ZelVisuAnimationWeakRef* animation)
 {
     if (!animation || m_animations.Locate(animation) >= 0) return;
-    animation->AddRef();
     m_animations.Append(animation);
+    animation->AddRef();
 }
 
 void ZelGraphicWindow::EndAnimation(ZelVisuAnimationWeakRef* animation)
