@@ -734,6 +734,7 @@ TEST(ShortMemory, ProgramsKeepTheirSceneTheirFileAndTheirWindow)
     const std::string expected[] = {show(), (change(0), show())};
     StarveEachAllocation(change, [&](int, bool) { EXPECT_TRUE(show() == expected[isHidden]); });
     window.RemoveShadowingLight(&sun);
+    ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory).Get());
     s_drawsPictures = false;
     viewer->RemoveRep(scene);
     scene->Destroy();
