@@ -89,8 +89,8 @@ void ZelVisClipGeomLimTetrahedraGenerator::ExamineFace(ZelVisTetrahedron& t, int
         cell->SetGeomAndSectionNumToFaceAsDone(corners, geometries, sections);
         if (geometries.Size() && !cell->IsListedAsLimitroph()) {
             cell->SetListedAsLimitroph();
-            cell->AddRef();
             m_limitroph.Append(cell);
+            cell->AddRef();
         }
     }
 }

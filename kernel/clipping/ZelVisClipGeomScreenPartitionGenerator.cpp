@@ -136,8 +136,8 @@ void addFrontCaps(View& view, std::vector<Segment>& onFront, list<ZelVisTriangle
         for (int i = 0; i < pieces.Count(); ++i) {
             if (!pieces[i]->IsValid()) continue;
             pieces[i]->SetGeomAndSectionNum(frontCap, ordinal, 0);
-            pieces[i]->AddRef();
             triangles.Append(pieces[i]);
+            pieces[i]->AddRef();
         }
     }
 }
@@ -214,8 +214,8 @@ void ZelVisClipGeomScreenPartitionGenerator::ComputeClippedTriangle3DListForFull
             corners[i] = ZelMathPointf(triangle.GetVertex(i)->point);
         }
         if (std::ranges::all_of(corners, [&](const auto& p) { return viewport.IsInside(p.Data()); })) {
-            triangle.AddRef();
             triangles.Append(&triangle);
+            triangle.AddRef();
             return;
         }
         for (int plane = 0; plane < viewport.GetPlaneCount(); ++plane)

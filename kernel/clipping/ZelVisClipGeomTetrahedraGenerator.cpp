@@ -105,8 +105,8 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::AddTetrahedron(list<ZelVisTetrahedron
                                                           ZelVisTetrahedron* tetrahedron)
 {
     if (!tetrahedron) return E_FAIL;
-    tetrahedron->AddRef();
     tetrahedra.Append(tetrahedron);
+    tetrahedron->AddRef();
     return S_OK;
 }
 

@@ -42,7 +42,7 @@ ZelVisConvexPartition::ZelVisConvexPartition(double halfSize, int cube) : m_band
     for (int i = 0; i < 8; ++i) {
         const bool low[] = {(i & 1) != 0, (i & 2) != 0, (i & 4) != 0};
         const auto on = [&](int axis) { return low[axis] ? -halfSize : halfSize; };
-        auto* vertex = new ZelVisPolyhedronVertex({on(0), on(1), on(2)});
+        const auto vertex = ZelRef<ZelVisPolyhedronVertex>::Take(new ZelVisPolyhedronVertex({on(0), on(1), on(2)}));
         vertex->AddGeomAndSectionNum(cube, low[0] ? 1 : 0);
         vertex->AddGeomAndSectionNum(cube, low[1] ? 2 : 3);
         vertex->AddGeomAndSectionNum(cube, low[2] ? 5 : 4);
@@ -59,9 +59,9 @@ ZelVisConvexPartition::ZelVisConvexPartition(double halfSize, int cube) : m_band
 
 ZelVisConvexPartition::~ZelVisConvexPartition() = default;
 
-int ZelVisConvexPartition::AddCorner(ZelVisPolyhedronVertex* vertex)
+int ZelVisConvexPartition::AddCorner(const ZelRef<ZelVisPolyhedronVertex>& vertex)
 {
-    m_corners.push_back({ZelRef<ZelVisPolyhedronVertex>::Take(vertex)});
+    m_corners.push_back({vertex});
     return int(m_corners.size()) - 1;
 }
 
@@ -140,7 +140,8 @@ void ZelVisConvexPartition::SplitEdges(const std::vector<int>& cells, unsigned i
         if (!isCrossed(a, b) || cuts.contains(key(a, b))) return;
         const Corner &from = m_corners[a], &to = m_corners[b];
         const double t = from.distance / (from.distance - to.distance);
-        auto* vertex = new ZelVisPolyhedronVertex(At(a) + t * (At(b) - At(a)));
+        const auto vertex =
+            ZelRef<ZelVisPolyhedronVertex>::Take(new ZelVisPolyhedronVertex(At(a) + t * (At(b) - At(a))));
         vertex->SetCommunGeomAndSectionNum(from.vertex.Get(), to.vertex.Get());
         vertex->AddGeomAndSectionNum(pair);
         cuts[key(a, b)] = AddCorner(vertex);
@@ -234,9 +235,9 @@ bool ZelVisConvexPartition::SplitCell(int c)
 // In the middle, on all sections that the corners share.
 int ZelVisConvexPartition::AddCentre(const std::vector<int>& corners)
 {
-    auto* vertex = new ZelVisPolyhedronVertex(MiddleOf(corners));
+    const auto vertex = ZelRef<ZelVisPolyhedronVertex>::Take(new ZelVisPolyhedronVertex(MiddleOf(corners)));
     vertex->AddGeomAndSectionNum(m_corners[corners[0]].vertex.Get());
-    for (int c : corners) vertex->SetCommunGeomAndSectionNum(vertex, m_corners[c].vertex.Get());
+    for (int c : corners) vertex->SetCommunGeomAndSectionNum(vertex.Get(), m_corners[c].vertex.Get());
     return AddCorner(vertex);
 }
 
@@ -318,7 +319,9 @@ void ZelVisConvexPartition::GetTetrahedra(list<ZelVisTetrahedron>& tetrahedra)
             const int own[] = {t[0], t[1], t[2], apex};
             const ZelVisPolyhedronVertex* vertices[4];
             for (int i = 0; i < 4; ++i) vertices[i] = m_corners[own[i]].vertex.Get();
-            tetrahedra.Append(ZelVisTetrahedron::Create(vertices));
+            auto made = ZelRef<ZelVisTetrahedron>::Take(ZelVisTetrahedron::Create(vertices));
+            tetrahedra.Append(made.Get());
+            made.Detach();
             for (const auto& [p, q, r] : ZelVisTetrahedron::FaceCorners)
                 walls.push_back({{own[p], own[q], own[r]}, tetrahedra[tetrahedra.Count() - 1]});
         }

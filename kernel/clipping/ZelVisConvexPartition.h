@@ -39,7 +39,7 @@ private:
     using Cell = std::vector<int>; // faces
     using Triangle = std::array<int, 3>;
 
-    int AddCorner(ZelVisPolyhedronVertex* vertex);
+    int AddCorner(const ZelRef<ZelVisPolyhedronVertex>& vertex);
     int AddCentre(const std::vector<int>& corners);
     const ZelMathPoint& At(int corner) const;
 

@@ -3,10 +3,12 @@
 
 #include "platform/framework/ZelList.h"
 
+#include <utility>
+
 template<class T> void ZelVisReleaseAll(list<T>& items)
 {
-    list<T> old = items;
-    items.Empty();
+    list<T> old;
+    std::swap(old, items); // destructors have no memory for a copy
     for (int i = 0; i < old.Count(); ++i)
         if (old[i]) old[i]->Release();
 }
@@ -25,6 +27,6 @@ template<class T> void ZelVisHoldAll(list<T>& held, const list<T>& source)
     for (int i = 0; i < source.Count(); ++i)
         if (source[i]) taken.Append(source[i]);
     ZelVisShareAll(taken);
-    ZelVisReleaseAll(held);
-    held = taken;
+    std::swap(held, taken);
+    ZelVisReleaseAll(taken);
 }

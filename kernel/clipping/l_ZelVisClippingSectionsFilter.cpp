@@ -11,8 +11,8 @@ l_ZelVisClippingSectionsFilter::~l_ZelVisClippingSectionsFilter() { ZelVisReleas
 HRESULT l_ZelVisClippingSectionsFilter::AddClippingGeom(ZelVisClippingGeom* geometry)
 {
     if (!geometry || m_geometries.Locate(geometry) >= 0) return E_FAIL;
-    geometry->AddRef();
     m_geometries.Append(geometry);
+    geometry->AddRef();
     m_state = State::Changed;
     return S_OK;
 }

@@ -3,6 +3,9 @@
 
 #include "tests/support/Desktop.h"
 
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisTetrahedron.h"
+#include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Zel2DTriangles.h"
 #include "kernel/effects/Zel3DMirroring.h"
@@ -593,6 +596,31 @@ TEST(ShortMemory, MirrorsThatFoundNoMemoryComeWithALaterFrame)
         EXPECT_EQ(next->Update(viewpoint.Get(), nullptr), 1);
         EXPECT_TRUE(ZelRef<Zel3DViewpoint>::Take(next->CreateMirrorViewpoint(*viewpoint)));
     });
+}
+
+TEST(ShortMemory, CutsAreComputedWholeOrLater)
+{
+    const float line[] = {1, -900, 0, 1.5f, 0, 0, 1, 900, 0};
+    const auto profile = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, {0, 0, 1}, 1));
+    profile->SetPolygon(3, line);
+    ZelRef<l_ZelVisClippingSectionsFilter> filter;
+    const auto count = [&] {
+        list<ZelVisTetrahedron> kept;
+        return filter->GetKeptTetrahedra(kept) == S_OK ? kept.Count() : 0;
+    };
+    const auto begin = [&] {
+        filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+        filter->AddClippingGeom(profile.Get());
+    };
+    begin();
+    const int whole = count();
+    EXPECT_GT(whole, 0);
+    begin();
+    StarveEachAllocation([&](int) { return ZelFailWhenMemoryIsShort(false, [&] { return count() == whole; }); },
+                         [&](int, bool) {
+                             EXPECT_EQ(count(), whole);
+                             begin();
+                         });
 }
 
 TEST(ShortMemory, ViewersAreBuiltWholeOrLeaveNothingBehind)
