@@ -4,6 +4,7 @@
 #include "kernel/clipping/ZelVisCountedLists.h"
 #include "kernel/clipping/ZelVisKeptSpace.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
+#include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/render/ZelRepRender.h"
 
 l_ZelVisClippingSectionsFilter::~l_ZelVisClippingSectionsFilter() { ZelVisReleaseAll(m_geometries); }
@@ -120,18 +121,16 @@ HRESULT l_ZelVisClippingSectionsFilter::ComputeScreenBasedPartitioning(
                                                     planes);
 }
 
-// --- In a walk. What was opened is closed, even when the last geometry has gone meanwhile ---
+// --- In a walk ---
 
-void l_ZelVisClippingSectionsFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
+void l_ZelVisClippingSectionsFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
     if (m_geometries.Count() == 0) return;
-    ++m_pushed;
+    stack.BeginCut(*this);
     render.AddClippingSections(this);
 }
 
-void l_ZelVisClippingSectionsFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
+void l_ZelVisClippingSectionsFilter::Pop(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
-    if (m_pushed == 0) return;
-    --m_pushed;
-    render.RemoveClippingSections(this);
+    if (stack.EndCut(*this)) render.RemoveClippingSections(this);
 }

@@ -46,5 +46,4 @@ private:
     std::mutex m_mutex;                    // for questions of several walks
     State m_state = State::Known;
     std::shared_ptr<const ZelVisKeptSpace> m_keptSpace;
-    std::atomic<int> m_pushed = 0; // in renders, perhaps of several threads, which get it back as often
 };

@@ -38,6 +38,15 @@ void ZelVisFiltersStack::EndFilterRepresentation(ZelRep& rep, ZelRender& render)
     for (const auto& letter : m_letters) letter->EndFilterRepresentation(rep, render);
 }
 
+// --- Cuts ---
+
+bool ZelVisFiltersStack::EndCut(const l_ZelVisFilter& filter)
+{
+    if (m_cuts.empty() || m_cuts.back() != &filter) return false;
+    m_cuts.pop_back();
+    return true;
+}
+
 // --- Layer masks ---
 
 void ZelVisFiltersStack::PushLayersFilter(const unsigned char* mask, ZelVisFilterMergeMode mode)

@@ -41,6 +41,10 @@ public:
     void PopLayersFilter();
     void GetLayersFilter(unsigned char* mask) const; // hides nothing when there is none
 
+    // --- Cuts that the render has got. A filter may lose what it cuts with before the walk comes back to it ---
+    void BeginCut(const l_ZelVisFilter& filter) { m_cuts.push_back(&filter); }
+    bool EndCut(const l_ZelVisFilter& filter); // false: this filter has given none
+
 protected:
     ZelVisFiltersStack() = default;
     virtual ~ZelVisFiltersStack();
@@ -48,5 +52,6 @@ protected:
 private:
     std::vector<LayerMask> m_masks;
     std::vector<ZelRef<l_ZelVisFilter>> m_letters;
+    std::vector<const l_ZelVisFilter*> m_cuts;
     uint32_t m_references = 1;
 };

@@ -5,6 +5,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/filters/ZelVisFilterTags.h"
+#include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisPublisher.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -45,17 +46,18 @@ void l_ZelVisScissorFilter::GetData(int* count, float** points, ZelMathPointf& o
 
 void l_ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible) { m_polygon.SetOutlined(visible != 0); }
 
-void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack&)
+void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
     if (!Cuts()) return;
+    stack.BeginCut(*this);
     ZelRender* const inPlane = render.PushMatrix(*m_placement);
     if (inPlane) inPlane->DrawScissor(m_polygon.Get(), *m_attributes);
     render.PopMatrix(inPlane);
 }
 
-void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack&)
+void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
-    if (Cuts()) render.EndDrawScissor();
+    if (stack.EndCut(*this)) render.EndDrawScissor();
 }
 
 void l_ZelVisScissorFilter::AddBounds(Zel3DBoundingSphere& bounds) const

@@ -105,6 +105,13 @@ TEST(SectionsFilter, OpensAndClosesTheSameNumberOfTimes)
     filter->RemoveAllClippingGeom();
     render.PopFilter(filter.Get());
     EXPECT_EQ(render.log, "()");
+
+    filter->AddClippingGeom(cut.Get());
+    Render(support).PushFilter(filter.Get()); // memory was short, and the walk has never come back
+    filter->RemoveAllClippingGeom();
+    render.PushFilter(filter.Get());
+    render.PopFilter(filter.Get());
+    EXPECT_EQ(render.log, "()");
 }
 
 TEST(SectionsFilter, PartsTheScreenForEachView)
