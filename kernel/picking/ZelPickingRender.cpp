@@ -163,13 +163,7 @@ ZelRender* ZelPickingRender::PushMatrix(Zel4x4Matrix& matrix)
 
 ZelRender* ZelPickingRender::PushMatrix(Zel3x3Matrix& matrix)
 {
-    if (!IsIn2D()) { // a drawing in space
-        ZelMathVector2Df u, v;
-        ZelMathPoint2Df origin;
-        matrix.GetComponents(u, v, origin);
-        Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
-        return PushMatrix(inSpace);
-    }
+    if (!m_2DViewpoint) return ZelRepRender::PushMatrix(matrix); // a drawing in space
     OpenLevel();
     *this *= matrix;
     m_path->SetMatrix(matrix * m_path->Get2DMatrix());

@@ -86,6 +86,7 @@ public:
     int IsInside(const Zel2DBoundingBox&) override { return 0; }
 
     // --- Matrices ---
+    using ZelRender::PushMatrix;
     ZelRender* PushMatrix(Zel4x4Matrix& matrix) override
     {
         m_levels.push_back({m_toScene, m_viewpoint, m_viewport});
@@ -96,14 +97,6 @@ public:
         *this *= matrix;
         m_toScene = matrix * m_toScene;
         return this;
-    }
-    ZelRender* PushMatrix(Zel3x3Matrix& matrix) override // of a drawing in space
-    {
-        ZelMathVector2Df u, v;
-        ZelMathPoint2Df origin;
-        matrix.GetComponents(u, v, origin);
-        Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
-        return PushMatrix(inSpace);
     }
     void PopMatrix(ZelRender*) override
     {

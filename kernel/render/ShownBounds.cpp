@@ -14,6 +14,7 @@
 #include <cmath>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -215,7 +216,11 @@ public:
     }
 
     // --- The walk: only bags let their children draw themselves ---
-    using ZelRepRender::DrawRepresentation;
+    int DrawRepresentation(ZelRep&) override // a path, which leads past the brackets around bags
+    {
+        m_bags.back().pathLevel = m_matrices.size();
+        return 1;
+    }
     int DrawRepresentation(ZelRep& rep, int, void*& cookie) override
     {
         cookie = nullptr;
@@ -233,7 +238,7 @@ public:
         if (IsBag(rep)) {
             const Bag bag = m_bags.back();
             m_bags.pop_back();
-            isWhole = m_showSpace && bag.wholeChildren == CountShown(*rep.GetChildren());
+            isWhole = m_showSpace && !bag.pathLevel && bag.wholeChildren == CountShown(*rep.GetChildren());
             sphere = bag.shown;
             static_cast<Zel3DBagRep&>(rep).PlaceBounds(sphere);
             // Where nothing is left out the bag's own bounds hold, which its maker may have set.
@@ -242,6 +247,8 @@ public:
             sphere = GetBounds(rep);
             isWhole = !IsCutAway(sphere);
             if (!isWhole) sphere = {};
+            const size_t outermost = m_bags.back().pathLevel.value_or(m_matrices.size());
+            for (size_t level = m_matrices.size(); level-- > outermost;) sphere *= m_matrices[level];
         }
         m_bags.back().shown += sphere;
         m_bags.back().wholeChildren += isWhole;
@@ -290,8 +297,9 @@ public:
 
 private:
     struct Bag {
-        Zel3DBoundingSphere shown; // of its children
-        int wholeChildren = 0;     // of which nothing is left out
+        Zel3DBoundingSphere shown;       // of its children
+        int wholeChildren = 0;           // of which nothing is left out
+        std::optional<size_t> pathLevel; // the number of matrices around the children, when one of them is a path
     };
     // Drawings in space are taken as a whole, unless only their hidden parts are seen.
     bool IsBag(const ZelRep& rep) const

@@ -218,7 +218,8 @@ ZelRender* ZelCullingRender::PushMatrix(Zel3x3Matrix& matrix)
     ZelMathPoint2Df origin;
     matrix.GetComponents(u, v, origin);
     const Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
-    if (m_displayList) PushLevel(m_displayList->Keep(inSpace));
+    if (!m_displayList) return nullptr;
+    PushLevel(m_displayList->Keep(inSpace));
     return this;
 }
 

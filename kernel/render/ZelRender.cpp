@@ -34,6 +34,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
+#include <cmath>
 #include <mutex>
 
 // --- Life ---
@@ -184,6 +185,13 @@ ZelRender* ZelRender::PushMatrix(Zel4x4Matrix& matrix)
 
 ZelRender* ZelRender::PushMatrix(Zel3x3Matrix& matrix)
 {
+    if (!m_2DViewpoint) { // a drawing in space: subclasses without drawings only know the other operation
+        ZelMathVector2Df u, v;
+        ZelMathPoint2Df origin;
+        matrix.GetComponents(u, v, origin);
+        Zel4x4Matrix inSpace({u.x, u.y, 0}, {v.x, v.y, 0}, {0, 0, std::hypot(u.x, u.y)}, {origin.x, origin.y, 0});
+        return PushMatrix(inSpace);
+    }
     auto* child = new ZelRender(*this);
     *child *= matrix;
     return child;

@@ -2,8 +2,11 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/render/ShownBounds.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -134,6 +137,33 @@ TEST_F(PlacedDrawings, FaceTheViewer)
     ZelMathPointf eye(0, 0, 50);
     Zel4x4Matrix matrix;
     EXPECT_EQ(rep->ComputeSphericalMatrix(&matrix, m_viewpoint, eye), 0);
+    rep->Destroy();
+}
+
+// Bags in drawings have matrices of the plane. A render that only knows those of space has to get back what it gave.
+TEST_F(PlacedDrawings, AreFramedWithAPathIntoThem)
+{
+    const Zel3x3Matrix aside(ZelMathVector2Df(3, 0));
+    auto* const inner = new Zel2DBagRep;
+    const float line[] = {0, 0, 2, 0};
+    auto* const leaf = new Zel2DLineRep(line, 2, 1, 1, ZelTessPlain);
+    inner->AddChild(*leaf);
+    inner->SetMatrix(aside);
+    m_bag->AddChild(*inner);
+    m_bag->SetMatrix(aside);
+    auto* const rep = new Zel2DTo3DRep(m_bag, ZelMathPointf(5, 0, 0), ZelMathDirectionf(1, 0, 0),
+                                       ZelMathDirectionf(0, 1, 0), Zel2DTo3DRep::FixedFront);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    for (ZelRep* each : std::initializer_list<ZelRep*>{rep, m_bag, inner, leaf}) path->AddRep(each, 0);
+    auto* const again = new ZelVizBasePathElementRep(path.Get(), 0);
+    m_viewpoint->AddRep(again);
+
+    const Zel3DBoundingSphere sphere = ComputeShownSphere(*m_viewpoint, m_support);
+    EXPECT_NEAR(sphere.center.x, 12, 1e-4);
+    EXPECT_NEAR(sphere.radius, again->GetBoundingElement().radius, 1e-4);
+
+    m_viewpoint->RemoveRep(again);
+    again->Destroy();
     rep->Destroy();
 }
 }
