@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 using namespace ZelVizElementTypes;
 using Opcode = ZelDisplayListOpcode;
@@ -94,8 +95,8 @@ void ZelDisplayList::FitPool()
         m_nearlyEmptyUses == patience ? std::max(2 * m_poolUsed, firstPoolSize) : m_poolSize + m_overflowSize;
     if (wanted != m_poolSize) {
         m_pool.reset(); // first, so that both are never there at once
-        m_pool.reset(new char[wanted]);
-        m_poolSize = wanted;
+        m_pool.reset(new (std::nothrow) char[wanted]);
+        m_poolSize = m_pool ? wanted : 0; // then it grows by what the next use needs
     }
     m_overflowSize = m_poolUsed = 0;
 }
