@@ -276,9 +276,10 @@ void l_ZelVisContextFilter::Update()
         if (path->IsInPlace()) continue;
         ZelRepPath found;
         m_strategy->ComputeRepPath(found, path->element.Get());
-        path->reps.clear();
+        decltype(path->reps) reps; // all or none, should memory be short
         for (int i = 0; i < found.Size(); ++i)
-            if (!found[i] || ShowsModel(*found[i])) path->reps.emplace_back(found[i]);
+            if (!found[i] || ShowsModel(*found[i])) reps.emplace_back(found[i]);
+        path->reps = std::move(reps);
         m_tree = nullptr;
     }
 }
