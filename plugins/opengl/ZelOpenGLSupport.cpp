@@ -3,6 +3,7 @@
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/ZelOpenGLCanvas.h"
 
 ZelOpenGLSupport::ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& image, void* display)
@@ -17,8 +18,12 @@ ZelOpenGLSupport::~ZelOpenGLSupport() = default;
 
 void ZelOpenGLSupport::Draw()
 {
-    UpdateMirroring(); // may ask for other passes
-    if (GetUpdatePassAlgoFlag() || !GetPassContainer()) UpdateAlgo();
+    const bool isReady = ZelFailWhenMemoryIsShort(false, [this] {
+        UpdateMirroring(); // may ask for other passes
+        if (GetUpdatePassAlgoFlag() || !GetPassContainer()) UpdateAlgo();
+        return true;
+    });
+    if (!isReady) return; // the next picture has them
     UncachePassContainer();
     DoDrawJob();
 }
