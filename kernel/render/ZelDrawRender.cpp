@@ -67,7 +67,7 @@ ZelDrawRender::ZelDrawRender(const ZelSupport& support)
     if (ZelVisuContext* context = m_support->GetVisuContext()) m_stateMachine = context->GetVisuStateMachine();
 }
 
-ZelDrawRender::~ZelDrawRender() = default;
+ZelDrawRender::~ZelDrawRender() { OpenGround(); } // which a drawing that was broken off hasn't done
 
 void ZelDrawRender::SetSample(int samples, int sample)
 {

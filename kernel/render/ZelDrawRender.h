@@ -159,6 +159,7 @@ private:
     void DrawViewpoint(ZelViewpoint& viewpoint);
     void DrawScene(Zel3DViewpoint& viewpoint);
     bool DrawWithShadows(Zel3DViewpoint& viewpoint);
+    void OpenGround();
     ZelVisInfinitePlane* GetInfinitePlane(unsigned int plane) const;
     bool LiesOnClippingPlane(const ZelVisInfinitePlane& plane, float ratio) const;
     void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);

@@ -51,13 +51,16 @@ void ZelDrawRender::DrawInfiniteEnvironment()
     if (m_planeRatios[0] > 0 && !ground->_inDepthBuffer && !isShadow) DrawInfinitePlane(0, 0);
 }
 
+// To what lies below it
+void ZelDrawRender::OpenGround()
+{
+    if (m_groundClippingId >= 0) m_stateMachine->ReleaseClippingID(std::exchange(m_groundClippingId, -1));
+}
+
 void ZelDrawRender::EndDrawInfiniteEnvironment()
 {
     if (!m_environment || !m_stateMachine) return;
-    if (m_groundClippingId >= 0) {
-        m_stateMachine->SetClippingTest(m_groundClippingId, 0);
-        m_stateMachine->ReleaseClippingID(std::exchange(m_groundClippingId, -1));
-    }
+    OpenGround();
     // Seen from below, the ground lies before the scene.
     const ZelVisInfinitePlane* const ground = m_environment->GetPlane();
     if (ground && !ground->_inDepthBuffer && m_planeRatios[0] < 0) DrawInfinitePlane(0, 2);

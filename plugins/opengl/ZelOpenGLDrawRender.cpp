@@ -69,8 +69,10 @@ void TransformPlane(const ZelOpenGLMatrix& matrix, const float* point, const flo
 }
 
 ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context)
-    : ZelDrawRender(support), m_context(context), m_drawing(context.GetDrawing()), m_states(context.GetStates())
+    : ZelDrawRender(support), m_context(context), m_drawing(context.GetDrawing()), m_states(context.GetStates()),
+      m_outerPushes(m_states.GetPushCount()), m_wasClamped(glIsEnabled(GL_DEPTH_CLAMP))
 {
+    m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_support->SetContext(); // for callers that draw without it
     m_gpuStorageManager = context.GetGPUStorageManager();
     m_frame = m_gpuStorageManager->GetFrame();
@@ -80,7 +82,17 @@ ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& 
 ZelOpenGLDrawRender::~ZelOpenGLDrawRender()
 {
     ZelFailWhenMemoryIsShort(false, [this] { return m_drawing.Flush(), true; }); // the pass hears of it
+    ZelFailWhenMemoryIsShort(false, [this] { return LeaveContext(), true; });
     m_support->UnsetContext();
+}
+
+// As it was found, also when the drawing was broken off for want of memory.
+void ZelOpenGLDrawRender::LeaveContext()
+{
+    for (const Scissor& scissor : m_scissors) m_states.ReleaseStencilMaskBit(scissor.bit);
+    m_states.PopBackTo(m_outerPushes);
+    if (m_picture) m_context.GetCanvas().Use(*m_picture);
+    if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
 }
 
 // --- Viewpoints ---
@@ -99,6 +111,12 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
         SetView(frame);
     else
         SetView2D(frame);
+
+    // The drawing before this one may have been broken off.
+    m_drawing.SetSections(nullptr);
+    m_drawing.SetMirror(false);
+    frame.content = ZelOpenGLFrame::Everything;
+    std::ranges::fill(frame.shadowColor, 0.f);
 
     frame.lightCount = frame.planeCount = 0;
     if (m_support->IsDrawingRepPath() && HasSceneLights()) m_drawing.UseSceneLights();

@@ -174,6 +174,7 @@ private:
 
     // --- Viewpoints and state ---
     struct ListState;
+    void LeaveContext();
     bool HasSceneLights() const; // in the viewpoint being drawn
     void MoveToSample(ZelOpenGLFrame& frame) const;
     void SetView(ZelOpenGLFrame& frame);
@@ -228,6 +229,8 @@ private:
     ZelOpenGLContext& m_context;
     ZelOpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
+    const size_t m_outerPushes; // of states
+    const bool m_wasClamped;    // depths, before
     ZelRef<ZelRefinementEngine> m_engine;
     bool m_drawsScene = false;       // not what is drawn over it
     bool m_showsKeptPicture = false; // with the environment
@@ -240,6 +243,7 @@ private:
     ZelOpenGLSections m_sections;
     std::vector<ZelOpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
     ZelOpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn
+    ZelOpenGLPicture* m_picture = nullptr;         // that they belong to, meanwhile
     bool m_clippingOn = true;
     bool m_hidesBacks = false;                        // of solids, but for hollow ones that one sees into
     bool m_isHollow = false, m_seesInside = false;    // what is drawn; the planes in force

@@ -46,11 +46,13 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     m_states.SetCullFace(0);
     glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
     glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
+    m_picture = &m_context.GetCanvas().GetPicture();
     for (const ZelOpenGLSections::Texels& cuts : all) {
         m_currentCuts = cuts;
         if (!FindSurfaces() || !ShowCuts(DrawCutsAside(displayLists))) break;
     }
     m_states.PopAttrib();
+    m_picture = nullptr;
     m_currentCuts = nullptr;
     m_hidesOnly = hidesOnly;
     m_drawing.ChangeFrame().content = ZelOpenGLFrame::Everything;

@@ -22,6 +22,11 @@ void Switch(GLenum capability, unsigned int on)
         glDisable(capability);
 }
 
+template<class Value, size_t count> bool IsNew(const Value (&values)[count], const unsigned int (&current)[count])
+{
+    return !std::ranges::equal(values, current, {}, &Value::wanted);
+}
+
 // What the cache has taken over, as GL's present values; whether they are new.
 template<class Value, size_t count> bool Take(const Value (&taken)[count], unsigned int (&current)[count])
 {
@@ -39,14 +44,15 @@ void ApplyOffset(unsigned int level)
 
 ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_context(context) {}
 
-// --- Telling GL. What was collected before belongs to the state before ---
+// --- Telling GL. What was collected before belongs to the state before. It goes out before the cache takes the new
+// values over: when memory is too short for it, GL keeps the old ones ---
 
 int ZelOpenGLStateMachine::ApplyModification(int index)
 {
+    if (m_values[index].wanted != m_current.values[index]) m_context.FlushDrawing();
     if (ZelVisuStateMachine::ApplyModification(index)) return 1;
     const unsigned int value = m_values[index].applied;
     if (value == m_current.values[index]) return 0;
-    m_context.FlushDrawing();
     m_current.values[index] = value;
     switch (index) {
     case ZelStateCullFace: Switch(GL_CULL_FACE, value); break;
@@ -67,9 +73,9 @@ int ZelOpenGLStateMachine::ApplyModification(int index)
 
 int ZelOpenGLStateMachine::ApplyModification2(int index)
 {
-    if (ZelVisuStateMachine::ApplyModification2(index)) return 1;
     unsigned int(&values)[2] = m_current.doubles[index];
-    m_context.FlushDrawing();
+    if (IsNew(m_doubles[index], values)) m_context.FlushDrawing();
+    if (ZelVisuStateMachine::ApplyModification2(index)) return 1;
     if (!Take(m_doubles[index], values)) return 0;
     if (index == ZelStateBlendFunc) // what is mixed over an opaque picture leaves it opaque
         glBlendFuncSeparate(values[0], values[1], values[0] == GL_SRC_ALPHA ? GL_ONE : values[0], values[1]);
@@ -80,9 +86,9 @@ int ZelOpenGLStateMachine::ApplyModification2(int index)
 
 int ZelOpenGLStateMachine::ApplyModification3(int index)
 {
-    if (ZelVisuStateMachine::ApplyModification3(index)) return 1;
     unsigned int(&values)[3] = m_current.triples[index];
-    m_context.FlushDrawing();
+    if (IsNew(m_triples[index], values)) m_context.FlushDrawing();
+    if (ZelVisuStateMachine::ApplyModification3(index)) return 1;
     if (!Take(m_triples[index], values)) return 0;
     if (index == ZelStateStencilFunc)
         glStencilFunc(values[0], GLint(values[1]), values[2]);
@@ -93,9 +99,9 @@ int ZelOpenGLStateMachine::ApplyModification3(int index)
 
 int ZelOpenGLStateMachine::ApplyModification4(int index)
 {
-    if (ZelVisuStateMachine::ApplyModification4(index)) return 1;
     unsigned int(&values)[4] = m_current.quadruples[index];
-    m_context.FlushDrawing();
+    if (IsNew(m_quadruples[index], values)) m_context.FlushDrawing();
+    if (ZelVisuStateMachine::ApplyModification4(index)) return 1;
     if (!Take(m_quadruples[index], values)) return 0;
     glColorMask(values[0] != 0, values[1] != 0, values[2] != 0, values[3] != 0);
     return 0;
@@ -156,6 +162,13 @@ void ZelOpenGLStateMachine::PopAttrib()
     for (int i = 0; i < ZelTripleStateCount; ++i) SetParameter3(i, v.triples[i][0], v.triples[i][1], v.triples[i][2]);
     for (int i = 0; i < ZelQuadrupleStateCount; ++i)
         SetParameter4(i, v.quadruples[i][0], v.quadruples[i][1], v.quadruples[i][2], v.quadruples[i][3]);
+}
+
+void ZelOpenGLStateMachine::PopBackTo(size_t count)
+{
+    if (m_saved.size() <= count) return;
+    m_saved.resize(count + 1);
+    PopAttrib();
 }
 
 // --- Masks ---

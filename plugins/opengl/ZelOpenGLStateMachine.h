@@ -26,6 +26,8 @@ public:
     static constexpr unsigned int TextureAttributes = 1; // only the texture switches; any other mask: everything
     void PushAttrib(unsigned int mask) override;
     void PopAttrib() override; // nothing without a push
+    size_t GetPushCount() const { return m_saved.size(); }
+    void PopBackTo(size_t count); // also what was broken off before it popped
 
     unsigned int GetCurrent(ZelVisuState state) const { return m_current.values[state]; }
     int GetClippingPlanes(double (&equations)[ClippingPlaneCount][4]) const; // the enabled ones, of the scene

@@ -80,10 +80,9 @@ template<class Base> ZelCullingRender* ZelOpenGLTarget<Base>::CreateCullingRende
 
 template<class Base> ZelDrawRender* ZelOpenGLTarget<Base>::CreateDrawingRender()
 {
-    if (!SetContext()) return Base::CreateDrawingRender();
-    auto* const render = new ZelOpenGLDrawRender(*this, GetContext());
-    UnsetContext();
-    return render;
+    ZelDrawRender* const render =
+        InContext([this](ZelOpenGLCanvas&) { return new ZelOpenGLDrawRender(*this, GetContext()); });
+    return render ? render : Base::CreateDrawingRender();
 }
 
 // --- Frames ---

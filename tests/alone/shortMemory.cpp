@@ -11,6 +11,7 @@
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -25,9 +26,11 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/Zel3DScalePlaneRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizVertexBufferObjectTools.h"
@@ -763,6 +766,58 @@ TEST(ShortMemory, ProgramsKeepTheirSceneTheirFileAndTheirWindow)
     StarveEachAllocation(change, [&](int, bool) { EXPECT_TRUE(show() == expected[isHidden]); });
     window.RemoveShadowingLight(&sun);
     ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory).Get());
+    s_drawsPictures = false;
+    viewer->RemoveRep(scene);
+    scene->Destroy();
+}
+
+TEST(ShortMemory, DrawingsThatAreBrokenOffSpoilNoLaterOnes)
+{
+    constexpr int size = 60;
+    Desktop desktop;
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("viewer", size, size, 0));
+    viewer->Create(desktop.area);
+    viewer->SetInfiniteEnvironment("Summer");
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
+
+    // Beside all outlines, within one and within two; and a ruler that reaches below the ground.
+    Zel3DBagRep* scene = nullptr;
+    const auto begin = [&] {
+        scene = new Zel3DBagRep;
+        Zel3DBagRep* bag = scene;
+        for (const float place : {0.0f, 3.0f, 6.0f}) {
+            const float centre[] = {place, 0};
+            bag->AddChild(*new Zel3DCuboidRep({place, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 2));
+            auto* const inside = new Zel3DFilterBagRep;
+            inside->AddFilter(
+                ZelRef<ZelVisFilter>::Take(ZelVisCircularScissorFilter::Create(centre, 9, {}, {1, 0, 0}, {0, 1, 0}, {}))
+                    .Get());
+            bag->AddChild(*inside);
+            bag = inside;
+        }
+        scene->AddChild(*new Zel3DScalePlaneRep(0.5f, 100, 50, 10, 5));
+        viewer->AddRep(scene);
+    };
+    const auto draw = [&] {
+        viewer->Draw();
+        desktop.RunFor(0);
+        return ZelRef<ZelPixelImage>::Take(viewer->GrabPixelImage()); // draws what is still to be drawn
+    };
+    const auto show = [&] {
+        const auto picture = draw();
+        return std::string(reinterpret_cast<const char*>(picture->GetPixelsToRead()), size * size * 3);
+    };
+    begin();
+    viewer->Reframe();
+    const std::string picture = (show(), show());
+    s_drawsPictures = true;
+    StarveEachAllocation([&](int) { return bool(draw()); },
+                         [&](int, bool) {
+                             EXPECT_TRUE(show() == picture);
+                             viewer->RemoveRep(scene);
+                             scene->Destroy();
+                             begin();
+                         });
     s_drawsPictures = false;
     viewer->RemoveRep(scene);
     scene->Destroy();
