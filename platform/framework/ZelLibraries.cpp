@@ -7,6 +7,7 @@
 #include <cstring>
 #include <dlfcn.h>
 #include <mutex>
+#include <new>
 #include <string>
 #include <unordered_map>
 
@@ -38,10 +39,20 @@ bool CanOpenFiles()
     return file;
 }
 
+// The static objects of a library register its classes, where nothing can catch a lack of memory.
+bool HasRoom()
+{
+    constexpr size_t enough = size_t(4) << 20;
+    void* const room = ::operator new(enough, std::nothrow);
+    ::operator delete(room);
+    return room;
+}
+
 // By full path first: under the sanitizer a plain name is sought from the sanitizer's own library.
 struct Loaded {
     explicit Loaded(const std::string& file)
     {
+        if (!HasRoom()) return; // whoever asks later may be luckier
         ZelString path = ZelMakePath(ZelGetOwnFolder(), file.c_str());
         if (ZelGetFileInfo(path) != 0) path = ZelMakePath(ZelGetLibraryFolder(), file.c_str()); // not installed yet
         library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
