@@ -70,7 +70,7 @@ void Zel3DMirrorData::Update(const Zel4x4Matrix* matrix)
 Zel3DViewpoint* Zel3DMirrorData::CreateMirrorViewpoint(const Zel3DViewpoint& viewpoint, Zel3DBagRep* lights) const
 {
     const Zel3DMirrorRep* const mirror = GetMirror();
-    Zel3DViewpoint* const behind = mirror && !m_isFlat ? viewpoint.Clone() : nullptr;
+    auto behind = ZelRef<Zel3DViewpoint>::Take(mirror && !m_isFlat ? viewpoint.Clone() : nullptr);
     if (!behind) return nullptr;
     if (mirror->GetMirroredReps()) {
         behind->AddRep(mirror->GetMirroredReps());
@@ -92,7 +92,7 @@ Zel3DViewpoint* Zel3DMirrorData::CreateMirrorViewpoint(const Zel3DViewpoint& vie
         const ZelFrustum& f = view.frustum;
         behind->SetFrustum(f.left, f.right, f.bottom, f.top, f.nearDistance, f.farDistance);
     }
-    return behind;
+    return behind.Detach();
 }
 
 int Zel3DMirrorData::IsLinkToGP(const Zel3DMirrorGP* surface) const

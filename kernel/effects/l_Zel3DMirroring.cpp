@@ -61,9 +61,9 @@ Zel3DViewpoint* l_Zel3DMirroring::CreateMirrorViewpoint(const Zel3DViewpoint& vi
     if (!m_surfaces) return nullptr;
     const list<ZelRep>& paths = *m_surfaces->GetChildren(); // that to the ground moves with it
     for (int i = 0; i < paths.Count(); ++i) static_cast<ZelVizBasePathElementRep&>(*paths[i]).FollowPath();
-    auto* const surfaces = new Zel3DViewpoint(viewpoint);
+    auto surfaces = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
     surfaces->AddRep(m_surfaces.get());
-    return surfaces;
+    return surfaces.Detach();
 }
 
 Zel3DViewpoint* l_Zel3DMirroring::CreateMirroredViewpoint(const Zel3DViewpoint& viewpoint) const

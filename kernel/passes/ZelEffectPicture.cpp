@@ -7,9 +7,22 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
 #include <memory>
+
+ZelOwnViewpoints::~ZelOwnViewpoints()
+{
+    for (int i = 0; i < Count(); ++i) (*this)[i]->Release();
+}
+
+// Passes hear of a lack of memory, and end what they have begun.
+void ZelEffectPicture::Draw(ZelRender& render, list<ZelViewpoint>& viewpoints) const
+{
+    Prepare(render);
+    ZelFailWhenMemoryIsShort(false, [&] { return support.DrawWithRender(render, viewpoints), true; });
+}
 
 void ZelEffectPicture::Prepare(ZelRender& render) const
 {
@@ -31,20 +44,18 @@ void ZelEffectPicture::Walk(list<ZelViewpoint>& viewpoints, ZelCullingRender* re
         render->DisableLineicElements();
     }
     if (size > 0) render->SetWidthAndHeight(size, size);
-    Prepare(*render);
-    support.DrawWithRender(*render, viewpoints);
+    Draw(*render, viewpoints);
 }
 
 void ZelEffectPicture::Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& render) const
 {
     if (size > 0) render.SetWidthAndHeight(size, size);
-    Prepare(render);
-    support.DrawWithRender(render, viewpoints);
+    Draw(render, viewpoints);
 }
 
 void ZelEffectPicture::Draw(list<ZelViewpoint>& viewpoints, const std::function<void(ZelDrawRender&)>& prepare) const
 {
-    ZelFailWhenMemoryIsShort(false, [&] { // then the pass hears of it
+    ZelFailWhenMemoryIsShort(false, [&] {
         Walk(viewpoints, std::unique_ptr<ZelCullingRender>(support.CreateCullingRender()).get());
         const std::unique_ptr<ZelDrawRender> render{support.CreateDrawingRender()};
         if (!render) return false;

@@ -13,6 +13,12 @@ class ZelSupport;
 class ZelViewpoint;
 class ZelVisuTexture;
 
+struct ZelOwnViewpoints : list<ZelViewpoint> { // each with a reference
+    ZelOwnViewpoints() = default;
+    ZelOwnViewpoints(const ZelOwnViewpoints&) = delete;
+    ~ZelOwnViewpoints();
+};
+
 // A picture of viewpoints of their own that a pass draws for later ones, with the context current.
 struct ZelEffectPicture {
     ZelSupport& support;
@@ -33,5 +39,6 @@ struct ZelEffectPicture {
     static void CopyTo(ZelVisuTexture& texture, ZelSupport& support);
 
 private:
+    void Draw(ZelRender& render, list<ZelViewpoint>& viewpoints) const;
     void Prepare(ZelRender& render) const;
 };

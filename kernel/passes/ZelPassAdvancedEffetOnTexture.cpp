@@ -119,7 +119,7 @@ void ZelPassAdvancedEffetOnTexture::Execute(ZelFrameData* frame)
     UpdateInternalData(width, height);
     if (!m_support->GetVisuContext() || !m_support->SetContext()) return;
 
-    list<ZelViewpoint> viewpoints;
+    ZelOwnViewpoints viewpoints;
     FillListViewpoint(viewpoints, frame);
     constexpr unsigned int facesWithMaterials = 9;
     const ZelEffectPicture picture{*m_support, facesWithMaterials};
@@ -134,7 +134,6 @@ void ZelPassAdvancedEffetOnTexture::Execute(ZelFrameData* frame)
         texture->RemoveFromCGFx();
     }
     m_support->ResetDL(viewpoints);
-    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
     frame->RemoveVisuTexture(m_textureName);
     m_support->UnsetContext();
 }

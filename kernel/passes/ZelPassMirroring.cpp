@@ -82,14 +82,15 @@ void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
     m_support->GetBackgroundColor(&color.red, &color.green, &color.blue);
     m_support->Clear(colorAndDepth, color);
     const list<ZelViewpoint>& all = frame.GetMainViewpointList();
-    list<ZelViewpoint> viewpoints;
+    ZelOwnViewpoints viewpoints;
     for (int i = 0; i < all.Count() && !all[i]->Is3D(); ++i) {
-        ZelViewpoint* copy = nullptr; // the lists of the frame's own wait for the picture itself
-        viewpoints.Append(all[i]->Clone(&copy));
+        ZelViewpoint* made = nullptr; // the lists of the frame's own wait for the picture itself
+        auto copy = ZelRef<ZelViewpoint>::Take(all[i]->Clone(&made));
+        viewpoints.Append(copy.Get());
+        copy.Detach();
     }
     if (viewpoints.Count() == 0) return;
     ZelEffectPicture{*m_support, unsigned(m_support->GetViewMode())}.Draw(viewpoints, [](ZelDrawRender&) {});
-    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
     m_support->Clear(depth);
 }
 
@@ -102,13 +103,14 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
     if (mode & ZelViewHiddenLineRemoval) mode = (mode & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth;
     mode = surfaces ? unsigned(ZelViewFaces) : mode & ~ZelViewOutlines;
     const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
-    list<ZelViewpoint> viewpoints;
+    ZelOwnViewpoints viewpoints;
     for (int i = 0; i < effects.Count(); ++i) {
-        Zel3DViewpoint* const viewpoint =
-            surfaces ? mirroring.CreateMirrorViewpoint(*effects[i]) : mirroring.CreateMirroredViewpoint(*effects[i]);
+        auto viewpoint = ZelRef<Zel3DViewpoint>::Take(surfaces ? mirroring.CreateMirrorViewpoint(*effects[i])
+                                                               : mirroring.CreateMirroredViewpoint(*effects[i]));
         if (!viewpoint) continue;
         if (!surfaces && frame.GetInfiniteEnvironment()) viewpoint->SetMainViewpoint(1); // only these show it
-        viewpoints.Append(viewpoint);
+        viewpoints.Append(viewpoint.Get());
+        viewpoint.Detach();
     }
 
     ZelEffectPicture{*m_support, mode, surfaces}.Draw(viewpoints, [&](ZelDrawRender& render) {
@@ -118,7 +120,6 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
         render.SetRenderShadowStage(!surfaces && m_support->GetShadowOnFlag() == 1);
         render.SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
     });
-    for (int i = 0; i < viewpoints.Count(); ++i) viewpoints[i]->Release();
 }
 
 // Blurred mirrors have a later pass, which finds the picture by its name.
