@@ -260,11 +260,7 @@ int ZelManipulator::Preactivate(ZelNotification* event, ZelManipulator*)
 // Whoever moves over a rep has come there.
 bool ZelManipulator::IsUnderPointer(ZelNotification* event)
 {
-    if (event && m_state == Neutral) {
-        m_state = Preactivated;
-        SetCursor(m_cursorStyle);
-        SendStep<ZelPreactivate>("Preactivate", event);
-    }
+    if (event && m_state == Neutral) ZelManipulator::Preactivate(event, nullptr);
     return event && m_state == Preactivated;
 }
 

@@ -218,8 +218,13 @@ TEST_F(ViewerInput, KnowsWhenThePointerLeaves)
     viewer->Reframe();
     user.MoveTo(100, 75);
     EXPECT_EQ(surroundings.cursor, ZelVizCursor::Hand);
+    manipulator->EndPreactivate(nullptr, nullptr); // as when another window that shows the part closes
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Default);
+    user.MoveTo(105, 75);
+    EXPECT_EQ(surroundings.cursor, ZelVizCursor::Hand);
+    EXPECT_EQ(father->Take().find("p.Preactivate p.EndPreactivate p.Preactivate "), 0u);
     user.Leave();
-    EXPECT_EQ(father->Take(), "p.Preactivate p.EndPreactivate ");
+    EXPECT_EQ(father->Take(), "p.EndPreactivate ");
     EXPECT_EQ(surroundings.cursor, ZelVizCursor::Default);
     user.MoveTo(100, 75); // back to the same place
     EXPECT_EQ(father->Take(), "p.Preactivate ");
