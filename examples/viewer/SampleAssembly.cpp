@@ -254,8 +254,10 @@ Zel3DBagRep* MakeShaft(int teeth, float turn, float bottom)
     ZelGraphicAttributeSet attributes = axis->GetGraphicAttributes();
     attributes.SetGeometryKind(ZelKindEdge);
     axis->SetGraphicAttributes(attributes);
-    return MakeBag({Solid(gear, 6, 6, 16).Build(teeth > 20 ? Brass : Steel),
-                    Solid(shaft, 0, bottom, 34).Build(DarkSteel), Solid(hub, 6, 16, 22).Build(Steel), axis});
+    const bool isLarge = teeth > 20;
+    const float top = isLarge ? 16 : 15; // in one plane they would flicker when one is dragged into the other
+    return MakeBag({Solid(gear, 6, 6, top).Build(isLarge ? Brass : Steel), Solid(shaft, 0, bottom, 34).Build(DarkSteel),
+                    Solid(hub, 6, top, 22).Build(Steel), axis});
 }
 
 Zel3DBagRep* MakePump()
