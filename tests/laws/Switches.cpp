@@ -5,6 +5,15 @@
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
 
+// Outlines stand towards the eye: what surroundings reflect is seen along them.
+static bool IsIdle(const Change& change, const Scene& scene)
+{
+    if (change.cut != Change::Outline) return change.isIdle;
+    Scene reflecting = scene;
+    KeepChanges(reflecting, [](const Change& each) { return each.name.ends_with("surroundings"); });
+    return change.isIdle && !reflecting.changes;
+}
+
 static Found HoldSwitches(Scene& scene, Desktop&)
 {
     scene.settings &= ~(CutByPlane | InSurroundings | WithMirrors); // changes bring their own
@@ -21,7 +30,7 @@ static Found HoldSwitches(Scene& scene, Desktop&)
         const std::string name(changes[i].name);
         const Undo undo = changes[i].make({stage, stage.GetSupport(), random});
         const Picture meanwhile = stage.Draw();
-        if (changes[i].isIdle) comparison.With(name, meanwhile);
+        if (IsIdle(changes[i], scene)) comparison.With(name, meanwhile);
         undo();
         comparison.With("after " + name, stage.Draw());
     }
