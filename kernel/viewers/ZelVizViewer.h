@@ -436,6 +436,7 @@ private:
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void ComeToRest(); // from a drag
+    static void DrawWhatHasWaited();
     void Build(int width, int height);
     void End(); // also of one that wasn't built to the end
     void MakeDevices();

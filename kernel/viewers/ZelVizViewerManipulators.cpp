@@ -120,8 +120,16 @@ void ZelVizViewer::ComeToRest()
     _interactiveState = ZelViewerAtRest;
     if (!_window) return;
     _window->GetLetter()->StopManipulation();
-    // The ground and smooth edges waited for the end.
-    if (_window->IsEnvironmentActivated("Update") || _window->GetNbJitteringSamples() > 1) Draw();
+    DrawWhatHasWaited();
+}
+
+// While something moves in one window, the ground and smooth edges of all wait for the end.
+void ZelVizViewer::DrawWhatHasWaited()
+{
+    for (int i = 0; ZelVizViewer* const viewer = _viewerClass[i]; ++i) {
+        const ZelGraphicWindow* const window = viewer->_window.Get();
+        if (window && (window->IsEnvironmentActivated("Update") || window->GetNbJitteringSamples() > 1)) viewer->Draw();
+    }
 }
 
 void ZelVizViewer::Edit(ZelManipulator* manipulator, ZelDevice* device)

@@ -5,6 +5,7 @@
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/interaction/ZelManipulator.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
@@ -766,6 +767,26 @@ TEST_F(Viewers, NeverZoomOutToReframeACutScene)
         viewer->GetSupport()->RemoveClippingPlane();
     }
     viewer->RemoveRep(cube);
+    cube->Destroy();
+}
+
+TEST_F(Viewers, MoveTheirGroundWhenADragInAnotherOneEnds)
+{
+    const Viewer still = Open(), busy = Open();
+    const auto part = ZelRef<ZelManipulator>::Take(new ZelManipulator(nullptr, "part", nullptr));
+    auto* const cube = new Zel3DCuboidRep({0, 0, -500}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, 1);
+    still->SetInfiniteEnvironment("LightBlue");
+    desktop.Settle();
+    EXPECT_FALSE(still->GetSupport()->IsEnvironmentActivated("Update"));
+    busy->Manipulate(part.Get(), busy->GetMouseDevice());
+    still->AddRep(cube);
+    still->Draw();
+    desktop.Settle();
+    EXPECT_TRUE(still->GetSupport()->IsEnvironmentActivated("Update"));
+    busy->EndManipulate(part.Get(), busy->GetMouseDevice());
+    desktop.Settle();
+    EXPECT_FALSE(still->GetSupport()->IsEnvironmentActivated("Update"));
+    still->RemoveRep(cube);
     cube->Destroy();
 }
 
