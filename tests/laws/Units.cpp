@@ -2,9 +2,14 @@
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
 
+#include <algorithm>
+
 static Found HoldFar(Scene& scene, Desktop&)
 {
     scene.settings &= ~(InSurroundings | WithSamples); // those know where below is; these tell rounding
+    const auto isCut = [](const Part& part) { return (part.looks & Cut) != 0; };
+    if (scene.settings & CutByPlane || std::ranges::any_of(scene.parts, isCut))
+        scene.RemoveParts("Zel3DCloudOfPointsRep"); // large points on a cut are there or not
     Comparison comparison{Stage::Make(scene)->Draw(), true};
     const Zel4x4Matrix farAway({20000, -10000, 20000}, {1, -0.7f, 0.4f}, {});
     comparison.With("far away, and turned",
