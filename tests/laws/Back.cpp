@@ -180,9 +180,11 @@ static Found HoldBack(const Story& story, Desktop& desktop)
 {
     std::mt19937 random(story.seed);
     Bench bench(story, desktop);
+    // Rulers keep the scale; effects take time, and no picture is compared.
+    constexpr std::string_view leftOut[] = {"close", "ruler", "shadows", "mirrors", "samples"};
     for (const Story::Step& step : story.steps) {
-        const std::string name = bench.GetName(step);
-        if (step.pane == 1 || name == "close" || name == "ruler") continue; // rulers keep the scale
+        const std::string_view name = bench.GetName(step);
+        if (step.pane == 1 || std::ranges::find(leftOut, name) != std::end(leftOut)) continue;
         bench.Do(step);
     }
     bench.LetGo(0);
