@@ -11,6 +11,7 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <bit>
@@ -43,18 +44,20 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
 
     const unsigned int bits = count > 1 ? TakeStencilBits(count) : 0;
     mirroring->SetStencilMask(bits);
-    DrawBackground(*frame);
-    if (count > 1) { // each mirror's place, so that none is drawn over another
-        m_support->ClearStencil(0);
-        Draw(*frame, Content::Surfaces);
-        m_support->Clear(depth);
-        count = std::min(count, (1 << std::popcount(bits)) - 1);
-    }
-
-    for (int i = 1; i <= count; ++i) {
-        mirroring->SetCurrentID(unsigned(i));
-        Draw(*frame, Content::Reflection);
-    }
+    ZelFailWhenMemoryIsShort(false, [&] { // the rest ends what has begun
+        DrawBackground(*frame);
+        if (count > 1) { // each mirror's place, so that none is drawn over another
+            m_support->ClearStencil(0);
+            Draw(*frame, Content::Surfaces);
+            m_support->Clear(depth);
+            count = std::min(count, (1 << std::popcount(bits)) - 1);
+        }
+        for (int i = 1; i <= count; ++i) {
+            mirroring->SetCurrentID(unsigned(i));
+            Draw(*frame, Content::Reflection);
+        }
+        return true;
+    });
     mirroring->SetCurrentID(0);
     mirroring->SetStencilMask(0);
     ZelVisuStateMachine* const states = m_support->GetVisuContext()->GetVisuStateMachine();
