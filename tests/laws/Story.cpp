@@ -114,8 +114,8 @@ const Action actions[] = {
     {"axis", 1, SETTING(if (p.Get3D()) p.Get3D()->SetReferenceAxis(v % 2); p.viewer->Draw())},
     {"trap", 1, SETTING(p.viewer->GetDefaultBackgroundIndicator()->SetMultiSelBehavior(int(v % 3)))},
     {"gradient", 1, SETTING(p.viewer->SetGraduatedBackground(v % 2); p.viewer->Draw())},
-    {"cut", 1,
-     SETTING(const float point[] = {0, 0, 0}; const float normal[] = {1, 0, 0};
+    {"cut", 1, // beside the axis of a gear
+     SETTING(const float point[] = {1, 0, 0}; const float normal[] = {1, 0, 0};
              if (p.Get3D()) v % 2 ? p.Get3D()->AddClippingPlane(1, point, normal, 0) : p.Get3D()->RemoveClippingPlane();
              p.viewer->Draw())},
     {"shadows", 1, SETTING(p.SetShadows(v % 2))},
