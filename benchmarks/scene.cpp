@@ -11,9 +11,9 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
-#include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/ZelSupport.h"
@@ -27,6 +27,8 @@
 #include <array>
 #include <memory>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 constexpr int boxCount = 100000, bagSize = 100, side = 47; // boxes stand in a grid
@@ -184,9 +186,9 @@ void Culling(benchmark::State& state, float distance, float sight, float angle, 
 // As if everything had changed: nothing that reps have recorded is kept.
 void CullingAnew(benchmark::State& state, float distance)
 {
-    ZelChildIndex::s_isSwitchedOff = true;
+    ChildIndex::s_isSwitchedOff = true;
     Culling(state, distance, 1, 30, 0);
-    ZelChildIndex::s_isSwitchedOff = false;
+    ChildIndex::s_isSwitchedOff = false;
 }
 BENCHMARK_CAPTURE(CullingAnew, all, 250)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(CullingAnew, a tenth, -47)->Unit(benchmark::kMillisecond);

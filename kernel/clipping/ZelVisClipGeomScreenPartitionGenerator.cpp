@@ -1,9 +1,9 @@
 #include "kernel/clipping/ZelVisClipGeomScreenPartitionGenerator.h"
 
+#include "kernel/clipping/VisScreenProjection.h"
 #include "kernel/clipping/ZelVisClippingGeom.h"
 #include "kernel/clipping/ZelVisPolygon2D.h"
 #include "kernel/clipping/ZelVisPolygon3DFromTriangle.h"
-#include "kernel/clipping/ZelVisScreenProjection.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
@@ -11,10 +11,12 @@
 #include <array>
 #include <limits>
 
+using namespace zel;
+
 namespace {
 using Vertex = const ZelVisPolyhedronVertex;
 using Pixel = const ZelVisTriangle2DVertex;
-using View = ZelVisScreenProjection;
+using View = VisScreenProjection;
 using Segment = std::array<Vertex*, 2>;
 
 constexpr int frontCap = -1; // in place of a clipping geometry's number

@@ -3,18 +3,20 @@
 // in kept material.
 #pragma once
 
-#include "kernel/clipping/ZelVisZones.h"
+#include "kernel/clipping/VisZones.h"
 
 class Zel3DViewpoint;
 class Zel3DViewport;
 class Zel4x4Matrix;
 class ZelVisClippingGeom;
-class ZelVisScreenProjection;
 class ZelVisTriangle2D;
 class ZelVisTriangle2DVertex;
 class ZelVisTriangle3D;
+namespace zel {
+class VisScreenProjection;
+}
 
-class ZelVisClipGeomScreenPartitionGenerator : public ZelVisZones {
+class ZelVisClipGeomScreenPartitionGenerator : public zel::VisZones {
 public:
     ZelVisClipGeomScreenPartitionGenerator() = default;
     ZelVisClipGeomScreenPartitionGenerator(const ZelVisClipGeomScreenPartitionGenerator&) = delete;
@@ -52,12 +54,12 @@ public:
     void SimplifyCoPlanarTriangle2DList(list<ZelVisTriangle2D>& triangles, list<ZelVisTriangle2D>& simplified);
 
 private:
-    void ComputeClippedTriangle3DListForFullZones(const ZelVisScreenProjection& projection,
+    void ComputeClippedTriangle3DListForFullZones(const zel::VisScreenProjection& projection,
                                                   list<ZelVisTriangle3D>& triangles) const;
-    void ComputeTriangle2DFromClippedTriangle3D(ZelVisScreenProjection& projection,
+    void ComputeTriangle2DFromClippedTriangle3D(zel::VisScreenProjection& projection,
                                                 const list<ZelVisTriangle3D>& clipped,
                                                 list<ZelVisTriangle2D>& triangles) const;
-    void ComputeFrontClippingAttributForTriangle2DWithoutSection(const ZelVisScreenProjection& projection,
+    void ComputeFrontClippingAttributForTriangle2DWithoutSection(const zel::VisScreenProjection& projection,
                                                                  const list<ZelVisTriangle2D>& partition) const;
 
     list<ZelVisClippingGeom> m_geometries;

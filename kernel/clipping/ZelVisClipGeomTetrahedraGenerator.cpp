@@ -1,7 +1,7 @@
 #include "kernel/clipping/ZelVisClipGeomTetrahedraGenerator.h"
 
+#include "kernel/clipping/VisConvexPartition.h"
 #include "kernel/clipping/ZelVisClippingGeom.h"
-#include "kernel/clipping/ZelVisConvexPartition.h"
 #include "kernel/clipping/ZelVisCountedLists.h"
 #include "kernel/clipping/ZelVisPentahedron.h"
 #include "kernel/clipping/ZelVisPolyhedronVertex.h"
@@ -12,6 +12,8 @@
 #include <cmath>
 #include <unordered_set>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 using Vertex = const ZelVisPolyhedronVertex;
@@ -74,7 +76,7 @@ HRESULT ZelVisClipGeomTetrahedraGenerator::GetTetrahedronList(list<ZelVisTetrahe
 
 HRESULT ZelVisClipGeomTetrahedraGenerator::ComputeTetrahedronList()
 {
-    m_partition = std::make_unique<ZelVisConvexPartition>(m_halfSize, m_geometries.Count());
+    m_partition = std::make_unique<VisConvexPartition>(m_halfSize, m_geometries.Count());
     bool hasSection = false;
     for (int g = 0; g < m_geometries.Count(); ++g) {
         int sections = 0;

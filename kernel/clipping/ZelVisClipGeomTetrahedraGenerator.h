@@ -14,9 +14,11 @@
 
 class ZelMathPlane;
 class ZelVisClippingGeom;
-class ZelVisConvexPartition;
 class ZelVisPolyhedronVertex;
 class ZelVisTetrahedron;
+namespace zel {
+class VisConvexPartition;
+}
 
 class ZelVisClipGeomTetrahedraGenerator {
 public:
@@ -55,7 +57,7 @@ private:
     list<ZelVisClippingGeom> m_geometries;
     list<ZelVisTetrahedron> m_tetrahedra;
     double m_halfSize = 0;
-    std::unique_ptr<ZelVisConvexPartition> m_partition;
+    std::unique_ptr<zel::VisConvexPartition> m_partition;
 };
 
 // Whether neighbours name each other across the same three corners, and all other faces lie on the cube, whose geometry

@@ -2,12 +2,12 @@
 // uses up its corners and keeps the triangles.
 #pragma once
 
-#include "kernel/clipping/ZelVisOutline.h"
+#include "kernel/clipping/VisOutline.h"
 #include "kernel/clipping/ZelVisTriangle2D.h"
 
-class ZelVisPolygon2D : public ZelVisOutline<ZelVisTriangle2DVertex, ZelVisTriangle2D> {
+class ZelVisPolygon2D : public zel::VisOutline<ZelVisTriangle2DVertex, ZelVisTriangle2D> {
 public:
-    using ZelVisOutline::ZelVisOutline; // borrows the array, which loses the corners that are removed
+    using VisOutline::VisOutline; // borrows the array, which loses the corners that are removed
     void Set(Vertex** corners, int count);
     void EmptyTriangle2D() { EmptyTriangles(); }
     void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { AddTriangle(a, b, c); }
@@ -25,7 +25,7 @@ protected:
 };
 
 // Grows from triangles that share edges.
-class ZelVisPolygon2DFromTriangle : public ZelVisOwnedOutline<ZelVisPolygon2D> {
+class ZelVisPolygon2DFromTriangle : public zel::VisOwnedOutline<ZelVisPolygon2D> {
 public:
     void AddPoint(Vertex* vertex, int index) { Insert(vertex, index); }
     using ZelVisPolygon2D::AddTriangle;

@@ -2,17 +2,17 @@
 // triangulated, which uses up its corners and keeps the triangles.
 #pragma once
 
-#include "kernel/clipping/ZelVisOutline.h"
+#include "kernel/clipping/VisOutline.h"
 #include "kernel/clipping/ZelVisPolyhedronVertex.h"
 #include "kernel/clipping/ZelVisTriangle3D.h"
 
 class ZelMathPlane;
 
-class ZelVisPolygon3D : public ZelVisOutline<ZelVisPolyhedronVertex, ZelVisTriangle3D> {
+class ZelVisPolygon3D : public zel::VisOutline<ZelVisPolyhedronVertex, ZelVisTriangle3D> {
 public:
     // Borrows an array made by new[], without references on the corners. A point that is added makes a new array and
     // frees the last one: get the current one back with GetVertexTab before it is forgotten, and free it.
-    using ZelVisOutline::ZelVisOutline;
+    using VisOutline::VisOutline;
     virtual void AddPoint(Vertex* vertex, int index);
     void RemoveAlignedPoints() override;
     void IsTriangleValid(int i, unsigned char& valid) const override;

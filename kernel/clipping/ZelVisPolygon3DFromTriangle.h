@@ -5,7 +5,7 @@
 
 class ZelVisClippingGeom;
 
-class ZelVisPolygon3DFromTriangle : public ZelVisOwnedOutline<ZelVisPolygon3D> {
+class ZelVisPolygon3DFromTriangle : public zel::VisOwnedOutline<ZelVisPolygon3D> {
 public:
     ZelVisPolygon3DFromTriangle() = default;
     // With the geometries that the corners' numbers refer to, corners on the line where two sections meet are dropped.

@@ -18,8 +18,10 @@
 #include <unordered_map>
 #include <vector>
 
+using namespace zel;
+
 ZelVisProfileSectionManager::ZelVisProfileSectionManager(const ZelVisProfileSectionManager& other)
-    : ZelVisZones(other), m_geometries(other.m_geometries), m_limitroph(other.m_limitroph),
+    : VisZones(other), m_geometries(other.m_geometries), m_limitroph(other.m_limitroph),
       m_sectionTriangles(other.m_sectionTriangles), m_boxTriangles(other.m_boxTriangles),
       m_sectionCounts(other.m_sectionCounts), m_boxCounts(other.m_boxCounts),
       m_screenTriangles(other.m_screenTriangles), m_view(other.m_view)

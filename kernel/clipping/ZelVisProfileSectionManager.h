@@ -2,7 +2,7 @@
 // geometries change: cells that no section crosses, the zones they form, and the surfaces of those that are kept.
 #pragma once
 
-#include "kernel/clipping/ZelVisZones.h"
+#include "kernel/clipping/VisZones.h"
 
 #include <vector>
 
@@ -14,7 +14,7 @@ class ZelVisTriangle2D;
 class ZelVisTriangle3D;
 
 // Lists that are handed out hold no references: they are valid until the geometries change.
-class ZelVisProfileSectionManager : public ZelVisZones {
+class ZelVisProfileSectionManager : public zel::VisZones {
 public:
     ZelVisProfileSectionManager() = default;
     ZelVisProfileSectionManager(const ZelVisProfileSectionManager& other); // shares the results

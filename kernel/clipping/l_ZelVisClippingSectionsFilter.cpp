@@ -1,11 +1,13 @@
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 
+#include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/ZelVisClippingGeom.h"
 #include "kernel/clipping/ZelVisCountedLists.h"
-#include "kernel/clipping/ZelVisKeptSpace.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/render/ZelRepRender.h"
+
+using namespace zel;
 
 l_ZelVisClippingSectionsFilter::~l_ZelVisClippingSectionsFilter() { ZelVisReleaseAll(m_geometries); }
 
@@ -82,9 +84,9 @@ HRESULT l_ZelVisClippingSectionsFilter::GetKeptTetrahedra(list<ZelVisTetrahedron
     });
 }
 
-std::shared_ptr<const ZelVisKeptSpace> l_ZelVisClippingSectionsFilter::GetKeptSpace()
+std::shared_ptr<const VisKeptSpace> l_ZelVisClippingSectionsFilter::GetKeptSpace()
 {
-    std::shared_ptr<const ZelVisKeptSpace> space;
+    std::shared_ptr<const VisKeptSpace> space;
     Ask([&] {
         space = m_keptSpace;
         if (space) return S_OK;
@@ -92,7 +94,7 @@ std::shared_ptr<const ZelVisKeptSpace> l_ZelVisClippingSectionsFilter::GetKeptSp
         list<ZelVisTetrahedron> cells;
         if (const HRESULT found = m_manager.GetFullZones(zones); found < 0) return found;
         m_manager.GetTetrahedronList(cells);
-        m_keptSpace = space = std::make_shared<ZelVisKeptSpace>(cells, m_manager, m_geometries);
+        m_keptSpace = space = std::make_shared<VisKeptSpace>(cells, m_manager, m_geometries);
         return S_OK;
     });
     return space;

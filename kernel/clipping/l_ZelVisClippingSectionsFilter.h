@@ -6,7 +6,9 @@
 #include <memory>
 #include <mutex>
 
-class ZelVisKeptSpace;
+namespace zel {
+class VisKeptSpace;
+}
 
 class l_ZelVisClippingSectionsFilter : public l_ZelVisFilter {
 public:
@@ -21,7 +23,7 @@ public:
     // Computed at the first question after a change; E_FAIL from then on when that fails.
     HRESULT GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra);
     HRESULT GetKeptTetrahedra(list<ZelVisTetrahedron>& tetrahedra); // without the flat ones
-    std::shared_ptr<const ZelVisKeptSpace> GetKeptSpace();          // null where the others fail
+    std::shared_ptr<const zel::VisKeptSpace> GetKeptSpace();        // null where the others fail
     HRESULT GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
                                      int*& trianglesPerZone, int& zoneCount);
     HRESULT ComputeScreenBasedPartitioning(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,
@@ -45,5 +47,5 @@ private:
     list<ZelVisClippingGeom> m_geometries; // each with a reference
     std::mutex m_mutex;                    // for questions of several walks
     State m_state = State::Known;
-    std::shared_ptr<const ZelVisKeptSpace> m_keptSpace;
+    std::shared_ptr<const zel::VisKeptSpace> m_keptSpace;
 };

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "kernel/core/ZelAffineMatrix.h"
+#include "kernel/core/AffineMatrix.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
 class ZelMathAxis2D;
 
 // Transformation of the 2D scene, stored like its 3D sister: rows 0 and 1 are the images of x and y, row 3 the
 // origin's.
-class Zel3x3Matrix final : public ZelAffineMatrix {
+class Zel3x3Matrix final : public zel::AffineMatrix {
 public:
     Zel3x3Matrix() = default;
     explicit Zel3x3Matrix(const ZelMathAxis2D& axis);

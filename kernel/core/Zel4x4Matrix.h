@@ -1,12 +1,12 @@
 #pragma once
 
-#include "kernel/core/ZelAffineMatrix.h"
+#include "kernel/core/AffineMatrix.h"
 #include "platform/mathematics/ZelMathVector.h"
 
 class ZelMathAxis;
 
 // Transformation of the 3D scene. A positive angle turns clockwise seen from the tip of the axis.
-class Zel4x4Matrix final : public ZelAffineMatrix {
+class Zel4x4Matrix final : public zel::AffineMatrix {
     ZEL_CLASS(Zel4x4Matrix, ZelBaseUnknown)
     Zel4x4Matrix() = default;
     explicit Zel4x4Matrix(const ZelMathAxis& axis);

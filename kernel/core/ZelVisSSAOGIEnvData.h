@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelBits.h"
+#include "kernel/core/Bits.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVisGIEnvAdditionalData.h"
 
@@ -18,11 +18,11 @@ public:
     float _attenuation = 0.1f;
     float _contrast = 1.4f;
     float _slotAngle = 5; // degrees
-    ZelBits<2> _samplingQuality = 1;
-    ZelBits<2> _randomQuality = 0;
-    ZelBits<1> _usePlane = 1;
-    ZelBits<1> _blur = 1;
-    ZelBits<4> _blurLevel = 10;
+    zel::Bits<2> _samplingQuality = 1;
+    zel::Bits<2> _randomQuality = 0;
+    zel::Bits<1> _usePlane = 1;
+    zel::Bits<1> _blur = 1;
+    zel::Bits<4> _blurLevel = 10;
     float _blurEdgeDetectionFromZ = 1;
     float _blurEdgeDetectionFromNormal = 0.5f;
     float _blurEdgeDetectionFromZStrength = 5;

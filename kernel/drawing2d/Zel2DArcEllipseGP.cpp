@@ -1,7 +1,7 @@
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 
 #include "kernel/core/TessFlag.h"
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"

@@ -5,7 +5,7 @@
 #include "kernel/images/CCITT.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelPixelSize.h"
+#include "kernel/render/PixelSize.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
@@ -18,6 +18,8 @@
 #include <array>
 #include <cmath>
 #include <limits>
+
+using namespace zel;
 
 namespace {
 constexpr int markStep = 1024; // columns of a coded line
@@ -229,8 +231,8 @@ bool Zel2DImagePixelGP::ImmediateDrawPrint(ZelRender& render, const ZelViewpoint
     if (!viewport || (!IsZoomed() && !viewpoint)) return false;
     float xSize = m_pixelSize[0], ySize = m_pixelSize[1];
     if (!IsZoomed()) {
-        const ZelPixelSize size(render, const_cast<ZelViewpoint&>(*viewpoint),
-                                ZelMathPointf(m_position[0], m_position[1], 0), m_width, m_height);
+        const PixelSize size(render, const_cast<ZelViewpoint&>(*viewpoint),
+                             ZelMathPointf(m_position[0], m_position[1], 0), m_width, m_height);
         xSize = size.x;
         ySize = size.y;
     }
@@ -250,12 +252,12 @@ template<class Visit> void Zel2DImagePixelGP::ForEachRun(int row, int firstColum
     const int lineSize = m_image->GetBiLevelLineSize(row);
     if (lineSize < 1) return;
     const int marks = m_width / markStep;
-    ZelBlackRuns runs(m_image->GetBiLevelLine(row), lineSize, m_width);
-    ZelBlackRuns* const own = marks ? &m_marks[size_t(row) * size_t(marks)] : nullptr;
+    BlackRuns runs(m_image->GetBiLevelLine(row), lineSize, m_width);
+    BlackRuns* const own = marks ? &m_marks[size_t(row) * size_t(marks)] : nullptr;
     int known = 0;
     for (; known < std::min(marks, firstColumn / markStep) && own[known].HasLine(); ++known) runs = own[known];
     int next = known;
-    for (ZelBlackRuns before = runs; runs.Next() && int(runs.Begin()) < endColumn; before = runs) {
+    for (BlackRuns before = runs; runs.Next() && int(runs.Begin()) < endColumn; before = runs) {
         for (; next < marks && int(runs.End()) >= (next + 1) * markStep; ++next) own[next] = before;
         if (int(runs.End()) >= firstColumn) visit(float(runs.Begin()), float(runs.End()));
     }

@@ -5,8 +5,10 @@
 
 #include <vector>
 
-class ZelBlackRuns;
 class ZelPixelImage;
+namespace zel {
+class BlackRuns;
+}
 
 // An image in a drawing: pixel for pixel on the screen, or with a size in the drawing. It keeps a copy of its own,
 // black and white as coded lines, everything else as RGBA.
@@ -72,5 +74,5 @@ private:
     Window m_zoomWindow{0, 0, 0, 0};
     bool m_sharpened = false;
 
-    std::vector<ZelBlackRuns> m_marks; // places from which the decoding of long lines can go on
+    std::vector<zel::BlackRuns> m_marks; // places from which the decoding of long lines can go on
 };

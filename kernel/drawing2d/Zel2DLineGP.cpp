@@ -7,10 +7,12 @@
 #include <algorithm>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 constexpr int StatusSince = 1101850; // streams before carry no status
 
-TessFlag StatusOf(const Zel2DPoints& points, double scale = 1)
+TessFlag StatusOf(const Points2D& points, double scale = 1)
 {
     if (points.GetCount() != 2) return ZelTessPlain;
     const double x = points.Get()[2] - points.Get()[0], y = points.Get()[3] - points.Get()[1];

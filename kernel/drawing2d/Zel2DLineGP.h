@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/core/TessFlag.h"
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -31,7 +31,7 @@ class Zel2DLineGP : public ZelGraphicPrimitive {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    Zel2DPoints m_points;
+    zel::Points2D m_points;
     int m_mode = 0;
     TessFlag m_status = ZelTessPlain;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelSymbolType.h"
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 
 // A symbol at one or more points of a drawing.
@@ -24,6 +24,6 @@ class Zel2DMarkerGP : public ZelGraphicPrimitive {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    Zel2DPoints m_points;
+    zel::Points2D m_points;
     ZelSymbolType m_symbol = CROSS;
 };

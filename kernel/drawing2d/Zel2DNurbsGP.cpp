@@ -2,7 +2,7 @@
 
 #include "kernel/core/TessFlag.h"
 #include "kernel/core/Zel2DBoundingBox.h"
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"

@@ -1,6 +1,6 @@
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/streaming/ZelStreamer.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -20,5 +20,5 @@ class Zel2DPolyBezierGP : public ZelDynamicGP {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    Zel2DPoints m_points;
+    zel::Points2D m_points;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/drawing2d/Zel2DTriangles.h"
+#include "kernel/drawing2d/Triangles2D.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 
 // A polygon of a drawing, as an outline or filled.
@@ -15,7 +15,7 @@ class Zel2DPolygonGP : public ZelGraphicPrimitive {
 
     int GetNumberOfPoints() const { return m_count; } // of all outlines
     int GetFill() const { return m_fill; }
-    const Zel2DTriangles& GetTriangles() const { return m_triangles; }
+    const zel::Triangles2D& GetTriangles() const { return m_triangles; }
     virtual void GetContour(int* contourCount, int** contourSizes); // null: not wanted
 
     void Draw(ZelRender& render) override;
@@ -24,7 +24,7 @@ class Zel2DPolygonGP : public ZelGraphicPrimitive {
     void UnStream(ZelStreamer& streamer) override;
 
 protected:
-    Zel2DTriangles m_triangles;
+    zel::Triangles2D m_triangles;
     int m_count = 0;
     int m_fill = 1;
 };
@@ -56,7 +56,7 @@ class Zel2DPolyPolygonGP : public ZelDynamicGP {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    Zel2DTriangles m_triangles;
+    zel::Triangles2D m_triangles;
     std::vector<int> m_polygonSizes;
     int m_total = 0; // of these
     int m_fill = 0;

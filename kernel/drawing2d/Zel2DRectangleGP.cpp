@@ -1,6 +1,6 @@
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
 
-#include "kernel/drawing2d/Zel2DPoints.h"
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/streaming/ZelStreamer.h"

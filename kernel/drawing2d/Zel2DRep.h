@@ -1,14 +1,14 @@
 #pragma once
 
-#include "kernel/reps/ZelBoundedRep.h"
+#include "kernel/reps/BoundedRep.h"
 
 class ZelStreamer;
 
 // A rep of a 2D drawing: a bounding box in the drawing's coordinates.
-class Zel2DRep : public ZelBoundedRep<Zel2DBoundingBox> {
+class Zel2DRep : public zel::BoundedRep<Zel2DBoundingBox> {
     ZEL_CLASS(Zel2DRep, ZelRep)
     Zel2DRep() = default;
-    Zel2DRep(ZelModelIdentificator& id, void* controller) : ZelBoundedRep(id, controller) {}
+    Zel2DRep(ZelModelIdentificator& id, void* controller) : BoundedRep(id, controller) {}
 
     virtual void Stream(ZelStreamer& streamer, int tag); // what all 2D reps have
     virtual void UnStream(ZelStreamer& streamer);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/drawing2d/Zel2DBagRep.h"
-#include "kernel/filters/ZelScissorPolygon.h"
+#include "kernel/filters/ScissorPolygon.h"
 
 // Shows what lies below it only within a polygon: a detail of a drawing, or a frame. The polygon lies where the bag
 // itself does, so the bag's matrix doesn't move it. It cuts while it is active; first it isn't.
@@ -16,7 +16,7 @@ class Zel2DScissorBagRep : public Zel2DBagRep {
     virtual void ActivateScissor(const int on);
     int IsAScissorRep() const override { return m_active; }
     float* GetScissorPolygon() const override { return m_polygon.Get(); }
-    const ZelScissorPolygon& GetPolygon() const { return m_polygon; }
+    const zel::ScissorPolygon& GetPolygon() const { return m_polygon; }
 
     // A border that is drawn counts, whatever it holds.
     void ComputeBoundingElement(int shownOnly) override;
@@ -26,6 +26,6 @@ class Zel2DScissorBagRep : public Zel2DBagRep {
 
 private:
     Zel2DBoundingBox& AddBorder();
-    ZelScissorPolygon m_polygon;
+    zel::ScissorPolygon m_polygon;
     int m_active = 0;
 };

@@ -1,8 +1,8 @@
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 
+#include "kernel/drawing2d/Points2D.h"
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
-#include "kernel/drawing2d/Zel2DPoints.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DSymbolGP.h"
 

@@ -6,6 +6,8 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+using namespace zel;
+
 namespace {
 constexpr float shortest = 1e-2f; // of what directions are made from
 
@@ -121,7 +123,7 @@ void Zel2DTo3DRep::DrawShading(ZelRender& render, int inside)
 {
     constexpr unsigned int allModes = 0xFFFFF;
     if (!(render.GetViewModeWord() & allModes) || (m_mode == FixedFront && FacesAway(render))) return;
-    const ZelViewModeScope scope(render);
+    const ViewModeScope scope(render);
     render.SetViewModeWord(render.GetViewModeWord() | ZelViewMaterials);
     if (!m_ordered || FacesViewer()) return Zel3DBagRep::DrawShading(render, inside);
     constexpr int anyList = ZelVizElementType::RepEdges, byOrder = 2;

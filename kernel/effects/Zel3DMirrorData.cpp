@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 // A normal follows the plane, whatever the matrix does to angles.
 ZelMathVectorf MoveNormal(const Zel4x4Matrix& matrix, const ZelMathVectorf& normal)
@@ -88,8 +90,8 @@ Zel3DViewpoint* Zel3DMirrorData::CreateMirrorViewpoint(const Zel3DViewpoint& vie
         behind->SetProjectionDirectionAs(m_mirrorMatrix * viewpoint.GetProjectionDirection());
     behind->EndModification(0);
     behind->SetIndirectAxisMode();
-    if (const ZelView3D& view = viewpoint.GetView(); view.frustumMode != ZelView3D::Computed) { // else it is dropped
-        const ZelFrustum& f = view.frustum;
+    if (const View3D& view = viewpoint.GetView(); view.frustumMode != View3D::Computed) { // else it is dropped
+        const Frustum& f = view.frustum;
         behind->SetFrustum(f.left, f.right, f.bottom, f.top, f.nearDistance, f.farDistance);
     }
     return behind.Detach();

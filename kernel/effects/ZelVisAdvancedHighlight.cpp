@@ -3,6 +3,8 @@
 #include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
 #include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 
+using namespace zel;
+
 ZelVisAdvancedHighlight::ZelVisAdvancedHighlight(const ZelVisAdvancedHighlightData& data) : m_data(data) {}
 ZelVisAdvancedHighlight::~ZelVisAdvancedHighlight() = default;
 
@@ -28,7 +30,7 @@ l_ZelVisAdvancedHighlight* ZelVisAdvancedHighlight::GenerateLetter()
 l_ZelVisAdvancedHighlight::l_ZelVisAdvancedHighlight(const ZelVisAdvancedHighlightData& data) : m_data(data)
 {
     ZelVisInfiniteEnvMaterialsManager::Instanciate();
-    m_material = ZelUseRef<ZelGraphicMaterial>::Take(
+    m_material = UseRef<ZelGraphicMaterial>::Take(
         ZelVisInfiniteEnvMaterialsManager::Get()->GetShaderMaterial("AdvancedHighlight.fx", 0));
 }
 

@@ -4,12 +4,14 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 ZelVisGlowing::ZelVisGlowing(const ZelVisGlowingData& data)
     : m_data(data), m_scene{data._effectSizeOnScene, {}}, m_background{data._effectSizeOnBackground, {}}
 {
     ZelVisInfiniteEnvMaterialsManager::Instanciate();
     m_material =
-        ZelUseRef<ZelGraphicMaterial>::Take(ZelVisInfiniteEnvMaterialsManager::Get()->GetShaderMaterial("Glow.fx", 0));
+        UseRef<ZelGraphicMaterial>::Take(ZelVisInfiniteEnvMaterialsManager::Get()->GetShaderMaterial("Glow.fx", 0));
 }
 
 ZelVisGlowing::~ZelVisGlowing()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelVisGlowingData.h"
 #include "kernel/gpu/ZelVisuTexture.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -45,5 +45,5 @@ private:
 
     const ZelVisGlowingData m_data;
     Layer m_scene, m_background;
-    ZelUseRef<ZelGraphicMaterial> m_material; // null: the driver has no such effect
+    zel::UseRef<ZelGraphicMaterial> m_material; // null: the driver has no such effect
 };

@@ -7,12 +7,14 @@
 #include <cmath>
 #include <numbers>
 
+using namespace zel;
+
 ZelVisSSAO::ZelVisSSAO(const ZelVisSSAOGIEnvData& data) : m_settings(data), m_data(data)
 {
     ZelVisInfiniteEnvMaterialsManager::Instanciate();
     ZelVisInfiniteEnvMaterialsManager& materials = *ZelVisInfiniteEnvMaterialsManager::Get();
-    m_material = ZelUseRef<ZelGraphicMaterial>::Take(materials.GetShaderMaterial("SSAO.fx", 0));
-    m_smoothing = ZelUseRef<ZelGraphicMaterial>::Take(materials.GetShaderMaterial("SSAOSmooth.fx", 0));
+    m_material = UseRef<ZelGraphicMaterial>::Take(materials.GetShaderMaterial("SSAO.fx", 0));
+    m_smoothing = UseRef<ZelGraphicMaterial>::Take(materials.GetShaderMaterial("SSAOSmooth.fx", 0));
 }
 
 ZelVisSSAO::~ZelVisSSAO()

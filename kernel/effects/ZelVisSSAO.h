@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelVisSSAOGIEnvData.h"
 #include "kernel/gpu/ZelShaderEffect.h"
 #include "kernel/gpu/ZelVisuTexture.h"
@@ -42,5 +42,5 @@ private:
     float m_sceneSize = 1;
     int m_step = 0;
     ZelRef<ZelVisuTexture> m_depths, m_occlusion;
-    ZelUseRef<ZelGraphicMaterial> m_material, m_smoothing; // null: the driver has no such effect
+    zel::UseRef<ZelGraphicMaterial> m_material, m_smoothing; // null: the driver has no such effect
 };

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 l_Zel3DMirroring::l_Zel3DMirroring() = default;
 l_Zel3DMirroring::~l_Zel3DMirroring() = default;
 
@@ -116,7 +118,7 @@ const Zel4x4Matrix& l_Zel3DMirroring::GetInverseTransfoMatrix() const
 
 void l_Zel3DMirroring::SetAdvancedMaterial(ZelGraphicMaterial* material)
 {
-    m_advancedMaterial = ZelUseRef<ZelGraphicMaterial>::Share(material);
+    m_advancedMaterial = UseRef<ZelGraphicMaterial>::Share(material);
     if (!m_surfaces) return;
     m_surfaces->SetGraphicMaterial(material);
     m_surfaces->SetMaterialInheritance(material != nullptr);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelOwned.h"
-#include "kernel/core/ZelUseRef.h"
 #include "kernel/effects/Zel3DMirrorData.h"
 #include "kernel/gpu/ZelVisuTexture.h"
 
@@ -73,5 +73,5 @@ private:
     ZelRef<Zel3DMirrorData> m_ground;           // one of them, that of the environment
     ZelOwned<Zel3DBagRep> m_lights, m_surfaces; // the latter as paths: clear mirrors first
     ZelRef<ZelVisuTexture> m_texture;
-    ZelUseRef<ZelGraphicMaterial> m_advancedMaterial;
+    zel::UseRef<ZelGraphicMaterial> m_advancedMaterial;
 };

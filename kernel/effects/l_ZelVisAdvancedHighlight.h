@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelVisAdvancedHighlightData.h"
 #include "kernel/gpu/ZelShaderEffect.h"
 #include "kernel/gpu/ZelVisuTexture.h"
@@ -29,6 +29,6 @@ private:
     explicit l_ZelVisAdvancedHighlight(const ZelVisAdvancedHighlightData& data);
 
     const ZelVisAdvancedHighlightData m_data;
-    ZelUseRef<ZelGraphicMaterial> m_material;
+    zel::UseRef<ZelGraphicMaterial> m_material;
     ZelRef<ZelVisuTexture> m_texture;
 };

@@ -10,6 +10,8 @@
 
 // --- What all have ---
 
+using namespace zel;
+
 unsigned int ZelVisInfiniteBackground::_defaultIndex[18] = {1, 0, 2, 3, 3, 7, 2, 6, 1, 5, 0, 4, 3, 7, 7, 4, 6, 5};
 float ZelVisInfiniteBackground::_defaultVertices[8 * 3] = {-1, -1, -1, -1, 1, -1, 1, 1, -1, 1, -1, -1,
                                                            -1, -1, 1,  -1, 1, 1,  1, 1, 1,  1, -1, 1};
@@ -25,7 +27,7 @@ ZelGraphicMaterial* ZelVisInfiniteBackground::CreateMaterial(ZelTexturePixelImag
 
 void ZelVisInfiniteBackground::SetMaterial(unsigned int slot, ZelGraphicMaterial* material)
 {
-    if (slot < FaceCount) _materials[slot] = ZelUseRef<ZelGraphicMaterial>::Share(material);
+    if (slot < FaceCount) _materials[slot] = UseRef<ZelGraphicMaterial>::Share(material);
 }
 
 void ZelVisInfiniteBackground::SetData(unsigned int count, unsigned int* indices, float* vertices, float* colors,
@@ -39,16 +41,16 @@ void ZelVisInfiniteBackground::SetData(unsigned int count, unsigned int* indices
 }
 
 namespace {
-ZelUseRef<ZelGraphicMaterial> FindEffect(const char* name)
+UseRef<ZelGraphicMaterial> FindEffect(const char* name)
 {
     auto* const manager = ZelVisInfiniteEnvMaterialsManager::Get();
-    return ZelUseRef<ZelGraphicMaterial>::Take(manager ? manager->GetShaderMaterial(name, 0) : nullptr);
+    return UseRef<ZelGraphicMaterial>::Take(manager ? manager->GetShaderMaterial(name, 0) : nullptr);
 }
 
-ZelUseRef<ZelTexturePixelImage> FindTexture(const ZelString& name)
+UseRef<ZelTexturePixelImage> FindTexture(const ZelString& name)
 {
     auto* const manager = ZelVisInfiniteEnvMaterialsManager::Get();
-    return ZelUseRef<ZelTexturePixelImage>::Take(manager && !name.IsEmpty() ? manager->GetTexture(name) : nullptr);
+    return UseRef<ZelTexturePixelImage>::Take(manager && !name.IsEmpty() ? manager->GetTexture(name) : nullptr);
 }
 
 // What glows of a colour is a faint layer of it.
@@ -149,7 +151,7 @@ ZelVisInfiniteBgWithTextures* ZelVisInfiniteBgWithTextures::Create(const ZelVisB
     if (images) {
         background->Build(*images);
     } else if (ZelVisInfiniteEnvMaterialsManager::Get()) {
-        ZelUseRef<ZelTexturePixelImage> found[FaceCount];
+        UseRef<ZelTexturePixelImage> found[FaceCount];
         ZelTexturePixelImage* read[FaceCount];
         for (unsigned int i = 0; i < FaceCount; ++i) {
             found[i] = FindTexture(files->_textureFiles[i]);

@@ -32,7 +32,7 @@ class ZelVisInfiniteBackground : public ZelVizBaseIUnknown {
     static constexpr unsigned int FaceCount = 6;
     unsigned int _kind = Nothing;
     unsigned int _priority = 0;
-    ZelUseRef<ZelGraphicMaterial> _materials[FaceCount];
+    zel::UseRef<ZelGraphicMaterial> _materials[FaceCount];
     unsigned int _count = 18; // of the indices, else of the vertices; a strip of triangles
     unsigned int* _indices = _defaultIndex;
     float* _vertices = _defaultVertices;

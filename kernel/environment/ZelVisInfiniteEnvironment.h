@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/environment/ZelVisEnvironmentSource.h"
+#include "kernel/environment/VisEnvironmentSource.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentExtendedData.h"
 
 class ZelSupport;
@@ -10,7 +10,7 @@ class l_ZelVisInfiniteEnvironment;
 
 // What surrounds a scene: backgrounds, lights, the ground and global illumination. Supports that show it follow every
 // change. Items have the index that adding them answered; a getter answers E_FAIL for a wrong index or kind.
-class ZelVisInfiniteEnvironment : public ZelVisEnvironmentSource {
+class ZelVisInfiniteEnvironment : public zel::VisEnvironmentSource {
     ZEL_CLASS(ZelVisInfiniteEnvironment, ZelVizBaseIUnknown)
     // What a view is held to: nothing, a parallel projection, or a perspective one with gravity.
     enum ZelVisInfiniteEnvType : int { ZelVisFreeEnv = 0, ZelVisParallelEnv = 1, ZelVisGravityEnv = 2 };

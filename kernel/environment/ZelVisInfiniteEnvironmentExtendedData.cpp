@@ -5,16 +5,18 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 ZelVisCubeMapEnvData::ZelVisCubeMapEnvData(ZelTexturePixelImage* const* images)
 {
-    for (int i = 0; i < 6; ++i) _images[i] = ZelUseRef<ZelTexturePixelImage>::Share(images[i]);
+    for (int i = 0; i < 6; ++i) _images[i] = UseRef<ZelTexturePixelImage>::Share(images[i]);
 }
 
 ZelVisShaderBackgroundFullEnvData::ZelVisShaderBackgroundFullEnvData(const ZelString& shaderFile)
 {
     _shaderFile = shaderFile;
     if (ZelVisInfiniteEnvMaterialsManager* const materials = ZelVisInfiniteEnvMaterialsManager::Get())
-        _material = ZelUseRef<ZelGraphicMaterial>::Take(materials->GetShaderMaterial(shaderFile, 1));
+        _material = UseRef<ZelGraphicMaterial>::Take(materials->GetShaderMaterial(shaderFile, 1));
 }
 
 ZelVisShaderBackgroundFullEnvData::Value* ZelVisShaderBackgroundFullEnvData::FindValue(const ZelString& name) const

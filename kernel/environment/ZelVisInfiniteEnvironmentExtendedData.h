@@ -2,7 +2,7 @@
 // is the record that applications know, with its kind and what that kind adds.
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelVisGlowingData.h"
 #include "kernel/core/ZelVisSSAOGIEnvData.h"
 #include "kernel/environment/ZelVisBackgroundEnvData.h"
@@ -24,7 +24,7 @@ class ZelVisCubeMapEnvData : public ZelVisBackgroundEnvAdditionalData {
 public:
     explicit ZelVisCubeMapEnvData(ZelTexturePixelImage* const* images);
 
-    ZelUseRef<ZelTexturePixelImage> _images[6];
+    zel::UseRef<ZelTexturePixelImage> _images[6];
 };
 
 // A shader background with the material made from its file, and with values for the shader's parameters. Copies share
@@ -53,7 +53,7 @@ public:
         Value value;
     };
     std::shared_ptr<std::vector<Param>> _params = std::make_shared<std::vector<Param>>();
-    ZelUseRef<ZelGraphicMaterial> _material; // null: no such shader
+    zel::UseRef<ZelGraphicMaterial> _material; // null: no such shader
 
 private:
     Value* FindValue(const ZelString& name) const;
@@ -111,8 +111,8 @@ public:
     float _gridStepSize = 0;         // 0: from the number of steps
     bool _shadowsAllowed = true;
     bool _gridClipping = false;
-    ZelBits<8> _gridWidth = 1, _subGridWidth = 1;
-    ZelBits<8> _gridLineType = 1, _subGridLineType = 1;
+    zel::Bits<8> _gridWidth = 1, _subGridWidth = 1;
+    zel::Bits<8> _gridLineType = 1, _subGridLineType = 1;
     bool _tilePrinting = false;
 
     void Modify(const ZelVisPlaneEnvData& data) { ZelVisPlaneEnvData::operator=(data); }

@@ -10,6 +10,8 @@
 #include <map>
 #include <string>
 
+using namespace zel;
+
 namespace {
 void Read(std::string_view text, unsigned int& value)
 {
@@ -42,14 +44,14 @@ template<class Record> Record Make(std::string_view text)
     return record;
 }
 
-void Add(ZelVisInfiniteEnvironment& environment, const ZelVisPredefinedItem& item)
+void Add(ZelVisInfiniteEnvironment& environment, const VisPredefinedItem& item)
 {
     const auto light = [&] { return Make<ZelVisLightEnvData>(item.values); };
     const auto background = [&] { return Make<ZelVisBackgroundEnvData>(item.values); };
     const auto illuminate = [&](const auto& kind) {
         environment.SetGlobalIllumination(Make<ZelVisGlobalIlluminationEnvData>(item.values), kind);
     };
-    using enum ZelVisPredefinedItem::Kind;
+    using enum VisPredefinedItem::Kind;
     switch (item.kind) {
     case UniformGI: illuminate(ZelVisUniformGIEnvData()); break;
     case FacticeLightsGI: illuminate(Make<ZelVisFacticeLightsGIEnvData>(item.kindValues)); break;
@@ -81,11 +83,11 @@ ZelVisInfiniteEnvironment* ZelVisInfiniteEnvironmentFactory::Create(const ZelStr
 {
     const bool isTest = IsTestMode();
     const ZelString wanted = isTest && name == "DarkBlue" ? "DarkBlueForWKT" : name;
-    for (const ZelVisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
+    for (const VisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
         if (!(wanted == predefined.name)) continue;
         auto* environment = new ZelVisInfiniteEnvironment(wanted);
         if (!isTest) environment->SetType(predefined.type);
-        for (const ZelVisPredefinedItem& item : predefined.items) Add(*environment, item);
+        for (const VisPredefinedItem& item : predefined.items) Add(*environment, item);
         return environment;
     }
     return nullptr;

@@ -2,9 +2,9 @@
 // object for the caller.
 #pragma once
 
-#include "kernel/core/ZelBits.h"
+#include "kernel/core/Bits.h"
 #include "kernel/core/ZelVisColor.h"
-#include "kernel/environment/ZelVisEnvironmentSource.h"
+#include "kernel/environment/VisEnvironmentSource.h"
 #include "platform/mathematics/ZelMathVector.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -12,7 +12,7 @@
 
 class ZelVisInfiniteEnvironmentExtendedData;
 
-class ZelVisInfiniteEnvironmentOverload : public ZelVisEnvironmentSource {
+class ZelVisInfiniteEnvironmentOverload : public zel::VisEnvironmentSource {
     ZEL_CLASS(ZelVisInfiniteEnvironmentOverload, ZelVizBaseIUnknown)
     void ApplicateOverload(ZelVisInfiniteEnvironmentExtendedData& data) const { Overload(data); }
     virtual void Overload(ZelVisInfiniteEnvironmentExtendedData&) const {}
@@ -53,11 +53,11 @@ class ZelVisInfiniteEnvGridOverload : public ZelVisInfiniteEnvironmentOverload {
                      float radius);
     void SetDeltaPosition(const ZelMathVector2Df& delta) { Set(m_delta, delta); } // within the plane
     void SetRadius(float radius) { Set(m_radius, radius); }
-    void SetFaddingStrength(unsigned int strength) { Set(m_fadingStrength, ZelBits<4>(strength)); }
+    void SetFaddingStrength(unsigned int strength) { Set(m_fadingStrength, zel::Bits<4>(strength)); }
     void RestoreFaddingStrenght() { Set(m_fadingStrength, std::nullopt); }
-    void SetRadialFadding(unsigned int fading) { Set(m_radialFading, ZelBits<7>(fading)); }
+    void SetRadialFadding(unsigned int fading) { Set(m_radialFading, zel::Bits<7>(fading)); }
     void RestoreRadialFadding() { Set(m_radialFading, std::nullopt); }
-    void SetClippingMode(unsigned int mode) { Set(m_clipping, ZelBits<1>(mode)); }
+    void SetClippingMode(unsigned int mode) { Set(m_clipping, zel::Bits<1>(mode)); }
     void RestoreClippingMode() { Set(m_clipping, std::nullopt); }
     void SetGridStepNum(unsigned int main, unsigned int sub) { Set(m_steps, Steps{main, sub, 0}); }
     void SetGridStepSize(float step, unsigned int sub) { Set(m_steps, Steps{0, sub, std::abs(step)}); }
@@ -71,19 +71,19 @@ class ZelVisInfiniteEnvGridOverload : public ZelVisInfiniteEnvironmentOverload {
     void RestoreWidth() { Set(m_widths, std::nullopt); }
     void SetLineType(unsigned int main, unsigned int sub) { Set(m_lineTypes, Pair{main, sub}); }
     void RestoreLineType() { Set(m_lineTypes, std::nullopt); }
-    void SetGroundActivation(unsigned int on) { Set(m_ground, ZelBits<1>(on)); }
+    void SetGroundActivation(unsigned int on) { Set(m_ground, zel::Bits<1>(on)); }
     void RestoreGroundActivation() { Set(m_ground, std::nullopt); }
 
 private:
     struct Steps {
-        ZelBits<12> main, sub;
+        zel::Bits<12> main, sub;
         float size; // 0: by their number
     };
     struct Colors {
         ZelVisColor main, sub, ground;
     };
     struct Pair {
-        ZelBits<8> main, sub;
+        zel::Bits<8> main, sub;
     };
     template<class T, class Value> void Set(T& member, const Value& value)
     {
@@ -91,14 +91,14 @@ private:
         SetModify();
     }
 
-    ZelBits<1> m_keepGround;
+    zel::Bits<1> m_keepGround;
     ZelMathPointf m_position;
     ZelMathDirectionf m_normal, m_direction;
     ZelMathVector2Df m_delta{1, 0};
     float m_radius = 0;
-    std::optional<ZelBits<4>> m_fadingStrength;
-    std::optional<ZelBits<7>> m_radialFading;
-    std::optional<ZelBits<1>> m_clipping, m_ground;
+    std::optional<zel::Bits<4>> m_fadingStrength;
+    std::optional<zel::Bits<7>> m_radialFading;
+    std::optional<zel::Bits<1>> m_clipping, m_ground;
     std::optional<Steps> m_steps;
     std::optional<Colors> m_colors;
     std::optional<Pair> m_widths, m_lineTypes;

@@ -6,6 +6,8 @@
 
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 // Where the texture lies on the plane: turned, and repeated at every scale.
 void GetTransform(const ZelVisPlaneBasicTextureEnvData& data, float (&transform)[4])
@@ -17,10 +19,10 @@ void GetTransform(const ZelVisPlaneBasicTextureEnvData& data, float (&transform)
     transform[3] = data._translateV;
 }
 
-ZelUseRef<ZelTexturePixelImage> FindTexture(const ZelString& name)
+UseRef<ZelTexturePixelImage> FindTexture(const ZelString& name)
 {
     auto* const manager = ZelVisInfiniteEnvMaterialsManager::Get();
-    return ZelUseRef<ZelTexturePixelImage>::Take(manager && !name.IsEmpty() ? manager->GetTexture(name) : nullptr);
+    return UseRef<ZelTexturePixelImage>::Take(manager && !name.IsEmpty() ? manager->GetTexture(name) : nullptr);
 }
 }
 
@@ -45,7 +47,7 @@ ZelVisInfinitePlaneMultiMaterial* ZelVisInfinitePlaneMultiMaterial::Create(const
     auto* const result = new ZelVisInfinitePlaneMultiMaterial;
     if (auto* const manager = ZelVisInfiniteEnvMaterialsManager::Get())
         result->_material =
-            ZelUseRef<ZelGraphicMaterial>::Take(manager->GetShaderMaterial("shaderMultiTextureInfinitePlaneEnv.fx", 0));
+            UseRef<ZelGraphicMaterial>::Take(manager->GetShaderMaterial("shaderMultiTextureInfinitePlaneEnv.fx", 0));
     result->_mirrorCoef = mirrorCoef;
     const ZelVisPlaneBasicTextureEnvData* const textures[] = {&data._map, &data._textures[0], &data._textures[1]};
     for (int i = 0; i < TextureCount; ++i) {

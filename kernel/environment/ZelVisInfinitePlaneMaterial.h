@@ -1,7 +1,7 @@
 // What the ground of an environment is made of.
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "kernel/gpu/ZelShaderEffect.h"
 #include "kernel/images/ZelTexturePixelImage.h"
@@ -12,7 +12,7 @@ class ZelVisPlaneMultiTextureEnvData;
 
 class ZelVisInfinitePlaneMaterial : public ZelVizBaseIUnknown {
     ZEL_CLASS(ZelVisInfinitePlaneMaterial, ZelVizBaseIUnknown)
-    void SetMaterial(ZelGraphicMaterial* material) { _material = ZelUseRef<ZelGraphicMaterial>::Share(material); }
+    void SetMaterial(ZelGraphicMaterial* material) { _material = zel::UseRef<ZelGraphicMaterial>::Share(material); }
     ZelGraphicMaterial* GetMaterial() const { return _material.Get(); } // null: it can't be made
     virtual void UpdateForDraw() {}
     // To the effect that draws it, if there is one
@@ -21,7 +21,7 @@ class ZelVisInfinitePlaneMaterial : public ZelVizBaseIUnknown {
     virtual void GiveTextures(const TextureSetter&) const {}
 
 protected:
-    ZelUseRef<ZelGraphicMaterial> _material;
+    zel::UseRef<ZelGraphicMaterial> _material;
 };
 
 // One texture, repeated.
@@ -38,8 +38,8 @@ public:
     void GiveTextures(const TextureSetter& set) const override;
 
 private:
-    static constexpr int TextureCount = 3;                 // the map and the two textures
-    ZelUseRef<ZelTexturePixelImage> _images[TextureCount]; // null: not found
-    float _transforms[TextureCount][4];                    // cosine and sine, both by the scale, and the translation
+    static constexpr int TextureCount = 3;                   // the map and the two textures
+    zel::UseRef<ZelTexturePixelImage> _images[TextureCount]; // null: not found
+    float _transforms[TextureCount][4];                      // cosine and sine, both by the scale, and the translation
     float _mirrorCoef = 0, _mirrorRatios[2] = {1, 1};
 };

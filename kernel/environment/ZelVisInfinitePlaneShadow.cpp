@@ -5,6 +5,8 @@
 
 #include <bit>
 
+using namespace zel;
+
 ZelVisInfinitePlaneShadow* ZelVisInfinitePlaneShadow::Create(const ZelVisInfiniteLight& light)
 {
     auto* const shadow = new ZelVisInfinitePlaneShadow;
@@ -29,7 +31,7 @@ void ZelVisInfinitePlaneShadow::Update()
     if (_material) return _material->GetTextureImage()->SetImagePixelsModification();
     constexpr int size = 512; // until it is drawn
     auto* const picture = new ZelTexturePixelImage(size, size, ZelPixelImageRGBA);
-    _material = ZelUseRef<ZelGraphicMaterial>::Share(
+    _material = UseRef<ZelGraphicMaterial>::Share(
         new ZelGraphicMaterial(picture, ZelTextureModulate, ZelTextureLinear, ZelTextureLinearMipmapLinear,
                                ZelMappingProjected, ZelTextureClamp, ZelTextureClamp, nullptr, nullptr));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/core/UseRef.h"
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/core/ZelUseRef.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVizBaseIUnknown.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -17,7 +17,7 @@ class ZelVisInfinitePlaneShadow : public ZelVizBaseIUnknown {
     void Update(); // gets the picture ready to be drawn anew
     void SetMatrix(const Zel4x4Matrix& matrix) { _matrix = matrix; }
 
-    ZelUseRef<ZelGraphicMaterial> _material; // with the picture; null before the first update
+    zel::UseRef<ZelGraphicMaterial> _material; // with the picture; null before the first update
     ZelMathDirectionf _direction;
     Zel4x4Matrix _matrix; // from the scene into the picture, whose middle is 0
     unsigned int _blurType = 0, _blurSize = 0, _mapSize = 0;

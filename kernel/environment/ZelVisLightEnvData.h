@@ -1,7 +1,7 @@
 // Lights of an environment as applications describe them.
 #pragma once
 
-#include "kernel/core/ZelBits.h"
+#include "kernel/core/Bits.h"
 #include "kernel/core/ZelVisColor.h"
 #include "platform/mathematics/ZelMathVector.h"
 
@@ -17,11 +17,11 @@ public:
     float _kSpec = 0.8f;
     ZelVisColor _shadowColor{0, 0, 0, 90}; // on the ground
     unsigned int _shadowBlurType = 0;
-    ZelBits<3> _shadowMapSize = 3; // 0 to 4: 64 to 1024 pixels
-    ZelBits<10> _shadowBlurSize = 4;
-    ZelBits<1> _shadowActivation = 1;
-    ZelBits<1> _geometryActivation = 1; // lights the scene
-    ZelBits<1> _influencedByPlane = 1;  // sets behind the ground
+    zel::Bits<3> _shadowMapSize = 3; // 0 to 4: 64 to 1024 pixels
+    zel::Bits<10> _shadowBlurSize = 4;
+    zel::Bits<1> _shadowActivation = 1;
+    zel::Bits<1> _geometryActivation = 1; // lights the scene
+    zel::Bits<1> _influencedByPlane = 1;  // sets behind the ground
 };
 
 class ZelVisLightEnvAdditionalData {
@@ -35,5 +35,5 @@ public:
     float _angle = 10;
     float _angleHalo = 20;
     ZelVisColor _colHalo{255, 255, 255, 255};
-    ZelBits<1> _visuActivation = 1;
+    zel::Bits<1> _visuActivation = 1;
 };

@@ -1,7 +1,7 @@
 // The ground of an environment as applications describe it.
 #pragma once
 
-#include "kernel/core/ZelBits.h"
+#include "kernel/core/Bits.h"
 #include "kernel/core/ZelVisColor.h"
 #include "platform/framework/ZelString.h"
 #include "platform/mathematics/ZelMathVector.h"
@@ -22,18 +22,18 @@ public:
     };
     virtual ~ZelVisPlaneEnvData() = default;
 
-    ZelBits<1> _activation = 1;
-    ZelBits<1> _backFaceActivation = 0; // seen from below, too
-    ZelBits<4> _fadingStrength = 3;     // at flat angles; 0: never seen
-    ZelBits<7> _skyLineFading = 10;
-    ZelBits<7> _radialRatioFading = 20;
-    ZelBits<7> _altitudeRatio = 5; // how far below the scene, in hundredths of its size
-    ZelBits<1> _groundActivation = 1;
-    ZelBits<1> _backgroundGeneration = 1; // goes on to the horizon
-    ZelBits<1> _lightColorActivation = 1; // lit by the environment's lights
-    ZelBits<1> _gridActivation = 1;
-    ZelBits<12> _gridNum = 20;
-    ZelBits<12> _subGridNum = 4;
+    zel::Bits<1> _activation = 1;
+    zel::Bits<1> _backFaceActivation = 0; // seen from below, too
+    zel::Bits<4> _fadingStrength = 3;     // at flat angles; 0: never seen
+    zel::Bits<7> _skyLineFading = 10;
+    zel::Bits<7> _radialRatioFading = 20;
+    zel::Bits<7> _altitudeRatio = 5; // how far below the scene, in hundredths of its size
+    zel::Bits<1> _groundActivation = 1;
+    zel::Bits<1> _backgroundGeneration = 1; // goes on to the horizon
+    zel::Bits<1> _lightColorActivation = 1; // lit by the environment's lights
+    zel::Bits<1> _gridActivation = 1;
+    zel::Bits<12> _gridNum = 20;
+    zel::Bits<12> _subGridNum = 4;
     ZelMathDirectionf _normal{0, 0, 1};
     ZelMathDirectionf _direction{1, 0, 0}; // of the grid
     ZelVisPositionMode _positionMode = ZelVisPositionHalfManualWithZBuffer;
@@ -49,7 +49,7 @@ public:
     ZelVisColor _subGridCol{0, 0, 0, 128};
     float _mirrorCoef = 0;
     float _mirrorBlur = 0; // the distance at which the mirrored scene is fully blurred
-    ZelBits<4> _mirrorBlurNum = 1;
+    zel::Bits<4> _mirrorBlurNum = 1;
 };
 
 class ZelVisPlaneTextureEnvData {

@@ -1,12 +1,14 @@
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
 
-const std::vector<ZelVisPredefinedEnvironment>& ZelGetPredefinedEnvironments()
+using namespace zel;
+
+const std::vector<VisPredefinedEnvironment>& ZelGetPredefinedEnvironments()
 {
-    using enum ZelVisPredefinedItem::Kind;
+    using enum VisPredefinedItem::Kind;
     constexpr auto Free = ZelVisInfiniteEnvironment::ZelVisFreeEnv,
                    Parallel = ZelVisInfiniteEnvironment::ZelVisParallelEnv,
                    Gravity = ZelVisInfiniteEnvironment::ZelVisGravityEnv;
-    static const std::vector<ZelVisPredefinedEnvironment> table = {
+    static const std::vector<VisPredefinedEnvironment> table = {
         {"Shiny",
          Gravity,
          {

@@ -5,8 +5,9 @@
 
 #include <string_view>
 
+namespace zel {
 // One record, or the common one and that of its kind: members with their values; others are as a new record has them.
-struct ZelVisPredefinedItem {
+struct VisPredefinedItem {
     enum Kind {
         UniformGI,
         FacticeLightsGI,
@@ -25,10 +26,11 @@ struct ZelVisPredefinedItem {
     std::string_view values{}, kindValues{};
 };
 
-struct ZelVisPredefinedEnvironment {
+struct VisPredefinedEnvironment {
     const char* name;
     ZelVisInfiniteEnvironment::ZelVisInfiniteEnvType type;
-    std::vector<ZelVisPredefinedItem> items;
+    std::vector<VisPredefinedItem> items;
 };
+}
 
-const std::vector<ZelVisPredefinedEnvironment>& ZelGetPredefinedEnvironments();
+const std::vector<zel::VisPredefinedEnvironment>& ZelGetPredefinedEnvironments();

@@ -3,7 +3,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
-#include "kernel/filters/ZelLowIntensity.h"
+#include "kernel/filters/LowIntensity.h"
 #include "kernel/filters/ZelVis2DModeFilter.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisPublisher.h"
@@ -13,6 +13,8 @@
 
 #include <cmath>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 // The points p with normal * p = offset.
@@ -63,11 +65,11 @@ public:
     void Begin(ZelRender& render) const
     {
         render.Set2DMode(m_type);
-        if (Dims(m_type, render)) ZelLowIntensity::Inherit(render, ZelInheritOwnColor);
+        if (Dims(m_type, render)) LowIntensity::Inherit(render, ZelInheritOwnColor);
     }
     void End(ZelRender& render) const
     {
-        if (Dims(m_type, render)) ZelLowIntensity::Inherit(render, ZelEndOwnColor);
+        if (Dims(m_type, render)) LowIntensity::Inherit(render, ZelEndOwnColor);
         render.Set2DMode(m_around);
     }
 
@@ -86,7 +88,7 @@ public:
             } else if (const State state = Find(rep, render)) {
                 render.Set2DModeState(state);
                 if (state == InPlane)
-                    ZelLowIntensity::Inherit(render, ZelEndOwnColor);
+                    LowIntensity::Inherit(render, ZelEndOwnColor);
                 else
                     m_lowIntensity.HideMaterials(render);
             }
@@ -103,7 +105,7 @@ public:
             render.Unlock2DMode();
             if (render.Get2DModeState() != Undecided) return;
             if (state == InPlane)
-                ZelLowIntensity::Inherit(render, ZelInheritOwnColor);
+                LowIntensity::Inherit(render, ZelInheritOwnColor);
             else
                 m_lowIntensity.ShowMaterials(render);
         }
@@ -161,7 +163,7 @@ private:
     const l_ZelVis2DModeFilter& m_filter;
     const ZelVis2DModeType m_around; // of the filter around this one
     const ZelVis2DModeType m_type;
-    ZelLowIntensity m_lowIntensity;
+    LowIntensity m_lowIntensity;
     std::vector<Plane> m_planes; // the plane in the coordinates of each rep that the walk is in
 };
 

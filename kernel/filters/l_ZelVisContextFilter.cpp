@@ -2,7 +2,7 @@
 
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/filters/ZelLowIntensity.h"
+#include "kernel/filters/LowIntensity.h"
 #include "kernel/filters/ZelVisContextFilterStrategy.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisPublisher.h"
@@ -17,6 +17,8 @@
 #include <mutex>
 #include <optional>
 #include <unordered_map>
+
+using namespace zel;
 
 namespace {
 bool IsBelow(const ZelRep& rep, const ZelRep& parent)
@@ -145,7 +147,7 @@ public:
                 below.viewMode = render.GetViewModeWord();
                 ChangeViewMode(*son->value, render);
                 if (son->value->lowint) {
-                    ZelLowIntensity::Inherit(render, ZelInheritColor);
+                    LowIntensity::Inherit(render, ZelInheritColor);
                     below.lowIntensity.HideMaterials(render);
                 }
             }
@@ -160,7 +162,7 @@ public:
         if (!level.value) return;
         if (level.value->lowint) {
             level.lowIntensity.ShowMaterials(render);
-            ZelLowIntensity::Inherit(render, ZelEndColor);
+            LowIntensity::Inherit(render, ZelEndColor);
         }
         render.SetViewModeWord(level.viewMode);
     }
@@ -172,7 +174,7 @@ private:
         bool hidesOthers;                                // those that aren't in the tree
         const ZelVisContextFilterValue* value = nullptr; // that was applied to the rep
         unsigned int viewMode = 0;                       // before that
-        ZelLowIntensity lowIntensity;
+        LowIntensity lowIntensity;
     };
 
     static void ChangeViewMode(const ZelVisContextFilterValue& value, ZelRender& render)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/filters/ZelScissorPolygon.h"
+#include "kernel/filters/ScissorPolygon.h"
 #include "kernel/filters/l_ZelVisFilter.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
@@ -32,5 +32,5 @@ private:
 
     std::unique_ptr<ZelGraphicAttributeSet> m_attributes;
     ZelRef<Zel4x4Matrix> m_placement;
-    ZelScissorPolygon m_polygon;
+    zel::ScissorPolygon m_polygon;
 };

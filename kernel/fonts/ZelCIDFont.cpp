@@ -1,7 +1,7 @@
 #include "kernel/fonts/ZelCIDFont.h"
 
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelCMAP.h"
-#include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 
 #include <algorithm>
@@ -9,25 +9,27 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
+using namespace zel;
+
 namespace {
 constexpr char mark[] = "StartData"; // behind the header
 
-std::string ReadName(const ZelFontText& text, const char* key, const std::string& otherwise) // "/Name"
+std::string ReadName(const FontText& text, const char* key, const std::string& otherwise) // "/Name"
 {
     std::string_view line = text.Find(key).value_or("");
-    const std::string_view name = ZelFontText::ReadWord(line);
+    const std::string_view name = FontText::ReadWord(line);
     return name.size() > 1 ? std::string(name.substr(1)) : otherwise;
 }
 }
 
-ZelOutlineFontHeader ZelCIDFont::ReadHeader(const ZelFontRecord& record)
+OutlineFontHeader ZelCIDFont::ReadHeader(const FontRecord& record)
 {
-    const ZelFontText text = ReadText(record.path, mark, FoInBadCIDHeader);
-    ZelOutlineFontHeader header;
+    const FontText text = ReadText(record.path, mark, FoInBadCIDHeader);
+    OutlineFontHeader header;
     ReadMetricsHeader(record.path, header);
     const std::string name = ReadName(text, "/CIDFontName", record.name.substr(0, record.name.rfind('.')));
     if (header.fontName.empty()) header.fontName = name;
-    header.fullName = ZelFontText::GetParenthesis(text.Find("/FullName").value_or(""));
+    header.fullName = FontText::GetParenthesis(text.Find("/FullName").value_or(""));
     if (header.fullName.empty()) header.fullName = name;
     header.shortName = header.fontName;
     CompleteHeader(header, false);
@@ -35,17 +37,17 @@ ZelOutlineFontHeader ZelCIDFont::ReadHeader(const ZelFontRecord& record)
     return header;
 }
 
-ZelCIDFont::ZelCIDFont(const ZelFontRecord& record) : ZelPostScriptFont(record, "CID Type 1")
+ZelCIDFont::ZelCIDFont(const FontRecord& record) : ZelPostScriptFont(record, "CID Type 1")
 {
-    const ZelFontText header = ReadText(record.path, mark, FoInBadCIDHeader);
+    const FontText header = ReadText(record.path, mark, FoInBadCIDHeader);
     const auto getText = [&](const char* key, const char* otherwise) {
         const std::optional<std::string_view> line = header.Find(key);
-        return line ? std::string(ZelFontText::GetParenthesis(*line)) : std::string(otherwise);
+        return line ? std::string(FontText::GetParenthesis(*line)) : std::string(otherwise);
     };
     m_map = ZelCMAP::Find(getText("/Registry", "Adobe"), getText("/Ordering", "Japan1"));
     if (!m_map) ZelThrowFontError(FoInNoCMAPFile, GetPath());
 
-    ZelOutlineFontHeader metrics;
+    OutlineFontHeader metrics;
     if (!ReadMetricsHeader(record.path, metrics)) {
         ZelFontResourceError error(FoAFMFileNotExist);
         error.SetParameters(1, (record.path.substr(0, record.path.rfind('.')) + ".afm").c_str());

@@ -7,8 +7,8 @@ class ZelCMAP;
 // A font of many characters, which are sorted by their numbers in a collection of characters.
 class ZelCIDFont final : public ZelPostScriptFont {
     ZEL_CLASS(ZelCIDFont, ZelFont)
-    explicit ZelCIDFont(const ZelFontRecord& record);
-    static ZelOutlineFontHeader ReadHeader(const ZelFontRecord& record);
+    explicit ZelCIDFont(const zel::FontRecord& record);
+    static zel::OutlineFontHeader ReadHeader(const zel::FontRecord& record);
 
 protected:
     bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) override;

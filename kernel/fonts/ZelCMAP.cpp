@@ -1,20 +1,22 @@
 #include "kernel/fonts/ZelCMAP.h"
 
-#include "kernel/fonts/ZelFontFile.h"
-#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/FontFile.h"
+#include "kernel/fonts/FontRegistry.h"
+#include "kernel/fonts/FontText.h"
 #include "kernel/fonts/ZelFontResourceError.h"
-#include "kernel/fonts/ZelFontText.h"
 
 #include <algorithm>
 #include <charconv>
 
+using namespace zel;
+
 namespace {
 constexpr int codeCount = 0x10000;
 
-ZelFontText ReadFile(const std::string& path)
+FontText ReadFile(const std::string& path)
 {
-    const ZelFontFile file(path);
-    return ZelFontText(std::string(reinterpret_cast<const char*>(file.At(0)), file.GetSize()));
+    const FontFile file(path);
+    return FontText(std::string(reinterpret_cast<const char*>(file.At(0)), file.GetSize()));
 }
 
 // Upright maps of Unicode texts are the ones that texts need.
@@ -27,7 +29,7 @@ bool IsForTexts(const std::string& name)
 ZelCMAP* ZelCMAP::Find(const std::string& registry, const std::string& ordering)
 {
     ZelCMAP* best = nullptr;
-    ZelFontRegistry* const fonts = ZelFontRegistry::Get();
+    FontRegistry* const fonts = FontRegistry::Get();
     if (!fonts) return nullptr;
     for (const auto& map : fonts->characterMaps) {
         map->ReadHeader();
@@ -42,12 +44,12 @@ void ZelCMAP::ReadHeader()
 {
     if (std::exchange(m_hasHeader, true)) return;
     try {
-        const ZelFontText text = ReadFile(m_path);
-        m_registry = ZelFontText::GetParenthesis(text.Find("/Registry").value_or(""));
-        m_ordering = ZelFontText::GetParenthesis(text.Find("/Ordering").value_or(""));
+        const FontText text = ReadFile(m_path);
+        m_registry = FontText::GetParenthesis(text.Find("/Registry").value_or(""));
+        m_ordering = FontText::GetParenthesis(text.Find("/Ordering").value_or(""));
         m_supplement = text.GetInteger("/Supplement", 0);
         std::string_view name = text.Find("/CMapName").value_or("");
-        name = ZelFontText::ReadWord(name);
+        name = FontText::ReadWord(name);
         m_name = name.substr(std::min<size_t>(name.size(), 1));
     } catch (const ZelError& error) {
         ZelFont::sSendErrorMessage("ZelFont", &error);
@@ -72,16 +74,16 @@ bool ZelCMAP::ConvertCodeToCID(unsigned short code, int& cid)
 // The first mapping of a code counts: those of this file, then those of the map that it is based on.
 void ZelCMAP::ParseCMAPFile(std::vector<int>& cids, int depth)
 {
-    const ZelFontText text = ReadFile(m_path);
+    const FontText text = ReadFile(m_path);
     ReadMappings(text, m_path.c_str(), true, cids);
     ReadMappings(text, m_path.c_str(), false, cids);
 
     std::string_view lines = text.GetText(), line;
-    while (ZelFontText::ReadLine(lines, line)) {
-        const std::string_view name = ZelFontText::ReadWord(line);
-        if (ZelFontText::ReadWord(line) != "usecmap") continue;
+    while (FontText::ReadLine(lines, line)) {
+        const std::string_view name = FontText::ReadWord(line);
+        if (FontText::ReadWord(line) != "usecmap") continue;
         constexpr int deepest = 8;
-        for (const auto& map : ZelFontRegistry::Get()->characterMaps) {
+        for (const auto& map : FontRegistry::Get()->characterMaps) {
             map->ReadHeader();
             if (name.substr(1) == map->m_name && depth < deepest) return map->ParseCMAPFile(cids, depth + 1);
         }
@@ -91,13 +93,13 @@ void ZelCMAP::ParseCMAPFile(std::vector<int>& cids, int depth)
 
 // <8140> <817e> 633
 // <8180> 696
-void ZelCMAP::ReadMappings(const ZelFontText& text, const char* path, bool ranges, std::vector<int>& cids)
+void ZelCMAP::ReadMappings(const FontText& text, const char* path, bool ranges, std::vector<int>& cids)
 {
     const std::string_view begin = ranges ? "begincidrange" : "begincidchar",
                            end = ranges ? "endcidrange" : "endcidchar";
     std::string_view lines = text.GetText(), line;
     bool isInside = false;
-    for (int number = 1; ZelFontText::ReadLine(lines, line); ++number) {
+    for (int number = 1; FontText::ReadLine(lines, line); ++number) {
         if (line.find(begin) != std::string_view::npos) {
             isInside = true;
             continue;
@@ -114,7 +116,7 @@ void ZelCMAP::ReadMappings(const ZelFontText& text, const char* path, bool range
             return code;
         };
         const unsigned int first = readCode(), last = ranges ? readCode() : first;
-        int cid = ZelFontText::ToInteger(ZelFontText::ReadWord(line), -1);
+        int cid = FontText::ToInteger(FontText::ReadWord(line), -1);
         if (last >= codeCount || cid < 0 || cid >= codeCount) continue; // characters outside the basic plane
         // A range is a rectangle of first and second bytes.
         for (unsigned int high = first >> 8; high <= last >> 8; ++high)

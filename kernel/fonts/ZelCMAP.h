@@ -3,7 +3,9 @@
 #include <string>
 #include <vector>
 
-class ZelFontText;
+namespace zel {
+class FontText;
+}
 
 // Gives the number that a character has in a collection of characters, by which CID-keyed fonts are sorted.
 class ZelCMAP {
@@ -18,7 +20,7 @@ public:
 private:
     void ReadHeader();
     void ParseCMAPFile(std::vector<int>& cids, int depth);
-    static void ReadMappings(const ZelFontText& text, const char* path, bool ranges, std::vector<int>& cids);
+    static void ReadMappings(const zel::FontText& text, const char* path, bool ranges, std::vector<int>& cids);
 
     const std::string m_path;
     std::string m_registry, m_ordering, m_name;

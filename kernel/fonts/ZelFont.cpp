@@ -1,7 +1,7 @@
 // What applications ask about fonts.
 #include "kernel/fonts/ZelFont.h"
 
-#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 #include "kernel/fonts/ZelOutlineFont.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -11,6 +11,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+
+using namespace zel;
 
 namespace {
 constexpr size_t longestName = 160, longestPath = 1024;
@@ -37,7 +39,7 @@ static unsigned int MakeSerial()
     return ++last;
 }
 
-ZelFont::ZelFont(const ZelFontRecord& record)
+ZelFont::ZelFont(const FontRecord& record)
     : m_serial(MakeSerial()), m_index(record.index), m_kind(record.kind), m_name(record.name.c_str()),
       m_path(record.path.c_str())
 {
@@ -50,9 +52,9 @@ ZelFont::~ZelFont() = default;
 ZelFont* ZelFont::sGetFont(const char* name, unsigned int version)
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     if (!registry) return nullptr;
-    ZelFontRecord* const record = IsUsable(name, longestName) ? registry->Find(name, true) : nullptr;
+    FontRecord* const record = IsUsable(name, longestName) ? registry->Find(name, true) : nullptr;
     if (!record) {
         ZelFontResourceError error(FoInNotExist);
         error.SetParameters(1, name);
@@ -67,8 +69,8 @@ ZelFont* ZelFont::sGetFont(const char* name, unsigned int version)
 void ZelFont::sUnloadFont(const char* name)
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = IsUsable(name, longestName) ? ZelFontRegistry::Get() : nullptr;
-    if (ZelFontRecord* record = registry ? registry->Find(name, false) : nullptr) {
+    FontRegistry* const registry = IsUsable(name, longestName) ? FontRegistry::Get() : nullptr;
+    if (FontRecord* record = registry ? registry->Find(name, false) : nullptr) {
         record->openTypeFont.reset();
         record->font.reset();
     }
@@ -77,33 +79,33 @@ void ZelFont::sUnloadFont(const char* name)
 void ZelFont::sChangeFontPath(const char* name, const char* path)
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry =
-        IsUsable(name, longestName) && IsUsable(path, longestPath) ? ZelFontRegistry::Get() : nullptr;
-    if (ZelFontRecord* record = registry ? registry->Find(name, false) : nullptr) record->path = path;
+    FontRegistry* const registry =
+        IsUsable(name, longestName) && IsUsable(path, longestPath) ? FontRegistry::Get() : nullptr;
+    if (FontRecord* record = registry ? registry->Find(name, false) : nullptr) record->path = path;
 }
 
 ZelFont* ZelFont::sGetFontInstead(const char* name, const char* path)
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry =
-        IsUsable(name, longestName) && IsUsable(path, longestPath) ? ZelFontRegistry::Get() : nullptr;
-    const ZelFontRecord* const record = registry ? registry->Find(name, false) : nullptr;
+    FontRegistry* const registry =
+        IsUsable(name, longestName) && IsUsable(path, longestPath) ? FontRegistry::Get() : nullptr;
+    const FontRecord* const record = registry ? registry->Find(name, false) : nullptr;
     return record ? registry->LoadInstead(*record, path) : nullptr;
 }
 
 int ZelFont::sGetFontCount()
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     return registry ? int(registry->GetRecords().size()) : 0;
 }
 
 namespace {
-ZelFontRecord* FindRecord(int index, int reported)
+FontRecord* FindRecord(int index, int reported)
 {
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     if (!registry) return nullptr;
-    std::vector<ZelFontRecord>& records = registry->GetRecords();
+    std::vector<FontRecord>& records = registry->GetRecords();
     if (index >= 0 && index < int(records.size())) return &records[size_t(index)];
     Report(FoInTooBig, reported, int(records.size()));
     return nullptr;
@@ -113,21 +115,21 @@ ZelFontRecord* FindRecord(int index, int reported)
 const char* ZelFont::sGetFontName(int number)
 {
     const auto lock = Lock();
-    const ZelFontRecord* const record = FindRecord(number - 1, number);
+    const FontRecord* const record = FindRecord(number - 1, number);
     return record ? record->name.c_str() : nullptr;
 }
 
 const char* ZelFont::sGetDefaultFont()
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     return registry ? registry->defaultFont.c_str() : nullptr;
 }
 
 void ZelFont::sGetDefaultFont(char*& font, char*& variablePitch, char*& fixedPitch)
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     font = registry ? registry->defaultFont.data() : nullptr;
     variablePitch = registry ? registry->variablePitchFont.data() : nullptr;
     fixedPitch = registry ? registry->fixedPitchFont.data() : nullptr;
@@ -136,15 +138,15 @@ void ZelFont::sGetDefaultFont(char*& font, char*& variablePitch, char*& fixedPit
 ZelFont* ZelFont::sGetDefaultStrokeFont()
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
-    ZelFontRecord* const record = registry ? registry->Find(registry->strokeFont.c_str(), false) : nullptr;
+    FontRegistry* const registry = FontRegistry::Get();
+    FontRecord* const record = registry ? registry->Find(registry->strokeFont.c_str(), false) : nullptr;
     return record ? registry->Load(*record) : nullptr;
 }
 
 void ZelFont::sGetFontGeneralInformation(int index, ZelString& name, int& kind, ZelString& characterSet)
 {
     const auto lock = Lock();
-    if (const ZelFontRecord* record = FindRecord(index, index)) {
+    if (const FontRecord* record = FindRecord(index, index)) {
         name = record->name.c_str();
         kind = record->kind;
         characterSet = record->characterSet.c_str();
@@ -156,9 +158,9 @@ void ZelFont::sGetFontOtherGeneralInformation(int index, ZelString& longName, Ze
                                               ZelString& weight, ZelString& fullName, ZelString& fontName)
 {
     const auto lock = Lock();
-    ZelFontRecord* const record = FindRecord(index, index);
+    FontRecord* const record = FindRecord(index, index);
     if (!record || record->kind == ZelStrokeKind) return;
-    const ZelOutlineFontHeader& header = ZelOutlineFont::GetHeader(*record);
+    const OutlineFontHeader& header = ZelOutlineFont::GetHeader(*record);
     longName = header.longName.c_str();
     shortName = header.shortName.c_str();
     bold = header.bold;
@@ -175,13 +177,13 @@ void ZelFont::sGetFontStyle(int index, int& bold, int& italic)
 {
     bold = italic = 0;
     const auto lock = Lock();
-    ZelFontRecord* const record = FindRecord(index, index);
+    FontRecord* const record = FindRecord(index, index);
     if (!record) return;
     if (record->kind == ZelStrokeKind) {
         const size_t twin = record->name.find("_Italic"); // made by the registry, see there
         italic = twin != std::string::npos && twin > 0;
     } else {
-        const ZelOutlineFontHeader& header = ZelOutlineFont::GetHeader(*record);
+        const OutlineFontHeader& header = ZelOutlineFont::GetHeader(*record);
         bold = header.bold;
         italic = header.italic;
     }
@@ -190,13 +192,13 @@ void ZelFont::sGetFontStyle(int index, int& bold, int& italic)
 void ZelFont::sResetEnvironment()
 {
     const auto lock = Lock();
-    ZelFontRegistry::Reset();
+    FontRegistry::Reset();
 }
 
 int ZelFont::IsTextFilled()
 {
     const auto lock = Lock();
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     return !registry || registry->fillsText;
 }
 
@@ -209,7 +211,7 @@ int ZelFont::HasCharacter(unsigned short code)
 int ZelFont::ComputeMinBitmapHeight() const
 {
     const auto lock = Lock();
-    const ZelFontRecord* const record = FindRecord(m_index, m_index);
+    const FontRecord* const record = FindRecord(m_index, m_index);
     const std::string set = record ? record->characterSet : std::string();
     const bool asian =
         set == "Japanese" || set == "Korean" || set == "Traditional Chinese" || set == "Simplified Chinese";

@@ -13,7 +13,9 @@
 
 class ZelError;
 class ZelUnicodeString;
-struct ZelFontRecord;
+namespace zel {
+struct FontRecord;
+}
 
 enum ZelFontKind : short { ZelStrokeKind, ZelType1Kind, ZelTrueTypeKind, ZelCIDKind, ZelOpenTypeKind };
 enum ZelFontType : int { ZelUnknownFontType = -1 }; // the kinds, but for stroke fonts with Asian glyphs
@@ -117,7 +119,7 @@ class ZelFont {
     virtual HRESULT GetFontPostscriptInfo(ZelFontPostScriptInfo&) { return E_FAIL; }
 
 protected:
-    explicit ZelFont(const ZelFontRecord& record);
+    explicit ZelFont(const zel::FontRecord& record);
 
     // The glyph of a character, or null when the font has none. Readers load it here, on first use.
     virtual const ZelGlyph* GetGlyph(unsigned short code) = 0;

@@ -1,6 +1,6 @@
 // Where the characters of a text go. Drawing, measuring and picking all follow the same steps.
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelFont.h"
-#include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "platform/framework/ZelUnicodeString.h"
 

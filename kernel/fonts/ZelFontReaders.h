@@ -3,8 +3,10 @@
 
 #include "kernel/fonts/ZelOutlineFont.h"
 
-struct ZelFontRecord;
+namespace zel {
+struct FontRecord;
+}
 
-std::unique_ptr<ZelFont> ZelMakeFont(const ZelFontRecord& record);
-ZelOutlineFontHeader ZelReadFontHeader(const ZelFontRecord& record);
+std::unique_ptr<ZelFont> ZelMakeFont(const zel::FontRecord& record);
+zel::OutlineFontHeader ZelReadFontHeader(const zel::FontRecord& record);
 int ZelGetCollectionFaceCount(const char* path); // 1 for anything but a sound collection

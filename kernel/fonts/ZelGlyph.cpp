@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <cstdlib>
 
+using namespace zel;
+
 ZelOutlineGlyph::ZelOutlineGlyph(const ZelBezierGlyph& outline, double sag) { outline.Flatten(sag, m_sizes, m_points); }
 
-void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const
+void ZelOutlineGlyph::Show2DGlyph(const GlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const
 {
     const float* p = m_points.data();
     for (int size : m_sizes) {
@@ -66,7 +68,7 @@ bool ZelOutlineGlyph::IsSimple() const
 
 std::unique_ptr<Zel2DGeomTextTriPrimitiveList> ZelOutlineGlyph::Fill() const
 {
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     auto triangles = std::make_unique<Zel2DGeomTextTriPrimitiveList>();
     if (m_sizes.empty() || !IsSimple()) return triangles;
     constexpr int nonZeroWinding = 2;
@@ -94,7 +96,7 @@ std::unique_ptr<Zel2DGeomTextTriPrimitiveList> ZelOutlineGlyph::Fill() const
     return triangles;
 }
 
-void ZelOutlineGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const
+void ZelOutlineGlyph::Show2DGlyph(const GlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const
 {
     if (!m_triangles) m_triangles = Fill();
     const int first = int(list.vertices.size()) / 2;

@@ -6,8 +6,9 @@
 
 class ZelBezierGlyph;
 
+namespace zel {
 // Where a glyph of a text goes.
-struct ZelGlyphPlacement {
+struct GlyphPlacement {
     float origin[2];
     const float* matrix; // the glyph matrix of the text
     void Append(std::vector<float>& points, float x, float y) const
@@ -16,6 +17,7 @@ struct ZelGlyphPlacement {
         points.push_back(origin[1] + matrix[2] * x + matrix[3] * y);
     }
 };
+}
 
 // A character of a font, in font units: x to the right, y up, its origin on the base line.
 class ZelGlyph {
@@ -24,8 +26,8 @@ public:
     ZelGlyph(const ZelGlyph&) = delete;
     ZelGlyph& operator=(const ZelGlyph&) = delete;
     virtual ~ZelGlyph() = default;
-    virtual void Show2DGlyph(const ZelGlyphPlacement&, Zel2DGeomTextPolylineList&) const {}
-    virtual void Show2DGlyph(const ZelGlyphPlacement&, Zel2DGeomTextTriPrimitiveList&) const {}
+    virtual void Show2DGlyph(const zel::GlyphPlacement&, Zel2DGeomTextPolylineList&) const {}
+    virtual void Show2DGlyph(const zel::GlyphPlacement&, Zel2DGeomTextTriPrimitiveList&) const {}
 
     // What the layout reckons with. Outline fonts have their advance width on the right and 0 on the left.
     int top = 0, bottom = 0, right = 0, left = 0;
@@ -36,8 +38,8 @@ public:
 class ZelOutlineGlyph final : public ZelGlyph {
 public:
     explicit ZelOutlineGlyph(const ZelBezierGlyph& outline, double sag); // the largest distance from the curves
-    void Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const override;
-    void Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const override;
+    void Show2DGlyph(const zel::GlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const override;
+    void Show2DGlyph(const zel::GlyphPlacement& placement, Zel2DGeomTextTriPrimitiveList& list) const override;
 
 private:
     bool IsSimple() const;

@@ -1,13 +1,15 @@
 #include "kernel/fonts/ZelOutlineFont.h"
 
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelFontReaders.h"
-#include "kernel/fonts/ZelFontRegistry.h"
 #include "platform/framework/ZelError.h"
 
-const ZelOutlineFontHeader& ZelOutlineFont::GetHeader(ZelFontRecord& record)
+using namespace zel;
+
+const OutlineFontHeader& ZelOutlineFont::GetHeader(FontRecord& record)
 {
     if (record.header) return *record.header;
-    record.header = std::make_unique<ZelOutlineFontHeader>();
+    record.header = std::make_unique<OutlineFontHeader>();
     try {
         *record.header = ZelReadFontHeader(record);
     } catch (const ZelError& error) { // of this font alone
@@ -42,7 +44,7 @@ const ZelGlyph* ZelOutlineFont::GetGlyph(unsigned short code)
 double ZelOutlineFont::GetQuality() const
 {
     const auto lock = Lock();
-    const ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    const FontRegistry* const registry = FontRegistry::Get();
     return m_quality > 0 || !registry ? m_quality : registry->quality;
 }
 

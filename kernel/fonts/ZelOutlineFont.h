@@ -1,14 +1,15 @@
 #pragma once
 
+#include "kernel/fonts/FontFace.h"
 #include "kernel/fonts/ZelBezierGlyph.h"
 #include "kernel/fonts/ZelFont.h"
-#include "kernel/fonts/ZelFontFace.h"
 
 #include <string>
 #include <unordered_map>
 
+namespace zel {
 // What an outline font calls itself.
-struct ZelOutlineFontHeader {
+struct OutlineFontHeader {
     std::string family;              // without words of style
     std::string fullName, fontName;  // the latter for PostScript
     std::string shortName, longName; // as users see the family
@@ -19,13 +20,14 @@ struct ZelOutlineFontHeader {
     int widthClass = -1000;
     unsigned short capHeight = 60000; // font units; 60000: unknown
 };
+}
 
 // The base of the fonts whose characters are outlines. A reader hands over the outline of a character when a text needs
 // it first; from then on the flattened glyph is kept.
 class ZelOutlineFont : public ZelFont {
     ZEL_CLASS(ZelOutlineFont, ZelFont)
     // Reads the names on the first question. A file that can't be read has an empty header.
-    static const ZelOutlineFontHeader& GetHeader(ZelFontRecord& record);
+    static const zel::OutlineFontHeader& GetHeader(zel::FontRecord& record);
 
     // How far flattened outlines may be off, in cap heights. A font only ever takes a finer quality than that of all
     // fonts.
@@ -34,9 +36,9 @@ class ZelOutlineFont : public ZelFont {
     void ResetQuality();
 
 protected:
-    explicit ZelOutlineFont(const ZelFontRecord& record) : ZelFont(record) {}
+    explicit ZelOutlineFont(const zel::FontRecord& record) : ZelFont(record) {}
 
-    using Extents = ZelFontFace::Extents;
+    using Extents = zel::FontFace::Extents;
     // False: the font has no such character. A blank has an empty outline.
     virtual bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) = 0;
     const ZelGlyph* GetGlyph(unsigned short code) final;

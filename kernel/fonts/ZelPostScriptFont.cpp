@@ -1,6 +1,6 @@
 #include "kernel/fonts/ZelPostScriptFont.h"
 
-#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 #include "platform/framework/ZelLetters.h"
 
@@ -12,7 +12,9 @@
 #include <ft2build.h>
 #include FT_FONT_FORMATS_H
 
-ZelPostScriptFont::ZelPostScriptFont(const ZelFontRecord& record, const char* format)
+using namespace zel;
+
+ZelPostScriptFont::ZelPostScriptFont(const FontRecord& record, const char* format)
     : ZelOutlineFont(record), m_face(record.path, 0)
 {
     const char* const found = FT_Get_Font_Format(m_face.Get());
@@ -21,18 +23,18 @@ ZelPostScriptFont::ZelPostScriptFont(const ZelFontRecord& record, const char* fo
     m_face.SetUnits(units);
 }
 
-ZelFontText ZelPostScriptFont::ReadText(const std::string& path, std::string_view mark, ZelFontErrorId error)
+FontText ZelPostScriptFont::ReadText(const std::string& path, std::string_view mark, ZelFontErrorId error)
 {
-    const std::shared_ptr<const ZelFontFile> file = ZelFontFile::Share(path);
+    const std::shared_ptr<const FontFile> file = FontFile::Share(path);
     const std::string_view text(reinterpret_cast<const char*>(file->At(0)), file->GetSize());
     const size_t length = text.find(mark);
     if (length == std::string_view::npos) ZelThrowFontError(error, path.c_str());
-    return ZelFontText(std::string(text.substr(0, length)));
+    return FontText(std::string(text.substr(0, length)));
 }
 
 void ZelPostScriptFont::SetCharacterSet(const std::string& characterSet)
 {
-    ZelFontRegistry* const registry = ZelFontRegistry::Get();
+    FontRegistry* const registry = FontRegistry::Get();
     const size_t index = size_t(GetRegistryIndex());
     if (registry && index < registry->GetRecords().size()) registry->GetRecords()[index].characterSet = characterSet;
 }
@@ -87,7 +89,7 @@ void Remove(std::string& name, const std::string& word) // with a blank beside i
 }
 }
 
-void ZelPostScriptFont::CompleteHeader(ZelOutlineFontHeader& header, bool hasMenuName)
+void ZelPostScriptFont::CompleteHeader(OutlineFontHeader& header, bool hasMenuName)
 {
     constexpr size_t longest = 99;
     header.longName = header.fullName.substr(0, longest);
@@ -114,15 +116,15 @@ void ZelPostScriptFont::CompleteHeader(ZelOutlineFontHeader& header, bool hasMen
 
 // --- The metrics file ---
 
-bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, ZelOutlineFontHeader& header)
+bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, OutlineFontHeader& header)
 {
     header.italicAngle = 0;
     header.variablePitch = 1;
-    const std::optional<ZelFontText> file = ZelFontText::ReadCompanion(fontPath, "afm");
+    const std::optional<FontText> file = FontText::ReadCompanion(fontPath, "afm");
     if (!file) return false;
     const auto getWord = [&](const char* key) {
         std::string_view line = file->Find(key).value_or("");
-        return std::string(ZelFontText::ReadWord(line));
+        return std::string(FontText::ReadWord(line));
     };
     header.weight = getWord("Weight");
     if (header.weight.empty() && file->Find("Weight")) ZelThrowFontError(FoInBadWeight, fontPath.c_str());
@@ -137,7 +139,7 @@ bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, ZelOutlin
 
 void ZelPostScriptFont::Get(int& underlinePosition, int& underlineThickness) const
 {
-    const std::optional<ZelFontText> file = ZelFontText::ReadCompanion(GetPath(), "afm");
+    const std::optional<FontText> file = FontText::ReadCompanion(GetPath(), "afm");
     underlinePosition = file ? file->GetInteger("UnderlinePosition", 0) : 0;
     underlineThickness = file ? file->GetInteger("UnderlineThickness", 0) : 0;
 }
@@ -145,7 +147,7 @@ void ZelPostScriptFont::Get(int& underlinePosition, int& underlineThickness) con
 HRESULT ZelPostScriptFont::GetFontMetrics(ZelFontMetrics& metrics)
 {
     metrics = {};
-    const std::optional<ZelFontText> file = ZelFontText::ReadCompanion(GetPath(), "afm");
+    const std::optional<FontText> file = FontText::ReadCompanion(GetPath(), "afm");
     if (!file) return E_FAIL;
     constexpr int usualWidth = 5;
     metrics.widthClass = usualWidth + GetWidthClass(file->GetText());
@@ -167,16 +169,16 @@ HRESULT ZelPostScriptFont::GetFontMetrics(ZelFontMetrics& metrics)
     std::vector<int> widths;
     bool hasCodes = true;
     std::string_view text = file->GetText(), line;
-    while (ZelFontText::ReadLine(text, line)) {
-        const std::string_view start = ZelFontText::ReadWord(line);
+    while (FontText::ReadLine(text, line)) {
+        const std::string_view start = FontText::ReadWord(line);
         if (start != "C" && start != "CX") continue;
-        const int code = ZelFontText::ToInteger(ZelFontText::ReadWord(line), -1);
+        const int code = FontText::ToInteger(FontText::ReadWord(line), -1);
         if (widths.empty()) metrics.firstCharacter = code;
         hasCodes = hasCodes && code != -1;
         if (hasCodes) metrics.lastCharacter = code;
         int width = 0;
-        for (std::string_view word = ZelFontText::ReadWord(line); !word.empty(); word = ZelFontText::ReadWord(line))
-            if (word == "WX" || word == "W0X") width = ZelFontText::ToInteger(ZelFontText::ReadWord(line));
+        for (std::string_view word = FontText::ReadWord(line); !word.empty(); word = FontText::ReadWord(line))
+            if (word == "WX" || word == "W0X") width = FontText::ToInteger(FontText::ReadWord(line));
         constexpr size_t most = 65535;
         if (widths.size() < most) widths.push_back(width);
     }
@@ -185,7 +187,7 @@ HRESULT ZelPostScriptFont::GetFontMetrics(ZelFontMetrics& metrics)
     std::copy(widths.begin(), widths.end(), metrics.widths);
     metrics.widthCount = static_cast<unsigned short>(widths.size());
 
-    const std::optional<ZelFontText> information = ZelFontText::ReadCompanion(GetPath(), "inf");
+    const std::optional<FontText> information = FontText::ReadCompanion(GetPath(), "inf");
     if (information) metrics.stemWidth = information->GetInteger("StemWidth", 0);
     return information || !std::string_view(GetPath()).ends_with(".pfb") ? S_OK : E_FAIL;
 }

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "kernel/fonts/SfntFace.h"
 #include "kernel/fonts/ZelOutlineFont.h"
-#include "kernel/fonts/ZelSfntFace.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+namespace zel {
 // What the fonts in TrueType and OpenType files share.
-class ZelSfntFont : public ZelOutlineFont {
+class SfntFont : public ZelOutlineFont {
 public:
     HRESULT GetFontNames(ZelFontNames& names) override;
     HRESULT GetFontMetrics(ZelFontMetrics& metrics) override;
@@ -15,7 +16,7 @@ public:
     HRESULT GetGlyphVerHeader(unsigned short code, ZelGlyphVerHeader& header) override;
     HRESULT GetFontPanoseInfo(ZelFontPanose& panose) override;
     HRESULT GetFontPostscriptInfo(ZelFontPostScriptInfo& information) override;
-    static ZelOutlineFontHeader ReadHeader(const ZelFontRecord& record);
+    static OutlineFontHeader ReadHeader(const FontRecord& record);
 
     int HasCharacter(unsigned short code) override;
     double GetQuality() const override; // fine enough for letters as high as a window
@@ -28,31 +29,32 @@ public:
                                   std::vector<int>& contourCounts);
 
 protected:
-    explicit ZelSfntFont(const ZelFontRecord& record);
+    explicit SfntFont(const FontRecord& record);
     bool LoadGlyph(unsigned short code, ZelBezierGlyph& outline, Extents& extents) override;
     int GetAdvance(unsigned short code) const override;
 
-    const ZelSfntFace m_face;
+    const SfntFace m_face;
 
 private:
     // The bearing and the box of a character along an axis; E_FAIL: it is damaged, or a table is missing.
     HRESULT Measure(unsigned short code, bool vertical, short (&values)[4]);
 };
+}
 
 // The rules by which texts of earlier versions were laid out: no kerning. Newer texts get the OpenType reader of the
 // same file, and texts without a version the default font.
-class ZelTrueTypeFont final : public ZelSfntFont {
+class ZelTrueTypeFont final : public zel::SfntFont {
     ZEL_CLASS(ZelTrueTypeFont, ZelFont)
-    explicit ZelTrueTypeFont(const ZelFontRecord& record);
+    explicit ZelTrueTypeFont(const zel::FontRecord& record);
     ZelFont* GetFontForVersion(unsigned int version) override;
 
 protected:
     bool HasStretchedGaps(int) const override { return true; }
 };
 
-class ZelOpenTypeFont final : public ZelSfntFont {
+class ZelOpenTypeFont final : public zel::SfntFont {
     ZEL_CLASS(ZelOpenTypeFont, ZelFont)
-    explicit ZelOpenTypeFont(const ZelFontRecord& record) : ZelSfntFont(record) {}
+    explicit ZelOpenTypeFont(const zel::FontRecord& record) : zel::SfntFont(record) {}
     // Of a TrueType font of the registry; null: none, or all texts keep the rules of earlier versions.
     static ZelOpenTypeFont* sGetOTFForTTF(int fontIndex);
 

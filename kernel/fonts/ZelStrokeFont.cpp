@@ -1,6 +1,6 @@
 #include "kernel/fonts/ZelStrokeFont.h"
 
-#include "kernel/fonts/ZelFontRegistry.h"
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelFontResourceError.h"
 #include "platform/framework/ZelFiles.h"
 
@@ -10,21 +10,24 @@
 #include <cstring>
 #include <string>
 
-void ZelStrokeGlyph::Show2DGlyph(const ZelGlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const
+using namespace zel;
+
+void ZelStrokeGlyph::Show2DGlyph(const GlyphPlacement& placement, Zel2DGeomTextPolylineList& list) const
 {
     for (size_t i = 0; i + 1 < points.size(); i += 2) placement.Append(list.points, points[i], points[i + 1]);
     list.sizes.insert(list.sizes.end(), sizes.begin(), sizes.end());
 }
 
+namespace zel {
 // Reads a stroke font:
 //     / comment
 //     20 24             width and height of the grid, then VARIABLE, or another word when glyphs start at x = 0
 //     $ 0041            a character by its code; with VARIABLE four more words follow
 //     0 0 5 20 5 -20    steps of the pen; the first one is a move
 //     128 0 -7 10 4 0 ; 128 0 lifts the pen, so that the next step is a move; a semicolon ends the character
-class ZelStrokeFontReader {
+class StrokeFontReader {
 public:
-    explicit ZelStrokeFontReader(const std::string& path) : m_path(path), m_file(ZelOpenFile(path.c_str()), std::fclose)
+    explicit StrokeFontReader(const std::string& path) : m_path(path), m_file(ZelOpenFile(path.c_str()), std::fclose)
     {
         if (!m_file) ZelThrowFontError(FoInNotReadable, path.c_str());
     }
@@ -175,10 +178,11 @@ private:
     int m_lineNumber = 0, m_x0 = 0;
     bool m_hasBoxes = false, m_startsAtZero = false;
 };
+}
 
-ZelStrokeFont::ZelStrokeFont(const ZelFontRecord& record) : ZelFont(record)
+ZelStrokeFont::ZelStrokeFont(const FontRecord& record) : ZelFont(record)
 {
-    ZelStrokeFontReader reader(record.path);
+    StrokeFontReader reader(record.path);
     int width = 0, height = 0;
     reader.ReadGrid(width, height);
     m_ascent = m_capHeight = short(height);

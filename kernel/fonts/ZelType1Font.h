@@ -8,8 +8,8 @@
 // may say how high its capitals are.
 class ZelType1Font final : public ZelPostScriptFont {
     ZEL_CLASS(ZelType1Font, ZelFont)
-    explicit ZelType1Font(const ZelFontRecord& record);
-    static ZelOutlineFontHeader ReadHeader(const ZelFontRecord& record);
+    explicit ZelType1Font(const zel::FontRecord& record);
+    static zel::OutlineFontHeader ReadHeader(const zel::FontRecord& record);
 
     // The characters of a glyph name: 0 for none, or no second one.
     static void sDetermineUnicodeCode(const char* name, unsigned short& code, unsigned short& second);
@@ -19,7 +19,7 @@ protected:
 
 private:
     void ReadLineMetrics();
-    void AssignCharacters(const ZelFontText& metrics);
+    void AssignCharacters(const zel::FontText& metrics);
 
     std::unordered_map<unsigned short, int> m_characters; // the numbers of their glyphs
 };

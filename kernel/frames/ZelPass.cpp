@@ -6,6 +6,8 @@
 #include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelTrace.h"
 
+using namespace zel;
+
 namespace {
 ZelTrace& ResourcesTrace()
 {
@@ -39,7 +41,7 @@ void ZelPass::PostRun()
 
 void ZelPass::Run(ZelFrameData* frame)
 {
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     ZelFailWhenMemoryIsShort(false, [&] {
         PreExecute(frame);
         if (!frame || !frame->IsDropped()) Execute(frame);

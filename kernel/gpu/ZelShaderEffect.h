@@ -10,7 +10,7 @@
 class ZelShaderEffect {
 public:
     static const ZelShaderEffect* Find(const ZelString& name); // null: neither the driver's nor declared
-    // Made from the source of a fragment shader (see ZelOpenGLEffects); the first one of a name stays.
+    // Made from the source of a fragment shader (see OpenGLEffects); the first one of a name stays.
     static const ZelShaderEffect* Declare(const ZelString& name, const ZelString& source);
 
     // Takes a parameter by its name, one to four numbers.

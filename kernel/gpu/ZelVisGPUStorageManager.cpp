@@ -1,7 +1,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 
+#include "kernel/gpu/StorageIds.h"
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelStorageIds.h"
 #include "kernel/supports/ZelClusterEngine.h"
 #include "platform/framework/ZelEnvironment.h"
 
@@ -9,11 +9,13 @@
 #include <cstdlib>
 #include <mutex>
 
+using namespace zel;
+
 unsigned int HardwareVideoMemorySize = 512u << 20;
 
 namespace {
 struct Space {
-    ZelStorageIds ids;
+    StorageIds ids;
     std::vector<unsigned int> toFree;
 };
 

@@ -9,12 +9,13 @@
 
 class ZelVisuContext;
 
+namespace zel {
 // The number of a frame, which one thread may read while another one changes it.
-class ZelSharedFrame {
+class SharedFrame {
 public:
-    ZelSharedFrame(uint16_t frame = 0) : m_frame(frame) {}
-    ZelSharedFrame(const ZelSharedFrame& other) : ZelSharedFrame(uint16_t(other)) {}
-    ZelSharedFrame& operator=(const ZelSharedFrame& other)
+    SharedFrame(uint16_t frame = 0) : m_frame(frame) {}
+    SharedFrame(const SharedFrame& other) : SharedFrame(uint16_t(other)) {}
+    SharedFrame& operator=(const SharedFrame& other)
     {
         m_frame.store(other, std::memory_order_relaxed);
         return *this;
@@ -24,6 +25,7 @@ public:
 private:
     std::atomic<uint16_t> m_frame;
 };
+}
 
 // The copy of one element in the memory of one GL context. The driver fills it; handles are table numbers of the
 // driver.
@@ -31,7 +33,7 @@ struct ZelVisGPUStorage {
     uint32_t renderData = 0; // 0: none
     uint32_t size = 0;       // bytes taken from the manager's free memory
     uint32_t driverWord = 0; // of a face: the id of its vertices' storage
-    ZelSharedFrame frame;    // in which it was last used; 0: must be built anew
+    zel::SharedFrame frame;  // in which it was last used; 0: must be built anew
     uint16_t driverFlags = 0;
 };
 

@@ -1,18 +1,20 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 
+#include "kernel/gpu/StorageIds.h"
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelStorageIds.h"
 
 #include <algorithm>
 #include <mutex>
 #include <utility>
+
+using namespace zel;
 
 namespace {
 // Shared by the managers of all contexts. Textures die until the very end of the process.
 struct Shared {
     ZelMutex mutex;
     std::vector<ZelVisTexturesStorageManager*> managers;
-    ZelStorageIds ids;
+    StorageIds ids;
 };
 Shared& GetShared()
 {

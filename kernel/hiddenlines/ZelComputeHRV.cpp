@@ -1,19 +1,21 @@
 #include "kernel/hiddenlines/ZelComputeHRV.h"
 
-#include "kernel/core/ZelScreen.h"
+#include "kernel/core/Screen.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelVisChangeManager.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelUnicodeString.h"
 
+using namespace zel;
+
 namespace {
-ZelScreen s_lastScreen{};
+zel::Screen s_lastScreen{};
 }
 
 ZelComputeHRV::ZelComputeHRV(Zel3DViewpoint* viewpoint, ZelSupport* referenceSupport, void* data,
                              ZelGraphicAttributeSet* attributes)
-    : ZelVisibilityComputation(viewpoint, data, attributes)
+    : VisibilityComputation(viewpoint, data, attributes)
 {
     if (ZelVisChangeManager* const manager = ZelVisChangeManager::GetWatching()) manager->RegisterComputation(this);
     if (!referenceSupport) return;
@@ -50,7 +52,7 @@ void ZelComputeHRV::Compute(int record, int outlines, Callback callback, unsigne
 
 void ZelComputeHRV::Compute(int record, int outlines, Callback callback, VizCallback vizCallback, unsigned int options)
 {
-    if (m_support) ZelVisibilityComputation::Compute(*m_support, record, outlines, callback, vizCallback, options);
+    if (m_support) VisibilityComputation::Compute(*m_support, record, outlines, callback, vizCallback, options);
 }
 
 void ZelComputeHRV::ClearGraphicWindow()

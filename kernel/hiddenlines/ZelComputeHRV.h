@@ -1,9 +1,9 @@
 #pragma once
 
-#include "kernel/hiddenlines/ZelVisibilityComputation.h"
+#include "kernel/hiddenlines/VisibilityComputation.h"
 
 // The computation in a picture of its own, as large as the reference support.
-class ZelComputeHRV : public ZelVisibilityComputation {
+class ZelComputeHRV : public zel::VisibilityComputation {
 public:
     ZelComputeHRV(Zel3DViewpoint* viewpoint, ZelSupport* referenceSupport, void* data,
                   ZelGraphicAttributeSet* attributes);

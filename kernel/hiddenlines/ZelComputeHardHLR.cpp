@@ -3,6 +3,8 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
+using namespace zel;
+
 namespace {
 ZelGraphicWindow* GetCurrentWindow()
 {
@@ -14,7 +16,7 @@ ZelGraphicWindow* GetCurrentWindow()
 void ZelComputeHardHLR::Compute(int record, int outlines, Callback::Plain callback)
 {
     if (ZelGraphicWindow* const window = GetCurrentWindow())
-        ZelVisibilityComputation::Compute(*window, record, outlines, callback, {}, 0);
+        VisibilityComputation::Compute(*window, record, outlines, callback, {}, 0);
 }
 
 void ZelComputeHardHLR::GetMMInSupportUnitAndRatioWH(float& density, float& ratio)

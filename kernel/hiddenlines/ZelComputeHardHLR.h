@@ -1,12 +1,12 @@
 #pragma once
 
-#include "kernel/hiddenlines/ZelVisibilityComputation.h"
+#include "kernel/hiddenlines/VisibilityComputation.h"
 
 // The computation in the back buffer of the current viewer's window; nothing without one. The next frame draws over it.
-class ZelComputeHardHLR : public ZelVisibilityComputation {
+class ZelComputeHardHLR : public zel::VisibilityComputation {
 public:
     ZelComputeHardHLR(Zel3DViewpoint* viewpoint, void* data, ZelGraphicAttributeSet* attributes)
-        : ZelVisibilityComputation(viewpoint, data, attributes)
+        : zel::VisibilityComputation(viewpoint, data, attributes)
     {
     }
     void Compute(int record, int outlines, Callback::Plain callback);

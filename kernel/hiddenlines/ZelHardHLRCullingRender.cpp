@@ -23,6 +23,8 @@
 #include <algorithm>
 #include <utility>
 
+using namespace zel;
+
 ZelHardHLRCullingRender::ZelHardHLRCullingRender(const ZelSupport& support, Callback callback, VizCallback vizCallback,
                                                  void* data, int record, const ZelGraphicAttributeSet* attributes,
                                                  unsigned int options)
@@ -75,9 +77,9 @@ void ZelHardHLRCullingRender::AddInstance(ZelRep* rep)
 
 // --- Colours ---
 
-template<class Primitive>
-unsigned int ZelHardHLRCullingRender::GetColor(const ZelIdentifyingCallback<Primitive>& callback, Primitive& primitive,
-                                               ZelGraphicAttributeSet* attributes)
+template<class Primitive> unsigned int ZelHardHLRCullingRender::GetColor(const IdentifyingCallback<Primitive>& callback,
+                                                                         Primitive& primitive,
+                                                                         ZelGraphicAttributeSet* attributes)
 {
     Zel4x4Matrix matrix;
     GetCurrentMatrix(matrix);
@@ -150,7 +152,7 @@ void ZelHardHLRCullingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 {
     DrawLine(edge, 0, [&] { ZelCullingRender::Draw3DEdge(edge); });
 }
-void ZelHardHLRCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode)
+void ZelHardHLRCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, DisplayListOpcode opcode)
 {
     DrawFace(surface, [&] { ZelCullingRender::RecordSurface(surface, element, opcode); });
 }

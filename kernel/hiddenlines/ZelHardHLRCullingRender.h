@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/render/ZelCullingRender.h"
-#include "kernel/vertexbuffers/ZelIdentifyingCallback.h"
+#include "kernel/vertexbuffers/IdentifyingCallback.h"
 
 class ZelGraphicPrimitive;
 class ZelVizPrimitive;
@@ -10,8 +10,8 @@ class ZelVizPrimitive;
 // Silhouettes of solids are lines like others; dynamic primitives, drawings and light sources are left out.
 class ZelHardHLRCullingRender : public ZelCullingRender {
     ZEL_CLASS(ZelHardHLRCullingRender, ZelCullingRender)
-    using Callback = ZelIdentifyingCallback<ZelGraphicPrimitive>;
-    using VizCallback = ZelIdentifyingCallback<ZelVizPrimitive>;
+    using Callback = zel::IdentifyingCallback<ZelGraphicPrimitive>;
+    using VizCallback = zel::IdentifyingCallback<ZelVizPrimitive>;
     enum Option : unsigned int {
         LinesInDepth = 1,
         MarkersInDepth = 2,
@@ -74,10 +74,10 @@ class ZelHardHLRCullingRender : public ZelCullingRender {
     void Draw2DGeometricText(Zel2DGeometricTextGP&) override {}
 
 protected:
-    void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode) override;
 
 private:
-    template<class Primitive> unsigned int GetColor(const ZelIdentifyingCallback<Primitive>& callback,
+    template<class Primitive> unsigned int GetColor(const zel::IdentifyingCallback<Primitive>& callback,
                                                     Primitive& primitive, ZelGraphicAttributeSet* attributes);
     template<class Action> void InColor(unsigned int color, ZelGraphicAttributeSet look, Action record);
     template<class Action> void DrawFace(ZelGraphicPrimitive& face, Action record);

@@ -8,6 +8,8 @@
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+using namespace zel;
+
 void ZelOutlineCullingRender::SetPolygonMode(int mode)
 {
     m_asLines = mode != 0;
@@ -15,7 +17,7 @@ void ZelOutlineCullingRender::SetPolygonMode(int mode)
 }
 
 // Faces are given without the view of faces, too, for renders that make something else of them.
-void ZelOutlineCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode)
+void ZelOutlineCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, DisplayListOpcode opcode)
 {
     if (m_asLines || ViewMode(ZelViewFaces)) ZelCullingRender::RecordSurface(surface, element, opcode);
 }

@@ -15,7 +15,7 @@ class ZelOutlineCullingRender : public ZelCullingRender {
     void AddInstance(ZelRep* rep) override;
 
 protected:
-    void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode) override;
 
 private:
     bool m_asLines = false; // faces

@@ -2,7 +2,7 @@
 
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/hiddenlines/ZelVisHLRClippingVolume.h"
-#include "kernel/viewpoints/ZelView3D.h"
+#include "kernel/viewpoints/View3D.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -31,6 +31,6 @@ private:
     const std::vector<ZelMathPoint2Df> m_points;
     const Zel4x4Matrix m_matrix;
     const Zel3DBoundingSphere m_sphere;
-    const ZelView3D m_view;
+    const zel::View3D m_view;
     ZelRef<ZelVisFilter> m_filter; // made when it is asked for
 };

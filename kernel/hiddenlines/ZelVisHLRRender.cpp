@@ -3,11 +3,11 @@
 #include "kernel/hiddenlines/ZelConnectivityMatrix.h"
 #include "kernel/hiddenlines/ZelVisHLR3DGPCountRender.h"
 #include "kernel/hiddenlines/ZelVisHLRSortAndMergeRender.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -193,7 +193,7 @@ void ZelVisHLRRender::ProcessEdge(const std::vector<int>& vertices, int lineType
 void ZelVisHLRRender::AddSurface(Zel3DBoundingGP& surface)
 {
     if (!m_solid) return;
-    const ZelMesh mesh(surface);
+    const zel::Mesh mesh(surface);
     const std::vector<int> starts = GetFaceStarts(surface, int(mesh.GetVertexCount()));
     std::vector<std::vector<Triangle>> faces(starts.size());
     mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {

@@ -50,7 +50,7 @@ private:
     void CloseFace(ZelVisHLRFace& face);
     void Split(ZelVisHLRTesselEdge& edge, list<ZelVisHLRTesselEdge>& halves);
 
-    ZelOwningList<ZelVisHLRBody> m_bodies;
+    zel::OwningList<ZelVisHLRBody> m_bodies;
     std::vector<Zel4x4Matrix> m_matrices; // composed
     std::unique_ptr<Solid> m_solid;
     int m_edgeMode = FaceBorders;

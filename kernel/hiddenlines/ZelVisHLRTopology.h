@@ -11,18 +11,20 @@ class ZelVisHLREdge;
 class ZelVisHLRTesselEdge;
 class ZelVisHLRTriangle;
 
-template<class T> class ZelOwningList : public list<T> {
+namespace zel {
+template<class T> class OwningList : public list<T> {
 public:
-    ZelOwningList() = default;
-    ZelOwningList(const ZelOwningList&) = delete;
-    ZelOwningList& operator=(const ZelOwningList&) = delete;
-    ~ZelOwningList() { Destroy(); }
+    OwningList() = default;
+    OwningList(const OwningList&) = delete;
+    OwningList& operator=(const OwningList&) = delete;
+    ~OwningList() { Destroy(); }
     void Destroy()
     {
         for (int i = 0; i < this->Count(); ++i) delete (*this)[i];
         this->Empty();
     }
 };
+}
 
 class ZelVisHLRPoint : public ZelMathPointf {
 public:
@@ -126,7 +128,7 @@ private:
 class ZelVisHLRFace {
 public:
     virtual ~ZelVisHLRFace() = default;
-    ZelOwningList<ZelVisHLRTriangle>* GetTriangles() { return &m_triangles; }
+    zel::OwningList<ZelVisHLRTriangle>* GetTriangles() { return &m_triangles; }
     list<ZelVisHLREdge>* GetEdges() { return &m_edges; } // its borders
     list<ZelVisHLRTesselEdge>* GetTesselEdges() { return &m_tesselEdges; }
     void AddEdge(ZelVisHLREdge* edge); // once
@@ -134,7 +136,7 @@ public:
     void SetEdges(const list<ZelVisHLREdge>& edges) { m_edges = edges; }
 
 private:
-    ZelOwningList<ZelVisHLRTriangle> m_triangles;
+    zel::OwningList<ZelVisHLRTriangle> m_triangles;
     list<ZelVisHLREdge> m_edges;
     list<ZelVisHLRTesselEdge> m_tesselEdges;
 };
@@ -157,9 +159,9 @@ public:
     void MergeInternalEdges(); // joins edges where just two of them meet
 
 private:
-    ZelOwningList<ZelVisHLRPoint> m_points;
-    ZelOwningList<ZelVisHLRTesselEdge> m_tesselEdges;
-    ZelOwningList<ZelVisHLREdge> m_edges;
-    ZelOwningList<ZelVisHLRFace> m_faces;
+    zel::OwningList<ZelVisHLRPoint> m_points;
+    zel::OwningList<ZelVisHLRTesselEdge> m_tesselEdges;
+    zel::OwningList<ZelVisHLREdge> m_edges;
+    zel::OwningList<ZelVisHLRFace> m_faces;
     Zel3DBoundingSphere m_sphere;
 };

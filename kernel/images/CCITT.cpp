@@ -8,6 +8,8 @@
 #include <new>
 #include <string_view>
 
+using namespace zel;
+
 namespace {
 struct Code {
     uint16_t length = 0, code = 0, run = 0; // length 0: no code
@@ -192,7 +194,7 @@ int CCITT::encode(unsigned char*& line, const std::vector<unsigned int>& runs)
 
 unsigned char* CCITT::decode(unsigned char* bits, const unsigned char* line, unsigned int size, unsigned int width)
 {
-    for (ZelBlackRuns runs(line, int(size), int(width)); runs.Next();) FillOnes(bits, runs.Begin(), runs.End());
+    for (BlackRuns runs(line, int(size), int(width)); runs.Next();) FillOnes(bits, runs.Begin(), runs.End());
     return bits;
 }
 
@@ -200,7 +202,7 @@ std::vector<unsigned int> CCITT::decode(const unsigned char* line, unsigned int 
 {
     std::vector<unsigned int> list;
     unsigned int position = 0;
-    for (ZelBlackRuns runs(line, int(size), int(width)); runs.Next(); position = runs.End()) {
+    for (BlackRuns runs(line, int(size), int(width)); runs.Next(); position = runs.End()) {
         list.push_back(runs.Begin() - position);
         list.push_back(runs.End() - runs.Begin());
     }
@@ -219,7 +221,7 @@ unsigned int CCITT::find_one_run(const unsigned char* bits, unsigned int from, u
 }
 
 // Moves `end` behind the run that stands at the current bit; false when no code stands there.
-template<int Bits, class States> bool ZelBlackRuns::ReadRun(const States& states, unsigned int& end)
+template<int Bits, class States> bool BlackRuns::ReadRun(const States& states, unsigned int& end)
 {
     for (;;) {
         const size_t byte = m_bit / 8, bytes = m_bitsEnd / 8;
@@ -235,7 +237,7 @@ template<int Bits, class States> bool ZelBlackRuns::ReadRun(const States& states
     }
 }
 
-bool ZelBlackRuns::Next()
+bool BlackRuns::Next()
 {
     unsigned int begin = m_end;
     if (begin >= m_width || !ReadRun<whiteBits>(whiteStates, begin) || begin == m_width) return false;

@@ -27,12 +27,13 @@ public:
     static void destroy_decoding_states() {}
 };
 
+namespace zel {
 // Walks the black runs of a coded line. Lines may come from damaged files: runs end at the width, and from the first
 // code that makes no sense on the line is white.
-class ZelBlackRuns {
+class BlackRuns {
 public:
-    ZelBlackRuns() = default; // an empty line
-    ZelBlackRuns(const unsigned char* line, int size, int width)
+    BlackRuns() = default; // an empty line
+    BlackRuns(const unsigned char* line, int size, int width)
         : m_line(line), m_bitsEnd(line && size > 0 ? size_t(size) * 8 : 0), m_width(width > 0 ? unsigned(width) : 0)
     {
     }
@@ -48,3 +49,4 @@ private:
     size_t m_bit = 0, m_bitsEnd = 0;
     unsigned int m_width = 0, m_begin = 0, m_end = 0;
 };
+}

@@ -9,6 +9,8 @@
 #include <new>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 template<int From, int To> void ConvertPixels(const unsigned char* source, unsigned char* target, size_t count)
 {
@@ -75,7 +77,7 @@ unsigned char* ZelPixelImage::CreateBitmap(const ZelPixelImageFormat format) con
     std::memset(pixels, 255, size);
     const size_t bytes = format + 1;
     for (int row = 0; row < m_height; ++row)
-        for (ZelBlackRuns runs(m_lines[row], m_lineSizes[row], m_width); runs.Next();)
+        for (BlackRuns runs(m_lines[row], m_lineSizes[row], m_width); runs.Next();)
             SetBlack(pixels + (size_t(row) * m_width + runs.Begin()) * bytes, runs.End() - runs.Begin(), format);
     return pixels;
 }
@@ -262,7 +264,7 @@ ZelPixelImage* ZelPixelImage::CreateSubImage(int x0, int y0, int x1, int y1) con
         if (!m_lines[row] || m_lineSizes[row] < 1) continue;
         window.clear();
         unsigned int position = unsigned(x0);
-        for (ZelBlackRuns runs(m_lines[row], m_lineSizes[row], x1); runs.Next();) {
+        for (BlackRuns runs(m_lines[row], m_lineSizes[row], x1); runs.Next();) {
             if (runs.End() <= position) continue;
             const unsigned int begin = std::max(runs.Begin(), position);
             window.push_back(begin - position);

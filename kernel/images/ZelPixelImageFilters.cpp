@@ -9,6 +9,8 @@
 #include <new>
 #include <numeric>
 
+using namespace zel;
+
 int ZelPixelImage::Sharpen(int amount)
 {
     if (!IsValid() || m_format >= ZelPixelImageBiLevel || m_width < 3 || m_height < 3) return 1;
@@ -146,7 +148,7 @@ void ZelPixelImage::RotateLinesByQuarter(ZelPixelImage& image, bool fromLastRow)
     for (int step = 0; step < m_height; ++step) {
         const int row = fromLastRow ? m_height - 1 - step : step;
         std::fill(now.begin(), now.end(), 0);
-        for (ZelBlackRuns runs(m_lines[row], m_lineSizes[row], m_width); runs.Next();)
+        for (BlackRuns runs(m_lines[row], m_lineSizes[row], m_width); runs.Next();)
             std::fill(now.begin() + runs.Begin(), now.begin() + runs.End(), 1);
         for (int x = 0; x < m_width; ++x) {
             if (now[x] == before[x]) continue;

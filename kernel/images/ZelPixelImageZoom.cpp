@@ -8,6 +8,8 @@
 #include <new>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 // The source pixel under the middle of a new one
 int NearestPixel(int i, float ratio, int size) { return std::min(int((i + 0.5) * ratio), size - 1); }
@@ -173,7 +175,7 @@ ZelPixelImage* ZelPixelImage::ZoomBILEVEL(const int width, const int height, con
         const int row = NearestPixel(y, yRatio, m_height);
         if (row != before) {
             std::fill(decoded.begin(), decoded.end(), 255);
-            for (ZelBlackRuns runs(m_lines[row], m_lineSizes[row], m_width); runs.Next();)
+            for (BlackRuns runs(m_lines[row], m_lineSizes[row], m_width); runs.Next();)
                 std::fill(decoded.begin() + runs.Begin(), decoded.begin() + runs.End(), 0);
             for (int x = 0; x < width; ++x) line[x] = decoded[columns[x]];
             before = row;

@@ -11,6 +11,8 @@
 
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 constexpr int arrowLength = 15, headLength = 3; // pixels
 

@@ -11,6 +11,7 @@ class Zel3DBagRep;
 class ZelGraphicPrimitive;
 class ZelVizViewer;
 
+namespace zel {
 // Symbols over the scene of a viewer that show where a drag can lead. They leave with this object, and do no harm when
 // the viewer has gone before.
 class DragFeedback {
@@ -35,3 +36,4 @@ private:
     const ZelOwned<Zel3DBagRep> m_bag;
     ZelPickPath m_path;
 };
+}

@@ -17,6 +17,8 @@
 #include <cmath>
 #include <cstring>
 
+using namespace zel;
+
 struct Zel3DManipulator::Step {
     ZelMathTransformation move;
     ZelMathLine axis; // of a rotation

@@ -7,13 +7,15 @@
 #include <memory>
 #include <optional>
 
-class DragFeedback;
 class Zel3DRep;
 class Zel3DViewpoint;
 class ZelDeviceEvent;
 class ZelMouseEvent;
 class ZelTransformationNotification;
 class ZelViewerEvent;
+namespace zel {
+class DragFeedback;
+}
 
 // Makes moves in space out of drags. It moves nothing itself: each step tells the father, in a ZelManipulate with a
 // ZelTransformationNotification, what to do to the part, so that the grabbed point stays under the pointer. All places
@@ -100,5 +102,5 @@ private:
     bool m_grabbedBehind = false;    // it lies behind the rotation point, as the viewer sees it
     ZelMathAxis m_position, m_previousPosition;
     const ZelRef<ZelTransformationNotification> m_notification;
-    std::unique_ptr<DragFeedback> m_feedback;
+    std::unique_ptr<zel::DragFeedback> m_feedback;
 };

@@ -1,5 +1,7 @@
 #include "kernel/interaction/ZelInputEvents.h"
 
+using namespace zel;
+
 int ZelKeyboardEvent::IsArrow(ZelMathVectorf& direction) const
 {
     static constexpr ZelMathVectorf directions[] = {{-1, 0, 0}, {1, 0, 0}, {0, 1, 0},
@@ -13,7 +15,7 @@ ZelDevice* ZelGetDevice(ZelNotification& event)
 {
     for (const ZelMetaClass* button :
          {ZelPressEvent::MetaObject(), ZelReleaseEvent::MetaObject(), ZelDoubleClick::MetaObject()})
-        if (event.IsAKindOf(button)) return static_cast<ZelButtonEvent&>(event)._device;
+        if (event.IsAKindOf(button)) return static_cast<ButtonEvent&>(event)._device;
     if (event.IsAKindOf(ZelMotionEvent::MetaObject())) return static_cast<ZelMotionEvent&>(event)._device;
     if (event.IsAKindOf(ZelWheelEvent::MetaObject())) return static_cast<ZelWheelEvent&>(event)._device;
     if (event.IsAKindOf(ZelIncrementEvent::MetaObject())) return static_cast<ZelIncrementEvent&>(event)._device;

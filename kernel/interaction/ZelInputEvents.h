@@ -26,7 +26,8 @@ enum ZelKeyKind : int { // the buttons of a keyboard
     ZelKeyReturn = 14
 };
 
-class ZelButtonEvent : public ZelTimeStampedEvent { // what the next five have in common
+namespace zel {
+class ButtonEvent : public ZelTimeStampedEvent { // what the next five have in common
 public:
     ZelDevice* _device = nullptr;
     int _button = 0; // of the mouse, 1 to 5, or of the space device, or a ZelKeyKind
@@ -41,21 +42,22 @@ public:
         _y = y;
     }
 };
+}
 
-class ZelPressEvent : public ZelButtonEvent {
+class ZelPressEvent : public zel::ButtonEvent {
     ZEL_CLASS(ZelPressEvent, ZelTimeStampedEvent)
 };
-class ZelReleaseEvent : public ZelButtonEvent {
+class ZelReleaseEvent : public zel::ButtonEvent {
     ZEL_CLASS(ZelReleaseEvent, ZelTimeStampedEvent)
     int _keepPick = 0; // the mouse device doesn't pick anew after this release
 };
-class ZelDoubleClick : public ZelButtonEvent {
+class ZelDoubleClick : public zel::ButtonEvent {
     ZEL_CLASS(ZelDoubleClick, ZelTimeStampedEvent)
 };
-class ZelLongPressEvent : public ZelButtonEvent {
+class ZelLongPressEvent : public zel::ButtonEvent {
     ZEL_CLASS(ZelLongPressEvent, ZelTimeStampedEvent)
 };
-class ZelLongReleaseEvent : public ZelButtonEvent {
+class ZelLongReleaseEvent : public zel::ButtonEvent {
     ZEL_CLASS(ZelLongReleaseEvent, ZelTimeStampedEvent)
 };
 

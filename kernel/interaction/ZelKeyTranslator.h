@@ -19,23 +19,25 @@ public:
     virtual void LongButtonReleased(ZelKeyTranslator*) = 0;
 };
 
-template<void (ZelLongMouseListener::*Operation)(ZelKeyTranslator*)> class ZelGestureListener
+namespace zel {
+template<void (ZelLongMouseListener::*Operation)(ZelKeyTranslator*)> class GestureListener
     : public ZelStateActionListener {
 public:
-    explicit ZelGestureListener(ZelKeyTranslator& translator) : m_translator(translator) {}
+    explicit GestureListener(ZelKeyTranslator& translator) : m_translator(translator) {}
     void ActionPerformed(ZelStateAction*) override;
 
 private:
     ZelKeyTranslator& m_translator;
 };
-using ZelClickListener = ZelGestureListener<&ZelLongMouseListener::ButtonPressed>;
-using ZelOldClickListener = ZelGestureListener<&ZelLongMouseListener::OldButtonPressed>;
-using ZelMoveListener = ZelGestureListener<&ZelLongMouseListener::MouseMoved>;
-using ZelUnclickListener = ZelGestureListener<&ZelLongMouseListener::ButtonReleased>;
-using ZelDoubleClickListener = ZelGestureListener<&ZelLongMouseListener::DoubleClicked>;
-using ZelLongClickListener = ZelGestureListener<&ZelLongMouseListener::LongButtonPressed>;
-using ZelLongMouseMoveListener = ZelGestureListener<&ZelLongMouseListener::LongMouseMoved>;
-using ZelLongUnclickListener = ZelGestureListener<&ZelLongMouseListener::LongButtonReleased>;
+}
+using ZelClickListener = zel::GestureListener<&ZelLongMouseListener::ButtonPressed>;
+using ZelOldClickListener = zel::GestureListener<&ZelLongMouseListener::OldButtonPressed>;
+using ZelMoveListener = zel::GestureListener<&ZelLongMouseListener::MouseMoved>;
+using ZelUnclickListener = zel::GestureListener<&ZelLongMouseListener::ButtonReleased>;
+using ZelDoubleClickListener = zel::GestureListener<&ZelLongMouseListener::DoubleClicked>;
+using ZelLongClickListener = zel::GestureListener<&ZelLongMouseListener::LongButtonPressed>;
+using ZelLongMouseMoveListener = zel::GestureListener<&ZelLongMouseListener::LongMouseMoved>;
+using ZelLongUnclickListener = zel::GestureListener<&ZelLongMouseListener::LongButtonReleased>;
 
 // Makes gestures of presses, releases and motions: clicks and drags, double clicks, and presses held still for long.
 class ZelKeyTranslator : public ZelStateMachine {
@@ -91,7 +93,7 @@ private:
 };
 
 template<void (ZelLongMouseListener::*Operation)(ZelKeyTranslator*)>
-void ZelGestureListener<Operation>::ActionPerformed(ZelStateAction*)
+void zel::GestureListener<Operation>::ActionPerformed(ZelStateAction*)
 {
     if (ZelLongMouseListener* listener = m_translator.GetLongMouseListener()) (listener->*Operation)(&m_translator);
 }

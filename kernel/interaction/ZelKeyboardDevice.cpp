@@ -5,6 +5,8 @@
 #include "kernel/navigation/ZelViewpointEditor.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
+using namespace zel;
+
 namespace {
 class ZelKeyboardDeviceGENERAL_MODIFIERS_MODIFIEDEvt : public ZelNotification {
     ZEL_CLASS(ZelKeyboardDeviceGENERAL_MODIFIERS_MODIFIEDEvt, ZelNotification)
@@ -31,7 +33,7 @@ int ZelKeyboardDevice::InterpretDeviceEvent(ZelNotification* event, void*)
 {
     const bool pressed = event && event->IsAKindOf(ZelPressEvent::MetaObject());
     if (!pressed && !(event && event->IsAKindOf(ZelReleaseEvent::MetaObject()))) return 0;
-    const auto& button = static_cast<ZelButtonEvent&>(*event);
+    const auto& button = static_cast<ButtonEvent&>(*event);
     _keyboardEvent->_time = button._time;
     _keyboardEvent->_key = button._button;
 

@@ -70,20 +70,22 @@ private:
     ZelDlgContextualMenu* m_menu;
 };
 
+namespace zel {
 // Something is dragged over the manipulator's reps and dropped there.
-class ZelDropNotification : public ZelVueNotification {
+class DropNotification : public ZelVueNotification {
 public:
-    ZelDropNotification(ZelNotification* data, ZelNotification* drag) : ZelVueNotification(data), m_drag(drag) {}
+    DropNotification(ZelNotification* data, ZelNotification* drag) : ZelVueNotification(data), m_drag(drag) {}
     ZelNotification* GetBasicDragNotification() const { return m_drag; } // what the drag-and-drop service sent
 
 private:
     ZelNotification* m_drag;
 };
+}
 
 #define ZEL_DROP_NOTIFICATION(Class)                                                                                   \
-    class Class : public ZelDropNotification {                                                                         \
+    class Class : public zel::DropNotification {                                                                       \
         ZEL_CLASS(Class, ZelVueNotification)                                                                           \
-        using ZelDropNotification::ZelDropNotification;                                                                \
+        using zel::DropNotification::DropNotification;                                                                 \
     };
 ZEL_DROP_NOTIFICATION(ZelBeginPreDrop)
 ZEL_DROP_NOTIFICATION(ZelPreDrop)

@@ -21,6 +21,8 @@
 #include <cmath>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 
 enum Button { Selection = 1, Navigation = 2, Zoom = 4 };
@@ -386,9 +388,10 @@ int GetWheelMode()
     return ZelGetEnv("Zel_Phase2_Local_Transfo_2") ? 2 : ZelGetEnv("Zel_Phase2_Local_Transfo") ? 1 : 0;
 }
 
-void MoveCamera(Zel3DViewpoint& viewpoint, const ZelScreen& screen, const ZelMathPoint2Df& pixel, float delta, int mode)
+void MoveCamera(Zel3DViewpoint& viewpoint, const zel::Screen& screen, const ZelMathPoint2Df& pixel, float delta,
+                int mode)
 {
-    ZelView3D view = viewpoint.GetView();
+    View3D view = viewpoint.GetView();
     const ZelMathVectorf way = view.ToModel(pixel, screen, view.focus) - view.eye; // to what the pointer shows there
     const ZelMathDirectionf there(way);
     const bool forwards = delta > 0;

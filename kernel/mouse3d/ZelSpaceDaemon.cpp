@@ -1,11 +1,13 @@
 #include "kernel/mouse3d/ZelSpaceDaemon.h"
 
-#include "kernel/supports/ZelXRefusals.h"
+#include "kernel/supports/XRefusals.h"
 #include "platform/framework/ZelEnvironment.h"
 
 #include <X11/Xlib.h>
 
 #include <cstring>
+
+using namespace zel;
 
 int ZelSpaceIsDriverInstalled(_XDisplay* display)
 {
@@ -17,7 +19,7 @@ unsigned long ZelSpaceGetDriverWindow(_XDisplay* display)
 {
     // Without the atom it has never run here.
     if (!display || !XInternAtom(display, ZelSpaceDaemonProtocol.motion, True)) return 0;
-    const ZelXRefusals refusals(display); // windows may end while we ask for their names
+    const XRefusals refusals(display); // windows may end while we ask for their names
     Window root, parent, *children = nullptr, found = 0;
     unsigned int count = 0;
     if (!XQueryTree(display, DefaultRootWindow(display), &root, &parent, &children, &count)) return 0;

@@ -4,8 +4,9 @@
 
 struct _XDisplay;
 
+namespace zel {
 // All names of its protocol: of atoms, of properties of the root window, and of its own window.
-struct ZelSpaceProtocol {
+struct SpaceProtocol {
     const char* motion = "SpaceballMotionEventType"; // also the property that names the device
     const char* press = "SpaceballButtonPressEventType";
     const char* release = "SpaceballButtonReleaseEventType";
@@ -13,7 +14,8 @@ struct ZelSpaceProtocol {
     short takeWindow = 1;                 // the command that names the window to send to
     const char* window = "Magellan Window";
 };
-inline constexpr ZelSpaceProtocol ZelSpaceDaemonProtocol;
+}
+inline constexpr zel::SpaceProtocol ZelSpaceDaemonProtocol;
 
 // Whether it runs. The variable ZelVRStartSpaceDaemon says yes without a look, ZelVRDoNotStartSpaceDaemon no.
 int ZelSpaceIsDriverInstalled(_XDisplay* display);

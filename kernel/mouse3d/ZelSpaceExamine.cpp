@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 ZelSpaceExamine::ZelSpaceExamine(Zel3DViewpoint* viewpoint, ZelVizViewer* viewer)
     : m_viewpoint(ZelRef<Zel3DViewpoint>::Share(viewpoint)), m_viewer(viewer)
 {
@@ -44,7 +46,7 @@ void ZelSpaceExamine::ComputeNextStep(const char*, void*, ZelNotification*, void
     m_lastStep = now;
 
     // Pans by what is seen at the target, and goes towards it by a part of the way.
-    ZelView3D view = m_viewpoint->GetView();
+    View3D view = m_viewpoint->GetView();
     const float across = -view.focus * view.angle / (256 * 13.5f), deep = -view.focus / 128;
     const ZelMathVectorf motion(m_translation.x * across * part, m_translation.y * across * part,
                                 std::max(m_translation.z * deep * part, -0.9f * view.focus));
@@ -63,14 +65,14 @@ void ZelSpaceExamine::ComputeNextStep(const char*, void*, ZelNotification*, void
     m_viewpoint->SetView(view); // asks for the next frame
 }
 
-void ZelSpaceExamine::ZoomAboutPointer(ZelView3D& view, float back) const
+void ZelSpaceExamine::ZoomAboutPointer(View3D& view, float back) const
 {
     const ZelGraphicWindow* const window = m_viewer->GetSupport();
     if (!window) return;
     int x = 0, y = 0;
     m_viewer->GetMousePosition(&x, &y);
     const ZelMathPoint2Df pointer{float(x), float(y)};
-    const ZelScreen screen = m_viewpoint->GetScreen(window->GetScreen());
+    const zel::Screen screen = m_viewpoint->GetScreen(window->GetScreen());
     ZelMathPointf under, unused;
     view.ToModel(pointer, screen, under, unused);
     const ZelMathVectorf away =

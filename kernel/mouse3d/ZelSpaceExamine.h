@@ -24,7 +24,7 @@ class ZelSpaceExamine : public ZelEventSubscriber {
     static inline int _fastzoom = 0; // 1: 3D mice only zoom, fast, and about the pointer
 
 private:
-    void ZoomAboutPointer(ZelView3D& view, float back) const;
+    void ZoomAboutPointer(zel::View3D& view, float back) const;
 
     const ZelRef<Zel3DViewpoint> m_viewpoint;
     ZelVizViewer* const m_viewer;

@@ -1,8 +1,8 @@
 #include "kernel/mouse3d/ZelSpaceListenerBase.h"
 
 #include "kernel/mouse3d/ZelSpaceDaemon.h"
+#include "kernel/supports/XRefusals.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/supports/ZelXRefusals.h"
 #include "platform/framework/ZelCallbackManager.h"
 
 #include <X11/Intrinsic.h>
@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+
+using namespace zel;
 
 namespace {
 
@@ -115,7 +117,7 @@ int ZelSpaceListenerBase::ForceActiveWindow(int announce)
     Window daemon = 0;
     if (!ReadRoot(display, command, 32, 1, &daemon)) return -4;
 
-    const ZelXRefusals refusals(display); // it may have died without taking its property away
+    const XRefusals refusals(display); // it may have died without taking its property away
     const unsigned long window = announce ? XtWindow(m_shells.front()) : 1;
     XEvent event{};
     event.xclient.type = ClientMessage;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/navigation/ZelIndicationRectangle.h"
+#include "kernel/navigation/IndicationRectangle.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
 #include "platform/mathematics/ZelMathVector.h"
 
@@ -41,7 +41,7 @@ private:
     ZelMathPoint2Df GetModelPoint(const ZelMathPoint2Df& pixel) const;
 
     const Mode _mode;
-    ZelIndicationRectangle m_rectangle;
+    zel::IndicationRectangle m_rectangle;
     bool m_spaceMoving = false;
 };
 

@@ -14,6 +14,8 @@
 #include <cmath>
 
 // A place on the ribbon, with its frame.
+
+using namespace zel;
 struct Zel3DFlyRep::Station {
     ZelMathPointf point;
     ZelMathVectorf forward{0, 0, 1}, up{0, 1, 0}, side{-1, 0, 0};
@@ -90,14 +92,14 @@ void Zel3DFlyRep::DrawShading(ZelRender& render, int)
 
 // --- Places ---
 
-ZelScreen Zel3DFlyRep::GetScreen() const
+zel::Screen Zel3DFlyRep::GetScreen() const
 {
     const ZelVizViewer* const viewer = m_view->GetVizViewer();
-    return viewer && viewer->GetSupport() ? viewer->GetSupport()->GetScreen() : ZelScreen{1, 1, 1, 1, {}};
+    return viewer && viewer->GetSupport() ? viewer->GetSupport()->GetScreen() : zel::Screen{1, 1, 1, 1, {}};
 }
 
 // Behind the near plane as it is in this frame: so nothing of the scene lies before the display.
-ZelMathPointf Zel3DFlyRep::GetNearPoint(const ZelView3D& view, float x, float y) const
+ZelMathPointf Zel3DFlyRep::GetNearPoint(const View3D& view, float x, float y) const
 {
     ZelMathPointf nearPoint, farPoint;
     view.ToModel({x, y}, m_view->GetScreen(GetScreen()), nearPoint, farPoint);
@@ -191,7 +193,7 @@ void Zel3DFlyRep::Build(ZelRender& render)
     m_faces.clear();
     const auto* const frame = static_cast<Zel3DViewpoint*>(render.Get3DViewpoint());
     if (!frame) return;
-    const ZelView3D& view = frame->GetView();
+    const View3D& view = frame->GetView();
     const float x = m_center.x, y = m_center.y;
 
     ZelUnicodeString velocity;
@@ -217,7 +219,7 @@ void Zel3DFlyRep::Build(ZelRender& render)
 void Zel3DFlyRep::UpdateLostInSpaceDirection(Zel3DViewpoint* viewed)
 {
     if (!viewed) return;
-    const ZelView3D& view = viewed->GetView();
+    const View3D& view = viewed->GetView();
     const ZelMathDirectionf towards(viewed->GetBoundingSphere().center - view.eye);
     const float ahead = towards * view.sight;
     const ZelMathDirectionf aside(towards - ahead * view.sight);
@@ -226,7 +228,7 @@ void Zel3DFlyRep::UpdateLostInSpaceDirection(Zel3DViewpoint* viewed)
 
     // Straight ahead the mark stands in the middle, from 60 degrees on at the edge of the window.
     const float way = std::min(std::pow(2 * std::max(1 - ahead, 0.0f), 0.25f), 1.0f);
-    const ZelScreen window = GetScreen();
+    const zel::Screen window = GetScreen();
     m_view->CreateViewport(window.width, window.height, window.density, window.aspect); // with its planes
     const ZelMathPointf corner = GetNearPoint(m_view->GetView(), 2, 2);
     const float size = std::abs(corner.y) / 10;

@@ -10,8 +10,10 @@
 
 class Zel3DViewpoint;
 class ZelVizViewer;
-struct ZelScreen;
-struct ZelView3D;
+namespace zel {
+struct Screen;
+struct View3D;
+}
 
 // The head-up display of a flight, over the window of a viewer: the velocity, a ribbon with an arrowhead that bends as
 // the flight turns and grows with its velocity, and two circles around the middle. It stands in a view of its own,
@@ -43,8 +45,8 @@ private:
     void Build(ZelRender& render);
     std::vector<Station> MakeSpine(const ZelMathPointf& start, float length) const;
     void BuildRibbon(const std::vector<Station>& spine, float length);
-    ZelScreen GetScreen() const;
-    ZelMathPointf GetNearPoint(const ZelView3D& view, float x, float y) const;
+    zel::Screen GetScreen() const;
+    ZelMathPointf GetNearPoint(const zel::View3D& view, float x, float y) const;
     float GetStretch(); // of the ribbon, against the velocity at the first build
 
     ZelRef<Zel3DViewpoint> m_view;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/navigation/ZelRotationCenter.h"
+#include "kernel/navigation/RotationCenter.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 
 #include <optional>
@@ -22,6 +22,6 @@ public:
 
 private:
     ZelMathDirectionf m_up{0, 0, 1}, m_north{0, 1, 0}; // frames may draw it after the viewer has ended
-    ZelRotationCenter m_place;
+    zel::RotationCenter m_place;
     std::optional<ZelMathPointf> m_point;
 };

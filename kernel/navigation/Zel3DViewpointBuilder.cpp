@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 
 constexpr float tremor = 3, slowDragLength = 10, asideDistance = 8; // pixels
@@ -155,8 +157,7 @@ void Zel3DViewpointBuilder::Resize(const ZelVizViewer& viewer, const ZelMathPoin
 {
     const ZelGraphicWindow* window = viewer.GetSupport();
     if (!window || !(window->GetWidth() > 0) || !(window->GetHeight() > 0)) return;
-    const ZelPointerRay ray =
-        ZelGetPointerRay(pixel, m_viewpoint.GetView(), m_viewpoint.GetScreen(window->GetScreen()));
+    const PointerRay ray = ZelGetPointerRay(pixel, m_viewpoint.GetView(), m_viewpoint.GetScreen(window->GetScreen()));
     const ZelMathVectorf along = ray.farPoint - ray.nearPoint;
     const float depth = along * m_view.sight;
     if (std::abs(depth) <= ZelGetDefaultTolerance().small * along.Norm()) return; // it never reaches the target's plane

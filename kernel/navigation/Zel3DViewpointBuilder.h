@@ -1,12 +1,14 @@
 #pragma once
 
 #include "kernel/interaction/Zel3DIndicator.h"
-#include "kernel/navigation/ZelNavigationMarker.h"
+#include "kernel/navigation/NavigationMarker.h"
 
 #include <deque>
 
 class ZelMouseEvent;
-struct ZelScreen;
+namespace zel {
+struct Screen;
+}
 
 // Defines a new view with one drag. The press chooses what it looks at; dragging away from there makes the part that it
 // shows larger. Whoever slows down and then goes aside, or presses a second button, turns it. The view is shown as a
@@ -22,7 +24,7 @@ public:
     int BeginManipulate(ZelNotification* event, ZelManipulator*) override;
     int Manipulate(ZelNotification* event, ZelManipulator*) override;
     int EndManipulate(ZelNotification* event, ZelManipulator*) override;
-    const ZelView3D& GetView() const { return m_view; } // as far as it is defined
+    const zel::View3D& GetView() const { return m_view; } // as far as it is defined
 
 private:
     enum State { Idle, Ready, Pressed, Sizing, Slow, Turning, SizingAgain };
@@ -41,7 +43,7 @@ private:
     void ShowCamera(const ZelVizViewer& viewer);
 
     Zel3DViewpoint& m_viewpoint; // the one that goes to the new view
-    ZelView3D m_view;
+    zel::View3D m_view;
     State m_state = Idle;
     int m_flags = 0;
     bool m_hasTarget = false;
@@ -49,5 +51,5 @@ private:
     ZelMathPoint2Df m_press, m_slow, m_last; // where the pointer was at the press, when it slowed down, and last
     std::deque<Moment> m_moments;            // the last ones, oldest first
     float m_topSpeed = 0;                    // pixels a second
-    ZelNavigationMarker m_symbol;
+    zel::NavigationMarker m_symbol;
 };

@@ -2,14 +2,16 @@
 
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/navigation/Flight.h"
 #include "kernel/navigation/Zel3DViewpointBuilder.h"
-#include "kernel/navigation/ZelFlight.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+
+using namespace zel;
 
 namespace {
 constexpr float zoomPerPixel = std::numbers::ln2_v<float> / 100; // as an exponent
@@ -34,15 +36,15 @@ ZelViz3DViewer* Zel3DViewpointEditor::Get3DViewer() const
     return is3D ? static_cast<ZelViz3DViewer*>(_viewer) : nullptr;
 }
 
-ZelScreen Zel3DViewpointEditor::GetScreen() const
+zel::Screen Zel3DViewpointEditor::GetScreen() const
 {
     const ZelGraphicWindow* window = GetWindow();
-    return window ? _viewpoint3D->GetScreen(window->GetScreen()) : ZelScreen();
+    return window ? _viewpoint3D->GetScreen(window->GetScreen()) : zel::Screen();
 }
 
-ZelPointerRay Zel3DViewpointEditor::GetRay(const ZelMathPoint2Df& pixel) const
+PointerRay Zel3DViewpointEditor::GetRay(const ZelMathPoint2Df& pixel) const
 {
-    ZelScreen screen = GetScreen();
+    zel::Screen screen = GetScreen();
     // Views that are stretched across the window show round balls, too.
     if (_viewpoint3D->IsStretched()) screen.aspect = GetWindow()->GetPixelAspect();
     return ZelGetPointerRay(pixel, _viewpoint3D->GetView(), screen);
@@ -65,7 +67,7 @@ int Zel3DViewpointEditor::GetMousePosition(ZelMouseEvent& event, ZelMathPoint2Df
 void Zel3DViewpointEditor::StartAndDisplayTarget(ZelMouseEvent& event)
 {
     // A drag over the shorter side of the window is half a turn.
-    const ZelScreen screen = GetScreen();
+    const zel::Screen screen = GetScreen();
     const float side = std::min(screen.width, screen.height);
     if (side > 0) m_radiansPerPixel = std::numbers::pi_v<float> / side;
     Start(event);
@@ -80,11 +82,11 @@ void Zel3DViewpointEditor::MouseTranslate(ZelMouseEvent& event)
     _lastPosition = event._position;
 
     // The eye goes against the pointer, by the size of a pixel at the target.
-    const ZelScreen screen = GetScreen();
+    const zel::Screen screen = GetScreen();
     const float height = screen.part.IsSet() ? float(screen.part.height) : screen.height;
     if (!(height > 0)) return;
     const float pixel = 2 / (height * _viewpoint3D->GetZoom());
-    const ZelHorizonLock lock = std::exchange(_horizon, {}); // pans may leave its plane, and take it along
+    const HorizonLock lock = std::exchange(_horizon, {}); // pans may leave its plane, and take it along
     Jump({-motion.x * pixel * screen.aspect, motion.y * pixel, 0}, {});
     _horizon = lock;
     _horizon.Follow(_viewpoint3D->GetView());

@@ -1,22 +1,24 @@
 #pragma once
 
-#include "kernel/navigation/ZelHorizonLock.h"
-#include "kernel/navigation/ZelNavigationMarker.h"
-#include "kernel/navigation/ZelRotationCenter.h"
+#include "kernel/navigation/HorizonLock.h"
+#include "kernel/navigation/NavigationMarker.h"
+#include "kernel/navigation/RotationCenter.h"
+#include "kernel/navigation/VirtualBall.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
-#include "kernel/navigation/ZelVirtualBall.h"
 #include "platform/mathematics/ZelMathLine.h"
 
 #include <memory>
 #include <vector>
 
 class Zel3DViewpointBuilder;
-class ZelFlight;
 class ZelFlyGlider;
 class ZelGraphicWindow;
 class ZelPickPath;
 class ZelViewerEvent;
 class ZelViz3DViewer;
+namespace zel {
+class Flight;
+}
 
 // Moves a camera: every motion that users know from design programs is an operation here, ready to be put into the
 // slots of a gesture (ZelBasic3DViewpointEditor does that). Alone it only answers to the keyboard.
@@ -124,19 +126,19 @@ protected:
     void LeaveViewer() override;         // with its flight
     ZelGraphicWindow* GetWindow() const; // of the viewer; null without one
     ZelViz3DViewer* Get3DViewer() const; // null when it is of another kind
-    ZelScreen GetScreen() const;         // as the view is drawn on it; empty without a window
-    ZelPointerRay GetRay(const ZelMathPoint2Df& pixel) const;
+    zel::Screen GetScreen() const;       // as the view is drawn on it; empty without a window
+    zel::PointerRay GetRay(const ZelMathPoint2Df& pixel) const;
     Zel3DRep* MakeCross() const;
 
     Zel3DViewpoint* const _viewpoint3D; // the base's viewpoint
     ZelMathPointf _target;              // chosen last
-    ZelHorizonLock _horizon;
-    ZelRotationCenter _rotationCenter;
+    zel::HorizonLock _horizon;
+    zel::RotationCenter _rotationCenter;
     float _speed = 1;
 
 private:
     struct Rotation {
-        ZelVirtualBall ball;
+        zel::VirtualBall ball;
         bool isOutside = false;          // begun beside the ball
         float gravitySide = 1;           // -1: the view was upside down
         std::vector<ZelMathPointf> mark; // two short arcs where the ball was grabbed
@@ -145,23 +147,23 @@ private:
         ZelMathLine axis;
     };
 
-    ZelVirtualBall MakeBall() const;
+    zel::VirtualBall MakeBall() const;
     void GrabBall(const ZelMathPoint2Df& pixel);
     bool TurnBall(const ZelMathPoint2Df& pixel); // false: not far enough yet
     void TurnLevel(const ZelMathPoint2Df& pixel);
     void Roll(const ZelMathPoint2Df& pixel);
     void Transform(const Zel4x4Matrix& matrix);
     void ShowBall(bool atPress);
-    void LookAt(ZelView3D& view, const ZelMathPointf& target) const;
+    void LookAt(zel::View3D& view, const ZelMathPointf& target) const;
     ZelRef<ZelViewerEvent> MakeViewerEvent(ZelMouseEvent& event) const;
-    void AimAt(ZelView3D& view, const ZelMathPointf& point) const;
+    void AimAt(zel::View3D& view, const ZelMathPointf& point) const;
     float ChooseVelocity(const ZelMouseEvent& event);
 
     Rotation m_rotation;
-    ZelNavigationMarker m_focusPoint, m_targetMarker;
+    zel::NavigationMarker m_focusPoint, m_targetMarker;
     ZelRef<Zel3DViewpointBuilder> m_builder; // while a viewpoint is defined
     float m_radiansPerPixel;
-    std::unique_ptr<ZelFlight> m_flight;
+    std::unique_ptr<zel::Flight> m_flight;
     ZelSubscription m_flightSteps;
     bool m_isFlying = false;
     float m_flightDistance = 0; // to what the last flight headed for

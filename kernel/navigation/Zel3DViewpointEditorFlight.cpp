@@ -1,6 +1,6 @@
-// Flight and walk: continuous motion, one step for each frame. ZelFlight does the flying.
+// Flight and walk: continuous motion, one step for each frame. Flight does the flying.
+#include "kernel/navigation/Flight.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
-#include "kernel/navigation/ZelFlight.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
@@ -8,6 +8,8 @@
 #include <cmath>
 
 // --- With the mouse ---
+
+using namespace zel;
 
 void Zel3DViewpointEditor::StartFly(ZelMouseEvent& event)
 {
@@ -77,7 +79,7 @@ ZelFlyGlider* Zel3DViewpointEditor::InitFly(int withDisplay)
 {
     if (!_viewer) return nullptr;
     if (!m_flight)
-        m_flight = std::make_unique<ZelFlight>(*_viewer, *_viewpoint3D, withDisplay != 0);
+        m_flight = std::make_unique<Flight>(*_viewer, *_viewpoint3D, withDisplay != 0);
     else if (!m_isFlying) // the view may be elsewhere by now
         m_flight->Prepare();
     if (withDisplay) m_flight->ShowDisplay();
@@ -131,7 +133,7 @@ ZelPickPath* Zel3DViewpointEditor::CollisionPick(ZelMathVectorf direction, float
 {
     distance = 0;
     if (!_viewer) return nullptr;
-    auto found = ZelFlightGuard::FindSurface(*_viewer, origin, ZelMathDirectionf(direction), 0.01f, 1000 * length);
+    auto found = FlightGuard::FindSurface(*_viewer, origin, ZelMathDirectionf(direction), 0.01f, 1000 * length);
     if (found) distance = origin.DistanceTo(found->GetGlobalIntersection());
     return found.Detach();
 }

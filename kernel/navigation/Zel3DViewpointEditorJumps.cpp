@@ -3,9 +3,11 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 void Zel3DViewpointEditor::Jump(const ZelMathVectorf& translation, const ZelMathVectorf& rotation)
 {
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     view.eye += view.eyeToModel * translation;
     view.Orthogonalize();
     ZelZoomByStep(view, -translation.z, *_viewpoint3D);
@@ -16,7 +18,7 @@ void Zel3DViewpointEditor::Jump(const ZelMathVectorf& translation, const ZelMath
 
 void Zel3DViewpointEditor::JumpAround(const ZelMathVectorf& translation, const ZelMathVectorf& rotation)
 {
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     view.eye += view.eyeToModel * translation;
     view.Orthogonalize();
     ZelSetFocus(view, view.focus + translation.z);
@@ -27,7 +29,7 @@ void Zel3DViewpointEditor::JumpAround(const ZelMathVectorf& translation, const Z
 
 void Zel3DViewpointEditor::JumpBackwardOf(const float k)
 {
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     const ZelMathPointf target = view.GetTarget();
     view.eye = view.eye - view.sight * (view.focus * k);
     LookAt(view, target);
@@ -35,7 +37,7 @@ void Zel3DViewpointEditor::JumpBackwardOf(const float k)
 }
 
 // After a step along the sight. The horizon lock may have put the eye beside it.
-void Zel3DViewpointEditor::LookAt(ZelView3D& view, const ZelMathPointf& target) const
+void Zel3DViewpointEditor::LookAt(View3D& view, const ZelMathPointf& target) const
 {
     _horizon.Level(view);
     if (_horizon.IsOn()) view.sight = ZelMathDirectionf(target - view.eye);
@@ -46,7 +48,7 @@ void Zel3DViewpointEditor::LookAt(ZelView3D& view, const ZelMathPointf& target) 
 void Zel3DViewpointEditor::RotateAround(Zel3DViewpoint& viewpoint, const ZelMathVectorf& angles,
                                         const ZelMathDirectionf& vertical)
 {
-    ZelView3D view = viewpoint.GetView();
+    View3D view = viewpoint.GetView();
     ZelTurnAroundTarget(view, angles, vertical);
     viewpoint.SetView(view);
 }

@@ -8,6 +8,8 @@
 
 // --- Shortcuts ---
 
+using namespace zel;
+
 namespace {
 
 enum Step { Zoom, Pan, Orbit };
@@ -41,7 +43,7 @@ void Zel3DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizV
 
     constexpr int locks[] = {ZelZoomLocked, ZelTranslationLocked, ZelRotationLocked};
     if (_transformationsEventsLocks & locks[found->step]) return;
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     const ZelMathPointf target = view.GetTarget();
     const ZelMathVectorf way = view.eyeToModel * found->way;
     switch (found->step) {

@@ -12,6 +12,8 @@
 #include <cmath>
 #include <numbers>
 
+using namespace zel;
+
 namespace {
 
 ZelGraphicAttributeSet GetFeedbackAttributes(unsigned int lineType)
@@ -25,7 +27,7 @@ ZelGraphicAttributeSet GetFeedbackAttributes(unsigned int lineType)
 }
 
 // Two short arcs of the ball that cross where it was grabbed.
-std::vector<ZelMathPointf> MakeMark(const ZelVirtualBall& ball, const ZelMathPointf& grabbed, const ZelView3D& view)
+std::vector<ZelMathPointf> MakeMark(const VirtualBall& ball, const ZelMathPointf& grabbed, const View3D& view)
 {
     constexpr int points = 16;
     constexpr float length = 0.4f; // radians
@@ -63,13 +65,13 @@ int Zel3DViewpointEditor::GetSphereIntersection(ZelDeviceEvent* event, const Zel
                                                 int& side, ZelMathPointf& point) const
 {
     if (!event || !event->IsAKindOf(ZelMouseEvent::MetaObject()) || !GetWindow()) return 0;
-    const ZelVirtualBall ball{center, radius, side};
+    const VirtualBall ball{center, radius, side};
     return ball.GetPoint(GetRay(static_cast<ZelMouseEvent*>(event)->_position), point);
 }
 
-ZelVirtualBall Zel3DViewpointEditor::MakeBall() const // nine tenths of what is seen at the target
+VirtualBall Zel3DViewpointEditor::MakeBall() const // nine tenths of what is seen at the target
 {
-    const ZelView3D& view = _viewpoint3D->GetView();
+    const View3D& view = _viewpoint3D->GetView();
     const float radius =
         view.IsPerspective() ? view.focus * float(std::sin(view.angle * ZelDegreeToRadian)) : 1 / view.GetZoom();
     return {GetRotationCenter(), 0.9f * radius};
@@ -104,7 +106,7 @@ void Zel3DViewpointEditor::StartRotate(ZelMouseEvent& event)
     Start(event);
     if (!GetWindow()) return;
     GrabBall(event._position);
-    const ZelView3D& view = _viewpoint3D->GetView();
+    const View3D& view = _viewpoint3D->GetView();
     m_rotation.gravitySide = view.gravity * view.up > 0 ? 1 : -1;
     if (m_rotation.isOutside) m_rotation.cursor = SetCursor(ZelVizCursor::Hand);
     ShowBall(true);
@@ -118,7 +120,7 @@ void Zel3DViewpointEditor::DriveRotate(ZelMouseEvent& event)
         TurnLevel(pixel);
     } else if (m_rotation.isOutside) {
         Roll(pixel);
-        const ZelVirtualBall ball{_viewpoint3D->GetTarget(), m_rotation.ball.radius};
+        const VirtualBall ball{_viewpoint3D->GetTarget(), m_rotation.ball.radius};
         ZelMathPointf point;
         if (ball.GetPoint(GetRay(pixel), point)) {
             m_rotation.isOutside = false;
@@ -144,7 +146,7 @@ bool Zel3DViewpointEditor::TurnBall(const ZelMathPoint2Df& pixel)
 // the window's horizontal.
 void Zel3DViewpointEditor::TurnLevel(const ZelMathPoint2Df& pixel)
 {
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     const float radius = m_rotation.ball.radius, front = view.focus - radius;
     const ZelMathVectorf motion =
         (GetRay(pixel).GetPointAt(view, front) - GetRay(_lastPosition).GetPointAt(view, front)) / radius;
@@ -163,14 +165,14 @@ void Zel3DViewpointEditor::Roll(const ZelMathPoint2Df& pixel)
     const ZelMathPoint2Df center = _rotationCenter.GetPixel(GetScreen());
     const auto getAngle = [&](const ZelMathPoint2Df& p) { return std::atan2(p.y - center.y, p.x - center.x); };
     const float swept = getAngle(pixel) - getAngle(_lastPosition);
-    const ZelView3D& view = _viewpoint3D->GetView();
+    const View3D& view = _viewpoint3D->GetView();
     Transform(Zel4x4Matrix(view.sight * (view.indirectAxis ? -swept : swept), GetRotationCenter()));
 }
 
 void Zel3DViewpointEditor::DriveAxisRotate(ZelMouseEvent& event)
 {
     if (!m_rotation.hasAxis || !GetWindow()) return;
-    const ZelVirtualBall ball{_viewpoint3D->GetTarget(), m_rotation.ball.radius};
+    const VirtualBall ball{_viewpoint3D->GetTarget(), m_rotation.ball.radius};
     const ZelMathDirectionf axis{ZelMathDirection(m_rotation.axis.GetDirection())};
     const ZelMathVectorf turn = ball.GetTurnAbout(axis, GetRay(_lastPosition), GetRay(event._position));
     if (turn == ZelMathVectorf()) return;
@@ -180,7 +182,7 @@ void Zel3DViewpointEditor::DriveAxisRotate(ZelMouseEvent& event)
 
 void Zel3DViewpointEditor::Transform(const Zel4x4Matrix& matrix)
 {
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     ZelTransform(view, matrix);
     _viewpoint3D->SetView(view);
 }
@@ -219,7 +221,7 @@ Zel3DRep* Zel3DViewpointEditor::UpdateBall()
         rep->AddGP(new Zel3DLineGP(mark[i].Data(), int(half), 1, ZelLineOpen), GetFeedbackAttributes(1));
 
     // The outline is what the eye sees of a ball: a circle in front of the centre, smaller than the ball.
-    const ZelView3D& view = _viewpoint3D->GetView();
+    const View3D& view = _viewpoint3D->GetView();
     const float radius = m_rotation.ball.radius, nearness = view.IsPerspective() ? radius / view.focus : 0;
     const float seen = radius * std::sqrt(std::max(1 - nearness * nearness, 0.0f));
     const float stretch = _viewpoint3D->IsStretched() ? _viewpoint3D->GetStretchFactor() : 1;

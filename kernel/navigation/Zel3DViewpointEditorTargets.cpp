@@ -9,6 +9,8 @@
 
 // --- Picks ---
 
+using namespace zel;
+
 void Zel3DViewpointEditor::SetTargetOnFrontObject()
 {
     if (!GetWindow()) return;
@@ -39,10 +41,10 @@ void Zel3DViewpointEditor::Focus(ZelMouseEvent& event) { SetTargetOnPickedObject
 void Zel3DViewpointEditor::SetTargetOnPickedObject(ZelMouseEvent& event, const float k)
 {
     if (!GetWindow()) return;
-    ZelView3D view = _viewpoint3D->GetView();
+    View3D view = _viewpoint3D->GetView();
     if (!_viewer->PickPoint(*_viewpoint3D, event._position.x, event._position.y, _target)) {
         // Nothing is there: it looks that way, as far as before.
-        const ZelPointerRay ray = ZelGetPointerRay(event._position, view, GetScreen());
+        const PointerRay ray = ZelGetPointerRay(event._position, view, GetScreen());
         _target = view.IsPerspective() ? view.eye + ZelMathDirectionf(ray.farPoint - view.eye) * view.focus
                                        : ray.GetPointAt(view, view.focus);
     }
@@ -55,7 +57,7 @@ void Zel3DViewpointEditor::SetTargetOnPickedObject(ZelMouseEvent& event, const f
 }
 
 // Brings a point to the rotation centre.
-void Zel3DViewpointEditor::AimAt(ZelView3D& view, const ZelMathPointf& point) const
+void Zel3DViewpointEditor::AimAt(View3D& view, const ZelMathPointf& point) const
 {
     if (!view.IsPerspective()) {
         view.eye = point - view.sight * view.focus;

@@ -8,11 +8,13 @@
 
 #include <vector>
 
+using namespace zel;
+
 namespace {
 
 class CameraSymbol : public ZelDynamicGP {
 public:
-    CameraSymbol(const ZelView3D& view, float ratio) : m_view(view), m_ratio(ratio) {}
+    CameraSymbol(const View3D& view, float ratio) : m_view(view), m_ratio(ratio) {}
     CameraSymbol(const Zel3DViewpoint& viewpoint, const ZelViz3DViewer* viewer)
         : m_viewpoint(ZelRef<Zel3DViewpoint>::Share(const_cast<Zel3DViewpoint*>(&viewpoint))),
           m_viewer(viewer ? viewer->GetLink() : nullptr)
@@ -24,7 +26,7 @@ private:
     float GetRatio() const;
 
     const ZelRef<Zel3DViewpoint> m_viewpoint; // or a view that stays
-    const ZelView3D m_view;
+    const View3D m_view;
     const std::shared_ptr<ZelVizViewer*> m_viewer; // whose window it would fill; null inside once it has ended
     const float m_ratio = 1;
 };
@@ -41,7 +43,7 @@ void CameraSymbol::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoin
 {
     if (!viewpoint || !viewpoint->IsAKindOf(Zel3DViewpoint::MetaObject())) return;
     const ZelMathPointf& from = static_cast<const Zel3DViewpoint*>(viewpoint)->GetOrigin();
-    const ZelView3D& view = m_viewpoint ? m_viewpoint->GetView() : m_view;
+    const View3D& view = m_viewpoint ? m_viewpoint->GetView() : m_view;
     const ZelMathPointf &eye = view.eye, target = view.GetTarget();
     const ZelMathVectorf sight = view.sight, up = view.up * view.tangent;
     const ZelMathVectorf right = (view.sight ^ view.up) * (view.tangent * GetRatio());
@@ -80,12 +82,12 @@ ZelGraphicAttributeSet GetSymbolAttributes()
 }
 
 Zel3DViewpointRep::Zel3DViewpointRep(const Zel3DViewpoint* viewpoint, const ZelViz3DViewer* viewer)
-    : Zel3DCustomRep(viewpoint ? new CameraSymbol(*viewpoint, viewer) : new CameraSymbol(ZelView3D(), 1),
+    : Zel3DCustomRep(viewpoint ? new CameraSymbol(*viewpoint, viewer) : new CameraSymbol(View3D(), 1),
                      GetSymbolAttributes())
 {
 }
 
-Zel3DViewpointRep::Zel3DViewpointRep(const ZelView3D& view, float ratio)
+Zel3DViewpointRep::Zel3DViewpointRep(const View3D& view, float ratio)
     : Zel3DCustomRep(new CameraSymbol(view, ratio), GetSymbolAttributes())
 {
 }

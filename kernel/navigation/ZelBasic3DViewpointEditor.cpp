@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 using Cursor = ZelVizCursor;
 using Editor = ZelBasic3DViewpointEditor;
 
@@ -253,12 +255,12 @@ void ZelBasic3DViewpointEditor::StopZoomArea(ZelMouseEvent& event)
     if (width < 1 || height < 1) return Stop(event); // a click marks nothing
 
     // The middle of the rectangle becomes the target, and the shorter way in is taken.
-    const ZelScreen screen = GetScreen();
+    const zel::Screen screen = GetScreen();
     const float fullWidth = screen.part.IsSet() ? float(screen.part.width) : screen.width;
     const float fullHeight = screen.part.IsSet() ? float(screen.part.height) : screen.height;
     const float scale = std::min(fullWidth / width, fullHeight / height);
-    ZelView3D view = _viewpoint3D->GetView();
-    const ZelPointerRay ray = ZelGetPointerRay({(from.x + to.x) / 2, (from.y + to.y) / 2}, view, screen);
+    View3D view = _viewpoint3D->GetView();
+    const PointerRay ray = ZelGetPointerRay({(from.x + to.x) / 2, (from.y + to.y) / 2}, view, screen);
     const float focus = view.focus;
     if (view.IsPerspective())
         view.sight = ZelMathDirectionf(ray.nearPoint - view.eye);

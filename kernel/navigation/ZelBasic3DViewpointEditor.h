@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/navigation/IndicationRectangle.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
-#include "kernel/navigation/ZelIndicationRectangle.h"
 
 class ZelSpaceExamine;
 
@@ -64,7 +64,7 @@ private:
     void EndSpaceFlight();
 
     Mode _mode;
-    ZelIndicationRectangle m_zoomArea;
+    zel::IndicationRectangle m_zoomArea;
     ZelRef<ZelSpaceExamine> m_spaceExamine; // while a 3D mouse is pushed
     ZelMathVectorf m_spaceDrift;            // of the glider, by that mouse
     bool m_spaceFlies = false;

@@ -5,14 +5,16 @@
 
 #include <algorithm>
 
-ZelPointerRay ZelGetPointerRay(const ZelMathPoint2Df& pixel, const ZelView3D& view, const ZelScreen& screen)
+using namespace zel;
+
+PointerRay ZelGetPointerRay(const ZelMathPoint2Df& pixel, const View3D& view, const zel::Screen& screen)
 {
-    ZelPointerRay ray;
+    PointerRay ray;
     view.ToModel(pixel, screen, ray.nearPoint, ray.farPoint);
     return ray;
 }
 
-ZelMathPointf ZelPointerRay::GetPointAt(const ZelView3D& view, float distance) const
+ZelMathPointf PointerRay::GetPointAt(const View3D& view, float distance) const
 {
     const ZelMathVectorf along = farPoint - nearPoint;
     const float depth = along * view.sight;
@@ -20,18 +22,18 @@ ZelMathPointf ZelPointerRay::GetPointAt(const ZelView3D& view, float distance) c
     return nearPoint + along * ((distance - (nearPoint - view.eye) * view.sight) / depth);
 }
 
-void ZelTransform(ZelView3D& view, const Zel4x4Matrix& matrix)
+void ZelTransform(View3D& view, const Zel4x4Matrix& matrix)
 {
     view.Transform(matrix);
     view.Orthogonalize();
 }
 
-void ZelSetFocus(ZelView3D& view, float focus)
+void ZelSetFocus(View3D& view, float focus)
 {
     if (focus > ZelGetDefaultTolerance().small) view.focus = focus;
 }
 
-void ZelZoomByStep(ZelView3D& view, float forwards, const Zel3DViewpoint& viewpoint)
+void ZelZoomByStep(View3D& view, float forwards, const Zel3DViewpoint& viewpoint)
 {
     if (view.IsPerspective() || forwards == 0) return;
     constexpr float smallest = 0.01f;
@@ -51,7 +53,7 @@ static double LimitNod(double now, double nod)
     return then - now;
 }
 
-void ZelTurnAroundTarget(ZelView3D& view, const ZelMathVectorf& angles, const ZelMathDirectionf& vertical)
+void ZelTurnAroundTarget(View3D& view, const ZelMathVectorf& angles, const ZelMathDirectionf& vertical)
 {
     if (double(angles.Norm()) <= ZelGetDefaultTolerance().small) return;
     if (view.gravityMode == ZelNoGravity)
@@ -60,7 +62,7 @@ void ZelTurnAroundTarget(ZelView3D& view, const ZelMathVectorf& angles, const Ze
     ZelNodAndTurn(view, angles.x, isUpsideDown ? -angles.y : angles.y, vertical);
 }
 
-void ZelNodAndTurn(ZelView3D& view, float nod, float turn, const ZelMathDirectionf& vertical)
+void ZelNodAndTurn(View3D& view, float nod, float turn, const ZelMathDirectionf& vertical)
 {
     if (view.gravityMode == ZelGravityAtOnce)
         nod = float(LimitNod(Value_angle(view.up, vertical, view.right), double(nod)));

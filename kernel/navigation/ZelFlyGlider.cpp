@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 
 float GetUnits(unsigned int milliseconds) { return std::max(float(milliseconds) / 30, 1.0f); }
@@ -141,7 +143,7 @@ bool ZelFlyGlider::Recover(const Zel3DViewpoint& viewpoint)
 void ZelFlyGlider::UpdateViewpoint(Zel3DViewpoint& viewpoint)
 {
     if (Recover(viewpoint)) return;
-    ZelView3D view = viewpoint.GetView();
+    View3D view = viewpoint.GetView();
     const ZelMathDirectionf projection = view.modelToEye * view.projectionDirection;
     ZelZoomByStep(view, (_eyePosition - view.eye) * view.sight, viewpoint);
     view.eye = _eyePosition;

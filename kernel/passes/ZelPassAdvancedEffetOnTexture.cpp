@@ -3,7 +3,7 @@
 #include "kernel/effects/ZelVisInfiniteEnvMaterialsManager.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/gpu/ZelVisuTexture.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/render/ZelCullingRender.h"
@@ -20,6 +20,8 @@
 #include <memory>
 #include <new>
 #include <utility>
+
+using namespace zel;
 
 ZelPassAdvancedEffetOnTexture::ZelPassAdvancedEffetOnTexture(const char* textureName, const char* effectFileName,
                                                              unsigned int passCount, ZelSupport* support,
@@ -43,7 +45,7 @@ ZelPassAdvancedEffetOnTexture::~ZelPassAdvancedEffetOnTexture()
 void ZelPassAdvancedEffetOnTexture::LoadAdvancedMaterial()
 {
     if (!m_advancedMaterial)
-        m_advancedMaterial = ZelUseRef<ZelGraphicMaterial>::Take(
+        m_advancedMaterial = UseRef<ZelGraphicMaterial>::Take(
             ZelVisInfiniteEnvMaterialsManager::Get()->GetShaderMaterial(m_effectFileName, 1));
 }
 
@@ -63,7 +65,7 @@ void ZelPassAdvancedEffetOnTexture::UpdateInternalData(int width, int height)
     }
     if (width <= 0 || height <= 0) return;
 
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     const auto w = float(width), h = float(height);
     const float corners[] = {0, 0, 0, w, 0, 0, w, h, 0, 0, h, 0}, normal[] = {0, 0, 1};
     const float pixels[] = {0, 0, w, 0, w, h, 0, h};
@@ -119,17 +121,17 @@ void ZelPassAdvancedEffetOnTexture::Execute(ZelFrameData* frame)
     UpdateInternalData(width, height);
     if (!m_support->GetVisuContext() || !m_support->SetContext()) return;
 
-    ZelOwnViewpoints viewpoints;
+    OwnViewpoints viewpoints;
     FillListViewpoint(viewpoints, frame);
     constexpr unsigned int facesWithMaterials = 9;
-    const ZelEffectPicture picture{*m_support, facesWithMaterials};
+    const EffectPicture picture{*m_support, facesWithMaterials};
     picture.Walk(viewpoints, std::unique_ptr<ZelCullingRender>(m_support->CreateCullingRender()).get());
     if (const std::unique_ptr<ZelDrawRender> render{CreateDrawRender(frame)}) {
         texture->DeclareToCGFx("advancedEffectOnTexture", m_support->GetVisuContext());
         for (unsigned int i = 0; i < m_passCount; ++i) {
             BeginDrawPass(int(i), frame);
             picture.Replay(viewpoints, *render);
-            ZelEffectPicture::CopyTo(*texture, *m_support);
+            EffectPicture::CopyTo(*texture, *m_support);
         }
         texture->RemoveFromCGFx();
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/frames/ZelPass.h"
 #include "platform/framework/ZelList.h"
 
@@ -34,7 +34,7 @@ protected:
 private:
     const ZelString m_effectFileName;
     int m_internalWidth = -1, m_internalHeight = -1;
-    ZelUseRef<ZelGraphicMaterial> m_advancedMaterial;
+    zel::UseRef<ZelGraphicMaterial> m_advancedMaterial;
     ZelSurfacicRep* m_screenRep = nullptr; // owned
     ZelRef<Zel3DViewpoint> m_screenViewpoint;
 };

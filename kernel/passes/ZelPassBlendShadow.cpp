@@ -4,12 +4,14 @@
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <memory>
+
+using namespace zel;
 
 ZelPassBlendShadow::ZelPassBlendShadow(ZelSupport* support, const char* name, int lightIndex)
     : ZelPass(support, name), m_lightIndex(lightIndex)
@@ -42,8 +44,8 @@ void ZelPassBlendShadow::Execute(ZelFrameData* frame)
         render->SetMirroring(frame->GetMirroring());
         render->SetShadowMappingDataList(frame->GetShadowDataList());
         render->SetWorkingShadowLightNumber(unsigned(m_lightIndex));
-        ZelEffectPicture{*m_support, ZelViewFaces}.Replay(viewpoints, *render);
-        data.SetBlendTexture(ZelEffectPicture::Keep(*m_support, *frame, "BlendShadowMap").Get());
+        EffectPicture{*m_support, ZelViewFaces}.Replay(viewpoints, *render);
+        data.SetBlendTexture(EffectPicture::Keep(*m_support, *frame, "BlendShadowMap").Get());
     }
     m_support->UnsetContext();
 }

@@ -5,12 +5,14 @@
 #include "kernel/effects/ZelVisGlowing.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <memory>
+
+using namespace zel;
 
 ZelPassGlowing::ZelPassGlowing(ZelSupport* support, const char* name)
     : ZelPassAdvancedEffetOnTexture("GlowingTexture", "Glow.fx", 1, support, name)
@@ -50,10 +52,10 @@ void ZelPassGlowing::DrawLayer(ZelFrameData& frame, ZelVisGlowing& glowing, unsi
         for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
         render->SetRenderMode(layer ? ZelRenderBackgroundGlow : ZelRenderSceneGlow);
         render->SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
-        ZelEffectPicture{*m_support, faces}.Replay(viewpoints, *render);
+        EffectPicture{*m_support, faces}.Replay(viewpoints, *render);
     }
     const ZelRef<ZelVisuTexture> texture =
-        ZelEffectPicture::Keep(*m_support, frame, layer ? "EnvironmentGlowMap" : "SpecularGlowMap");
+        EffectPicture::Keep(*m_support, frame, layer ? "EnvironmentGlowMap" : "SpecularGlowMap");
     glowing.SetVisuTexture(texture.Get(), layer);
     m_passCount = passes - 1; // the last one is that of the drawing
     if (!texture || m_passCount == 0) return;

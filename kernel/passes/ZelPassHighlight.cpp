@@ -7,7 +7,7 @@
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/supports/ZelSupport.h"
@@ -15,6 +15,8 @@
 
 #include <algorithm>
 #include <memory>
+
+using namespace zel;
 
 namespace {
 constexpr unsigned int always = 0x207, different = 0x205, keep = 0x1E00, replace = 0x1E01;
@@ -78,7 +80,7 @@ void ZelPassHighlight::DrawOutlines(ZelFrameData& frame, l_ZelVisAdvancedHighlig
         states->StencilOp(keep, keep, replace);
     }
     Draw(viewpoints);
-    const ZelRef<ZelVisuTexture> texture = ZelEffectPicture::Keep(*m_support, frame, "AdvancedHighlightMap");
+    const ZelRef<ZelVisuTexture> texture = EffectPicture::Keep(*m_support, frame, "AdvancedHighlightMap");
     highlight.SetVisuTexture(texture.Get());
     if (!bit) return;
     states->StencilFunc(different, bit, bit);
@@ -92,7 +94,7 @@ void ZelPassHighlight::DrawOutlines(ZelFrameData& frame, l_ZelVisAdvancedHighlig
 void ZelPassHighlight::Draw(list<ZelViewpoint>& viewpoints)
 {
     constexpr unsigned int facesOnly = 1;
-    const ZelEffectPicture picture{*m_support, facesOnly};
+    const EffectPicture picture{*m_support, facesOnly};
     ZelAdvancedHighlightCullingRender walk(*m_support);
     picture.Walk(viewpoints, &walk);
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {

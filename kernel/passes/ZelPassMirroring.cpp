@@ -7,7 +7,7 @@
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/gpu/ZelVisuTextureManager.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -15,6 +15,8 @@
 
 #include <algorithm>
 #include <bit>
+
+using namespace zel;
 
 namespace {
 constexpr int colorAndDepth = 0x4100, depth = 0x100;
@@ -62,7 +64,7 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
     mirroring->SetStencilMask(0);
     ZelVisuStateMachine* const states = m_support->GetVisuContext()->GetVisuStateMachine();
     if (states && bits) states->ReleaseStencilMaskBit(bits);
-    mirroring->SetVisuTexture(ZelEffectPicture::Keep(*m_support, *frame, "MirroringMap").Get());
+    mirroring->SetVisuTexture(EffectPicture::Keep(*m_support, *frame, "MirroringMap").Get());
     if (mirroring->GetVisuTexture()) ShowBlurred(*frame);
     m_support->UnsetContext();
 }
@@ -85,7 +87,7 @@ void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
     m_support->GetBackgroundColor(&color.red, &color.green, &color.blue);
     m_support->Clear(colorAndDepth, color);
     const list<ZelViewpoint>& all = frame.GetMainViewpointList();
-    ZelOwnViewpoints viewpoints;
+    OwnViewpoints viewpoints;
     for (int i = 0; i < all.Count() && !all[i]->Is3D(); ++i) {
         ZelViewpoint* made = nullptr; // the lists of the frame's own wait for the picture itself
         auto copy = ZelRef<ZelViewpoint>::Take(all[i]->Clone(&made));
@@ -93,7 +95,7 @@ void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
         copy.Detach();
     }
     if (viewpoints.Count() == 0) return;
-    ZelEffectPicture{*m_support, unsigned(m_support->GetViewMode())}.Draw(viewpoints, [](ZelDrawRender&) {});
+    EffectPicture{*m_support, unsigned(m_support->GetViewMode())}.Draw(viewpoints, [](ZelDrawRender&) {});
     m_support->Clear(depth);
 }
 
@@ -106,7 +108,7 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
     if (mode & ZelViewHiddenLineRemoval) mode = (mode & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth;
     mode = surfaces ? unsigned(ZelViewFaces) : mode & ~ZelViewOutlines;
     const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
-    ZelOwnViewpoints viewpoints;
+    OwnViewpoints viewpoints;
     for (int i = 0; i < effects.Count(); ++i) {
         auto viewpoint = ZelRef<Zel3DViewpoint>::Take(surfaces ? mirroring.CreateMirrorViewpoint(*effects[i])
                                                                : mirroring.CreateMirroredViewpoint(*effects[i]));
@@ -116,7 +118,7 @@ void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
         viewpoint.Detach();
     }
 
-    ZelEffectPicture{*m_support, mode, surfaces}.Draw(viewpoints, [&](ZelDrawRender& render) {
+    EffectPicture{*m_support, mode, surfaces}.Draw(viewpoints, [&](ZelDrawRender& render) {
         render.SetMirroring(&mirroring);
         if (!surfaces) render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
         render.SetShadowMappingDataList(frame.GetShadowDataList());

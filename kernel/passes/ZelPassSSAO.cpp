@@ -5,12 +5,14 @@
 #include "kernel/effects/ZelVisSSAO.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <memory>
+
+using namespace zel;
 
 ZelPassSSAO::ZelPassSSAO(ZelSupport* support, const char* name) : ZelPass(support, name)
 {
@@ -34,17 +36,17 @@ void ZelPassSSAO::Execute(ZelFrameData* frame)
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
         for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
-        const ZelEffectPicture picture{*m_support, ZelViewFaces};
+        const EffectPicture picture{*m_support, ZelViewFaces};
         render->FilterDialog(1);
         render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
         render->SetRenderMode(ZelRenderDepth);
         picture.Replay(viewpoints, *render);
-        occlusion->SetZMapTexture(ZelEffectPicture::Keep(*m_support, *frame, "ZMap", true).Get());
+        occlusion->SetZMapTexture(EffectPicture::Keep(*m_support, *frame, "ZMap", true).Get());
 
         render->SetRenderMode(ZelRenderOcclusion);
         for (; !occlusion->IsLastStep(); occlusion->SetCurrentStep(occlusion->GetCurrentStep() + 1)) {
             picture.Replay(viewpoints, *render);
-            occlusion->SetSSAOMapTexture(ZelEffectPicture::Keep(*m_support, *frame, "SSAOMap").Get());
+            occlusion->SetSSAOMapTexture(EffectPicture::Keep(*m_support, *frame, "SSAOMap").Get());
         }
     }
     m_support->UnsetContext();

@@ -3,7 +3,7 @@
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/images/ZelTexturePixelImage.h"
-#include "kernel/passes/ZelEffectPicture.h"
+#include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+
+using namespace zel;
 
 ZelPassUpdateEnvironment::ZelPassUpdateEnvironment(ZelSupport* support, ZelPassUpdateEnvType type, const char* name)
     : ZelPass(support, name), m_type(type)
@@ -44,7 +46,7 @@ void ZelPassUpdateEnvironment::UpdatePlaneShadows(ZelVisInfinitePlane& plane, co
 {
     if (!m_support) return;
     if (!m_support->SetContext()) return plane.SetInvalid(); // a later frame tries again
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     ZelFailWhenMemoryIsShort(false, [&] {
         if (plane.UpdateShadows(data))
             for (const auto& shadow : plane._shadows) DrawShadow(plane, *shadow, data._showSpace, environment);
@@ -95,7 +97,7 @@ void ZelPassUpdateEnvironment::DrawShadow(ZelVisInfinitePlane& plane, ZelVisInfi
     constexpr unsigned int facesOnly = 1;
     ZelRef<ZelPixelImage> coverage;
     const bool read = ZelFailWhenMemoryIsShort(false, [&] {
-        ZelEffectPicture{*m_support, facesOnly, true, float(size), true}.Draw(viewpoints, [&](ZelDrawRender& render) {
+        EffectPicture{*m_support, facesOnly, true, float(size), true}.Draw(viewpoints, [&](ZelDrawRender& render) {
             render.SetRenderMode(ZelRenderGroundShadow);
             render.SetInfiniteEnvironment(&environment);
         });

@@ -26,6 +26,8 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
 
+using namespace zel;
+
 ZelSupportAlgoFactory::ZelSupportAlgoFactory() : m_multiThreadCulling(ZelGetEnv("ZelMPCulling") != nullptr) {}
 
 namespace {

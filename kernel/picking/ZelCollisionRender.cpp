@@ -1,8 +1,8 @@
 #include "kernel/picking/ZelCollisionRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -81,7 +81,7 @@ void ZelCollisionRender::DrawZelViz3DFace(ZelViz3DFace* face)
 
 void ZelCollisionRender::Touch(Zel3DBoundingGP& surface)
 {
-    const ZelMesh mesh(surface);
+    const zel::Mesh mesh(surface);
     if (mesh.GetFace()) Touch(*mesh.GetFace(), mesh.GetVertices(), mesh.GetVertexCount());
 }
 

@@ -7,8 +7,8 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingNormalRender.h"
+#include "kernel/render/WalkVolume.h"
 #include "kernel/render/ZelDisplayList.h"
-#include "kernel/render/ZelWalkVolume.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
@@ -21,6 +21,8 @@
 #include <cfloat>
 #include <cmath>
 #include <typeinfo>
+
+using namespace zel;
 
 namespace {
 constexpr int zonePlanes = 6; // those behind them are the support's clipping planes, which cut whole reps away, too
@@ -319,13 +321,13 @@ bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
 }
 
 // The box of the support and what planes cut away are left to the reps.
-bool ZelPickingRender::GetWalkVolume(ZelWalkVolume& volume)
+bool ZelPickingRender::GetWalkVolume(WalkVolume& volume)
 {
     const std::type_info& type = typeid(*this); // others may want more
     return (type == typeid(ZelPickingRender) || type == typeid(ZelPickingNormalRender)) && MakeWalkVolume(volume);
 }
 
-bool ZelPickingRender::MakeWalkVolume(ZelWalkVolume& volume)
+bool ZelPickingRender::MakeWalkVolume(WalkVolume& volume)
 {
     if (!m_3DViewport) return false;
     volume.outer = volume.count = std::min(m_3DViewport->GetPlaneCount(), zonePlanes);

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "kernel/picking/VisibleSpace.h"
 #include "kernel/picking/ZelPickPath.h"
-#include "kernel/picking/ZelVisibleSpace.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/viewpoints/View3D.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
-#include "kernel/viewpoints/ZelView3D.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
 #include <queue>
@@ -14,7 +14,9 @@
 #include <vector>
 
 class ZelPickPathList;
-struct ZelScreenBox;
+namespace zel {
+struct ScreenBox;
+}
 
 // Finds what lies under a zone of the window. It walks the scene as a drawing does, but tests each primitive against
 // the zone, and adds a path to the list for every element that it hits, with the place of the hit and its depth along
@@ -84,7 +86,7 @@ class ZelPickingRender : public ZelRepRender {
                   float z) override; // of the support's box, in which whole reps are drawn or left out
     int Get3DLODNumber(const Zel3DBoundingSphere&, int, const float*) override { return 0; }
 
-    bool GetWalkVolume(ZelWalkVolume& volume) override;
+    bool GetWalkVolume(zel::WalkVolume& volume) override;
 
     // --- Primitives ---
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
@@ -141,7 +143,7 @@ protected:
     void Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep); // the rep comes into the current path
     void AddWhole(const ZelMathPointf& center);                       // the rep in the current path, whatever was hit
     void GiveNormalsOfSurfaces() { m_givesNormals = true; }           // instead of those of their triangles
-    bool MakeWalkVolume(ZelWalkVolume& volume);
+    bool MakeWalkVolume(zel::WalkVolume& volume);
     virtual bool AsksForElementsBeside() const { return false; } // the zone
     // Whether anything in a sphere can make a difference for this pick.
     virtual bool IsWorthTesting(const ZelMathPointf& center, float radius);
@@ -158,9 +160,9 @@ protected:
         Zel4x4Matrix back;
         const Zel4x4Matrix& toScene = m_path->GetMatrix();
         toScene.GetInvertedMatrix(back);
-        ZelVisibleSpace::Outline outline(points, points + count);
+        zel::VisibleSpace::Outline outline(points, points + count);
         for (ZelMathPointf& point : outline) point = toScene * point;
-        m_seen.ForEachPart(outline, [&](ZelVisibleSpace::Outline part) {
+        m_seen.ForEachPart(outline, [&](zel::VisibleSpace::Outline part) {
             for (ZelMathPointf& point : part) point = back * point;
             visit(part.data(), int(part.size()));
         });
@@ -171,7 +173,7 @@ protected:
     static bool IsWithin(const Polygon& polygon, float x, float y);
 
     const float m_x, m_y, m_dx, m_dy; // the zone
-    ZelVisibleSpace m_seen;
+    zel::VisibleSpace m_seen;
 
 private:
     struct Hit {
@@ -191,7 +193,7 @@ private:
     // tells whether it takes part in the order by depth.
     enum RepState { Tested, Small, Taken };
     struct Level { // what a matrix has put aside
-        ZelView3D view;
+        zel::View3D view;
         Zel3DViewport zone;
         Zel3x3Matrix plane;
         Zel2DViewport rectangle;
@@ -236,7 +238,7 @@ private:
     template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
     class SurfaceIn2D;
     void NoteCovering(); // by the face that is tested, where the pointer is
-    void PickBox(const float* anchor, const ZelScreenBox& box, bool isCovering);
+    void PickBox(const float* anchor, const zel::ScreenBox& box, bool isCovering);
     template<class Refine> bool PickRefined(Refine refine);
     // Of a curved surface at a point of the triangle that is tested; false: it has none.
     bool FindNormal(const float* const (&corners)[3], const ZelMathPointf& point, ZelMathVectorf& normal) const;
@@ -271,7 +273,7 @@ private:
     bool m_mayShowInside = false; // the rep that is tested, through cuts
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
-    ZelVisibleSpace m_box;            // of the support, in its main viewpoint
+    zel::VisibleSpace m_box;          // of the support, in its main viewpoint
     RepState m_rep = Tested;
     ZelMathPointf m_smallCenter;
     std::vector<Level> m_levels;

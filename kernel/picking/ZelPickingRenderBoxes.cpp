@@ -3,7 +3,7 @@
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
-#include "kernel/render/ZelScreenBox.h"
+#include "kernel/render/ScreenBox.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -13,7 +13,9 @@
 // --- Texts and images ---
 
 // Two triangles where the picture has the box: around the pixel of its anchor, at the anchor's depth.
-void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box, bool isCovering)
+
+using namespace zel;
+void ZelPickingRender::PickBox(const float* anchor, const ScreenBox& box, bool isCovering)
 {
     const ZelMathPointf place(anchor[0], anchor[1], anchor[2]);
     const ZelMathPoint2Df pixel = ToPixel(place);
@@ -33,7 +35,7 @@ void ZelPickingRender::PickBox(const float* anchor, const ZelScreenBox& box, boo
         corners[i] = ray.nearPoint + depth * ray.direction;
     }
 
-    const ZelVisibleSpace seen = m_seen;
+    const VisibleSpace seen = m_seen;
     if (!IsIn2D()) m_seen = m_seen.GetScissors();
     bool isHit = false;
     for (const int i : {1, 2}) {
@@ -51,7 +53,7 @@ void ZelPickingRender::ImmediateDraw3DAnnotationText(const float* xyz, const Zel
 {
     if (!xyz || !m_characterFont || !m_3DViewpoint) return;
     const float pixels = size / GetPixelFromModelRatio(ZelMathPointf(xyz[0], xyz[1], xyz[2]));
-    const ZelScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, false).box;
+    const ScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, false).box;
     if (!box.IsEmpty()) PickBox(xyz, box, false);
 }
 
@@ -63,7 +65,7 @@ void ZelPickingRender::ImmediateDraw2DAnnotationText(const float* xy, const ZelU
     const float point[] = {xy[0], xy[1], 0};
     if (!IsIn2D()) return ImmediateDraw3DAnnotationText(point, text, anchor, height, option);
     const float pixels = height / GetPixelFromModelRatio();
-    const ZelScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, true).box;
+    const ScreenBox box = ZelPlaceText(*m_characterFont, text, anchor, pixels, true).box;
     if (!box.IsEmpty()) PickBox(point, box, false);
 }
 

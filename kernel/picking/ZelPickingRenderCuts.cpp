@@ -12,9 +12,11 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 
-using Space = ZelVisibleSpace;
+using Space = VisibleSpace;
 
 // In double precision: the cells of sections are large, and their faces must meet.
 ZelMathPoint Place(const Zel4x4Matrix& matrix, const ZelMathPoint& p)

@@ -2,12 +2,12 @@
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
-#include "kernel/primitives/ZelMesh.h"
-#include "kernel/render/ZelWalkVolume.h"
-#include "kernel/vertexbuffers/ZelLinePoints.h"
+#include "kernel/render/WalkVolume.h"
+#include "kernel/vertexbuffers/LinePoints.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
@@ -22,6 +22,8 @@
 #include <array>
 #include <cmath>
 #include <utility>
+
+using namespace zel;
 
 namespace {
 
@@ -219,7 +221,7 @@ int ZelPickingRender::PickLine2D(const float* a, const float* b, float dimension
             return 0;
     bool isSeen = false;
     const ZelMathVectorf toWindow(m_x, m_y, 0);
-    m_seen.ForEachPart({from + toWindow, to + toWindow}, [&](const ZelVisibleSpace::Outline&) { isSeen = true; });
+    m_seen.ForEachPart({from + toWindow, to + toWindow}, [&](const VisibleSpace::Outline&) { isSeen = true; });
     return isSeen && SetPickPath(m_ray.nearPoint, dimension);
 }
 
@@ -283,7 +285,7 @@ void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
     unsigned int vertexCount = 0;
     line.GetVertices(vertices, vertexCount);
     if (!vertices) return;
-    const ZelIndexList indices = line.GetIndices();
+    const IndexList indices = line.GetIndices();
     const int type = line.GetLineType();
     PickLines(int(indices.count), type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
               [&](int a, int b, int id) {
@@ -297,7 +299,7 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
 {
     const float* const vertices = m_vertexBuffer ? m_vertexBuffer->GetVertices() : nullptr;
     if (!edge || !vertices) return;
-    const ZelIndexList indices = edge->GetIndices();
+    const IndexList indices = edge->GetIndices();
     const unsigned int vertexCount = m_vertexBuffer->GetNumberOfVertices();
     PickLines(int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
         const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
@@ -360,12 +362,12 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
 
     // Of a large face only the runs of triangles that touch the zone. A rep that lies there whole answers at once.
     std::vector<size_t> runs;
-    ZelWalkVolume zone;
-    const std::shared_ptr<const ZelBoxPyramid> boxes =
+    WalkVolume zone;
+    const std::shared_ptr<const BoxPyramid> boxes =
         m_rep == Tested && !AsksForElementsBeside() && GetWalkVolume(zone) ? face->GetRuns(*m_vertexBuffer) : nullptr;
     if (boxes)
         boxes->Visit(zone, false, [&](int run, bool, float) {
-            runs.push_back(size_t(run) * ZelTriangleRuns::Length);
+            runs.push_back(size_t(run) * TriangleRuns::Length);
             return true;
         });
     // Calls visit(i) for the triangles from first to first + count that may be hit, until it answers true.
@@ -378,7 +380,7 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
         auto run = std::upper_bound(runs.begin(), runs.end(), first);
         if (run != runs.begin()) --run;
         for (; run != runs.end() && *run < first + count; ++run)
-            for (size_t at = std::max(*run, first); at < std::min(*run + ZelTriangleRuns::Length, first + count); ++at)
+            for (size_t at = std::max(*run, first); at < std::min(*run + TriangleRuns::Length, first + count); ++at)
                 if (visit(at - first)) return true;
         return false;
     };
@@ -429,7 +431,7 @@ void ZelPickingRender::Draw3DFace(Zel3DFaceGP& face)
 
 void ZelPickingRender::DrawSurface(Zel3DBoundingGP& surface)
 {
-    const ZelMesh mesh(surface);
+    const zel::Mesh mesh(surface);
     bool isHit = false;
     const float* const points = mesh.GetVertices();
     mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {

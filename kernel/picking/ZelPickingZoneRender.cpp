@@ -14,6 +14,8 @@
 #include <typeinfo>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 
 constexpr unsigned int crossing = ZelPickingZoneRender::Inside | ZelPickingZoneRender::Outside;
@@ -138,7 +140,7 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Ze
 }
 
 // Reps beside the zone aren't visited where nobody wants them.
-bool ZelPickingZoneRender::GetWalkVolume(ZelWalkVolume& volume)
+bool ZelPickingZoneRender::GetWalkVolume(WalkVolume& volume)
 {
     const std::type_info& type = typeid(*this);
     return (type == typeid(ZelPickingInsideRender) || type == typeid(ZelPickingInsidePolygonRender) ||
@@ -229,7 +231,7 @@ unsigned int ZelPickingZoneRender::GetPartsIn2D(const float* const* corners, int
     }
     if (m_seen.IsWhole()) return RelateOnScreen(points, count);
     unsigned int parts = 0;
-    m_seen.ForEachPart({points, points + count}, [&](const ZelVisibleSpace::Outline& part) {
+    m_seen.ForEachPart({points, points + count}, [&](const VisibleSpace::Outline& part) {
         parts |= RelateOnScreen(part.data(), int(part.size()));
     });
     return parts;

@@ -31,7 +31,7 @@ class ZelPickingZoneRender : public ZelPickingRender {
     int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
     int IsToSmall(const Zel2DBoundingBox&) override { return 0; }
 
-    bool GetWalkVolume(ZelWalkVolume& volume) override;
+    bool GetWalkVolume(zel::WalkVolume& volume) override;
 
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override; // as a whole
 

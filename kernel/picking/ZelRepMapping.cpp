@@ -3,8 +3,8 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingRender.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -90,7 +90,7 @@ void ZelRepMapping::MapLeaf(ZelRep& rep, const Zel4x4Matrix& toScene)
 bool ZelRepMapping::Pick(ZelRep& rep, int index, Zel3DBoundingGP* surface, float sag, const Zel4x4Matrix& toScene)
 {
     if (!surface) return false;
-    const ZelMesh mesh(*surface);
+    const zel::Mesh mesh(*surface);
     ZelMathPointf a, b, c;
     bool hasTriangle = false;
     mesh.ForEachTriangle([&](unsigned int p, unsigned int q, unsigned int r) {

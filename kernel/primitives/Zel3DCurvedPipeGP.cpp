@@ -11,6 +11,8 @@
 
 // --- Life ---
 
+using namespace zel;
+
 Zel3DCurvedPipeGP::Zel3DCurvedPipeGP(float* centerLine, int ringCount, float* rings, int ringSize,
                                      const float* startNormal, const float* endNormal, float radius)
     : m_startNormal(startNormal[0], startNormal[1], startNormal[2]),
@@ -48,7 +50,7 @@ void Zel3DCurvedPipeGP::Get(const float** centerLine, int* ringCount, const floa
     *inverseRadius = m_inverseRadius;
 }
 
-ZelTubeGP::Mesh Zel3DCurvedPipeGP::MakeMesh() const
+TubeGP::Mesh Zel3DCurvedPipeGP::MakeMesh() const
 {
     if (m_rings.empty()) return {};
     const size_t size = GetRingSize(), bands = m_centers.size() - 1;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "kernel/primitives/ZelTubeGP.h"
+#include "kernel/primitives/TubeGP.h"
 
 // A tube along a polyline: rings of equally many points, one around each point of the line, and caps.
-class Zel3DCurvedPipeGP : public ZelTubeGP {
+class Zel3DCurvedPipeGP : public zel::TubeGP {
     ZEL_CLASS(Zel3DCurvedPipeGP, Zel3DBoundingGP)
     Zel3DCurvedPipeGP() = default; // without points, until it is read from a stream
     // Takes over both arrays, from operator new. Seen from in front of the start, rings run counter-clockwise. The
@@ -14,7 +14,7 @@ class Zel3DCurvedPipeGP : public ZelTubeGP {
 
     void Draw(ZelRender& render) override;
 
-    using ZelTubeGP::Get;
+    using zel::TubeGP::Get;
     // Not copies: the centre line, then ring after ring.
     void Get(const float** centerLine, int* ringCount, const float** rings, int* ringSize, const float** startNormal,
              const float** endNormal, float* inverseRadius) const;

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 namespace {
 // A direction across the axis, where rings start. The axis and its opposite give opposite directions; the sign tells
 // which of the two a ring turns about, so that both have the same ring.
@@ -94,7 +96,7 @@ void Zel3DCylinderGP::Get(float* axis, float* firstBase, float* secondBase, floa
     std::copy_n(GetSphereCenter(), 3, center);
 }
 
-ZelTubeGP::Mesh Zel3DCylinderGP::MakeMesh() const
+TubeGP::Mesh Zel3DCylinderGP::MakeMesh() const
 {
     if (m_base.empty()) return {};
     const std::vector<ZelMathPointf> top = GetTop();

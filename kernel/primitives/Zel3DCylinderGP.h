@@ -1,13 +1,15 @@
 #pragma once
 
-#include "kernel/primitives/ZelTubeGP.h"
+#include "kernel/primitives/TubeGP.h"
 
 #include <memory>
 
-struct ZelCylinderNormals;
+namespace zel {
+struct CylinderNormals;
+}
 
 // A right circular cylinder with caps. It keeps one ring of points and the axis.
-class Zel3DCylinderGP : public ZelTubeGP {
+class Zel3DCylinderGP : public zel::TubeGP {
     ZEL_CLASS(Zel3DCylinderGP, Zel3DBoundingGP)
     Zel3DCylinderGP() = default; // without sides, until it is read from a stream
     // The axis leads from the base to the top. The sag decides on the number of sides; one that isn't between 0 and the
@@ -17,7 +19,7 @@ class Zel3DCylinderGP : public ZelTubeGP {
 
     void Draw(ZelRender& render) override;
 
-    using ZelTubeGP::Get;
+    using zel::TubeGP::Get;
     int GetNumberOfSides() const { return int(m_base.size()); }
     // Not copies, but for the axes: the base ring and a normal for each of its points.
     void Get(const float** points, int* count, const float** normals, float* axis, float* unitAxis) const;
@@ -40,5 +42,5 @@ private:
 
     std::vector<ZelMathPointf> m_base;
     ZelMathVectorf m_axis;
-    std::shared_ptr<const ZelCylinderNormals> m_normals;
+    std::shared_ptr<const zel::CylinderNormals> m_normals;
 };

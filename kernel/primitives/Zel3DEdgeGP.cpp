@@ -12,6 +12,8 @@
 
 // --- Life ---
 
+using namespace zel;
+
 Zel3DEdgeGP::Zel3DEdgeGP() = default;
 
 Zel3DEdgeGP::Zel3DEdgeGP(Zel3DBoundingGP* first, Zel3DBoundingGP* second, const int* offsets, int count)
@@ -146,7 +148,7 @@ void Zel3DEdgeGP::StreamRecord(ZelStreamer& streamer)
     const int version = streamer.GetVersion();
     if (version >= BasePartSince) ZelGraphicPrimitive::Stream(streamer, 0);
     if (!StreamsGeometry(streamer)) return;
-    const ZelIndexList list = m_edge ? m_edge->GetIndices() : ZelIndexList();
+    const IndexList list = m_edge ? m_edge->GetIndices() : IndexList();
     if (version >= VizRecordSince)
         streamer.WriteUInt(list.count);
     else

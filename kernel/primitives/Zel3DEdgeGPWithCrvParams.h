@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/primitives/CurveData.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
-#include "kernel/primitives/ZelCurveData.h"
 
 // An edge whose curve is known. Files keep its tangents, not the parameters.
 class Zel3DEdgeGPWithCrvParams : public Zel3DEdgeGP {
@@ -27,7 +27,7 @@ class Zel3DEdgeGPWithCrvParams : public Zel3DEdgeGP {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    explicit Zel3DEdgeGPWithCrvParams(const ZelCurveData& curve) : m_curve(curve) {}
+    explicit Zel3DEdgeGPWithCrvParams(const zel::CurveData& curve) : m_curve(curve) {}
 
-    ZelCurveData m_curve;
+    zel::CurveData m_curve;
 };

@@ -5,13 +5,15 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DFixedPlan.h"
 
+using namespace zel;
+
 namespace {
 constexpr int ModeSince = 1100910;
 }
 
 Zel3DFixedPlanGP::Zel3DFixedPlanGP(const ZelMathPointf& origin, const ZelMathDirectionf& u, const ZelMathDirectionf& v,
                                    float size)
-    : m_symbol{ZelPlaneSymbol::Square, origin, ZelMathDirectionf(u + v), ZelMathDirectionf(u - v), size}
+    : m_symbol{PlaneSymbol::Square, origin, ZelMathDirectionf(u + v), ZelMathDirectionf(u - v), size}
 {
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
-#include "kernel/vertexbuffers/ZelPlaneSymbol.h"
+#include "kernel/vertexbuffers/PlaneSymbol.h"
 
 // Marks a plane by a symbol of constant size on screen. Its class stands beside those of the other primitives.
 class Zel3DFixedPlanGP : public ZelDynamicGP {
@@ -12,7 +12,7 @@ class Zel3DFixedPlanGP : public ZelDynamicGP {
 
     void Get(ZelMathPointf& origin, ZelMathDirectionf& firstDiagonal, ZelMathDirectionf& secondDiagonal) const;
     void SetSize(float size) { m_symbol.size = size; }
-    void SetMode(int mode) { m_symbol.mode = mode; } // ZelPlaneSymbol::Mode
+    void SetMode(int mode) { m_symbol.mode = mode; } // PlaneSymbol::Mode
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override { m_symbol.Draw(render); }
     int DetailCulling(ZelRender* render) override;
@@ -23,5 +23,5 @@ class Zel3DFixedPlanGP : public ZelDynamicGP {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    ZelPlaneSymbol m_symbol;
+    zel::PlaneSymbol m_symbol;
 };

@@ -2,12 +2,14 @@
 
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelPixelSize.h"
+#include "kernel/render/PixelSize.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/framework/ZelTrace.h"
+
+using namespace zel;
 
 namespace {
 constexpr int since = 1101720; // the first version of files with such images
@@ -48,7 +50,7 @@ bool Zel3DImagePixelGP::ImmediateDrawPrint(ZelRender& render, const ZelViewpoint
     if (!view) return false;
     int width, height;
     m_image->GetSize(width, height);
-    const ZelPixelSize size(render, *view, m_anchor, width, height);
+    const PixelSize size(render, *view, m_anchor, width, height);
     const auto copy = ZelRef<ZelPixelImage>::Take(m_image->Duplicate());
     if (!copy) return true;
     copy->SetXPixelSize(size.x);

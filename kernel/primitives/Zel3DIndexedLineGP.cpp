@@ -5,6 +5,8 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 
+using namespace zel;
+
 Zel3DIndexedLineGP::Zel3DIndexedLineGP(const float* vertices, unsigned int vertexCount, unsigned int indexCount,
                                        const unsigned int* indices, unsigned char packed, int lineType,
                                        int allocationMode)
@@ -56,7 +58,7 @@ void Zel3DIndexedLineGP::Stream(ZelStreamer& streamer, int tag)
     if (tag) streamer.WriteUChar(ZelTagLine);
     ZelGraphicPrimitive::Stream(streamer, 0);
     if (!StreamsGeometry(streamer)) return;
-    const ZelIndexList list = GetIndices();
+    const IndexList list = GetIndices();
     streamer.WriteInt(int(list.count), 0);
     streamer.WriteInt(m_lineType, 0);
     for (unsigned int i = 0; i < list.count; ++i) streamer.WriteFloat(m_vertices + list.Offset(i), 3);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
-#include "kernel/vertexbuffers/ZelIndexList.h"
+#include "kernel/vertexbuffers/IndexList.h"
 
 // Many lines over shared vertices, drawn in one call. A file gives it back as a Zel3DLineGP.
 class Zel3DIndexedLineGP : public ZelGraphicPrimitive {
@@ -15,7 +15,7 @@ class Zel3DIndexedLineGP : public ZelGraphicPrimitive {
 
     void GetVertices(float*& vertices, unsigned int& count) const;
     void GetIndices(void*& indices, unsigned int& count, unsigned char& packed, unsigned int& width) const;
-    ZelIndexList GetIndices() const
+    zel::IndexList GetIndices() const
     {
         return {m_indices, m_indices ? m_indexCount : 0, ZelIntIndices, m_packed ? 3u : 1u};
     }
@@ -37,7 +37,7 @@ private:
     bool m_packed = false, m_ownsVertices = false;
 };
 
-class Zel3DIndexedLineGPIterator : public ZelIndicesIterator {
+class Zel3DIndexedLineGPIterator : public zel::IndicesIterator {
 public:
     explicit Zel3DIndexedLineGPIterator(Zel3DIndexedLineGP& line) : m_line(line) { InitDataFromLine(); }
     void InitDataFromLine() { m_list = m_line.GetIndices(); }

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 // Drivers draw lines of a million units and more badly unless they are cut down to the view.
 TessFlag StatusOf(const float* from, const float* to, double scale = 1)
@@ -24,7 +26,7 @@ Zel3DLineGP::Zel3DLineGP(const float* points, int count, int allocationMode, int
     if (size >= 2) m_status = StatusOf(GetPoints(), GetPoints() + 3 * (size_t(size) - 1));
 }
 
-void Zel3DLineGP::SetPoints(ZelLinePoints points)
+void Zel3DLineGP::SetPoints(LinePoints points)
 {
     m_points = std::move(points);
     m_status = m_points.GetCount() >= 2 ? StatusOf(GetPoints(), GetPoints() + 3) : ZelTessPlain;
@@ -67,7 +69,7 @@ void Zel3DLineGP::SetVizPrimitive(ZelVizPrimitive* line, int keep)
 {
     if (!line) return;
     const auto* source = static_cast<ZelViz3DLine*>(line);
-    SetPoints(ZelLinePoints(source->GetPoints(), source->GetNumberOfPoints(), source->GetLineType(), true));
+    SetPoints(LinePoints(source->GetPoints(), source->GetNumberOfPoints(), source->GetLineType(), true));
     if (!keep) line->Destroy();
 }
 
@@ -95,7 +97,7 @@ void Zel3DLineGP::UnStream(ZelStreamer& streamer)
     int count = 0, lineType = 0;
     streamer.ReadInt(count);
     streamer.ReadInt(lineType);
-    ZelLinePoints points;
+    LinePoints points;
     points.Read(streamer, unsigned(count), unsigned(lineType));
     SetPoints(std::move(points));
 }

@@ -2,7 +2,7 @@
 
 #include "kernel/core/TessFlag.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
-#include "kernel/vertexbuffers/ZelLinePoints.h"
+#include "kernel/vertexbuffers/LinePoints.h"
 
 // A line with points of its own, or borrowed ones.
 class Zel3DLineGP : public ZelGraphicPrimitive {
@@ -31,8 +31,8 @@ protected:
     void StreamRecord(ZelStreamer& streamer); // without a tag
 
 private:
-    void SetPoints(ZelLinePoints points);
+    void SetPoints(zel::LinePoints points);
 
-    ZelLinePoints m_points;
+    zel::LinePoints m_points;
     TessFlag m_status = ZelTessPlain;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kernel/primitives/CurveData.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/ZelCurveData.h"
 
 // A line whose curve is known. A file gives it back as a Zel3DLineGP.
 class Zel3DLineGPWithCrvParams : public Zel3DLineGP {
@@ -19,5 +19,5 @@ class Zel3DLineGPWithCrvParams : public Zel3DLineGP {
     virtual HRESULT SetTangents(float* tangents, int copy); // 0: taken over
 
 private:
-    ZelCurveData m_curve;
+    zel::CurveData m_curve;
 };

@@ -5,6 +5,8 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 
+using namespace zel;
+
 void Zel3DMarkerGP::Draw(ZelRender& render) { render.Draw3DMarker(*this); }
 
 int Zel3DMarkerGP::DetailCulling(ZelRender* render)
@@ -23,7 +25,7 @@ void Zel3DMarkerGP::SetVizPrimitive(ZelVizPrimitive* marker, int keep)
 {
     if (!marker) return;
     const auto* source = static_cast<ZelViz3DMarker*>(marker);
-    m_points = ZelMarkerPoints(source->GetPoints(), source->GetNumberOfPoints(), source->GetSymbolType(), true);
+    m_points = MarkerPoints(source->GetPoints(), source->GetNumberOfPoints(), source->GetSymbolType(), true);
     if (!keep) marker->Destroy();
 }
 

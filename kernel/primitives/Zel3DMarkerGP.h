@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
-#include "kernel/vertexbuffers/ZelMarkerPoints.h"
+#include "kernel/vertexbuffers/MarkerPoints.h"
 
 // A symbol at one or more points.
 class Zel3DMarkerGP : public ZelGraphicPrimitive {
@@ -29,5 +29,5 @@ class Zel3DMarkerGP : public ZelGraphicPrimitive {
 
 private:
     friend class ZelViz3DMarker; // writes the same points
-    ZelMarkerPoints m_points;
+    zel::MarkerPoints m_points;
 };

@@ -1,7 +1,7 @@
 #include "kernel/primitives/ZelFaceUtilities.h"
 
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/refinement/lodData.h"
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 namespace {
 // Triangles, strips or fans: how many corners lie elsewhere. What only one of them has is counted once, by the caller.
-int CountDifferences(const ZelMesh& a, const void* indicesA, const ZelMesh& b, const void* indicesB, size_t count)
+int CountDifferences(const zel::Mesh& a, const void* indicesA, const zel::Mesh& b, const void* indicesB, size_t count)
 {
     const ZelViz3DFace::Parts partsA = a.GetParts(), partsB = b.GetParts();
     int differences = 0;
@@ -57,7 +57,7 @@ Zel3DFaceGP* ZelVizCreate3DFaceGPWithStripsAndFansGeneration(float* vertices, in
 int Compare2Faces(Zel3DBoundingGP* first, Zel3DBoundingGP* second)
 {
     if (!first || !second) return -1;
-    const ZelMesh a(*first), b(*second);
+    const zel::Mesh a(*first), b(*second);
     const ZelViz3DFace::Parts p = a.GetParts(), q = b.GetParts();
     const int differentCounts =
         p.triangleCount != q.triangleCount || p.stripCount != q.stripCount || p.fanCount != q.fanCount;

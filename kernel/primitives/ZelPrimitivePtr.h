@@ -4,9 +4,11 @@
 
 #include <memory>
 
-struct ZelPrimitiveDeleter {
+namespace zel {
+struct PrimitiveDeleter {
     void operator()(ZelGraphicPrimitive* primitive) const { ZelGraphicPrimitive::Destroy(primitive); }
 };
+}
 
 // Holds a primitive that has one owner. Frames that may still draw it keep it until they have ended.
-template<class T = ZelGraphicPrimitive> using ZelPrimitivePtr = std::unique_ptr<T, ZelPrimitiveDeleter>;
+template<class T = ZelGraphicPrimitive> using ZelPrimitivePtr = std::unique_ptr<T, zel::PrimitiveDeleter>;

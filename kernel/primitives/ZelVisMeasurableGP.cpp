@@ -11,6 +11,8 @@
 #include <cstring>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 // A record is a version and a type, in one character each, then floats. Older ones have doubles from byte 8 on, and the
 // first version has two integers in front.
@@ -255,7 +257,7 @@ void ZelVisMeasurableGP::ComputeNormal(const ZelMathPoint& center, ZelMathVector
         const auto& edge = static_cast<const Zel3DEdgeGP&>(*m_gp);
         ZelVizVertexBuffer* buffer = edge.GetFirstFace() ? edge.GetFirstFace()->GetVertexBuffer() : nullptr;
         const float* vertices = buffer ? buffer->GetVertices() : nullptr;
-        const ZelIndexList indices = edge.GetVizEdge() ? edge.GetVizEdge()->GetIndices() : ZelIndexList();
+        const IndexList indices = edge.GetVizEdge() ? edge.GetVizEdge()->GetIndices() : IndexList();
         if (!vertices || indices.count == 0) return;
         choose(int(indices.count), [&](int i) { return vertices + indices.Offset(unsigned(i)); });
     } else if (m_gp->IsAKindOf(Zel3DLineGP::MetaObject())) {

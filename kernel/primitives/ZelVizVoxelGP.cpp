@@ -10,27 +10,29 @@
 #include <bit>
 #include <string>
 
+using namespace zel;
+
 namespace {
 constexpr size_t BlockSize = 64; // cells
 }
 
 // --- The tree ---
 
-ZelVizVoxelGP::ZelVizVoxelGP(const ZelMathPointf& origin, float size, std::vector<ZelVizVoxelLevel> levels)
+ZelVizVoxelGP::ZelVizVoxelGP(const ZelMathPointf& origin, float size, std::vector<VizVoxelLevel> levels)
     : m_origin(origin), m_size(size)
 {
     SetLevels(std::move(levels));
 }
 
-void ZelVizVoxelGP::SetLevels(std::vector<ZelVizVoxelLevel> levels)
+void ZelVizVoxelGP::SetLevels(std::vector<VizVoxelLevel> levels)
 {
     m_levels.clear();
     m_childCounts.clear();
-    for (ZelVizVoxelLevel& level : levels)
+    for (VizVoxelLevel& level : levels)
         if (!AddLevel(std::move(level))) break;
 }
 
-bool ZelVizVoxelGP::AddLevel(ZelVizVoxelLevel level)
+bool ZelVizVoxelGP::AddLevel(VizVoxelLevel level)
 {
     const size_t cells = m_levels.empty() ? 1 : GetFirstChild(m_levels.size() - 1, m_levels.back().masks.size());
     if (level.masks.size() != cells) return false;
@@ -96,7 +98,7 @@ void ZelVizVoxelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const 
 // --- Streaming ---
 
 namespace {
-void WriteLevel(ZelStreamer& streamer, const ZelVizVoxelLevel& level)
+void WriteLevel(ZelStreamer& streamer, const VizVoxelLevel& level)
 {
     const auto cells = int(level.masks.size());
     streamer.WriteUInt(unsigned(cells));
@@ -106,12 +108,12 @@ void WriteLevel(ZelStreamer& streamer, const ZelVizVoxelLevel& level)
     streamer.WriteUShort(values.data(), cells);
 }
 
-ZelVizVoxelLevel ReadLevel(ZelStreamer& streamer, bool hasValues)
+VizVoxelLevel ReadLevel(ZelStreamer& streamer, bool hasValues)
 {
     unsigned int stored = 0;
     streamer.ReadUInt(stored);
     const int cells = streamer.CheckCount(stored, 1);
-    ZelVizVoxelLevel level;
+    VizVoxelLevel level;
     level.masks.resize(size_t(cells));
     streamer.ReadChar(reinterpret_cast<char*>(level.masks.data()), cells);
     if (!hasValues) return level;
@@ -141,7 +143,7 @@ void ZelVizVoxelGP::StreamProxy(ZelStreamer& streamer) const
 {
     StreamHead(streamer); // the levels that have values, which all have
     streamer.WriteUInt(unsigned(m_levels.size()));
-    for (const ZelVizVoxelLevel& level : m_levels) WriteLevel(streamer, level);
+    for (const VizVoxelLevel& level : m_levels) WriteLevel(streamer, level);
 }
 
 void ZelVizVoxelGP::UnStreamProxy(ZelStreamer& streamer)
@@ -149,7 +151,7 @@ void ZelVizVoxelGP::UnStreamProxy(ZelStreamer& streamer)
     UnStreamHead(streamer);
     unsigned int levelCount = 0;
     streamer.ReadUInt(levelCount);
-    std::vector<ZelVizVoxelLevel> levels;
+    std::vector<VizVoxelLevel> levels;
     for (unsigned int i = 0; i < levelCount && !streamer.IsCorrupted(); ++i)
         levels.push_back(ReadLevel(streamer, i == 0 || i < m_storedCount));
     if (levels.size() > m_storedCount) levels.resize(m_storedCount); // deeper ones take no part in the tree
@@ -170,7 +172,7 @@ void ZelVizVoxelGP::UnStream(ZelStreamer& streamer)
 {
     UnStreamHead(streamer);
     ZelWQSContainer* const container = streamer.GetContainer();
-    std::vector<ZelVizVoxelLevel> levels;
+    std::vector<VizVoxelLevel> levels;
     for (unsigned int i = 0; container && i < m_storedCount && !streamer.IsCorrupted(); ++i) {
         ZelWQSContainer* const below = container->GetChildContainer(GetLevelName(i).c_str());
         ZelStreamer* const data = below ? below->GetDataStreamer() : nullptr;
@@ -181,9 +183,9 @@ void ZelVizVoxelGP::UnStream(ZelStreamer& streamer)
     SetLevels(std::move(levels));
 }
 
-std::unique_ptr<ZelVizVoxelLevel> ZelVizVoxelGP::UnstreamLevel(ZelStreamer* streamer, unsigned int index) const
+std::unique_ptr<VizVoxelLevel> ZelVizVoxelGP::UnstreamLevel(ZelStreamer* streamer, unsigned int index) const
 {
     if (!streamer) return nullptr;
     const size_t levelCount = std::max<size_t>(m_storedCount, m_levels.size());
-    return std::make_unique<ZelVizVoxelLevel>(ReadLevel(*streamer, index == 0 || index < levelCount));
+    return std::make_unique<VizVoxelLevel>(ReadLevel(*streamer, index == 0 || index < levelCount));
 }

@@ -1,12 +1,14 @@
 #include "kernel/refinement/Mesh.h"
 
-#include "kernel/core/ZelPointNumbers.h"
+#include "kernel/core/PointNumbers.h"
 #include "kernel/refinement/lodData.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstdint>
+
+using namespace zel;
 
 namespace {
 // Lengths are millimetres as a rule. Small models, or models in metres, get a tolerance to their own measure.
@@ -165,7 +167,7 @@ void BuildMesh(MESH& mesh, const lodData& data)
     mesh.tolerance = std::min(kTolerance, kTolerancePerSize * low.DistanceTo(high));
     if (!(mesh.tolerance > 0)) return; // all in one place
 
-    ZelPointNumbers numbers(mesh.tolerance, std::min(size_t(vertexCount), 3 * count));
+    PointNumbers numbers(mesh.tolerance, std::min(size_t(vertexCount), 3 * count));
     std::vector<int> pointOf(vertexCount, -1);
     mesh.facets.reserve(count);
     forEachTriangle(data, [&](int a, int b, int c) {

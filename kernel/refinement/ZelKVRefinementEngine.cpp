@@ -15,6 +15,8 @@
 #include <algorithm>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 using Vector = ZelMathVectorf;
 
@@ -155,7 +157,7 @@ public:
     }
 
 private:
-    void Add(const ZelIndexList& list, const float* tangents);
+    void Add(const IndexList& list, const float* tangents);
     void Add(unsigned int from, unsigned int to, const float* tangent);
     bool IsSmooth(const ZelVizUV3DEdge& edge) const;
 
@@ -191,7 +193,7 @@ ZelKVRefinementEngine::Borders::Borders(Room& room, ZelVizUV3DFace& face, ZelViz
     }
 }
 
-void ZelKVRefinementEngine::Borders::Add(const ZelIndexList& list, const float* tangents)
+void ZelKVRefinementEngine::Borders::Add(const IndexList& list, const float* tangents)
 {
     const auto at = [tangents](size_t i) { return tangents ? tangents + 3 * i : nullptr; };
     for (unsigned int i = 1; i < list.count; ++i) {
@@ -214,7 +216,7 @@ bool ZelKVRefinementEngine::Borders::IsSmooth(const ZelVizUV3DEdge& edge) const
 {
     const ZelVizUV3DFace* const faces[] = {edge.GetFace1(), edge.GetFace2()};
     if (!faces[0] || !faces[1]) return true;
-    const ZelIndexList lists[] = {edge.GetIndicesOnSide(0), edge.GetIndicesOnSide(1)};
+    const IndexList lists[] = {edge.GetIndicesOnSide(0), edge.GetIndicesOnSide(1)};
     for (unsigned int i = 0; i < lists[0].count; ++i) {
         Vector normals[2];
         for (const int side : {0, 1}) {
@@ -388,7 +390,7 @@ public:
     static constexpr int CornerOf[] = {0, 1};
 
     // Of an edge through chosen points, or of a line through all of them.
-    Segments(ZelKVRefinementEngine& engine, const float* points, unsigned int pointCount, const ZelIndexList* indices,
+    Segments(ZelKVRefinementEngine& engine, const float* points, unsigned int pointCount, const IndexList* indices,
              const float* tangents)
         : m_engine(engine), m_points(points), m_pointCount(pointCount), m_indices(indices), m_tangents(tangents)
     {
@@ -440,7 +442,7 @@ private:
     ZelKVRefinementEngine& m_engine;
     const float* const m_points;
     const unsigned int m_pointCount;
-    const ZelIndexList* const m_indices;
+    const IndexList* const m_indices;
     const float* const m_tangents; // one for each point on the way
 };
 
@@ -448,7 +450,7 @@ private:
 template<class Visit>
 auto ZelKVRefinementEngine::WithSegments(ZelVizUV3DEdge& edge, ZelVizVertexBuffer& buffer, Visit visit)
 {
-    const ZelIndexList indices = edge.GetIndices();
+    const IndexList indices = edge.GetIndices();
     m_room->tangents.resize(3 * size_t(indices.count));
     float* tangents = m_room->tangents.data();
     unsigned int count = 0, allocated = 0;

@@ -1,10 +1,10 @@
 #include "kernel/render/OpenSphere.h"
 
+#include "kernel/core/Screen.h"
 #include "kernel/core/TessFlag.h"
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/Zel3x3Matrix.h"
-#include "kernel/core/ZelScreen.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DRep.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
@@ -47,7 +47,8 @@ bool HasOpenParts(ZelRep& rep)
 // Visits what is open. Its views are moved below matrices, and points are carried back from there.
 class OpenSphereRender : public ZelRender {
 public:
-    OpenSphereRender(const ZelSupport& support, const ZelScreen& screen, Zel3DViewpoint& viewpoint) : ZelRender(support)
+    OpenSphereRender(const ZelSupport& support, const zel::Screen& screen, Zel3DViewpoint& viewpoint)
+        : ZelRender(support)
     {
         m_width = screen.width;
         m_height = screen.height;
@@ -194,7 +195,7 @@ private:
 };
 }
 
-Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const ZelScreen& screen)
+Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const zel::Screen& screen)
 {
     Zel3DBoundingSphere sphere;
     for (Zel3DBagRep* bag : {viewpoint.GetMainBag(), viewpoint.GetFurtiveBag(), viewpoint.GetDialogBag()}) {

@@ -1,12 +1,12 @@
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
@@ -17,6 +17,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+
+using namespace zel;
 
 namespace {
 constexpr float infinite = std::numeric_limits<float>::infinity();
@@ -142,7 +144,7 @@ void Zel3DBoundingBoxRender::DrawZelViz3DFace(ZelViz3DFace* face)
 
 void Zel3DBoundingBoxRender::DrawSurface(Zel3DBoundingGP& surface)
 {
-    const ZelMesh mesh(surface);
+    const zel::Mesh mesh(surface);
     Add(mesh.GetVertices(), mesh.GetVertexCount());
 }
 
@@ -156,7 +158,7 @@ void Zel3DBoundingBoxRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
     float* vertices = nullptr;
     unsigned int count = 0;
     line.GetVertices(vertices, count);
-    const ZelIndexList indices = line.GetIndices();
+    const IndexList indices = line.GetIndices();
     for (size_t i = 0; vertices && m_withLines && i < indices.count; ++i)
         if (const size_t vertex = indices.Vertex(i); vertex < count) Add(vertices + 3 * vertex, 1);
 }

@@ -1,5 +1,5 @@
 // What the walk records: attributes and materials, which choose the list of an element, and the elements.
-#include "kernel/clipping/ZelVisKeptSpace.h"
+#include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelInheritance.h"
@@ -32,8 +32,10 @@
 #include <algorithm>
 #include <utility>
 
+using namespace zel;
+
 using namespace ZelVizElementTypes;
-using Opcode = ZelDisplayListOpcode;
+using Opcode = DisplayListOpcode;
 
 // --- What is forced from above ---
 

@@ -18,8 +18,10 @@
 #include <cmath>
 #include <utility>
 
+using namespace zel;
+
 using namespace ZelVizElementTypes;
-using Opcode = ZelDisplayListOpcode;
+using Opcode = DisplayListOpcode;
 
 ZelCullingRender::ZelCullingRender(const ZelSupport& support)
     : ZelRepRender(support), m_leavesOutPlainReps(support.GetAttributeResetMode() & ZelSupport::LeaveOutPlainReps)
@@ -102,7 +104,7 @@ void ZelCullingRender::DrawDialog(list<ZelViewpoint>& viewpoints, int, float)
         list<ZelRep>* const reps = viewpoint.GetDialogRepList();
         if (!m_support || !reps || reps->Count() == 0) continue;
         m_showSpace = viewpoint.IsShowSpace();
-        const ZelViewModeScope scope(*this);
+        const ViewModeScope scope(*this);
         m_viewMode = (m_viewMode | ZelViewMaterials) & ~unsigned(ZelViewEdges);
 
         BeginDraw(viewpoint, 0);

@@ -1,15 +1,17 @@
 #pragma once
 
-#include "kernel/render/ZelDisplayListOpcode.h"
-#include "kernel/render/ZelRepRecords.h"
+#include "kernel/render/DisplayListOpcode.h"
+#include "kernel/render/RepRecords.h"
 #include "kernel/render/ZelRepRender.h"
 
 #include <optional>
 
 class Zel3DBoundingGP;
 class ZelPooledDisplayList;
-class ZelVisKeptSpace;
 struct ZelClippingPlaneRecord;
+namespace zel {
+class VisKeptSpace;
+}
 
 // The walk that records a frame: what can be seen of the reps goes into the display list of each viewpoint, sorted by
 // how it must be drawn. It never makes child renders.
@@ -50,7 +52,7 @@ class ZelCullingRender : public ZelRepRender {
     int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element) override;
     int IsToSmall(const Zel3DBoundingSphere& sphere) override;
     int IsInside(const Zel3DBoundingSphere& sphere) override;
-    bool GetWalkVolume(ZelWalkVolume& volume) override;
+    bool GetWalkVolume(zel::WalkVolume& volume) override;
     int ComputeOcclusion(const Zel3DBoundingSphere& sphere); // 1: hidden behind the occluders that were drawn
 
     // --- Attributes decide which list an element goes to ---
@@ -82,12 +84,12 @@ class ZelCullingRender : public ZelRepRender {
     void RemoveClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
 
     // --- What reps have recorded before ---
-    void Share(std::shared_ptr<const ZelRepRecords> records); // as long as the display list needs them
+    void Share(std::shared_ptr<const zel::RepRecords> records); // as long as the display list needs them
     bool HasCuts() const { return !m_cuts.empty() || m_clippingPlaneCount > 0; }
     // Both answer false for what has to be visited. The first is needed only where there are cuts: else it would fetch
     // reps in vain. followsAnother: nothing was visited since the last one.
     bool BeginRepeat(ZelRep& part);
-    bool Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother);
+    bool Repeat(const zel::RepRecords& records, const zel::RepRecords::Rep& rep, bool followsAnother);
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;
@@ -120,9 +122,9 @@ protected:
     {
         return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);
     }
-    void Record(const void* element, ZelDisplayListOpcode opcode);
+    void Record(const void* element, zel::DisplayListOpcode opcode);
     // All surfaces but mirrors; opcode: the one without a texture.
-    virtual void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode);
+    virtual void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode);
     bool HasLinePattern(unsigned short& pattern) const;           // of the line-type font
     float GetPatternHeight() const { return 4 / Get2DScaling(); } // millimetres of the paper
 
@@ -144,7 +146,7 @@ private:
     struct Cut {
         size_t level;
         const ZelClippingPlaneRecord* planes;
-        std::shared_ptr<const ZelVisKeptSpace> sections;
+        std::shared_ptr<const zel::VisKeptSpace> sections;
         bool Spares(const Zel3DBoundingSphere& sphere) const;
     };
     // What cuts do to a part. Sections fill the solids that they cut; planes let one see into them.
@@ -158,13 +160,13 @@ private:
     Opening GetOpening();
     void UseSceneViews();
     bool MayRepeat() const;
-    bool IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep);
-    int PushPlace(const ZelRepRecords& records, int place); // answers how many matrices
-    void Repeat(const ZelRepRecords::Element& element);
+    bool IsStored(const zel::RepRecords& records, const zel::RepRecords::Rep& rep);
+    int PushPlace(const zel::RepRecords& records, int place); // answers how many matrices
+    void Repeat(const zel::RepRecords::Element& element);
     void PushLevel(const Zel4x4Matrix& matrix);
     void ShowOcclusion(const Zel3DBoundingSphere& sphere);
 
-    void Draw2DArc(Zel2DArcEllipseGP& arc, ZelDisplayListOpcode opcode);
+    void Draw2DArc(Zel2DArcEllipseGP& arc, zel::DisplayListOpcode opcode);
     float Get2DScaling() const;
     bool GetFiniteLineByClipping(const Zel2DLineGP& line, double period, double side, float* ends); // false: unseen
 
@@ -173,17 +175,17 @@ private:
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
     void TakeAttribute(const ZelGraphicAttributeSet& set); // for the list that was chosen
-    void RecordFace(Zel3DBoundingGP& face, const void* element, ZelDisplayListOpcode opcode)
+    void RecordFace(Zel3DBoundingGP& face, const void* element, zel::DisplayListOpcode opcode)
     {
         RecordSurface(face, element, opcode);
     }
-    void RecordFace(ZelViz3DFace* face, const void* element, ZelDisplayListOpcode opcode);
-    void RecordViewed(const void* element, ZelDisplayListOpcode opcode);
-    ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, Zel3DBoundingGP& face);
-    ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, ZelViz3DFace* face);
-    ZelDisplayListOpcode WithTexture(ZelDisplayListOpcode plain, bool hasCoordinates);
+    void RecordFace(ZelViz3DFace* face, const void* element, zel::DisplayListOpcode opcode);
+    void RecordViewed(const void* element, zel::DisplayListOpcode opcode);
+    zel::DisplayListOpcode WithTexture(zel::DisplayListOpcode plain, Zel3DBoundingGP& face);
+    zel::DisplayListOpcode WithTexture(zel::DisplayListOpcode plain, ZelViz3DFace* face);
+    zel::DisplayListOpcode WithTexture(zel::DisplayListOpcode plain, bool hasCoordinates);
     template<class Append> void ForBracketLists(Append append);
-    void WriteSections(l_ZelVisClippingSectionsFilter* filter, ZelDisplayListOpcode opcode);
+    void WriteSections(l_ZelVisClippingSectionsFilter* filter, zel::DisplayListOpcode opcode);
 
     std::vector<Level> m_levels;
     // The views of the scene while the current ones are those of a part, and the place that these belong to.

@@ -8,7 +8,9 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
 
-using Opcode = ZelDisplayListOpcode;
+using namespace zel;
+
+using Opcode = DisplayListOpcode;
 
 namespace {
 constexpr float s_farAway = 500; // where a size in pixels counts as it is
@@ -110,7 +112,7 @@ int ZelCullingRenderGLCluster::EndDrawRepresentation(ZelRep& rep, void*& cookie)
     return answer;
 }
 
-void ZelCullingRenderGLCluster::Mark(void* value, ZelDisplayListOpcode opcode)
+void ZelCullingRenderGLCluster::Mark(void* value, DisplayListOpcode opcode)
 {
     if (m_displayList) m_displayList->AppendToAllLists(value, opcode);
 }

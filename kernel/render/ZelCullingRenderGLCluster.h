@@ -28,7 +28,7 @@ class ZelCullingRenderGLCluster : public ZelCullingRender {
     void EndBoundingSphereObjectDL();
 
 private:
-    void Mark(void* value, ZelDisplayListOpcode opcode);
+    void Mark(void* value, zel::DisplayListOpcode opcode);
     bool IsBlock(ZelRep& rep) const;
     bool HasMarkedSphere(ZelRep& rep) const;
     float GetDistance(const Zel3DBoundingSphere& inScene) const; // from the eye

@@ -15,7 +15,9 @@
 #include <algorithm>
 #include <cmath>
 
-using Opcode = ZelDisplayListOpcode;
+using namespace zel;
+
+using Opcode = DisplayListOpcode;
 
 bool ZelCullingRender::HasLinePattern(unsigned short& pattern) const
 {

@@ -6,9 +6,9 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/render/WalkVolume.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
-#include "kernel/render/ZelWalkVolume.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
@@ -21,7 +21,9 @@
 #include <mutex>
 #include <typeinfo>
 
-using Opcode = ZelDisplayListOpcode;
+using namespace zel;
+
+using Opcode = DisplayListOpcode;
 
 bool ZelCullingRender::MayRepeat() const
 {
@@ -33,11 +35,11 @@ bool ZelCullingRender::MayRepeat() const
     return !m_gpuStorageManager || (m_gpuStorageManager->GetStatus() == 0 && !(m_viewMode & ZelViewLineDisplay));
 }
 
-bool ZelCullingRender::GetWalkVolume(ZelWalkVolume& volume)
+bool ZelCullingRender::GetWalkVolume(WalkVolume& volume)
 {
     if (typeid(*this) != typeid(ZelCullingRender) || !m_displayList || m_furtive) return false;
     UseSceneViews();
-    if (!m_3DViewport || !m_3DViewpoint || m_3DViewport->GetPlaneCount() > ZelVolume::Capacity) return false;
+    if (!m_3DViewport || !m_3DViewpoint || m_3DViewport->GetPlaneCount() > Volume::Capacity) return false;
 
     static constexpr float identity[4][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
     const float(*const m)[3] = m_levels.empty() ? identity : m_levels.back().m;
@@ -81,11 +83,11 @@ bool ZelCullingRender::GetWalkVolume(ZelWalkVolume& volume)
     return true;
 }
 
-void ZelCullingRender::Share(std::shared_ptr<const ZelRepRecords> records)
+void ZelCullingRender::Share(std::shared_ptr<const RepRecords> records)
 {
     // A driver gives up storages that weren't used for many frames: now and then is enough.
     constexpr uint16_t often = 16;
-    if (ZelRepRecords::Storages* const storages = m_gpuStorageManager ? records->storages.get() : nullptr) {
+    if (RepRecords::Storages* const storages = m_gpuStorageManager ? records->storages.get() : nullptr) {
         if (m_storageFrame == 0) m_storageFrame = m_gpuStorageManager->GetFrame();
         if (uint16_t(m_storageFrame - storages->countedFrame) >= often) storages->countedFrame = m_storageFrame;
     }
@@ -93,7 +95,7 @@ void ZelCullingRender::Share(std::shared_ptr<const ZelRepRecords> records)
 }
 
 // Whether the driver still has all that the rep draws from its storages.
-bool ZelCullingRender::IsStored(const ZelRepRecords& records, const ZelRepRecords::Rep& rep)
+bool ZelCullingRender::IsStored(const RepRecords& records, const RepRecords::Rep& rep)
 {
     if (rep.count == 0) return true;
     const unsigned int losses = ZelVisGPUStorageManager::sGetLossCount() + 1; // never 0 before the counter ends
@@ -108,8 +110,8 @@ bool ZelCullingRender::IsStored(const ZelRepRecords& records, const ZelRepRecord
         if (counts) UpdateFrameCounterOnGPUStorage(id, space);
         return true;
     };
-    const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
-    for (const ZelRepRecords::Element* element = first; element < first + rep.count; ++element)
+    const RepRecords::Element* const first = records.elements.data() + rep.first;
+    for (const RepRecords::Element* element = first; element < first + rep.count; ++element)
         if (element->opcode == Opcode::Draw3DBufferedFace) {
             auto& face = ZelDisplayList::ToElement<Zel3DFaceGP&>(element->element);
             const ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
@@ -124,7 +126,7 @@ bool ZelCullingRender::IsStored(const ZelRepRecords& records, const ZelRepRecord
     return true;
 }
 
-int ZelCullingRender::PushPlace(const ZelRepRecords& records, int place)
+int ZelCullingRender::PushPlace(const RepRecords& records, int place)
 {
     if (place < 0) return 0;
     const int above = PushPlace(records, records.places[size_t(place)]);
@@ -138,15 +140,15 @@ bool ZelCullingRender::BeginRepeat(ZelRep& part)
     return !IsCut() || !part.GetChildren(); // some of these may be whole
 }
 
-bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords::Rep& rep, bool followsAnother)
+bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& rep, bool followsAnother)
 {
     if (records.storages && !IsStored(records, rep)) return false;
-    const ZelRepRecords::Element* const first = records.elements.data() + rep.first;
+    const RepRecords::Element* const first = records.elements.data() + rep.first;
     int place = -1, depth = 0;
     const auto leave = [&] {
         for (; depth > 0; --depth) m_displayList->PopMatrix();
     };
-    for (const ZelRepRecords::Element* element = first; element < first + rep.count; ++element) {
+    for (const RepRecords::Element* element = first; element < first + rep.count; ++element) {
         if (element->place != place) {
             leave();
             depth = PushPlace(records, place = element->place);
@@ -164,7 +166,7 @@ bool ZelCullingRender::Repeat(const ZelRepRecords& records, const ZelRepRecords:
     return true;
 }
 
-void ZelCullingRender::Repeat(const ZelRepRecords::Element& element)
+void ZelCullingRender::Repeat(const RepRecords::Element& element)
 {
     switch (element.opcode) {
 #define ELEMENT(operation, argument, ...)                                                                              \

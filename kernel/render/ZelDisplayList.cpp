@@ -11,8 +11,10 @@
 #include <cstring>
 #include <new>
 
+using namespace zel;
+
 using namespace ZelVizElementTypes;
-using Opcode = ZelDisplayListOpcode;
+using Opcode = DisplayListOpcode;
 
 namespace {
 constexpr size_t firstPoolSize = 2000, alignment = 16;
@@ -310,7 +312,7 @@ void ZelDisplayList::SetClippingPlanes(int count, const float* points, const flo
 
 // --- What is forced from above ---
 
-void ZelDisplayList::SetForcedAttributes(const ZelForcedAttributes& forced)
+void ZelDisplayList::SetForcedAttributes(const ForcedAttributes& forced)
 {
     m_forced = forced;
     ++m_forcedChange;
@@ -319,7 +321,7 @@ void ZelDisplayList::SetForcedAttributes(const ZelForcedAttributes& forced)
 void ZelDisplayList::WriteForcedAttributes(ElementList& list)
 {
     unsigned int begun = 0, ended = 0;
-    for (const ZelInheritanceBit kind : ZelForcedAttributes::Kinds) {
+    for (const ZelInheritanceBit kind : ForcedAttributes::Kinds) {
         const ZelGraphicAttributeSet *wanted = m_forced.FindVisible(kind), *written = list.forced.FindVisible(kind);
         if (wanted && written ? *wanted == *written : wanted == written) continue;
         if (written) ended |= ZelInheritanceEnd(kind);
@@ -334,11 +336,11 @@ void ZelDisplayList::WriteForcedAttributes(ElementList& list)
         Write(list, FromInt(int(bits)), Opcode::InheritAttributes);
     };
     if (ended) write({}, ended);
-    for (const ZelInheritanceBit first : ZelForcedAttributes::Kinds) {
+    for (const ZelInheritanceBit first : ForcedAttributes::Kinds) {
         if (!(begun & first)) continue;
         const ZelGraphicAttributeSet& set = *m_forced.Find(first);
         unsigned int same = 0;
-        for (const ZelInheritanceBit kind : ZelForcedAttributes::Kinds)
+        for (const ZelInheritanceBit kind : ForcedAttributes::Kinds)
             if (begun & kind && *m_forced.Find(kind) == set) same |= kind;
         write(set, same);
         begun &= ~same;

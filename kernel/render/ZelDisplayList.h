@@ -1,8 +1,8 @@
 #pragma once
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
-#include "kernel/render/ZelDisplayListOpcode.h"
-#include "kernel/render/ZelForcedAttributes.h"
+#include "kernel/render/DisplayListOpcode.h"
+#include "kernel/render/ForcedAttributes.h"
 #include "kernel/render/ZelVizElementType.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelResult.h"
@@ -86,11 +86,11 @@ public:
             return *static_cast<std::remove_reference_t<Argument>*>(value);
     }
 
-    void AppendStamped(int list, const void* value, ZelDisplayListOpcode opcode); // an element
-    void AppendToList(int list, const void* value, ZelDisplayListOpcode opcode);  // state that elements rely on
-    void Append(int list, const void* value, ZelDisplayListOpcode opcode);        // as it is
-    void AppendToAllLists(const void* value, ZelDisplayListOpcode opcode); // all that can hold elements of a walk
-    void AppendToAllListsFlushed(const void* value, ZelDisplayListOpcode opcode);
+    void AppendStamped(int list, const void* value, zel::DisplayListOpcode opcode); // an element
+    void AppendToList(int list, const void* value, zel::DisplayListOpcode opcode);  // state that elements rely on
+    void Append(int list, const void* value, zel::DisplayListOpcode opcode);        // as it is
+    void AppendToAllLists(const void* value, zel::DisplayListOpcode opcode); // all that can hold elements of a walk
+    void AppendToAllListsFlushed(const void* value, zel::DisplayListOpcode opcode);
     void AppendLight(const void* light); // knows no state but its place
     void SetCurrentStamp(int stamp) { m_currentStamp = stamp; }
     int GetFirstList() const; // of "all lists"
@@ -120,7 +120,7 @@ public:
     void SetHollow(int list, bool on); // whether one sees into the solid whose faces come next
     void SetRefinement(unsigned int mode, float quality) { m_refinement = {mode, quality}; }
     void SetReference(int reference) { m_reference = reference; } // 2D only
-    void SetForcedAttributes(const ZelForcedAttributes& forced);
+    void SetForcedAttributes(const zel::ForcedAttributes& forced);
     void EndState(); // in every list: no matrix is left, and nothing forced
 
     void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
@@ -136,7 +136,7 @@ private:
     static constexpr int ListCount = ZelVizElementTypes::NoList;
     struct Level { // below a matrix
         const void* matrix = nullptr;
-        ZelDisplayListOpcode opcode{};
+        zel::DisplayListOpcode opcode{};
         void* kept = nullptr; // until Reset; null as long as nothing is drawn there
         ZelViewpoint* viewpoint = nullptr;
         ZelViewport* viewport = nullptr;
@@ -166,7 +166,7 @@ private:
         ZelGraphicMaterial* writtenMaterial = nullptr;
         std::vector<void*> matrices; // from the outermost on
         const ZelViewpoint* viewpoint = nullptr;
-        ZelForcedAttributes forced;
+        zel::ForcedAttributes forced;
         unsigned int forcedChange = 0; // when that was compared last
         ZelVizVertexBuffer* vertexBuffer = nullptr;
         int toleranceCode = 1, reference = 0;
@@ -174,7 +174,7 @@ private:
         std::optional<bool> isHollow;
     };
 
-    void Write(ElementList& list, const void* value, ZelDisplayListOpcode opcode)
+    void Write(ElementList& list, const void* value, zel::DisplayListOpcode opcode)
     {
         Entries& entries = list.entries;
         if (entries.count == entries.room) entries.Grow();
@@ -202,7 +202,7 @@ private:
     Level m_scene;
     std::vector<ZelRef<ZelViewpoint>> m_viewpoints; // of levels
     std::vector<ZelRef<ZelViewport>> m_viewports;
-    ZelForcedAttributes m_forced;
+    zel::ForcedAttributes m_forced;
     unsigned int m_forcedChange = 0;
     ZelVizVertexBuffer* m_vertexBuffer = nullptr;
     int m_toleranceCode = 1, m_reference = 0;

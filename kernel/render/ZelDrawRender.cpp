@@ -18,6 +18,8 @@
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
+using namespace zel;
+
 using namespace ZelVizElementTypes;
 
 namespace {
@@ -57,7 +59,7 @@ const Offset* GetSamples(int count) // null: no table for so many
 }
 
 ZelDrawRender::ZelDrawRender(const ZelSupport& support)
-    : ZelRender(support), m_ownMaterial(ZelUseRef<ZelGraphicMaterial>::Share(new ZelGraphicMaterial)),
+    : ZelRender(support), m_ownMaterial(UseRef<ZelGraphicMaterial>::Share(new ZelGraphicMaterial)),
       m_samples(int(ZelVisBaseEnv::Get_Nb_Samples_FSAA()))
 {
     m_drawingRender = 1;

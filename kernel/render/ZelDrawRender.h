@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/render/ZelRenderMode.h"
@@ -100,7 +100,7 @@ class ZelDrawRender : public ZelRender {
     ZelVisuStateMachine* GetVisuStateMachine() const { return m_stateMachine; }
     void SetRenderMode(ZelRenderMode mode) { m_renderMode = mode; }
     ZelRenderMode GetRenderMode() const { return m_renderMode; }
-    ZelRenderContent GetContent() const { return ZelGetRenderContent(m_renderMode); }
+    zel::RenderContent GetContent() const { return ZelGetRenderContent(m_renderMode); }
     void SetNbJitteringSamples(int samples) { m_samples = samples > 0 ? samples : 1; }
     int GetNbJitteringSamples() const { return m_samples; }
     void SetWidthAndHeight(const float& width, const float& height) { m_width = width, m_height = height; }
@@ -163,7 +163,7 @@ private:
     ZelVisInfinitePlane* GetInfinitePlane(unsigned int plane) const;
     bool LiesOnClippingPlane(const ZelVisInfinitePlane& plane, float ratio) const;
     void DrawList(ZelViewpoint& viewpoint, int type, bool leaveOut);
-    void Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay);
+    void Apply(zel::DisplayListOpcode opcode, void* value, Replay& replay);
     int FindPlacedFaces(const int* opcodes, void* const* values, int count, Replay& replay);
     void SetSampleOfPicture(); // over which paths are drawn
     void SetSample(int samples, int sample);
@@ -178,7 +178,7 @@ private:
     Color ChooseForcedColor(const ZelGraphicAttributeSet& forced) const;
     template<class Action> void DrawByItself(Action draw);
 
-    const ZelUseRef<ZelGraphicMaterial> m_ownMaterial; // the default one
+    const zel::UseRef<ZelGraphicMaterial> m_ownMaterial; // the default one
     ZelVisuStateMachine* m_stateMachine = nullptr;
     ZelRenderMode m_renderMode = ZelRenderNormal;
     int m_samples = 1;

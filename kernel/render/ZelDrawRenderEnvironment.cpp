@@ -10,6 +10,8 @@
 #include <cmath>
 #include <utility>
 
+using namespace zel;
+
 void ZelDrawRender::SetInfiniteEnvironment(l_ZelVisInfiniteEnvironment* environment)
 {
     m_environment = ZelRef<l_ZelVisInfiniteEnvironment>::Share(environment);
@@ -36,7 +38,7 @@ void ZelDrawRender::DrawInfiniteEnvironment()
         return;
     }
 
-    const ZelRenderContent content = GetContent();
+    const RenderContent content = GetContent();
     const bool isShadow = DrawsOneShadow(); // falls on the ground once its light is known
     if (content.backgrounds) DrawInfiniteBackgrounds(m_environment->GetBackgrounds());
     if (m_support->IsDrawingRepPath() || !m_3DViewpoint || !m_3DViewpoint->IsMainViewpoint()) return;

@@ -21,6 +21,8 @@
 #include <cmath>
 #include <utility>
 
+using namespace zel;
+
 using namespace ZelVizElementTypes;
 
 // What the replay of one list keeps between its entries.
@@ -78,7 +80,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
         !m_support->ViewMode(ZelViewHiddenLineCulling))
         return; // while the view moves, lines on shaded parts are left out
 
-    using Opcode = ZelDisplayListOpcode;
+    using Opcode = DisplayListOpcode;
     const int count = displayList.GetCount(type);
     const int* const opcodes = displayList.GetOpcodes(type);
     void** const values = const_cast<void**>(displayList.GetValues(type));
@@ -139,7 +141,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
 // Most of a large scene are faces, each under a matrix of its own. Answers how many entries those take that come first.
 int ZelDrawRender::FindPlacedFaces(const int* opcodes, void* const* values, int count, Replay& replay)
 {
-    using Opcode = ZelDisplayListOpcode;
+    using Opcode = DisplayListOpcode;
     const auto is = [&](int i, Opcode opcode) { return opcodes[i] == int(opcode); };
     const auto word = [&](int i) { return uint32_t(ZelDisplayList::ToInt(values[i])); };
     constexpr size_t most = 256; // at once, and then it's asked again whether there is time left
@@ -178,9 +180,9 @@ void ZelDrawRender::DrawPlacedFaces(std::span<const PlacedFace> faces)
     }
 }
 
-void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& replay)
+void ZelDrawRender::Apply(DisplayListOpcode opcode, void* value, Replay& replay)
 {
-    using Op = ZelDisplayListOpcode;
+    using Op = DisplayListOpcode;
     const auto number = [&] { return ZelDisplayList::ToInt(value); };
     const auto reload = [&] { return std::exchange(replay.bufferedFace, -1); };
     if (!replay.textured) {
@@ -318,7 +320,7 @@ void ZelDrawRender::Apply(ZelDisplayListOpcode opcode, void* value, Replay& repl
 void ZelDrawRender::Draw3DFaces(Zel3DFaceGP** faces, int count, int* opcodes)
 {
     for (int i = 0; i < count; ++i)
-        if (opcodes[i] == int(ZelDisplayListOpcode::Draw3DPlanarFace))
+        if (opcodes[i] == int(DisplayListOpcode::Draw3DPlanarFace))
             Draw3DPlanarFace(static_cast<Zel3DPlanarFaceGP&>(*faces[i]));
         else
             Draw3DFace(*faces[i]);

@@ -1,7 +1,9 @@
 #include "kernel/render/ZelHardOcclusionMapCullingRender.h"
 
+using namespace zel;
+
 using namespace ZelVizElementTypes;
-using Opcode = ZelDisplayListOpcode;
+using Opcode = DisplayListOpcode;
 
 ZelHardOcclusionMapCullingRender::ZelHardOcclusionMapCullingRender(const ZelSupport& support)
     : ZelCullingRender(support)

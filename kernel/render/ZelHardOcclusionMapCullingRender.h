@@ -16,5 +16,5 @@ public:
     void Draw2DArcEllipse(Zel2DArcEllipseGP&) override {}
 
 protected:
-    void RecordSurface(Zel3DBoundingGP& surface, const void* element, ZelDisplayListOpcode opcode) override;
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode) override;
 };

@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 ZelIsInPlaneSupportRender::ZelIsInPlaneSupportRender(const ZelRepRender& walk) : ZelRepRender(walk)
 {
     m_multiThreadMode = 0;         // this thread looks at all of the rep
@@ -51,7 +53,7 @@ void ZelIsInPlaneSupportRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
     float* vertices = nullptr;
     unsigned int vertexCount = 0;
     line.GetVertices(vertices, vertexCount);
-    const ZelIndexList indices = line.GetIndices();
+    const IndexList indices = line.GetIndices();
     for (size_t i = 0; vertices && i < indices.count; ++i)
         if (indices.Vertex(i) < vertexCount) Look(vertices + 3 * size_t(indices.Vertex(i)), 1);
 }

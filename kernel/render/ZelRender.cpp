@@ -39,7 +39,9 @@
 
 // --- Life ---
 
-ZelRenderState::ZelRenderState(const ZelSupport& support)
+using namespace zel;
+
+RenderState::RenderState(const ZelSupport& support)
     : m_support(const_cast<ZelSupport*>(&support)), m_colorMap(support.GetColorMap()),
       m_characterFont(support.GetCharacterFont()),
       m_displayContext(ZelRef<ZelVizDisplayContext>::Share(support.GetDisplayContext())),
@@ -55,9 +57,9 @@ ZelRenderState::ZelRenderState(const ZelSupport& support)
 {
 }
 
-ZelRender::ZelRender(const ZelSupport& support) : ZelRenderState(support) { BuildClippingViewport(); }
+ZelRender::ZelRender(const ZelSupport& support) : RenderState(support) { BuildClippingViewport(); }
 
-ZelRender::ZelRender(const ZelRender& parent) : ZelRenderState(parent)
+ZelRender::ZelRender(const ZelRender& parent) : RenderState(parent)
 {
     if (parent.m_viewpoint) {
         ZelViewpoint* copy = nullptr;
@@ -341,7 +343,7 @@ void ZelRender::Draw2DQuadStrip(Zel2DQuadStripGP& strip)
 }
 void ZelRender::Draw2DPolygon(Zel2DPolygonGP& polygon)
 {
-    const Zel2DTriangles& triangles = polygon.GetTriangles();
+    const Triangles2D& triangles = polygon.GetTriangles();
     ImmediateDraw2DPolygon(triangles.vertices.data(), polygon.GetNumberOfPoints(), polygon.GetFill(),
                            triangles.GetPrimitiveCount(), triangles.kinds.data(), triangles.sizes.data(),
                            triangles.indices.data(), ZelTessPlain);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/render/ZelRenderState.h"
+#include "kernel/render/RenderState.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
@@ -56,10 +56,12 @@ class ZelVizUV3DEdge;
 class ZelVizUV3DFace;
 class ZelVizUV3DLine;
 class ZelVizVoxelGP;
-struct ZelWalkVolume;
 enum TessFlag : int;
 enum ZelAnchorPoint : int;
 enum ZelSymbolType : int;
+namespace zel {
+struct WalkVolume;
+}
 
 // A visitor of the scene graph. Reps never draw themselves: a render walks them, and its class decides what a visit
 // means (record, replay, pick, measure). Most operations are empty here; the others take a primitive apart into the
@@ -67,7 +69,7 @@ enum ZelSymbolType : int;
 //
 // A render lives for one walk. It works on copies of the viewpoint and viewport, which it owns between BeginDraw and
 // EndDraw.
-class ZelRender : protected ZelRenderState {
+class ZelRender : protected zel::RenderState {
     ZEL_ROOT_CLASS(ZelRender)
 
     explicit ZelRender(const ZelSupport& support);
@@ -139,15 +141,15 @@ class ZelRender : protected ZelRenderState {
     float GetPixelFromModelRatio(); // the same in the 2D viewpoint
     float GetMMFromModelRatio();
     // What the walk sees in the frame of the reps that it comes to now; false when it has to visit all of them.
-    virtual bool GetWalkVolume(ZelWalkVolume&) { return false; }
+    virtual bool GetWalkVolume(zel::WalkVolume&) { return false; }
     int IntersectionFrustum(ZelMathPointf p, ZelMathPointf a, ZelMathPointf b, ZelMathPointf c);
 
     // --- Attributes and materials ---
     // Opens (begin bits) or closes (end bits) the brackets in which a rep forces its attributes on what lies below.
     virtual void InheritAttributes(ZelGraphicAttributeSet* set, int mode);
     // For what reps above must not touch: release some of it, and give back the whole behind that.
-    const ZelForcedAttributes& GetForcedAttributes() const { return m_forced; }
-    void SetForcedAttributes(const ZelForcedAttributes& forced);
+    const zel::ForcedAttributes& GetForcedAttributes() const { return m_forced; }
+    void SetForcedAttributes(const zel::ForcedAttributes& forced);
     virtual void InheritElementType(int type, int mode);
     virtual void SetCurrentAttribute(const ZelGraphicAttributeSet& set);
     void SetCurrentAttribute(int word, int rgba);
@@ -311,7 +313,7 @@ class ZelRender : protected ZelRenderState {
         return m_3DViewport;
     }
 
-    ZelSharedWalk& GetSharedWalk() { return m_sharedWalk; } // while IsMultiThreadMode answers true
+    zel::SharedWalk& GetSharedWalk() { return m_sharedWalk; } // while IsMultiThreadMode answers true
 
     // View-mode bits for the length of a block; reps change some of them around what lies below.
     unsigned int GetViewModeWord() const { return m_viewMode; }
@@ -364,15 +366,17 @@ private:
     float GetCullingSizeAt(const Zel3DBoundingSphere& sphere) const;
 };
 
+namespace zel {
 // Changes view-mode bits of a render and puts them back at the end of the block.
-class ZelViewModeScope {
+class ViewModeScope {
 public:
-    explicit ZelViewModeScope(ZelRender& render) : m_render(render), m_saved(render.GetViewModeWord()) {}
-    ~ZelViewModeScope() { m_render.SetViewModeWord(m_saved); }
-    ZelViewModeScope(const ZelViewModeScope&) = delete;
-    ZelViewModeScope& operator=(const ZelViewModeScope&) = delete;
+    explicit ViewModeScope(ZelRender& render) : m_render(render), m_saved(render.GetViewModeWord()) {}
+    ~ViewModeScope() { m_render.SetViewModeWord(m_saved); }
+    ViewModeScope(const ViewModeScope&) = delete;
+    ViewModeScope& operator=(const ViewModeScope&) = delete;
 
 private:
     ZelRender& m_render;
     unsigned int m_saved;
 };
+}

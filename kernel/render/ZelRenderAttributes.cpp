@@ -5,6 +5,8 @@
 
 #include <utility>
 
+using namespace zel;
+
 ZelGraphicAttributeSet* ZelRender::GetInheritedColorAttribute() { return &m_forced.GetSet(ZelInheritColor); }
 ZelGraphicAttributeSet* ZelRender::GetInheritedColorAttribute2() { return &m_forced.GetSet(ZelInheritSeparateColor); }
 ZelGraphicAttributeSet* ZelRender::GetDefaultAttribute() { return &m_defaultAttribute; }
@@ -36,7 +38,7 @@ void ZelRender::InheritAttributes(ZelGraphicAttributeSet* set, int mode)
     if (set && m_forced.Change(*set, unsigned(mode))) ApplyAttributes();
 }
 
-void ZelRender::SetForcedAttributes(const ZelForcedAttributes& forced)
+void ZelRender::SetForcedAttributes(const ForcedAttributes& forced)
 {
     m_forced = forced;
     ApplyAttributes();

@@ -16,8 +16,9 @@ enum ZelRenderMode : int {
     ZelRenderOcclusion = 13        // a step of ambient occlusion in place of the scene
 };
 
+namespace zel {
 // What a mode shows with the scene.
-struct ZelRenderContent {
+struct RenderContent {
     bool isPicture = false;   // the one that the user sees: for both eyes, of all samples, with effects over it
     bool backgrounds = false; // of the environment, as the next two
     bool ground = false;
@@ -25,8 +26,9 @@ struct ZelRenderContent {
     bool reflections = false; // in mirrors and on the ground
     bool cuts = false;        // the surfaces that cuts leave on solids
 };
+}
 
-constexpr ZelRenderContent ZelGetRenderContent(ZelRenderMode mode)
+constexpr zel::RenderContent ZelGetRenderContent(ZelRenderMode mode)
 {
     constexpr bool yes = true;
     switch (mode) {

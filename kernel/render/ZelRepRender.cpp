@@ -20,6 +20,8 @@
 #include <utility>
 
 // The right-angled box of the support.
+
+using namespace zel;
 struct ZelRepRender::Box {
     float centre[3], axes[9], halfSizes[3];
 };
@@ -299,7 +301,7 @@ void ZelRepRender::BeginStyle(ZelRep& rep)
     m_viewMode = data && data->GetEdgeVisibility() ? m_viewMode | ZelViewEdges : m_viewMode & ~unsigned(ZelViewEdges);
 
     m_style.forced = m_forced;
-    ZelForcedAttributes forced = m_forced;
+    ForcedAttributes forced = m_forced;
     constexpr unsigned int kinds = ZelInheritColor | ZelInheritThickness | ZelInheritLineType;
     forced.Release(kinds | ZelInheritSeparateColor);
     forced.Change(data ? data->GetEdgeAtt() : ZelGraphicAttributeSet(), kinds);

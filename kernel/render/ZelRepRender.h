@@ -95,7 +95,7 @@ private:
         ZelVisPLMRenderingStyleManager* manager = nullptr; // in use as long as the style is read
         int nesting = 0;
         bool hasMaterial = false;
-        ZelForcedAttributes forced;
+        zel::ForcedAttributes forced;
     };
     class TransparentScene;
     struct Box;

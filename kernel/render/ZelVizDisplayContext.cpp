@@ -5,13 +5,15 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 ZelVizDisplayContext::ZelVizDisplayContext()
 {
     std::fill_n(m_pixels, s_changeable, static_cast<unsigned short>(1));
-    std::fill_n(m_millimetres, s_changeable, ZelLinetypeTable::thicknesses[0]);
+    std::fill_n(m_millimetres, s_changeable, LinetypeTable::thicknesses[0]);
     for (int i = s_changeable; i < s_count; ++i) {
         m_pixels[i] = static_cast<unsigned short>(i - s_changeable + 1);
-        m_millimetres[i] = ZelLinetypeTable::thicknesses[i - s_changeable];
+        m_millimetres[i] = LinetypeTable::thicknesses[i - s_changeable];
     }
 }
 

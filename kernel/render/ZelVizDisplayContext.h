@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/settings/ZelLinetypeTable.h"
+#include "kernel/settings/LinetypeTable.h"
 #include "platform/framework/ZelBaseUnknown.h"
 #include "platform/framework/ZelUnicodeString.h"
 
@@ -43,10 +43,10 @@ public:
     void SetLineTypeFontName(const ZelUnicodeString& file, const ZelUnicodeString& folder);
 
 private:
-    static constexpr int s_count = ZelLinetypeTable::count, s_changeable = 55; // thicknesses 56 to 63 are fixed
+    static constexpr int s_count = zel::LinetypeTable::count, s_changeable = 55; // thicknesses 56 to 63 are fixed
     static int Place(int number) { return number >= 1 && number <= s_count ? number - 1 : 0; }
 
-    ZelLinetypeTable m_linetypes;
+    zel::LinetypeTable m_linetypes;
     ZelUnicodeString m_fontFile = "LINE.font", m_fontFolder;
     float m_millimetres[s_count];
     unsigned short m_pixels[s_count], m_thicknessVisibility[s_count] = {};

@@ -5,6 +5,8 @@
 #include "kernel/reps/ZelRep.h"
 #include "kernel/supports/ZelSupport.h"
 
+using namespace zel;
+
 static bool IsMark(const ZelRender& render, const ZelRep& rep)
 {
     const ZelSupport* const support = render.GetSupport();

@@ -3,6 +3,7 @@
 class ZelRender;
 class ZelRep;
 
+namespace zel {
 // Reps that don't keep their attributes are marks. A view that leaves out all others shows them, also along a path.
 class MarkScope {
 public:
@@ -15,3 +16,4 @@ private:
     ZelRender& m_render;
     const bool m_isMark;
 };
+}

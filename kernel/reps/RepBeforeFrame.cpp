@@ -3,6 +3,8 @@
 #include "platform/framework/ZelList.h"
 #include "platform/threads/ZelMutex.h"
 
+using namespace zel;
+
 namespace {
 struct All {
     ZelMutex lock;

@@ -1,5 +1,6 @@
 #pragma once
 
+namespace zel {
 // A rep that keeps what follows from elsewhere: from a setting, or from where other reps are. It brings that up to date
 // before a frame starts, since several threads may walk it then.
 class RepBeforeFrame {
@@ -13,3 +14,4 @@ protected:
     virtual ~RepBeforeFrame();
     virtual void UpdateBeforeFrame() = 0;
 };
+}

@@ -5,6 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 
+using namespace zel;
+
 ZelMutex& RepDrawing::GetLock(const ZelRep& rep)
 {
     constexpr size_t count = 61, size = 256; // few threads, so that two of them rarely meet

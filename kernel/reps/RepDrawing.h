@@ -7,6 +7,7 @@
 class ZelMutex;
 class ZelRep;
 
+namespace zel {
 // What the drawings of solids and of lists of primitives have in common.
 class RepDrawing {
 public:
@@ -47,3 +48,4 @@ public:
 protected:
     ZelRender& m_render;
 };
+}

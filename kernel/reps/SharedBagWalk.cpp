@@ -1,8 +1,8 @@
 #include "kernel/reps/SharedBagWalk.h"
 
+#include "kernel/render/SharedWalk.h"
 #include "kernel/render/ZelRender.h"
-#include "kernel/render/ZelSharedWalk.h"
-#include "kernel/reps/ZelChildIndex.h"
+#include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/ZelMPRenderingFlags.h"
 #include "kernel/reps/ZelRep.h"
 
@@ -13,12 +13,14 @@
 // Each place of a rep in the scene has an entry for the walk: the number of threads inside, and the stamp of the last
 // walk that has finished it. Bags are entered one by one. Leaves go in chunks, which count as finished as soon as
 // somebody takes them; the entry of a chunk's first leaf stands for all.
+
+using namespace zel;
 namespace {
 constexpr int chunkSize = 100;
 
 class Place {
 public:
-    Place(ZelRep& rep, const ZelSharedWalk& walk, int occurrence)
+    Place(ZelRep& rep, const SharedWalk& walk, int occurrence)
         : m_flags(*rep.GetMPRenderingFlags(1)), m_walk(walk), m_entry(occurrence + 1)
     {
     }
@@ -51,7 +53,7 @@ public:
 
 private:
     ZelMPRenderingFlags& m_flags;
-    const ZelSharedWalk& m_walk;
+    const SharedWalk& m_walk;
     const int m_entry;
 };
 
@@ -77,9 +79,9 @@ void DrawOneChild(const ZelRep& bag, ZelRep& child, ZelRender& render, int insid
 }
 
 void DrawSharedChildren(const ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside,
-                        ZelChildIndex* index)
+                        ChildIndex* index)
 {
-    const ZelSharedWalk walk = render.GetSharedWalk();
+    const SharedWalk walk = render.GetSharedWalk();
     if (index && index->IsOneShare()) { // what is repeated together belongs to one thread
         if (!Place(*children[0], walk, GetOccurrence(*children[0], bag, walk.occurrence)).Take()) return;
         if (index->Draw(render, inside)) return;

@@ -15,6 +15,8 @@
 #include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
 
+using namespace zel;
+
 void ZelSurfacicRep::DrawShading(ZelRender& render, int inside) { SurfacicDrawing(*this, render).Draw(inside); }
 
 void SurfacicDrawing::Draw(int inside)
@@ -128,14 +130,14 @@ void SurfacicDrawing::DrawLineSet(ZelGeomGPSet& set, int first)
     if (!isSmooth || m_smoothEdges != SmoothEdgesFaint) return DrawLines(set, first, attributes);
 
     // Halfway to the colour of the faces, or to the one forced from above, which is suspended for these lines.
-    const ZelForcedAttributes forced = m_render.GetForcedAttributes();
+    const ForcedAttributes forced = m_render.GetForcedAttributes();
     if (!forced.HasColor()) {
         m_rep.MergeColorsInFirst(&attributes, &m_dominant);
         return DrawLines(set, first, attributes);
     }
     ZelGraphicAttributeSet color = *forced.FindColor(), *second = &color;
     m_rep.MergeColorsInFirst(&attributes, &second);
-    ZelForcedAttributes others = forced;
+    ForcedAttributes others = forced;
     others.Release(ZelInheritColor | ZelInheritSeparateColor);
     m_render.SetForcedAttributes(others);
     DrawLines(set, first, attributes);
@@ -213,7 +215,7 @@ void SurfacicDrawing::DrawIsoparametrics()
 void SurfacicDrawing::DrawOutlines()
 {
     const ZelGraphicAttributeSet attributes = GetOutlineAttributes(m_edges);
-    ZelViewModeScope scope(m_render);
+    ViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
     if (m_render.IsDrawable(attributes)) {
         for (int i = m_rep.GeomNumberOfFaces(); --i >= 0;)
@@ -246,7 +248,7 @@ bool SurfacicDrawing::DrawMergedEdges()
     SurfacicRepMerged& merged = GetMerged();
     if (merged.edge ? !IsUsable(merged.edge.Get()) : !merged.edgeTried) {
         if (merged.edge) m_rep.Changed(); // walks may repeat the former copy
-        const ZelShortMemoryWatch watch;
+        const ShortMemoryWatch watch;
         merged.edge = ZelRef<Zel3DIndexedLineGPVBO>::Take(ZelVizVertexBufferObjectTools::RegroupLines(&m_geometry));
         merged.edgeTried = !watch.HasSeenAny();
     }

@@ -7,6 +7,7 @@ class Zel3DIndexedLineGPVBO;
 class ZelVisGPUStorageManager;
 class ZelVizVertexBuffer;
 
+namespace zel {
 // Draws a whole surfacic rep: edges, GP sets, isoparametric lines, outlines and faces, in this order, as far as the
 // view mode asks for them.
 class SurfacicDrawing : SurfacicVisit {
@@ -60,3 +61,4 @@ private:
     SmoothEdges m_smoothEdges = SmoothEdgesAsOthers;
     ZelGraphicAttributeSet m_edges; // what edges are drawn with
 };
+}

@@ -13,13 +13,15 @@
 
 #include <cstdlib>
 
+using namespace zel;
+
 void SurfacicDrawing::DrawFaces(int inside)
 {
     // A rep without any line shows its faces as lines.
     const bool inPlaceOfLines = !Shows(ZelViewFaces) && Shows(ZelViewEdges) && !HasLines();
     if (!inPlaceOfLines && !Shows(ZelViewFaces)) return;
 
-    ZelViewModeScope scope(m_render);
+    ViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
     if (inPlaceOfLines)
         DrawAsLines([&] { DrawSomeLevel(inside, false); });
@@ -167,7 +169,7 @@ void SurfacicDrawing::MergeFaces()
     std::scoped_lock lock(oneAtATime);
 
     SurfacicRepMerged& merged = GetMerged();
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
 
     constexpr int max = Tools::MaxGroups;
     unsigned int vertices[max] = {}, fans[max] = {}, triangleIndices[max] = {}, stripIndices[max] = {},

@@ -17,6 +17,8 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/threads/ZelMutex.h"
 
+using namespace zel;
+
 ZelGraphicPrimitive* ZelSurfacicRep::_tmpArrowGP = nullptr;
 
 void ZelSurfacicRep::setArrowGP(ZelGraphicPrimitive* arrow)
@@ -35,9 +37,9 @@ public:
 
 private:
     // While it lives, faces are shown whatever the view mode says, and without outlines.
-    class FacesShown : ZelViewModeScope {
+    class FacesShown : ViewModeScope {
     public:
-        explicit FacesShown(ZelRender& render) : ZelViewModeScope(render)
+        explicit FacesShown(ZelRender& render) : ViewModeScope(render)
         {
             render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
         }
@@ -235,8 +237,8 @@ void SurfacicPathDrawing::DrawSingleElements(ZelGeomType type)
 void SurfacicPathDrawing::DrawArrow(ZelGraphicPrimitive& arrow)
 {
     // The line type that is forced on the path doesn't suit an arrow: it is suspended.
-    const ZelForcedAttributes forced = m_render.GetForcedAttributes();
-    ZelForcedAttributes others = forced;
+    const ForcedAttributes forced = m_render.GetForcedAttributes();
+    ForcedAttributes others = forced;
     others.Release(ZelInheritLineType);
     ZelGraphicAttributeSet attributes;
     attributes.SetColor(ZelColorBlack);

@@ -10,6 +10,8 @@
 
 #include <cstdlib>
 
+using namespace zel;
+
 SurfacicRepIsos::SurfacicRepIsos(Zel3DLineGP** lines, int lineCount, ZelGraphicAttributeSet* attributes)
     : lines(lines), lineCount(lines && lineCount > 0 ? lineCount : 0), attributes(attributes)
 {

@@ -16,15 +16,18 @@ class ZelGeomGPSet;
 class ZelOutlineBuilder;
 class ZelVizVertexBuffer;
 
+namespace zel {
 struct SurfacicRepFace {
     ZelRef<Zel3DFaceGP> face; // null only where somebody put a null face in the place of another
     std::unique_ptr<ZelGraphicAttributeSet> attributes;
 };
+}
 
-struct SurfacicRepLOD : SurfacicRepFace {
+struct SurfacicRepLOD : zel::SurfacicRepFace {
     float sag = 0;
 };
 
+namespace zel {
 struct SurfacicRepIsos {
     SurfacicRepIsos(Zel3DLineGP** lines, int lineCount, ZelGraphicAttributeSet* attributes);
     SurfacicRepIsos(SurfacicRepIsos&& other) noexcept;
@@ -53,6 +56,7 @@ struct SurfacicRepMerged {
 };
 
 enum class SurfacicTransparency : uint8_t { Unknown, SomeFaces, NoFace };
+}
 
 // What a surfacic rep holds, as the tools that merge faces and edges see it.
 struct SurfacicRepGeometry {
@@ -61,14 +65,14 @@ struct SurfacicRepGeometry {
     SurfacicRepGeometry(const SurfacicRepGeometry&) = delete;
     SurfacicRepGeometry& operator=(const SurfacicRepGeometry&) = delete;
 
-    std::vector<SurfacicRepFace> faces;
+    std::vector<zel::SurfacicRepFace> faces;
     std::vector<Zel3DEdgeGP*> edges; // with a reference each
     ZelGraphicAttributeSet edgesAttribute;
     std::unique_ptr<ZelGeomGPSet> gpSets;       // the head of their chain
     ZelVizVertexBuffer* vertexBuffer = nullptr; // with a reference; there while all faces share it
-    std::unique_ptr<SurfacicRepExtras> extras;
-    std::unique_ptr<SurfacicRepMerged> merged;
-    SurfacicTransparency transparency = SurfacicTransparency::Unknown;
+    std::unique_ptr<zel::SurfacicRepExtras> extras;
+    std::unique_ptr<zel::SurfacicRepMerged> merged;
+    zel::SurfacicTransparency transparency = zel::SurfacicTransparency::Unknown;
     bool edgeColorsChanged = false; // what the colours follow from that edges have of their faces
     // The sphere that the rep took from its geometry, as long as nobody gives it another one.
     ZelMathPointf measuredCenter;

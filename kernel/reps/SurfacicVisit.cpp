@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <limits>
 
+using namespace zel;
+
 int GetReplayedLevel()
 {
     static const int level = [] {

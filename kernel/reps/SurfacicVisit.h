@@ -14,6 +14,7 @@ class ZelSurfacicRep;
 // for the process; without a replay it is above all levels.
 int GetReplayedLevel();
 
+namespace zel {
 // The colours that edges take from their faces.
 class SurfacicEdgeColors {
 public:
@@ -53,3 +54,4 @@ protected:
     SurfacicRepGeometry& m_geometry;
     ZelGraphicAttributeSet* m_dominant = nullptr; // of the faces, once somebody has asked for it
 };
+}

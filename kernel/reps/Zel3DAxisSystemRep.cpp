@@ -7,6 +7,8 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 
+using namespace zel;
+
 namespace {
 constexpr int planeMargin = 5;
 }
@@ -33,7 +35,7 @@ Zel3DAxisSystemRep::Zel3DAxisSystemRep(const ZelMathPointf& origin, const ZelMat
     }
     for (const auto& [u, v] : {std::pair{&x, &y}, {&y, &z}, {&z, &x}}) {
         auto* plane = new Zel3DFixedPlanGP(origin, *u, *v, float(m_length));
-        plane->SetMode(ZelPlaneSymbol::Corner);
+        plane->SetMode(PlaneSymbol::Corner);
         AddGP(plane, {});
     }
     SetBoundingElement(Zel3DBoundingSphere(origin, 0, float(m_length + planeMargin)));

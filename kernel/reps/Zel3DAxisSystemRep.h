@@ -6,7 +6,7 @@
 
 // Symbols of constant size on the screen for a plane, or for a whole axis system: its origin, axes and planes. They
 // follow the user's length of axis systems.
-class Zel3DAxisSystemRep : public Zel3DCustomRep, RepBeforeFrame {
+class Zel3DAxisSystemRep : public Zel3DCustomRep, zel::RepBeforeFrame {
     ZEL_CLASS(Zel3DAxisSystemRep, Zel3DCustomRep)
     Zel3DAxisSystemRep();
     Zel3DAxisSystemRep(const ZelMathPointf& point, const ZelMathDirectionf& u, const ZelMathDirectionf& v); // a plane

@@ -1,23 +1,25 @@
 #include "kernel/reps/Zel3DBagRep.h"
 
-#include "kernel/reps/ZelChildIndex.h"
+#include "kernel/reps/ChildIndex.h"
 
 #include <typeinfo>
 
+using namespace zel;
+
 Zel3DBagRep::~Zel3DBagRep() { delete m_index.exchange(nullptr); }
 
-ZelChildIndex* Zel3DBagRep::GetIndex()
+ChildIndex* Zel3DBagRep::GetIndex()
 {
-    if (m_children.Count() < ZelChildIndex::Worthwhile || typeid(*this) != typeid(Zel3DBagRep)) return nullptr;
-    ZelChildIndex* index = m_index.load(std::memory_order_acquire);
+    if (m_children.Count() < ChildIndex::Worthwhile || typeid(*this) != typeid(Zel3DBagRep)) return nullptr;
+    ChildIndex* index = m_index.load(std::memory_order_acquire);
     if (index) return index;
-    auto made = std::make_unique<ZelChildIndex>(*this);
+    auto made = std::make_unique<ChildIndex>(*this);
     return m_index.compare_exchange_strong(index, made.get()) ? made.release() : index;
 }
 
 void Zel3DBagRep::ForgetKept(const ZelRep* child)
 {
-    ZelChildIndex* const index = m_index.load(std::memory_order_acquire);
+    ChildIndex* const index = m_index.load(std::memory_order_acquire);
     if (index) child ? index->Forget(*child) : index->Forget();
 }
 

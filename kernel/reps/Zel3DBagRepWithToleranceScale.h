@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kernel/reps/WithToleranceScale.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/reps/ZelWithToleranceScale.h"
 
-class Zel3DBagRepWithToleranceScale : public ZelWithToleranceScale<Zel3DBagRep> {
+class Zel3DBagRepWithToleranceScale : public zel::WithToleranceScale<Zel3DBagRep> {
     ZEL_CLASS(Zel3DBagRepWithToleranceScale, Zel3DBagRep)
 };

@@ -9,6 +9,8 @@
 
 // --- Life ---
 
+using namespace zel;
+
 Zel3DCuboidRep::Zel3DCuboidRep(const int mask) : m_mask(mask) { EditAttributes().SetGeometryKind(ZelKindVolume); }
 
 Zel3DCuboidRep::Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& vector1,
@@ -129,7 +131,7 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     RepDrawing drawing(render);
     const bool showsFaces = drawing.Shows(ZelViewFaces), isWire = drawing.Shows(ZelViewEdges) && !showsFaces;
     if (!isWire) {
-        const ZelViewModeScope scope(render);
+        const ViewModeScope scope(render);
         render.SetViewModeWord(render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
         for (const Face& face : m_faces)
             if (face.shorterSide > flat) face.gp->Draw(render);

@@ -3,6 +3,8 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/vertexbuffers/ZelVolatileGP.h"
 
+using namespace zel;
+
 void Zel3DCurveRep::AddWireframeLOD(int level, Zel3DPolylineGP* gp, float sag)
 {
     if (!gp) return;
@@ -32,6 +34,6 @@ void Zel3DCurveRep::DrawShading(ZelRender& render, int)
     Zel3DPolylineGP& line = *m_levels[size_t(level)];
     if (ZelRepRender::GetBoxRender(&render) && !render.IsInside(GetBoundingElement()) && !line.DetailCulling(&render))
         return;
-    const ZelVolatileGPScope scope;
+    const VolatileGPScope scope;
     line.Draw(render);
 }

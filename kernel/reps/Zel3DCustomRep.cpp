@@ -14,6 +14,8 @@
 
 #include <vector>
 
+using namespace zel;
+
 Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
 {
     Zel3DCustomRep::AddGP(gp, set);
@@ -21,7 +23,7 @@ Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttribut
 
 Zel3DCustomRep::Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set, ZelModelIdentificator& id,
                                void* controller)
-    : ZelCustomRepOf(id, controller)
+    : CustomRepOf(id, controller)
 {
     Zel3DCustomRep::AddGP(gp, set);
 }
@@ -126,7 +128,7 @@ void Zel3DCustomRep::Drawing::DrawWhole()
     const bool hasWires = Shows(ZelViewEdges) && (!hasFaces || hidesLines);
     if (Shows(ZelViewOutlines)) {
         {
-            const ZelViewModeScope scope(m_render);
+            const ViewModeScope scope(m_render);
             m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
             for (int i = 0; i < count; ++i)
                 if (!IsFilteredOut(m_rep.m_list[i])) DrawIfVisible(i);
@@ -136,7 +138,7 @@ void Zel3DCustomRep::Drawing::DrawWhole()
         return DrawAroundHiddenLines();
     }
 
-    const ZelViewModeScope scope(m_render);
+    const ViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
     for (int i = 0; i < count; ++i) {
         const Entry& entry = m_rep.m_list[i];

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "kernel/reps/CustomRepOf.h"
 #include "kernel/reps/Zel3DRep.h"
-#include "kernel/reps/ZelCustomRepOf.h"
 
-class Zel3DCustomRep : public ZelCustomRepOf<Zel3DRep> {
+class Zel3DCustomRep : public zel::CustomRepOf<Zel3DRep> {
     ZEL_CLASS(Zel3DCustomRep, Zel3DRep)
     Zel3DCustomRep() = default;
     Zel3DCustomRep(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set);
@@ -21,5 +21,5 @@ protected:
 
 private:
     class Drawing;
-    using Entry = ZelPrimitiveList::Entry;
+    using Entry = zel::PrimitiveList::Entry;
 };

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kernel/reps/WithToleranceScale.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
-#include "kernel/reps/ZelWithToleranceScale.h"
 
-class Zel3DFilterBagRepWithToleranceScale : public ZelWithToleranceScale<Zel3DFilterBagRep> {
+class Zel3DFilterBagRepWithToleranceScale : public zel::WithToleranceScale<Zel3DFilterBagRep> {
     ZEL_CLASS(Zel3DFilterBagRepWithToleranceScale, Zel3DFilterBagRep)
 };

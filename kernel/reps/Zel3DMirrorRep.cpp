@@ -10,6 +10,8 @@
 #include <cmath>
 #include <vector>
 
+using namespace zel;
+
 Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,
                                const int triangleCount, const int* strips, const int stripCount, const int* stripSizes,
                                const int* fans, const int fanCount, const int* fanSizes)

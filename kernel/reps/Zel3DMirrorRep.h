@@ -11,7 +11,7 @@ class ZelRepPath;
 
 // A plane mirror. It reflects the whole scene, or only the reps that it was given, in supports with
 // ActivateMirroring(1).
-class Zel3DMirrorRep : public Zel3DRep, RepBeforeFrame {
+class Zel3DMirrorRep : public Zel3DRep, zel::RepBeforeFrame {
     ZEL_CLASS(Zel3DMirrorRep, Zel3DRep)
     // A face in one plane, which is that of the first vertex and the normal.
     Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,

@@ -5,6 +5,8 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/streaming/ZelStreamer.h"
 
+using namespace zel;
+
 Zel3DRep::~Zel3DRep() { SetGraphicMaterial(nullptr); }
 
 // --- Material ---
@@ -125,11 +127,11 @@ void Zel3DRep::UnStreamMaterial(ZelStreamer& streamer)
 
     ZelGraphicMaterial* material = nullptr;
     if (shared == 1 && streamer.IsValidIndex(index)) {
-        material = static_cast<ZelGraphicMaterial*>(streamer.GetMultiRefObject(index, ZelSharedKind::Material));
+        material = static_cast<ZelGraphicMaterial*>(streamer.GetMultiRefObject(index, SharedKind::Material));
         if (!material) streamer.SetCorrupted();
     } else if (shared != 1 || !streamer.IsCorrupted()) {
         material = new ZelGraphicMaterial;
-        if (shared == 1) streamer.AddMultiRefObject(material, index, ZelSharedKind::Material);
+        if (shared == 1) streamer.AddMultiRefObject(material, index, SharedKind::Material);
         material->UnStream(streamer);
     }
     SetGraphicMaterial(material);

@@ -1,16 +1,16 @@
 #pragma once
 
-#include "kernel/reps/ZelBoundedRep.h"
+#include "kernel/reps/BoundedRep.h"
 
 #include <atomic>
 
 class ZelOutlineBuilder;
 
 // A rep of the 3D scene: a bounding sphere, a shared material, and modes that it imposes on what lies below.
-class Zel3DRep : public ZelBoundedRep<Zel3DBoundingSphere> {
+class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     ZEL_CLASS(Zel3DRep, ZelRep)
     Zel3DRep() = default;
-    Zel3DRep(ZelModelIdentificator& id, void* controller) : ZelBoundedRep(id, controller) {}
+    Zel3DRep(ZelModelIdentificator& id, void* controller) : BoundedRep(id, controller) {}
     ~Zel3DRep() override;
     int IsA3DRep() override { return 1; }
     virtual int IsUVMeshToCompute() const { return 0; }

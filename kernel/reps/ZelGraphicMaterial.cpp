@@ -12,6 +12,8 @@
 #include <iterator>
 #include <mutex>
 
+using namespace zel;
+
 namespace {
 constexpr int MostComponents = 4;
 constexpr float White[] = {1, 1, 1};
@@ -365,12 +367,11 @@ void ZelGraphicMaterial::UnStreamTexture(ZelStreamer& streamer)
     const std::scoped_lock lock(GraphicMaterialUnstreamMutex);
     ZelTexturePixelImage* image = nullptr;
     if (shared == 1 && streamer.IsValidIndex(index)) {
-        image = static_cast<ZelTexturePixelImage*>(streamer.GetMultiRefObject(index, ZelSharedKind::TextureImage));
+        image = static_cast<ZelTexturePixelImage*>(streamer.GetMultiRefObject(index, SharedKind::TextureImage));
         if (!image) streamer.SetCorrupted();
     } else if (shared != 1 || !streamer.IsCorrupted()) {
         image = readImage(streamer);
-        if (shared == 1 && !streamer.IsCorrupted())
-            streamer.AddMultiRefObject(image, index, ZelSharedKind::TextureImage);
+        if (shared == 1 && !streamer.IsCorrupted()) streamer.AddMultiRefObject(image, index, SharedKind::TextureImage);
     }
     if (image) SetTextureImage(image);
 }

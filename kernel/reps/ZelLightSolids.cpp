@@ -1,9 +1,9 @@
 #include "kernel/reps/ZelLightSolids.h"
 
 #include "kernel/interaction/ZelManipulator.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
-#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/reps/ZelSorted3DBagRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
@@ -20,6 +20,8 @@
 #include <mutex>
 #include <new>
 #include <unordered_set>
+
+using namespace zel;
 
 namespace {
 constinit ZelMutex s_lock; // several threads may need the same solids: one brings them in, the others wait
@@ -44,7 +46,7 @@ private:
         const list<ZelRep>* children = rep.GetChildren();
         for (int i = 0; children && i < children->Count(); ++i) Visit(*(*children)[i]);
     }
-    const ZelSemanticLevelScope m_level{ZelSemanticLevelScope::OutsideOnly}; // asking for children brings nothing in
+    const SemanticLevelScope m_level{SemanticLevelScope::OutsideOnly}; // asking for children brings nothing in
     std::unordered_set<const ZelRep*> m_shared;
 };
 
@@ -53,7 +55,7 @@ class SolidsReader {
 public:
     ZelRep* Read(ZelVizSurfacicRepProxy& proxy) // null when its file is another one now; throws when memory is short
     {
-        const ZelShortMemoryWatch watch;
+        const ShortMemoryWatch watch;
         ZelRep* const full = Open(proxy.GetSolidsFile()) < 0 ? nullptr : ReadFull(proxy);
         if (!watch.HasSeenAny()) return full;
         if (full) full->Destroy(); // parts of it may be missing
@@ -62,7 +64,7 @@ public:
     HRESULT GetFailure() const { return m_result < 0 ? m_result : E_FAIL; }
 
 private:
-    HRESULT Open(const std::shared_ptr<const ZelSolidsFile>& file)
+    HRESULT Open(const std::shared_ptr<const SolidsFile>& file)
     {
         if (file && file == m_file) return m_result;
         m_file = file;
@@ -91,7 +93,7 @@ private:
         const ZelUnicodeString name(m_file->name.c_str());
         const HRESULT opened = ZelStorage::OpenRootStg(name.ConvertToUCChar(), 0, storage, 3);
         if (opened < 0 || !storage) return opened < 0 ? opened : E_FAIL;
-        std::unique_ptr<ZelStorage, ZelStorageCloser> held(storage);
+        std::unique_ptr<ZelStorage, StorageCloser> held(storage);
         m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain);
         m_main->Open(held.release(), ZelWQSContainer::Read | ZelWQSContainer::Memory);
         ZelWQSContainer* const scene = m_main->GetChildContainer(ZelWqsSceneGraph);
@@ -100,7 +102,7 @@ private:
         m_solids = nullptr;
         return E_FAIL;
     }
-    std::shared_ptr<const ZelSolidsFile> m_file;
+    std::shared_ptr<const SolidsFile> m_file;
     std::unique_ptr<ZelWQSContainer> m_main;
     ZelStreamer* m_solids = nullptr;
     HRESULT m_result = E_FAIL;
@@ -142,23 +144,23 @@ void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full)
 }
 }
 
-void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const ZelSolidsFile>& file)
+void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const SolidsFile>& file)
 {
     for (ZelVizSurfacicRepProxy* proxy : ProxyWalk(scene).found) proxy->SetSolidsFile(file);
 }
 
-ZelMissingSolids ZelBringInSolids(ZelRep& rep)
+MissingSolids ZelBringInSolids(ZelRep& rep)
 {
     const std::scoped_lock lock(s_lock);
-    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
     std::vector<ZelVizSurfacicRepProxy*> proxies = ProxyWalk(rep).found;
     std::erase(proxies, &rep);
     std::ranges::stable_sort(proxies, {}, [](const auto* proxy) { return proxy->GetSolidsFile().get(); });
 
-    ZelMissingSolids missing;
+    MissingSolids missing;
     SolidsReader reader;
     for (ZelVizSurfacicRepProxy* proxy : proxies) {
-        const std::shared_ptr<const ZelSolidsFile> file = proxy->GetSolidsFile();
+        const std::shared_ptr<const SolidsFile> file = proxy->GetSolidsFile();
         if (const std::unique_ptr<ZelRep, EndUnlessPlaced> full(reader.Read(*proxy)); full) {
             Replace(*proxy, *full);
             continue;

@@ -10,23 +10,27 @@
 class ZelRep;
 class ZelVizSurfacicRepProxy;
 
+namespace zel {
 // A file as it was when its proxies were read. Another scene under the same name doesn't have their solids.
-struct ZelSolidsFile {
+struct SolidsFile {
     std::string name;
     ZelFileInfo state;
 };
+}
 
 // For all proxies of a scene that has just been read.
-void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const ZelSolidsFile>& file);
+void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const zel::SolidsFile>& file);
 
+namespace zel {
 // What couldn't be read any more, and so stays a proxy.
-struct ZelMissingSolids {
+struct MissingSolids {
     HRESULT result = S_OK; // of the first one
     int count = 0;
-    std::vector<std::shared_ptr<const ZelSolidsFile>> files;
+    std::vector<std::shared_ptr<const SolidsFile>> files;
 };
+}
 
 // Puts the solids into the places of all proxies below a rep, whichever files they are from; not of the rep itself.
 // Both throw when memory is short: a proxy that waits for that is no lost solid.
-ZelMissingSolids ZelBringInSolids(ZelRep& rep);
+zel::MissingSolids ZelBringInSolids(ZelRep& rep);
 ZelRep* ZelReadSolid(ZelVizSurfacicRepProxy& proxy); // the solid that it stands for, for the caller; null: not any more

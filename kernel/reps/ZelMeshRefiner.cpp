@@ -8,13 +8,15 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/uv/ZelVizUV3DEdge.h"
 #include "kernel/uv/ZelVizUV3DFace.h"
-#include "kernel/vertexbuffers/ZelVertexCopier.h"
+#include "kernel/vertexbuffers/VertexCopier.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "platform/framework/ZelLibraries.h"
 
 #include <unordered_map>
 
 // --- Without a library: the mesh goes on as it is ---
+
+using namespace zel;
 
 namespace {
 constexpr ZelGeomType edgeTypes[] = {ZelGeomBorderEdges, ZelGeomInnerEdges, ZelGeomSmoothEdges};
@@ -36,7 +38,7 @@ HRESULT PlainRefiner::RefineMesh(unsigned int, unsigned int, const ZelVizRefinem
         const HRESULT result = to->Allocate(count, from->GetNumberOfNormals(), from->HasTextures(), 3, from->HasUV(),
                                             from->HasTangents() && from->HasBinormals(), 0);
         if (result != S_OK) return result;
-        ZelVertexCopier(*from, *to).Copy(0, count, 0);
+        VertexCopier(*from, *to).Copy(0, count, 0);
         refined.SetVertexBuffer(to.Get());
     }
     std::unordered_map<const ZelViz3DFace*, ZelVizUV3DFace*> faces;

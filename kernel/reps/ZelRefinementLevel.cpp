@@ -9,13 +9,14 @@
 
 #include <type_traits>
 
-#define LEVEL(Result)                                                                                                  \
-    template<class Primitive, class Face, class Edge> Result ZelRefinementLevelOf<Primitive, Face, Edge>
+using namespace zel;
+
+#define LEVEL(Result) template<class Primitive, class Face, class Edge> Result RefinementLevelOf<Primitive, Face, Edge>
 
 template<class Primitive, class Face, class Edge>
-ZelRefinementLevelOf<Primitive, Face, Edge>::ZelRefinementLevelOf() = default;
+RefinementLevelOf<Primitive, Face, Edge>::RefinementLevelOf() = default;
 template<class Primitive, class Face, class Edge>
-ZelRefinementLevelOf<Primitive, Face, Edge>::~ZelRefinementLevelOf() = default;
+RefinementLevelOf<Primitive, Face, Edge>::~RefinementLevelOf() = default;
 
 LEVEL(void)::SetVertexBuffer(ZelVizVertexBuffer* buffer) { m_buffer = ZelRef<ZelVizVertexBuffer>::Share(buffer); }
 
@@ -42,8 +43,8 @@ LEVEL(Face*)::GetFace(unsigned int index) const { return static_cast<Face*>(GetP
 LEVEL(Edge*)::GetEdge(unsigned int index) const { return static_cast<Edge*>(GetPrimitive(ZelGeomRepEdges, index)); }
 #undef LEVEL
 
-template class ZelRefinementLevelOf<ZelGraphicPrimitive, Zel3DFaceGP, Zel3DEdgeGP>;
-template class ZelRefinementLevelOf<ZelVizPrimitive, ZelViz3DFace, ZelViz3DEdge>;
+template class zel::RefinementLevelOf<ZelGraphicPrimitive, Zel3DFaceGP, Zel3DEdgeGP>;
+template class zel::RefinementLevelOf<ZelVizPrimitive, ZelViz3DFace, ZelViz3DEdge>;
 
 void ZelRefinementLevel::Clear()
 {

@@ -13,14 +13,15 @@ class ZelVizPrimitive;
 class ZelVizVertexBuffer;
 enum ZelGeomType : int;
 
+namespace zel {
 // One tessellation of a rep on its way to or from a mesh refiner: a vertex buffer and the primitives that index it, by
 // type. Null primitives are ignored; positions outside answer null.
-template<class Primitive, class Face, class Edge> class ZelRefinementLevelOf {
+template<class Primitive, class Face, class Edge> class RefinementLevelOf {
 public:
-    ZelRefinementLevelOf();
-    ZelRefinementLevelOf(const ZelRefinementLevelOf&) = delete;
-    ZelRefinementLevelOf& operator=(const ZelRefinementLevelOf&) = delete;
-    virtual ~ZelRefinementLevelOf();
+    RefinementLevelOf();
+    RefinementLevelOf(const RefinementLevelOf&) = delete;
+    RefinementLevelOf& operator=(const RefinementLevelOf&) = delete;
+    virtual ~RefinementLevelOf();
 
     void SetVertexBuffer(ZelVizVertexBuffer* buffer); // shared
     ZelVizVertexBuffer* GetVertexBuffer() const { return m_buffer.Get(); }
@@ -40,10 +41,11 @@ protected:
     static constexpr int TypeCount = 12;
     std::vector<Primitive*> m_primitives[TypeCount];
 };
-using ZelClassicLevel = ZelRefinementLevelOf<ZelGraphicPrimitive, Zel3DFaceGP, Zel3DEdgeGP>;
-using ZelVizLevel = ZelRefinementLevelOf<ZelVizPrimitive, ZelViz3DFace, ZelViz3DEdge>;
-extern template class ZelRefinementLevelOf<ZelGraphicPrimitive, Zel3DFaceGP, Zel3DEdgeGP>;
-extern template class ZelRefinementLevelOf<ZelVizPrimitive, ZelViz3DFace, ZelViz3DEdge>;
+}
+using ZelClassicLevel = zel::RefinementLevelOf<ZelGraphicPrimitive, Zel3DFaceGP, Zel3DEdgeGP>;
+using ZelVizLevel = zel::RefinementLevelOf<ZelVizPrimitive, ZelViz3DFace, ZelViz3DEdge>;
+extern template class zel::RefinementLevelOf<ZelGraphicPrimitive, Zel3DFaceGP, Zel3DEdgeGP>;
+extern template class zel::RefinementLevelOf<ZelVizPrimitive, ZelViz3DFace, ZelViz3DEdge>;
 
 // Of classic primitives, which it shares.
 class ZelRefinementLevel : public ZelClassicLevel {

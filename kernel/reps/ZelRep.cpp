@@ -4,17 +4,19 @@
 #include "kernel/core/ZelVizBaseAbstractManager.h"
 #include "kernel/interaction/ZelManipulator.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/RepClimb.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/ZelMPRenderingFlags.h"
-#include "kernel/reps/ZelRepClimb.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelRepWeakRef.h"
-#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "platform/framework/ZelStackTrace.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <cstdio>
 #include <mutex>
+
+using namespace zel;
 
 int* ZelVisIAmInDevStage = nullptr;
 const char* ZelVisLogFile = nullptr;
@@ -81,7 +83,7 @@ void ZelRep::LeaveParents()
 void ZelRep::ForgetChild(ZelRep& child)
 {
     ForgetKept(nullptr);
-    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly); // a light scene stays light
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // a light scene stays light
     list<ZelRep>* const children = GetChildren();
     if (const int at = children ? children->LocateOnly(&child) : -1; at >= 0) children->RemoveAt(at);
     SetInvalid();
@@ -169,14 +171,14 @@ list<ZelRep>* ZelRep::GetParentListCopy() const
 
 void ZelRep::SetParentsInvalid()
 {
-    static constinit thread_local ZelRepClimb* s_climb = nullptr; // since the ways parted
+    static constinit thread_local RepClimb* s_climb = nullptr; // since the ways parted
     if (s_climb) {
         for (int i = 0; ZelRep* parent = GetRepParents(i); ++i)
             if (s_climb->Enters(*parent, *this)) parent->SetInvalid();
     } else if (GetNbParents() > 1) {
-        ZelRepClimb climb;
+        RepClimb climb;
         const struct Scope {
-            explicit Scope(ZelRepClimb& begun) { s_climb = &begun; }
+            explicit Scope(RepClimb& begun) { s_climb = &begun; }
             ~Scope() { s_climb = nullptr; }
         } scope(climb);
         SetParentsInvalid();

@@ -1,12 +1,14 @@
 #include "kernel/reps/ZelSorted3DBagRep.h"
 
-#include "kernel/reps/ZelRepClimb.h"
+#include "kernel/reps/RepClimb.h"
+
+using namespace zel;
 
 HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
 {
     if (&child == this || !child.IsA3DRep()) return E_FAIL;
     const list<ZelRep>* const below = child.GetChildren();
-    if (below && below->Count() > 0 && ZelRepClimb().Reaches(child, *this)) return E_FAIL;
+    if (below && below->Count() > 0 && RepClimb().Reaches(child, *this)) return E_FAIL;
     if (!m_index.insert(&child).second) return E_FAIL;
     if (m_leaving.erase(&child) == 0) {
         try {

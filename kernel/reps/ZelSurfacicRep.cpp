@@ -16,6 +16,8 @@
 #include <algorithm>
 #include <new>
 
+using namespace zel;
+
 namespace {
 template<class T> const T* At(const std::vector<T>& items, int index)
 {

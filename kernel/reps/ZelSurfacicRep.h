@@ -10,6 +10,10 @@
 //
 // Sub-elements have one numbering: faces, edges, then the elements of each GP set. Drawing goes on with the groups of
 // isoparametric lines, one number a group.
+
+namespace zel {
+class SurfacicVisit;
+}
 class ZelSurfacicRep : public Zel3DGeomRep {
     ZEL_CLASS(ZelSurfacicRep, Zel3DGeomRep)
     ZelSurfacicRep();
@@ -107,7 +111,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     void DowngradeGeomGPSets();
 
 private:
-    friend class SurfacicVisit;
+    friend class zel::SurfacicVisit;
 
     // The geometry's merged copies and its silhouette no longer fit.
     void DropMergedFaces();
@@ -116,7 +120,7 @@ private:
     void GeometryChanged(); // any of it
     bool MeasuresItself() const;
     ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
-    SurfacicRepExtras& MakeExtras();
+    zel::SurfacicRepExtras& MakeExtras();
     ZelGraphicAttributeSet* LetEdit(ZelGraphicAttributeSet* held) const;
 
     static ZelGraphicPrimitive* _tmpArrowGP;

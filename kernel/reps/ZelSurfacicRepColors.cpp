@@ -15,6 +15,8 @@
 
 // --- The colour that dominates the faces ---
 
+using namespace zel;
+
 ZelGraphicAttributeSet* ZelSurfacicRep::DominantAttribute() const
 {
     const std::vector<SurfacicRepFace>& faces = m_geometry.faces;

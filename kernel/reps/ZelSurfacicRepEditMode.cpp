@@ -1,7 +1,7 @@
 // The two forms of a surfacic rep: faces on buffers of their own, or all on one.
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
@@ -14,6 +14,8 @@
 #include <deque>
 #include <numeric>
 #include <unordered_map>
+
+using namespace zel;
 
 namespace {
 // Faces that change their buffer, each once, with the edges whose indices change along.
@@ -122,7 +124,7 @@ private:
 template<class Change> HRESULT ChangeCopies(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry, Change change)
 {
     return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&]() -> HRESULT {
-        const ZelShortMemoryWatch watch;
+        const ShortMemoryWatch watch;
         ChangingFaces changing;
         Copies copies(rep, geometry, changing);
         const HRESULT result = change(changing);
@@ -171,7 +173,7 @@ Zel3DFaceGP* ZelSurfacicRep::ReallocateFace(unsigned int index)
 
     ZelRef<Zel3DFaceGP> face;
     std::vector<std::pair<int, ZelRef<Zel3DEdgeGP>>> edges;
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
         face = ZelRef<Zel3DFaceGP>::Take(former->Clone());
         ChangingFaces changing;
@@ -210,7 +212,7 @@ struct Corners {
 
 bool Corners::Add(Zel3DFaceGP& face)
 {
-    const ZelMesh mesh(face);
+    const zel::Mesh mesh(face);
     if (!mesh.GetFace() || (!mesh.GetParts().normal && !face.GetVertexBuffer()->GetNormals())) return false;
     const float* coordinates = hasTextures ? face.GetVertexBuffer()->GetTextures() : nullptr;
     const ZelViz3DFace::Parts parts = mesh.GetParts();

@@ -1,8 +1,8 @@
 #include "kernel/reps/ZelTubeRep.h"
 
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/TubeGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/ZelTubeGP.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -15,6 +15,8 @@
 #include <algorithm>
 
 // --- Levels ---
+
+using namespace zel;
 
 ZelTubeRep::ZelTubeRep() { EditAttributes().SetGeometryKind(ZelKindVolume); }
 
@@ -29,9 +31,9 @@ void ZelTubeRep::SetLevel(int level, ZelGraphicPrimitive* gp)
     m_outlineBuilder.reset();
 }
 
-ZelTubeGP* ZelTubeRep::GetTube(int level) const
+TubeGP* ZelTubeRep::GetTube(int level) const
 {
-    return dynamic_cast<ZelTubeGP*>(GetLevel(level)); // pipes take levels from outside
+    return dynamic_cast<TubeGP*>(GetLevel(level)); // pipes take levels from outside
 }
 
 bool ZelTubeRep::HasAllLevels() const
@@ -71,7 +73,7 @@ void ZelTubeRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
     if (!mapping) return;
     for (int level = 0; level < GetLevelCount() - 1; ++level)
-        if (ZelTubeGP* tube = GetTube(level)) tube->ComputeTextureCoordinates(*mapping);
+        if (TubeGP* tube = GetTube(level)) tube->ComputeTextureCoordinates(*mapping);
 }
 
 const ZelOutlineBuilder* ZelTubeRep::GetOutlineBuilder()
@@ -154,7 +156,7 @@ void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKin
 
 void ZelTubeRep::Drawing::DrawFinest()
 {
-    const ZelViewModeScope scope(m_render);
+    const ViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewFaces));
     m_rep.GetLevel(0)->Draw(m_render);
 }
@@ -184,7 +186,7 @@ void ZelTubeRep::Drawing::DrawWhole()
         });
 
     if (!Shows(ZelViewFaces)) return;
-    const ZelViewModeScope scope(m_render);
+    const ViewModeScope scope(m_render);
     m_render.SetViewModeWord(m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
     const int level = ChooseLevel();
     if (m_render.IsDrawable(OwnLook(IsLine(level) ? ZelKindEdge : ZelKindVolume)))
@@ -200,7 +202,7 @@ void ZelTubeRep::DrawShading(ZelRender& render, int inside)
     Drawing drawing(*this, render);
     if (ZelRepRender::GetBoxRender(&render) && !inside && !GetLevel(drawing.ChooseLevel())->DetailCulling(&render))
         return;
-    const ZelVolatileGPScope scope;
+    const VolatileGPScope scope;
     drawing.DrawWhole();
 }
 
@@ -246,7 +248,7 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
     }
 
     if (isFilled && !Shows(ZelViewHiddenLineRemoval) && !furtive) {
-        const ZelViewModeScope scope(m_render);
+        const ViewModeScope scope(m_render);
         m_render.SetViewModeWord((m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
         const int level = ChooseLevel();
         if (!IsLine(level)) Enter(ZelVizElementType::ClosedFaces);

@@ -7,7 +7,9 @@
 #include <memory>
 #include <vector>
 
-class ZelTubeGP;
+namespace zel {
+class TubeGP;
+}
 
 // What cylinder and curved-pipe reps have in common: the same tube at several levels of detail, each with half the
 // facets of the one before, until only a line along its middle is left.
@@ -31,7 +33,7 @@ protected:
     ZelTubeRep(ZelModelIdentificator& id, void* controller);
 
     void SetLevel(int level, ZelGraphicPrimitive* gp); // owned
-    ZelTubeGP* GetTube(int level) const;               // null for the line
+    zel::TubeGP* GetTube(int level) const;             // null for the line
 
     // The rings at both ends, one after the other.
     virtual std::vector<float> GetEndRings(int level) const = 0;

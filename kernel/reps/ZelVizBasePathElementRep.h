@@ -1,14 +1,14 @@
 #pragma once
 
+#include "kernel/reps/PathElementRepOf.h"
 #include "kernel/reps/Zel3DRep.h"
-#include "kernel/reps/ZelPathElementRepOf.h"
 
-class ZelVizBasePathElementRep : public ZelPathElementRepOf<Zel3DRep> {
+class ZelVizBasePathElementRep : public zel::PathElementRepOf<Zel3DRep> {
     ZEL_CLASS(ZelVizBasePathElementRep, Zel3DRep)
     ZelVizBasePathElementRep(ZelRepPath* path, int highlighted); // shares the path
     ZelVizBasePathElementRep(const ZelVizBasePathElementRep&) = default;
-    using ZelPathElementRepOf::GetRepPath;
+    using PathElementRepOf::GetRepPath;
     void GetRepPath(ZelRepPath*& path) const; // with a reference; null without a path
 };
 
-extern template class ZelPathElementRepOf<Zel3DRep>;
+extern template class zel::PathElementRepOf<Zel3DRep>;

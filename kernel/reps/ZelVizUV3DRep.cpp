@@ -6,7 +6,7 @@
 #include "kernel/uv/ZelVizUV3DEdge.h"
 #include "kernel/uv/ZelVizUV3DFace.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
-#include "kernel/vertexbuffers/ZelVertexCopier.h"
+#include "kernel/vertexbuffers/VertexCopier.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
@@ -16,6 +16,8 @@
 #include <algorithm>
 #include <tuple>
 #include <unordered_map>
+
+using namespace zel;
 
 HRESULT ZelVizUV3DRep::ActivateRefinement(ZelRender& render, int inside)
 {
@@ -167,7 +169,7 @@ bool Explosion::Number()
         }
         for (; side != m_sides.end() && side->face == f; ++side) {
             const auto* const uvEdge = dynamic_cast<ZelVizUV3DEdge*>(side->edge);
-            const ZelIndexList list = uvEdge ? uvEdge->GetIndicesOnSide(side->side) : side->edge->GetIndices();
+            const IndexList list = uvEdge ? uvEdge->GetIndicesOnSide(side->side) : side->edge->GetIndices();
             for (unsigned int i = 0; i < list.count; ++i)
                 if (!Take(list.Vertex(i), normal, side->numbers)) return false;
         }
@@ -190,7 +192,7 @@ void Explosion::WidenFaces()
 
 void Explosion::CopyVertices(ZelVizVertexBuffer& from, ZelVizVertexBuffer& to) const
 {
-    const ZelVertexCopier copier(from, to);
+    const VertexCopier copier(from, to);
     for (size_t i = 0; i < m_vertices.size(); ++i) {
         copier.Copy(m_vertices[i].source, 1, i);
         if (m_vertices[i].normal) std::copy_n(m_vertices[i].normal, 3, to.GetNormals() + 3 * i);

@@ -26,6 +26,8 @@
 
 // --- The coarse mesh, and a finer one ---
 
+using namespace zel;
+
 HRESULT ZelVizCreateMesh0RefinementLevel(ZelVizUV3DRep& rep, ZelVizRefinementLevel& level)
 {
     level.SetVertexBuffer(rep.GetVertexBuffer());
@@ -195,7 +197,7 @@ private:
     }
 
     // An edge without faces is a line.
-    void AddLoose(ZelGeomType type, ZelVizPrimitive& edge, const ZelIndexList& indices, Look look)
+    void AddLoose(ZelGeomType type, ZelVizPrimitive& edge, const IndexList& indices, Look look)
     {
         ZelVizVertexBuffer* const buffer = m_refined.GetVertexBuffer();
         const float* const vertices = buffer ? buffer->GetVertices() : nullptr;

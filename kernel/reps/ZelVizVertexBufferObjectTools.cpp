@@ -2,7 +2,7 @@
 
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/SurfacicRepGeometry.h"
-#include "kernel/vertexbuffers/ZelVertexCopier.h"
+#include "kernel/vertexbuffers/VertexCopier.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceVertexBuffer.h"
 #include "platform/framework/ZelShortMemory.h"
@@ -12,6 +12,8 @@
 #include <span>
 #include <unordered_map>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 using Faces = std::span<Zel3DFaceGP* const>;
@@ -136,7 +138,7 @@ private:
     bool Add(Zel3DFaceGP& face, SharedBuffers& shared)
     {
         ZelVizVertexBuffer& source = *face.GetVertexBuffer();
-        const ZelVertexCopier copier(source, m_buffer);
+        const VertexCopier copier(source, m_buffer);
         const ZelViz3DFace::Parts parts = face.GetVizFace()->GetParts();
         const size_t sourceCount = source.GetNumberOfVertices();
 
@@ -306,7 +308,7 @@ int ZelVizVertexBufferObjectTools::RegroupFaces(Zel3DFaceGP** faces, unsigned in
     *mergedFace = nullptr;
     *mergedBuffer = nullptr;
     if (!faces || faceCount <= 0 || indexCount == 0 || indexCount != triangleIndexCount + stripIndexCount) return 0;
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     return ZelFailWhenMemoryIsShort(0, [&] {
         auto buffer = ZelRef<ZelVizVertexBuffer>::Take(new ZelVizVertexBufferForBufferedFace);
         if (buffer->Allocate(vertexCount, vertexCount, s_merged.textures, 3, 0, s_merged.tangents, 0) != S_OK) return 0;

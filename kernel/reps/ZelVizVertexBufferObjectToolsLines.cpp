@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 // The vertices that an edge indexes: those of its first face. Null for an edge without a visible segment.
 ZelVizVertexBuffer* GetVertexBuffer(const Zel3DEdgeGP& edge)
@@ -42,7 +44,7 @@ public:
     {
         ZelVizVertexBuffer* buffer = GetVertexBuffer(edge);
         if (!buffer) return;
-        const ZelIndexList list = edge.GetVizEdge()->GetIndices();
+        const IndexList list = edge.GetVizEdge()->GetIndices();
         const auto add = [&](unsigned int vertex) {
             const float* const point = buffer->GetVertices() + 3 * size_t(vertex);
             m_points.insert(m_points.end(), point, point + 3);
@@ -75,7 +77,7 @@ public:
     Zel3DIndexedLineGPVBO* MakeLine() const // null without any, or without memory
     {
         if (m_indices.empty()) return nullptr;
-        const ZelShortMemoryWatch watch;
+        const ShortMemoryWatch watch;
         auto line = ZelRef<Zel3DIndexedLineGPVBO>::Take(
             new Zel3DIndexedLineGPVBO(m_points.data(), unsigned(m_points.size() / 3), unsigned(m_indices.size()),
                                       m_indices.data(), 0, ZelLineSegments, 1));

@@ -2,7 +2,7 @@
 
 #include "kernel/core/ZelBoundingSphereOfPoints.h"
 #include "kernel/reps/ZelMappingOperator.h"
-#include "kernel/vertexbuffers/ZelVertexCopier.h"
+#include "kernel/vertexbuffers/VertexCopier.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -13,6 +13,8 @@
 #include <limits>
 
 // --- Content ---
+
+using namespace zel;
 
 ZelVizVertexBufferRep::ZelVizVertexBufferRep() = default;
 
@@ -262,7 +264,7 @@ HRESULT ZelVizVertexBufferRep::Explode()
         return E_OUTOFMEMORY;
     }
 
-    const ZelVertexCopier copier(*m_buffer, *exploded);
+    const VertexCopier copier(*m_buffer, *exploded);
     copier.Copy(0, vertexCount, 0);
     forEachIndex(nothing, [&](const ZelMathVectorf& normal, ZelViz3DFaceTrianglesIterator& indices, unsigned int i,
                               unsigned int vertex, unsigned int copy) {

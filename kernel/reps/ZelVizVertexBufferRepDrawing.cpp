@@ -9,6 +9,8 @@
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
+using namespace zel;
+
 namespace {
 ZelGraphicAttributeSet AttributesOf(ZelVizPrimitiveSet& set, unsigned int i)
 {
@@ -85,7 +87,7 @@ void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& 
 
     const bool showsEdges = render.ViewMode(ZelViewEdges);
     const auto drawEdges = [&](unsigned int& index, int pathMode, int noHiddenEdges) {
-        const ZelViewModeScope scope(render);
+        const ViewModeScope scope(render);
         render.SetViewModeWord(render.GetViewModeWord() | ZelViewEdges);
         return DrawEdges(render, index, pathMode, noHiddenEdges);
     };
@@ -155,7 +157,7 @@ HRESULT ZelVizVertexBufferRep::DrawFaces(ZelRender& render, unsigned int& index,
     if (pathMode) {
         ZelVizPrimitiveSet* faces = FindSubElement(Faces, index);
         if (!faces) return E_FAIL;
-        const ZelViewModeScope scope(render); // whoever names a face wants to see it
+        const ViewModeScope scope(render); // whoever names a face wants to see it
         render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
         DrawFaceOfPath(render, *faces, index);
         return S_OK;
@@ -167,7 +169,7 @@ HRESULT ZelVizVertexBufferRep::DrawFaces(ZelRender& render, unsigned int& index,
     index += faces->GetCount();
     if (!showsFaces && !standsIn) return S_OK;
 
-    const ZelViewModeScope scope(render);
+    const ViewModeScope scope(render);
     render.SetViewModeWord(render.GetViewModeWord() & ~ZelViewOutlines);
     if (standsIn) {
         render.InheritElementType(ZelVizElementType::LineicElements, 1);

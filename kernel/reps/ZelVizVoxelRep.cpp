@@ -2,7 +2,9 @@
 
 #include "kernel/primitives/ZelPrimitivePtr.h"
 
-ZelVizVoxelRep::ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels)
+using namespace zel;
+
+ZelVizVoxelRep::ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<VizVoxelLevel> levels)
     : ZelVizVoxelRep()
 {
     SetVoxels(new ZelVizVoxelGP(origin, float(size), std::move(levels)));

@@ -7,7 +7,7 @@
 class ZelVizVoxelRep : public Zel3DCustomRep {
     ZEL_CLASS(ZelVizVoxelRep, Zel3DCustomRep)
     ZelVizVoxelRep() { EditAttributes().SetGeometryKind(ZelKindVolume); } // without a tree, until it reads one
-    ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<ZelVizVoxelLevel> levels);
+    ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<zel::VizVoxelLevel> levels);
     ZelVizVoxelGP* GetVoxels() const { return static_cast<ZelVizVoxelGP*>(GetGP(0)); }
 
     // The tree has the colour of the rep.

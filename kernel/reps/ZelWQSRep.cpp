@@ -2,9 +2,9 @@
 
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelLightSolids.h"
-#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "platform/framework/ZelLibraries.h"
@@ -13,7 +13,9 @@
 
 #include <cstdio>
 
-using Scope = ZelSemanticLevelScope;
+using namespace zel;
+
+using Scope = SemanticLevelScope;
 
 ZelWQSRep::ZelWQSRep(const char* name) : m_name(name ? name : "") { SetGraphicMaterial(new ZelGraphicMaterial); }
 
@@ -25,7 +27,7 @@ HRESULT ZelWQSRep::SwitchToFull()
         std::puts("");
     }
     return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] { // then the proxies stay
-        const ZelMissingSolids missing = ZelBringInSolids(*this);
+        const MissingSolids missing = ZelBringInSolids(*this);
         if (missing.count == 0) m_isSwitched = true;
         return missing.result;
     });

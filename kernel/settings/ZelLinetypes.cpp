@@ -1,14 +1,14 @@
 #include "kernel/settings/ZelLinetypes.h"
 
 #include "kernel/render/ZelVizDisplayContext.h"
-#include "kernel/settings/ZelLinetypeTable.h"
+#include "kernel/settings/LinetypeTable.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "platform/settings/ZelSettingRepository.h"
 
 #include <algorithm>
 
 namespace {
-constexpr int s_count = ZelLinetypeTable::count;
+constexpr int s_count = zel::LinetypeTable::count;
 
 // One lock stands for a whole table; its name needs no value of its own.
 int GetLock(ZelSettingRepository& repository, const char* name)
@@ -37,41 +37,41 @@ static ZelSettingRepository& Linetypes()
     return *repository;
 }
 
-static ZelLinetypeTable ReadLinetypes()
+static zel::LinetypeTable ReadLinetypes()
 {
-    ZelLinetypeTable table;
+    zel::LinetypeTable table;
     Linetypes().ReadSetting("Pattern", table.patterns, s_count);
     Linetypes().ReadSetting("Ratio", table.ratios, s_count);
     Linetypes().ReadSetting("Type", table.types, s_count);
     Linetypes().ReadSetting("NbSeg", table.segmentCounts, s_count);
-    Linetypes().ReadSetting("DefSeg", table.segments[0], s_count * ZelLinetypeTable::longest);
+    Linetypes().ReadSetting("DefSeg", table.segments[0], s_count * zel::LinetypeTable::longest);
     for (unsigned int& segmentCount : table.segmentCounts)
-        segmentCount = std::min(segmentCount, unsigned(ZelLinetypeTable::longest));
+        segmentCount = std::min(segmentCount, unsigned(zel::LinetypeTable::longest));
     return table;
 }
 
-static ZelLinetypeTable& LinetypeTable()
+static zel::LinetypeTable& LinetypeTable()
 {
-    static ZelLinetypeTable table = ReadLinetypes();
+    static zel::LinetypeTable table = ReadLinetypes();
     return table;
 }
 
-static bool WriteWords(const ZelLinetypeTable& table)
+static bool WriteWords(const zel::LinetypeTable& table)
 {
     return Linetypes().WriteSetting("Pattern", table.patterns, s_count) == s_count &&
            Linetypes().WriteSetting("Ratio", table.ratios, s_count) == s_count &&
            Linetypes().WriteSetting("Type", table.types, s_count) == s_count;
 }
 
-static bool WriteSegments(const ZelLinetypeTable& table)
+static bool WriteSegments(const zel::LinetypeTable& table)
 {
-    constexpr int all = s_count * ZelLinetypeTable::longest;
+    constexpr int all = s_count * zel::LinetypeTable::longest;
     return Linetypes().WriteSetting("NbSeg", table.segmentCounts, s_count) == s_count &&
            Linetypes().WriteSetting("DefSeg", table.segments[0], all) == all;
 }
 
 // The table changes only with the repository, and the repository whole or not at all.
-static void Replace(const ZelLinetypeTable& changed, bool (*write)(const ZelLinetypeTable&))
+static void Replace(const zel::LinetypeTable& changed, bool (*write)(const zel::LinetypeTable&))
 {
     if (ZelGetLockLinetype() != 'V') return;
     if (write(changed))
@@ -91,8 +91,8 @@ void ZelGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, u
 
 void ZelSetLinetype(int index, unsigned short pattern, unsigned short ratio, unsigned short type)
 {
-    if (index <= ZelLinetypeTable::fixed || index > s_count) return;
-    ZelLinetypeTable changed = LinetypeTable();
+    if (index <= zel::LinetypeTable::fixed || index > s_count) return;
+    zel::LinetypeTable changed = LinetypeTable();
     changed.Set(index, pattern, ratio, type);
     Replace(changed, WriteWords);
 }
@@ -108,8 +108,8 @@ float* ZelGetLinetypeSegments(int index, unsigned int* count)
 
 void ZelSetLinetypeSegments(int index, unsigned int count, const float* segments)
 {
-    if (index <= ZelLinetypeTable::fixed || index > s_count) return;
-    ZelLinetypeTable changed = LinetypeTable();
+    if (index <= zel::LinetypeTable::fixed || index > s_count) return;
+    zel::LinetypeTable changed = LinetypeTable();
     changed.SetSegments(index, count, segments);
     Replace(changed, WriteSegments);
 }
@@ -157,7 +157,7 @@ struct ThicknessTable { // thickness n at n - 1
         for (int i = 0; i < s_count; ++i) {
             const int width = i < 8 ? i : i < changeable ? 0 : i - changeable;
             pixels[i] = width + 1;
-            millimetres[i] = ZelLinetypeTable::thicknesses[width];
+            millimetres[i] = zel::LinetypeTable::thicknesses[width];
         }
         Thicknesses().ReadSetting("Pixel", pixels, changeable);
         Thicknesses().ReadSetting("MM", millimetres, changeable);
@@ -185,7 +185,7 @@ float ZelGetMMThickness(int index, int fromViewer)
 {
     const ZelVizDisplayContext* context = fromViewer ? ZelGetCurrentDisplayContext() : nullptr;
     if (context) return context->GetThicknessInMM(index);
-    return index >= 1 && index <= s_count ? Table().millimetres[index - 1] : ZelLinetypeTable::thicknesses[0];
+    return index >= 1 && index <= s_count ? Table().millimetres[index - 1] : zel::LinetypeTable::thicknesses[0];
 }
 
 int ZelGetPixelThickness(int index, int fromViewer)

@@ -7,7 +7,9 @@
 #include <cmath>
 #include <utility>
 
-constexpr ZelSettingRow ZelSettingRows[] = {
+using namespace zel;
+
+constexpr SettingRow ZelSettingRows[] = {
 #define INTEGERS(setting, key, place, group, value, lowest, highest, bits, isRecord)                                   \
     {#setting, key, place, group, 1, {value}, lowest, highest, bits, 0, 0, 0, isRecord},
 #define SWITCH(setting, accessor, key, place, group, value)                                                            \
@@ -28,7 +30,7 @@ constexpr ZelSettingRow ZelSettingRows[] = {
 
 static_assert([] { // two settings in one place would change each other
     bool hasInteger[VisuSettings::packedIntegers + 1] = {}, hasReal[33] = {};
-    for (const ZelSettingRow& row : ZelSettingRows) {
+    for (const SettingRow& row : ZelSettingRows) {
         if (row.count == 0 && std::exchange(hasReal[row.place], true)) return false;
         for (int i = 0; i < row.count; ++i)
             if (std::exchange(hasInteger[row.place + i], true)) return false;
@@ -47,14 +49,14 @@ void VisuSettings::Take(const VisuSettings& other)
 void InitVisuSettingsToDefaultValues(VisuSettings& values)
 {
     values = {};
-    for (const ZelSettingRow& row : ZelSettingRows) {
+    for (const SettingRow& row : ZelSettingRows) {
         if (row.count == 0) values.floatValues[row.place] = row.real;
         for (int i = 0; i < row.count; ++i) values.intValues[row.place + i] = row.integers[i];
     }
 
     const ZelRecord* record = ZelRecord::GetMain();
     if (!ZelGetEnv("ZEL_Vis_Dev_R201") || !record || record->IsCapture() || record->IsReplay()) return;
-    unsigned int* background = values.intValues + ZelGetSettingRow(ZelSetting::BackgroundRGB).place;
+    unsigned int* background = values.intValues + ZelGetSettingRow(zel::Setting::BackgroundRGB).place;
     background[0] = background[1] = 3;
     background[2] = 64;
 }

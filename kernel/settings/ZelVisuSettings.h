@@ -1,11 +1,12 @@
 #pragma once
 
-#include "kernel/settings/ZelSetting.h"
+#include "kernel/settings/Setting.h"
 
 #include <atomic>
 
+namespace zel {
 // Where a setting lies, what it is called and which values it takes.
-struct ZelSettingRow {
+struct SettingRow {
     const char* name;
     const char* key;
     int place, resetGroup;
@@ -23,8 +24,9 @@ struct ZelSettingRow {
     }
     bool Accepts(float value) const { return value >= realLowest && value <= realHighest; } // no NaN
 };
-extern const ZelSettingRow ZelSettingRows[int(ZelSetting::Count)];
-inline const ZelSettingRow& ZelGetSettingRow(ZelSetting setting) { return ZelSettingRows[int(setting)]; }
+}
+extern const zel::SettingRow ZelSettingRows[int(zel::Setting::Count)];
+inline const zel::SettingRow& ZelGetSettingRow(zel::Setting setting) { return ZelSettingRows[int(setting)]; }
 
 // The values of all settings. Renders read them while the user changes one: each word is read and written whole.
 struct VisuSettings {

@@ -7,6 +7,8 @@
 #include <mutex>
 #include <vector>
 
+using namespace zel;
+
 using Controller = ZelVizVisualizationSettingCtrl;
 
 namespace {
@@ -60,14 +62,14 @@ int SetLock(HRESULT (Controller::*setLock)(unsigned char), int on)
     return controller && (controller->*setLock)(on != 0) >= 0 ? 0 : -1;
 }
 
-int GetSwitch(ZelSetting setting, HRESULT (Controller::*get)(unsigned char&) const)
+int GetSwitch(zel::Setting setting, HRESULT (Controller::*get)(unsigned char&) const)
 {
     switch (setting) {
-    case ZelSetting::Gravity: return Get(get) ? 2 : 0;
-    case ZelSetting::MinimumFPSMode:
+    case zel::Setting::Gravity: return Get(get) ? 2 : 0;
+    case zel::Setting::MinimumFPSMode:
         return s_spaceDeviceActive.load(std::memory_order_relaxed) ? Get(&Controller::GetMinimumSpaceFPSMode)
                                                                    : Get(get);
-    case ZelSetting::ShaderMode: return 0;
+    case zel::Setting::ShaderMode: return 0;
     default: return Get(get);
     }
 }
@@ -85,7 +87,7 @@ int GetSwitch(ZelSetting setting, HRESULT (Controller::*get)(unsigned char&) con
     int ZelSetLock##accessor(int on) { return SetLock(&Controller::Set##setting##Lock, on); }
 #define SWITCH(setting, accessor, ...)                                                                                 \
     LOCKS(setting, accessor)                                                                                           \
-    int ZelGet##accessor() { return GetSwitch(ZelSetting::setting, &Controller::Get##setting); }                       \
+    int ZelGet##accessor() { return GetSwitch(zel::Setting::setting, &Controller::Get##setting); }                     \
     void ZelSet##accessor(int on) { Set<unsigned char>(&Controller::Set##setting, on != 0); }
 #define INTEGER(setting, accessor, ...)                                                                                \
     LOCKS(setting, accessor)                                                                                           \
@@ -170,7 +172,7 @@ static void WriteDefaults(ZelSettingRepository& repository)
 {
     VisuSettings values;
     InitVisuSettingsToDefaultValues(values);
-    for (const ZelSettingRow& row : ZelSettingRows) {
+    for (const SettingRow& row : ZelSettingRows) {
         if (row.count == 0)
             repository.WriteSetting(row.key, &values.floatValues[row.place], 1);
         else if (row.place < VisuSettings::packedIntegers)
@@ -182,9 +184,9 @@ static void ResetGroup(ZelSettingRepository& repository, int group)
 {
     if (group == 0) return repository.ResetToAdminValues();
     std::vector<const char*> keys;
-    for (const ZelSettingRow& row : ZelSettingRows)
+    for (const SettingRow& row : ZelSettingRows)
         if (row.resetGroup == group && group > 0) keys.push_back(row.key);
-    if (group == 4) keys.push_back(ZelGetSettingRow(ZelSetting::AxisSystemLength).key);
+    if (group == 4) keys.push_back(ZelGetSettingRow(zel::Setting::AxisSystemLength).key);
     repository.ResetToAdminValues(keys.data(), int(keys.size()));
 }
 

@@ -7,12 +7,14 @@
 
 #include <cstdio>
 
+using namespace zel;
+
 namespace {
 const ZelSysParamMap* Maps()
 {
     static const ZelSysParamMap* const maps = [] {
         ZelSysParamMap* head = nullptr;
-        for (const ZelSettingRow& row : ZelSettingRows) {
+        for (const SettingRow& row : ZelSettingRows) {
             const char* const nameAndKey[] = {row.name, row.key};
             new ZelSysParamMap(nameAndKey, head); // links itself
         }
@@ -24,20 +26,20 @@ const ZelSysParamMap* Maps()
 void SetDefaults(VisuSettings& values)
 {
     InitVisuSettingsToDefaultValues(values);
-    const auto colour = [&](ZelSetting setting) { return values.intValues + ZelGetSettingRow(setting).place; };
+    const auto colour = [&](zel::Setting setting) { return values.intValues + ZelGetSettingRow(setting).place; };
 
     if (ZelGetEnv("ZelVisDev201")) { // the grey that is as light as the background
-        const unsigned int* background = colour(ZelSetting::BackgroundRGB);
+        const unsigned int* background = colour(zel::Setting::BackgroundRGB);
         int hue, saturation, lightness, grey[3];
         ZelConvertIntRGBToIntHSL(int(background[0]), int(background[1]), int(background[2]), &hue, &saturation,
                                  &lightness);
         ZelConvertIntHSLToIntRGB(hue, 0, lightness, &grey[0], &grey[1], &grey[2]);
-        for (int i = 0; i < 3; ++i) colour(ZelSetting::NoShowBackgroundRGB)[i] = unsigned(grey[i]);
+        for (int i = 0; i < 3; ++i) colour(zel::Setting::NoShowBackgroundRGB)[i] = unsigned(grey[i]);
     }
 
     // Recorded sessions compare images: they keep the orange that they were recorded with.
     if (ZelRecord::IsRecording() || ZelGetEnv("HVL_WKT_UUID")) return;
-    for (ZelSetting orange : {ZelSetting::SelectedElementRGB, ZelSetting::PreselectedElementRGB})
+    for (zel::Setting orange : {zel::Setting::SelectedElementRGB, zel::Setting::PreselectedElementRGB})
         colour(orange)[1] = 128;
 }
 }
@@ -87,7 +89,7 @@ void ZelVizVisualizationSettingCtrl::Read(VisuSettings& values)
     const bool isPacked =
         ReadAttr("Integers", packed, VisuSettings::packedIntegers + 1) == VisuSettings::packedIntegers;
 
-    for (const ZelSettingRow& row : ZelSettingRows) {
+    for (const SettingRow& row : ZelSettingRows) {
         unsigned int integers[3];
         float real;
         bool isAccepted = true;
@@ -107,8 +109,8 @@ void ZelVizVisualizationSettingCtrl::Read(VisuSettings& values)
     }
 
     // Older repositories know the levels of detail only.
-    const auto derive = [&](ZelSetting cull, ZelSetting detail) {
-        const ZelSettingRow& row = ZelGetSettingRow(cull);
+    const auto derive = [&](zel::Setting cull, zel::Setting detail) {
+        const SettingRow& row = ZelGetSettingRow(cull);
         const float level = values.floatValues[ZelGetSettingRow(detail).place]; // 0 to 40
         unsigned int value;
         if (ReadAttr(row.key, &value, 1) == 1) return;
@@ -116,11 +118,11 @@ void ZelVizVisualizationSettingCtrl::Read(VisuSettings& values)
         values.intValues[row.place] = value;
         WriteAttr(row.key, &value, 1);
     };
-    derive(ZelSetting::StaticCull, ZelSetting::StaticLOD);
-    derive(ZelSetting::DynamicCull, ZelSetting::DynamicLOD);
+    derive(zel::Setting::StaticCull, zel::Setting::StaticLOD);
+    derive(zel::Setting::DynamicCull, zel::Setting::DynamicLOD);
 
-    unsigned int& accurate = values.intValues[ZelGetSettingRow(ZelSetting::AccuratePickingWindowSize).place];
-    const unsigned int window = values.intValues[ZelGetSettingRow(ZelSetting::PickingWindowSize).place];
+    unsigned int& accurate = values.intValues[ZelGetSettingRow(zel::Setting::AccuratePickingWindowSize).place];
+    const unsigned int window = values.intValues[ZelGetSettingRow(zel::Setting::PickingWindowSize).place];
     if (accurate > window) accurate = window;
 }
 
@@ -136,25 +138,25 @@ HRESULT ZelVizVisualizationSettingCtrl::ResetToAdminValues(char** names, int cou
     return Initialize();
 }
 
-HRESULT ZelVizVisualizationSettingCtrl::Write(ZelSetting setting, const unsigned int* values)
+HRESULT ZelVizVisualizationSettingCtrl::Write(zel::Setting setting, const unsigned int* values)
 {
-    const ZelSettingRow& row = ZelGetSettingRow(setting);
+    const SettingRow& row = ZelGetSettingRow(setting);
     if (!row.Accepts(values) || WriteAttr(row.key, values, row.count) != row.count) return E_FAIL;
     for (int i = 0; i < row.count; ++i) VisuSettings::Store(m_values.intValues[row.place + i], values[i]);
     return S_OK;
 }
 
-HRESULT ZelVizVisualizationSettingCtrl::Write(ZelSetting setting, const float* value)
+HRESULT ZelVizVisualizationSettingCtrl::Write(zel::Setting setting, const float* value)
 {
-    const ZelSettingRow& row = ZelGetSettingRow(setting);
+    const SettingRow& row = ZelGetSettingRow(setting);
     if (!row.Accepts(*value) || WriteAttr(row.key, value, 1) != 1) return E_FAIL;
     VisuSettings::Store(m_values.floatValues[row.place], *value);
     return S_OK;
 }
 
 // A setting that another one follows: both change, or neither does.
-template<class T> HRESULT ZelVizVisualizationSettingCtrl::WriteBoth(ZelSetting setting, T value, ZelSetting follower,
-                                                                    unsigned int followersValue)
+template<class T> HRESULT ZelVizVisualizationSettingCtrl::WriteBoth(zel::Setting setting, T value,
+                                                                    zel::Setting follower, unsigned int followersValue)
 {
     T former;
     if constexpr (std::is_same_v<T, float>)
@@ -168,30 +170,31 @@ template<class T> HRESULT ZelVizVisualizationSettingCtrl::WriteBoth(ZelSetting s
     return E_FAIL;
 }
 
-HRESULT ZelVizVisualizationSettingCtrl::SetInteger(ZelSetting setting, unsigned int value)
+HRESULT ZelVizVisualizationSettingCtrl::SetInteger(zel::Setting setting, unsigned int value)
 {
-    if (setting == ZelSetting::AccuratePickingWindowSize && value > Integer(ZelSetting::PickingWindowSize))
+    if (setting == zel::Setting::AccuratePickingWindowSize && value > Integer(zel::Setting::PickingWindowSize))
         return E_FAIL;
-    if (setting == ZelSetting::PickingWindowSize && value < Integer(ZelSetting::AccuratePickingWindowSize))
-        return WriteBoth(setting, value, ZelSetting::AccuratePickingWindowSize, value);
+    if (setting == zel::Setting::PickingWindowSize && value < Integer(zel::Setting::AccuratePickingWindowSize))
+        return WriteBoth(setting, value, zel::Setting::AccuratePickingWindowSize, value);
     return Write(setting, &value);
 }
 
-HRESULT ZelVizVisualizationSettingCtrl::SetReal(ZelSetting setting, float value)
+HRESULT ZelVizVisualizationSettingCtrl::SetReal(zel::Setting setting, float value)
 {
-    const bool is3D = setting == ZelSetting::Viz3DProportionnalAccuracy || setting == ZelSetting::Viz3DFixedAccuracy;
+    const bool is3D =
+        setting == zel::Setting::Viz3DProportionnalAccuracy || setting == zel::Setting::Viz3DFixedAccuracy;
     if (is3D && value < 0.01f && !ZelGetEnv("ZEL_ALLOWED_ACCURACY_MICRON_ONLYFOR_RNQ_WVD")) return E_FAIL;
 
     switch (setting) { // an accuracy that is set is the one that holds
-    case ZelSetting::Viz3DProportionnalAccuracy: return WriteBoth(setting, value, ZelSetting::Viz3DAccuracyMode, 0);
-    case ZelSetting::Viz3DFixedAccuracy: return WriteBoth(setting, value, ZelSetting::Viz3DAccuracyMode, 1);
-    case ZelSetting::Viz2DProportionnalAccuracy: return WriteBoth(setting, value, ZelSetting::Viz2DAccuracyMode, 0);
-    case ZelSetting::Viz2DFixedAccuracy: return WriteBoth(setting, value, ZelSetting::Viz2DAccuracyMode, 1);
+    case zel::Setting::Viz3DProportionnalAccuracy: return WriteBoth(setting, value, zel::Setting::Viz3DAccuracyMode, 0);
+    case zel::Setting::Viz3DFixedAccuracy: return WriteBoth(setting, value, zel::Setting::Viz3DAccuracyMode, 1);
+    case zel::Setting::Viz2DProportionnalAccuracy: return WriteBoth(setting, value, zel::Setting::Viz2DAccuracyMode, 0);
+    case zel::Setting::Viz2DFixedAccuracy: return WriteBoth(setting, value, zel::Setting::Viz2DAccuracyMode, 1);
     default: return Write(setting, &value);
     }
 }
 
-HRESULT ZelVizVisualizationSettingCtrl::SetLock(ZelSetting setting, bool on)
+HRESULT ZelVizVisualizationSettingCtrl::SetLock(zel::Setting setting, bool on)
 {
     const char* key = ZelGetSettingRow(setting).key;
     return on ? Lock(key) : Unlock(key);
@@ -199,13 +202,13 @@ HRESULT ZelVizVisualizationSettingCtrl::SetLock(ZelSetting setting, bool on)
 
 HRESULT ZelVizVisualizationSettingCtrl::GetBackFaceCullingMode(unsigned char& on) const
 {
-    const unsigned int mode = Integer(ZelSetting::BackFaceCullingMode);
+    const unsigned int mode = Integer(zel::Setting::BackFaceCullingMode);
     on = mode == 1 || mode == 2;
     return S_OK;
 }
 
 HRESULT ZelVizVisualizationSettingCtrl::SetBackFaceCullingMode(unsigned char on)
 {
-    const bool isFirstPair = Integer(ZelSetting::BackFaceCullingMode) < 2;
-    return SetInteger(ZelSetting::BackFaceCullingMode, isFirstPair ? (on ? 1 : 0) : (on ? 2 : 3));
+    const bool isFirstPair = Integer(zel::Setting::BackFaceCullingMode) < 2;
+    return SetInteger(zel::Setting::BackFaceCullingMode, isFirstPair ? (on ? 1 : 0) : (on ? 2 : 3));
 }

@@ -31,13 +31,13 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
 #define COMMON(setting)                                                                                                \
     HRESULT Get##setting##Info(ZelSettingInfo* info)                                                                   \
     {                                                                                                                  \
-        const HRESULT result = GetInfo(ZelGetSettingRow(ZelSetting::setting).key, info);                               \
+        const HRESULT result = GetInfo(ZelGetSettingRow(zel::Setting::setting).key, info);                             \
         if (result < 0 || !info) return result;                                                                        \
         info->SetFunc(&ZelVizVisualizationSettingCtrl::Get##setting##Info,                                             \
                       &ZelVizVisualizationSettingCtrl::Set##setting##Lock, this, #setting);                            \
         return result;                                                                                                 \
     }                                                                                                                  \
-    HRESULT Set##setting##Lock(unsigned char on) { return SetLock(ZelSetting::setting, on); }
+    HRESULT Set##setting##Lock(unsigned char on) { return SetLock(zel::Setting::setting, on); }
 #define SWITCH(setting, accessor, key, place, ...)                                                                     \
     COMMON(setting)                                                                                                    \
     HRESULT Get##setting(unsigned char& value) const                                                                   \
@@ -45,7 +45,7 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
         value = Integer<place>() != 0;                                                                                 \
         return S_OK;                                                                                                   \
     }                                                                                                                  \
-    HRESULT Set##setting(unsigned char value) { return SetInteger(ZelSetting::setting, value != 0); }
+    HRESULT Set##setting(unsigned char value) { return SetInteger(zel::Setting::setting, value != 0); }
 #define INTEGER(setting, accessor, key, place, ...)                                                                    \
     COMMON(setting)                                                                                                    \
     HRESULT Get##setting(unsigned int& value) const                                                                    \
@@ -53,7 +53,7 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
         value = Integer<place>();                                                                                      \
         return S_OK;                                                                                                   \
     }                                                                                                                  \
-    HRESULT Set##setting(unsigned int value) { return SetInteger(ZelSetting::setting, value); }
+    HRESULT Set##setting(unsigned int value) { return SetInteger(zel::Setting::setting, value); }
 #define REAL(setting, accessor, key, place, ...)                                                                       \
     COMMON(setting)                                                                                                    \
     HRESULT Get##setting(float& value) const                                                                           \
@@ -61,7 +61,7 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
         value = VisuSettings::Load(m_values.floatValues[place]);                                                       \
         return S_OK;                                                                                                   \
     }                                                                                                                  \
-    HRESULT Set##setting(float value) { return SetReal(ZelSetting::setting, value); }
+    HRESULT Set##setting(float value) { return SetReal(zel::Setting::setting, value); }
 #define COLOUR(setting, accessor, key, place, ...)                                                                     \
     COMMON(setting)                                                                                                    \
     HRESULT Get##setting(unsigned int* red, unsigned int* green, unsigned int* blue) const                             \
@@ -74,7 +74,7 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
     HRESULT Set##setting(unsigned int red, unsigned int green, unsigned int blue)                                      \
     {                                                                                                                  \
         const unsigned int values[] = {red, green, blue};                                                              \
-        return Write(ZelSetting::setting, values);                                                                     \
+        return Write(zel::Setting::setting, values);                                                                   \
     }
 #define ENUMERATION(setting, accessor, key, place, ...)                                                                \
     COMMON(setting)                                                                                                    \
@@ -86,7 +86,8 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
     HRESULT Set##setting(Zel##setting value) /* an unknown one is 0 */                                                 \
     {                                                                                                                  \
         const unsigned int number = value;                                                                             \
-        return SetInteger(ZelSetting::setting, ZelGetSettingRow(ZelSetting::setting).Accepts(&number) ? number : 0);   \
+        return SetInteger(zel::Setting::setting,                                                                       \
+                          ZelGetSettingRow(zel::Setting::setting).Accepts(&number) ? number : 0);                      \
     }
 #define RECORD(setting, key, place, ...) /* these the interface lacks */ INTEGER(setting, setting, key, place, )
 #define STORED(...)
@@ -98,17 +99,18 @@ class ZelVizVisualizationSettingCtrl : public ZelSysSettingController {
 
 private:
     template<int place> unsigned int Integer() const { return VisuSettings::Load(m_values.intValues[place]); }
-    unsigned int Integer(ZelSetting setting) const
+    unsigned int Integer(zel::Setting setting) const
     {
         return VisuSettings::Load(m_values.intValues[ZelGetSettingRow(setting).place]);
     }
-    HRESULT SetInteger(ZelSetting setting, unsigned int value);
-    HRESULT SetReal(ZelSetting setting, float value);
-    HRESULT SetLock(ZelSetting setting, bool on);
+    HRESULT SetInteger(zel::Setting setting, unsigned int value);
+    HRESULT SetReal(zel::Setting setting, float value);
+    HRESULT SetLock(zel::Setting setting, bool on);
 
-    HRESULT Write(ZelSetting setting, const unsigned int* values);
-    HRESULT Write(ZelSetting setting, const float* value);
-    template<class T> HRESULT WriteBoth(ZelSetting setting, T value, ZelSetting follower, unsigned int followersValue);
+    HRESULT Write(zel::Setting setting, const unsigned int* values);
+    HRESULT Write(zel::Setting setting, const float* value);
+    template<class T>
+    HRESULT WriteBoth(zel::Setting setting, T value, zel::Setting follower, unsigned int followersValue);
     void Read(VisuSettings& values);
 
     VisuSettings m_values;

@@ -31,6 +31,8 @@
 #include <string_view>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 bool ReadStart(const char* name, uint64_t size, std::vector<char>& data)
 {
@@ -62,7 +64,7 @@ WqsReader::~WqsReader() = default;
 
 void WqsReader::SetContainer(ZelStorage* storage, unsigned long mode)
 {
-    std::unique_ptr<ZelStorage, ZelStorageCloser> held(storage);
+    std::unique_ptr<ZelStorage, StorageCloser> held(storage);
     m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain);
     m_main->Open(held.release(), mode | ZelWQSContainer::Read);
 }
@@ -278,7 +280,7 @@ ZelWqsReadResult WqsReader::ReadScene()
     const bool isLight = m_lightName && m_main && m_version >= ZelWqsLowestTarget;
     if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
     const char* className = nullptr;
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     ZelOwned<ZelRep> rep(ZelUnStreamRep(*streamer, &className));
     if (watch.HasSeenAny()) return {ZelWqsOutOfMemory}; // parts of it may be missing
     if (!className) return {ZelWqsUnknownClass};
@@ -288,7 +290,7 @@ ZelWqsReadResult WqsReader::ReadScene()
     if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") // viewpoints show 3D reps
         PutInto(ZelOwned<ZelRep>(new Zel2DTo3DRep), rep);
     if (isLight) {
-        ZelSetSolidsFile(*rep, std::make_shared<ZelSolidsFile>(ZelSolidsFile{m_lightName, m_file}));
+        ZelSetSolidsFile(*rep, std::make_shared<SolidsFile>(SolidsFile{m_lightName, m_file}));
         if (rep->IsAKindOf(ZelWQSRep::MetaObject())) // it was a light scene when it was saved
             static_cast<ZelWQSRep&>(*rep).SetName(m_lightName);
         else

@@ -24,6 +24,7 @@ inline bool IsPlainFile(const char* data, size_t size)
 ZelStorage* OpenSceneStorage(const char* name); // null for a file that is none
 bool IsWebAddress(std::string_view name);
 
+namespace zel {
 // Reads one scene: opens its source, then takes the parts out of it. When memory is short, its status says so.
 class WqsReader {
 public:
@@ -67,3 +68,4 @@ private:
     const char* m_lightName = nullptr; // of a file whose solids may come later
     const char* m_oldName = nullptr;   // of one that isn't ours
 };
+}

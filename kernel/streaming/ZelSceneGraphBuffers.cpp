@@ -1,16 +1,18 @@
 #include "kernel/streaming/ZelSceneGraphBuffers.h"
 
 #include "kernel/reps/ZelRep.h"
+#include "kernel/streaming/WholeScene.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
-#include "kernel/streaming/ZelWholeScene.h"
 #include "platform/framework/ZelError.h"
 #include "platform/framework/ZelShortMemory.h"
 
 #include <cstdlib>
 #include <cstring>
 #include <new>
+
+using namespace zel;
 
 namespace {
 constexpr char Magic[] = "KqSceneGraph";
@@ -42,8 +44,8 @@ try {
     streamer.WriteChar(Magic, MagicSize);
     streamer.WriteUChar(ZelStreamer::NativeByteOrder);
     streamer.WriteInt(int(target), 0);
-    const ZelWholeScene scene(*rep, {});
-    const ZelShortMemoryWatch watch;
+    const WholeScene scene(*rep, {});
+    const ShortMemoryWatch watch;
     if (!word.Has(ZelSettingWqs::Lineic)) streamer.PreProcessWQS(&scene.GetRep());
     if (ZelStreamRep(scene.GetRep(), streamer, MakeSetting(word)) < 0) return E_FAIL;
     if (watch.HasSeenAny()) return E_OUTOFMEMORY;
@@ -76,7 +78,7 @@ try {
     streamer.ReadInt(version);
     if (version > ZelDescribeWqs::GetCurrentVersion()) return nullptr;
     streamer.SetVersion(version);
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     ZelRep* rep = ZelUnStreamRep(streamer);
     if (!rep || (!streamer.IsCorrupted() && !watch.HasSeenAny())) return rep;
     rep->Destroy();

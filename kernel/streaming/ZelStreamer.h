@@ -20,8 +20,10 @@ class ZelStream;
 class ZelVizUVRStreamOptions;
 class ZelWQSContainer;
 
+namespace zel {
 // What an entry of the table of shared objects is; a damaged index must not turn a texture into a material.
-enum class ZelSharedKind : unsigned char { Any, Material, TextureImage, Rep };
+enum class SharedKind : unsigned char { Any, Material, TextureImage, Rep };
+}
 
 // The rep classes that a stream may carry, in the order that other modules know.
 class ZelStreamerClassNames {
@@ -192,8 +194,8 @@ public:
     int FindRegisteredObject(const void* object) const { return GetMultiRefIndex(object); }
     int RegisterObject(void* object);
     int IsValidIndex(int i); // 0: new, and its place is reserved
-    void AddMultiRefObject(void* object, int i, ZelSharedKind kind = ZelSharedKind::Any);
-    void* GetMultiRefObject(int i, ZelSharedKind kind = ZelSharedKind::Any) const; // null for another kind
+    void AddMultiRefObject(void* object, int i, zel::SharedKind kind = zel::SharedKind::Any);
+    void* GetMultiRefObject(int i, zel::SharedKind kind = zel::SharedKind::Any) const; // null for another kind
 
     // For writers of other libraries: what a rep and those below it show. 0 lines, 1 surfaces, 2 both; -1 for a rep
     // that wasn't there when the scene was gone through.
@@ -225,7 +227,7 @@ private:
     };
     struct SharedObject {
         void* object = nullptr;
-        ZelSharedKind kind = ZelSharedKind::Any;
+        zel::SharedKind kind = zel::SharedKind::Any;
     };
     struct TemporaryBuffer {
         std::unique_ptr<char[]> memory;

@@ -5,14 +5,16 @@
 #include "kernel/primitives/Zel3DFixedPlanGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DCurveRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DGeomRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
-#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/streaming/ZelStreamer.h"
+
+using namespace zel;
 
 namespace {
 enum WqsClass { Lines, Surfaces, Both };
@@ -72,7 +74,7 @@ int Classify(ZelRep& rep, std::unordered_map<const ZelRep*, int>& classes)
 
 void ZelStreamer::PreProcessWQS(ZelRep* rep)
 {
-    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
     if (rep) Classify(*rep, m_classes);
 }
 

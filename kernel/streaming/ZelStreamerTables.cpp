@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <string_view>
 
+using namespace zel;
+
 namespace {
 
 constexpr unsigned char FirstTag = 'a';
@@ -119,8 +121,8 @@ void ZelStreamer::ForgetSharedObjects()
         object->Destroy();
     };
     for (const SharedObject& shared : m_shared) {
-        if (shared.kind == ZelSharedKind::Material) release(static_cast<ZelGraphicMaterial*>(shared.object));
-        if (shared.kind == ZelSharedKind::TextureImage) release(static_cast<ZelTexturePixelImage*>(shared.object));
+        if (shared.kind == SharedKind::Material) release(static_cast<ZelGraphicMaterial*>(shared.object));
+        if (shared.kind == SharedKind::TextureImage) release(static_cast<ZelTexturePixelImage*>(shared.object));
     }
     m_shared.clear();
     m_sharedIndices.clear();
@@ -149,17 +151,17 @@ int ZelStreamer::IsValidIndex(int i)
     return 0;
 }
 
-void ZelStreamer::AddMultiRefObject(void* object, int i, ZelSharedKind kind)
+void ZelStreamer::AddMultiRefObject(void* object, int i, SharedKind kind)
 {
     if (i < 0 || i >= int(m_shared.size())) return;
     if (!object || m_shared[size_t(i)].object) return; // each is added once
-    if (kind == ZelSharedKind::Material) static_cast<ZelGraphicMaterial*>(object)->AddReference();
-    if (kind == ZelSharedKind::TextureImage) static_cast<ZelTexturePixelImage*>(object)->AddReference();
+    if (kind == SharedKind::Material) static_cast<ZelGraphicMaterial*>(object)->AddReference();
+    if (kind == SharedKind::TextureImage) static_cast<ZelTexturePixelImage*>(object)->AddReference();
     m_shared[size_t(i)] = {object, kind};
     m_sharedIndices.try_emplace(object, i);
 }
 
-void* ZelStreamer::GetMultiRefObject(int i, ZelSharedKind kind) const
+void* ZelStreamer::GetMultiRefObject(int i, SharedKind kind) const
 {
     if (i < 0 || i >= int(m_shared.size()) || m_shared[size_t(i)].kind != kind) return nullptr;
     return m_shared[size_t(i)].object;

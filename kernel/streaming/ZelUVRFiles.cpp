@@ -2,13 +2,13 @@
 
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/WholeScene.h"
 #include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelProtocolUVRStream.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWQSContainer.h"
-#include "kernel/streaming/ZelWholeScene.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "platform/framework/ZelError.h"
@@ -20,6 +20,8 @@
 #include <new>
 #include <optional>
 #include <utility>
+
+using namespace zel;
 
 namespace {
 constexpr const char *optionsName = "Options", *skeletonName = "Skeleton";
@@ -46,7 +48,7 @@ HRESULT WriteRep(ZelRep& rep, ZelStreamer& streamer, ZelVizUVRStreamOptions& opt
 
 HRESULT WriteParts(ZelRep* rep, ZelWQSContainer& main, ZelVizUVRStreamOptions& options)
 {
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     ZelStreamer* const head = main.CreateStreamer(optionsName);
     if (!head) return E_FAIL;
     if (const HRESULT result = options.Stream(*head); result < 0) return result;
@@ -69,7 +71,7 @@ try {
     const ZelDescribeWqs::Scope scope;
     ZelDescribeWqs::SetCurrentVersion(int(options.GetWQSTargetVersion()));
     ZelWQSContainer main(ZelWqsMain, storage, ZelWQSContainer::Direct | ZelWQSContainer::Write);
-    std::optional<ZelWholeScene> scene;
+    std::optional<WholeScene> scene;
     if (rep) scene.emplace(*rep, ZelGetFileOf(*storage));
     if (scene && scene->WouldLoseSolids()) return STG_E_ACCESSDENIED;
 
@@ -148,7 +150,7 @@ HRESULT ZelWriteUVRNoGeometry(ZelBaseUnknown* model, ZelILockBytes2* bytes, ZelV
 // --- Reading ---
 
 namespace {
-HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, const ZelShortMemoryWatch& watch, ZelRep*& rep)
+HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, const ShortMemoryWatch& watch, ZelRep*& rep)
 {
     ZelLoadRepStreams();
     streamer.SetUVROptions(&options);
@@ -177,7 +179,7 @@ HRESULT ReadRep(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, const Ze
 
 template<class Source> HRESULT ReadFrom(Source source, ZelVizUVRStreamOptions& options, ZelRep*& rep)
 try {
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     ZelStorage* storage = nullptr;
     HRESULT result = ZelStorage::OpenRootStg(source, 0, storage, 3);
     if (result < 0) return result;

@@ -12,6 +12,8 @@
 #include <cstdio>
 #include <string_view>
 
+using namespace zel;
+
 namespace {
 using Units = std::unique_ptr<unsigned short[]>;
 
@@ -149,7 +151,7 @@ std::unique_ptr<ZelWQSContainer> ZelWQSContainer::TakeOut(ZelWQSContainer* child
 
 std::unique_ptr<ZelStreamer> ZelWQSContainer::InitStreamer(ZelStream* stream, const char* name)
 {
-    std::unique_ptr<ZelStream, ZelStorageCloser> held(stream);
+    std::unique_ptr<ZelStream, StorageCloser> held(stream);
     const bool isDirect = !(m_mode & Read) && m_mode & Direct;
     if (!stream || (!isDirect && !(m_mode & (Read | Memory)))) return nullptr;
     if (isDirect) stream->SetType(2, 10240);

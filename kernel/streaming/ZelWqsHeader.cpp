@@ -11,14 +11,16 @@
 #include <cmath>
 #include <cstring>
 
+using namespace zel;
+
 ZelWqsHeader::ZelWqsHeader() = default;
 ZelWqsHeader::~ZelWqsHeader() = default;
 
 // --- Accuracy ---
 
-ZelWqsAccuracy ZelWqsAccuracy::OfSession()
+WqsAccuracy WqsAccuracy::OfSession()
 {
-    ZelWqsAccuracy now;
+    WqsAccuracy now;
     now.mode3D = ZelGet3DAccuracyMode();
     now.first3D = now.mode3D == 0 ? ZelGet3DProportionnalAccuracy() : ZelGet3DFixedAccuracy();
     now.second3D = ZelGet3DCurveAccuracy();
@@ -34,7 +36,7 @@ HRESULT CompareWqsHeaderWithSession(const ZelWqsHeader* header)
     constexpr int comparedSince = 1101220, modesSince = 1101330;
     constexpr float tolerance = 1e-4f;
     if (!header || header->GetVersionNumber() < comparedSince) return E_FAIL;
-    const ZelWqsAccuracy now = ZelWqsAccuracy::OfSession(), then = header->GetAccuracy();
+    const WqsAccuracy now = WqsAccuracy::OfSession(), then = header->GetAccuracy();
     if (now.mode3D != then.mode3D || now.mode2D != then.mode2D) return E_FAIL;
     if (header->GetVersionNumber() >= modesSince &&
         (now.wireGaps != then.wireGaps || now.edgeSmoothness != then.edgeSmoothness))

@@ -15,16 +15,18 @@ class Zel3DLightSourceRep;
 class Zel3DViewpoint;
 class ZelRep;
 
+namespace zel {
 // The accuracy that a scene was tessellated with, and modes in force at that time.
-struct ZelWqsAccuracy {
+struct WqsAccuracy {
     int mode3D = -1; // 0 proportional, 1 fixed
     float first3D = 0, second3D = 0;
     int mode2D = -1;
     float sag2D = 0;
     int wireGaps = 0, edgeSmoothness = 0, timeStamp = 0, yxTextMode = 0, sensitiveMode = 0;
 
-    static ZelWqsAccuracy OfSession();
+    static WqsAccuracy OfSession();
 };
+}
 
 // What there is to know about a Wqs file without reading its scene. Everything that it is given or hands out is copied.
 class ZelWqsHeader : public ZelVizBaseIUnknown {
@@ -40,8 +42,8 @@ class ZelWqsHeader : public ZelVizBaseIUnknown {
     void SetVersionNumber(int version) { m_version = version; }
     int GetVersionNumber() const { return m_version; }
 
-    const ZelWqsAccuracy& GetAccuracy() const { return m_accuracy; }
-    void SetAccuracy(const ZelWqsAccuracy& accuracy) { m_accuracy = accuracy; }
+    const zel::WqsAccuracy& GetAccuracy() const { return m_accuracy; }
+    void SetAccuracy(const zel::WqsAccuracy& accuracy) { m_accuracy = accuracy; }
     void SetSagMode(int mode) { m_accuracy.mode3D = mode; }
     int GetSagMode() const { return m_accuracy.mode3D; }
     void Get3DSagInformations(int& mode, float& first, float& second) const;
@@ -74,7 +76,7 @@ class ZelWqsHeader : public ZelVizBaseIUnknown {
 private:
     ZelSettingWqs m_setting{0};
     int m_version = 0;
-    ZelWqsAccuracy m_accuracy;
+    zel::WqsAccuracy m_accuracy;
     ZelMathPointf m_min, m_max;
     std::optional<std::string> m_comment;
     std::vector<ZelOwned<Zel3DLightSourceRep>> m_lights;

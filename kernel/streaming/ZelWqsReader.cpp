@@ -22,6 +22,8 @@
 #include <cmath>
 #include <cstdio>
 
+using namespace zel;
+
 namespace {
 constexpr const char* oldFileLibrary = "libZelVisMarshalling";
 

@@ -4,6 +4,7 @@
 #include "kernel/settings/ZelVisBaseEnv.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/WholeScene.h"
 #include "kernel/streaming/ZelApplicativeContainers.h"
 #include "kernel/streaming/ZelDescribeWqs.h"
 #include "kernel/streaming/ZelIVmqStream.h"
@@ -11,7 +12,6 @@
 #include "kernel/streaming/ZelSceneGraphWQSContainer.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelUVRFiles.h"
-#include "kernel/streaming/ZelWholeScene.h"
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/framework/ZelColl.h"
@@ -26,6 +26,8 @@
 #include <cstdlib>
 #include <memory>
 #include <new>
+
+using namespace zel;
 
 ZelWQSSetting ZelMakeWqsSetting(const ZelWQSSetting* given, const ZelSettingWqs* word)
 {
@@ -49,7 +51,7 @@ ZelWQSSetting ZelMakeWqsSetting(const ZelWQSSetting* given, const ZelSettingWqs*
 }
 
 namespace {
-using Storage = std::unique_ptr<ZelStorage, ZelStorageCloser>;
+using Storage = std::unique_ptr<ZelStorage, StorageCloser>;
 
 // --- What is refused ---
 
@@ -112,7 +114,7 @@ private:
 
 int WqsWriter::Write(const ZelSettingWqs& word, ZelWqsHeader& header)
 {
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     int code = WriteDescription(word);
     if (!code) code = WriteHeader(header);
     if (!code) code = WriteScene();
@@ -141,7 +143,7 @@ int WqsWriter::WriteDescription(const ZelSettingWqs& word)
 int WqsWriter::WriteHeader(ZelWqsHeader& header)
 {
     header.SetRep(&m_rep);
-    header.SetAccuracy(ZelWqsAccuracy::OfSession());
+    header.SetAccuracy(WqsAccuracy::OfSession());
     ZelWQSContainer* container = m_main.CreateChildContainer(ZelWqsHeaderName);
     if (!container) return ZelWqsNoHeaderContainer;
     ZelStreamer* streamer = container->GetDataStreamer();
@@ -186,7 +188,7 @@ try {
         std::puts("WYSIWYG MODE ON. WQS SAVING NOT ALLOWED");
         return ZelWqsWysiwyg;
     }
-    const ZelWholeScene scene(*rep, root ? ZelGetFileOf(*root) : fileName ? fileName : "");
+    const WholeScene scene(*rep, root ? ZelGetFileOf(*root) : fileName ? fileName : "");
     if (scene.WouldLoseSolids()) return ZelWqsOwnSource;
 
     ZelRef<ZelILockBytes> memory;

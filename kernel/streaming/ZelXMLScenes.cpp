@@ -2,10 +2,10 @@
 
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/streaming/WholeScene.h"
 #include "kernel/streaming/ZelProtocolXMLStream.h"
 #include "kernel/streaming/ZelVizXMLNames.h"
 #include "kernel/streaming/ZelVizXMLStreamer.h"
-#include "kernel/streaming/ZelWholeScene.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelLibraries.h"
@@ -14,6 +14,8 @@
 
 #include <cstdlib>
 #include <memory>
+
+using namespace zel;
 
 ZelVizXMLStreamer* CreateXMLStreamer(const _ZelVizXMLFormat format)
 {
@@ -125,9 +127,9 @@ HRESULT WriteXAML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOp
 
 HRESULT ZelWriteXML(ZelRep& rep, ZelLightXmlElementItf& element, ZelVizXMLStreamOptions& options)
 {
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
-        const ZelWholeScene scene(rep, {});
+        const WholeScene scene(rep, {});
         return options.GetStreamingFormat() == ZelXMLQubex ? WriteQubex(scene.GetRep(), element, options)
                                                            : WriteXAML(scene.GetRep(), element, options);
     });
@@ -178,7 +180,7 @@ HRESULT ZelReadXML(const ZelLightXmlElementItf& element, ZelVizXMLStreamOptions&
         return ZelVizXMLGetChild(element, "AssociatedXAML", child) < 0 ? E_FAIL : S_FALSE;
     const bool isDocument = element.GetName() == "XMLRepresentation";
     if (ZelVizXMLGetChild(element, isDocument ? "Root" : "AssociatedXML", child) < 0) return E_FAIL;
-    const ZelShortMemoryWatch watch;
+    const ShortMemoryWatch watch;
     const HRESULT result = ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
         return UnStream(ZelVizXMLConvertFromXSIType(child.GetAttributeValue(typeAttribute)), child, options, rep);
     });

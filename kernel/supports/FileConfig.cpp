@@ -8,6 +8,8 @@
 #include <iterator>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 constexpr uintmax_t s_largestFile = 1 << 20; // no wall has that many windows
 

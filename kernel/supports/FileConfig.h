@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+namespace zel {
 // The file that describes a display wall: where the wall lies as a whole, and the windows of each graphics pipe.
 //
 //     main { width 2560 height 1024 }
@@ -16,8 +17,9 @@ struct WallPlacement {
     int x = 0, y = 0, width = 0, height = 0, wallPosition[2] = {};
     float stereoGap[2] = {};
 };
+}
 
-struct WindowConfig : WallPlacement {
+struct WindowConfig : zel::WallPlacement {
     void GetConfig(int* x, int* y, int* width, int* height, int* wallFirst, int* wallSecond, int* reference,
                    int* mirrorX, int* mirrorY, float* gapFirst, float* gapSecond) const;
 
@@ -50,7 +52,7 @@ public:
 private:
     class Reader;
 
-    WallPlacement m_main;
+    zel::WallPlacement m_main;
     std::vector<std::unique_ptr<PipeConfig>> m_pipes;
     size_t m_next = 0;
 };

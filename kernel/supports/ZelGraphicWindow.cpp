@@ -1,7 +1,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 
 #include "kernel/core/ZelMilliseconds.h"
-#include "kernel/fonts/ZelFontText.h"
+#include "kernel/fonts/FontText.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelPassContainer.h"
@@ -27,6 +27,8 @@
 #include <algorithm>
 #include <cmath>
 #include <vector>
+
+using namespace zel;
 
 #undef Expose
 
@@ -91,7 +93,7 @@ WINDOW_EVENT(GRAPHICWINDOW_EXPOSE)
 void ZelGraphicWindow::Send(const char* event, ZelNotification* notification)
 {
     const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
-    const ZelTransaction transaction;
+    const Transaction transaction;
     DispatchCallbacks(event, notification);
 }
 
@@ -380,7 +382,7 @@ int ZelGraphicWindow::XSlaveManagement(ZelGraphicWindow*& window, int& x, int& y
 static float ReadOffset(const char* variable)
 {
     const char* const text = ZelGetEnv(variable);
-    const auto offset = text ? float(ZelFontText::ToNumber(text)) : 0.5f;
+    const auto offset = text ? float(FontText::ToNumber(text)) : 0.5f;
     return std::isfinite(offset) ? offset : 0.5f;
 }
 

@@ -1,10 +1,12 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 
-#include "platform/commands/ZelTimer.h"
+#include "platform/commands/Timer.h"
 
 #include <algorithm>
 #include <memory>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 
@@ -19,7 +21,7 @@ struct TimeOutData {
     ZelGraphicWindow* window;
     DelayedCall call;
     unsigned long id;
-    std::unique_ptr<ZelTimer> timer;
+    std::unique_ptr<Timer> timer;
 };
 
 using TimeOuts = std::vector<std::unique_ptr<TimeOutData>>;
@@ -56,7 +58,7 @@ unsigned long ZelGraphicWindow::SetDelayedCall(unsigned int milliseconds, ZelBas
     if (!m_appContext || !target) return 0;
     static unsigned long s_lastId = 0;
     auto& timeOut = Pending().emplace_back(new TimeOutData{this, {target, operation, data}, ++s_lastId});
-    timeOut->timer = std::make_unique<ZelTimer>(m_appContext, milliseconds, RunDelayed, timeOut.get());
+    timeOut->timer = std::make_unique<Timer>(m_appContext, milliseconds, RunDelayed, timeOut.get());
     return timeOut->id;
 }
 

@@ -18,6 +18,8 @@
 #include <X11/keysym.h>
 #include <Xm/Xm.h>
 
+using namespace zel;
+
 namespace {
 
 constexpr unsigned int longPressDelay = 800; // milliseconds
@@ -157,7 +159,7 @@ void ZelGraphicWindow::HandleSpaceEvent(Zel4x4Matrix& matrix, int button, int pr
         input.increment->_increment = matrix;
         Send(DEVICE_ACTION(), input.increment.Get());
     } else if (type == 2) {
-        ZelButtonEvent& event = pressed ? static_cast<ZelButtonEvent&>(*input.press) : *input.release;
+        ButtonEvent& event = pressed ? static_cast<ButtonEvent&>(*input.press) : *input.release;
         event._device = input.space;
         event._button = button;
         Send(DEVICE_ACTION(), &event);
@@ -446,7 +448,7 @@ void ZelGraphicWindow::InterpretKeyboardEvent(_WidgetRec* widget, void* window, 
 
     auto* key = new ZelKeybdEvent(event);
     {
-        const ZelTransaction transaction;
+        const Transaction transaction;
         ZelCleaner::DeleteOnTransactionEnd(key);
         target->DispatchCallbacks(KEYBD_EVENT(), key);
     }
@@ -458,7 +460,7 @@ void ZelGraphicWindow::InterpretKeyboardEvent(_WidgetRec* widget, void* window, 
     const int kind = KeyKind(symbol, event->type);
     if (!kind) return;
     Input& input = *target->m_input;
-    ZelButtonEvent& button = event->type == KeyPress ? static_cast<ZelButtonEvent&>(*input.press) : *input.release;
+    ButtonEvent& button = event->type == KeyPress ? static_cast<ButtonEvent&>(*input.press) : *input.release;
     button._device = input.keyboard;
     button._time = unsigned(event->xkey.time);
     button._button = kind;

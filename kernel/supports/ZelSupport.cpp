@@ -21,9 +21,9 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/SupportEffects.h"
 #include "kernel/supports/ZelClusterEngine.h"
 #include "kernel/supports/ZelFPSThread.h"
-#include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
@@ -32,6 +32,8 @@
 
 #include <algorithm>
 #include <cstdio>
+
+using namespace zel;
 
 int ZelSupport::_MaxNbLight = 0;
 
@@ -42,7 +44,7 @@ ZelCharacterFont* s_characterFont;
 // --- Construction ---
 
 ZelSupport::ZelSupport(const int width, const int height, const void* display)
-    : m_letter(new l_ZelSupport(*this)), m_effects(new ZelSupportEffects(*this)), m_colorMap(new ZelColorMap),
+    : m_letter(new l_ZelSupport(*this)), m_effects(new SupportEffects(*this)), m_colorMap(new ZelColorMap),
       m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
       m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
 {
@@ -55,8 +57,8 @@ ZelSupport::ZelSupport(const int width, const int height, const void* display)
 }
 
 ZelSupport::ZelSupport(const ZelSupport& source)
-    : ZelCallbackManager(), ZelSupportSurface(source), ZelSupportSettings(source), m_viewpoints(source.m_viewpoints),
-      m_letter(new l_ZelSupport(*this, *source.m_letter)), m_effects(new ZelSupportEffects(*this)),
+    : ZelCallbackManager(), SupportSurface(source), SupportSettings(source), m_viewpoints(source.m_viewpoints),
+      m_letter(new l_ZelSupport(*this, *source.m_letter)), m_effects(new SupportEffects(*this)),
       m_colorMap(new ZelColorMap(*source.m_colorMap)), m_updateEvent(ZelRef<ZelUpdateEvent>::Take(new ZelUpdateEvent)),
       m_swapEvent(ZelRef<ZelSwapEvent>::Take(new ZelSwapEvent))
 {
@@ -91,7 +93,7 @@ const ZelSupport& ZelSupport::GetPlain()
 
 void ZelSupport::ShowAs(const ZelSupport& master)
 {
-    static_cast<ZelSupportSettings&>(*this) = master;
+    static_cast<SupportSettings&>(*this) = master;
     *m_colorMap = *master.m_colorMap;
     m_viewMode = unsigned(master.GetViewMode()); // these three as they are in motion
     m_modelSag = master.GetModelSag();
@@ -261,14 +263,14 @@ void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = fo
 
 void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material)
 {
-    m_material = ZelUseRef<ZelGraphicMaterial>::Share(material);
+    m_material = UseRef<ZelGraphicMaterial>::Share(material);
 }
 
 void ZelSupport::ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }
 
 void ZelSupport::SetDefaultFxMaterial(ZelGraphicMaterial* material)
 {
-    m_defaultFxMaterial = ZelUseRef<ZelGraphicMaterial>::Share(material);
+    m_defaultFxMaterial = UseRef<ZelGraphicMaterial>::Share(material);
 }
 
 void ZelSupport::SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality)

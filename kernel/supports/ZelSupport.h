@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/core/ZelScreen.h"
-#include "kernel/core/ZelUseRef.h"
+#include "kernel/core/Screen.h"
+#include "kernel/core/UseRef.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/core/ZelVisShadowVersion.h"
 #include "platform/framework/ZelCallbackManager.h"
@@ -35,7 +35,6 @@ class ZelRender;
 class ZelRepPath;
 class ZelRepRender;
 class ZelSupportAlgoFactory;
-class ZelSupportEffects;
 class ZelSwapEvent;
 class ZelUpdateEvent;
 class ZelViewpoint;
@@ -52,9 +51,11 @@ class ZelVizDisplayContext;
 class ZelWaitingPoint;
 class l_ZelSupport;
 enum ZelVis2DModeType : int;
+namespace zel {
+class SupportEffects;
 
 // Where a support draws.
-struct ZelSupportSurface {
+struct SupportSurface {
     void* m_display = nullptr;
     float m_width = 0, m_height = 0;
     float m_pixelDensity = 3.6f, m_pixelAspect = 1;
@@ -64,7 +65,7 @@ struct ZelSupportSurface {
 };
 
 // How it draws.
-struct ZelSupportSettings {
+struct SupportSettings {
     static constexpr int LineTypeCount = 7, LineTypeLengthCount = 16;
     struct Planes {
         int count = 0;
@@ -103,7 +104,7 @@ struct ZelSupportSettings {
     float m_modelSag = 0.5f;
     int m_modelCullingSize = 2;
 
-    ZelUseRef<ZelGraphicMaterial> m_material;
+    UseRef<ZelGraphicMaterial> m_material;
     ZelRef<ZelVizDisplayContext> m_displayContext;
     std::shared_ptr<ZelMathPlane> m_2DModePlane;
     ZelRef<ZelVis2DModeFilter> m_2DModeFilter; // walks keep the one that they have started with
@@ -114,11 +115,12 @@ struct ZelSupportSettings {
     std::optional<ZelVisColorf> m_ownBackground; // while the colour map has the imposed one
     bool m_hidesMaterial = false;
 };
+}
 
 // The surface that viewpoints are drawn into, with the settings that every render copies when it is built for it. The
 // windows of viewers and the off-screen targets of the graphics driver derive from it; what only a driver can do is
 // empty here. A plain support draws nothing, but boxes can be measured and scenes walked with it.
-class ZelSupport : public ZelCallbackManager, private ZelSupportSurface, private ZelSupportSettings {
+class ZelSupport : public ZelCallbackManager, private zel::SupportSurface, private zel::SupportSettings {
 public:
     ZelSupport(const int width, const int height, const void* display); // display -1: none
     ZelSupport(const ZelSupport& source);                               // the same viewpoints and most settings
@@ -142,7 +144,7 @@ public:
     float GetWidth() const { return m_width; } // pixels
     float GetHeight() const { return m_height; }
     void SetSize(float width, float height);
-    ZelScreen GetScreen() const { return {m_width, m_height, m_pixelDensity, m_pixelAspect, {}}; } // all four
+    zel::Screen GetScreen() const { return {m_width, m_height, m_pixelDensity, m_pixelAspect, {}}; } // all four
     float GetPixelDensity() const { return m_pixelDensity; } // pixels per millimetre
     float GetPixelAspect() const { return m_pixelAspect; }   // a pixel's width divided by its height
     virtual void ComputeVideoSize(void* display);            // measures the last two; null: the support's own display
@@ -260,7 +262,7 @@ public:
     void SetActiveLightCount(int count) { m_activeLightCount = count; }
 
     // --- Lines and text ---
-    using ZelSupportSettings::LineTypeCount, ZelSupportSettings::LineTypeLengthCount;
+    using zel::SupportSettings::LineTypeCount, zel::SupportSettings::LineTypeLengthCount;
     void GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const;
     void SetLinetypeTable(const int* counts, const float (*lengths)[LineTypeLengthCount]);
     void SetDisplayContext(ZelVizDisplayContext* context); // with a reference; null: the user's line types
@@ -342,7 +344,7 @@ public:
                     bool hidesMaterial);
     ZelVisColorf GetOwnAmbientLight() const; // as it was asked for, black while it is off
 
-    // --- Sprites: pictures of what doesn't change, kept between frames. All up to the mirrors: ZelSupportEffects ---
+    // --- Sprites: pictures of what doesn't change, kept between frames. All up to the mirrors: SupportEffects ---
     void ActivateSprites(int on);
     int GetSpritesActivation() const;
     void SetSpritesList(const list<ZelRepPath>& paths); // takes the paths over
@@ -456,12 +458,12 @@ private:
 
     list<ZelViewpoint> m_viewpoints;
     std::unique_ptr<l_ZelSupport> m_letter;
-    std::unique_ptr<ZelSupportEffects> m_effects;
+    std::unique_ptr<zel::SupportEffects> m_effects;
     std::unique_ptr<ZelColorMap> m_colorMap;
     ZelRef<ZelUpdateEvent> m_updateEvent;
     ZelRef<ZelSwapEvent> m_swapEvent;
 
-    ZelUseRef<ZelGraphicMaterial> m_defaultFxMaterial;
+    zel::UseRef<ZelGraphicMaterial> m_defaultFxMaterial;
     int m_activeLightCount = 0;
 
     unsigned int m_inMotion = 0;

@@ -1,8 +1,8 @@
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
+#include "kernel/supports/SupportEffects.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/supports/ZelSupportEffects.h"
 
 #include <string_view>
 

@@ -12,8 +12,8 @@
 #include "kernel/frames/ZelSchedulerTrace.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/passes/ZelSupportAlgoFactory.h"
+#include "kernel/supports/SupportEffects.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "platform/framework/ZelShortMemory.h"
 

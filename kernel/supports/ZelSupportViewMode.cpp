@@ -10,14 +10,16 @@
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/render/ZelVizDisplayContext.h"
+#include "kernel/supports/SupportEffects.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/supports/ZelSupportEffects.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <cstring>
 
-constinit const ZelSupportSettings::LineTypes ZelSupportSettings::defaultLineTypes = {
+using namespace zel;
+
+constinit const SupportSettings::LineTypes SupportSettings::defaultLineTypes = {
     {0, 2, 2, 4, 6, 2, 4}, {{}, {1, 1}, {4, 1.5f}, {7, 1, 1, 1}, {7, 1, 1, 1, 1, 1}, {1, 1}, {2, 1, 10, 1}}};
 
 // --- View mode ---

@@ -1,6 +1,8 @@
 #include "kernel/uv/ZelUVCircle.h"
 
-#include "kernel/vertexbuffers/ZelIndexList.h"
+#include "kernel/vertexbuffers/IndexList.h"
+
+using namespace zel;
 
 HRESULT ZelUVCircle::ComputeTangent(const ZelMathPoint& center, const ZelMathDirection&, const double radius,
                                     const ZelMathDirection& u, const ZelMathDirection& v, const float* point,
@@ -24,7 +26,7 @@ HRESULT ZelUVCircle::ComputeTangents(unsigned int indexWidth, unsigned char indi
                                      const float* points, unsigned int count, float* tangents) const
 {
     if (indexWidth > ZelIntIndices) return S_OK;
-    const ZelIndexList list{indices, count, indexWidth, indicesAreVertexNumbers ? 3u : 1u};
+    const IndexList list{indices, count, indexWidth, indicesAreVertexNumbers ? 3u : 1u};
     ZelMathPoint center;
     ZelMathDirection u, v, w;
     HRESULT result = GetAxisSystem(center, u, v, w);

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 ZelVizUV3DEdge::ZelVizUV3DEdge(const ZelVizUV3DEdge& other)
     : ZelViz3DEdge(other), m_faces{other.m_faces[0], other.m_faces[1]}, m_id(other.m_id)
 {
@@ -34,7 +36,7 @@ unsigned int ZelVizUV3DEdge::GetRefinementLevel() const
     return face ? face->GetRefinementLevel() : 0;
 }
 
-ZelIndexList ZelVizUV3DEdge::GetIndicesOnSide(int side) const
+IndexList ZelVizUV3DEdge::GetIndicesOnSide(int side) const
 {
     return side == 1 && m_indicesInFace2.GetCount() ? m_indicesInFace2.Get() : GetIndices();
 }
@@ -42,7 +44,7 @@ ZelIndexList ZelVizUV3DEdge::GetIndicesOnSide(int side) const
 void ZelVizUV3DEdge::GetIndicesInFace(ZelVizUV3DFace* face, const void*& indices, unsigned int& count,
                                       unsigned int& width) const
 {
-    ZelIndexList list{nullptr, 0, 0};
+    IndexList list{nullptr, 0, 0};
     if (face && (face == m_faces[0] || face == m_faces[1])) list = GetIndicesOnSide(face == m_faces[0] ? 0 : 1);
     indices = list.indices;
     count = list.count;
@@ -68,7 +70,7 @@ HRESULT ZelVizUV3DEdge::ChangeIndicesInFace2(const void* indices, unsigned int w
 {
     const unsigned int count = GetIndices().count;
     if (!indices || count == 0) return E_FAIL;
-    ZelIndexArray changed(indices, count, width, IsPacked());
+    IndexArray changed(indices, count, width, IsPacked());
     const unsigned int widest = std::max(GetIndices().width, ZelIndexWidthFor(changed.GetMax()));
     if (!changed.ConvertTo(widest) || ZelViz3DEdge::ConvertIndicesTo(widest, 0) != S_OK) return E_FAIL;
     m_indicesInFace2 = std::move(changed);
@@ -77,10 +79,10 @@ HRESULT ZelVizUV3DEdge::ChangeIndicesInFace2(const void* indices, unsigned int w
 
 HRESULT ZelVizUV3DEdge::ChangeIndices(const void* indices, unsigned int count, unsigned int width)
 {
-    const ZelIndexList own = GetIndices();
+    const IndexList own = GetIndices();
     if (m_faces[1] && own.count > 0 && m_indicesInFace2.GetCount() == 0) {
         if (count != own.count) return E_FAIL;
-        m_indicesInFace2 = ZelIndexArray(own.indices, own.count, own.width, IsPacked());
+        m_indicesInFace2 = IndexArray(own.indices, own.count, own.width, IsPacked());
     }
     if (m_indicesInFace2.GetCount() == 0) return ZelViz3DEdge::ChangeIndices(indices, count, width);
     if (!indices || count != m_indicesInFace2.GetCount()) return E_FAIL;
@@ -143,7 +145,7 @@ HRESULT ZelVizUV3DCanonicalEdge::ComputeTangents(float*& tangents, unsigned int&
 {
     const float* const points = buffer ? buffer->GetVertices() : nullptr;
     if (!m_geometry || !points) return E_FAIL;
-    const ZelIndexList list = GetIndices();
+    const IndexList list = GetIndices();
     for (unsigned int i = 0; i < list.count; ++i)
         if (list.Vertex(i) >= buffer->GetNumberOfVertices()) return E_FAIL;
 

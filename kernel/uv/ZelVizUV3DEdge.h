@@ -25,8 +25,8 @@ class ZelVizUV3DEdge : public ZelViz3DEdge {
 
     // Nothing for a face that isn't one of its two.
     void GetIndicesInFace(ZelVizUV3DFace* face, const void*& indices, unsigned int& count, unsigned int& width) const;
-    const void* GetIndicesInFace2() const;         // null while its own list serves both
-    ZelIndexList GetIndicesOnSide(int side) const; // 0 or 1, for edges at which a face meets itself
+    const void* GetIndicesInFace2() const;           // null while its own list serves both
+    zel::IndexList GetIndicesOnSide(int side) const; // 0 or 1, for edges at which a face meets itself
     HRESULT ChangeIndicesInFace2(const void* indices, unsigned int width); // as many as it has; copied
     void FreeIndicesInFace2() { m_indicesInFace2.Clear(); }
 
@@ -47,7 +47,7 @@ class ZelVizUV3DEdge : public ZelViz3DEdge {
     void Empty() override;
 
 private:
-    ZelIndexArray m_indicesInFace2;
+    zel::IndexArray m_indicesInFace2;
     ZelVizUV3DFace* m_faces[2] = {};
     unsigned int m_id = 0;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/uv/ZelTangentBlock.h"
+#include "kernel/uv/TangentBlock.h"
 #include "kernel/uv/ZelUVGeometry.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "platform/framework/ZelRef.h"
@@ -46,7 +46,7 @@ public:
     }
 
 private:
-    ZelTangentBlock m_tangents{ZelTangentBlock::Floats};
+    zel::TangentBlock m_tangents{zel::TangentBlock::Floats};
 };
 
 // The same in polar codes.
@@ -70,5 +70,5 @@ public:
     }
 
 private:
-    ZelTangentBlock m_tangents{ZelTangentBlock::Polar};
+    zel::TangentBlock m_tangents{zel::TangentBlock::Polar};
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/uv/ZelTangentBlock.h"
+#include "kernel/uv/TangentBlock.h"
 #include "kernel/uv/ZelVizUV3DEdge.h"
 
 // An edge that keeps its tangents, one for each of its indices, in their order. SetTangents follows the indices and
@@ -19,7 +19,7 @@ class ZelVizUV3DStdEdge : public ZelVizUV3DEdge {
     }
 
 private:
-    ZelTangentBlock m_tangents{ZelTangentBlock::Floats};
+    zel::TangentBlock m_tangents{zel::TangentBlock::Floats};
 };
 
 // The same in half the memory.
@@ -36,7 +36,7 @@ class ZelVizUV3DStdEdgeWithShortTangents : public ZelVizUV3DEdge {
     }
 
 private:
-    ZelTangentBlock m_tangents{ZelTangentBlock::Shorts};
+    zel::TangentBlock m_tangents{zel::TangentBlock::Shorts};
 };
 
 // The same in polar codes.
@@ -63,5 +63,5 @@ class ZelVizUV3DStdEdgeWithPolarTangents : public ZelVizUV3DEdge {
     }
 
 private:
-    ZelTangentBlock m_tangents{ZelTangentBlock::Polar};
+    zel::TangentBlock m_tangents{zel::TangentBlock::Polar};
 };

@@ -1,8 +1,8 @@
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
-#include "kernel/core/ZelPointNumbers.h"
+#include "kernel/core/PointNumbers.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
@@ -10,6 +10,8 @@
 #include <cstdint>
 #include <unordered_map>
 #include <utility>
+
+using namespace zel;
 
 namespace {
 constexpr auto Tolerance = float(ZelEpsilon);
@@ -38,7 +40,7 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
     float largest = 0;
     size_t count = 0;
     for (Zel3DBoundingGP* surface : surfaces) {
-        const ZelMesh mesh(*surface);
+        const zel::Mesh mesh(*surface);
         count += mesh.CountTriangles();
         mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
             for (const unsigned int offset : {a, b, c})
@@ -50,11 +52,11 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
     const double tolerance = ZelEpsilon * largest;
     if (!(tolerance > 0)) return;
 
-    ZelPointNumbers points(tolerance, count);
+    PointNumbers points(tolerance, count);
     m_triangles.reserve(count);
     m_edges.reserve(3 * count);
     for (Zel3DBoundingGP* surface : surfaces) {
-        const ZelMesh mesh(*surface);
+        const zel::Mesh mesh(*surface);
         const auto find = [&](unsigned int offset) { return points.Find(mesh.Point(offset)); };
         m_surfaces.push_back({int(m_triangles.size()), surface});
         mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {

@@ -7,11 +7,13 @@
 
 #include <new>
 
+using namespace zel;
+
 ZelViz3DEdge::ZelViz3DEdge(const unsigned int* indices, unsigned int count, unsigned int width,
                            unsigned int allocationMode)
 {
     if (allocationMode == 0 && width == ZelIntIndices) {
-        m_indices = ZelIndexArray::Adopt(const_cast<unsigned int*>(indices), count);
+        m_indices = IndexArray::Adopt(const_cast<unsigned int*>(indices), count);
         return;
     }
     void* room = m_indices.Allocate(indices ? count : 0, width, false);
@@ -27,7 +29,7 @@ ZelViz3DEdge::ZelViz3DEdge(const void* indices, unsigned int count, unsigned int
 
 unsigned int* ZelViz3DEdge::GetOffsets() const
 {
-    const ZelIndexList list = GetIndices();
+    const IndexList list = GetIndices();
     if (list.count == 0) return nullptr;
     return m_offsets.Get(list.count, [&](unsigned int* to) {
         for (unsigned int i = 0; i < list.count; ++i) to[i] = list.Offset(i);
@@ -58,7 +60,7 @@ unsigned int ZelViz3DEdge::Allocate(unsigned int count, void*& indices, void*& i
 HRESULT ZelViz3DEdge::ChangeIndices(const void* indices, unsigned int count, unsigned int width)
 {
     m_offsets.Clear();
-    m_indices = ZelIndexArray(indices, count, width, IsPacked());
+    m_indices = IndexArray(indices, count, width, IsPacked());
     return m_indices.GetCount() ? S_OK : E_FAIL;
 }
 
@@ -99,7 +101,7 @@ int ZelViz3DEdge::DetailCulling(ZelRender* render)
     const float* vertices = buffer->GetVertices();
     if (!vertices) return 1; // only the GPU has them
 
-    const ZelIndexList list = GetIndices();
+    const IndexList list = GetIndices();
     for (unsigned int i = 0; i < list.count; ++i) {
         if (list.Vertex(i) >= buffer->GetNumberOfVertices()) return 1; // damaged: whoever draws it looks closer
         const float* vertex = vertices + list.Offset(i);
@@ -117,7 +119,7 @@ void ZelViz3DEdge::Stream(ZelStreamer& streamer, int tag)
     StreamIndices(streamer, GetIndices());
 }
 
-void ZelViz3DEdge::StreamIndices(ZelStreamer& streamer, const ZelIndexList& list)
+void ZelViz3DEdge::StreamIndices(ZelStreamer& streamer, const IndexList& list)
 {
     streamer.WriteUInt(list.count);
     for (unsigned int i = 0; i < list.count; ++i) streamer.packc(int(list.Vertex(i)));

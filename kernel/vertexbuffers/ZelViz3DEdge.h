@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/vertexbuffers/ZelIndexArray.h"
-#include "kernel/vertexbuffers/ZelOffsetArray.h"
+#include "kernel/vertexbuffers/IndexArray.h"
+#include "kernel/vertexbuffers/OffsetArray.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -22,7 +22,7 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     ZelVizPrimitive* Duplicate() override { return new ZelViz3DEdge(*this); }
 
     // Frames read an edge through this: several threads may, and nothing is unpacked.
-    ZelIndexList GetIndices() const { return m_indices.Get(); }
+    zel::IndexList GetIndices() const { return m_indices.Get(); }
     bool IsPacked() const { return m_indices.IsPacked(); } // vertex numbers instead of float offsets
     unsigned int* GetOffsets() const; // float offsets of four bytes, for callers that take no others; null without
     void IndicesChanged() { m_offsets.Outdate(); } // for those who write into them
@@ -45,11 +45,11 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;
     void Stream(ZelStreamer& streamer, int tag) override;
-    static void StreamIndices(ZelStreamer& streamer, const ZelIndexList& list); // as those of an edge
+    static void StreamIndices(ZelStreamer& streamer, const zel::IndexList& list); // as those of an edge
     void UnStream(ZelStreamer& streamer) override;
     void Empty() override;
 
 private:
-    ZelIndexArray m_indices;
-    mutable ZelOffsetArray m_offsets;
+    zel::IndexArray m_indices;
+    mutable zel::OffsetArray m_offsets;
 };

@@ -12,6 +12,8 @@
 #include <cstring>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 unsigned int SumSizes(const unsigned int* sizes, unsigned int count)
 {
@@ -101,9 +103,9 @@ ZelViz3DFace::Parts ZelViz3DFace::GetPlainParts() const
     return parts;
 }
 
-std::shared_ptr<const ZelBoxPyramid> ZelViz3DFace::GetRuns(ZelVizVertexBuffer& buffer) const
+std::shared_ptr<const BoxPyramid> ZelViz3DFace::GetRuns(ZelVizVertexBuffer& buffer) const
 {
-    return CountTriangles() >= ZelTriangleRuns::Worthwhile ? m_runs.Get(*this, buffer) : nullptr;
+    return CountTriangles() >= TriangleRuns::Worthwhile ? m_runs.Get(*this, buffer) : nullptr;
 }
 
 ZelViz3DFace::Counts ZelViz3DFace::CountParts(const Parts& parts)

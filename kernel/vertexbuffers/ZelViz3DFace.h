@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/vertexbuffers/ZelOffsetArray.h"
-#include "kernel/vertexbuffers/ZelTriangleRuns.h"
+#include "kernel/vertexbuffers/OffsetArray.h"
+#include "kernel/vertexbuffers/TriangleRuns.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -58,7 +58,7 @@ class ZelViz3DFace : public ZelVizPrimitive {
     }
     size_t CountTriangles() const;
     // Where the triangles of a large face lie; null for a small one, whose triangles are soon tested.
-    std::shared_ptr<const ZelBoxPyramid> GetRuns(ZelVizVertexBuffer& buffer) const;
+    std::shared_ptr<const zel::BoxPyramid> GetRuns(ZelVizVertexBuffer& buffer) const;
     bool IsEmpty() const { return !m_block; }
 
     // The same for callers that change indices; unpack turns vertex numbers into float offsets first.
@@ -126,8 +126,8 @@ private:
     unsigned int GetLargestStored() const;
 
     uint32_t* m_block = nullptr;
-    mutable ZelOffsetArray m_offsets; // all indices, in the order of the block
-    mutable ZelTriangleRuns m_runs;
+    mutable zel::OffsetArray m_offsets; // all indices, in the order of the block
+    mutable zel::TriangleRuns m_runs;
 };
 
 template<class Visit> void ZelViz3DFace::ForEachTriangle(Visit visit) const

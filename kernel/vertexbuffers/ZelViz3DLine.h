@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/vertexbuffers/ZelLinePoints.h"
+#include "kernel/vertexbuffers/LinePoints.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -31,5 +31,5 @@ class ZelViz3DLine : public ZelVizPrimitive {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    ZelLinePoints m_points;
+    zel::LinePoints m_points;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/vertexbuffers/ZelMarkerPoints.h"
+#include "kernel/vertexbuffers/MarkerPoints.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 
 class Zel3DMarkerGP;
@@ -27,7 +27,7 @@ class ZelViz3DMarker : public ZelVizPrimitive {
     void UnStream(ZelStreamer& streamer) override;
 
 private:
-    ZelMarkerPoints m_points;
+    zel::MarkerPoints m_points;
 };
 
 // A symbol at a vertex of the render's current vertex buffer. Streams don't carry it.

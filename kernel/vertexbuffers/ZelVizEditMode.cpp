@@ -13,6 +13,8 @@
 #include <unordered_map>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 // --- The indices of a face and its edges ---
 
@@ -37,7 +39,7 @@ template<class Visit> void ForEachVertex(const ZelVizEditModeList_& item, Visit 
     });
     for (int e = 0; e < item.edges.Count(); ++e) {
         if (!item.edges[e]) continue;
-        const ZelIndexList indices = item.edges[e]->GetIndices();
+        const IndexList indices = item.edges[e]->GetIndices();
         for (unsigned int i = 0; i < indices.count; ++i) visit(indices.Vertex(i));
     }
 }
@@ -59,7 +61,7 @@ template<class Map> void Renumber(const ZelVizEditModeList_& item, Map newNumber
         if (!edge || edge->GetIndices().count == 0) continue;
         edge->ResetDLs();
         edge->Unpack();
-        const ZelIndexList indices = edge->GetIndices();
+        const IndexList indices = edge->GetIndices();
         offsets.resize(indices.count);
         for (unsigned int i = 0; i < indices.count; ++i) offsets[i] = 3 * newNumber(indices.Vertex(i));
         edge->ChangeIndices(offsets.data(), indices.count, ZelIntIndices);

@@ -2,7 +2,7 @@
 
 #include "kernel/core/ZelVizAllocator.h"
 #include "kernel/core/ZelVizMetaClass.h"
-#include "kernel/vertexbuffers/ZelIndexList.h"
+#include "kernel/vertexbuffers/IndexList.h"
 
 class Zel3DViewpoint;
 class Zel3DViewport;

@@ -4,10 +4,12 @@
 // One for each thread, since several may walk reps at once.
 extern thread_local int sVolatilGP;
 
-class ZelVolatileGPScope {
+namespace zel {
+class VolatileGPScope {
 public:
-    ZelVolatileGPScope() { sVolatilGP = 1; }
-    ~ZelVolatileGPScope() { sVolatilGP = 0; }
-    ZelVolatileGPScope(const ZelVolatileGPScope&) = delete;
-    ZelVolatileGPScope& operator=(const ZelVolatileGPScope&) = delete;
+    VolatileGPScope() { sVolatilGP = 1; }
+    ~VolatileGPScope() { sVolatilGP = 0; }
+    VolatileGPScope(const VolatileGPScope&) = delete;
+    VolatileGPScope& operator=(const VolatileGPScope&) = delete;
 };
+}

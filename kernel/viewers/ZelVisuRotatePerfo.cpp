@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <numbers>
 
+using namespace zel;
+
 ZelVisuRotatePerfo::ZelVisuRotatePerfo(ZelVizViewer* viewer) : m_viewer(viewer ? viewer->GetLink() : nullptr)
 {
     const ZelGraphicWindow* const window = viewer ? viewer->GetSupport() : nullptr;
@@ -80,7 +82,7 @@ void ZelVisuRotatePerfo::OnSwap(const char*, void*, ZelNotification* event, void
         GetCallbackManager()->DispatchCallbacks(END_ROTATE_PERFO(), nullptr);
         return;
     }
-    ZelView3D view = m_viewpoint->GetView();
+    View3D view = m_viewpoint->GetView();
     const ZelMathVectorf axes[] = {{1, 0, 0}, view.up, view.right, view.sight};
     const ZelMathVectorf& axis = axes[m_axis >= AroundUp && m_axis <= AroundSight ? m_axis : AroundX];
     view.Transform(Zel4x4Matrix(axis * (m_angle * std::numbers::pi_v<float> / 180), view.GetTarget()));

@@ -12,6 +12,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 namespace {
 enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
 }
@@ -81,14 +83,14 @@ void ZelViz2DViewer::ViewpointChanged(const char*, void*, ZelNotification*, void
 void ZelViz2DViewer::ReframeOn(const float xmin, const float xmax, const float ymin, const float ymax)
 {
     if (!_window) return;
-    const ZelScreen s = _window->GetScreen();
+    const zel::Screen s = _window->GetScreen();
     GetMain2DViewpoint()->ReframeOn(xmin, xmax, ymin, ymax, s.width, s.height, s.density, s.aspect);
 }
 
 void ZelViz2DViewer::ReframeAllViewpoints()
 {
     if (!_window) return;
-    const ZelScreen s = _window->GetScreen();
+    const zel::Screen s = _window->GetScreen();
     Zel2DViewpoint& main = *GetMain2DViewpoint();
     main.BeginModification();
     main.Reframe(s.width, s.height, s.density, s.aspect);
@@ -96,7 +98,7 @@ void ZelViz2DViewer::ReframeAllViewpoints()
     const ZelMathPoint2Df a = GetModelCoordinates({0, 0}), b = GetModelCoordinates({s.width, s.height});
     Zel2DBoundingBox shown(a.x, b.x, a.y, b.y);
     const auto isBetween = [](float low, float value, float high) { return low < value && value < high; };
-    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
+    for (int i = 0; const ViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
         if (!edition->viewpoint->IsAKindOf(Zel2DViewpoint::MetaObject())) continue;
         if (edition->viewpoint == GetOverlayViewpoint()) continue; // it counts in pixels
         const Zel2DBoundingBox other = static_cast<Zel2DViewpoint*>(edition->viewpoint)->GetBoundingBox();
@@ -112,7 +114,7 @@ void ZelViz2DViewer::ReframeAllViewpoints()
 void ZelViz2DViewer::GetViewport(float& xmin, float& xmax, float& ymin, float& ymax) const
 {
     if (!_window) return;
-    const ZelScreen s = _window->GetScreen();
+    const zel::Screen s = _window->GetScreen();
     GetMain2DViewpoint()->CreateViewport(s.width, s.height, s.density, s.aspect);
     static_cast<Zel2DViewport*>(GetMain2DViewpoint()->GetViewport())->GetParameter(&xmin, &xmax, &ymin, &ymax);
 }
@@ -123,7 +125,7 @@ ZelMathPoint2Df ZelViz2DViewer::GetPixelCoordinates(const ZelMathPoint2Df& point
 {
     ZelMathPoint2Df pixel = point;
     if (!_window) return pixel;
-    const ZelScreen s = _window->GetScreen();
+    const zel::Screen s = _window->GetScreen();
     GetMain2DViewpoint()->ComputePixelFromModel(point.x, point.y, pixel.x, pixel.y, s.width, s.height, s.density,
                                                 s.aspect);
     return pixel;
@@ -133,7 +135,7 @@ ZelMathPoint2Df ZelViz2DViewer::GetModelCoordinates(const ZelMathPoint2Df& pixel
 {
     ZelMathPoint2Df point = pixel;
     if (!_window) return point;
-    const ZelScreen s = _window->GetScreen();
+    const zel::Screen s = _window->GetScreen();
     GetMain2DViewpoint()->ComputeModelFromPixel(pixel.x, pixel.y, point.x, point.y, s.width, s.height, s.density,
                                                 s.aspect);
     return point;
@@ -155,7 +157,7 @@ void ZelViz2DViewer::LookAtPlane()
     ZelMathPoint2Df middle = drawing.GetOrigin();
     float zoom = drawing.GetZoom(); // half the window's height shows 1 / zoom
     if (_window) {
-        const ZelScreen s = _window->GetScreen();
+        const zel::Screen s = _window->GetScreen();
         middle = GetModelCoordinates({s.width / 2, s.height / 2});
         zoom = 2 / (s.height * GetMain2DViewpoint()->GetScaleFactor(s.width, s.height, s.density, s.aspect));
     }

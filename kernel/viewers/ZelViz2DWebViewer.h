@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/viewers/ZelViewpointManipulation.h"
+#include "kernel/viewers/ViewpointManipulation.h"
 #include "kernel/viewers/ZelViz2DViewer.h"
 
 // A 2D viewer that navigates by itself, for windows inside other programs. Its father gets the keys, too.
@@ -20,5 +20,5 @@ class ZelViz2DWebViewer : public ZelViz2DViewer {
     virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over
 
 private:
-    ZelViewpointManipulation m_manipulation{*this};
+    zel::ViewpointManipulation m_manipulation{*this};
 };

@@ -8,16 +8,18 @@
 #include "kernel/render/ShownBounds.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ViewerAxis.h"
+#include "kernel/viewers/ViewerScalePlane.h"
+#include "kernel/viewers/ViewerScaleText.h"
 #include "kernel/viewers/ZelVRImmersionManager.h"
-#include "kernel/viewers/ZelViewerAxis.h"
-#include "kernel/viewers/ZelViewerScalePlane.h"
-#include "kernel/viewers/ZelViewerScaleText.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
 #include <numbers>
 #include <utility>
+
+using namespace zel;
 
 namespace {
 
@@ -88,7 +90,7 @@ void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
     if (!before || before == editor) return;
     // The old one is in use until somebody takes it out.
     if (GetMouseDevice()->GetViewpointEditor() == before) GetMouseDevice()->SetViewpointEditor(nullptr);
-    for (int i = 0; ZelViewpointEdition* edition = (*GetViewpointEditionList())[i]; ++i)
+    for (int i = 0; ViewpointEdition* edition = (*GetViewpointEditionList())[i]; ++i)
         if (edition->editor == before) edition->editor = editor;
     if (_2DViewpointEditor == before) {
         if (editor)
@@ -119,8 +121,8 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     if (viewpoint && viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet()) FollowMotion(*viewpoint);
     ZelVizViewer::SetMainViewpoint(viewpoint);
     if (viewpoint && viewpoint->Is3D()) { // they follow the new one
-        if (_axis) _axis = std::make_unique<ZelViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
-        if (_scaleText) _scaleText = std::make_unique<ZelViewerScaleText>(*this);
+        if (_axis) _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
+        if (_scaleText) _scaleText = std::make_unique<ViewerScaleText>(*this);
     }
     UpdateLighting();
     Draw();
@@ -128,8 +130,8 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
 
 void ZelViz3DViewer::UpdateLighting()
 {
-    const list<ZelViewpointEdition>& editions = *GetViewpointEditionList();
-    for (int i = 0; const ZelViewpointEdition* edition = editions[i]; ++i) {
+    const list<ViewpointEdition>& editions = *GetViewpointEditionList();
+    for (int i = 0; const ViewpointEdition* edition = editions[i]; ++i) {
         if (edition->viewpoint != GetMainViewpoint() || !edition->editor) continue;
         const int dim = !edition->editor->IsAKindOf(Zel3DViewpointEditor::MetaObject());
         if (dim == _ambientOverridden) continue;
@@ -309,7 +311,7 @@ void ZelViz3DViewer::SetReferenceAxis(int on)
     if (!on) {
         _axis = nullptr;
     } else if (!_axis && _window) {
-        _axis = std::make_unique<ZelViewerAxis>(*this, _isAxisPickable);
+        _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable);
         WaitForClicksOnAxis();
     }
 }
@@ -332,7 +334,7 @@ void ZelViz3DViewer::SetCurrentScaleDisplay(int on)
     if (!on)
         _scaleText = nullptr;
     else if (!_scaleText)
-        _scaleText = std::make_unique<ZelViewerScaleText>(*this);
+        _scaleText = std::make_unique<ViewerScaleText>(*this);
 }
 
 void ZelViz3DViewer::RefreshCurrentScaleTextRep()
@@ -345,8 +347,8 @@ void ZelViz3DViewer::ActivateScalePlane(const int on, const float scale, const f
 {
     _scalePlane = nullptr;
     if (on) {
-        const ZelViewerScalePlane::Size size{scale, width, height, widthStep, heightStep};
-        _scalePlane = std::make_unique<ZelViewerScalePlane>(*this, size, inScene);
+        const ViewerScalePlane::Size size{scale, width, height, widthStep, heightStep};
+        _scalePlane = std::make_unique<ViewerScalePlane>(*this, size, inScene);
         RefreshCurrentScaleTextRep();
     }
     Draw();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/viewers/ZelViewpointManipulation.h"
+#include "kernel/viewers/ViewpointManipulation.h"
 
 #include <array>
 #include <map>
@@ -9,10 +9,12 @@
 class Zel2DViewpointEditor;
 class Zel3DBoundingSphere;
 class ZelBasic3DViewpointEditor;
-class ZelViewerAxis;
-class ZelViewerScalePlane;
-class ZelViewerScaleText;
 class ZelVRImmersionManager;
+namespace zel {
+class ViewerAxis;
+class ViewerScalePlane;
+class ViewerScaleText;
+}
 
 // The viewer for work in 3D. While its viewpoints move it draws faster and coarser.
 class ZelViz3DViewer : public ZelVizViewer {
@@ -98,11 +100,11 @@ private:
     ZelMathDirectionf _north{0, 1, 0};
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // both owned
     Zel2DViewpointEditor* _default2DViewpointEditor = nullptr;
-    ZelViewpointManipulation _manipulation{*this};
+    zel::ViewpointManipulation _manipulation{*this};
 
-    std::unique_ptr<ZelViewerAxis> _axis; // these three while they are shown
-    std::unique_ptr<ZelViewerScaleText> _scaleText;
-    std::unique_ptr<ZelViewerScalePlane> _scalePlane;
+    std::unique_ptr<zel::ViewerAxis> _axis; // these three while they are shown
+    std::unique_ptr<zel::ViewerScaleText> _scaleText;
+    std::unique_ptr<zel::ViewerScalePlane> _scalePlane;
     int _isAxisWanted = 1, _isAxisPickable = 0, _isScaleWanted;
 
     // The first viewpoint that starts to move makes the picture coarse, and the last one that stops makes it fine

@@ -41,14 +41,14 @@ ZelViz3DCamera* As3D(ZelVizCamera* camera)
     return hasType && camera->IsAKindOf(ZelViz3DCamera::MetaObject()) ? static_cast<ZelViz3DCamera*>(camera) : nullptr;
 }
 
-ZelScreen GetScreen(const ZelVizViewer& viewer)
+zel::Screen GetScreen(const ZelVizViewer& viewer)
 {
-    return viewer.GetSupport() ? viewer.GetSupport()->GetScreen() : ZelScreen{1, 1, 1, 1, {}};
+    return viewer.GetSupport() ? viewer.GetSupport()->GetScreen() : zel::Screen{1, 1, 1, 1, {}};
 }
 
 void Reframe(Zel3DViewpoint& target, Zel3DViewpoint& main, const ZelVizViewer& viewer)
 {
-    const ZelScreen window = GetScreen(viewer);
+    const zel::Screen window = GetScreen(viewer);
     const ZelGraphicWindow* const support = viewer.GetSupport();
     target.Reframe(window.width, window.height, window.density, window.aspect,
                    support ? ClipSphere(ComputeShownSphere(main, *support), *support) : main.GetBoundingSphere());
@@ -82,7 +82,7 @@ void Apply(Zel3DViewpoint& viewpoint, ZelViz3DCamera& camera)
 
 // The part of the drawing that the camera frames. Its maximum counts from its own minimum.
 void ReframeOnPart(Zel2DViewpoint& viewpoint, const Zel2DBoundingBox& drawing, ZelViz2DCamera& camera,
-                   const ZelScreen& window)
+                   const zel::Screen& window)
 {
     if (!drawing.IsFinite()) return;
     float xFrom, xTo, yFrom, yTo;

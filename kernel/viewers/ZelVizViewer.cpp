@@ -16,14 +16,16 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelManipulatorElection.h"
-#include "kernel/viewers/ZelViewerAnimations.h"
-#include "kernel/viewers/ZelViewerBackground.h"
+#include "kernel/viewers/ManipulatorElection.h"
+#include "kernel/viewers/ViewerAnimations.h"
+#include "kernel/viewers/ViewerBackground.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelShortMemory.h"
+
+using namespace zel;
 
 namespace {
 
@@ -63,7 +65,7 @@ ZelVizViewer* ZelVizViewer::_SelectedViewer = nullptr;
 ZelVizViewer::ZelVizViewer(const ZelString& name, const int width, const int height, const unsigned long style)
     : ZelCommand(nullptr, name), _callbackManager(Make<ZelCallbackManager>()), _3DViewpoint(Make<Zel3DViewpoint>()),
       _2DViewpoint(Make<Zel2DViewpoint>()), _staticLOD(ZelGetStaticLOD()), _staticPixelCulling(ZelGetStaticCull()),
-      _style(style), _animations(std::make_unique<ZelViewerAnimations>(*this))
+      _style(style), _animations(std::make_unique<ViewerAnimations>(*this))
 {
     try {
         Build(width, height);
@@ -97,7 +99,7 @@ void ZelVizViewer::Build(int width, int height)
         if (_window) viewpoint->AddRef(); // the window's
     }
 
-    _election = std::make_unique<ZelManipulatorElection>(*this, *_2DViewpoint, *_3DViewpoint);
+    _election = std::make_unique<ManipulatorElection>(*this, *_2DViewpoint, *_3DViewpoint);
 
     SetLightSourceReps(new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, {-1, 1, 1}, 180), nullptr);
 
@@ -117,10 +119,10 @@ void ZelVizViewer::MakeBackground()
     unsigned int red, green, blue;
     ZelGetBackgroundRGB(&red, &green, &blue);
     SetSaveBackgroundColor(float(red) / 255, float(green) / 255, float(blue) / 255);
-    _background = std::make_unique<ZelViewerBackground>(*this);
+    _background = std::make_unique<ViewerBackground>(*this);
     const ZelRecord* record = ZelRecord::GetMain();
     if (ZelGetEnv("ZEL_Vis_Dev_R201") && record && !record->IsCapture() && !record->IsReplay())
-        _background->SetStyle(ZelViewerBackground::LightBand);
+        _background->SetStyle(ViewerBackground::LightBand);
     SetGraduatedBackground(ZelGetColorBackgroundMode());
 }
 
@@ -267,7 +269,7 @@ void ZelVizViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
         _mainDestroyed = AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed);
     }
 
-    for (int i = 0; const ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+    for (int i = 0; const ViewpointEdition* edition = _viewpointEditionList[i]; ++i)
         if (edition->viewpoint == viewpoint) SetViewpointEditor(edition->editor);
     if (_mainViewpoint != viewpoint) return; // an editor has chosen another one
 
@@ -291,7 +293,7 @@ void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacemen
     const auto follow = [&](const char* event, ZelCallbackMethod<ZelVizViewer> method) {
         return ZelSubscription(AddCallback(viewpoint, event, method));
     };
-    std::unique_ptr<ZelViewpointEdition> edition(new ZelViewpointEdition{
+    std::unique_ptr<ViewpointEdition> edition(new ViewpointEdition{
         viewpoint, editor, follow(ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelVizViewer::ViewpointModified),
         follow(ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed)});
     _viewpointEditionList.Append(edition.get());
@@ -316,7 +318,7 @@ void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
 
     for (int i = _viewpointEditionList.Count(); --i >= 0;) {
         if (_viewpointEditionList[i]->viewpoint != viewpoint) continue;
-        const std::unique_ptr<ZelViewpointEdition> edition(_viewpointEditionList.RemoveAt(i));
+        const std::unique_ptr<ViewpointEdition> edition(_viewpointEditionList.RemoveAt(i));
         if (!edition->editor) continue;
         if (edition->editor == _2DViewpointEditor && viewpoint != _2DViewpoint.Get()) _2DViewpointEditor = nullptr;
         if (edition->editor == _3DViewpointEditor && viewpoint != GetMain3DViewpoint()) _3DViewpointEditor = nullptr;
@@ -416,7 +418,7 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
             before = std::exchange(_2DViewpointEditor, editor);
         else if (editor->IsAKindOf(Zel3DViewpointEditor::MetaObject()))
             before = std::exchange(_3DViewpointEditor, editor);
-        for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
+        for (int i = 0; ViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
             if (edition->viewpoint != editor->GetViewpoint()) continue;
             edition->editor = editor;
             break;
@@ -439,14 +441,14 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
 
 void ZelVizViewer::SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEditor* editor)
 {
-    for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+    for (int i = 0; ViewpointEdition* edition = _viewpointEditionList[i]; ++i)
         if (edition->viewpoint == viewpoint) edition->editor = editor;
     if (editor) editor->SetVizViewer(this); // it tells the viewer when it ends
 }
 
 void ZelVizViewer::ForgetEditor(const ZelViewpointEditor* editor)
 {
-    for (int i = 0; ZelViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+    for (int i = 0; ViewpointEdition* edition = _viewpointEditionList[i]; ++i)
         if (edition->editor == editor) edition->editor = nullptr;
     for (ZelDevice* device : GetDevices()) device->ForgetEditor(editor);
     if (_2DViewpointEditor == editor) _2DViewpointEditor = nullptr;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/interaction/ZelVizHandlers.h"
-#include "kernel/viewers/ZelViewpointHistory.h"
+#include "kernel/viewers/ViewpointHistory.h"
 #include "platform/commands/ZelCommand.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelSubscription.h"
@@ -28,7 +28,6 @@ class ZelIndicator;
 class ZelKeyboardDevice;
 class ZelKeyboardEvent;
 class ZelManipulator;
-class ZelManipulatorElection;
 class ZelMouseDevice;
 class ZelMouseEvent;
 class ZelPickPath;
@@ -37,8 +36,6 @@ class ZelRepPath;
 class ZelPixelImage;
 class ZelSpaceDevice;
 class ZelViewer;
-class ZelViewerAnimations;
-class ZelViewerBackground;
 class ZelViewerEvent;
 class ZelViewpoint;
 class ZelViewpointEditor;
@@ -49,6 +46,11 @@ class ZelVizBasePathElementRep;
 class ZelVizDisplayContext;
 class ZelVizDuration;
 class ZelVizPickOptions;
+namespace zel {
+class ManipulatorElection;
+class ViewerAnimations;
+class ViewerBackground;
+}
 
 enum ZelViewerPlacement : int { ZelBackgroundPlacement = 0, ZelForegroundPlacement = 1 };
 
@@ -72,12 +74,14 @@ enum ViewerInteractiveState : int { // of the manipulator under the pointer
 // What an application answers for the look of its dialogues; null removes it. Answers 0.
 int ZelSetDialogLookPtrFunc(int (*getLook)(int* look));
 
-struct ZelView3D;
-struct ZelViewpointEdition { // a viewpoint of a viewer, and what moves it
+namespace zel {
+struct View3D;
+struct ViewpointEdition { // a viewpoint of a viewer, and what moves it
     ZelViewpoint* viewpoint;
     ZelViewpointEditor* editor = nullptr; // not owned
     ZelSubscription modified, destroyed;
 };
+}
 
 // A view of the application on its scene: a window, the viewpoints drawn in it, and the devices of the user. Whatever
 // changes in a viewpoint ends in a draw request; frames run later, from the event loop. What the user does in the
@@ -239,7 +243,7 @@ class ZelVizViewer : public ZelCommand {
     void RemoveRepOverlay(Zel2DRep* rep);
     void AddRepFurtiveOverlay(Zel2DRep* rep);
     void RemoveRepFurtiveOverlay(Zel2DRep* rep);
-    list<ZelViewpointEdition>* GetViewpointEditionList() { return &_viewpointEditionList; }
+    list<zel::ViewpointEdition>* GetViewpointEditionList() { return &_viewpointEditionList; }
 
     // --- Frames ---
     virtual void Draw(); // asks for one
@@ -255,12 +259,12 @@ class ZelVizViewer : public ZelCommand {
     // Milliseconds of each thread that walks the scene, valid until the next frame. None until several do.
     void GetMultiThreadCullingPerformances(int* count, float** values);
 
-    // --- Motion (ZelViewerAnimations) ---
+    // --- Motion (ViewerAnimations) ---
     // To another view of the main viewpoint of that kind; 1: it has arrived already. Three points are looked at from
     // straight above, the third one upwards.
     int AnimateViewpoint(const Zel3DViewpoint& target);
     int AnimateViewpoint(const Zel2DViewpoint& target);
-    void AnimateViewpoint(Zel3DViewpoint& viewpoint, const ZelView3D& view); // at once unless it is the main one
+    void AnimateViewpoint(Zel3DViewpoint& viewpoint, const zel::View3D& view); // at once unless it is the main one
     int AnimateViewpoint(const ZelMathPointf& p1, const ZelMathPointf& p2, const ZelMathPointf& p3);
     void AddAnimation(ZelVisuAnimationWeakRef* animation); // any other one
     void AbortAllAnimations(unsigned char flag);           // all jump to their end
@@ -422,7 +426,7 @@ protected:
     ZelRef<Zel3DViewpoint> _3DViewpoint;
     ZelRef<Zel2DViewpoint> _2DViewpoint, _overlayViewpoint;
     ZelViewpoint *_mainViewpoint = nullptr, *_lastMainViewpoint = nullptr;
-    list<ZelViewpointEdition> _viewpointEditionList; // owned
+    list<zel::ViewpointEdition> _viewpointEditionList; // owned
     ZelViewpointEditor *_2DViewpointEditor = nullptr, *_3DViewpointEditor = nullptr;
     unsigned char _localTransformation = 0;
 
@@ -458,7 +462,7 @@ private:
     static ZelVizViewer *_currentViewer, *_SelectedViewer;
 
     const unsigned long _style;
-    std::unique_ptr<ZelViewerAnimations> _animations;
+    std::unique_ptr<zel::ViewerAnimations> _animations;
     const std::shared_ptr<ZelVizViewer*> _link = std::make_shared<ZelVizViewer*>(this);
     ViewerInteractiveState _interactiveState = ZelViewerAtRest;
     ZelRef<ZelMouseEvent> _mouseEvent;
@@ -471,9 +475,9 @@ private:
     ZelViewer* _zelViewer = nullptr;
     int _altDrillSelector = 0;
 
-    std::unique_ptr<ZelManipulatorElection> _election;
+    std::unique_ptr<zel::ManipulatorElection> _election;
     int _saveIndicatorCursor = 0, _pickEditor = 0;
-    std::unique_ptr<ZelViewerBackground> _background;
+    std::unique_ptr<zel::ViewerBackground> _background;
     float _savedBackgroundColor[3];
     int _fullScreen = 0, _outlineMode = 0;
     ZelManipulator *_manipulatorToActive = nullptr, *_savedPointedManipulator = nullptr;
@@ -490,6 +494,6 @@ private:
 
     int _inDrawElementBracket = 0;
     Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned
-    ZelViewpointHistory<Zel3DViewpoint> _3DHistory;
-    ZelViewpointHistory<Zel2DViewpoint> _2DHistory;
+    zel::ViewpointHistory<Zel3DViewpoint> _3DHistory;
+    zel::ViewpointHistory<Zel2DViewpoint> _2DHistory;
 };

@@ -1,11 +1,13 @@
-// Motion in a viewer, handed on to its ZelViewerAnimations.
-#include "kernel/viewers/ZelViewerAnimations.h"
+// Motion in a viewer, handed on to its ViewerAnimations.
+#include "kernel/viewers/ViewerAnimations.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 
 #include <cmath>
+
+using namespace zel;
 
 void ZelVizViewer::AddAnimation(ZelVisuAnimationWeakRef* animation) { _animations->Add(animation); }
 
@@ -27,10 +29,10 @@ void ZelVizViewer::CheckAnimationsCB(const char*, void*, ZelNotification*, void*
 int ZelVizViewer::AnimateViewpoint(const Zel3DViewpoint& target)
 {
     _animations->Animate(*GetMain3DViewpoint(), target);
-    return ZelViewerAnimations::AreSkipped();
+    return ViewerAnimations::AreSkipped();
 }
 
-void ZelVizViewer::AnimateViewpoint(Zel3DViewpoint& viewpoint, const ZelView3D& view)
+void ZelVizViewer::AnimateViewpoint(Zel3DViewpoint& viewpoint, const View3D& view)
 {
     if (&viewpoint != GetMain3DViewpoint() || !_window) return viewpoint.SetView(view);
     const auto target = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));

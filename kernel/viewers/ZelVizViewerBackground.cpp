@@ -3,7 +3,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelNeonMap.h"
 #include "kernel/supports/ZelGraphicWindow.h"
-#include "kernel/viewers/ZelViewerBackground.h"
+#include "kernel/viewers/ViewerBackground.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 

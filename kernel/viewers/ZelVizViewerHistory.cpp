@@ -8,11 +8,13 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
+using namespace zel;
+
 namespace {
 constexpr float ZoomStep = 1.41421f;
 
 template<class Viewpoint>
-void Show(ZelViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint, int& recording)
+void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint, int& recording)
 {
     recording = 0;
     viewpoint = history.Step(back);

@@ -10,7 +10,7 @@
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
-#include "kernel/viewers/ZelManipulatorElection.h"
+#include "kernel/viewers/ManipulatorElection.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
 #include <utility>

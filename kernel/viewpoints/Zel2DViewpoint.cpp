@@ -216,7 +216,7 @@ void Zel2DViewpoint::AttachIndicator(ZelIndicator* indicator)
 
 // --- Pixels ---
 
-Zel2DViewpoint::Scale Zel2DViewpoint::GetScale(const ZelScreen& window) const
+Zel2DViewpoint::Scale Zel2DViewpoint::GetScale(const zel::Screen& window) const
 {
     const bool millimetres = m_view.zoomType == ZelZoomMillimetres;
     const float vertical = m_zoom * (millimetres ? window.density : window.height / 2);

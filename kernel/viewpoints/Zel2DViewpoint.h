@@ -108,7 +108,7 @@ private:
 
     Zel2DViewpoint(const Zel2DViewpoint& source, Frozen);
     void MakeBags();
-    Scale GetScale(const ZelScreen& window) const;
+    Scale GetScale(const zel::Screen& window) const;
     ZelMathPoint2Df GetAnchorPixel(float width, float height) const;
     // The value at the anchor's side of a range: its middle, low or high end.
     static float AtAnchor(int part, int low, int high, float from, float to);

@@ -10,6 +10,8 @@
 
 #include <utility>
 
+using namespace zel;
+
 struct Zel3DViewpoint::Bags {
     struct Bag : Zel3DBagRep, ViewpointBag {};
     struct SortedBag : ZelSorted3DBagRep, ViewpointBag {};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/viewpoints/ZelView3D.h"
+#include "kernel/viewpoints/View3D.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 #include <memory>
@@ -11,7 +11,7 @@ class Zel3DBoundingSphere;
 class Zel3DRep;
 class Zel3DViewport;
 
-// A camera on the 3D scene: the operations here change its ZelView3D, which says what each of them does, and tell those
+// A camera on the 3D scene: the operations here change its View3D, which says what each of them does, and tell those
 // who listen.
 class Zel3DViewpoint : public ZelViewpoint {
     ZEL_CLASS(Zel3DViewpoint, ZelViewpoint)
@@ -54,8 +54,8 @@ class Zel3DViewpoint : public ZelViewpoint {
     Zel3DBoundingSphere GetBoundingSphere(); // of the main and furtive reps
 
     // --- Camera (Zel3DViewpointCamera.cpp). Points and numbers that aren't finite are ignored ---
-    const ZelView3D& GetView() const { return m_view; }
-    void SetView(const ZelView3D& view);
+    const zel::View3D& GetView() const { return m_view; }
+    void SetView(const zel::View3D& view);
     virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
     virtual const ZelMathPointf& GetOrigin() const { return m_view.eye; }
     virtual void SetOrigin(const ZelMathPointf& eye);
@@ -99,9 +99,9 @@ class Zel3DViewpoint : public ZelViewpoint {
     void Reframe(float width, float height, float density, float aspect) override;
     virtual void Reframe(float width, float height, float density, float aspect, const Zel3DBoundingSphere& sphere);
     virtual void Rotate(const ZelMathVectorf& rotation,
-                        const ZelMathPointf& center);       // in eye coordinates, by its length
-    Zel3DViewpoint& operator*=(const Zel4x4Matrix& matrix); // without an event
-    void PutBack(const ZelView3D& view) { m_view = view; }  // what it was before such motions
+                        const ZelMathPointf& center);        // in eye coordinates, by its length
+    Zel3DViewpoint& operator*=(const Zel4x4Matrix& matrix);  // without an event
+    void PutBack(const zel::View3D& view) { m_view = view; } // what it was before such motions
     virtual ZelViewpointGravityMode GetGravityMode() const { return m_view.gravityMode; }
     virtual void SetGravityMode(ZelViewpointGravityMode mode) { m_view.gravityMode = mode; }
     virtual const ZelMathDirectionf& GetGravityDirection() const { return m_view.gravity; }
@@ -157,7 +157,7 @@ private:
     Zel3DViewpoint(const Zel3DViewpoint& source, Frozen);
     void MakeBags();
 
-    ZelView3D m_view;
+    zel::View3D m_view;
     std::shared_ptr<Bags> m_bags; // frozen copies share them
     ZelRef<Zel3DViewpoint> m_left, m_right;
     unsigned int m_addToDialog = 0;

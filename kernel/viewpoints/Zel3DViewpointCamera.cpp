@@ -1,4 +1,4 @@
-// The operations on the camera. What they compute stands in ZelView3D.
+// The operations on the camera. What they compute stands in View3D.
 #include "kernel/render/OpenSphere.h"
 #include "kernel/render/ShownBounds.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -11,13 +11,15 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 namespace {
 bool IsFinite(const ZelMathPointf& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
 }
 
 void Zel3DViewpoint::Modify()
 {
-    m_view.frustumMode = ZelView3D::Computed; // any change of the camera drops an explicit frustum
+    m_view.frustumMode = View3D::Computed; // any change of the camera drops an explicit frustum
     if (IsPerspective()) {
         if (const ZelGraphicWindow* window = m_view.oblique && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr)
             SetNearFar(window->GetWidth(), window->GetHeight(), window->GetPixelDensity());
@@ -26,7 +28,7 @@ void Zel3DViewpoint::Modify()
     ZelViewpoint::Modify();
 }
 
-void Zel3DViewpoint::SetView(const ZelView3D& view)
+void Zel3DViewpoint::SetView(const View3D& view)
 {
     if (!IsFinite(view.eye)) return;
     m_view = view;
@@ -221,7 +223,7 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
         const ZelGraphicWindow* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
         sphere = ComputeHiddenSphere(*this, window ? *window : ZelSupport::GetPlain());
     }
-    const ZelScreen screen{width, height, density, 1, {}};
+    const zel::Screen screen{width, height, density, 1, {}};
     sphere += ComputeOpenSphere(*this, screen); // which must not be cut away, either
     m_view.FitPlanes(sphere, screen, ZelGraphicWindow::_depth);
 }
@@ -229,7 +231,7 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
 void Zel3DViewpoint::GetFrustum(float width, float height, float density, float aspect, float* left, float* right,
                                 float* bottom, float* top, float* nearDistance, float* farDistance) const
 {
-    const ZelFrustum f = m_view.GetFrustum(GetScreen({width, height, density, aspect, {}}));
+    const Frustum f = m_view.GetFrustum(GetScreen({width, height, density, aspect, {}}));
     *left = f.left;
     *right = f.right;
     *bottom = f.bottom;
@@ -282,7 +284,7 @@ struct Picture {
     ZelMathPoint2Df middle;
     float halfWidth, halfHeight;
 };
-Picture GetPicture(const ZelScreen::Rectangle& part, float width, float height)
+Picture GetPicture(const zel::Screen::Rectangle& part, float width, float height)
 {
     if (!part.IsSet()) return {{width / 2, height / 2}, width / 2, height / 2};
     const float halfWidth = part.width * 0.5f, halfHeight = part.height * 0.5f;
@@ -301,11 +303,11 @@ void Zel3DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
 {
     auto* viewport = static_cast<Zel3DViewport*>(GetViewport());
     if (!viewport) return;
-    if (m_view.frustumMode == ZelView3D::ExplicitWithRegion) {
+    if (m_view.frustumMode == View3D::ExplicitWithRegion) {
         *viewport = m_view.GetFrustumRegion();
         return;
     }
-    if (m_view.frustumMode == ZelView3D::Computed) {
+    if (m_view.frustumMode == View3D::Computed) {
         SetNearFar(width, height, density);
         if (IsPerspective()) m_view.ComputeObliqueShift();
     }
@@ -318,7 +320,7 @@ void Zel3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
     const ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
     const auto across = float(x2 - x1), upwards = float(y2 - y1);
     if (!window || across == 0 || upwards == 0) return;
-    const ZelScreen screen =
+    const zel::Screen screen =
         GetScreen({window->GetWidth(), window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect(), {}});
     const Picture picture = GetPicture(screen.part, screen.width, screen.height);
 

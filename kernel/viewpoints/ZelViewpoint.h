@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/core/ZelScreen.h"
+#include "kernel/core/Screen.h"
 #include "kernel/viewpoints/ZelViewpointTypes.h"
 #include "kernel/viewpoints/ZelViewport.h"
 #include "platform/framework/ZelCallbackManager.h"
@@ -122,10 +122,10 @@ class ZelViewpoint : public ZelEventSubscriber {
     int GetRenderingStyle() const { return m_renderingStyle; }
 
     // The part of the window that the view is stretched to.
-    using Rectangle = ZelScreen::Rectangle;
+    using Rectangle = zel::Screen::Rectangle;
     const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
     void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
-    ZelScreen GetScreen(const ZelScreen& window) const // a window as this view is stretched over it
+    zel::Screen GetScreen(const zel::Screen& window) const // a window as this view is stretched over it
     {
         return {window.width, window.height, window.density, window.aspect * m_stretchFactor, m_stretchRectangle};
     }

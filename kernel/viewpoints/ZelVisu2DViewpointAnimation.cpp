@@ -2,9 +2,11 @@
 
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 
+using namespace zel;
+
 ZelVisu2DViewpointAnimation::ZelVisu2DViewpointAnimation(float duration, Zel2DViewpoint* viewpoint,
                                                          const Zel2DViewpoint* target)
-    : ZelVisuViewpointAnimation(duration, viewpoint, target != nullptr), m_start(GetView(viewpoint)),
+    : VisuViewpointAnimation(duration, viewpoint, target != nullptr), m_start(GetView(viewpoint)),
       m_target(GetView(target))
 {
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "kernel/viewpoints/ZelVisuViewpointAnimation.h"
+#include "kernel/viewpoints/VisuViewpointAnimation.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
 class Zel2DViewpoint;
 
 // Carries the origin and the zoom of a drawing's view to those of another one.
-class ZelVisu2DViewpointAnimation : public ZelVisuViewpointAnimation {
+class ZelVisu2DViewpointAnimation : public zel::VisuViewpointAnimation {
 public:
     ZelVisu2DViewpointAnimation(float duration, Zel2DViewpoint* viewpoint, const Zel2DViewpoint* target); // seconds
 

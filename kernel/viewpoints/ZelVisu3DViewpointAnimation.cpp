@@ -6,13 +6,15 @@
 #include "platform/mathematics/ZelMathLine.h"
 #include "platform/mathematics/ZelMathTransformation.h"
 
+using namespace zel;
+
 int ZelVisu3DViewpointAnimation::Vis3DViewpointAnimationMode = Linear;
 
 ZelVisu3DViewpointAnimation::ZelVisu3DViewpointAnimation(float duration, Zel3DViewpoint* viewpoint,
                                                          const Zel3DViewpoint* target)
-    : ZelVisuViewpointAnimation(duration, viewpoint, target != nullptr),
+    : VisuViewpointAnimation(duration, viewpoint, target != nullptr),
       m_mode(ZelGetEnv("ZelVisNonLinearAnimation") ? int(NonLinear) : Vis3DViewpointAnimationMode),
-      m_start(viewpoint ? viewpoint->GetView() : ZelView3D()), m_target(target ? target->GetView() : ZelView3D())
+      m_start(viewpoint ? viewpoint->GetView() : View3D()), m_target(target ? target->GetView() : View3D())
 {
 }
 
@@ -40,10 +42,10 @@ ZelMathDirectionf ZelVisu3DViewpointAnimation::ComputeRotationTransformation(con
 void ZelVisu3DViewpointAnimation::MoveTo(float part)
 {
     auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
-    ZelView3D view = viewpoint.GetView();
+    View3D view = viewpoint.GetView();
     view.SetType(m_target.type);
 
-    const ZelView3D &a = m_start, &b = m_target;
+    const View3D &a = m_start, &b = m_target;
     const auto between = [part](auto from, auto to) { return part == 1 ? to : from + (to - from) * part; };
     const ZelMathPointf target = between(a.GetTarget(), b.GetTarget());
     view.focus = between(a.focus, b.focus);

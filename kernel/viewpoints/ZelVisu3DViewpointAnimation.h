@@ -1,12 +1,12 @@
 #pragma once
 
-#include "kernel/viewpoints/ZelView3D.h"
-#include "kernel/viewpoints/ZelVisuViewpointAnimation.h"
+#include "kernel/viewpoints/View3D.h"
+#include "kernel/viewpoints/VisuViewpointAnimation.h"
 
 class Zel3DViewpoint;
 
 // Carries the camera of a viewpoint to that of another one.
-class ZelVisu3DViewpointAnimation : public ZelVisuViewpointAnimation {
+class ZelVisu3DViewpointAnimation : public zel::VisuViewpointAnimation {
 public:
     enum Mode : int {
         Linear = 0,   // eye and target move along straight lines
@@ -27,5 +27,5 @@ private:
     static int Vis3DViewpointAnimationMode;
 
     const int m_mode;
-    const ZelView3D m_start, m_target;
+    const zel::View3D m_start, m_target;
 };

@@ -1,12 +1,14 @@
 #include "platform/commands/ZelApplication.h"
 
+#include "platform/commands/Timer.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelCommand.h"
-#include "platform/commands/ZelTimer.h"
 #include "platform/framework/ZelRef.h"
 
 #include <algorithm>
 #include <memory>
+
+using namespace zel;
 
 namespace {
 ZelApplication* s_main = nullptr;
@@ -16,7 +18,7 @@ struct TimeOut {
     ZelCommand* command;
     void* data;
     void (*function)(void*);
-    std::unique_ptr<ZelTimer> timer;
+    std::unique_ptr<Timer> timer;
 };
 
 std::vector<std::unique_ptr<TimeOut>>& TimeOuts()
@@ -56,7 +58,7 @@ void ZelApplication::AddTimeOut(int milliseconds, ZelCommand* command, void* dat
 {
     if (!function) return;
     TimeOut* timeOut = TimeOuts().emplace_back(new TimeOut{this, command, data, function}).get();
-    timeOut->timer = std::make_unique<ZelTimer>(m_context, std::max(milliseconds, 0), Expire, timeOut);
+    timeOut->timer = std::make_unique<Timer>(m_context, std::max(milliseconds, 0), Expire, timeOut);
 }
 
 void ZelApplication::Forget(ZelCommand* command)
@@ -70,6 +72,6 @@ void ZelApplication::EndTransactionSoon()
     m_endsTransaction = true;
     AddTimeOut(0, nullptr, this, [](void* self) {
         static_cast<ZelApplication*>(self)->m_endsTransaction = false;
-        const ZelTransaction transaction;
+        const Transaction transaction;
     });
 }

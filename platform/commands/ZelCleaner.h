@@ -5,14 +5,16 @@ class ZelNotification;
 
 void ZelNotifierTransactionMode(int mode, int reserved); // (-1, 0) opens a transaction, (0, 0) closes it; they nest
 
+namespace zel {
 // A transaction as long as a scope. What must not die inside a running call waits for the end of the outermost one.
-class ZelTransaction {
+class Transaction {
 public:
-    ZelTransaction() { ZelNotifierTransactionMode(-1, 0); }
-    ~ZelTransaction() { ZelNotifierTransactionMode(0, 0); }
-    ZelTransaction(const ZelTransaction&) = delete;
-    ZelTransaction& operator=(const ZelTransaction&) = delete;
+    Transaction() { ZelNotifierTransactionMode(-1, 0); }
+    ~Transaction() { ZelNotifierTransactionMode(0, 0); }
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
 };
+}
 
 // What dies when the outermost transaction ends: notifications first, then commands. What is handed over while none is
 // open waits for the end of the next one, or for the event loop when there is a ZelApplication.

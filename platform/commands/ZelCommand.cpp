@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 struct ZelCommand::Analysis {
     ZelCommand *receiver, *sender;
     ZelString notificationClass;
@@ -42,7 +44,7 @@ void ZelCommand::SetFather(ZelCommand* father)
 void ZelCommand::SendNotification(ZelCommand* to, ZelNotification* n)
 {
     if (!to || !n) return;
-    const ZelTransaction transaction; // outlives the references: whoever dies with them may still send and queue
+    const Transaction transaction; // outlives the references: whoever dies with them may still send and queue
     const auto sender = ZelRef<ZelCommand>::Share(this), receiver = ZelRef<ZelCommand>::Share(to);
     const auto notification = ZelRef<ZelNotification>::Share(n);
 

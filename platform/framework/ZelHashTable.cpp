@@ -2,14 +2,16 @@
 
 #include <cstdint>
 
-void ZelHashSlots::Place(const Slot& slot)
+using namespace zel;
+
+void HashSlots::Place(const Slot& slot)
 {
     size_t i = Start(slot.hash);
     while (m_slots[i].entry) i = (i + 1) & (m_slots.size() - 1);
     m_slots[i] = slot;
 }
 
-void ZelHashSlots::Add(void* entry, unsigned int hash)
+void HashSlots::Add(void* entry, unsigned int hash)
 {
     if (2 * (m_count + 1) > m_slots.size()) {
         std::vector<Slot> old(m_slots.empty() ? 16 : 2 * m_slots.size());
@@ -21,7 +23,7 @@ void ZelHashSlots::Add(void* entry, unsigned int hash)
     ++m_count;
 }
 
-void ZelHashSlots::Clear()
+void HashSlots::Clear()
 {
     m_slots.clear();
     m_count = 0;

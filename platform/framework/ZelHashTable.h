@@ -3,8 +3,9 @@
 #include <cstddef>
 #include <vector>
 
+namespace zel {
 // Open addressing under both tables below: pointers with their hashes, never full.
-class ZelHashSlots {
+class HashSlots {
 public:
     template<class Equal> void* Find(unsigned int hash, const Equal& equal) const // null when absent
     {
@@ -28,6 +29,7 @@ private:
     std::vector<Slot> m_slots; // their number is a power of two
     size_t m_count = 0;
 };
+}
 
 // The caller's entries, found by key; owns none of them. Without functions the address itself is the key.
 class ZelHashTable {
@@ -45,7 +47,7 @@ private:
 
     Hash m_hash;
     Compare m_compare;
-    ZelHashSlots m_slots;
+    zel::HashSlots m_slots;
 };
 
 // A set of pointers; mind the other compare rule.
@@ -60,5 +62,5 @@ public:
 private:
     unsigned int (*m_key)(void*);
     int (*m_compare)(void*, void*);
-    ZelHashSlots m_slots;
+    zel::HashSlots m_slots;
 };

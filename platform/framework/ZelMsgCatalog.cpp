@@ -10,7 +10,10 @@
 #include <string>
 #include <unordered_map>
 
-class ZelCatalogTexts {
+using namespace zel;
+
+namespace zel {
+class CatalogTexts {
 public:
     std::unordered_map<std::string, std::string> texts;
 
@@ -20,6 +23,7 @@ public:
         return found == texts.end() ? nullptr : &found->second;
     }
 };
+}
 
 namespace {
 ZelString SearchFolders()
@@ -33,13 +37,13 @@ ZelString SearchFolders()
 }
 
 // Null when no such catalogue can be read.
-std::shared_ptr<const ZelCatalogTexts> Load(const char* name, const char* folders)
+std::shared_ptr<const CatalogTexts> Load(const char* name, const char* folders)
 {
     if (!name || !*name) return nullptr;
     std::ifstream file(ZelFindPath(ZelString(name) + ".msg", folders ? ZelString(folders) : SearchFolders()));
     if (!file) return nullptr;
 
-    auto catalogue = std::make_shared<ZelCatalogTexts>();
+    auto catalogue = std::make_shared<CatalogTexts>();
     std::string line;
     for (bool first = true; std::getline(file, line); first = false) {
         if (first && line.starts_with("\xEF\xBB\xBF")) line.erase(0, 3); // left by editors
@@ -130,8 +134,8 @@ ZelUnicodeString ZelMsgCatalog::BuildMessage(const char* catalogue, const char* 
 {
     // Subsystems that ask for the same text compare their answers: a catalogue stays as it was first read.
     static std::mutex mutex;
-    static auto* const loaded = new std::unordered_map<std::string, std::shared_ptr<const ZelCatalogTexts>>;
-    std::shared_ptr<const ZelCatalogTexts> texts;
+    static auto* const loaded = new std::unordered_map<std::string, std::shared_ptr<const CatalogTexts>>;
+    std::shared_ptr<const CatalogTexts> texts;
     {
         std::scoped_lock lock(mutex);
         auto& entry = (*loaded)[catalogue ? catalogue : ""];

@@ -21,7 +21,9 @@ private:
     ZelUnicodeString m_text;
 };
 
-class ZelCatalogTexts;
+namespace zel {
+class CatalogTexts;
+}
 
 // A given list of folders (with ":") is searched as it is. Without one: first the language's folder below each folder
 // of "ZelMsgCatalogPath", then those folders themselves; when the variable isn't set, the installed messages.
@@ -35,7 +37,7 @@ public:
                                          const ZelUnicodeString& defaultText = {});
 
 private:
-    std::shared_ptr<const ZelCatalogTexts> m_texts;
+    std::shared_ptr<const zel::CatalogTexts> m_texts;
 };
 
 // The same files, plain texts.
@@ -45,5 +47,5 @@ public:
     const char* GetCatalogRsc(const char* key) const; // null when not found; lives as long as the catalogue
 
 private:
-    std::shared_ptr<const ZelCatalogTexts> m_texts;
+    std::shared_ptr<const zel::CatalogTexts> m_texts;
 };

@@ -22,14 +22,16 @@ template<class Answer, class Operation> Answer ZelFailWhenMemoryIsShort(Answer f
     return failure;
 }
 
-class ZelShortMemoryWatch { // of the calling thread, as long as it lives
+namespace zel {
+class ShortMemoryWatch { // of the calling thread, as long as it lives
 public:
-    ZelShortMemoryWatch();
-    ~ZelShortMemoryWatch();
-    ZelShortMemoryWatch(const ZelShortMemoryWatch&) = delete;
-    ZelShortMemoryWatch& operator=(const ZelShortMemoryWatch&) = delete;
+    ShortMemoryWatch();
+    ~ShortMemoryWatch();
+    ShortMemoryWatch(const ShortMemoryWatch&) = delete;
+    ShortMemoryWatch& operator=(const ShortMemoryWatch&) = delete;
     bool HasSeenAny() const;
 
 private:
     const bool m_former;
 };
+}

@@ -1,11 +1,13 @@
 #include "platform/memory/ZelMemory.h"
 
-#include "platform/memory/ZelReadyMemory.h"
+#include "platform/memory/ReadyMemory.h"
 
 #include <cstdlib>
 #include <malloc.h>
 #include <new>
 #include <string>
+
+using namespace zel;
 
 void* ZelUnsecuredMemAlloc(size_t size) noexcept { return std::malloc(size); }
 void* ZelUnsecuredMemRealloc(void* block, size_t size) noexcept { return std::realloc(block, size); }
@@ -14,7 +16,7 @@ void* ZelUnsecuredMemRealloc(void* block, size_t size) noexcept { return std::re
 void* ZelSysCreatePool(unsigned int, int, const char* name) { return new (std::nothrow) std::string(name ? name : ""); }
 void* ZelSpecializedNew(size_t size, void*, void*, int, unsigned int) noexcept
 {
-    ZelReadyMemory::LookAtHeap();
+    ReadyMemory::LookAtHeap();
     return ::operator new(size, std::nothrow);
 }
 void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { ::operator delete(block); }
@@ -23,5 +25,5 @@ void ZelSpecializedDelete(void* block, void*, unsigned int) noexcept { ::operato
 void ZelKeepFreedMemory()
 {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    ZelReadyMemory::WatchHeap();
+    ReadyMemory::WatchHeap();
 }

@@ -1,13 +1,15 @@
-#include "platform/settings/ZelSettingStore.h"
+#include "platform/settings/SettingStore.h"
 
 #include <algorithm>
 #include <cstring>
+
+using namespace zel;
 
 namespace {
 std::string_view Text(const char* text) { return text ? text : ""; }
 
 // The number of values, or 0 when they are of another type. Whole numbers of both signs are one type here.
-long CountOf(const ZelSettingEntry& entry, std::string_view typeName, size_t size)
+long CountOf(const SettingEntry& entry, std::string_view typeName, size_t size)
 {
     const auto unsign = [](std::string_view name) { return name == "unsigned int" ? "int" : name; };
     const bool isMeant = unsign(entry.type) == unsign(typeName) && entry.data.size() % size == 0;
@@ -23,24 +25,24 @@ size_t SizeOf(std::string_view typeName)
 
 ZelSettingRepository* ZelSettingRepository::GetRepository(const char* name, int, int, ZelISysSettingController*)
 {
-    return &ZelSettingStore::Get(name).Settings();
+    return &SettingStore::Get(name).Settings();
 }
 
-void ZelSetSettingFolders(const char* user, const char* administrator) { ZelSettingStore::Forget(user, administrator); }
+void ZelSetSettingFolders(const char* user, const char* administrator) { SettingStore::Forget(user, administrator); }
 
 int ZelSettingRepository::IsPresent(const char* key, const char* typeName)
 {
-    ZelSettingEntry entry;
-    if (m_store.Find(Text(key), entry) != ZelSettingStore::Found::Value) return 0;
+    SettingEntry entry;
+    if (m_store.Find(Text(key), entry) != SettingStore::Found::Value) return 0;
     return int(CountOf(entry, Text(typeName), SizeOf(Text(typeName))));
 }
 
 int ZelSettingRepository::Read(const char* key, const char* typeName, size_t size, void* values, long count)
 {
-    ZelSettingEntry entry;
+    SettingEntry entry;
     const auto found = m_store.Find(Text(key), entry);
-    if (found == ZelSettingStore::Found::Unreadable) return -1;
-    if (found == ZelSettingStore::Found::Nothing || !values) return 0;
+    if (found == SettingStore::Found::Unreadable) return -1;
+    if (found == SettingStore::Found::Nothing || !values) return 0;
 
     const long read = std::clamp(count, 0L, CountOf(entry, typeName, size));
     std::memcpy(values, entry.data.data(), size_t(read) * size);

@@ -5,7 +5,9 @@
 #include <cstddef>
 
 class ZelISysSettingController;
-class ZelSettingStore;
+namespace zel {
+class SettingStore;
+}
 
 // The names under which value types are stored.
 template<class T> struct ZelSettingType;
@@ -59,12 +61,12 @@ public:
     int SaveRepository(const char* = nullptr); // Commit, then to disk; 0, or -1 when nothing was written
 
 private:
-    friend class ZelSettingStore;
-    explicit ZelSettingRepository(ZelSettingStore& store) : m_store(store) {}
+    friend class zel::SettingStore;
+    explicit ZelSettingRepository(zel::SettingStore& store) : m_store(store) {}
     int Read(const char* key, const char* typeName, size_t size, void* values, long count);
     int Write(const char* key, const char* typeName, size_t size, const void* values, long count);
 
-    ZelSettingStore& m_store;
+    zel::SettingStore& m_store;
 };
 
 // For tests: other folders than those of the environment (null: those again). Forgets all loaded values.

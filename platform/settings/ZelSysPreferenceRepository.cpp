@@ -1,7 +1,9 @@
 #include "platform/framework/ZelString.h"
-#include "platform/settings/ZelSettingStore.h"
+#include "platform/settings/SettingStore.h"
 
 #include <cstring>
+
+using namespace zel;
 
 namespace {
 constexpr const char* s_text = "ZelString";
@@ -10,22 +12,22 @@ std::string_view Text(const char* text) { return text ? text : ""; }
 
 ZelSysPreferenceRepository* ZelSysPreferenceRepository::GetPreferenceRepository(const ZelString& name)
 {
-    ZelSettingStore& store = ZelSettingStore::Get(name);
+    SettingStore& store = SettingStore::Get(name);
     const bool isMadeOnDemand = name == "VisInfiniteEnvironment_CustomEnv";
     return isMadeOnDemand || store.HasValues() ? &store.Preferences() : nullptr;
 }
 
 int ZelSysPreferenceRepository::IsPresent(const char* key, const char* typeName)
 {
-    ZelSettingEntry entry;
-    return m_store.Find(Text(key), entry) == ZelSettingStore::Found::Value && entry.type == Text(typeName);
+    SettingEntry entry;
+    return m_store.Find(Text(key), entry) == SettingStore::Found::Value && entry.type == Text(typeName);
 }
 
 int ZelSysPreferenceRepository::Read(const char* key, const char* typeName, size_t size, void* values, int count)
 {
-    ZelSettingEntry entry;
+    SettingEntry entry;
     if (count < 0 || (count > 0 && !values)) return 0;
-    if (m_store.Find(Text(key), entry) != ZelSettingStore::Found::Value || entry.type != typeName) return 0;
+    if (m_store.Find(Text(key), entry) != SettingStore::Found::Value || entry.type != typeName) return 0;
     if (entry.data.size() % size != 0 || entry.data.size() / size < size_t(count)) return 0;
     if (count > 0) std::memcpy(values, entry.data.data(), size_t(count) * size);
     return 1;
@@ -33,8 +35,8 @@ int ZelSysPreferenceRepository::Read(const char* key, const char* typeName, size
 
 int ZelSysPreferenceRepository::ReadPreference(const char* key, ZelString* text)
 {
-    ZelSettingEntry entry;
-    if (!text || m_store.Find(Text(key), entry) != ZelSettingStore::Found::Value || entry.type != s_text) return 0;
+    SettingEntry entry;
+    if (!text || m_store.Find(Text(key), entry) != SettingStore::Found::Value || entry.type != s_text) return 0;
     *text = entry.data.c_str();
     return 1;
 }

@@ -3,6 +3,9 @@
 #include "platform/settings/ZelSettingRepository.h"
 
 class ZelString;
+namespace zel {
+class SettingStore;
+}
 
 // Preferences of one name as a tree: keys are paths joined with ".", and the type must match exactly.
 class ZelSysPreferenceRepository {
@@ -28,10 +31,10 @@ public:
     int SaveRepository(const char* = nullptr); // 0, or -1
 
 private:
-    friend class ZelSettingStore;
-    explicit ZelSysPreferenceRepository(ZelSettingStore& store) : m_store(store) {}
+    friend class zel::SettingStore;
+    explicit ZelSysPreferenceRepository(zel::SettingStore& store) : m_store(store) {}
     int Read(const char* key, const char* typeName, size_t size, void* values, int count);
     int Write(const char* key, const char* typeName, size_t size, const void* values, int count);
 
-    ZelSettingStore& m_store;
+    zel::SettingStore& m_store;
 };

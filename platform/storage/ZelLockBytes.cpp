@@ -1,12 +1,14 @@
 #include "platform/storage/ZelLockBytes.h"
 
 #include "platform/framework/ZelUnicodeString.h"
-#include "platform/storage/ZelFileLockBytes.h"
-#include "platform/storage/ZelMemoryLockBytes.h"
+#include "platform/storage/FileLockBytes.h"
+#include "platform/storage/MemoryLockBytes.h"
 #include "platform/storage/ZelNames.h"
 
 #include <cstdlib>
 #include <cstring>
+
+using namespace zel;
 
 HRESULT ZelILockBytes2::QueryInterface(const IID& id, void** out)
 {
@@ -21,7 +23,7 @@ HRESULT ZelCreateFileILockBytes2(const unsigned short* fileName, ZelILockBytes2*
 {
     out = nullptr;
     if (!fileName || !*fileName) return E_INVALIDARG;
-    out = new ZelFileLockBytes(ZelBytesOfName(fileName));
+    out = new FileLockBytes(ZelBytesOfName(fileName));
     return out ? S_OK : E_OUTOFMEMORY;
 }
 
@@ -29,7 +31,7 @@ HRESULT ZelCreateMemILockBytes(ZelILockBytes*& out, const void* buffer, uint64_t
 {
     out = nullptr;
     if (!buffer && size > 0) return E_INVALIDARG;
-    out = buffer ? new ZelMemoryLockBytes(buffer, size) : new ZelMemoryLockBytes;
+    out = buffer ? new MemoryLockBytes(buffer, size) : new MemoryLockBytes;
     return out ? S_OK : E_OUTOFMEMORY;
 }
 
@@ -37,7 +39,7 @@ HRESULT ZelGetMemFromILockBytes(ZelILockBytes* bytes, char*& block, uint64_t& si
 {
     block = nullptr;
     size = 0;
-    const auto* memory = dynamic_cast<ZelMemoryLockBytes*>(bytes);
+    const auto* memory = dynamic_cast<MemoryLockBytes*>(bytes);
     if (!memory || memory->Size() == 0) return E_FAIL;
 
     block = static_cast<char*>(std::malloc(memory->Size()));

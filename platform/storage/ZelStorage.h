@@ -43,8 +43,10 @@ public:
     virtual HRESULT Close(int = 0) = 0; // ends the object; what wasn't committed is lost
 };
 
-struct ZelStorageCloser { // for std::unique_ptr
+namespace zel {
+struct StorageCloser { // for std::unique_ptr
     template<class Opened> void operator()(Opened* opened) const { opened->Close(); }
 };
+}
 
 bool ZelIsStartOfStorage(std::string_view start); // of a file; 16 bytes tell

@@ -7,7 +7,9 @@
 #include <cstdio>
 #include <memory>
 
-class ZelFileReplacement;
+namespace zel {
+class FileReplacement;
+}
 
 // An element: name, attributes, text, children. A value: copies share their content until one of them is changed, so
 // handing subtrees around copies no trees.
@@ -79,7 +81,7 @@ public:
     bool Finish() override;
 
 private:
-    const std::unique_ptr<ZelFileReplacement> m_replacement;
+    const std::unique_ptr<zel::FileReplacement> m_replacement;
     std::FILE* m_file = nullptr;
 };
 

@@ -1,6 +1,8 @@
 #include "platform/framework/ZelFiles.h"
-#include "platform/storage/ZelFileReplacement.h"
+#include "platform/storage/FileReplacement.h"
 #include "platform/xml/ZelLightXml.h"
+
+using namespace zel;
 
 ZelLightXmlInputFile::ZelLightXmlInputFile(const ZelUnicodeString& fileName)
     : m_file(ZelOpenFile(fileName.ConvertToChar()))
@@ -20,7 +22,7 @@ ptrdiff_t ZelLightXmlInputFile::Read(char* buffer, size_t size)
 }
 
 ZelLightXmlOutputFile::ZelLightXmlOutputFile(const ZelUnicodeString& fileName)
-    : m_replacement(std::make_unique<ZelFileReplacement>())
+    : m_replacement(std::make_unique<FileReplacement>())
 {
     if (m_replacement->Begin(fileName.ConvertToChar()) >= 0) m_file = std::fopen(m_replacement->Path().c_str(), "wbe");
 }

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <cstdlib>
 
+using namespace zel;
+
 namespace {
 constexpr size_t fileHeader = 14, infoHeader = 40;
 enum Coding : uint32_t { Plain = 0, Runs8 = 1, Runs4 = 2, Masks = 3 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace zel;
+
 namespace {
 ZelPixelImage* Refuse(File, int) { return nullptr; }
 bool IsGIF(File file) { return file.size() > 6 && std::memcmp(file.data(), "GIF8", 4) == 0; }

@@ -5,13 +5,15 @@
 #include "kernel/images/ZelPixelImageTypes.h"
 #include "plugins/rasterfiles/Raster.h"
 
+namespace zel {
 struct ImageReader {
     const char* type;
     bool (*matches)(File file); // decided by content, never by name
     ZelPixelImage* (*read)(File file, int page);
     int (*countPages)(File file); // null: always one
 };
-const ImageReader* FindReader(File file); // null: a type that we don't know
+}
+const zel::ImageReader* FindReader(File file); // null: a type that we don't know
 
 bool IsPNG(File file);
 ZelPixelImage* DecodePNG(File file, int page = 0);
@@ -30,8 +32,10 @@ bool IsTIFF(File file);
 bool IsLZWTIFF(File file);
 ZelPixelImage* DecodeTIFF(File file, int page = 0);
 int CountTIFFPages(File file);
+namespace zel {
 enum class TIFFKind { TrueColor, Grey, BiLevel };
-Bytes EncodeTIFF(const ZelPixelImage& image, TIFFKind kind, CodingFormat coding);
+}
+Bytes EncodeTIFF(const ZelPixelImage& image, zel::TIFFKind kind, CodingFormat coding);
 Bytes EncodeGroup4(const ZelPixelImage& image); // the coded rows alone
 
 // Written only

@@ -5,6 +5,8 @@
 
 #include <new>
 
+using namespace zel;
+
 namespace {
 enum Code { Done = 0, NotCreated = 1, Failed = 5, EmptyImage = 6 };
 

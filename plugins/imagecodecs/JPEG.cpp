@@ -7,6 +7,8 @@
 
 #include <turbojpeg.h>
 
+using namespace zel;
+
 namespace {
 struct Close {
     void operator()(void* handle) const { tjDestroy(handle); }

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 namespace {
 constexpr size_t headerSize = 18;
 enum Kind { Indexed = 1, Colors = 2, Grey = 3, InRuns = 8 };

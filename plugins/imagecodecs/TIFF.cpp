@@ -9,6 +9,8 @@
 
 #include <tiffio.h>
 
+using namespace zel;
+
 namespace {
 // A file in memory, as the library sees one.
 struct Memory {

@@ -9,6 +9,8 @@
 #include <new>
 #include <string_view>
 
+using namespace zel;
+
 namespace {
 constexpr size_t headerSize = 512;
 constexpr uint32_t magic = 474;

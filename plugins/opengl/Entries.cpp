@@ -2,10 +2,10 @@
 #include "kernel/gpu/ZelDriverEntries.h"
 #include "kernel/gpu/ZelVisuContextFactory.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
-#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLSupport.h"
 #include "plugins/opengl/ZelOpenGLWindow.h"
@@ -13,6 +13,8 @@
 #include <span>
 
 #include <limits>
+
+using namespace zel;
 
 namespace {
 using Limits = ZelOpenGLContextFactory::Limits;
@@ -69,7 +71,7 @@ int Driver_GetShadowMappingAbilityFlag(int version) { return version >= 0 && ver
 int Driver_IsOpenGLExtensionPresent(const char*) { return 0; }
 int Driver_GetPBufferSupport() { return 1; }
 int Driver_IsClippingSectionsSupported() { return 1; }
-int Driver_HasShaderEffect(const char* name) { return !ZelOpenGLEffects::FindSource(name).empty(); }
+int Driver_HasShaderEffect(const char* name) { return !OpenGLEffects::FindSource(name).empty(); }
 int Driver_GetOGLVendor() { return 0; }
 
 void Driver_GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha)

@@ -4,9 +4,9 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "platform/memory/ZelMemory.h"
 #include "platform/threads/ZelThreads.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
+#include "plugins/opengl/OpenGLDrawing.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
-#include "plugins/opengl/ZelOpenGLDrawing.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
@@ -14,6 +14,8 @@
 #include <vector>
 
 #include <epoxy/gl.h>
+
+using namespace zel;
 
 namespace {
 std::atomic<int> s_lastId{0};
@@ -97,15 +99,15 @@ void ZelOpenGLContext::MakeCurrent()
 
 // --- What lives in it ---
 
-ZelOpenGLDrawing& ZelOpenGLContext::GetDrawing()
+OpenGLDrawing& ZelOpenGLContext::GetDrawing()
 {
-    if (!m_drawing) m_drawing = std::make_unique<ZelOpenGLDrawing>();
+    if (!m_drawing) m_drawing = std::make_unique<OpenGLDrawing>();
     return *m_drawing;
 }
 
-ZelOpenGLCanvas& ZelOpenGLContext::GetCanvas()
+OpenGLCanvas& ZelOpenGLContext::GetCanvas()
 {
-    if (!m_canvas) m_canvas = std::make_unique<ZelOpenGLCanvas>(*this);
+    if (!m_canvas) m_canvas = std::make_unique<OpenGLCanvas>(*this);
     return *m_canvas;
 }
 

@@ -5,9 +5,11 @@
 #include <atomic>
 #include <memory>
 
-class ZelOpenGLCanvas;
-class ZelOpenGLDrawing;
 class ZelOpenGLStateMachine;
+namespace zel {
+class OpenGLCanvas;
+class OpenGLDrawing;
+}
 
 // A GL context, on a window or on a pixel buffer of one pixel: supports draw into pictures of their own. All contexts
 // share textures, buffers and programs. One without device stands for "none": making it current releases the thread's.
@@ -28,10 +30,10 @@ public:
     ZelOpenGLStateMachine& GetStates() { return *m_states; }
 
     // What the drawing render borrows, and what it draws into. Made at the first call, with this context current.
-    ZelOpenGLDrawing& GetDrawing();
-    ZelOpenGLCanvas& GetCanvas();
-    ZelOpenGLCanvas* FindCanvas() const { return m_canvas.get(); } // null: not made yet
-    void FlushDrawing();                                           // before anything that isn't drawn through it
+    zel::OpenGLDrawing& GetDrawing();
+    zel::OpenGLCanvas& GetCanvas();
+    zel::OpenGLCanvas* FindCanvas() const { return m_canvas.get(); } // null: not made yet
+    void FlushDrawing();                                             // before anything that isn't drawn through it
 
     // Deleted at once, or with the next context that becomes current on any thread.
     static void DeleteTexture(unsigned int texture);
@@ -43,7 +45,7 @@ private:
     void* const m_glContext = nullptr;
     unsigned long m_pixelBuffer = 0;
     ZelOpenGLStateMachine* m_states = nullptr; // the base's
-    std::unique_ptr<ZelOpenGLDrawing> m_drawing;
-    std::unique_ptr<ZelOpenGLCanvas> m_canvas;
+    std::unique_ptr<zel::OpenGLDrawing> m_drawing;
+    std::unique_ptr<zel::OpenGLCanvas> m_canvas;
     std::atomic<unsigned long> m_thread{0}; // that has it current; 0: none
 };

@@ -1,7 +1,7 @@
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include "kernel/gpu/ZelVisuContextFactory.h"
-#include "plugins/opengl/ZelXAnswers.h"
+#include "plugins/opengl/XAnswers.h"
 
 #include <cstdio>
 #include <mutex>
@@ -11,11 +11,13 @@
 
 #include <epoxy/glx.h>
 
+using namespace zel;
+
 namespace {
 struct Connection {
     Display* display = nullptr;
     int screen = 0; // visuals, and contexts that share their objects, belong to one
-    ZelXAnswers* answers = nullptr;
+    XAnswers* answers = nullptr;
     GLXFBConfig configuration = nullptr;
     VisualID visual = 0;
     GLXContext root = nullptr; // never current: the objects of all contexts live as long as it does
@@ -110,7 +112,7 @@ Connection* Open(const std::optional<Place>& place) // else where DISPLAY says
         return nullptr;
     }
     connection.screen = place ? place->screen : DefaultScreen(connection.display);
-    connection.answers = new ZelXAnswers(connection.display);
+    connection.answers = new XAnswers(connection.display);
     int errorBase, eventBase;
     const char* cause = nullptr;
     if (!glXQueryExtension(connection.display, &errorBase, &eventBase))

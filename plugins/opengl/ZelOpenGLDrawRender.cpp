@@ -17,7 +17,7 @@
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
@@ -26,6 +26,8 @@
 #include <cmath>
 #include <numbers>
 #include <utility>
+
+using namespace zel;
 
 using namespace ZelVizElementTypes;
 
@@ -36,7 +38,7 @@ uint32_t ToBytes(float r, float g, float b, float a)
     return ToByte(r) | ToByte(g) << 8 | ToByte(b) << 16 | ToByte(a) << 24;
 }
 
-template<class Number> void Transform(const ZelOpenGLMatrix& matrix, const Number* from, double w, float* to)
+template<class Number> void Transform(const OpenGLMatrix& matrix, const Number* from, double w, float* to)
 {
     for (int r = 0; r < 3; ++r)
         to[r] =
@@ -50,7 +52,7 @@ void Normalize(float* vector)
 }
 
 // The plane through a point of the matrix's frame, as the eye sees it. Normals take the cofactors.
-void TransformPlane(const ZelOpenGLMatrix& matrix, const float* point, const float* normal, float (&plane)[4])
+void TransformPlane(const OpenGLMatrix& matrix, const float* point, const float* normal, float (&plane)[4])
 {
     const double* const x = matrix.m;
     const double* const y = matrix.m + 4;
@@ -105,7 +107,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     RestoreSprites();
     BeginReflection();
     SetPolygonMode(0);
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
     SetViewport();
     if (m_viewpoint->Is3D())
         SetView(frame);
@@ -115,7 +117,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     // The drawing before this one may have been broken off.
     m_drawing.SetSections(nullptr);
     m_drawing.SetMirror(false);
-    frame.content = ZelOpenGLFrame::Everything;
+    frame.content = OpenGLFrame::Everything;
     std::ranges::fill(frame.shadowColor, 0.f);
 
     frame.lightCount = frame.planeCount = 0;
@@ -163,7 +165,7 @@ void ZelOpenGLDrawRender::SetViewport()
     glEnable(GL_SCISSOR_TEST);
 }
 
-void ZelOpenGLDrawRender::MoveToSample(ZelOpenGLFrame& frame) const
+void ZelOpenGLDrawRender::MoveToSample(OpenGLFrame& frame) const
 {
     const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_width, (1 - 2 * GetPixelOffsetY()) / m_height};
     for (int r = 0; r < 2; ++r) {
@@ -172,7 +174,7 @@ void ZelOpenGLDrawRender::MoveToSample(ZelOpenGLFrame& frame) const
     }
 }
 
-void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
+void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
 {
     const auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
     Zel4x4Matrix projection;
@@ -181,18 +183,18 @@ void ZelOpenGLDrawRender::SetView(ZelOpenGLFrame& frame)
     std::copy_n(projection.Data(), 16, frame.projection);
     MoveToSample(frame);
 
-    m_view = ZelOpenGLMatrix::FromView(viewpoint.GetModelToEyeMatrix().Data(), viewpoint.GetOrigin().Data());
+    m_view = OpenGLMatrix::FromView(viewpoint.GetModelToEyeMatrix().Data(), viewpoint.GetOrigin().Data());
     m_drawing.SetMatrix(m_view);
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[0] = m_width;
     frame.viewport[1] = m_height;
     frame.viewport[2] = 0;
     const bool isForEffects = GetRenderMode() == ZelRenderDepth; // which read the depths as they are
-    glDepthRange(0, isForEffects ? 1 : ZelOpenGLPicture::SceneDepth);
+    glDepthRange(0, isForEffects ? 1 : OpenGLPicture::SceneDepth);
 }
 
 // The eye's frame is the window in pixels, from its lower left corner. The way back from pixels is what picking uses.
-void ZelOpenGLDrawRender::SetView2D(ZelOpenGLFrame& frame)
+void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame)
 {
     const auto& viewpoint = static_cast<Zel2DViewpoint&>(*m_viewpoint);
     const auto at = [&](float px, float py, double(&point)[2]) {
@@ -208,7 +210,7 @@ void ZelOpenGLDrawRender::SetView2D(ZelOpenGLFrame& frame)
     const double vx = (up[0] - corner[0]) / m_height, vy = (up[1] - corner[1]) / m_height;
     const double determinant = ux * vy - uy * vx;
 
-    ZelOpenGLMatrix toPixels;
+    OpenGLMatrix toPixels;
     if (determinant != 0) {
         toPixels.m[0] = vy / determinant;
         toPixels.m[1] = -uy / determinant;
@@ -235,12 +237,12 @@ struct ZelOpenGLDrawRender::ListState {
     unsigned depthFunction; // 0: no test
     bool writesDepth, writesColor, lit, blended;
     unsigned polygonOffset;
-    ZelOpenGLDrawing::Order order;
+    OpenGLDrawing::Order order;
 };
 
 void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
 {
-    using Order = ZelOpenGLDrawing::Order;
+    using Order = OpenGLDrawing::Order;
     static constexpr ListState occluders{GL_LESS, true, false, false, false, 0, Order::Any},
         faces{GL_LESS, true, true, true, false, 1, Order::Any},
         glass{GL_LESS, false, true, true, true, 1, Order::FarFirst},
@@ -317,10 +319,10 @@ void ZelOpenGLDrawRender::SetAllElementInZMode(int on)
 // Those of the support are read again at each list: seeing through a plane changes them.
 void ZelOpenGLDrawRender::UpdateClippingPlanes()
 {
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
     frame.planeCount = 0;
     const auto add = [&](const float* point, const float* normal) {
-        if (frame.planeCount < ZelOpenGLFrame::MaxPlanes)
+        if (frame.planeCount < OpenGLFrame::MaxPlanes)
             TransformPlane(m_view, point, normal, frame.planes[frame.planeCount++]);
     };
     if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_clippingOn)
@@ -352,11 +354,10 @@ void ZelOpenGLDrawRender::UpdateClippingPlanes()
 
 void ZelOpenGLDrawRender::AddFilterPlanes()
 {
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
     frame.planeCount = m_ownPlanes;
     for (const auto& plane : m_filterPlanes)
-        if (frame.planeCount < ZelOpenGLFrame::MaxPlanes)
-            std::copy_n(plane.data(), 4, frame.planes[frame.planeCount++]);
+        if (frame.planeCount < OpenGLFrame::MaxPlanes) std::copy_n(plane.data(), 4, frame.planes[frame.planeCount++]);
     // Solids are open only to an eye that is cut away, too.
     const int towardsEye = frame.projection[11] != 0 ? 3 : 2;
     m_seesInside = std::any_of(frame.planes, frame.planes + frame.planeCount,
@@ -415,13 +416,13 @@ void ZelOpenGLDrawRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& pri
 
 ZelRender* ZelOpenGLDrawRender::PushMatrix(Zel4x4Matrix& matrix)
 {
-    m_drawing.PushMatrix(ZelOpenGLMatrix::From(matrix.Data()));
+    m_drawing.PushMatrix(OpenGLMatrix::From(matrix.Data()));
     return this;
 }
 
 ZelRender* ZelOpenGLDrawRender::PushMatrix(Zel3x3Matrix& matrix)
 {
-    m_drawing.PushMatrix(ZelOpenGLMatrix::From(matrix.Data()));
+    m_drawing.PushMatrix(OpenGLMatrix::From(matrix.Data()));
     return this;
 }
 
@@ -457,7 +458,7 @@ void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)
 {
     const bool own = material.GetMaterialPropertiesActivation() != 0;
     const ZelGraphicMaterial& coefficients = own ? material : *m_defaultMaterial;
-    ZelOpenGLMaterial result{};
+    OpenGLMaterial result{};
     const auto set = [&](float(&color)[3], ZelColorType type, ZelCoefficientType factor) {
         if (own)
             material.GetColor(type, color[0], color[1], color[2]);
@@ -511,11 +512,11 @@ void ZelOpenGLDrawRender::SetAlphaTransparency(int on)
 void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
 {
     if (GetInfiniteEnvironment() && GetInfiniteEnvironment()->IsOverloadedLight(source)) return;
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
-    if (frame.lightCount >= ZelOpenGLFrame::MaxLights) return;
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
+    if (frame.lightCount >= OpenGLFrame::MaxLights) return;
     const Zel3DLightSourceGP::Light& from = source.GetLight();
-    ZelOpenGLFrame::Light& light = frame.lights[frame.lightCount++];
-    const ZelOpenGLMatrix matrix = from.mode == ZelLightAtEye ? ZelOpenGLMatrix() : m_drawing.GetMatrix();
+    OpenGLFrame::Light& light = frame.lights[frame.lightCount++];
+    const OpenGLMatrix matrix = from.mode == ZelLightAtEye ? OpenGLMatrix() : m_drawing.GetMatrix();
 
     Transform(matrix, &from.direction.x, 0, light.direction);
     Normalize(light.direction);

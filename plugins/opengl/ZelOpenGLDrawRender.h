@@ -3,26 +3,28 @@
 #include "kernel/gpu/ZelShaderEffect.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelDrawRender.h"
-#include "kernel/vertexbuffers/ZelIndexList.h"
-#include "plugins/opengl/ZelOpenGLDrawing.h"
-#include "plugins/opengl/ZelOpenGLEffects.h"
-#include "plugins/opengl/ZelOpenGLSections.h"
+#include "kernel/vertexbuffers/IndexList.h"
+#include "plugins/opengl/OpenGLDrawing.h"
+#include "plugins/opengl/OpenGLEffects.h"
+#include "plugins/opengl/OpenGLSections.h"
 
 #include <array>
 #include <functional>
 #include <vector>
 
 class ZelOpenGLContext;
-class ZelOpenGLPicture;
 class ZelOpenGLStateMachine;
 class ZelTexturePixelImage;
 class ZelVisuTexture;
-struct ZelScreenBox;
-struct ZelTextOnScreen;
 struct ZelVisGPUStorage;
+namespace zel {
+class OpenGLPicture;
+struct ScreenBox;
+struct TextOnScreen;
+}
 
 // Draws frames with GL. It lives for one frame and keeps the support's context current all the time; what keeps memory
-// belongs to the context (ZelOpenGLDrawing).
+// belongs to the context (OpenGLDrawing).
 class ZelOpenGLDrawRender final : public ZelDrawRender {
 public:
     ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context); // the support's, and current
@@ -166,44 +168,44 @@ private:
     void DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip);
     float GetOpacity(const ZelVisInfinitePlane& ground) const;
     void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use
-    void DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip);
-    void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye, const float* toClip);
+    void DrawGround(ZelVisInfinitePlane& plane, const zel::OpenGLMatrix& toScene, const float* toClip);
+    void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const zel::OpenGLMatrix& toEye, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
-    void DrawDashes(const ZelOpenGLEffects::Shape& lines, const float* toClip, int width, int period);
+    void DrawDashes(const zel::OpenGLEffects::Shape& lines, const float* toClip, int width, int period);
     bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);
 
     // --- Viewpoints and state ---
     struct ListState;
     void LeaveContext();
     bool HasSceneLights() const; // in the viewpoint being drawn
-    void MoveToSample(ZelOpenGLFrame& frame) const;
-    void SetView(ZelOpenGLFrame& frame);
-    void SetView2D(ZelOpenGLFrame& frame);
+    void MoveToSample(zel::OpenGLFrame& frame) const;
+    void SetView(zel::OpenGLFrame& frame);
+    void SetView2D(zel::OpenGLFrame& frame);
     void SetViewport();
     void ApplyColor();
     bool IsMixed() const; // with what is there, so that alpha counts
     bool ShowsBacks() const;
     struct Scissor {
         const float* polygon;
-        ZelOpenGLMatrix matrix;
+        zel::OpenGLMatrix matrix;
         unsigned bit; // of the stencil; 0: the first one's stands for this one, too
     };
     void OpenScissor(Scissor scissor);
     void UniteScissors();
     unsigned GetScissorBits() const;
     void ApplyScissors();
-    void DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& matrix, const std::function<void()>& draw);
+    void DrawIntoStencil(unsigned bit, const zel::OpenGLMatrix& matrix, const std::function<void()>& draw);
     void DrawWhole(const std::function<void()>& draw);
     void UpdateClippingPlanes();
     void AddFilterPlanes();
     uint32_t GetIndexedColor(int index) const;
 
     // --- The surfaces where sections cut solids ---
-    void UseSections(const ZelOpenGLSections::Texels& texels);
+    void UseSections(const zel::OpenGLSections::Texels& texels);
     void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
     bool FindSurfaces();
-    ZelOpenGLPicture& DrawCutsAside(const list<ZelPooledDisplayList>& displayLists);
-    bool ShowCuts(const ZelOpenGLPicture& surfaces);
+    zel::OpenGLPicture& DrawCutsAside(const list<ZelPooledDisplayList>& displayLists);
+    bool ShowCuts(const zel::OpenGLPicture& surfaces);
 
     // --- Elements ---
     GLuint FindTexture(ZelTexturePixelImage& image);
@@ -211,8 +213,8 @@ private:
     template<class Load> unsigned FindSlice(unsigned& id, unsigned space, Load load);
     unsigned FindVertices(ZelVizVertexBuffer& buffer);
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
-    void DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type);
-    void DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type);
+    void DrawIndexed(const zel::IndexList& indices, ZelVizVertexBuffer& buffer, int type);
+    void DrawIndexed(const zel::IndexList& indices, const float* points, unsigned pointCount, int type);
     template<class Refine> bool DrawRefined(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, Refine refine);
     template<class Data> static void TakeRefined(void* render, Data& data)
     {
@@ -222,12 +224,12 @@ private:
     void AddRefined(const ZelRefinementEngine::BarsCBData& bars);
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
-    void DrawText(const float* point, const ZelUnicodeString& text, const ZelTextOnScreen& placed);
-    void DrawImage(const float* point, const ZelPixelImage& image, const ZelScreenBox& box, int alphaMode);
+    void DrawText(const float* point, const ZelUnicodeString& text, const zel::TextOnScreen& placed);
+    void DrawImage(const float* point, const ZelPixelImage& image, const zel::ScreenBox& box, int alphaMode);
     const float* WithDepth(const float* xy, int count); // three floats a point, valid until the next call
 
     ZelOpenGLContext& m_context;
-    ZelOpenGLDrawing& m_drawing;
+    zel::OpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
     const size_t m_outerPushes; // of states
     const bool m_wasClamped;    // depths, before
@@ -236,14 +238,14 @@ private:
     bool m_showsKeptPicture = false; // with the environment
     bool m_keepsPicture = false;     // for later frames
     int m_shadowCount = -1;          // in use; -1: drawn without
-    ZelOpenGLMatrix m_view;          // the scene to the eye
+    zel::OpenGLMatrix m_view;        // the scene to the eye
     uint16_t m_frame = 1;            // of the storage manager
     bool m_transient = false;        // what is drawn lives for this frame only, and isn't stored
     std::vector<Scissor> m_scissors; // those open
-    ZelOpenGLSections m_sections;
-    std::vector<ZelOpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
-    ZelOpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn
-    ZelOpenGLPicture* m_picture = nullptr;         // that they belong to, meanwhile
+    zel::OpenGLSections m_sections;
+    std::vector<zel::OpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
+    zel::OpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn
+    zel::OpenGLPicture* m_picture = nullptr;         // that they belong to, meanwhile
     bool m_clippingOn = true;
     bool m_hidesBacks = false;                        // of solids, but for hollow ones that one sees into
     bool m_isHollow = false, m_seesInside = false;    // what is drawn; the planes in force

@@ -7,6 +7,8 @@
 #include <memory>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 struct Free {
     void operator()(void* block) const { std::free(block); }
@@ -82,7 +84,7 @@ void ZelOpenGLDrawRender::ImmediateDraw2DPolygon(const float* xy, int count, int
 void ZelOpenGLDrawRender::DrawFan(const float* xy, int count)
 {
     if (count < 3) return;
-    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(unsigned(count), 3 * unsigned(count - 2));
+    const OpenGLDrawing::Room room = m_drawing.AddMesh(unsigned(count), 3 * unsigned(count - 2));
     for (int i = 0; i < count; ++i) {
         const float point[] = {xy[2 * i], xy[2 * i + 1], 0};
         room.vertices[i].Set(point, room.record);
@@ -101,7 +103,7 @@ void ZelOpenGLDrawRender::DrawPrimitives(const float* xy, int primitives, const 
         if (size < 3) continue;
         const bool separate = types[p] == Triangles;
         const unsigned triangles = unsigned(separate ? size / 3 : size - 2);
-        const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(unsigned(size), 3 * triangles);
+        const OpenGLDrawing::Room room = m_drawing.AddMesh(unsigned(size), 3 * triangles);
         for (int i = 0; i < size; ++i) {
             const float* const point = xy + 2 * size_t(std::max(indices[i] - 1, 0));
             const float withDepth[] = {point[0], point[1], 0};
@@ -120,7 +122,7 @@ void ZelOpenGLDrawRender::ImmediateDraw2DQuadStrip(const float* xy, int count, c
 {
     if (!xy || !rgb || count < 4) return;
     const unsigned vertices = unsigned(count - count % 2);
-    const ZelOpenGLDrawing::Room room = m_drawing.AddGradient(vertices, 3 * (vertices - 2));
+    const OpenGLDrawing::Room room = m_drawing.AddGradient(vertices, 3 * (vertices - 2));
     for (unsigned i = 0; i < vertices; ++i) {
         const float point[] = {xy[2 * i], xy[2 * i + 1], 0};
         room.vertices[i].Set(point, room.record);

@@ -5,13 +5,15 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
-#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 #include "plugins/opengl/ZelOpenGLTexture.h"
 
 #include <algorithm>
+
+using namespace zel;
 
 namespace {
 // The last and widest pass, of light that is added to what is there.
@@ -45,7 +47,7 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial
 
     m_drawing.Flush();
     const auto texture = GLuint(picture->Bind(&m_context));
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
     effects.SetTexture(parameter, GL_TEXTURE_RECTANGLE, texture);
     effects.Set("level", {level});
@@ -55,7 +57,7 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial
     triangles->ForEachTriangle(buffer->GetNumberOfVertices(), [&](unsigned a, unsigned b, unsigned c) {
         indices.insert(indices.end(), {a / 3, b / 3, c / 3});
     });
-    const ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);
+    const OpenGLMatrix projection = OpenGLMatrix::From(m_drawing.GetFrame().projection);
     float toClip[16];
     (projection * m_drawing.GetMatrix()).CopyTo(toClip);
     effects.Draw({GL_TRIANGLES, unsigned(indices.size()), indices.data(), buffer->GetVertices()}, toClip);
@@ -68,7 +70,7 @@ void ZelOpenGLDrawRender::DrawOverWindow(ZelVisuTexture& picture, const ZelGraph
     const ZelShaderEffect* const effect = material.GetShaderEffect();
     if (m_lightingDisabled || !effect) return; // colours come out as they are
     m_drawing.Flush();
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
     giveParameters([&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
     CoverWindow(picture, GL_ONE_MINUS_SRC_ALPHA);
@@ -112,7 +114,7 @@ void ZelOpenGLDrawRender::DrawSSAO(ZelVisSSAO* occlusion)
     const ZelShaderEffect* const effect = occlusion ? occlusion->GetEffect() : nullptr;
     if (!effect || m_lightingDisabled || m_showsKeptPicture) return;
     m_drawing.Flush();
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
     occlusion->GiveParameters(
         [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
@@ -131,7 +133,7 @@ void ZelOpenGLDrawRender::DrawGlowing(ZelVisGlowing* glowing)
     for (const unsigned int layer : {0u, 1u}) {
         if (!glowing->Bind(&m_context, layer)) continue;
         m_drawing.Flush();
-        ZelOpenGLEffects& effects = m_drawing.GetEffects();
+        OpenGLEffects& effects = m_drawing.GetEffects();
         if (!effects.UseSource(addedGlow)) return;
         effects.Set("size", {glowing->GetSize(layer)});
         effects.Set("strength", {glowing->GetStrength(layer)});

@@ -3,14 +3,16 @@
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/settings/ZelLinetypes.h"
+#include "plugins/opengl/OpenGLEffects.h"
+#include "plugins/opengl/OpenGLLineCutter.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
-#include "plugins/opengl/ZelOpenGLEffects.h"
-#include "plugins/opengl/ZelOpenGLLineCutter.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 #include <cmath>
+
+using namespace zel;
 
 namespace {
 constexpr char plain[] = "void main() { result = color; }";
@@ -55,7 +57,7 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
 {
     if (m_lightingDisabled || m_showsKeptPicture) return; // colours come out as they are; or all is there
     m_drawing.Flush();
-    ZelOpenGLMatrix projection = ZelOpenGLMatrix::From(m_drawing.GetFrame().projection);
+    OpenGLMatrix projection = OpenGLMatrix::From(m_drawing.GetFrame().projection);
     if (projection.m[11] == 0) {
         double depth = 2; // of the eye behind the picture, in half heights
         for (const auto* const plane : {GetInfiniteEnvironment()->GetPlane(), GetInfiniteEnvironment()->GetGridPlane()})
@@ -67,7 +69,7 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
         projection.m[15] = 0;
     }
     for (const int i : {2, 6, 10, 14}) projection.m[i] = 0; // neither too near nor too far
-    ZelOpenGLMatrix turn = m_view;
+    OpenGLMatrix turn = m_view;
     std::fill_n(turn.m + 12, 3, 0);
     float toClip[16];
     (projection * turn).CopyTo(toClip);
@@ -83,10 +85,10 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
 
 void ZelOpenGLDrawRender::DrawBackground(const ZelVisInfiniteBackground& background, const float* toClip)
 {
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     const ZelGraphicMaterial* const material = background._materials[0].Get();
-    ZelOpenGLEffects::Shape shape{GL_TRIANGLE_STRIP,    background._count,  background._indices,
-                                  background._vertices, background._colors, background._textureCoords};
+    OpenGLEffects::Shape shape{GL_TRIANGLE_STRIP,    background._count,  background._indices,
+                               background._vertices, background._colors, background._textureCoords};
     switch (background._kind) {
     case ZelVisInfiniteBackground::CubeMap:
         if (!shape.coordinates) return; // no picture was found
@@ -132,7 +134,7 @@ bool ZelOpenGLDrawRender::BindEffectTexture(const char* parameter, const ZelGrap
     if (!texture) return false;
     ZelTextureFilter nearFilter, farFilter;
     material.GetTextureFilter(nearFilter, farFilter);
-    const uint8_t sampler = ZelOpenGLTextureUse::GetSampler(
+    const uint8_t sampler = OpenGLTextureUse::GetSampler(
         nearFilter, farFilter, material.GetTextureWrapping(ZelTextureS), material.GetTextureWrapping(ZelTextureT));
     m_drawing.GetEffects().SetTexture(parameter, GL_TEXTURE_2D, texture, m_drawing.GetSampler(sampler));
     return true;
@@ -153,9 +155,9 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
     plane.InitDraw(*this);
     plane.UpdatePlaneAlpha(std::abs(ratio) * GetOpacity(plane));
     plane.UpdateGridAlpha(std::abs(ratio));
-    const ZelOpenGLMatrix toScene = ZelOpenGLMatrix::From(plane._matrix.Data());
+    const OpenGLMatrix toScene = OpenGLMatrix::From(plane._matrix.Data());
     float toClip[16];
-    (ZelOpenGLMatrix::From(m_drawing.GetFrame().projection) * m_view * toScene).CopyTo(toClip);
+    (OpenGLMatrix::From(m_drawing.GetFrame().projection) * m_view * toScene).CopyTo(toClip);
 
     m_states.SetDepthFunc(GL_LEQUAL);
     m_states.DepthMask(0);
@@ -179,8 +181,8 @@ void ZelOpenGLDrawRender::DrawDisc(const ZelVisInfinitePlane& plane, const float
     constexpr unsigned int inner = ZelVisInfinitePlane::GroundSegments;
     const unsigned int* const indices = plane._groundIndices.data();
     const auto count = unsigned(plane._groundIndices.size());
-    ZelOpenGLEffects::Shape shape{GL_TRIANGLE_STRIP, inner, indices, plane._groundVertices.data(),
-                                  plane._groundColors.data()};
+    OpenGLEffects::Shape shape{GL_TRIANGLE_STRIP, inner, indices, plane._groundVertices.data(),
+                               plane._groundColors.data()};
     m_drawing.GetEffects().Draw(shape, toClip);
     shape.count = count - inner;
     shape.indices = indices + inner;
@@ -188,9 +190,9 @@ void ZelOpenGLDrawRender::DrawDisc(const ZelVisInfinitePlane& plane, const float
 }
 
 // In layers: what it is made of, what it reflects, and the shadows.
-void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toScene, const float* toClip)
+void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const OpenGLMatrix& toScene, const float* toClip)
 {
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     const auto drawDisc = [&] { DrawDisc(plane, toClip); };
 
     GLuint reflection = 0;
@@ -204,8 +206,8 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
         plane.GetMaterial()->GiveParameters(
             [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
         plane.GetMaterial()->GiveTextures([&](const char* name, ZelTexturePixelImage& image) {
-            const uint8_t repeated = ZelOpenGLTextureUse::GetSampler(ZelTextureLinear, ZelTextureLinearMipmapLinear,
-                                                                     ZelTextureRepeat, ZelTextureRepeat);
+            const uint8_t repeated = OpenGLTextureUse::GetSampler(ZelTextureLinear, ZelTextureLinearMipmapLinear,
+                                                                  ZelTextureRepeat, ZelTextureRepeat);
             if (const GLuint texture = FindTexture(image))
                 effects.SetTexture(name, GL_TEXTURE_2D, texture, m_drawing.GetSampler(repeated));
         });
@@ -235,7 +237,7 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
         if (!cast->_inUse || !cast->_material || !effects.UseSource(shadow)) continue;
         if (!BindEffectTexture("image", *cast->_material)) continue;
         float toImage[16];
-        (ZelOpenGLMatrix::From(cast->_matrix.Data()) * toScene).CopyTo(toImage);
+        (OpenGLMatrix::From(cast->_matrix.Data()) * toScene).CopyTo(toImage);
         effects.SetMatrix("toImage", toImage);
         effects.Set("strength", {ZelVisColorf(cast->_color).alpha});
         drawDisc();
@@ -254,15 +256,15 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const ZelOpenGL
 }
 
 // The pattern goes on along a line wherever the window begins.
-void ZelOpenGLDrawRender::DrawDashes(const ZelOpenGLEffects::Shape& lines, const float* toClip, int width, int period)
+void ZelOpenGLDrawRender::DrawDashes(const OpenGLEffects::Shape& lines, const float* toClip, int width, int period)
 {
-    ZelOpenGLMatrix seen = ZelOpenGLMatrix::From(toClip);
+    OpenGLMatrix seen = OpenGLMatrix::From(toClip);
     for (const int z : {2, 6, 10, 14}) seen.m[z] = 0; // at any depth
-    ZelOpenGLLineCutter cutter(seen, m_drawing.GetFrame().viewport, width, period);
+    OpenGLLineCutter cutter(seen, m_drawing.GetFrame().viewport, width, period);
     std::vector<float> places, colors, coordinates;
     for (unsigned i = 1; i < lines.count; i += 2) {
         const unsigned from = lines.indices[i - 1], to = lines.indices[i];
-        ZelOpenGLLineCutter::End ends[2];
+        OpenGLLineCutter::End ends[2];
         if (!cutter.Cut(lines.places + 3 * from, lines.places + 3 * to, ends)) continue;
         for (const auto& [place, along] : ends) {
             const auto add = [&, t = float(place)](std::vector<float>& values, const float* given, unsigned size) {
@@ -282,7 +284,7 @@ void ZelOpenGLDrawRender::DrawDashes(const ZelOpenGLEffects::Shape& lines, const
 
 void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip)
 {
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     std::vector<unsigned int> indices; // each line goes from one end to its middle, and on to the other end
     for (const auto* const grid : {&plane._subGrid, &plane._mainGrid}) {
         if (grid->_weights.empty() || !effects.UseSource(plain)) continue;
@@ -294,8 +296,8 @@ void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const floa
         const int width = ZelGetPixelThickness(int(grid->_width), 1);
         glDisable(GL_LINE_STIPPLE);
         glLineWidth(float(width));
-        const ZelOpenGLEffects::Shape lines{GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(),
-                                            grid->_colors.data()};
+        const OpenGLEffects::Shape lines{GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(),
+                                         grid->_colors.data()};
         if (kind == 1 && pattern != 0xFFFF && effects.UseSource(dashed)) {
             effects.Set("pattern", {float(pattern), float(ratio)});
             DrawDashes(lines, toClip, width, 16 * ratio);

@@ -1,9 +1,9 @@
 // Faces, and the copies of vertices and indices that the graphics card keeps.
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
@@ -14,10 +14,12 @@
 #include <algorithm>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 constexpr unsigned Streamed = ZelOpenGLGeometry::Streamed;
 
-void CopyVertices(ZelVizVertexBuffer& buffer, unsigned first, unsigned count, uint32_t record, ZelOpenGLVertex* to)
+void CopyVertices(ZelVizVertexBuffer& buffer, unsigned first, unsigned count, uint32_t record, OpenGLVertex* to)
 {
     const float* const points = buffer.GetVertices();
     const float* const normals = buffer.GetNormals();
@@ -56,15 +58,15 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
     unsigned id = buffer.GetStorageId();
     const unsigned slice = FindSlice(id, ZelVertexBufferSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
         const unsigned count = buffer.GetNumberOfVertices();
-        if (size_t(count) * sizeof(ZelOpenGLVertex) > room) return 0;
-        size = uint32_t(count * sizeof(ZelOpenGLVertex));
+        if (size_t(count) * sizeof(OpenGLVertex) > room) return 0;
+        size = uint32_t(count * sizeof(OpenGLVertex));
         std::vector<float> coordinates;
         if (buffer.GetTextures()) {
             coordinates.resize(2 * size_t(count));
             CopyCoordinates(buffer, 0, count, coordinates.data());
         }
         return ZelOpenGLGeometry::Get().Store(
-            count, [&buffer, count](ZelOpenGLVertex* to) { CopyVertices(buffer, 0, count, 0, to); }, coordinates);
+            count, [&buffer, count](OpenGLVertex* to) { CopyVertices(buffer, 0, count, 0, to); }, coordinates);
     });
     buffer.SetStorageId(id);
     return slice;
@@ -77,7 +79,7 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
     const ZelVisGPUStorage* const stored = FindWhole(face.GetStorageId(), ZelPrimitiveSpace);
     const ZelVisGPUStorage* const points = stored ? FindWhole(stored->driverWord, ZelVertexBufferSpace) : nullptr;
     if (points && points->renderData != Streamed && stored->renderData != Streamed)
-        return m_drawing.AddStored(ZelOpenGLShape::Mesh, points->renderData, stored->renderData);
+        return m_drawing.AddStored(OpenGLShape::Mesh, points->renderData, stored->renderData);
 
     ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
     const ZelViz3DFace* const vizFace = face.GetVizFace();
@@ -98,12 +100,12 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
     face.SetStorageId(id);
     if (triangles == Streamed) return DrawFace(*vizFace, *buffer);
     m_gpuStorageManager->GetStorage(id, ZelPrimitiveSpace)->driverWord = buffer->GetStorageId();
-    m_drawing.AddStored(ZelOpenGLShape::Mesh, vertices, triangles);
+    m_drawing.AddStored(OpenGLShape::Mesh, vertices, triangles);
 }
 
 void ZelOpenGLDrawRender::DrawPlacedFaces(std::span<const PlacedFace> faces)
 {
-    const ZelOpenGLMatrix outer = m_drawing.GetMatrix();
+    const OpenGLMatrix outer = m_drawing.GetMatrix();
     const bool showsOwnColors = m_forced.IsEmpty() && m_elementType != ZelVizElementTypes::TransparentFaces;
     const uint32_t leastAlpha = IsMixed() ? 0 : 0xFF;
     for (size_t i = 0; i < faces.size(); ++i) {
@@ -122,7 +124,7 @@ void ZelOpenGLDrawRender::DrawPlacedFaces(std::span<const PlacedFace> faces)
         } else {
             SetCurrentAttribute(asked);
         }
-        m_drawing.ReplaceMatrix(outer * ZelOpenGLMatrix::From(faces[i].matrix->Data()));
+        m_drawing.ReplaceMatrix(outer * OpenGLMatrix::From(faces[i].matrix->Data()));
         Draw3DFace(*faces[i].face);
     }
     m_drawing.ReplaceMatrix(outer);
@@ -141,7 +143,7 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     if (!count || !indexCount) return;
     const unsigned slice = FindVertices(buffer);
     if (slice != Streamed) {
-        const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, slice, indexCount);
+        const OpenGLDrawing::Room room = m_drawing.AddStoredIndices(OpenGLShape::Mesh, slice, indexCount);
         CopyIndices(face, 0, count, room.first, room.indices);
         return;
     }
@@ -150,7 +152,7 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     if (first >= count) return;
     const unsigned used = std::min(last, count - 1) - first + 1;
     const bool hasCoordinates = m_drawing.WantsCoordinates() && buffer.GetTextures();
-    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(used, indexCount, hasCoordinates);
+    const OpenGLDrawing::Room room = m_drawing.AddMesh(used, indexCount, hasCoordinates);
     CopyVertices(buffer, first, used, room.record, room.vertices);
     if (hasCoordinates) CopyCoordinates(buffer, first, used, room.coordinates);
     CopyIndices(face, first, used, room.first, room.indices);
@@ -161,12 +163,12 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
 namespace {
 // Strips and fans as plain triangles.
 struct SurfaceMesh {
-    std::vector<ZelOpenGLVertex> vertices;
+    std::vector<OpenGLVertex> vertices;
     std::vector<uint32_t> indices;
 
     explicit SurfaceMesh(Zel3DBoundingGP& surface)
     {
-        const ZelMesh mesh(surface);
+        const zel::Mesh mesh(surface);
         vertices.resize(mesh.GetVertexCount());
         for (unsigned i = 0; i < vertices.size(); ++i) {
             vertices[i].Set(mesh.GetVertices() + 3 * i, 0);
@@ -192,7 +194,7 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
     int count;
     float axis[3], unitAxis[3];
     cylinder.Get(&ring, &count, &normals, axis, unitAxis);
-    ZelOpenGLMatrix matrix;
+    OpenGLMatrix matrix;
     double centre[3] = {};
     for (int i = 0; i < 3 * sides; ++i) centre[i % 3] += ring[i] / double(sides);
     for (int i = 0; i < 3; ++i) {
@@ -206,7 +208,7 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
     }
     m_drawing.PushMatrix(matrix);
     const unsigned mesh = ZelOpenGLGeometry::Get().GetCylinder(unsigned(sides));
-    m_drawing.AddStored(ZelOpenGLShape::Mesh, mesh, ZelOpenGLGeometry::Get().Find(mesh).indices);
+    m_drawing.AddStored(OpenGLShape::Mesh, mesh, ZelOpenGLGeometry::Get().Find(mesh).indices);
     m_drawing.PopMatrix();
 }
 
@@ -219,14 +221,14 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
     unsigned id = pipe.GetStorageId();
     const unsigned slice = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
         SurfaceMesh mesh(pipe);
-        const size_t bytes = mesh.vertices.size() * sizeof(ZelOpenGLVertex) + 4 * mesh.indices.size();
+        const size_t bytes = mesh.vertices.size() * sizeof(OpenGLVertex) + 4 * mesh.indices.size();
         if (bytes > room) return 0;
         size = uint32_t(bytes);
         return ZelOpenGLGeometry::Get().Store(std::move(mesh.vertices), std::move(mesh.indices));
     });
     pipe.SetStorageId(id);
     if (slice != Streamed)
-        return m_drawing.AddStored(ZelOpenGLShape::Mesh, slice, ZelOpenGLGeometry::Get().Find(slice).indices);
+        return m_drawing.AddStored(OpenGLShape::Mesh, slice, ZelOpenGLGeometry::Get().Find(slice).indices);
 
     DrawSurface(pipe);
 }
@@ -238,7 +240,7 @@ void ZelOpenGLDrawRender::DrawSurface(Zel3DBoundingGP& surface)
     if (mesh.indices.empty()) return;
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) surface.GetTextureCoordinates(&coordinates);
-    const ZelOpenGLDrawing::Room room =
+    const OpenGLDrawing::Room room =
         m_drawing.AddMesh(unsigned(mesh.vertices.size()), unsigned(mesh.indices.size()), coordinates != nullptr);
     for (size_t i = 0; i < mesh.vertices.size(); ++i) {
         room.vertices[i] = mesh.vertices[i];
@@ -255,7 +257,7 @@ void ZelOpenGLDrawRender::ImmediateDrawOcclusionBox(float xMin, float xMax, floa
 {
     static constexpr uint8_t sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
                                             {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
-    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(8, 36);
+    const OpenGLDrawing::Room room = m_drawing.AddMesh(8, 36);
     for (unsigned corner = 0; corner < 8; ++corner) {
         const float point[] = {corner & 1 ? xMax : xMin, corner & 2 ? yMax : yMin, corner & 4 ? zMax : zMin};
         room.vertices[corner].Set(point, room.record);
@@ -276,7 +278,7 @@ void ZelOpenGLDrawRender::ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stop
 
 void ZelOpenGLDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 {
-    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(3, 3);
+    const OpenGLDrawing::Room room = m_drawing.AddMesh(3, 3);
     const float* const corners[] = {a, b, c};
     for (unsigned i = 0; i < 3; ++i) {
         room.vertices[i].Set(corners[i], room.record);

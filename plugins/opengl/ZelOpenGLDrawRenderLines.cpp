@@ -17,6 +17,8 @@
 
 // --- Indexed lines ---
 
+using namespace zel;
+
 static unsigned CountLineIndices(unsigned count, int type)
 {
     if (count < 2) return 0;
@@ -38,7 +40,7 @@ template<class Vertex> static void WritePairs(unsigned count, int type, Vertex v
     });
 }
 
-void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexBuffer& buffer, int type)
+void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, ZelVizVertexBuffer& buffer, int type)
 {
     const unsigned vertexCount = buffer.GetNumberOfVertices();
     const unsigned count = CountLineIndices(indices.count, type);
@@ -46,7 +48,7 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexB
     const unsigned slice = m_drawing.IsDashed() ? ZelOpenGLGeometry::Streamed : FindVertices(buffer);
     if (slice == ZelOpenGLGeometry::Streamed) return DrawIndexed(indices, buffer.GetVertices(), vertexCount, type);
 
-    const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Line, slice, count);
+    const OpenGLDrawing::Room room = m_drawing.AddStoredIndices(OpenGLShape::Line, slice, count);
     const auto vertex = [&](unsigned i) {
         const unsigned number = indices.Vertex(i);
         return room.first + (number < vertexCount ? number : 0);
@@ -54,7 +56,7 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, ZelVizVertexB
     WritePairs(indices.count, type, vertex, room.indices);
 }
 
-void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* points, unsigned pointCount, int type)
+void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* points, unsigned pointCount, int type)
 {
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !points || !pointCount) return;
@@ -67,7 +69,7 @@ void ZelOpenGLDrawRender::DrawIndexed(const ZelIndexList& indices, const float* 
         });
         return m_drawing.AddSegments(pairs.data(), count);
     }
-    const ZelOpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
+    const OpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
     for (unsigned i = 0; i < indices.count; ++i) room.vertices[i].Set(point(i), room.record);
     const auto vertex = [&](unsigned i) { return room.first + i; };
     WritePairs(indices.count, type, vertex, room.indices);
@@ -106,15 +108,15 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
     float* points = nullptr;
     unsigned pointCount = 0;
     line.GetVertices(points, pointCount);
-    const ZelIndexList list = line.GetIndices();
+    const IndexList list = line.GetIndices();
     const unsigned count = CountLineIndices(list.count, line.GetLineType());
     if (!points || !pointCount || !count) return;
 
     unsigned id = line.GetVerticesStorageId();
     const unsigned vertices = FindSlice(id, ZelVertexBufferSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
-        if (pointCount * sizeof(ZelOpenGLVertex) > room) return 0;
-        size = uint32_t(pointCount * sizeof(ZelOpenGLVertex));
-        return ZelOpenGLGeometry::Get().Store(pointCount, [points, pointCount](ZelOpenGLVertex* to) {
+        if (pointCount * sizeof(OpenGLVertex) > room) return 0;
+        size = uint32_t(pointCount * sizeof(OpenGLVertex));
+        return ZelOpenGLGeometry::Get().Store(pointCount, [points, pointCount](OpenGLVertex* to) {
             for (size_t i = 0; i < pointCount; ++i) to[i].Set(points + 3 * i, 0);
         });
     });
@@ -124,7 +126,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
         if (4 * size_t(count) > room) return 0;
         size = 4 * count;
         const auto write = [&line, pointCount](uint32_t* to) {
-            const ZelIndexList indices = line.GetIndices();
+            const IndexList indices = line.GetIndices();
             const auto vertex = [&](unsigned i) { return std::min(indices.Vertex(i), pointCount - 1); };
             WritePairs(indices.count, line.GetLineType(), vertex, to);
         };
@@ -134,7 +136,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
 
     constexpr unsigned streamed = ZelOpenGLGeometry::Streamed;
     if (vertices == streamed || pairs == streamed || m_drawing.IsDashed()) return Draw3DIndexedLine(line);
-    m_drawing.AddStored(ZelOpenGLShape::Line, vertices, pairs);
+    m_drawing.AddStored(OpenGLShape::Line, vertices, pairs);
 }
 
 // --- Lines ---

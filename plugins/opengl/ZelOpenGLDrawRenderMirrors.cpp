@@ -7,6 +7,8 @@
 #include <algorithm>
 
 // The picture keeps its colours, and is opaque within mirrors alone.
+
+using namespace zel;
 void ZelOpenGLDrawRender::MakeTransparent()
 {
     m_states.ColorMask(0, 0, 0, 1);
@@ -20,7 +22,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     l_Zel3DMirroring* const mirroring = GetMirroring();
     const auto getPlace = [this] {
         Zel4x4Matrix place;
-        const ZelOpenGLMatrix toScene = m_view.GetInverse() * m_drawing.GetMatrix();
+        const OpenGLMatrix toScene = m_view.GetInverse() * m_drawing.GetMatrix();
         std::transform(toScene.m, toScene.m + 16, place.Data(), [](double x) { return float(x); });
         return place;
     };
@@ -58,7 +60,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
     if (!GetContent().reflections || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
     const int texture = picture->Bind(&m_context);
-    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
+    glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::MirrorUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
     glActiveTexture(GL_TEXTURE0);
     m_drawing.SetMirror(true);

@@ -1,7 +1,7 @@
 // What happens to the picture as a whole: samples, sprites, and the depths that culling asks for.
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 

@@ -1,16 +1,18 @@
 // What has a size in pixels: texts in the X fonts, and images.
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/render/ZelScreenBox.h"
+#include "kernel/render/ScreenBox.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "plugins/opengl/OpenGLGlyphs.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
-#include "plugins/opengl/ZelOpenGLGlyphs.h"
 
 #include <algorithm>
 
 // --- Texts ---
+
+using namespace zel;
 
 void ZelOpenGLDrawRender::ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text,
                                                         ZelAnchorPoint anchor, float size, int)
@@ -31,17 +33,17 @@ void ZelOpenGLDrawRender::ImmediateDraw2DAnnotationText(const float* xy, const Z
     DrawText(point, text, ZelPlaceText(*m_characterFont, text, anchor, pixels, true));
 }
 
-void ZelOpenGLDrawRender::DrawText(const float* point, const ZelUnicodeString& text, const ZelTextOnScreen& placed)
+void ZelOpenGLDrawRender::DrawText(const float* point, const ZelUnicodeString& text, const TextOnScreen& placed)
 {
     if (placed.box.IsEmpty()) return;
-    ZelOpenGLGlyphs& glyphs = m_drawing.GetGlyphs();
+    OpenGLGlyphs& glyphs = m_drawing.GetGlyphs();
     int x = placed.box.x;
     if (placed.isBar) {
-        const ZelScreenBox& box = placed.box;
+        const ScreenBox& box = placed.box;
         return m_drawing.AddSprite(point, {x, box.y, box.width, box.height, 0, 0, true}, glyphs.GetTexture());
     }
     for (int i = 0; i < text.GetLengthInChar(); ++i) {
-        const ZelOpenGLGlyphs::Glyph& glyph = glyphs.Find(*m_characterFont, placed.font, text[i].ConvertToUC2Bytes());
+        const OpenGLGlyphs::Glyph& glyph = glyphs.Find(*m_characterFont, placed.font, text[i].ConvertToUC2Bytes());
         if (glyph.width > 0)
             m_drawing.AddSprite(
                 point, {x + glyph.left, placed.baseLine - glyph.descent, glyph.width, glyph.height, glyph.x, glyph.y},
@@ -68,10 +70,9 @@ void ZelOpenGLDrawRender::ImmediateDraw2DImagePixel(const float* xy, const ZelPi
 
 // Without the alpha mode, images cover all of their rectangle. Only what lies in the picture is sent, in tiles that fit
 // into a texture.
-void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& image, const ZelScreenBox& box,
-                                    int alphaMode)
+void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& image, const ScreenBox& box, int alphaMode)
 {
-    ZelOpenGLDrawing::Place place;
+    OpenGLDrawing::Place place;
     const unsigned char* const from = image.GetPixelsToRead();
     const int size = image.GetbytesPerPixel();
     if (!from || box.IsEmpty() || size < 1 || size > 4 || !m_drawing.FindPlace(point, place)) return;

@@ -8,6 +8,8 @@
 #include <algorithm>
 
 // Calls refine(engine), which reports to this render. False: the primitive is good enough as it stands.
+
+using namespace zel;
 template<class Refine>
 bool ZelOpenGLDrawRender::DrawRefined(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, Refine refine)
 {
@@ -56,9 +58,9 @@ void ZelOpenGLDrawRender::AddRefined(const ZelRefinementEngine::MeshCBData& mesh
 
     const unsigned dimension = mesh.GetTextureDimension();
     const bool hasCoordinates = m_drawing.WantsCoordinates() && mesh.textures && dimension >= 2;
-    const ZelOpenGLDrawing::Room room = m_drawing.AddMesh(last - first + 1, unsigned(indexCount), hasCoordinates);
+    const OpenGLDrawing::Room room = m_drawing.AddMesh(last - first + 1, unsigned(indexCount), hasCoordinates);
     for (size_t vertex = first; vertex <= last; ++vertex) {
-        ZelOpenGLVertex& to = room.vertices[vertex - first];
+        OpenGLVertex& to = room.vertices[vertex - first];
         to.Set(mesh.vertices + 3 * vertex, room.record);
         if (mesh.faceNormal || mesh.normals)
             to.SetNormal(mesh.faceNormal ? mesh.faceNormal : mesh.normals + 3 * vertex);

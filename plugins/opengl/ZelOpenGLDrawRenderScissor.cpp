@@ -10,6 +10,8 @@
 #include <utility>
 
 // The polygon begins with the number of its points, which is negative when it has no border.
+
+using namespace zel;
 void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
 {
     if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, int(polygon[0]), 2, {});
@@ -72,8 +74,7 @@ void ZelOpenGLDrawRender::UniteScissors()
         if (scissor.bit != first) m_states.ReleaseStencilMaskBit(std::exchange(scissor.bit, 0));
 }
 
-void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& matrix,
-                                          const std::function<void()>& draw)
+void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const OpenGLMatrix& matrix, const std::function<void()>& draw)
 {
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_states.ColorMask(0, 0, 0, 0);
@@ -81,7 +82,7 @@ void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& m
     m_states.SetDepthTest(0);
     m_states.SetStencilTest(1);
     m_states.StencilMask(bit);
-    const ZelOpenGLMatrix present = m_drawing.ReplaceMatrix(matrix);
+    const OpenGLMatrix present = m_drawing.ReplaceMatrix(matrix);
     const bool wasLit = m_drawing.SetLit(false); // or only outlines that look towards the eye would count
     DrawWhole(draw);
     m_drawing.SetLit(wasLit);
@@ -92,12 +93,12 @@ void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const ZelOpenGLMatrix& m
 // Neither cuts nor the depths of the scene take a part of an outline away.
 void ZelOpenGLDrawRender::DrawWhole(const std::function<void()>& draw)
 {
-    const ZelOpenGLSections::Texels sections = m_drawing.GetSections();
-    const ZelOpenGLFrame::Content content = m_drawing.GetFrame().content;
+    const OpenGLSections::Texels sections = m_drawing.GetSections();
+    const OpenGLFrame::Content content = m_drawing.GetFrame().content;
     const bool isClamped = glIsEnabled(GL_DEPTH_CLAMP);
     m_drawing.SetSections(nullptr);
     m_drawing.ChangeFrame().planeCount = 0;
-    m_drawing.ChangeFrame().content = ZelOpenGLFrame::Everything;
+    m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
     glEnable(GL_DEPTH_CLAMP);
     draw();
     m_drawing.ChangeFrame().content = content;

@@ -1,12 +1,14 @@
 #include "kernel/supports/ZelSupport.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
+#include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
-#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 #include <utility>
+
+using namespace zel;
 
 void ZelOpenGLDrawRender::DrawClippingSections(l_ZelVisClippingSectionsFilter* filter)
 {
@@ -20,7 +22,7 @@ void ZelOpenGLDrawRender::EndDrawClippingSections(l_ZelVisClippingSectionsFilter
     ZelDrawRender::EndDrawClippingSections(filter);
 }
 
-void ZelOpenGLDrawRender::UseSections(const ZelOpenGLSections::Texels& texels)
+void ZelOpenGLDrawRender::UseSections(const OpenGLSections::Texels& texels)
 {
     constexpr size_t most = 16; // each asks for two more walks through the list
     if (m_currentCuts) return m_drawing.SetSections(texels == m_currentCuts ? texels : nullptr);
@@ -36,7 +38,7 @@ void ZelOpenGLDrawRender::UseSections(const ZelOpenGLSections::Texels& texels)
 // too.
 void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayLists)
 {
-    const std::vector<ZelOpenGLSections::Texels> all = std::exchange(m_cuts, {});
+    const std::vector<OpenGLSections::Texels> all = std::exchange(m_cuts, {});
     if (!GetContent().cuts || m_lightingDisabled || m_support->IsInterrupted()) return;
 
     const bool hidesOnly = std::exchange(m_hidesOnly, false);
@@ -47,7 +49,7 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
     glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
     m_picture = &m_context.GetCanvas().GetPicture();
-    for (const ZelOpenGLSections::Texels& cuts : all) {
+    for (const OpenGLSections::Texels& cuts : all) {
         m_currentCuts = cuts;
         if (!FindSurfaces() || !ShowCuts(DrawCutsAside(displayLists))) break;
     }
@@ -55,14 +57,14 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     m_picture = nullptr;
     m_currentCuts = nullptr;
     m_hidesOnly = hidesOnly;
-    m_drawing.ChangeFrame().content = ZelOpenGLFrame::Everything;
+    m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
 }
 
 // Once for each pixel, what all solids there will be asked for. False when GL refuses the program.
 bool ZelOpenGLDrawRender::FindSurfaces()
 {
-    ZelOpenGLCanvas& canvas = m_context.GetCanvas();
-    ZelOpenGLPicture &picture = canvas.GetPicture(), &surfaces = canvas.GetCutPicture(ZelOpenGLCanvas::SectionSurfaces);
+    OpenGLCanvas& canvas = m_context.GetCanvas();
+    OpenGLPicture &picture = canvas.GetPicture(), &surfaces = canvas.GetCutPicture(OpenGLCanvas::SectionSurfaces);
     m_drawing.SetSections(m_currentCuts);
     canvas.Use(surfaces);
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
@@ -70,30 +72,30 @@ bool ZelOpenGLDrawRender::FindSurfaces()
     m_states.SetStencilTest(0);
     m_states.SetBlend(0);
     m_states.ColorMask(1, 1, 1, 1);
-    const bool isUsable = m_drawing.GetEffects().UseSource(ZelOpenGLPrograms::GetSurfaceFinder());
+    const bool isUsable = m_drawing.GetEffects().UseSource(OpenGLPrograms::GetSurfaceFinder());
     if (isUsable) {
         m_drawing.GiveFrame();
-        m_drawing.GetEffects().SetUnit("sections", ZelOpenGLPrograms::SectionUnit);
+        m_drawing.GetEffects().SetUnit("sections", OpenGLPrograms::SectionUnit);
         CoverWindow();
     }
     m_drawing.SetSections(nullptr); // until a filter begins
     m_states.PopAttrib();
     canvas.Use(picture);
-    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::SurfaceUnit);
+    glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::SurfaceUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, surfaces.GetColor());
-    glBindSampler(ZelOpenGLPrograms::SurfaceUnit, 0);
+    glBindSampler(OpenGLPrograms::SurfaceUnit, 0);
     glActiveTexture(GL_TEXTURE0);
     return isUsable;
 }
 
 // Two walks find the surfaces: how many solids each cut lies in, then what these look like there.
-ZelOpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayList>& displayLists)
+OpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayList>& displayLists)
 {
-    ZelOpenGLCanvas& canvas = m_context.GetCanvas();
-    ZelOpenGLPicture &picture = canvas.GetPicture(), &solids = canvas.GetCutPicture(ZelOpenGLCanvas::SolidsAround),
-                     &surfaces = canvas.GetCutPicture(ZelOpenGLCanvas::CutSurfaces);
-    const auto walk = [&](ZelOpenGLPicture& target, ZelOpenGLFrame::Content content) {
-        const bool counts = content == ZelOpenGLFrame::OnlySolids;
+    OpenGLCanvas& canvas = m_context.GetCanvas();
+    OpenGLPicture &picture = canvas.GetPicture(), &solids = canvas.GetCutPicture(OpenGLCanvas::SolidsAround),
+                  &surfaces = canvas.GetCutPicture(OpenGLCanvas::CutSurfaces);
+    const auto walk = [&](OpenGLPicture& target, OpenGLFrame::Content content) {
+        const bool counts = content == OpenGLFrame::OnlySolids;
         target.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, counts ? 0.f : 1.f});
         canvas.Use(target);
         m_states.SetDepthTest(!counts);
@@ -108,11 +110,11 @@ ZelOpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplay
     m_states.SetLighting(1);
     m_states.ColorMask(1, 1, 1, 1);
     glEnable(GL_DEPTH_CLAMP); // solids count as a whole
-    walk(solids, ZelOpenGLFrame::OnlySolids);
-    glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::MirrorUnit);
+    walk(solids, OpenGLFrame::OnlySolids);
+    glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::MirrorUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, solids.GetColor());
     glActiveTexture(GL_TEXTURE0);
-    walk(surfaces, ZelOpenGLFrame::OnlyCuts);
+    walk(surfaces, OpenGLFrame::OnlyCuts);
     glDisable(GL_DEPTH_CLAMP);
     m_states.PopAttrib();
     canvas.Use(picture);
@@ -120,7 +122,7 @@ ZelOpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplay
 }
 
 // False when GL refuses the program.
-bool ZelOpenGLDrawRender::ShowCuts(const ZelOpenGLPicture& surfaces)
+bool ZelOpenGLDrawRender::ShowCuts(const OpenGLPicture& surfaces)
 {
     static constexpr char onPicture[] = R"(
 uniform sampler2DRect cuts;
@@ -133,7 +135,7 @@ void main()
     result = shadow.a > 0.0 ? vec4(shadow.rgb, cut.r) : vec4(cut.rgb, 1.0);
 }
 )";
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.UseSource(onPicture)) return false;
     const float* const shadow = m_drawing.GetFrame().shadowColor;
     effects.Set("shadow", {shadow[0], shadow[1], shadow[2], shadow[3]});

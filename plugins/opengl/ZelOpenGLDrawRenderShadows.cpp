@@ -2,14 +2,16 @@
 #include "kernel/environment/ZelVisInfinitePlane.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
-#include "plugins/opengl/ZelOpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+
+using namespace zel;
 
 int ZelOpenGLDrawRender::IsDualMapShadowingEnabled()
 {
@@ -27,7 +29,7 @@ void ZelOpenGLDrawRender::DrawDualMapShadowing(Zel3DViewpoint* viewpoint)
 
 int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
 {
-    if (m_shadowCount < 0 || m_shadowCount >= ZelOpenGLPrograms::MaxShadows) return 0;
+    if (m_shadowCount < 0 || m_shadowCount >= OpenGLPrograms::MaxShadows) return 0;
     const bool alone = DrawsOneShadow();
     for (int i = 0; ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
         if (alone && unsigned(i) != GetWorkingShadowLightNumber()) continue;
@@ -35,23 +37,23 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         if (!source || source->GetLightSourceGP() != &light || !data->HasMap()) continue;
 
         const int texture = data->GetShadowTextureToModify()->Bind(&m_context);
-        glActiveTexture(GLenum(GL_TEXTURE0 + ZelOpenGLPrograms::ShadowUnit + m_shadowCount));
+        glActiveTexture(GLenum(GL_TEXTURE0 + OpenGLPrograms::ShadowUnit + m_shadowCount));
         glBindTexture(GL_TEXTURE_2D, GLuint(texture));
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, alone ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
         glActiveTexture(GL_TEXTURE0);
 
         // Places in the map run from 0 to 1, as do its depths.
-        ZelOpenGLMatrix toMap;
+        OpenGLMatrix toMap;
         for (int r = 0; r < 3; ++r) toMap.m[5 * r] = toMap.m[12 + r] = 0.5;
         const ZelMathPointf& origin = data->GetOrigin();
-        ZelOpenGLMatrix toLight = ZelOpenGLMatrix::FromView(data->GetModelviewMatrix().Data(), origin.Data());
+        OpenGLMatrix toLight = OpenGLMatrix::FromView(data->GetModelviewMatrix().Data(), origin.Data());
         // Far from the scene's origin places are rounded, which must not put what is lit into its own shadow.
         constexpr double rounding = 2 * FLT_EPSILON;
         toLight.m[14] += rounding * std::hypot(origin.x, origin.y, origin.z);
         // Round solids have finer facets in the map.
         if (m_3DViewpoint) toLight.m[14] += double(m_sagModelSize) * std::abs(m_3DViewpoint->GetFocus());
-        const ZelOpenGLMatrix matrix =
-            toMap * ZelOpenGLMatrix::From(data->GetProjectionMatrix().Data()) * toLight * m_view.GetInverse();
+        const OpenGLMatrix matrix =
+            toMap * OpenGLMatrix::From(data->GetProjectionMatrix().Data()) * toLight * m_view.GetInverse();
         std::copy_n(matrix.m, 16, m_drawing.ChangeFrame().shadows[m_shadowCount]);
         return ++m_shadowCount;
     }
@@ -77,10 +79,10 @@ void ZelOpenGLDrawRender::UnbindShaderShadowTexture()
 }
 
 // As far as the ground itself is seen.
-void ZelOpenGLDrawRender::DrawShadowOnGround(const ZelVisInfinitePlane& plane, const ZelOpenGLMatrix& toEye,
+void ZelOpenGLDrawRender::DrawShadowOnGround(const ZelVisInfinitePlane& plane, const OpenGLMatrix& toEye,
                                              const float* toClip)
 {
-    static const std::string source = std::string(ZelOpenGLPrograms::SoftShadow) + R"(
+    static const std::string source = std::string(OpenGLPrograms::SoftShadow) + R"(
 uniform sampler2DShadow map;
 uniform mat4 toMap, toEye;
 uniform vec4 lightPosition, shadowColor;
@@ -92,11 +94,11 @@ void main()
     result = vec4(shadowColor.rgb, shadowColor.a * shade * color.a);
 }
 )";
-    const ZelOpenGLFrame& frame = m_drawing.GetFrame();
-    ZelOpenGLEffects& effects = m_drawing.GetEffects();
+    const OpenGLFrame& frame = m_drawing.GetFrame();
+    OpenGLEffects& effects = m_drawing.GetEffects();
     ZelDataShadowMapping* const data = GetShadowMappingData(int(GetWorkingShadowLightNumber()));
     if (!data || !frame.lightCount || !effects.UseSource(source.c_str())) return;
-    const ZelOpenGLFrame::Light& light = frame.lights[0];
+    const OpenGLFrame::Light& light = frame.lights[0];
     const auto set = [&](const char* name, const float(&v)[4]) { effects.Set(name, {v[0], v[1], v[2], v[3]}); };
     set("lightPosition", light.position);
     set("shadowColor", frame.shadowColor);

@@ -7,19 +7,21 @@
 
 #include <algorithm>
 
+using namespace zel;
+
 void ZelOpenGLDrawRender::SetTexture(int on, ZelGraphicMaterial& material)
 {
     ZelTexturePixelImage* const image = on && !DrawsGlow() ? material.GetTextureImage() : nullptr;
     m_texels = image && image->IsTransparent();
     ApplyColor();
-    ZelOpenGLTextureUse use;
+    OpenGLTextureUse use;
     if (image) use.texture = FindTexture(*image);
     if (!use.texture) return m_drawing.SetTexture({});
 
     ZelTextureFilter nearFilter, farFilter;
     material.GetTextureFilter(nearFilter, farFilter);
-    use.sampler = ZelOpenGLTextureUse::GetSampler(nearFilter, farFilter, material.GetTextureWrapping(ZelTextureS),
-                                                  material.GetTextureWrapping(ZelTextureT));
+    use.sampler = OpenGLTextureUse::GetSampler(nearFilter, farFilter, material.GetTextureWrapping(ZelTextureS),
+                                               material.GetTextureWrapping(ZelTextureT));
     use.mapping = uint32_t(material.GetMappingFunction());
     use.function = uint32_t(material.GetTextureFunction());
     float blend[3];
@@ -50,7 +52,7 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
         if (!pixels || width < 1 || height < 1 || size < 1 || size > 4) return false;
         static constexpr GLenum formats[] = {GL_LUMINANCE, GL_LUMINANCE_ALPHA, GL_RGB, GL_RGBA};
         m_drawing.Flush(); // the unit belongs to the open batch
-        glActiveTexture(GL_TEXTURE0 + ZelOpenGLPrograms::ImageUnit);
+        glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
         glBindTexture(GL_TEXTURE_2D, texture);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, formats[size - 1], GL_UNSIGNED_BYTE, pixels);

@@ -1,7 +1,9 @@
 // The effects that the driver has, by the names under which environments ask for them.
-#include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/OpenGLEffects.h"
 
 #include <string_view>
+
+using namespace zel;
 
 namespace {
 // Glow is drawn in whole steps and made stronger afterwards. Grain of less than a step keeps these from being seen.
@@ -235,7 +237,7 @@ constexpr Effect effects[] = {
 };
 }
 
-std::string ZelOpenGLEffects::FindSource(const char* name)
+std::string OpenGLEffects::FindSource(const char* name)
 {
     if (name)
         for (const Effect& effect : effects)

@@ -1,6 +1,6 @@
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 
-#include "platform/memory/ZelReadyMemory.h"
+#include "platform/memory/ReadyMemory.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include <algorithm>
@@ -13,13 +13,15 @@
 #include <numbers>
 #include <utility>
 
+using namespace zel;
+
 namespace {
 // Each buffer is as large as those before it together: drivers clear them, which a small scene shouldn't wait for.
 constexpr size_t smallestBuffer = size_t(1) << 20, largestBuffer = size_t(32) << 20;
 constexpr size_t largestWaiting = size_t(1) << 18; // bytes
 constexpr size_t SizeOf(ZelOpenGLGeometry::Kind kind)
 {
-    return kind == ZelOpenGLGeometry::Vertices ? sizeof(ZelOpenGLVertex) : sizeof(uint32_t);
+    return kind == ZelOpenGLGeometry::Vertices ? sizeof(OpenGLVertex) : sizeof(uint32_t);
 }
 
 // For the buffer that is bound. GL in software draws from the process's own memory, and would clear what it takes
@@ -28,7 +30,7 @@ std::byte* GiveMemory(GLuint buffer, size_t size)
 {
     static const bool canBeOurs =
         epoxy_has_gl_extension("GL_AMD_pinned_memory") && ZelOpenGLDisplay::IsDrawnInSoftware();
-    if (void* const block = canBeOurs ? ZelReadyMemory::NewBlock(size) : nullptr) {
+    if (void* const block = canBeOurs ? ReadyMemory::NewBlock(size) : nullptr) {
         glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, buffer);
         glBufferData(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, GLsizeiptr(size), block, GL_STATIC_DRAW);
         glBindBuffer(GL_EXTERNAL_VIRTUAL_MEMORY_BUFFER_AMD, 0);
@@ -125,7 +127,7 @@ unsigned ZelOpenGLGeometry::NewHandle()
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(uint32_t vertexCount, ZelOpenGLWriters::WriteVertices write,
+unsigned ZelOpenGLGeometry::Store(uint32_t vertexCount, OpenGLWriters::WriteVertices write,
                                   const std::vector<float>& coordinates)
 {
     const std::lock_guard lock(m_mutex);
@@ -152,7 +154,7 @@ unsigned ZelOpenGLGeometry::Store(uint32_t vertexCount, ZelOpenGLWriters::WriteV
     return handle;
 }
 
-unsigned ZelOpenGLGeometry::Store(uint32_t indexCount, ZelOpenGLWriters::WriteIndices write, unsigned vertices)
+unsigned ZelOpenGLGeometry::Store(uint32_t indexCount, OpenGLWriters::WriteIndices write, unsigned vertices)
 {
     const std::lock_guard lock(m_mutex);
     if (!indexCount || vertices >= m_recordCount) return 0;
@@ -173,7 +175,7 @@ template<class Element> static auto WriteAll(std::vector<Element> elements)
     };
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex> vertices)
+unsigned ZelOpenGLGeometry::Store(std::vector<OpenGLVertex> vertices)
 {
     const size_t count = vertices.size();
     return Store(uint32_t(count), WriteAll(std::move(vertices)));
@@ -185,7 +187,7 @@ unsigned ZelOpenGLGeometry::Store(std::vector<uint32_t> indices, unsigned vertic
     return Store(uint32_t(count), WriteAll(std::move(indices)), vertices);
 }
 
-unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex> vertices, std::vector<uint32_t> indices)
+unsigned ZelOpenGLGeometry::Store(std::vector<OpenGLVertex> vertices, std::vector<uint32_t> indices)
 {
     const unsigned handle = Store(std::move(vertices)), triangles = handle ? Store(std::move(indices), handle) : 0;
     if (!triangles) {
@@ -197,7 +199,7 @@ unsigned ZelOpenGLGeometry::Store(std::vector<ZelOpenGLVertex> vertices, std::ve
     return handle;
 }
 
-void ZelOpenGLGeometry::Write(const Slice& slice, ZelOpenGLWriters::Job job)
+void ZelOpenGLGeometry::Write(const Slice& slice, OpenGLWriters::Job job)
 {
     const size_t size = SizeOf(slice.kind);
     if (std::byte* const memory = m_buffers[slice.buffer].memory) {
@@ -294,7 +296,7 @@ unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides)
         if (const auto found = m_cylinders.find(sides); found != m_cylinders.end()) return found->second;
     }
     // Four rings: the caps have normals of their own.
-    std::vector<ZelOpenGLVertex> vertices(4 * size_t(sides));
+    std::vector<OpenGLVertex> vertices(4 * size_t(sides));
     std::vector<uint32_t> indices;
     for (unsigned ring = 0; ring < 4; ++ring)
         for (unsigned i = 0; i < sides; ++i) {

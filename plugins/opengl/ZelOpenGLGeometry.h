@@ -1,7 +1,7 @@
 #pragma once
 
+#include "plugins/opengl/OpenGLWriters.h"
 #include "plugins/opengl/ZelOpenGLShaderData.h"
-#include "plugins/opengl/ZelOpenGLWriters.h"
 
 #include <array>
 #include <bit>
@@ -33,15 +33,15 @@ public:
 
     // With a context current. Whoever stores writes the vertices, but for their record numbers, or the indices: perhaps
     // on another thread, and by the next call of Send. Answers 0 when memory is short.
-    unsigned Store(uint32_t vertexCount, ZelOpenGLWriters::WriteVertices write,
+    unsigned Store(uint32_t vertexCount, zel::OpenGLWriters::WriteVertices write,
                    const std::vector<float>& coordinates = {}); // pairs
     // Indices of one slice's vertices. They are counted from the front of the buffer, so that neighbours in both
     // buffers go out as one range; should the vertices move, the difference comes back when they are drawn.
-    unsigned Store(uint32_t indexCount, ZelOpenGLWriters::WriteIndices write, unsigned vertices);
+    unsigned Store(uint32_t indexCount, zel::OpenGLWriters::WriteIndices write, unsigned vertices);
     // The same from arrays
-    unsigned Store(std::vector<ZelOpenGLVertex> vertices);
+    unsigned Store(std::vector<zel::OpenGLVertex> vertices);
     unsigned Store(std::vector<uint32_t> indices, unsigned vertices);
-    unsigned Store(std::vector<ZelOpenGLVertex> vertices, std::vector<uint32_t> indices); // both as one
+    unsigned Store(std::vector<zel::OpenGLVertex> vertices, std::vector<uint32_t> indices); // both as one
     bool Share(unsigned handle); // one more will release it; false while another thread has still to send it
     void Release(unsigned handle);
     // What this thread has stored may still wait here to go out in one piece: call it before GL draws or the context
@@ -88,7 +88,7 @@ private:
         const int block = std::bit_width(handle + 1) - 1;
         return m_records[size_t(block)][handle + 1 - (1u << block)];
     }
-    void Write(const Slice& slice, ZelOpenGLWriters::Job job);
+    void Write(const Slice& slice, zel::OpenGLWriters::Job job);
     void Write(const Slice& slice, const void* data);
     void WriteNow(const Slice& slice, const void* data);
     void Send(Waiting& waiting);
@@ -99,7 +99,7 @@ private:
     std::vector<Buffer> m_buffers;
     std::array<Record*, 32> m_records{};
     unsigned m_recordCount = 0;
-    ZelOpenGLWriters m_writers;
+    zel::OpenGLWriters m_writers;
     std::vector<std::byte> m_written; // on its way to GL
     Waiting m_waiting[2];             // by kind
     std::vector<unsigned> m_freeHandles;

@@ -1,13 +1,14 @@
 // What the programs are given: vertices, the frame, materials and textures.
 #pragma once
 
-#include "plugins/opengl/ZelOpenGLPrograms.h"
+#include "plugins/opengl/OpenGLPrograms.h"
 
 #include <cstdint>
 #include <epoxy/gl.h>
 
+namespace zel {
 // A vertex as the programs read it, streamed or stored.
-struct ZelOpenGLVertex {
+struct OpenGLVertex {
     float position[3];
     uint32_t record;   // what a streamed vertex is drawn with; a stored one has the number of its slice
     int16_t normal[4]; // the last one 0: none, and the surface is shaded flat
@@ -18,7 +19,7 @@ struct ZelOpenGLVertex {
 
 // What all programs know about the frame, in the layout of their uniform block. Positions and directions are those of
 // the eye.
-struct ZelOpenGLFrame {
+struct OpenGLFrame {
     struct Light {
         float position[4];  // the last one 0: direction to a light at infinity
         float direction[4]; // of the beam; at infinity, the one in which the highlight is strongest
@@ -26,7 +27,7 @@ struct ZelOpenGLFrame {
         float cone[4]; // cosines of the inner and the outer angle, outer -1: no cone; number of the shadow, 0: none
         float attenuation[4];
     };
-    static constexpr int MaxLights = ZelOpenGLPrograms::MaxLights, MaxPlanes = 16;
+    static constexpr int MaxLights = OpenGLPrograms::MaxLights, MaxPlanes = 16;
 
     float projection[16];
     float toScene[16]; // from the eye
@@ -37,24 +38,24 @@ struct ZelOpenGLFrame {
     enum Content : int32_t { Everything, OnlySolids, OnlyCuts } content; // see the switches of programs
     float planes[MaxPlanes][4];                                          // what has a negative value is cut away
     Light lights[MaxLights];
-    float shadows[ZelOpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
-    float shadowColor[4];                             // unless transparent: surfaces show the first shadow alone
-    float view[4];                                    // for cuts: the lower left corner and the size in pixels
-    float shift[4];                                   // of this sample, in GL's clip space
+    float shadows[OpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
+    float shadowColor[4];                          // unless transparent: surfaces show the first shadow alone
+    float view[4];                                 // for cuts: the lower left corner and the size in pixels
+    float shift[4];                                // of this sample, in GL's clip space
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.
-struct ZelOpenGLMaterial {
+struct OpenGLMaterial {
     float ambient[3], shininess, diffuse[3], alpha, specular[3], unused;
 };
 
 // A texture, where its coordinates come from and what it does to the surface's colour.
-struct ZelOpenGLTextureUse {
+struct OpenGLTextureUse {
     GLuint texture = 0;
     uint8_t sampler = 0; // see GetSampler
     uint32_t mapping = 0, function = 0, blendColor = 0;
     float planes[2][4] = {};
-    bool operator==(const ZelOpenGLTextureUse&) const = default;
+    bool operator==(const OpenGLTextureUse&) const = default;
 
     // Filters and wrappings as materials have them
     static uint8_t GetSampler(int nearFilter, int farFilter, int wrapS, int wrapT)
@@ -63,3 +64,4 @@ struct ZelOpenGLTextureUse {
     }
     static constexpr int SamplerCount = 192;
 };
+}

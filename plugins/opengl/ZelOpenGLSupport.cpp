@@ -4,7 +4,9 @@
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelShortMemory.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
+
+using namespace zel;
 
 ZelOpenGLSupport::ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& image, void* display)
     : ZelOpenGLTarget(reference), m_contextDisplay(display), m_image(ZelRef<ZelPixelImage>::Share(&image))
@@ -35,7 +37,7 @@ ZelVisuContext* ZelOpenGLSupport::MakeContext()
                                           int(GetWidth()), int(GetHeight()), 1);
 }
 
-void ZelOpenGLSupport::ShowPicture(ZelOpenGLCanvas& canvas)
+void ZelOpenGLSupport::ShowPicture(OpenGLCanvas& canvas)
 {
     canvas.UseMain();
     canvas.ReadImage(0, 0, int(GetWidth()), int(GetHeight()), m_image.Get(), false);

@@ -12,7 +12,7 @@ public:
 
 private:
     ZelVisuContext* MakeContext() override;
-    void ShowPicture(ZelOpenGLCanvas& canvas) override;
+    void ShowPicture(zel::OpenGLCanvas& canvas) override;
 
     void* const m_contextDisplay;
     ZelRef<ZelPixelImage> m_image;

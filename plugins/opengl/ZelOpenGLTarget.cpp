@@ -7,7 +7,7 @@
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/gpu/ZelVisuTexture.h"
 #include "platform/framework/ZelShortMemory.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContextFactory.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -17,6 +17,8 @@
 #include <cstdlib>
 
 #include <epoxy/gl.h>
+
+using namespace zel;
 
 namespace {
 constexpr int backgroundEntry = 254;   // of the colour map
@@ -81,7 +83,7 @@ template<class Base> ZelCullingRender* ZelOpenGLTarget<Base>::CreateCullingRende
 template<class Base> ZelDrawRender* ZelOpenGLTarget<Base>::CreateDrawingRender()
 {
     ZelDrawRender* const render =
-        InContext([this](ZelOpenGLCanvas&) { return new ZelOpenGLDrawRender(*this, GetContext()); });
+        InContext([this](OpenGLCanvas&) { return new ZelOpenGLDrawRender(*this, GetContext()); });
     return render ? render : Base::CreateDrawingRender();
 }
 
@@ -101,19 +103,19 @@ template<class Base> void ZelOpenGLTarget<Base>::Clear(int mask)
 
 template<class Base> void ZelOpenGLTarget<Base>::Clear(int mask, const ZelVisColorf& color)
 {
-    InContext([&](ZelOpenGLCanvas& canvas) {
+    InContext([&](OpenGLCanvas& canvas) {
         canvas.Clear(unsigned(mask), {color.red, color.green, color.blue, color.alpha});
     });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::ClearStencil(int value)
 {
-    InContext([&](ZelOpenGLCanvas& canvas) { canvas.GetPicture().Clear(GL_STENCIL_BUFFER_BIT, {}, 1, value); });
+    InContext([&](OpenGLCanvas& canvas) { canvas.GetPicture().Clear(GL_STENCIL_BUFFER_BIT, {}, 1, value); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::Swap()
 {
-    InContext([this](ZelOpenGLCanvas& canvas) {
+    InContext([this](OpenGLCanvas& canvas) {
         ShowPicture(canvas);
         EndFrame();
     });
@@ -133,22 +135,22 @@ template<class Base> void ZelOpenGLTarget<Base>::EndFrame()
 
 template<class Base> void ZelOpenGLTarget<Base>::SwapBackBuffer()
 {
-    InContext([this](ZelOpenGLCanvas& canvas) { ShowPicture(canvas); });
+    InContext([this](OpenGLCanvas& canvas) { ShowPicture(canvas); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::SaveRenderBuffer()
 {
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.Save(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.Save(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::RestoreRenderBuffer()
 {
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.Restore(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.Restore(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::SetViewportSize(int width, int height)
 {
-    InContext([&](ZelOpenGLCanvas&) {
+    InContext([&](OpenGLCanvas&) {
         GetContext().FlushDrawing();
         glViewport(0, 0, std::max(width, 0), std::max(height, 0));
     });
@@ -158,7 +160,7 @@ template<class Base>
 void ZelOpenGLTarget<Base>::DrawMapToWindow(ZelVisuTexture* texture, float x, float y, float width, float height)
 {
     if (!texture) return;
-    InContext([&](ZelOpenGLCanvas& canvas) {
+    InContext([&](OpenGLCanvas& canvas) {
         canvas.DrawTexture(unsigned(texture->Bind(&GetContext())), x, y, width, height);
         texture->UnBind(&GetContext());
     });
@@ -168,7 +170,7 @@ template<class Base>
 void ZelOpenGLTarget<Base>::DrawMapToWindow(int texture, float x, float y, float width, float height)
 {
     if (!texture) return;
-    InContext([&](ZelOpenGLCanvas& canvas) { canvas.DrawTexture(unsigned(texture), x, y, width, height); });
+    InContext([&](OpenGLCanvas& canvas) { canvas.DrawTexture(unsigned(texture), x, y, width, height); });
 }
 
 // --- Which picture is drawn into ---
@@ -177,32 +179,32 @@ template<class Base> void ZelOpenGLTarget<Base>::SwitchBack()
 {
     if (this->IsFrontBuffer()) SwapBackBuffer();
     Base::SwitchBack();
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.UseMain(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.UseMain(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::SwitchBackLeft()
 {
     if (this->IsFrontBuffer()) SwapBackBuffer();
     Base::SwitchBackLeft();
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.UseMain(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.UseMain(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::SwitchBackRight()
 {
     Base::SwitchBackRight();
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.UseRightEye(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.UseRightEye(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::SwitchFrontLeft()
 {
     Base::SwitchFrontLeft();
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.UseMain(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.UseMain(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::SwitchFrontRight()
 {
     Base::SwitchFrontRight();
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.UseRightEye(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.UseRightEye(); });
 }
 
 template<class Base> HRESULT ZelOpenGLTarget<Base>::GivePBuffer(int& width, int& height)
@@ -219,7 +221,7 @@ template<class Base> HRESULT ZelOpenGLTarget<Base>::GivePBuffer(int& width, int&
 template<class Base> void ZelOpenGLTarget<Base>::RendertoPixelBuffer(int on)
 {
     if (on && !m_pixelBufferWidth) return;
-    InContext([&](ZelOpenGLCanvas& canvas) {
+    InContext([&](OpenGLCanvas& canvas) {
         if (on)
             canvas.UsePixelBuffer(m_pixelBufferWidth, m_pixelBufferHeight);
         else
@@ -233,7 +235,7 @@ template<class Base> void ZelOpenGLTarget<Base>::BeginShadowMapRendering()
     constexpr int lost = 512;
     int factor = 0, units = 0;
     this->GetShadowPolygonOffset(factor, units);
-    InContext([&](ZelOpenGLCanvas&) {
+    InContext([&](OpenGLCanvas&) {
         GetContext().GetStates().SetPolygonOffsetFill(1);
         glPolygonOffset(GLfloat(factor), GLfloat(units * lost)); // until the next change of the state
         glEnable(GL_DEPTH_CLAMP); // what is nearer to the light than the map reaches casts a shadow, too
@@ -242,7 +244,7 @@ template<class Base> void ZelOpenGLTarget<Base>::BeginShadowMapRendering()
 
 template<class Base> void ZelOpenGLTarget<Base>::EndShadowMapRendering()
 {
-    InContext([&](ZelOpenGLCanvas&) {
+    InContext([&](OpenGLCanvas&) {
         GetContext().GetStates().SetPolygonOffsetFill(0);
         glDisable(GL_DEPTH_CLAMP);
     });
@@ -253,7 +255,7 @@ template<class Base> void ZelOpenGLTarget<Base>::EndShadowMapRendering()
 template<class Base>
 ZelPixelImage* ZelOpenGLTarget<Base>::GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* target, int)
 {
-    return InContext([&](ZelOpenGLCanvas& canvas) {
+    return InContext([&](OpenGLCanvas& canvas) {
         return ZelFailWhenMemoryIsShort<ZelPixelImage*>(
             nullptr, [&] { return canvas.ReadImage(x, y, width, height, target, false); });
     });
@@ -262,7 +264,7 @@ ZelPixelImage* ZelOpenGLTarget<Base>::GrabPixelImage(int x, int y, int width, in
 template<class Base>
 ZelPixelImage* ZelOpenGLTarget<Base>::ReadPixelImage(int x, int y, int width, int height, ZelPixelImage* target, int)
 {
-    return InContext([&](ZelOpenGLCanvas& canvas) {
+    return InContext([&](OpenGLCanvas& canvas) {
         return ZelFailWhenMemoryIsShort<ZelPixelImage*>(
             nullptr, [&] { return canvas.ReadImage(x, y, width, height, target, true); });
     });
@@ -271,8 +273,8 @@ ZelPixelImage* ZelOpenGLTarget<Base>::ReadPixelImage(int x, int y, int width, in
 template<class Base> void* ZelOpenGLTarget<Base>::ReadZBuffer(int code)
 {
     if (code != depthFloats && code != depthBytes) return nullptr;
-    return InContext([&](ZelOpenGLCanvas& canvas) -> void* {
-        ZelOpenGLPicture& picture = canvas.GetPicture();
+    return InContext([&](OpenGLCanvas& canvas) -> void* {
+        OpenGLPicture& picture = canvas.GetPicture();
         const size_t count = size_t(picture.GetWidth()) * size_t(picture.GetHeight());
         float* const depths = Allocate<float>(count);
         if (depths) picture.ReadDepths(0, 0, picture.GetWidth(), picture.GetHeight(), depths);
@@ -287,8 +289,8 @@ template<class Base> void* ZelOpenGLTarget<Base>::ReadZBuffer(int code)
 template<class Base> void ZelOpenGLTarget<Base>::WriteZBuffer(int code, void* values)
 {
     if (!values || (code != depthFloats && code != depthBytes)) return;
-    InContext([&](ZelOpenGLCanvas& canvas) {
-        ZelOpenGLPicture& picture = canvas.GetPicture();
+    InContext([&](OpenGLCanvas& canvas) {
+        OpenGLPicture& picture = canvas.GetPicture();
         if (code == depthFloats) return picture.WriteDepths(static_cast<const float*>(values));
         const auto* const bytes = static_cast<const uint8_t*>(values);
         std::vector<float> depths(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
@@ -301,19 +303,18 @@ template<class Base> void ZelOpenGLTarget<Base>::WriteZBuffer(int code, void* va
 
 template<class Base> void ZelOpenGLTarget<Base>::ReadSprites(int)
 {
-    InContext([](ZelOpenGLCanvas& canvas) { canvas.KeepSprites(); });
+    InContext([](OpenGLCanvas& canvas) { canvas.KeepSprites(); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::GetSprites(void** colors, void** depths)
 {
-    ZelOpenGLCanvas* const canvas = this->m_visuContext ? GetContext().FindCanvas() : nullptr;
+    OpenGLCanvas* const canvas = this->m_visuContext ? GetContext().FindCanvas() : nullptr;
     *colors = *depths = canvas && canvas->HasSprites() ? canvas : nullptr;
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::EmptySprites()
 {
-    if (ZelOpenGLCanvas* const canvas = this->m_visuContext ? GetContext().FindCanvas() : nullptr)
-        canvas->ForgetSprites();
+    if (OpenGLCanvas* const canvas = this->m_visuContext ? GetContext().FindCanvas() : nullptr) canvas->ForgetSprites();
 }
 
 template class ZelOpenGLTarget<ZelSupport>;

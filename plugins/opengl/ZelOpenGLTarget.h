@@ -5,11 +5,13 @@
 
 #include <utility>
 
-class ZelOpenGLCanvas;
+namespace zel {
+class OpenGLCanvas;
+}
 
 int TakeSupportId(); // 1, 2, ...
 
-// What windows and off-screen supports have in common: both draw into pictures of their own (ZelOpenGLCanvas), so that
+// What windows and off-screen supports have in common: both draw into pictures of their own (OpenGLCanvas), so that
 // a picture that was shown can be read, kept and drawn over. Operations make the context current themselves.
 template<class Base> class ZelOpenGLTarget : public Base {
 public:
@@ -65,14 +67,14 @@ public:
 
 protected:
     virtual ZelVisuContext* MakeContext() = 0; // null: not yet, or refused
-    virtual void ShowPicture(ZelOpenGLCanvas& canvas) = 0;
+    virtual void ShowPicture(zel::OpenGLCanvas& canvas) = 0;
     void DropContext(); // while its window is still there
 
     // Runs an operation on the canvas in the context, and answers its result; nothing, 0 or null when refused.
     template<class Operation> auto InContext(Operation operation)
-        -> decltype(operation(std::declval<ZelOpenGLCanvas&>()))
+        -> decltype(operation(std::declval<zel::OpenGLCanvas&>()))
     {
-        using Result = decltype(operation(std::declval<ZelOpenGLCanvas&>()));
+        using Result = decltype(operation(std::declval<zel::OpenGLCanvas&>()));
         if (!SetContext()) return Result();
         struct Use {
             ZelOpenGLTarget& target;
@@ -83,7 +85,7 @@ protected:
 
 private:
     ZelOpenGLContext& GetContext() { return *static_cast<ZelOpenGLContext*>(this->m_visuContext); }
-    ZelOpenGLCanvas& GetCanvas() { return GetContext().GetCanvas(); }
+    zel::OpenGLCanvas& GetCanvas() { return GetContext().GetCanvas(); }
     void EndFrame();
 
     int m_supportId = TakeSupportId();

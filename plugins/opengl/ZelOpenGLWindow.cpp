@@ -2,12 +2,14 @@
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisuContextManager.h"
-#include "plugins/opengl/ZelOpenGLCanvas.h"
+#include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include <cstdlib>
 
 #include <X11/Intrinsic.h>
+
+using namespace zel;
 #undef Expose
 
 ZelOpenGLWindow::ZelOpenGLWindow(int width, int height) : ZelOpenGLTarget(width, height)
@@ -29,7 +31,7 @@ short ZelOpenGLWindow::SetContext()
     return 1;
 }
 
-void ZelOpenGLWindow::ShowPicture(ZelOpenGLCanvas& canvas)
+void ZelOpenGLWindow::ShowPicture(OpenGLCanvas& canvas)
 {
     if (!canvas.HasContent()) return;
     canvas.Show();
@@ -38,7 +40,7 @@ void ZelOpenGLWindow::ShowPicture(ZelOpenGLCanvas& canvas)
 
 void ZelOpenGLWindow::Expose()
 {
-    const bool shown = InContext([this](ZelOpenGLCanvas& canvas) {
+    const bool shown = InContext([this](OpenGLCanvas& canvas) {
         ShowPicture(canvas);
         return canvas.HasContent();
     });
@@ -47,8 +49,8 @@ void ZelOpenGLWindow::Expose()
 
 void* ZelOpenGLWindow::ReadFrameBuffer(int, int)
 {
-    return InContext([](ZelOpenGLCanvas& canvas) -> void* {
-        ZelOpenGLPicture& picture = canvas.GetPicture();
+    return InContext([](OpenGLCanvas& canvas) -> void* {
+        OpenGLPicture& picture = canvas.GetPicture();
         const size_t size = 4 * size_t(picture.GetWidth()) * size_t(picture.GetHeight());
         auto* const pixels = static_cast<uint8_t*>(std::malloc(size));
         if (pixels) picture.ReadColors(0, 0, picture.GetWidth(), picture.GetHeight(), pixels);

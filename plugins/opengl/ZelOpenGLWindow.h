@@ -16,7 +16,7 @@ public:
 
 private:
     ZelVisuContext* MakeContext() override;
-    void ShowPicture(ZelOpenGLCanvas& canvas) override;
+    void ShowPicture(zel::OpenGLCanvas& canvas) override;
 
     bool m_wires = false;
 };

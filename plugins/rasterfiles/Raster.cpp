@@ -3,7 +3,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelFiles.h"
 #include "platform/framework/ZelRef.h"
-#include "platform/storage/ZelFileReplacement.h"
+#include "platform/storage/FileReplacement.h"
 
 #include <algorithm>
 #include <climits>
@@ -11,6 +11,8 @@
 #include <cstring>
 #include <memory>
 #include <new>
+
+using namespace zel;
 
 namespace {
 struct Close {
@@ -136,7 +138,7 @@ Bytes ReadFile(const char* path, size_t most)
 
 int WriteFile(const char* path, const Bytes& bytes)
 {
-    ZelFileReplacement replacement;
+    FileReplacement replacement;
     if (replacement.Begin(path) < 0) return 1;
     OpenFile file(std::fopen(replacement.Path().c_str(), "wb"));
     if (!file) return 1;

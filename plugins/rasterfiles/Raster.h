@@ -29,6 +29,7 @@ struct Raster {
 Raster MakeRaster(int width, int height, int channels); // without pixels when the sizes aren't sound
 Raster ToRaster(const ZelPixelImage& image, int channels);
 
+namespace zel {
 // An image that is being read, in plain bytes of 1 to 4 channels.
 class ImageRows {
 public:
@@ -44,6 +45,7 @@ private:
     unsigned char* m_lastRow = nullptr;
     ptrdiff_t m_rowSize = 0;
 };
+}
 
 // Whether so many pixels can come from so many compressed bytes: a header alone promises anything.
 constexpr bool CanHold(File file, uint64_t pixels) { return pixels / 4096 <= file.size(); }

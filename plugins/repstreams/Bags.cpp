@@ -23,6 +23,8 @@
 #include <algorithm>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 // Calls own() for what a class has beyond a bag. The matrix may be missing.
 template<class Bag, class Own> void WriteBag(RepWriter& to, ZelRep& rep, Own own)
@@ -127,7 +129,7 @@ ZelRep* ReadScaledBag2D(RepReader& from)
 void WriteScissorBag2D(RepWriter& to, ZelRep& rep)
 {
     WriteBag<Zel2DScissorBagRep>(to, rep, [&](const auto& bag) {
-        const ZelScissorPolygon& polygon = bag.GetPolygon();
+        const ScissorPolygon& polygon = bag.GetPolygon();
         to.stream.WriteBoolean(bag.IsAScissorRep() != 0);
         to.stream.WriteBoolean(polygon.IsOutlined());
         to.stream.WriteInt(polygon.GetCount(), 0);

@@ -15,6 +15,8 @@
 #include <array>
 
 // Whoever probes a file reads no more than its first bytes: the colour map comes last.
+
+using namespace zel;
 class ZelVmqDescription : public ZelBaseUnknown {
     ZEL_EXTENSION(ZelVmqDescription, "ZelDescribeWqs")
     HRESULT Stream(ZelStreamer& streamer, const ZelWQSSetting*, int);
@@ -147,7 +149,7 @@ HRESULT HeaderStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting
 HRESULT HeaderStream::UnStream(ZelStreamer& streamer, void*& object)
 {
     auto header = ZelRef<ZelWqsHeader>::Take(new ZelWqsHeader);
-    ZelWqsAccuracy accuracy;
+    WqsAccuracy accuracy;
     ForEachValue(
         accuracy, [&](float& value) { streamer.ReadFloat(value); }, [&](int& value) { streamer.ReadInt(value); });
     header->SetAccuracy(accuracy);

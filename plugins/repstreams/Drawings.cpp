@@ -16,6 +16,8 @@
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
 
+using namespace zel;
+
 namespace {
 void WriteOne(RepWriter& to, ZelRep& rep)
 {

@@ -22,6 +22,8 @@
 #include <memory>
 #include <unordered_map>
 
+using namespace zel;
+
 namespace {
 // --- Surfaces and curves: their kind, then their numbers. Both enumerations are in files: only add to them ---
 
@@ -194,7 +196,7 @@ template<class Kind> ZelVizPrimitive* ReadEdge(ZelStreamer& stream, const ZelViz
     if (stream.ReadBoolean()) {
         ZelViz3DEdge second;
         second.UnStream(stream);
-        const ZelIndexList list = second.GetIndices();
+        const IndexList list = second.GetIndices();
         if (list.count != edge->GetIndices().count || second.IsPacked() != edge->IsPacked() ||
             (list.count > 0 && edge->ChangeIndicesInFace2(list.indices, list.width) != S_OK))
             stream.SetCorrupted();

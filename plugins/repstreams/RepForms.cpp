@@ -8,6 +8,8 @@
 
 #include <string_view>
 
+using namespace zel;
+
 namespace {
 #define ROW(Class, Tag, Variant, Name)                                                                                 \
     {                                                                                                                  \

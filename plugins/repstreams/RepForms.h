@@ -3,9 +3,10 @@
 #include "platform/framework/ZelResult.h"
 
 class ZelStreamer;
+class ZelRep;
+namespace zel {
 class RepReader;
 class RepWriter;
-class ZelRep;
 
 // How a class of reps is written and read. The class tag stands in front of it.
 struct RepForm {
@@ -15,10 +16,11 @@ struct RepForm {
     void (*write)(RepWriter& to, ZelRep& rep);
     ZelRep* (*read)(RepReader& from); // never null
 };
+}
 
-const RepForm* FindRepForm(const ZelRep& rep); // of its class or the next one above it; null when there is none
-const RepForm* FindRepForm(int classIndex, unsigned char variant);
-bool HasVariants(const RepForm& form); // the variant follows the tag
+const zel::RepForm* FindRepForm(const ZelRep& rep); // of its class or the next one above it; null when there is none
+const zel::RepForm* FindRepForm(int classIndex, unsigned char variant);
+bool HasVariants(const zel::RepForm& form); // the variant follows the tag
 bool HasVariants(int classIndex);
 
 // From the solids of a file, in the place of the proxy that comes in.
@@ -26,8 +28,8 @@ HRESULT RestoreSolid(ZelStreamer& solids, void*& object);
 
 // --- The forms, by file ---
 #define REP_FORM(Name)                                                                                                 \
-    void Write##Name(RepWriter& to, ZelRep& rep);                                                                      \
-    ZelRep* Read##Name(RepReader& from);
+    void Write##Name(zel::RepWriter& to, ZelRep& rep);                                                                 \
+    ZelRep* Read##Name(zel::RepReader& from);
 
 REP_FORM(Bag) // Bags.cpp
 REP_FORM(SemanticBag)

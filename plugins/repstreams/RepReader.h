@@ -9,6 +9,7 @@
 
 class ZelRep;
 
+namespace zel {
 // Reads what RepWriter has written. Nothing in the data is trusted: they may end anywhere and say anything. What came
 // before the damage is kept.
 class RepReader {
@@ -65,3 +66,4 @@ private:
     int m_depth = 0;
     bool m_isDamaged = false;
 };
+}

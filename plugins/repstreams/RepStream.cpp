@@ -7,6 +7,8 @@
 
 #include <utility>
 
+using namespace zel;
+
 HRESULT RepStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, int)
 {
     auto* const object = static_cast<ZelBaseUnknown*>(GetImpl());

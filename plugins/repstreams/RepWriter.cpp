@@ -16,6 +16,8 @@
 #include <cstdio>
 #include <vector>
 
+using namespace zel;
+
 RepWriter::Known RepWriter::Find(const ZelRep& rep)
 {
     const std::type_index kind = typeid(rep);
@@ -126,7 +128,7 @@ void RepWriter::WriteChildren(const list<ZelRep>* children)
     m_shown.size = size;
 }
 
-void RepWriter::WriteMatrix(const ZelAffineMatrix* matrix)
+void RepWriter::WriteMatrix(const AffineMatrix* matrix)
 {
     stream.WriteBoolean(matrix != nullptr);
     if (matrix) matrix->Stream(stream, 0);

@@ -10,10 +10,11 @@
 #include <unordered_map>
 
 class ZelGraphicPrimitive;
-class ZelAffineMatrix;
 class ZelRep;
-struct RepForm;
 template<class T> class list;
+namespace zel {
+class AffineMatrix;
+struct RepForm;
 
 // Writes a rep and all that lies below it. A rep with several parents is written once. What has to be left out is
 // counted by its kind.
@@ -23,7 +24,7 @@ public:
 
     bool WriteRep(ZelRep& rep); // with its class tag; false, and nothing written, when its class has no form
     void WriteChildren(const list<ZelRep>* children);
-    void WriteMatrix(const ZelAffineMatrix* matrix);
+    void WriteMatrix(const AffineMatrix* matrix);
     void WritePrimitive(ZelGraphicPrimitive* primitive);
     void LeaveOut(const std::string& what) { ++m_leftOut[what]; } // it has no form in files
     void TakeOver(const RepWriter& part);                         // what a part of the whole couldn't write
@@ -52,3 +53,4 @@ private:
     ShownReps m_shown;
     int m_depth = 0;
 };
+}

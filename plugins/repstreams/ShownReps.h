@@ -1,5 +1,6 @@
 #pragma once
 
+namespace zel {
 // Counts reps as often as they are shown. Bags that share others can say in a few bytes that they show more than
 // anybody could ever draw: nobody writes that, and nobody reads it.
 class ShownReps {
@@ -18,3 +19,4 @@ public:
 private:
     double m_stored = 0;
 };
+}

@@ -30,6 +30,8 @@
 
 // --- One primitive ---
 
+using namespace zel;
+
 namespace {
 void WriteOne(RepWriter& to, ZelRep& rep)
 {

@@ -19,6 +19,8 @@
 #include <cstdlib>
 #include <unordered_map>
 
+using namespace zel;
+
 namespace {
 void WriteGeomRep(RepWriter& to, Zel3DGeomRep& rep)
 {

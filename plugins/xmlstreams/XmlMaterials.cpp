@@ -4,6 +4,8 @@
 #include "platform/framework/ZelTie.h"
 #include "plugins/xmlstreams/XmlNumbers.h"
 
+using namespace zel;
+
 namespace {
 constexpr std::pair<const char*, ZelColorType> colors[] = {
     {"ambientColor", ZelColorAmbient}, {"diffuseColor", ZelColorDiffuse}, {"specularColor", ZelColorSpecular}};

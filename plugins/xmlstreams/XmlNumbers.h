@@ -6,6 +6,7 @@
 
 #include <span>
 
+namespace zel {
 // visitor(name, floats, count)
 class XmlNumberWriter {
 public:
@@ -38,6 +39,7 @@ public:
 private:
     const ZelLightXmlElementItf& m_element;
 };
+}
 
 inline int ReadNumber(const ZelLightXmlElementItf& element, const char* name, int otherwise = 0)
 {

@@ -20,6 +20,8 @@
 #include <memory>
 #include <unordered_map>
 
+using namespace zel;
+
 namespace {
 constexpr const char *typeAttribute = "xsi:type", *hiddenAttribute = "hidden";
 constexpr int mostRepsInEachOther = 500; // deeper scenes would need more stack than a thread may have

@@ -17,6 +17,8 @@
 #include <numeric>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 template<class Item> using Array = std::unique_ptr<Item[]>;
 
@@ -167,7 +169,7 @@ HRESULT XmlStreamer::UnStreamFace(const ZelLightXmlElementItf& element, Zel3DFac
 HRESULT XmlStreamer::StreamEdge(Zel3DEdgeGP& edge, ZelLightXmlElementItf& element, int)
 {
     if (!edge.GetVizEdge()) return E_FAIL;
-    const ZelIndexList list = edge.GetVizEdge()->GetIndices();
+    const IndexList list = edge.GetVizEdge()->GetIndices();
     std::vector<unsigned int> vertices(list.count);
     for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = list.Vertex(i);
     ZelUnicodeString text;
@@ -192,7 +194,7 @@ HRESULT XmlStreamer::StreamEdgeAsLine(Zel3DEdgeGP& edge, ZelLightXmlElementItf& 
 {
     ZelVizVertexBuffer* const buffer = edge.GetFirstFace() ? edge.GetFirstFace()->GetVertexBuffer() : nullptr;
     if (!buffer || !edge.GetVizEdge()) return E_FAIL;
-    const ZelIndexList list = edge.GetVizEdge()->GetIndices();
+    const IndexList list = edge.GetVizEdge()->GetIndices();
     std::vector<unsigned int> offsets(list.count);
     for (size_t i = 0; i < offsets.size(); ++i) offsets[i] = list.Offset(i);
     ZelUnicodeString text;

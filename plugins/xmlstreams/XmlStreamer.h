@@ -2,6 +2,7 @@
 
 #include "kernel/streaming/ZelVizXMLStreamer.h"
 
+namespace zel {
 // Primitives as elements. Faces and edges have the vertices of the buffer in front of them; everything else brings its
 // points along.
 class XmlStreamer : public ZelVizXMLStreamer {
@@ -48,3 +49,4 @@ private:
     const ZelVizXMLStreamOptions m_defaults;
     const ZelVizXMLStreamOptions* m_options = &m_defaults;
 };
+}

@@ -7,7 +7,7 @@
 #include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelPickingStyle.h"
-#include "kernel/drawing2d/Zel2DTriangles.h"
+#include "kernel/drawing2d/Triangles2D.h"
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
@@ -68,6 +68,8 @@
 #include <iterator>
 #include <link.h>
 #include <new>
+
+using namespace zel;
 
 namespace {
 std::atomic<long> s_left = -1; // allocations before the memory is short; below 0: it never is
@@ -246,7 +248,7 @@ TEST(ShortMemory, FacesAreMergedWholeOrNotAtAll)
     Zel3DFaceGP* face = nullptr;
     ZelVizVertexBuffer* buffer = nullptr;
     const auto merge = [&](int) {
-        const ZelShortMemoryWatch watch;
+        const ShortMemoryWatch watch;
         unsigned char isShared = 1;
         const bool isMerged = Tools::RegroupFaces(faces.data(), vertices, fans, indices, triangles, strip, fanIndices,
                                                   count, isShared, &face, &buffer) == 1;
@@ -353,7 +355,7 @@ TEST(ShortMemory, PolygonsAreFilledOrRefused)
 {
     const float corners[] = {0, 0, 4, 4, 4, 0, 0, 4}; // which cross
     const int size = 4;
-    Zel2DTriangles triangles;
+    Triangles2D triangles;
     const auto fill = [&](int) {
         try {
             triangles.Build(corners, 1, &size, 2);
@@ -423,8 +425,7 @@ struct Scene {
         for (int i = 0; i < lists.Count(); ++i)
             for (int element = 0; element < lists[i]->GetLastList(); ++element) {
                 const int* const opcodes = lists[i]->GetOpcodes(element);
-                count +=
-                    std::count(opcodes, opcodes + lists[i]->GetCount(element), int(ZelDisplayListOpcode::Draw3DLine));
+                count += std::count(opcodes, opcodes + lists[i]->GetCount(element), int(DisplayListOpcode::Draw3DLine));
             }
         return count;
     }

@@ -10,10 +10,12 @@
 #include <cmath>
 #include <random>
 
+using namespace zel;
+
 namespace {
 std::vector<float> GetView(const Pane& pane) // in shares of what is seen
 {
-    const ZelView3D& view = pane.viewer->GetMain3DViewpoint()->GetView();
+    const View3D& view = pane.viewer->GetMain3DViewpoint()->GetView();
     const Zel2DViewpoint& drawing = *pane.viewer->GetMain2DViewpoint();
     const ZelMathVectorf eye = (view.eye - ZelMathPointf()) / view.focus;
     const ZelMathPoint2Df origin = drawing.GetOrigin();
@@ -107,11 +109,11 @@ Found HoldGrip(Bench& b, const Way& way)
     Pane& pane = *b.panes[0];
     ZelVizViewer& viewer = *pane.viewer;
     ZelViewpoint& main = *viewer.GetMainViewpoint();
-    const ZelScreen s = viewer.GetSupport()->GetScreen();
+    const zel::Screen s = viewer.GetSupport()->GetScreen();
     const auto getPoint = [&](int x, int y) {
         ZelMathPointf point, other;
         main.ComputeModelFromPixel(float(x), float(y), point, other, s.width, s.height, s.density, s.aspect);
-        const ZelView3D& view = viewer.GetMain3DViewpoint()->GetView();
+        const View3D& view = viewer.GetMain3DViewpoint()->GetView();
         if (!main.Is3D()) return point;
         const ZelMathVectorf ray = other - point;
         return point + ray * ((view.GetTarget() - point) * view.sight / (ray * view.sight));
@@ -138,7 +140,7 @@ Found HoldPart(Bench& b, const Way& there, const Way& back)
 {
     Pane& pane = *b.panes[0];
     ZelVizViewer& viewer = *pane.viewer;
-    const ZelScreen s = viewer.GetSupport()->GetScreen();
+    const zel::Screen s = viewer.GetSupport()->GetScreen();
     ZelViewpoint* view = nullptr;
     ZelMathPointf taken;
     const auto start = std::ranges::find_if(there, [&](const std::pair<int, int>& place) {

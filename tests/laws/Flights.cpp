@@ -1,6 +1,6 @@
 // Who flies or walks through a scene goes through none of its solids.
-#include "kernel/navigation/ZelFlight.h"
-#include "kernel/navigation/ZelFlightGuard.h"
+#include "kernel/navigation/Flight.h"
+#include "kernel/navigation/FlightGuard.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -8,6 +8,8 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
+
+using namespace zel;
 
 static Found HoldFlights(Scene& scene, Desktop&)
 {
@@ -32,7 +34,7 @@ static Found HoldFlights(Scene& scene, Desktop&)
     view.Set(ZelMathPointf() + from, ZelMathDirectionf(-from), ZelMathDirectionf(values.Vector(1)));
     Found breach;
     {
-        ZelFlight flight(*viewer, view, false);
+        Flight flight(*viewer, view, false);
         flight.GetGlider().SetVelocity(values.Between(0.05f, 0.5f));
         for (int step = 0; step < 200 && !breach; ++step) {
             if (step % 20 == 19) flight.Turn({values.Between(-0.5f, 0.5f), values.Between(-0.5f, 0.5f)});
@@ -40,7 +42,7 @@ static Found HoldFlights(Scene& scene, Desktop&)
             flight.Step();
             const ZelMathVectorf way = view.GetOrigin() - before;
             if (!(way.Norm() > 1e-4f)) continue;
-            const auto wall = ZelFlightGuard::FindSurface(*viewer, before, ZelMathDirectionf(way), 0, way.Norm());
+            const auto wall = FlightGuard::FindSurface(*viewer, before, ZelMathDirectionf(way), 0, way.Norm());
             if (wall && wall->GetGlobalNormal() * ZelMathDirectionf(way) < -0.01f) // else it slides along
                 breach = Breach{std::string("goes through a solid") + (walks ? ", walking" : "") +
                                     (hasBody ? ", with a body" : ""),

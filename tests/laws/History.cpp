@@ -6,13 +6,15 @@
 #include "tests/laws/Stage.h"
 #include "tests/plugins/opengl/Pictures.h"
 
+using namespace zel;
+
 static void ChangeAndUndo(Space& stage, std::mt19937& random)
 {
     Zel3DRep& rep = *stage.reps[random() % stage.reps.size()];
     Zel3DBagRep& place = *stage.places[random() % stage.places.size()];
     const ZelGraphicAttributeSet look = rep.GetGraphicAttributes();
     const Zel4x4Matrix matrix = *place.GetMatrix();
-    const ZelView3D view = stage.viewpoint->GetView();
+    const View3D view = stage.viewpoint->GetView();
     const list<ZelRep> children = *stage.root->GetChildren();
     int first = children.Count();
     switch (random() % 6) {

@@ -142,7 +142,7 @@ Pane::Pane(Desktop& desktop, Parts& parts, bool is3D) : m_desktop(desktop), m_pa
     viewer->AddRep(parts.scene);
     viewer->AddRep(parts.drawing);
     viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
-    const ZelScreen s = viewer->GetSupport()->GetScreen();
+    const zel::Screen s = viewer->GetSupport()->GetScreen();
     viewer->GetMain3DViewpoint()->Reframe(s.width, s.height, s.density, s.aspect);
     viewer->GetMain2DViewpoint()->SetOrigin({-50, -50});
     viewer->GetMain2DViewpoint()->SetZoom(0.4f);

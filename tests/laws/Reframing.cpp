@@ -8,7 +8,7 @@
 namespace {
 void Reframe(Stage& stage)
 {
-    const ZelScreen screen = stage.GetSupport().GetScreen();
+    const zel::Screen screen = stage.GetSupport().GetScreen();
     stage.GetViewpoint().Reframe(screen.width, screen.height, screen.density, screen.aspect);
 }
 

@@ -3,6 +3,8 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "tests/laws/Story.h"
 
+using namespace zel;
+
 static Found CheckPane(Bench& bench, int i)
 {
     std::unique_ptr<Pane>& pane = bench.panes[i];
@@ -13,7 +15,7 @@ static Found CheckPane(Bench& bench, int i)
     bench.Move(i, hand.x, hand.y == 0 ? 10 : hand.y - 10); // to where it was, so that it counts
     bench.Move(i, hand.x, hand.y);
     const Picture found = pane->Grab();
-    const ZelView3D view = pane->viewer->GetMain3DViewpoint()->GetView();
+    const View3D view = pane->viewer->GetMain3DViewpoint()->GetView();
     bench.desktop.RunFor(30);
     if (CountDifferent(found, pane->Grab()) || (view.eye - pane->viewer->GetMain3DViewpoint()->GetOrigin()).Norm() > 0)
         return say("still changes");

@@ -10,10 +10,12 @@
 
 #include "tests/support/Desktop.h" // X after the others: it defines common words
 
+using namespace zel;
+
 namespace {
 constexpr int width = Stage::Width / 2, height = Stage::Height / 2;
 
-void ShowPart(Zel3DViewpoint& view, const ZelFrustum& whole, int part) // the first one is the lower left one
+void ShowPart(Zel3DViewpoint& view, const Frustum& whole, int part) // the first one is the lower left one
 {
     const float w = (whole.right - whole.left) / 2, h = (whole.top - whole.bottom) / 2;
     const float x = whole.left + float(part % 2) * w, y = whole.bottom + float(part / 2) * h;
@@ -28,10 +30,10 @@ void Put(ZelSupport& support, int part, Picture& wall)
                     &wall.pixels[size_t(((1 - part / 2) * height + row) * wall.width + part % 2 * width)]);
 }
 
-void DrawInTurn(Space& stage, const Scene& scene, const ZelFrustum& whole, Picture& wall)
+void DrawInTurn(Space& stage, const Scene& scene, const Frustum& whole, Picture& wall)
 {
     static const ZelRef<ZelSupport> support = CreatePictureSupport(width, height);
-    const ZelView3D view = stage.viewpoint->GetView();
+    const View3D view = stage.viewpoint->GetView();
     stage.Show(*support);
     {
         const Changed same(scene, stage, *support, false);
@@ -44,7 +46,7 @@ void DrawInTurn(Space& stage, const Scene& scene, const ZelFrustum& whole, Pictu
     stage.Leave(*support);
 }
 
-void DrawInWindows(Space& stage, const Scene& scene, const ZelFrustum& whole, Desktop& desktop, Picture& wall)
+void DrawInWindows(Space& stage, const Scene& scene, const Frustum& whole, Desktop& desktop, Picture& wall)
 {
     struct Window {
         ZelRef<ZelGraphicWindow> window;
@@ -72,14 +74,14 @@ void DrawInWindows(Space& stage, const Scene& scene, const ZelFrustum& whole, De
 static Found HoldWalls(Scene& scene, Desktop& desktop)
 {
     scene.RemoveWild("Zel3DCustomRep Zel3DLodRep"); // some are larger than they say
-    scene.settings &= ~InSurroundings;  // backgrounds have the size of the window
+    scene.settings &= ~InSurroundings;              // backgrounds have the size of the window
     KeepChanges(scene, [](const Change& change) { return change.name.find("surroundings") == change.name.npos; });
     Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     Comparison comparison{stage.Draw()};
     const bool restarts = scene.HasLook(Dashed) && IsKnown("wires of faces restart their dashes at seams");
     const int allowed = restarts ? 200 : 80; // projections are rounded in other places
-    const ZelFrustum whole = stage.viewpoint->GetView().GetFrustum(stage.GetSupport().GetScreen());
+    const Frustum whole = stage.viewpoint->GetView().GetFrustum(stage.GetSupport().GetScreen());
     Picture wall = comparison.expected;
     DrawInTurn(stage, scene, whole, wall);
     comparison.With("in turn", wall, allowed);

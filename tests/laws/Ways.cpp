@@ -2,11 +2,13 @@
 #include "tests/support/Desktop.h"
 
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/reps/ZelChildIndex.h"
+#include "kernel/reps/ChildIndex.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
+
+using namespace zel;
 
 static Found HoldWays(Scene& scene, Desktop& desktop)
 {
@@ -16,9 +18,9 @@ static Found HoldWays(Scene& scene, Desktop& desktop)
     const Changed changed(scene, *stage, support);
     Comparison comparison{stage->Draw()};
     for (const char* how : {"second frame", "third frame", "fourth frame"}) comparison.With(how, stage->Draw());
-    ZelChildIndex::s_isSwitchedOff = true;
+    ChildIndex::s_isSwitchedOff = true;
     comparison.With("without what walks keep", stage->Draw());
-    ZelChildIndex::s_isSwitchedOff = false;
+    ChildIndex::s_isSwitchedOff = false;
     support.SetMultiThreadCullingMode(1);
     for (int i = 0; i < 2; ++i) comparison.With("culled on several threads", stage->Draw());
     support.SetMultiThreadCullingMode(-1);

@@ -1,6 +1,6 @@
+#include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingTrihedron.h"
-#include "kernel/clipping/ZelVisKeptSpace.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "platform/framework/ZelRef.h"

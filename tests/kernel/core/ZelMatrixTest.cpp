@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 
 const ZelMathPointf origin;
@@ -20,7 +22,7 @@ Zel4x4Matrix makeRotation(const ZelMathDirectionf& axis, const ZelMathPointf& ce
 
 void expectSamePoint(const ZelMathPointf& a, const ZelMathPointf& b) { EXPECT_LT(a.DistanceTo(b), 1e-5f); }
 
-void expectSameElements(const ZelAffineMatrix& a, const ZelAffineMatrix& b, float tolerance = 1e-5f)
+void expectSameElements(const AffineMatrix& a, const AffineMatrix& b, float tolerance = 1e-5f)
 {
     for (int i = 0; i < 16; ++i) EXPECT_NEAR(a.Data()[i], b.Data()[i], tolerance) << "element " << i;
 }
@@ -140,7 +142,7 @@ TEST(Zel3x3Matrix, NewComponentsKeepTheThirdRow)
     EXPECT_FLOAT_EQ(matrix.determinant, 18);
 }
 
-TEST(ZelAffineMatrix, StreamsItsElementsAlone)
+TEST(AffineMatrix, StreamsItsElementsAlone)
 {
     const Zel4x4Matrix scaled = makeScale(2, 2, 2) * Zel4x4Matrix(ZelMathVectorf(1, 2, 3));
     ZelStreamer streamer;

@@ -1,4 +1,4 @@
-#include "kernel/core/ZelScreen.h"
+#include "kernel/core/Screen.h"
 #include "kernel/effects/Zel3DMirrorData.h"
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
@@ -87,7 +87,7 @@ TEST(MirrorData, ReflectsObliqueViewsAndPartsOfAWall)
     const auto data = ZelRef<Zel3DMirrorData>::Take(Zel3DMirrorData::Create(mirror.get(), nullptr, nullptr));
     const auto viewpoint = Viewpoint::Take(new Zel3DViewpoint);
     viewpoint->Set(ZelMathPointf(1, 2, 50), ZelMathDirectionf(0.1f, -0.3f, -1), ZelMathDirectionf(0, 1, 0.2f));
-    const ZelScreen screen{200, 100, 1, 1, {}};
+    const zel::Screen screen{200, 100, 1, 1, {}};
     const auto expectSame = [&](const char* name) {
         const auto behind = Viewpoint::Take(data->CreateMirrorViewpoint(*viewpoint, nullptr));
         for (const ZelMathPointf& point : {ZelMathPointf(), ZelMathPointf(5, -4, 3)}) {

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 using Environment = ZelRef<ZelVisInfiniteEnvironment>;
 
@@ -42,11 +44,11 @@ protected:
 TEST_F(Environments, ThatComeWithTheSystemHaveAllTheirValues)
 {
     const std::string members = GetCode(Make("Heat")) + GetCode(Make("Neon"));
-    for (const ZelVisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
+    for (const VisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
         const Environment environment = Make(predefined.name);
         ASSERT_TRUE(environment) << predefined.name;
         EXPECT_EQ(environment->GetType(), predefined.type);
-        for (const ZelVisPredefinedItem& item : predefined.items) {
+        for (const VisPredefinedItem& item : predefined.items) {
             for (const std::string_view text : {item.values, item.kindValues}) {
                 for (const ZelString& value : ZelSplit(std::string(text).c_str(), ",")) {
                     const std::string name = ZelSplit(value, " ")[0].CastToCharPtr();

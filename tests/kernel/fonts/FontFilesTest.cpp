@@ -16,6 +16,8 @@
 #include <map>
 #include <random>
 
+using namespace zel;
+
 namespace {
 namespace fs = std::filesystem;
 constexpr char stroke[] = "20 20 ZERO\n$ 005F\n0 -2 10 0 ;\n";
@@ -115,7 +117,7 @@ TEST(FontFiles, DamagedFilesAreRefusedOrDrawn)
                 bytes[random() % (i % 2 ? bytes.size() : std::min<size_t>(bytes.size(), 4000))] = char(random());
             const std::string path = folder.Write("font", bytes);
             try {
-                const ZelSfntFace face(path, 0);
+                const SfntFace face(path, 0);
                 for (unsigned short code = 32; code < 400; code += 7) {
                     const int glyph = face.GetGlyphIndex(code);
                     ZelBezierGlyph outline;
@@ -195,13 +197,13 @@ TEST(FontFiles, EndlessWorkIsRefused)
         }
         Put(places, {int(data.size()) / 2});
         const std::string font = MakeFont({{"glyf", data}, {"loca", places}}, glyphs);
-        const ZelSfntFace face(folder.Write("components.ttf", font), 0);
+        const SfntFace face(folder.Write("components.ttf", font), 0);
         EXPECT_THROW(face.LoadOutline(0, outline), ZelError);
         EXPECT_EQ(face.GetAdvance(0), 500);
         EXPECT_NO_THROW(face.LoadOutline(glyphs - 1, outline));
     }
 
-    const ZelSfntFace endless(folder.Write("endless.otf", MakeFont({{"CFF ", MakeEndlessCFF()}})), 0);
+    const SfntFace endless(folder.Write("endless.otf", MakeFont({{"CFF ", MakeEndlessCFF()}})), 0);
     EXPECT_THROW(endless.LoadOutline(0, outline), ZelError);
 
     // Features, lookups and their tables by the ten thousands, which share their bytes
@@ -214,7 +216,7 @@ TEST(FontFiles, EndlessWorkIsRefused)
     pairs.resize(200000);
     const std::string blank(4, '\0');
     const std::string font = MakeFont({{"GPOS", pairs}, {"glyf", blank}, {"loca", blank}});
-    const ZelSfntFace kerned(folder.Write("kerned.otf", font), 0);
+    const SfntFace kerned(folder.Write("kerned.otf", font), 0);
     EXPECT_FALSE(kerned.GetPairAdjustment(1, 2, "latn").has_value());
 
     // A letter of a hundred thousand sides
@@ -377,14 +379,14 @@ TEST(FontFiles, LettersHaveTheOutlinesAndAdvancesOfTheirFiles)
     for (const auto& letter : letters) {
         const char* const path = files[letter.file].path;
         if (!fs::exists(path)) GTEST_SKIP() << path;
-        const ZelSfntFace face(path, 0);
+        const SfntFace face(path, 0);
         ZelBezierGlyph outline;
-        const ZelFontFace::Extents extents = face.LoadOutline(face.GetGlyphIndex(letter.code), outline);
+        const FontFace::Extents extents = face.LoadOutline(face.GetGlyphIndex(letter.code), outline);
         EXPECT_EQ(Describe(outline), letter.outline);
         EXPECT_EQ(extents.advance, letter.advance);
         EXPECT_EQ(extents.top, letter.top);
     }
-    EXPECT_EQ(ZelSfntFace(files[2].path, 0).GetStemWidth(), 78);
+    EXPECT_EQ(SfntFace(files[2].path, 0).GetStemWidth(), 78);
 }
 
 // --- Layout ---
@@ -396,7 +398,7 @@ TEST(FontFiles, DamagedLettersHaveBoxesThatLayoutsCanAdd)
     constexpr int far = 32000, points = 4;
     Put(glyph, {1, 0, 0, 0, 0, points - 1, 0, 0x101, 0x101, far, far, far, far, 0, 0, 0, 0});
     const std::string places{0, 0, 0, char(glyph.size() / 2)};
-    const ZelSfntFace face(folder.Write("far.ttf", MakeFont({{"glyf", glyph}, {"loca", places}})), 0);
+    const SfntFace face(folder.Write("far.ttf", MakeFont({{"glyf", glyph}, {"loca", places}})), 0);
     ZelBezierGlyph outline;
     EXPECT_EQ(face.LoadOutline(0, outline).right, 0xFFFF);
 }

@@ -1,6 +1,6 @@
 // Type 1 and CID-keyed fonts: small ones put together here, and those of this machine.
+#include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelCIDFont.h"
-#include "kernel/fonts/ZelFontRegistry.h"
 #include "kernel/fonts/ZelFontRegistryServices.h"
 #include "kernel/fonts/ZelFontServices.h"
 #include "kernel/fonts/ZelType1Font.h"
@@ -19,6 +19,8 @@
 #include <map>
 #include <random>
 #include <sstream>
+
+using namespace zel;
 
 namespace {
 namespace fs = std::filesystem;
@@ -308,7 +310,7 @@ TEST_F(PostScriptFonts, DamagedFilesAreRefusedOrDrawn)
         if (kind.name == files[2].name) bytes = segmented;
         if (round % 7 == 0) bytes.resize(random() % (bytes.size() + 1));
         if (round % 5 == 0) damage(bytes);
-        const ZelFontRecord record(kind.name, m_folder.Write(kind.name, bytes), kind.kind);
+        const FontRecord record(kind.name, m_folder.Write(kind.name, bytes), kind.kind);
         try {
             std::unique_ptr<ZelFont> font;
             if (kind.kind == ZelCIDKind)

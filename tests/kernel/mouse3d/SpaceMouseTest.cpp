@@ -275,7 +275,7 @@ TEST(SpaceMouse, TurnsAboutTheVerticalByWhatIsTurnedAboutIt)
         view.SetFocus(10);
         int x = 0, y = 0;
         viewer->GetMousePosition(&x, &y);
-        const ZelScreen screen = viewer->GetSupport()->GetScreen();
+        const zel::Screen screen = viewer->GetSupport()->GetScreen();
         const ZelMathPoint2Df pointer{float(x), float(y)};
         const ZelMathPointf under = view.GetView().ToModel(pointer, screen, 10);
         step({1, 1, 8}, {1, 1, 1});

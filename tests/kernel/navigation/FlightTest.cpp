@@ -1,6 +1,6 @@
 // Flights and walks through a scene with a floor and a wall.
+#include "kernel/navigation/Flight.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
-#include "kernel/navigation/ZelFlight.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -51,7 +51,7 @@ protected:
 TEST_P(Flight, SlidesAlongWalls)
 {
     view.Set({0, 0, 30}, ZelMathDirectionf(1, 1, 0), {0, 0, 1});
-    ZelFlight flight(*viewer, view, false);
+    zel::Flight flight(*viewer, view, false);
     flight.GetGlider().SetVelocity(3);
     float farthest = 0;
     for (int step = 0; step < 60; ++step) {
@@ -67,7 +67,7 @@ TEST_P(Flight, WalksOnTheGround)
 {
     ZelSetFollowGroundMode(1);
     view.Set({0, 0, 30}, ZelMathDirectionf(-1, 0, 0.5f), {0, 0, 1}); // it looks up
-    ZelFlight flight(*viewer, view, false);
+    zel::Flight flight(*viewer, view, false);
     flight.GetGlider().SetVelocity(0.5f);
     for (int step = 0; step < 150; ++step) flight.Step();
     EXPECT_NEAR(view.GetOrigin().z, GetParam() ? 7 : 5, 0.5); // its eye, above its body
@@ -79,7 +79,7 @@ TEST_P(Flight, FallsIntoNoWall)
 {
     ZelSetFollowGroundMode(1);
     view.Set({47, 0, 101}, {1, 0, 0}, {0, 0, 1});
-    ZelFlight flight(*viewer, view, false);
+    zel::Flight flight(*viewer, view, false);
     flight.GetGlider().SetVelocity(3);
     for (int step = 0; step < 60; ++step) {
         flight.Step();
@@ -93,7 +93,7 @@ TEST_P(Flight, WalksThroughWallsWithoutCollisions)
     ZelSetFlyCollisionMode(0);
     ZelSetFollowGroundMode(1);
     view.Set({40, 0, 30}, {1, 0, 0}, {0, 0, 1});
-    ZelFlight flight(*viewer, view, false);
+    zel::Flight flight(*viewer, view, false);
     flight.GetGlider().SetVelocity(0.5f);
     for (int step = 0; step < 150; ++step) flight.Step();
     EXPECT_NEAR(view.GetOrigin().z, 5, 0.5) << "the ground holds";
@@ -141,7 +141,7 @@ TEST_P(Flight, BringsParallelViewsNearer)
     view.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
     view.SetFocus(100);
     const float zoom = view.GetZoom();
-    ZelFlight flight(*viewer, view, false);
+    zel::Flight flight(*viewer, view, false);
     flight.GetGlider().SetVelocity(10);
     flight.Step();
     EXPECT_NEAR(view.GetZoom() / zoom, 1.1, 1e-3);

@@ -1,24 +1,26 @@
+#include "kernel/navigation/VirtualBall.h"
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/navigation/ZelVirtualBall.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
+using namespace zel;
+
 namespace {
 
 const ZelMathPointf eye(0, 0, 100); // rays of a perspective camera that looks along -z
 
-ZelPointerRay RayTo(float x, float y) { return {eye + (ZelMathPointf(x, y, 0) - eye) * 0.1f, {x, y, 0}}; }
+PointerRay RayTo(float x, float y) { return {eye + (ZelMathPointf(x, y, 0) - eye) * 0.1f, {x, y, 0}}; }
 
 TEST(VirtualBall, KeepsWhatWasGrabbedUnderThePointer)
 {
-    const ZelVirtualBall ball{{3, -2, 0}, 10};
+    const zel::VirtualBall ball{{3, -2, 0}, 10};
     std::mt19937 random(1);
     std::uniform_real_distribution<float> place(-6, 6);
     for (int i = 0; i < 1000; ++i) {
-        const ZelPointerRay from = RayTo(3 + place(random), -2 + place(random));
-        const ZelPointerRay to = RayTo(3 + place(random), -2 + place(random));
+        const PointerRay from = RayTo(3 + place(random), -2 + place(random));
+        const PointerRay to = RayTo(3 + place(random), -2 + place(random));
         ZelMathPointf grabbed, under;
         ASSERT_TRUE(ball.GetPoint(from, grabbed));
         ASSERT_TRUE(ball.GetPoint(to, under));
@@ -33,8 +35,8 @@ TEST(VirtualBall, KeepsWhatWasGrabbedUnderThePointer)
 
 TEST(VirtualBall, GoesOverItsEdge)
 {
-    const ZelVirtualBall ball{{0, 0, 0}, 10};
-    const auto parallel = [](float x) { return ZelPointerRay{{x, 0, 50}, {x, 0, -50}}; };
+    const zel::VirtualBall ball{{0, 0, 0}, 10};
+    const auto parallel = [](float x) { return PointerRay{{x, 0, 50}, {x, 0, -50}}; };
     ZelMathPointf point;
     EXPECT_TRUE(ball.GetPoint(parallel(10), point));
     EXPECT_NEAR(point.x, 10, 1e-4);

@@ -1,7 +1,7 @@
 #include "kernel/picking/ZelBoxClash.h"
 
 #include "kernel/core/Zel4x4Matrix.h"
-#include "kernel/vertexbuffers/ZelIndexList.h"
+#include "kernel/vertexbuffers/IndexList.h"
 
 #include <gtest/gtest.h>
 

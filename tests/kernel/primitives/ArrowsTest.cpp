@@ -11,6 +11,8 @@
 
 #include <cstdlib>
 
+using namespace zel;
+
 namespace {
 // Keeps the outline and the text that it is given.
 class ArrowRender : public ZelRender {
@@ -32,7 +34,7 @@ public:
 
 class Arrows : public testing::Test {
 protected:
-    void ExpectOutline(ZelArrowGP& arrow, float unit, const std::vector<float>& expected)
+    void ExpectOutline(ArrowGP& arrow, float unit, const std::vector<float>& expected)
     {
         render.points.clear();
         arrow.ImmediateDraw(render, viewpoint, nullptr);
@@ -87,7 +89,7 @@ TEST_F(Arrows, ARecordKeepsWhereTheyStart)
     Zel3DArrowGP arrow({1, 2, 3}, up, 12, 4, 5), readArrow;
     Zel3DFixedArrowGP fixed({1, 2, 3}, up, 12, 4, 5), readFixed; // whose offset is lost
     const struct {
-        ZelArrowGP &written, &read;
+        ArrowGP &written, &read;
         int tag;
         float start;
     } cases[] = {{arrow, readArrow, ZelTagArrow, 7}, {fixed, readFixed, ZelTagFixedArrow, 2}};

@@ -1,7 +1,7 @@
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/ZelCylinderNormalCollector.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-ZelMathVectorf NormalOf(const ZelMesh& mesh, unsigned offset)
+ZelMathVectorf NormalOf(const zel::Mesh& mesh, unsigned offset)
 {
     const float* normal = mesh.GetNormal(offset);
     return {normal[0], normal[1], normal[2]};
@@ -36,7 +36,7 @@ TEST(Cylinder, TheSagDecidesOnTheNumberOfSides)
         EXPECT_NEAR(Zel3DCylinderGP(base, axis, c.radius, c.sag).GetNumberOfSides(), c.sides, c.sides / 100)
             << c.radius << " " << c.sag;
     Zel3DCylinderGP flat(base, nowhere, 1, 0.1f);
-    EXPECT_EQ(ZelMesh(flat).GetVertices(), nullptr);
+    EXPECT_EQ(zel::Mesh(flat).GetVertices(), nullptr);
 }
 
 TEST(Cylinder, LooksOutwardAllAround)
@@ -50,7 +50,7 @@ TEST(Cylinder, LooksOutwardAllAround)
     for (const ZelMathVectorf& axis : axes) {
         const ZelMathPointf base(5, 6, 7);
         Zel3DCylinderGP cylinder(base.Data(), axis.Data(), 0.5f, 0.01f);
-        const ZelMesh mesh(cylinder);
+        const zel::Mesh mesh(cylinder);
         const ZelMathPointf center = base + axis * 0.5f;
         int triangles = 0;
         mesh.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
@@ -108,7 +108,7 @@ Zel3DCurvedPipeGP* Pipe()
 TEST(CurvedPipe, JoinsItsRingsByStrips)
 {
     const auto pipe = ZelRef<Zel3DCurvedPipeGP>::Take(Pipe());
-    const ZelMesh mesh(*pipe);
+    const zel::Mesh mesh(*pipe);
     EXPECT_EQ(mesh.GetVertexCount(), 24u);
     EXPECT_EQ(Numbers(mesh.GetParts().stripSizes, 2), std::vector({10, 10}));
     EXPECT_EQ(Numbers(mesh.GetParts().fans, 8), std::vector({0, 3, 6, 9, 69, 66, 63, 60}));
@@ -140,7 +140,7 @@ TEST(Tubes, ReadBackAndSurviveDamagedRecords)
             in.SetVersion(1101910);
             auto made = ZelRef<Zel3DBoundingGP>::Take(static_cast<Zel3DBoundingGP*>(make[kind]()));
             made->UnStream(in);
-            const ZelMesh mesh(*made); // whatever it holds now can be read
+            const zel::Mesh mesh(*made); // whatever it holds now can be read
             float* coordinates = nullptr;
             made->GetTextureCoordinates(&coordinates);
             const std::vector<float> all(coordinates, coordinates + (coordinates ? 3 * mesh.GetVertexCount() : 0));
@@ -148,7 +148,7 @@ TEST(Tubes, ReadBackAndSurviveDamagedRecords)
         };
         const auto copy = read(record);
         EXPECT_EQ(RecordOf(*copy), record);
-        const ZelMesh before(*written[kind]), after(*copy);
+        const zel::Mesh before(*written[kind]), after(*copy);
         const unsigned stripSize = before.GetParts().stripSizes[0];
         EXPECT_EQ(Numbers(before.GetParts().strips, stripSize), Numbers(after.GetParts().strips, stripSize));
         for (unsigned i = 0; i < 3 * before.GetVertexCount(); i += 3)

@@ -23,8 +23,10 @@
 
 #include <set>
 
+using namespace zel;
+
 namespace {
-using Op = ZelDisplayListOpcode;
+using Op = DisplayListOpcode;
 
 class LeftOutElements : public testing::Test {
 protected:

@@ -13,6 +13,8 @@
 
 #include <cstdlib>
 
+using namespace zel;
+
 namespace {
 const ZelMathDirectionf x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
 

@@ -13,6 +13,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 class Listener : public ZelEventSubscriber {
 public:
@@ -219,7 +221,7 @@ TEST_F(MaterialRecord, DamagedRecordsAreNoticedAndDoNoHarm)
         bytes[indexAt] = index;
         ZelStreamer data(bytes.data(), int(bytes.size()));
         data.IsValidIndex(0);
-        data.AddMultiRefObject(&material, 0, ZelSharedKind::Material);
+        data.AddMultiRefObject(&material, 0, SharedKind::Material);
         EXPECT_EQ(Read(data)->GetTextureImage(), nullptr);
         EXPECT_TRUE(data.IsCorrupted());
     }

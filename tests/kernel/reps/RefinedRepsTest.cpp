@@ -23,6 +23,8 @@
 #include <memory>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 struct Ending {
     void operator()(ZelRep* rep) const { rep->Destroy(); }
@@ -129,7 +131,7 @@ TEST_F(RefinedReps, PickedNumbersAndIdentifiersNameTheSame)
 
 // --- Vertices for each face ---
 
-std::vector<unsigned int> Read(const ZelIndexList& list)
+std::vector<unsigned int> Read(const IndexList& list)
 {
     std::vector<unsigned int> vertices;
     for (unsigned int i = 0; i < list.count; ++i) vertices.push_back(list.Vertex(i));

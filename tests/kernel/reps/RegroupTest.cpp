@@ -17,6 +17,8 @@
 #include <cstdlib>
 #include <random>
 
+using namespace zel;
+
 namespace {
 using Tools = ZelVizVertexBufferObjectTools;
 using BufferRef = ZelRef<ZelVizVertexBuffer>;
@@ -236,7 +238,7 @@ std::vector<std::array<float, 2>> SegmentsOf(Zel3DIndexedLineGPVBO* line) // x o
     float* vertices;
     unsigned int count;
     line->GetVertices(vertices, count);
-    const ZelIndexList list = line->GetIndices();
+    const IndexList list = line->GetIndices();
     EXPECT_EQ(list.count % 2, 0u);
     for (unsigned int i = 0; i + 1 < list.count; i += 2) {
         EXPECT_LT(std::max(list.Vertex(i), list.Vertex(i + 1)), count);

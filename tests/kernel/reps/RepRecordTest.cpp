@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 using Rep = std::unique_ptr<Zel3DRep>;
 
@@ -117,7 +119,7 @@ TEST(RepRecord, AMaterialIndexIsNotBelieved)
         ZelStreamer data(bytes.data(), int(bytes.size()));
         int other = 0;
         data.IsValidIndex(0);
-        data.AddMultiRefObject(&other, 0, ZelSharedKind::Rep);
+        data.AddMultiRefObject(&other, 0, SharedKind::Rep);
         const Rep read(new Zel3DRep);
         read->UnStream(data);
         EXPECT_EQ(read->GetGraphicMaterial(), nullptr);

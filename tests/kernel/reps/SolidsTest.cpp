@@ -1,7 +1,7 @@
 // A law for everything that is closed: its triangles look outward, whatever loop takes them apart.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/ZelMesh.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCurvedPipeRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
@@ -18,7 +18,7 @@ public:
     using RecordingRender::RecordingRender;
     void DrawSurface(Zel3DBoundingGP& surface) override
     {
-        const ZelMesh mesh(surface);
+        const zel::Mesh mesh(surface);
         mesh.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
             const ZelMathVectorf p(ZelMathPointf(), mesh.Point(a)), q(ZelMathPointf(), mesh.Point(b)),
                 r(ZelMathPointf(), mesh.Point(c));

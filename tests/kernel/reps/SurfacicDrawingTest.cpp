@@ -16,6 +16,8 @@
 
 #include <cstdlib>
 
+using namespace zel;
+
 namespace {
 constexpr unsigned int red = 0xFF0000FF, blue = 0x0000FFFF;
 

@@ -17,6 +17,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 using Attributes = ZelGraphicAttributeSet;
 
@@ -272,7 +274,7 @@ Shape ShapeOf(ZelSurfacicRep& rep)
     for (int i = rep.GeomNumberOfFaces(); i < rep.GetNumberOfGeomElements(); ++i) {
         const auto* edge = static_cast<Zel3DEdgeGP*>(rep.GetGeomElement(i));
         const float* vertices = edge->GetFirstFace()->GetVertexBuffer()->GetVertices();
-        const ZelIndexList indices = edge->GetVizEdge()->GetIndices();
+        const IndexList indices = edge->GetVizEdge()->GetIndices();
         std::vector<float>& points = shape.edges.emplace_back();
         for (unsigned int p = 0; p < indices.count; ++p)
             points.insert(points.end(), vertices + indices.Offset(p), vertices + indices.Offset(p) + 3);

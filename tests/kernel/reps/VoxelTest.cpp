@@ -19,8 +19,10 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
-using Levels = std::vector<ZelVizVoxelLevel>;
+using Levels = std::vector<VizVoxelLevel>;
 
 Levels MakeLevels(int depth, unsigned int seed)
 {
@@ -28,7 +30,7 @@ Levels MakeLevels(int depth, unsigned int seed)
     Levels levels;
     size_t cells = 1;
     for (int i = 0; i < depth; ++i) {
-        ZelVizVoxelLevel& level = levels.emplace_back();
+        VizVoxelLevel& level = levels.emplace_back();
         size_t children = 0;
         for (size_t c = 0; c < cells; ++c) {
             level.masks.push_back(uint8_t(random() | 1));

@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 using Container = std::unique_ptr<ZelWQSContainer>;
 using LockBytes = ZelRef<ZelILockBytes>;
@@ -123,7 +125,7 @@ TEST(WqsHeader, MeasuresItsSceneAndCopiesWhatItIsGiven)
 
     EXPECT_EQ(CompareWqsHeaderWithSession(&header), E_FAIL);
     header.SetVersionNumber(1101910);
-    ZelWqsAccuracy accuracy = ZelWqsAccuracy::OfSession();
+    WqsAccuracy accuracy = WqsAccuracy::OfSession();
     header.SetAccuracy(accuracy);
     EXPECT_EQ(CompareWqsHeaderWithSession(&header), S_OK);
     accuracy.first3D += 0.01f;

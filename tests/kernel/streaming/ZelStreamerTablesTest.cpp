@@ -5,6 +5,8 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 
+using namespace zel;
+
 namespace {
 using S = ZelStreamer;
 
@@ -111,10 +113,10 @@ TEST(ZelStreamer, FindsSharedObjectsByTheirNumber)
     S reader;
     EXPECT_FALSE(reader.IsValidIndex(0));
     EXPECT_TRUE(reader.IsValidIndex(0)); // reserved while the object is being read
-    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), nullptr);
-    reader.AddMultiRefObject(&a, 0, ZelSharedKind::Rep);
-    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Rep), &a);
-    EXPECT_EQ(reader.GetMultiRefObject(0, ZelSharedKind::Material), nullptr);
+    EXPECT_EQ(reader.GetMultiRefObject(0, SharedKind::Material), nullptr);
+    reader.AddMultiRefObject(&a, 0, SharedKind::Rep);
+    EXPECT_EQ(reader.GetMultiRefObject(0, SharedKind::Rep), &a);
+    EXPECT_EQ(reader.GetMultiRefObject(0, SharedKind::Material), nullptr);
     EXPECT_FALSE(reader.IsCorrupted());
 
     for (const int damaged : {-1, 2, INT32_MAX}) {

@@ -17,10 +17,12 @@
 #include <memory>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 using Numbers = std::vector<unsigned int>;
 
-Numbers Read(const ZelIndexList& list)
+Numbers Read(const IndexList& list)
 {
     Numbers numbers;
     for (unsigned int i = 0; i < list.count; ++i) numbers.push_back(ZelLoadIndex(list.indices, i, list.width));
@@ -29,7 +31,7 @@ Numbers Read(const ZelIndexList& list)
 
 Numbers InFace(const ZelVizUV3DEdge& edge, ZelVizUV3DFace& face)
 {
-    ZelIndexList list;
+    IndexList list;
     edge.GetIndicesInFace(&face, list.indices, list.count, list.width);
     return Read(list);
 }

@@ -121,7 +121,7 @@ TEST_F(ViewerMotion, LooksStraightAtATriangle)
     viewer->AnimateViewpoint({5, 5, 5}, {8, 5, 5}, {5, 9, 5});
     EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
     ZelMathPoint2Df corner, top;
-    const ZelScreen s = viewer->GetSupport()->GetScreen();
+    const zel::Screen s = viewer->GetSupport()->GetScreen();
     view.ComputePixelFromModel({5, 5, 5}, corner, s.width, s.height, s.density, s.aspect);
     view.ComputePixelFromModel({5, 9, 5}, top, s.width, s.height, s.density, s.aspect);
     EXPECT_NEAR(corner.x, 100, 0.1);
@@ -284,7 +284,7 @@ TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
     viewer->SetPlane(ZelMathPlane(ZelMathPoint(1, 0, 0), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
     viewer->ReframeOn(-3, 5, 2, 6);
     // A point of the drawing and its place on the plane stand at the same pixel.
-    const ZelScreen s = viewer->GetSupport()->GetScreen();
+    const zel::Screen s = viewer->GetSupport()->GetScreen();
     for (const ZelMathPoint2Df& point : {ZelMathPoint2Df(-3, 2), ZelMathPoint2Df(1, 4), ZelMathPoint2Df(5, 3)}) {
         ZelMathPoint2Df pixel;
         viewer->GetMain3DViewpoint()->ComputePixelFromModel({1, point.x, point.y}, pixel, s.width, s.height, s.density,

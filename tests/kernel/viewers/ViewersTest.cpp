@@ -572,7 +572,7 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
 
     // The ruler's scale is that of the picture, also before the view moves again.
     const auto getScale = [&] {
-        const ZelScreen screen = viewer->GetSupport()->GetScreen();
+        const zel::Screen screen = viewer->GetSupport()->GetScreen();
         return main.GetFocus() * main.GetScaleFactor(screen.width, screen.height, screen.density, screen.aspect) *
                screen.density;
     };

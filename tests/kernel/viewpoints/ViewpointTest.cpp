@@ -24,6 +24,8 @@
 #include <limits>
 #include <random>
 
+using namespace zel;
+
 namespace {
 constexpr float Width = 800, Height = 600, Density = 3.6f, Aspect = 1.25f;
 
@@ -151,7 +153,7 @@ TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
     const auto chance = [&](int one) { return random() % unsigned(one) == 0; };
     for (int camera = 0; camera < 1000; ++camera) {
         SCOPED_TRACE(camera);
-        ZelView3D view;
+        View3D view;
         view.eye = {number(-50, 50), number(-50, 50), number(-50, 50)};
         view.sight = ZelMathDirectionf(number(-1, 1), number(-1, 1), number(0.1, 1));
         view.up = ZelMathDirectionf(number(-1, 1), number(0.1, 1), number(-1, 0));
@@ -170,7 +172,7 @@ TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
         }
         if (chance(3)) view.SetFrustum({number(-8, 1), number(2, 8), number(-8, 1), number(2, 8), number(2, 5), 30});
 
-        ZelScreen screen{number(100, 2000), number(100, 2000), 3, number(0.5, 2), {}};
+        zel::Screen screen{number(100, 2000), number(100, 2000), 3, number(0.5, 2), {}};
         const bool inPart = chance(3);
         if (inPart) screen.part = {10, 20, 50, 60};
         const float left = inPart ? 10 : 0, top = inPart ? screen.height - 80 : 0;
@@ -204,7 +206,7 @@ TEST(Views3DCamera, TheRegionOfAnExplicitFrustumHoldsWhatItShows)
 {
     for (const bool isMirrored : {false, true})
         for (const ZelProjectionType type : {ZelPerspective, ZelParallel}) {
-            ZelView3D view;
+            View3D view;
             view.type = type;
             view.indirectAxis = isMirrored;
             view.Orthogonalize();
@@ -231,7 +233,7 @@ TEST(Views3DCamera, MirroredViewsTurnAsOthersDoAndStayLevel)
 {
     for (const ZelViewpointGravityMode mode : {ZelNoGravity, ZelGravityAtOnce, ZelGravityInSteps})
         for (const bool isMirrored : {false, true}) {
-            ZelView3D view;
+            View3D view;
             view.sight = ZelMathDirectionf(1, 0, -0.5f);
             view.focus = 10;
             view.indirectAxis = isMirrored;
@@ -275,7 +277,7 @@ TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
     } cases[] = {{50, 1000, 24, 0.1f}, {50.5f, 1000, 24, 1}, {600, 1000, 32, 10},
                  {600, 5000, 16, 100}, {60, 5, 16, 1},       {0.05f, 0.01f, 24, 0.001f}};
     for (const auto& c : cases) {
-        ZelView3D view;
+        View3D view;
         view.Orthogonalize();
         view.focus = c.focus;
         view.FitPlanes(Zel3DBoundingSphere(view.eye, c.radius, 0), {100, 100, 1, 1, {}}, c.bits);

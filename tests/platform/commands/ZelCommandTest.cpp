@@ -1,8 +1,8 @@
 #include "platform/commands/ZelCommand.h"
+#include "platform/commands/Timer.h"
 #include "platform/commands/ZelApplication.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelRecord.h"
-#include "platform/commands/ZelTimer.h"
 
 #include <functional>
 #include <string>
@@ -10,6 +10,8 @@
 #include <gtest/gtest.h>
 
 #include <X11/Intrinsic.h> // last: its macros disturb the test framework
+
+using namespace zel;
 
 namespace {
 int s_alive = 0; // probes and notes
@@ -102,12 +104,12 @@ TEST_F(ZelCommandTest, QueuedObjectsDieWhenTheOutermostTransactionEnds)
     EXPECT_EQ(s_alive, standing);
 
     {
-        const ZelTransaction outer;
+        const Transaction outer;
         auto* after = new Note; // delivered, then queued
         sender->SendNotification(receiver, after);
         ZelCleaner::DeleteOnTransactionEnd(after);
         {
-            const ZelTransaction inner;
+            const Transaction inner;
         }
         EXPECT_EQ(s_alive, standing + 1);
     }
@@ -202,7 +204,7 @@ TEST_F(ZelCommandTest, TimersNeedNoClockOnTheWall)
     int calls = 0;
     const auto count = [](void* data) { ++*static_cast<int*>(data); };
     {
-        const ZelTimer first(context, 1, count, &calls), second(context, 3600000, count, &calls);
+        const Timer first(context, 1, count, &calls), second(context, 3600000, count, &calls);
         XtAppProcessEvent(context, XtIMAlternateInput); // Xt's own timeouts stand still
         EXPECT_EQ(calls, 1);
         EXPECT_EQ(XtAppPending(context), 0u);

@@ -1,6 +1,6 @@
 #include "platform/framework/ZelString.h"
 #include "platform/settings/ZelSysPreferenceRepository.h"
-#include "platform/storage/ZelDatabase.h"
+#include "platform/storage/Database.h"
 #include "tests/support/ChildProcess.h"
 #include "tests/support/TemporaryFolder.h"
 
@@ -13,6 +13,8 @@
 #include <fstream>
 #include <functional>
 #include <random>
+
+using namespace zel;
 
 namespace {
 class ZelSettings : public testing::Test {
@@ -229,7 +231,7 @@ TEST_F(ZelSettings, WhatCantBeReadOrWrittenIsReported)
 {
     // A sound database of somebody else stays as it is.
     std::filesystem::create_directories(folder / "user");
-    ZelDatabase foreign;
+    Database foreign;
     ASSERT_EQ(foreign.Open(UserFile().c_str(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE), SQLITE_OK);
     ASSERT_EQ(foreign.Run("CREATE TABLE theirs(x); INSERT INTO theirs VALUES(1)"), SQLITE_OK);
     foreign.Close();

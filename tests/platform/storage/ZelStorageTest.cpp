@@ -1,8 +1,8 @@
 #include "platform/storage/ZelStorage.h"
 
 #include "platform/framework/ZelUnicodeString.h"
-#include "platform/storage/ZelDatabase.h"
-#include "platform/storage/ZelStorageTree.h"
+#include "platform/storage/Database.h"
+#include "platform/storage/StorageTree.h"
 #include "tests/support/ChildProcess.h"
 #include "tests/support/TemporaryFolder.h"
 
@@ -15,6 +15,8 @@
 #include <random>
 #include <sys/resource.h>
 #include <sys/stat.h>
+
+using namespace zel;
 
 namespace {
 using Bytes = std::vector<char>;
@@ -331,7 +333,7 @@ TEST_F(ZelStorageTest, ForeignFilesAreRefused)
     const std::string path = folder / "scene";
     const auto change = [&](const char* sql) {
         SaveScene(path, Bytes(10000, 's'));
-        ZelDatabase database;
+        Database database;
         EXPECT_EQ(database.Open(path.c_str(), SQLITE_OPEN_READWRITE), SQLITE_OK);
         EXPECT_EQ(database.Run(sql), SQLITE_OK) << sql;
     };

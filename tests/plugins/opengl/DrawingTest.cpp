@@ -1,4 +1,4 @@
-#include "plugins/opengl/ZelOpenGLDrawing.h"
+#include "plugins/opengl/OpenGLDrawing.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 
 #include "kernel/core/ZelSymbolType.h"
@@ -8,6 +8,8 @@
 #include <numeric>
 
 #include <gtest/gtest.h>
+
+using namespace zel;
 
 namespace {
 using Color = OffScreen::Color;
@@ -20,7 +22,7 @@ class Drawing : public testing::Test {
 protected:
     Drawing()
     {
-        ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+        OpenGLFrame& frame = m_drawing.ChangeFrame();
         const float projection[16] = {2.f / Size, 0, 0, 0, 0, 2.f / Size, 0, 0, 0, 0, -0.01f, 0, -1, -1, 0, 1};
         std::copy_n(projection, 16, frame.projection);
         frame.viewport[0] = frame.viewport[1] = Size;
@@ -53,7 +55,7 @@ protected:
 
     static constexpr int Size = 256;
     OffScreen m_screen{Size, Size};
-    ZelOpenGLDrawing m_drawing;
+    OpenGLDrawing m_drawing;
 };
 
 TEST_F(Drawing, UnlitColorsComeOutByteByByte)
@@ -78,7 +80,7 @@ TEST_F(Drawing, UnlitColorsComeOutByteByByte)
 
 TEST_F(Drawing, ALitFaceReflectsByItsAngleOnBothSides)
 {
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
     frame.globalAmbient[0] = 0.2f;
     frame.lightCount = 1;
     frame.lights[0] = {{0, 0, 1, 0}, {}, {}, {0.5f, 0.5f, 0.5f, 1}, {}, {-1, -1}, {1, 0, 0}};
@@ -127,7 +129,7 @@ TEST_F(Drawing, ElementsOfAnOrderedListCoverEachOtherInOrder)
 TEST_F(Drawing, EachElementHasTheMatrixOfItsMoment)
 {
     // Far from the origin, where single precision has steps of 8 units.
-    ZelOpenGLMatrix view, model;
+    OpenGLMatrix view, model;
     view.m[12] = -1e8;
     m_drawing.SetColor(red);
     for (int i = 0; i < 3; ++i) {
@@ -146,12 +148,12 @@ TEST_F(Drawing, LinesKeepWidthPatternAndForm)
         const char* name;
         int width;
         uint16_t pattern;
-        void (*add)(ZelOpenGLDrawing&, const float*);
+        void (*add)(OpenGLDrawing&, const float*);
         int least, most;
     };
-    const auto open = [](ZelOpenGLDrawing& drawing, const float* points) { drawing.AddLine(points, 4, false); };
-    const auto closed = [](ZelOpenGLDrawing& drawing, const float* points) { drawing.AddLine(points, 4, true); };
-    const auto pairs = [](ZelOpenGLDrawing& drawing, const float* points) { drawing.AddSegments(points, 4); };
+    const auto open = [](OpenGLDrawing& drawing, const float* points) { drawing.AddLine(points, 4, false); };
+    const auto closed = [](OpenGLDrawing& drawing, const float* points) { drawing.AddLine(points, 4, true); };
+    const auto pairs = [](OpenGLDrawing& drawing, const float* points) { drawing.AddSegments(points, 4); };
     const Case cases[] = {{"open", 1, 0xFFFF, open, 119, 122},       {"closed", 1, 0xFFFF, closed, 159, 162},
                           {"pairs", 1, 0xFFFF, pairs, 79, 82},       {"thick", 3, 0xFFFF, pairs, 238, 248},
                           {"dashed open", 1, 0x00FF, open, 56, 66},  {"dashed closed", 1, 0x00FF, closed, 76, 86},
@@ -170,17 +172,17 @@ TEST_F(Drawing, LinesKeepWidthPatternAndForm)
 TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
 {
     const float points[] = {-90.3f, 30.2f, 0, 40.7f, -20.1f, 0, 140.2f, 257.4f, 0, 1000.6f, 0.3f, 0, -90.3f, 258.9f, 0};
-    const auto closed = [](ZelOpenGLDrawing& drawing, const float* from) { drawing.AddLine(from, 5, true); };
-    const auto pairs = [](ZelOpenGLDrawing& drawing, const float* from) {
+    const auto closed = [](OpenGLDrawing& drawing, const float* from) { drawing.AddLine(from, 5, true); };
+    const auto pairs = [](OpenGLDrawing& drawing, const float* from) {
         drawing.AddSegments(from, 2);
         drawing.AddSegments(from + 3, 4);
     };
-    const auto endless = [](ZelOpenGLDrawing& drawing, const float* from) { drawing.AddEndless(from + 6, from + 9); };
+    const auto endless = [](OpenGLDrawing& drawing, const float* from) { drawing.AddEndless(from + 6, from + 9); };
     struct Case {
         const char* name;
         int width;
         uint16_t pattern;
-        void (*add)(ZelOpenGLDrawing&, const float*);
+        void (*add)(OpenGLDrawing&, const float*);
     };
     for (const Case& test : {Case{"thick", 9, 0xFFFF, closed},
                              {"dashed", 1, 0x0F3F, closed},
@@ -188,7 +190,7 @@ TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
                              {"dashed and endless", 1, 0x00FF, endless}}) {
         m_drawing.SetLineStyle(test.width, test.pattern, 3);
         const auto draw = [&](int moved) {
-            ZelOpenGLMatrix matrix;
+            OpenGLMatrix matrix;
             matrix.m[12] = matrix.m[13] = moved;
             m_drawing.SetMatrix(matrix);
             m_screen.Clear();
@@ -252,7 +254,7 @@ TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
 TEST_F(Drawing, AnythingFitsIntoABatch)
 {
     // More vertices, records and styles than one batch takes.
-    m_drawing.SetOrder(ZelOpenGLDrawing::Order::Any);
+    m_drawing.SetOrder(OpenGLDrawing::Order::Any);
     std::vector<float> points(3 * 300000, 0.5f);
     std::vector<uint32_t> indices(300000);
     std::iota(indices.begin(), indices.end(), 0);
@@ -277,7 +279,7 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
 {
     const float corners[] = {0, 0, 0, 10, 0, 0, 10, 10, 0, 0, 10, 0}, normal[] = {0.6f, 0, 0.8f};
     const std::vector<uint32_t> lower{0, 1, 2}, upper{0, 2, 3};
-    std::vector<ZelOpenGLVertex> vertices(4);
+    std::vector<OpenGLVertex> vertices(4);
     for (int i = 0; i < 4; ++i) {
         vertices[size_t(i)].Set(corners + 3 * i, 0);
         vertices[size_t(i)].SetNormal(normal);
@@ -288,16 +290,16 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
     const unsigned halves[] = {geometry.Store(copies[0], points), geometry.Store(copies[1], points)};
     ASSERT_TRUE(points > 1 && halves[0] > 1 && halves[1] > 1);
 
-    ZelOpenGLFrame& frame = m_drawing.ChangeFrame();
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
     frame.lightCount = 1;
     frame.lights[0] = {{0, 0, 1, 0}, {}, {}, {1, 1, 1, 1}, {0.2f, 0.2f, 0.2f, 1}, {-1, -1}, {1, 0, 0}};
     m_drawing.SetLit(true);
-    using Order = ZelOpenGLDrawing::Order;
+    using Order = OpenGLDrawing::Order;
     const auto draw = [&](Order order, int source) {
         m_screen.Clear();
         m_drawing.SetOrder(order);
         for (int i = 0; i < 200; ++i) {
-            ZelOpenGLMatrix matrix;
+            OpenGLMatrix matrix;
             matrix.m[12] = 12 * (i % 20) + 0.5;
             matrix.m[13] = 12 * (i / 20) + 0.5;
             m_drawing.SetMatrix(matrix);
@@ -309,9 +311,9 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
                     for (int n = 0; n < 12; ++n) normals[n] = normal[n % 3];
                     m_drawing.AddTriangles(corners, normals, 4, indices.data(), 3);
                 } else if (source == 1) {
-                    m_drawing.AddStored(ZelOpenGLShape::Mesh, points, halves[half]);
+                    m_drawing.AddStored(OpenGLShape::Mesh, points, halves[half]);
                 } else {
-                    const ZelOpenGLDrawing::Room room = m_drawing.AddStoredIndices(ZelOpenGLShape::Mesh, points, 3);
+                    const OpenGLDrawing::Room room = m_drawing.AddStoredIndices(OpenGLShape::Mesh, points, 3);
                     for (int corner = 0; corner < 3; ++corner)
                         room.indices[corner] = room.first + indices[size_t(corner)];
                 }

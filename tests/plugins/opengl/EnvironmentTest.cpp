@@ -14,6 +14,8 @@
 
 #include <epoxy/gl.h>
 
+using namespace zel;
+
 namespace {
 // The eye looks along the y axis over a plate that lies one unit above the ground.
 class Environment : public FramesOfAScene {
@@ -363,7 +365,7 @@ TEST_F(Environment, OfEachNameHasItsSkyAndLightsTheScene)
                                                         {"DarkBlue", {22, 72, 115}}, {"DarkGrey", {127, 127, 127}},
                                                         {"Icy", {255, 255, 255}},    {"CleanSpace", {220, 220, 220}}};
     size_t found = 0;
-    for (const ZelVisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
+    for (const VisPredefinedEnvironment& predefined : ZelGetPredefinedEnvironments()) {
         m_support->SetInfiniteEnvironment(predefined.name);
         m_viewpoint->SetProjectionType(ZelPerspective);
         Draw();

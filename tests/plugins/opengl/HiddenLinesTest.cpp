@@ -36,6 +36,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 constexpr int Size = 160;
 
@@ -313,7 +315,7 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
 
     struct Computation : ZelComputeHRV {
         using ZelComputeHRV::ZelComputeHRV;
-        void ComputeWith(ZelSupport& other) { ZelVisibilityComputation::Compute(other, 1, 0, Identify, {}, 0); }
+        void ComputeWith(ZelSupport& other) { VisibilityComputation::Compute(other, 1, 0, Identify, {}, 0); }
     } computation(viewpoint, support.Get(), &colors, nullptr);
     computation.Compute(1, 0, Identify);
     float* depths;

@@ -31,6 +31,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 constexpr int Width = 64, Height = 48;
 
@@ -159,7 +161,7 @@ protected:
     }
     void AddVoxels()
     {
-        std::vector<ZelVizVoxelLevel> levels(3);
+        std::vector<VizVoxelLevel> levels(3);
         for (size_t level = 0, cells = 1; level < levels.size(); ++level) {
             size_t children = 0;
             for (size_t i = 0; i < cells; ++i) {

@@ -1,19 +1,21 @@
-#include "plugins/opengl/ZelOpenGLEffects.h"
+#include "plugins/opengl/OpenGLEffects.h"
 
 #include "kernel/gpu/ZelShaderEffect.h"
 #include "tests/plugins/opengl/OffScreen.h"
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 constexpr float identity[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 constexpr float window[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
-constexpr ZelOpenGLEffects::Shape wholeWindow{GL_TRIANGLE_STRIP, 4, nullptr, window};
+constexpr OpenGLEffects::Shape wholeWindow{GL_TRIANGLE_STRIP, 4, nullptr, window};
 
 TEST(ShaderEffects, DrawWithTheParametersOfTheirNames)
 {
     const OffScreen screen(4, 4);
-    ZelOpenGLEffects effects;
+    OpenGLEffects effects;
     const ZelShaderEffect* const mixed = ZelShaderEffect::Declare(
         "Mixed.fx", "uniform vec4 tint; uniform float part; void main() { result = tint * part * color; }");
     ASSERT_TRUE(effects.Use(*mixed));
@@ -27,7 +29,7 @@ TEST(ShaderEffects, DrawWithTheParametersOfTheirNames)
 TEST(ShaderEffects, LeaveThePictureAsItIsWhenTheyAreRefused)
 {
     const OffScreen screen(4, 4);
-    ZelOpenGLEffects effects;
+    OpenGLEffects effects;
     for (int i = 0; i < 2; ++i) {
         EXPECT_FALSE(effects.Use(*ZelShaderEffect::Declare("Broken.fx", "void main() { nonsense }")));
         effects.Set("part", {1});
@@ -40,10 +42,10 @@ TEST(ShaderEffects, LeaveThePictureAsItIsWhenTheyAreRefused)
 TEST(ShaderEffects, OfTheDriverAreAllAccepted)
 {
     const OffScreen screen(4, 4);
-    ZelOpenGLEffects effects;
-    for (const char* const name : {"shaderInfiniteEnv.fx", "shaderInfinite2Env.fx", "shaderInfinite3Env.fx",
-                                 "shaderInfiniteLightEnv.fx", "shaderInfiniteLightWithPlaneEnv.fx",
-                                 "shaderMultiTextureInfinitePlaneEnv.fx"}) {
+    OpenGLEffects effects;
+    for (const char* const name :
+         {"shaderInfiniteEnv.fx", "shaderInfinite2Env.fx", "shaderInfinite3Env.fx", "shaderInfiniteLightEnv.fx",
+          "shaderInfiniteLightWithPlaneEnv.fx", "shaderMultiTextureInfinitePlaneEnv.fx"}) {
         const ZelShaderEffect* const effect = ZelShaderEffect::Find(name);
         ASSERT_TRUE(effect) << name;
         EXPECT_TRUE(effects.Use(*effect)) << name;

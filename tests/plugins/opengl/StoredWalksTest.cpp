@@ -8,8 +8,8 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDisplayList.h"
+#include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/reps/ZelChildIndex.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -25,6 +25,8 @@
 #include <memory>
 #include <random>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 Zel3DFaceGP* MakeFace(float z, float size = 1)
@@ -74,9 +76,9 @@ protected:
     using Entries = std::vector<std::pair<int, void*>>;
     Entries Record(bool withIndex)
     {
-        ZelChildIndex::s_isSwitchedOff = !withIndex;
+        ChildIndex::s_isSwitchedOff = !withIndex;
         Cull(*m_support);
-        ZelChildIndex::s_isSwitchedOff = false;
+        ChildIndex::s_isSwitchedOff = false;
         const ZelDisplayList& list = *m_viewpoint->GetFilledDisplayList()[0];
         Entries entries;
         for (int l = 0; l < ZelVizElementTypes::NoList; ++l)
@@ -222,9 +224,9 @@ TEST_F(StoredWalks, OfSeveralThreadsGiveTheDriverWhatOneThreadGives)
         for (int i = 0; i < lists.Count(); ++i)
             for (int l = 0; l < ZelVizElementTypes::NoList; ++l)
                 for (int k = 0; k < lists[i]->GetCount(l); ++k) {
-                    const auto opcode = ZelDisplayListOpcode(lists[i]->GetOpcodes(l)[k]);
-                    if (opcode == ZelDisplayListOpcode::Draw3DBufferedFace ||
-                        opcode == ZelDisplayListOpcode::Draw3DBufferedIndexedLine)
+                    const auto opcode = DisplayListOpcode(lists[i]->GetOpcodes(l)[k]);
+                    if (opcode == DisplayListOpcode::Draw3DBufferedFace ||
+                        opcode == DisplayListOpcode::Draw3DBufferedIndexedLine)
                         ++stored[lists[i]->GetValues(l)[k]];
                 }
         const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());

@@ -12,7 +12,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
-#include "plugins/opengl/ZelOpenGLPicture.h"
+#include "plugins/opengl/OpenGLPicture.h"
 
 #include <array>
 #include <cstdlib>
@@ -21,6 +21,8 @@
 
 #include <epoxy/gl.h>
 #include <gtest/gtest.h>
+
+using namespace zel;
 
 namespace {
 using Color = std::array<int, 4>;
@@ -141,7 +143,7 @@ TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
 TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
 {
     Fill(*m_support, 0, 0, 0);
-    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), 0.25f * ZelOpenGLPicture::SceneDepth);
+    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), 0.25f * OpenGLPicture::SceneDepth);
     auto* const depths = static_cast<float*>(m_support->ReadZBuffer(6));
     ASSERT_TRUE(depths);
     EXPECT_EQ(depths[0], 1);

@@ -37,6 +37,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 ZelRep* Read(std::string bytes, bool* isDamaged = nullptr)
 {
@@ -126,7 +128,7 @@ std::string DescribeExact(ZelVizPrimitive& primitive, ZelVizVertexBuffer* buffer
         out << " off by " << engine.GetDeviation(*edge, *buffer) << " between";
         for (const int side : {0, 1}) {
             out << ' ' << (side ? edge->GetFace2() : edge->GetFace1())->GetId() << ':';
-            const ZelIndexList list = edge->GetIndicesOnSide(side);
+            const IndexList list = edge->GetIndicesOnSide(side);
             for (unsigned int i = 0; i < list.count; ++i) out << ' ' << list.Vertex(i);
         }
     } else if (auto* line = dynamic_cast<ZelVizUV3DLine*>(&primitive)) {

@@ -1,11 +1,11 @@
 // Scenes in files: whole, refused, damaged, and in the forms of older writers.
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
-#include "kernel/reps/ZelSemanticLevelScope.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelWQSRep.h"
@@ -43,6 +43,8 @@
 #include <sys/stat.h>
 
 #include <gtest/gtest.h>
+
+using namespace zel;
 
 namespace {
 constexpr ZelSettingWqs AnySetting;
@@ -394,7 +396,7 @@ protected:
     static Zel3DRep* GetScene(ZelWQSRep& file) { return static_cast<Zel3DRep*>((*file.SafeGetChildren())[0]); }
     static bool IsLight(ZelRep& rep)
     {
-        const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+        const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
         if (rep.IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()))
             return static_cast<ZelVizSurfacicRepProxy&>(rep).GetFullRepPosition() >= 0;
         const list<ZelRep>* const children = rep.GetChildren();
@@ -453,7 +455,7 @@ TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
     EXPECT_TRUE(IsLight(*file));
 
     // Who wants a face of one gets its primitive.
-    const ZelSemanticLevelScope level(ZelSemanticLevelScope::OutsideOnly);
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
     ZelRep* solid = (*GetScene(*file)->GetChildren())[0];
     for (int i = 0; !solid->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()); ++i)
         solid = (*GetScene(*file)->GetChildren())[i];

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/render/ZelDisplayList.h"
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace zel {
+// What reps give to a culling walk that sees them whole. Made once, shared with display lists, and never changed.
+//
+// Elements are the calls that a rep has made, not entries of a display list: their list, material and inherited
+// attributes are chosen anew by each walk.
+struct RepRecords {
+    struct Element {
+        void* element;
+        ZelGraphicAttributeSet attributes;
+        DisplayListOpcode opcode;
+        int place; // below the matrix with this number; -1: where the rep itself is
+    };
+    struct Rep {
+        uint32_t first = 0, count : 30 = 0;
+        uint32_t steady : 1 = 0;        // else it has to be visited by each walk
+        uint32_t taken : 1 = 0;         // else nobody has asked yet
+        float centre[3] = {}, core = 0; // a ball that every sphere below the rep contains: when it is seen, all are
+    };
+    std::size_t GetSizeInBytes() const;
+    bool IsSame(const Rep& rep, const RepRecords& others, const Rep& other) const;
+
+    std::vector<Rep> reps;
+    std::vector<Element> elements;
+    std::vector<Zel4x4Matrix> matrices;
+    std::vector<int> places; // of the matrices
+
+    // Elements in storages of the driver. Only what is known of them changes.
+    struct Storages {
+        // The number of losses when all storages of a rep were last found whole, for each rep; 0: never.
+        std::unique_ptr<std::atomic<unsigned int>[]> whole;
+        std::atomic<uint16_t> countedFrame = 0; // in which they were last noted as used
+    };
+    std::unique_ptr<Storages> storages; // null: there are none
+};
+}

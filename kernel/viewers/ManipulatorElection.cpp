@@ -1,0 +1,172 @@
+#include "kernel/viewers/ManipulatorElection.h"
+
+#include "kernel/interaction/Zel2DIndicator.h"
+#include "kernel/interaction/Zel3DIndicator.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/reps/SemanticLevelScope.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+
+#include <utility>
+
+using namespace zel;
+
+namespace {
+
+bool Is2D(const ZelViewpoint& viewpoint) { return viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject()); }
+
+struct OuterSemanticLevel : SemanticLevelScope { // manipulators hang on the outside of what can be opened
+    OuterSemanticLevel() : SemanticLevelScope(OutsideOnly) {}
+};
+
+}
+
+ManipulatorElection::ManipulatorElection(ZelVizViewer& viewer, Zel2DViewpoint& viewpoint2D, Zel3DViewpoint& viewpoint3D)
+    : m_viewer(viewer),
+      m_default2D(ZelRef<Zel2DIndicator>::Take(new Zel2DIndicator(&viewer, "Indicator2D", viewpoint2D))),
+      m_default3D(ZelRef<Zel3DIndicator>::Take(new Zel3DIndicator(&viewer, "Indicator3D", viewpoint3D))),
+      m_current2D(m_default2D.Get()), m_current3D(m_default3D.Get())
+{
+}
+
+ManipulatorElection::~ManipulatorElection() = default;
+
+// --- The choice ---
+
+ZelManipulator* ManipulatorElection::TakeAll(ZelIndicator* indicator, ZelPickPath& path)
+{
+    path = ZelPickPath();
+    m_currentPath = path;
+    return indicator;
+}
+
+ZelManipulator* ManipulatorElection::FindOnPath(ZelPickPath& found)
+{
+    for (size_t i = 0; i < m_elements.size();) {
+        const auto* element = static_cast<ZelVizBasePathElementRep*>(m_elements[i].GiveRep());
+        if (!element || !element->GetRepPath()->IsValid()) {
+            if (element && IsCurrent(*element)) m_viewer.RemoveManipulatorToActive();
+            m_elements.erase(m_elements.begin() + long(i));
+            continue;
+        }
+        if (found.Contains(*element->GetRepPath()))
+            if (ZelManipulator* manipulator = element->GetManipulator()) return manipulator;
+        ++i;
+    }
+
+    const OuterSemanticLevel outside;
+    found.InitToLeafRep();
+    while (const ZelRep* rep = found.NextFatherRep()) {
+        ZelManipulator* manipulator = rep->GetManipulator();
+        if (!manipulator) continue;
+        found.SetManipulatedRep();
+        return manipulator;
+    }
+    return nullptr;
+}
+
+namespace {
+// Assignment leaves out which rep is manipulated.
+void Take(ZelPickPath& path, const ZelPickPath& found)
+{
+    path = found;
+    const ZelRep* const manipulated = found.GetManipulatedRep();
+    path.InitToTopRep();
+    while (path.NextChildRep() != manipulated && !path.IsPastEnd()) {}
+    path.SetManipulatedRep();
+}
+}
+
+ZelManipulator* ManipulatorElection::Choose(const ZelPickPathList& list, ZelPickPath& path)
+{
+    if (m_foreground) return TakeAll(m_foreground, path);
+    for (int i = 0; ZelPickPath* found = list.GetPickPathList()[i]; ++i) {
+        if (found->Size() == 0) { // the background
+            if (m_background) return TakeAll(m_background, path);
+            continue;
+        }
+        if (ZelManipulator* manipulator = FindOnPath(*found)) {
+            Take(path, *found);
+            Take(m_currentPath, *found);
+            return manipulator;
+        }
+    }
+    return nullptr;
+}
+
+// --- Single paths ---
+
+void ManipulatorElection::Add(ZelVizBasePathElementRep& element)
+{
+    Remove(element);
+    m_elements.emplace_back(&element);
+}
+
+void ManipulatorElection::Remove(const ZelVizBasePathElementRep& element)
+{
+    std::erase_if(m_elements, [&](const ZelRep_WR& each) { return each.GiveRep() == &element; });
+}
+
+bool ManipulatorElection::IsCurrent(const ZelVizBasePathElementRep& element)
+{
+    return ZelVizViewer::GetCurrentViewer() == &m_viewer && m_viewer.GetInteractiveState() == ZelViewerActivated &&
+           m_currentPath.Contains(*element.GetRepPath());
+}
+
+// --- Indicators ---
+
+ZelIndicator* ManipulatorElection::GetDefaultIndicator(bool for2D) const
+{
+    return for2D ? static_cast<ZelIndicator*>(m_default2D.Get()) : m_default3D.Get();
+}
+
+ZelIndicator* ManipulatorElection::SetForegroundIndicator(ZelIndicator* indicator)
+{
+    return std::exchange(m_foreground, indicator);
+}
+
+// Whether a new indicator for one kind of viewpoints serves the main viewpoint.
+bool ManipulatorElection::Follows(bool for2D) const
+{
+    const ZelViewpoint* main = m_viewer.GetMainViewpoint();
+    if (main == (for2D ? static_cast<ZelViewpoint*>(m_viewer.GetMain2DViewpoint()) : m_viewer.GetMain3DViewpoint()))
+        return true;
+    const list<ViewpointEdition>& editions = *m_viewer.GetViewpointEditionList();
+    for (int i = 0; const ViewpointEdition* edition = editions[i]; ++i)
+        if (edition->viewpoint == main && main->IsDefaultIndicatorAttached() && Is2D(*main) == for2D) return true;
+    return false;
+}
+
+ZelIndicator* ManipulatorElection::SetBackgroundIndicator(ZelIndicator* indicator)
+{
+    if (!indicator) return std::exchange(m_background, nullptr);
+    const bool for2D = indicator->IsAKindOf(Zel2DIndicator::MetaObject());
+    if (!for2D && !indicator->IsAKindOf(Zel3DIndicator::MetaObject())) return m_background;
+    if (Follows(for2D)) m_background = indicator;
+    return std::exchange(for2D ? m_current2D : m_current3D, indicator);
+}
+
+void ManipulatorElection::ServeBackgroundOf(const ZelViewpoint& viewpoint)
+{
+    if (viewpoint.GetIndicator() && !viewpoint.IsDefaultIndicatorAttached())
+        m_background = viewpoint.GetIndicator();
+    else
+        m_background = Is2D(viewpoint) ? m_current2D : m_current3D;
+}
+
+void ManipulatorElection::Forget(const ZelManipulator* manipulator)
+{
+    if (m_foreground == manipulator) m_foreground = nullptr;
+    if (m_current2D == manipulator) m_current2D = m_default2D.Get();
+    if (m_current3D == manipulator) m_current3D = m_default3D.Get();
+    // Its class is no longer known when it is being destroyed: the main viewpoint tells which kind has served it.
+    if (m_background == manipulator) m_background = Is2D(*m_viewer.GetMainViewpoint()) ? m_current2D : m_current3D;
+}
+
+void ManipulatorElection::EndIndicators()
+{
+    m_default2D = {};
+    m_default3D = {};
+}

@@ -1,0 +1,110 @@
+#include "kernel/viewers/ViewerAnimations.h"
+
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/ZelVisu2DViewpointAnimation.h"
+#include "kernel/viewpoints/ZelVisu3DViewpointAnimation.h"
+#include "platform/commands/ZelApplication.h"
+#include "platform/commands/ZelRecord.h"
+
+#include <cmath>
+
+using namespace zel;
+
+namespace {
+
+void End(ZelVisuAnimationWeakRef* animation)
+{
+    if (!animation) return;
+    delete animation->GetComponent();
+    animation->Release();
+}
+
+} // namespace
+
+ViewerAnimations::~ViewerAnimations()
+{
+    for (ZelVisuAnimationWeakRef* last : {m_last3D, m_last2D})
+        if (last) last->Release();
+}
+
+bool ViewerAnimations::AreSkipped() { return ZelRecord::IsRecording(); }
+
+void ViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
+{
+    ZelGraphicWindow* window = m_viewer.GetSupport();
+    if (!window || !animation) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(&m_viewer); // what a motion leads to may close the viewer
+    animation->AddRef();
+    if (AreSkipped()) {
+        if (ZelVisuAnimation* running = animation->GetComponent()) running->CutShortImmediately();
+        End(animation);
+        return;
+    }
+
+    window->AddAnimation(animation);
+    m_afterFrames = m_viewer.AddCallback(&m_viewer, ZelVizViewer::VIEWER_UPDATE(), &ZelVizViewer::CheckAnimationsCB);
+    if (ZelVisuAnimation* running = animation->GetComponent()) {
+        running->FirstValuation(m_viewer.GetLastUpdateDuration());
+        if (running->IsSleeping())
+            SetAlarm();
+        else
+            m_viewer.Draw();
+    }
+    animation->Release();
+}
+
+void ViewerAnimations::AbortAll(unsigned char flag)
+{
+    const auto window = ZelRef<ZelGraphicWindow>::Share(m_viewer.GetSupport());
+    m_afterFrames = 0;
+    m_alarm = {};
+    if (window) window->AbortAllAnimations(flag);
+}
+
+float ViewerAnimations::SetAlarm()
+{
+    ZelGraphicWindow* window = m_viewer.GetSupport();
+    if (!window) return 0;
+    const float delay = window->AlarmClockForAnimations();
+    m_alarm = {};
+    if (ZelApplication* application = delay > 0 ? ZelApplication::MainApplication() : nullptr) {
+        m_alarm = ZelRef<ZelCommand>::Take(new ZelCommand);
+        application->AddTimeOut(int(std::ceil(delay)), m_alarm.Get(), &m_viewer, &ZelVizViewer::WakeUpAnimations);
+    }
+    return delay;
+}
+
+void ViewerAnimations::CheckAfterFrame()
+{
+    const float delay = SetAlarm();
+    if (delay < 0) m_afterFrames = 0;
+    if (delay == 0) m_viewer.Draw();
+}
+
+// --- Viewpoints ---
+
+template<class Animation, class Viewpoint>
+void ViewerAnimations::Replace(ZelVisuAnimationWeakRef*& last, Viewpoint& viewpoint, const Viewpoint& target)
+{
+    const float seconds = ZelGetViewpointAnimationMode() ? 0.8f : 0;
+    // The new one first: the viewpoint stays in motion while they change.
+    ZelVisuAnimationWeakRef* const started = (new Animation(seconds, &viewpoint, &target))->GetWeakRef();
+    started->AddRef();
+    End(std::exchange(last, started));
+    Add(started);
+    started->Release();
+}
+
+void ViewerAnimations::Animate(Zel3DViewpoint& viewpoint, const Zel3DViewpoint& target)
+{
+    Replace<ZelVisu3DViewpointAnimation>(m_last3D, viewpoint, target);
+}
+
+void ViewerAnimations::Animate(Zel2DViewpoint& viewpoint, const Zel2DViewpoint& target)
+{
+    Replace<ZelVisu2DViewpointAnimation>(m_last2D, viewpoint, target);
+}

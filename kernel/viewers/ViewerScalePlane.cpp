@@ -1,0 +1,61 @@
+#include "kernel/viewers/ViewerScalePlane.h"
+
+#include "kernel/reps/Zel3DScalePlaneRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
+
+using namespace zel;
+
+ViewerScalePlane::ViewerScalePlane(ZelViz3DViewer& viewer, const Size& size, bool inScene)
+    : m_viewer(viewer), m_inScene(inScene)
+{
+    Make(size);
+    if (ZelGraphicWindow* window = viewer.GetSupport())
+        m_resized = ZelSubscribe(
+            &viewer, window, ZelGraphicWindow::GRAPHICWINDOW_RESIZE(),
+            [this](const char*, void*, ZelNotification*, void*, ZelCallback) {
+                Update();
+                m_viewer.RefreshCurrentScaleTextRep(); // it may have been told before
+            },
+            nullptr);
+}
+
+ViewerScalePlane::~ViewerScalePlane() { Remove(); }
+
+void ViewerScalePlane::Make(const Size& size)
+{
+    m_rep = new Zel3DScalePlaneRep(size.scale, size.width, size.height, size.widthStep, size.heightStep);
+    m_isPerspective = m_viewer.GetMain3DViewpoint()->IsPerspective();
+    if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
+    if (m_inScene) m_viewer.AddRep(m_rep);
+    KeepRoom();
+}
+
+// The scene alone would decide where the view begins.
+void ViewerScalePlane::KeepRoom()
+{
+    if (m_viewpoint) m_viewpoint->SetRulerScale(0);
+    m_viewpoint = ZelRef<Zel3DViewpoint>::Share(m_viewer.GetMain3DViewpoint());
+    m_viewpoint->SetRulerScale(m_rep->GetInverseScale());
+}
+
+void ViewerScalePlane::Remove()
+{
+    if (m_inScene) m_viewer.RemoveRep(m_rep);
+    m_rep->Destroy();
+    m_viewpoint->SetRulerScale(0);
+}
+
+void ViewerScalePlane::Update()
+{
+    if (bool(m_viewer.GetMain3DViewpoint()->IsPerspective()) == m_isPerspective) {
+        if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
+        KeepRoom(); // other views may have been copied there
+        return;
+    }
+    const float inverse = m_rep->GetInverseScale();
+    const Size size{inverse != 0 ? 1 / inverse : 0, m_rep->GetWidth(), m_rep->GetHeight(), m_rep->GetWidthStep(),
+                    m_rep->GetHeightStep()};
+    Remove();
+    Make(size);
+}

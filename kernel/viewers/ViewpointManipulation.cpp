@@ -1,0 +1,35 @@
+#include "kernel/viewers/ViewpointManipulation.h"
+
+#include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/navigation/ZelViewpointEditor.h"
+#include "kernel/navigation/ZelViewpointIndicator.h"
+#include "kernel/viewpoints/ZelViewpoint.h"
+
+#include <utility>
+
+using namespace zel;
+
+ZelViewpointIndicator* ViewpointManipulation::Start(ZelViewpointEditor* editor)
+{
+    Stop();
+    m_editor = editor;
+    m_editor->SetVizViewer(&m_viewer);
+    m_indicator = new ZelViewpointIndicator(&m_viewer, "ViewpointIndicator", *editor->GetViewpoint(), *editor);
+    m_before = m_viewer.SetForegroundIndicator(m_indicator);
+    m_viewer.GetMouseDevice()->LookAgain(); // users may press without another motion
+    return m_indicator;
+}
+
+void ViewpointManipulation::Stop()
+{
+    if (!m_indicator) return;
+    m_viewer.SetForegroundIndicator(std::exchange(m_before, nullptr));
+    std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
+    m_viewer.SetStatusBarTemporaryText({});         // which told what the next drag does
+    ZelCommandDeletion(std::exchange(m_editor, nullptr));
+}
+
+void ViewpointManipulation::Forget(const ZelManipulator* manipulator)
+{
+    if (m_before == manipulator) m_before = nullptr;
+}

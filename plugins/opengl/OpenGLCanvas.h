@@ -1,0 +1,70 @@
+#pragma once
+
+#include "plugins/opengl/OpenGLPicture.h"
+
+#include <memory>
+#include <vector>
+
+class ZelPixelImage;
+
+namespace zel {
+// The pictures of one support. They live in its context, which is current whenever anything here is called.
+class OpenGLCanvas {
+public:
+    explicit OpenGLCanvas(ZelOpenGLContext& context) : m_context(context) {}
+
+    void Prepare(int width, int height);              // the size of the support; a changed one starts an empty picture
+    OpenGLPicture& GetPicture() { return *m_target; } // what is drawn into at present
+    bool HasContent() const { return m_hasContent; }  // since the last change of size
+    void Show();                                      // the main picture, in the back buffer of the context's window
+    void Clear(unsigned int mask, const float (&color)[4], int stencil = 0);
+
+    // Faces are drawn as wires wherever nothing else is asked for.
+    void SetWires(bool on) { m_wires = on; }
+    bool DrawsWires() const { return m_wires; }
+
+    void UseMain();
+    void UseRightEye();
+    void UsePixelBuffer(int width, int height);
+
+    // Pictures of floats, at least as large as the present one, for what a cut through solids needs.
+    enum CutPicture { SectionSurfaces, SolidsAround, CutSurfaces, CutPictureCount };
+    OpenGLPicture& GetCutPicture(CutPicture which);
+    void Use(OpenGLPicture& picture); // until another one is asked for
+
+    // A texture over a rectangle of the picture, in pixels from the lower left corner.
+    void DrawTexture(unsigned int texture, float x, float y, float width, float height);
+
+    // Anti-aliasing: each sample is drawn as a picture of its own, and the last one gives way to their mean.
+    void AddSample(int sample, int count);
+    // For each cell of a square grid the farthest depth in it, from the bottom row on; 1 where something is open.
+    void ReadFarthestDepths(int size, float* depths);
+
+    // Copies of the main picture
+    void Save();
+    void Restore();
+    void KeepSprites();
+    void RestoreSprites();
+    bool HasSprites() const { return m_hasSprites; }
+    void ForgetSprites() { m_hasSprites = false; }
+
+    // The rectangle as far as it lies within the picture, from the image's lower left corner on; without image a new
+    // RGBA one for the caller. Null: failed. With coverage, a one-byte image is 255 where nothing was drawn, else 0.
+    ZelPixelImage* ReadImage(int x, int y, int width, int height, ZelPixelImage* target, bool coverage);
+
+private:
+    void Replace(std::unique_ptr<OpenGLPicture>& picture, int width, int height,
+                 OpenGLPicture::Precision precision = OpenGLPicture::Bytes);
+    void Copy(std::unique_ptr<OpenGLPicture>& copy);
+    void DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength);
+
+    ZelOpenGLContext& m_context;
+    std::unique_ptr<OpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples,
+        m_cuts[CutPictureCount];
+    OpenGLPicture* m_target = nullptr;
+    std::vector<float> m_depths;   // keeps its memory from frame to frame
+    int m_width = 0, m_height = 0; // as the support has them
+    bool m_wires = false;
+    bool m_hasContent = false, m_hasSaved = false, m_hasSprites = false;
+};
+}

@@ -1,0 +1,243 @@
+#pragma once
+
+#include "plugins/opengl/OpenGLMatrix.h"
+#include "plugins/opengl/OpenGLPrograms.h"
+#include "plugins/opengl/OpenGLSections.h"
+#include "plugins/opengl/OpenGLStreamBuffer.h"
+#include "plugins/opengl/ZelOpenGLShaderData.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace zel {
+class OpenGLEffects;
+class OpenGLGlyphs;
+class OpenGLLineCutter;
+
+// What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
+// noted; Flush sends all of them in a few calls. Whoever changes GL state calls it before.
+class OpenGLDrawing {
+public:
+    OpenGLDrawing(); // this and the rest with the context current
+    ~OpenGLDrawing();
+    OpenGLDrawing(const OpenGLDrawing&) = delete;
+    OpenGLDrawing& operator=(const OpenGLDrawing&) = delete;
+
+    // --- The frame: sends out what is open, since that was meant for the old values ---
+    const OpenGLFrame& GetFrame() const { return m_frame; }
+    OpenGLFrame& ChangeFrame();
+    void KeepSceneLights();
+    void UseSceneLights();
+
+    // --- How the next elements look ---
+    void SetMatrix(const OpenGLMatrix& toEye);   // ends all pushes
+    void PushMatrix(const OpenGLMatrix& matrix); // is applied before those pushed so far
+    void PopMatrix();                            // nothing without a push
+    const OpenGLMatrix& GetMatrix() const { return m_matrix; }
+    // What was pushed stays; answers the one before.
+    OpenGLMatrix ReplaceMatrix(const OpenGLMatrix& toEye);
+    void SetColor(uint32_t rgba);              // red in the lowest byte
+    bool SetLit(bool on);                      // answers whether they were
+    void SetClosed(bool on) { m_closed = on; } // lit meshes show only what looks towards the eye
+    void SetMirror(bool on) { m_mirror = on; } // meshes show the picture on the mirrors' texture unit
+    void SetMaterial(const OpenGLMaterial& material, bool ownColors);
+    void SetTexture(const OpenGLTextureUse& use); // of texture 0: none
+    void ShowTexture(bool on);
+    void SetWires(bool on) { m_wires = on; } // triangles show their sides only
+    void SetLineStyle(int width, uint16_t pattern, int factor);
+    enum class Order { Any, AsGiven, FarFirst };
+    void SetOrder(Order order);
+
+    // --- Elements from arrays of three floats a vertex, valid only during the call ---
+    void AddTriangles(const float* points, const float* normals, unsigned count, const uint32_t* indices,
+                      unsigned indexCount);
+    void AddLine(const float* points, unsigned count, bool closed);
+    void AddSegments(const float* points, unsigned count); // each pair of points
+    void AddEndless(const float* from, const float* to);   // a segment so long that GL would lose its place
+    void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);
+
+    // A rectangle of pixels, its lower left corner beside the pixel of the point.
+    struct Sprite {
+        int x, y, width, height;
+        int u, v;           // where it lies in the image
+        bool solid = false; // all of it in the colour of that one place
+    };
+    void AddSprite(const float* point, const Sprite& sprite, GLuint image); // of glyphs, in the element's colour
+    struct Place {
+        const float* point;
+        int x, y; // its pixel in the picture
+        float eye[3], w;
+    };
+    bool FindPlace(const float* point, Place& place) const; // false: behind the eye, or far outside
+    int GetLargestImage() const { return m_maxImage; }
+    // At once; its lower left corner so many pixels beside the place
+    void DrawImage(const Place& place, int x, int y, int width, int height, const uint8_t* rgba);
+
+    // The same for callers that write vertices and indices themselves: room for both, valid until the next call.
+    struct Room {
+        OpenGLVertex* vertices;
+        uint32_t* indices;
+        uint32_t first;               // number of the first vertex
+        uint32_t record;              // for each vertex
+        float* coordinates = nullptr; // two for each vertex, when asked for
+    };
+    Room AddMesh(unsigned vertexCount, unsigned indexCount, bool hasCoordinates = false); // triangles
+    bool WantsCoordinates() const { return m_showTexture && m_texture.texture && m_texture.mapping == 0; }
+    Room AddGradient(unsigned vertexCount, unsigned indexCount); // the same with colours in place of normals
+    Room AddLines(unsigned vertexCount, unsigned indexCount);    // pairs, solid whatever the style says
+    bool IsDashed() const { return m_linePattern != 0xFFFF; }
+
+    // --- The same over vertices that ZelOpenGLGeometry stores ---
+    void AddStored(OpenGLShape shape, unsigned vertices, unsigned indices);           // lines: pairs of points
+    Room AddStoredIndices(OpenGLShape shape, unsigned vertices, unsigned indexCount); // without vertices to write
+
+    void SetSections(OpenGLSections::Texels texels); // only what they keep is drawn
+    const OpenGLSections::Texels& GetSections() const { return m_sections; }
+
+    void Flush();
+    void GiveFrame(); // with its sections, to programs of effects
+    OpenGLGlyphs& GetGlyphs();
+    OpenGLEffects& GetEffects();
+    GLuint GetSampler(uint8_t filtersAndWrappings);      // see OpenGLTextureUse::GetSampler
+    std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
+    std::vector<uint8_t>& GetPixels() { return m_pixels; }
+    bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
+
+private:
+    struct Texel {
+        uint32_t words[4];
+    };
+    // What elements that go out in one call have in common.
+    struct Style {
+        OpenGLShape shape = OpenGLShape::Mesh;
+        uint8_t switches = 0;
+        uint8_t width = 1, factor = 1;
+        uint16_t pattern = 0xFFFF;
+        uint8_t sampler = 0;
+        bool wires = false;
+        uint32_t texture = 0;
+        uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
+        bool operator==(const Style&) const = default;
+        GLenum GetPrimitive() const;
+    };
+    struct Range {
+        uint32_t first, count, base;
+        bool operator==(const Range&) const = default;
+    };
+    struct Group {
+        Style style;
+        std::vector<Range> ranges;
+        uint32_t record; // of a stored slice that already has another one in this batch; else None
+        float depth;     // the eye looks down: the lowest is the farthest
+    };
+    // A stored slice has one record in a batch. Where order doesn't matter, further ones are drawn by instances.
+    struct Instances {
+        Style style;
+        Range range;
+        uint32_t last, count; // in the list of records
+    };
+    struct Instance {
+        uint32_t record, previous;
+    };
+    struct SliceUse {
+        uint32_t batch = 0, value = 0; // vertices: their record; indices: their instances
+    };
+
+    void MakeRoom(size_t vertexCount, size_t indexCount);
+    Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
+    void AddRange(const Style& style, const Range& range);
+    template<class Piece> void AddDashes(unsigned count, Piece piece);
+    OpenGLLineCutter GetLineCutter() const;
+    void AddInstance(const Style& style, const Range& range, unsigned indices, uint32_t record);
+    bool HasOtherRecord(unsigned vertices, uint32_t record) const;
+    void AddStored(OpenGLShape shape, unsigned vertices, Range range, unsigned indices, uint16_t indexBuffer);
+    Style GetStyle(OpenGLShape shape, bool hasCoordinates = false) const;
+    void BindTexture(const Style& style);
+    void BindVertices(unsigned buffer);
+    uint32_t GetRecord(OpenGLShape shape);
+    uint32_t AddRecord(const Texel& paint);
+    Group& GetGroup(const Style& style);
+    Group& AddGroup(const Style& style);
+    float GetDepth(const Group& group) const;
+    void SortGroups();
+    const OpenGLProgram& GetProgram(const Style& style);
+    bool IsLeftOut(const Style& style) const;
+    void ApplyStyle(const Style& style, int source);
+    void SetBorder(const OpenGLProgram& program, int pixels);
+    void Draw();
+    void EndBatch();
+    void SendFrame();
+    void SendSections();
+    void SendTexels();
+    void SendSliceRecords();
+    void DrawGroups();
+    void DrawInstances();
+    void MakeSymbols();
+    void AddSprite(const Style& style, const float* point, const Sprite& sprite);
+
+    OpenGLPrograms m_programs;
+    OpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
+    OpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sectionBuffer = 0, m_sectionTexture = 0,
+           m_symbols = 0, m_image = 0;
+    std::unique_ptr<OpenGLGlyphs> m_glyphs;
+    std::unique_ptr<OpenGLEffects> m_effects;
+    struct VertexArray {
+        GLuint id = 0, coordinates = 0; // the buffer that it has them from
+    };
+    std::vector<VertexArray> m_vertexArrays; // streamed, then one for each stored buffer
+    GLuint m_samplers[OpenGLTextureUse::SamplerCount] = {};
+    OpenGLStreamBuffer m_coordinateBuffer{GL_ARRAY_BUFFER}; // beside the vertices
+
+    size_t m_maxTexels; // of one batch
+    GLint m_maxImage = 0;
+
+    OpenGLFrame m_frame{};
+    std::vector<OpenGLFrame::Light> m_sceneLights;
+    OpenGLSections::Texels m_sections, m_sentSections;
+    bool m_frameChanged = true;
+
+    // What the next element is drawn with; its record is made when it is needed.
+    OpenGLMatrix m_matrix;
+    std::vector<OpenGLMatrix> m_outerMatrices;
+    uint32_t m_color = 0xFFFFFFFF;
+    OpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
+    uint32_t m_specular = 0xFFFFFF; // of it, as a colour
+    bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false;
+    Order m_order = Order::AsGiven;
+    OpenGLTextureUse m_texture;
+    bool m_showTexture = true;
+    uint8_t m_lineWidth = 1, m_lineFactor = 1;
+    uint16_t m_linePattern = 0xFFFF;
+    static constexpr uint32_t None = 0xFFFFFFFF;
+    uint32_t m_record = None; // of meshes when it is lit, else of everything
+    bool m_recordLit = false;
+
+    // The open batch; everything keeps its memory.
+    std::vector<Texel> m_texels;
+    std::vector<OpenGLVertex> m_vertices;
+    std::vector<float> m_coordinates; // two for each vertex, or none
+    std::vector<uint32_t> m_indices;
+    std::vector<Group> m_groups;
+    size_t m_groupCount = 0;
+    std::vector<uint32_t> m_groupOrder;
+    std::vector<Instances> m_instanced;
+    std::vector<Instance> m_instances;
+    std::vector<SliceUse> m_sliceUses; // by handle
+    uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
+
+    std::vector<float> m_points;
+    std::vector<uint8_t> m_pixels;
+
+    // What Flush hands to GL.
+    bool m_drawsWires = false;          // what GL does at present
+    int m_border = 0;                   // in pixels around the window
+    GLint m_viewport[4] = {0, 0, 1, 1}; // without the last one
+    size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
+    std::vector<uint32_t> m_records;
+    std::vector<GLsizei> m_counts;
+    std::vector<const void*> m_offsets;
+    std::vector<GLint> m_bases;
+};
+}

@@ -1,0 +1,135 @@
+#include "plugins/opengl/OpenGLPicture.h"
+
+#include "plugins/opengl/ZelOpenGLContext.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <span>
+#include <vector>
+
+#include <epoxy/gl.h>
+
+using namespace zel;
+
+namespace {
+constexpr double depthSteps = (1 << 24) - 1;
+
+GLuint MakeAttachment(GLenum attachment, GLint format, GLenum pixels, GLenum type, int width, int height)
+{
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_RECTANGLE, texture);
+    glTexImage2D(GL_TEXTURE_RECTANGLE, 0, format, width, height, 0, pixels, type, nullptr);
+    glTexParameteri(GL_TEXTURE_RECTANGLE, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_RECTANGLE, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, GL_TEXTURE_RECTANGLE, texture, 0);
+    return texture;
+}
+
+void PackWithoutPadding()
+{
+    glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+}
+}
+
+OpenGLPicture::OpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision precision) : m_context(context)
+{
+    GLint largest = 1;
+    glGetIntegerv(GL_MAX_RECTANGLE_TEXTURE_SIZE, &largest);
+    m_width = std::clamp(width, 1, largest);
+    m_height = std::clamp(height, 1, largest);
+    context.FlushDrawing();
+    glActiveTexture(GL_TEXTURE0);
+    glGenFramebuffers(1, &m_frameBuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
+    m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
+                             GL_UNSIGNED_BYTE, m_width, m_height);
+    m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
+                                    GL_UNSIGNED_INT_24_8, m_width, m_height);
+    Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, 1});
+}
+
+OpenGLPicture::~OpenGLPicture()
+{
+    glDeleteFramebuffers(1, &m_frameBuffer);
+    const GLuint textures[] = {m_color, m_depthStencil};
+    glDeleteTextures(2, textures);
+}
+
+void OpenGLPicture::Bind()
+{
+    m_context.FlushDrawing();
+    glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
+}
+
+void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], float depth, int stencil)
+{
+    m_context.GetStates().SuspendMasks();
+    Bind();
+    glClearColor(color[0], color[1], color[2], color[3]);
+    glClearDepth(depth);
+    glClearStencil(stencil);
+    glClear(mask & (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT));
+    m_context.GetStates().RestoreMasks();
+}
+
+void OpenGLPicture::CopyFrom(OpenGLPicture& source)
+{
+    m_context.GetStates().SuspendMasks();
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_frameBuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_frameBuffer);
+    glBlitFramebuffer(0, 0, m_width, m_height, 0, 0, m_width, m_height,
+                      GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, GL_NEAREST);
+    Bind();
+    m_context.GetStates().RestoreMasks();
+}
+
+void OpenGLPicture::Show()
+{
+    m_context.GetStates().SuspendMasks();
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, m_frameBuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glBlitFramebuffer(0, 0, m_width, m_height, 0, 0, m_width, m_height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    Bind();
+    m_context.GetStates().RestoreMasks();
+}
+
+// --- Pixels ---
+
+void OpenGLPicture::ReadColors(int x, int y, int width, int height, uint8_t* rgba)
+{
+    Bind();
+    PackWithoutPadding();
+    glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+}
+
+void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depths)
+{
+    Bind();
+    PackWithoutPadding();
+    glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
+    constexpr float farthest = 1 - FLT_EPSILON;
+    for (float& depth : std::span(depths, size_t(width) * size_t(height)))
+        if (depth < 1) depth = std::min(depth / SceneDepth, farthest);
+}
+
+// A buffer of depths alone can't be replaced: both parts travel together.
+void OpenGLPicture::WriteDepths(const float* depths)
+{
+    std::vector<uint32_t> values(size_t(m_width) * size_t(m_height));
+    Bind();
+    PackWithoutPadding();
+    glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, values.data());
+    for (uint32_t& value : values) {
+        const double given = *depths++, depth = given >= 1 ? 1 : given > 0 ? given * SceneDepth : 0; // also no number
+        value = uint32_t(depth * depthSteps + 0.5) << 8 | (value & 0xFF);
+    }
+    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_RECTANGLE, m_depthStencil);
+    glTexSubImage2D(GL_TEXTURE_RECTANGLE, 0, 0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8,
+                    values.data());
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+
+class ZelOpenGLContext;
+
+namespace zel {
+// What a support draws into: colours, depths and a stencil of its own, which stay when the picture has been shown.
+// Everything here needs its context to be current; elements that are still to be drawn are drawn first.
+class OpenGLPicture {
+public:
+    enum Precision { Bytes, Floats };                                                   // of the colours
+    OpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision = Bytes); // at least 1 x 1; black
+    ~OpenGLPicture();
+    OpenGLPicture(const OpenGLPicture&) = delete;
+    OpenGLPicture& operator=(const OpenGLPicture&) = delete;
+
+    int GetWidth() const { return m_width; }
+    int GetHeight() const { return m_height; }
+    unsigned int GetColor() const { return m_color; } // rectangle textures
+
+    void Bind(); // is drawn into and read from now on
+    // GL bits. Whatever masks are set; the picture stays bound.
+    void Clear(unsigned int mask, const float (&color)[4], float depth = 1, int stencil = 0);
+    void CopyFrom(OpenGLPicture& source); // of the same size, whole; this one stays bound
+    void Show();                          // copies the colours to the back buffer of the context's window
+
+    // The scene takes the nearer half of the depths. Steep faces are pushed back by more than lies between the scene
+    // and its far plane, and would count as nothing beyond.
+    static constexpr float SceneDepth = 0.5f;
+
+    // Rows from the bottom up; the rectangle lies within the picture.
+    void ReadColors(int x, int y, int width, int height, uint8_t* rgba);
+    // From 0 to 1, as the scene has them; 1: nothing
+    void ReadDepths(int x, int y, int width, int height, float* depths);
+    void WriteDepths(const float* depths); // all; the stencil stays
+
+private:
+    ZelOpenGLContext& m_context;
+    int m_width, m_height;
+    unsigned int m_frameBuffer = 0, m_color = 0, m_depthStencil = 0;
+};
+}
