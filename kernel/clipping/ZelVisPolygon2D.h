@@ -10,7 +10,7 @@ public:
     using VisOutline::VisOutline; // borrows the array, which loses the corners that are removed
     void Set(Vertex** corners, int count);
     void EmptyTriangle2D() { EmptyTriangles(); }
-    void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { AddTriangle(a, b, c); }
+    using VisOutline::AddTriangle;
 
     void RemoveAlignedPoints() override; // where the outline goes nearly straight on or back, or ends of a tiny edge
     void RemoveUselessPoints(int& changed);

@@ -19,7 +19,7 @@ public:
 
     HRESULT GetVertexTab(Vertex**& corners, int& count);
     void EmptyTriangle3D() { EmptyTriangles(); }
-    void AddTriangle(Vertex* a, Vertex* b, Vertex* c) { AddTriangle(a, b, c); }
+    using VisOutline::AddTriangle;
     void RemoveUselessPoints(int& changed);
 
     // The polygon holds the triangles; the caller takes references on what it keeps. When no more ears can be cut the
