@@ -104,7 +104,9 @@ void ZelViewpointEditor::CloseManipulation()
     if (!std::exchange(m_manipulating, false) || !_viewer) return;
     const auto window = ZelRef<ZelGraphicWindow>::Share(_viewer->GetSupport());
     _viewer->GetCallbackManager()->DispatchCallbacks(ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(), nullptr);
-    if (window) window->GetLetter()->StopViewpointManipulation();
+    if (!window) return;
+    window->GetLetter()->StopViewpointManipulation();
+    ZelVizViewer::DrawWhatHasWaited();
 }
 
 // --- Gestures ---

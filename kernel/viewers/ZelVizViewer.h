@@ -271,6 +271,7 @@ class ZelVizViewer : public ZelCommand {
     float AlarmClockForAnimations(); // milliseconds until the first one wakes; 0: one runs, -1: there is none
     static void WakeUpAnimations(void* viewer);
     void CheckAnimationsCB(const char*, void*, ZelNotification*, void*, ZelCallback); // after each frame
+    static void DrawWhatHasWaited(); // for the end of a motion in any window
 
     // --- Scene (ZelVizViewerScene.cpp). Furtive reps lie over the others. The batch forms of removal are closed by the
     //     End operations. Draw() shows the changes ---
@@ -440,7 +441,6 @@ private:
     template<class Step> void Tell(ZelManipulator* manipulator, ZelDevice* device, int update, Step step);
     template<class Step> void TellActivation(ZelManipulator* manipulator, ZelDevice* device, Step step);
     void ComeToRest(); // from a drag
-    static void DrawWhatHasWaited();
     void Build(int width, int height);
     void End(); // also of one that wasn't built to the end
     void MakeDevices();

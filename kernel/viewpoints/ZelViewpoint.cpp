@@ -125,6 +125,7 @@ void ZelViewpoint::StopAnimation(void*)
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
     Modify();
+    ZelVizViewer::DrawWhatHasWaited();
 }
 
 void ZelViewpoint::LetWindowRest()

@@ -770,24 +770,37 @@ TEST_F(Viewers, NeverZoomOutToReframeACutScene)
     cube->Destroy();
 }
 
-TEST_F(Viewers, MoveTheirGroundWhenADragInAnotherOneEnds)
+TEST_F(Viewers, MoveTheirGroundWhenAMotionInAnotherOneEnds)
 {
     const Viewer still = Open(), busy = Open();
     const auto part = ZelRef<ZelManipulator>::Take(new ZelManipulator(nullptr, "part", nullptr));
-    auto* const cube = new Zel3DCuboidRep({0, 0, -500}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, 1);
+    Zel3DViewpoint& view = *busy->GetMain3DViewpoint();
+    User user(desktop, *busy);
+    const std::pair<std::function<void()>, std::function<void()>> motions[] = {
+        {[&] { busy->Manipulate(part.Get(), busy->GetMouseDevice()); },
+         [&] { busy->EndManipulate(part.Get(), busy->GetMouseDevice()); }},
+        {[&] { view.StartAnimation(nullptr); }, [&] { view.StopAnimation(nullptr); }},
+        {[&] { user.Press(2); }, [&] { user.Release(2); }},
+    };
     still->SetInfiniteEnvironment("LightBlue");
     desktop.Settle();
-    EXPECT_FALSE(still->GetSupport()->IsEnvironmentActivated("Update"));
-    busy->Manipulate(part.Get(), busy->GetMouseDevice());
-    still->AddRep(cube);
-    still->Draw();
-    desktop.Settle();
-    EXPECT_TRUE(still->GetSupport()->IsEnvironmentActivated("Update"));
-    busy->EndManipulate(part.Get(), busy->GetMouseDevice());
-    desktop.Settle();
-    EXPECT_FALSE(still->GetSupport()->IsEnvironmentActivated("Update"));
-    still->RemoveRep(cube);
-    cube->Destroy();
+    for (const auto& [start, end] : motions) {
+        SCOPED_TRACE(&end - &motions[0].second);
+        EXPECT_FALSE(still->GetSupport()->IsEnvironmentActivated("Update"));
+        start();
+        auto* const cube = new Zel3DCuboidRep({0, 0, -500}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, 1);
+        still->AddRep(cube);
+        still->Draw();
+        desktop.Settle();
+        EXPECT_TRUE(still->GetSupport()->IsEnvironmentActivated("Update"));
+        end();
+        desktop.Settle();
+        EXPECT_FALSE(still->GetSupport()->IsEnvironmentActivated("Update"));
+        still->RemoveRep(cube);
+        cube->Destroy();
+        still->Draw();
+        desktop.Settle();
+    }
 }
 
 TEST_F(Viewers, TurnTheirViewWhileTheirFramesAreMeasured)
