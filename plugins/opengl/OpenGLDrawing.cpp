@@ -291,10 +291,6 @@ OpenGLDrawing::Style OpenGLDrawing::GetStyle(OpenGLShape shape, bool hasCoordina
         style.sampler = m_texture.sampler;
     }
     if (shape == OpenGLShape::Mesh && m_mirror) style.switches = OpenGLPrograms::Mirror;
-    if (style.wires && IsDashed()) {
-        style.pattern = m_linePattern;
-        style.factor = m_lineFactor;
-    }
     if (style.wires || style.GetPrimitive() == GL_LINES) style.width = m_lineWidth;
     return style;
 }
@@ -669,15 +665,7 @@ void OpenGLDrawing::ApplyStyle(const Style& style, int source)
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.texture) BindTexture(style);
     SetBorder(program, style.width > 1 && program.window >= 0 ? style.width : 0);
-    if (style.GetPrimitive() != GL_LINES && !style.wires) return;
-
-    glLineWidth(style.width);
-    if (style.pattern == 0xFFFF) {
-        glDisable(GL_LINE_STIPPLE);
-    } else {
-        glEnable(GL_LINE_STIPPLE);
-        glLineStipple(style.factor, style.pattern);
-    }
+    if (style.GetPrimitive() == GL_LINES || style.wires) glLineWidth(style.width);
 }
 
 // GL leaves out lines whose middle lies beside the window, however wide they are. So their window has a border.

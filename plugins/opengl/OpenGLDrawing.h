@@ -87,6 +87,7 @@ public:
     Room AddGradient(unsigned vertexCount, unsigned indexCount); // the same with colours in place of normals
     Room AddLines(unsigned vertexCount, unsigned indexCount);    // pairs, solid whatever the style says
     bool IsDashed() const { return m_linePattern != 0xFFFF; }
+    bool HasDashedWires() const { return m_wires && IsDashed(); } // which meshes have to be drawn as, line by line
 
     // --- The same over vertices that ZelOpenGLGeometry stores ---
     void AddStored(OpenGLShape shape, unsigned vertices, unsigned indices);           // lines: pairs of points
@@ -112,8 +113,7 @@ private:
     struct Style {
         OpenGLShape shape = OpenGLShape::Mesh;
         uint8_t switches = 0;
-        uint8_t width = 1, factor = 1;
-        uint16_t pattern = 0xFFFF;
+        uint8_t width = 1;
         uint8_t sampler = 0;
         bool wires = false;
         uint32_t texture = 0;

@@ -294,7 +294,6 @@ void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const floa
         unsigned short pattern = 0xFFFF, ratio = 1, kind = 1;
         ZelGetLinetype(int(grid->_lineType), &pattern, &ratio, &kind);
         const int width = ZelGetPixelThickness(int(grid->_width), 1);
-        glDisable(GL_LINE_STIPPLE);
         glLineWidth(float(width));
         const OpenGLEffects::Shape lines{GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(),
                                          grid->_colors.data()};

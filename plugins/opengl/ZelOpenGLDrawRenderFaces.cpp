@@ -51,6 +51,17 @@ void CopyIndices(const ZelViz3DFace& face, unsigned first, unsigned vertexCount,
         *to++ = index(c);
     });
 }
+
+// A line around each triangle. GL draws plain wires itself, but begins a pattern anew wherever it cuts one.
+void AddDashedWires(const ZelViz3DFace& face, const float* points, unsigned count, OpenGLDrawing& drawing)
+{
+    face.ForEachTriangle(count, [&](unsigned a, unsigned b, unsigned c) {
+        float corners[9];
+        float* to = corners;
+        for (const unsigned offset : {a, b, c}) to = std::copy_n(points + offset, 3, to);
+        drawing.AddLine(corners, 3, true);
+    });
+}
 }
 
 unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
@@ -75,6 +86,7 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
 void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
 {
     if (GetRenderMode() == ZelRenderEffectOnTexture) return DrawEffect(face, m_currentMaterial);
+    if (m_drawing.HasDashedWires()) return DrawSurface(face);
     // What is stored needs none of its arrays: fetching them from memory would take longer than all else here.
     const ZelVisGPUStorage* const stored = FindWhole(face.GetStorageId(), ZelPrimitiveSpace);
     const ZelVisGPUStorage* const points = stored ? FindWhole(stored->driverWord, ZelVertexBufferSpace) : nullptr;
@@ -141,6 +153,7 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
 {
     const unsigned count = buffer.GetNumberOfVertices(), indexCount = unsigned(3 * face.CountTriangles());
     if (!count || !indexCount) return;
+    if (m_drawing.HasDashedWires()) return AddDashedWires(face, buffer.GetVertices(), count, m_drawing);
     const unsigned slice = FindVertices(buffer);
     if (slice != Streamed) {
         const OpenGLDrawing::Room room = m_drawing.AddStoredIndices(OpenGLShape::Mesh, slice, indexCount);
@@ -188,7 +201,7 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
     if (sides < 3) return;
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) cylinder.GetTextureCoordinates(&coordinates);
-    if (coordinates) return DrawSurface(cylinder);
+    if (coordinates || m_drawing.HasDashedWires()) return DrawSurface(cylinder);
     const float* ring;
     const float* normals;
     int count;
@@ -216,7 +229,7 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
 {
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) pipe.GetTextureCoordinates(&coordinates);
-    if (coordinates) return DrawSurface(pipe);
+    if (coordinates || m_drawing.HasDashedWires()) return DrawSurface(pipe);
 
     unsigned id = pipe.GetStorageId();
     const unsigned slice = FindSlice(id, ZelPrimitiveSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
@@ -236,6 +249,11 @@ void ZelOpenGLDrawRender::Draw3DCurvedPipe(Zel3DCurvedPipeGP& pipe)
 // From its arrays, with the texture coordinates that it may have.
 void ZelOpenGLDrawRender::DrawSurface(Zel3DBoundingGP& surface)
 {
+    if (m_drawing.HasDashedWires()) {
+        const zel::Mesh mesh(surface);
+        if (mesh.GetFace()) AddDashedWires(*mesh.GetFace(), mesh.GetVertices(), mesh.GetVertexCount(), m_drawing);
+        return;
+    }
     const SurfaceMesh mesh(surface);
     if (mesh.indices.empty()) return;
     float* coordinates = nullptr;

@@ -79,8 +79,7 @@ static Found HoldWalls(Scene& scene, Desktop& desktop)
     Space stage(scene);
     const Changed changed(scene, stage, stage.GetSupport());
     Comparison comparison{stage.Draw()};
-    const bool restarts = scene.HasLook(Dashed) && IsKnown("wires of faces restart their dashes at seams");
-    const int allowed = restarts ? 200 : 80; // projections are rounded in other places
+    constexpr int allowed = 80; // projections are rounded in other places
     const Frustum whole = stage.viewpoint->GetView().GetFrustum(stage.GetSupport().GetScreen());
     Picture wall = comparison.expected;
     DrawInTurn(stage, scene, whole, wall);
@@ -91,7 +90,4 @@ static Found HoldWalls(Scene& scene, Desktop& desktop)
     return comparison.breach;
 }
 
-static const Law law("walls", Spaces, HoldWalls,
-                     {
-                         "wires of faces restart their dashes at seams", // GL draws them
-                     });
+static const Law law("walls", Spaces, HoldWalls);
