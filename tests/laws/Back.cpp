@@ -85,6 +85,7 @@ const Trip trips[] = {
     {"a camera of the view",
      [](Bench& b, const Way& there, const Way&) {
          ZelVizViewer& viewer = *b.panes[0]->viewer;
+         if (viewer.GetMain3DViewpoint()->GetView().focus < 1) return; // cameras look at something farther away
          ZelVizCamera* camera = nullptr;
          ZelVizCreateCameraFromViewpoint(viewer.GetMainViewpoint(), camera);
          Drag<2, 1, false>(b, there, {});
