@@ -80,6 +80,15 @@ int CreateBeside(const std::filesystem::path& folder, std::string& path)
     }
     return -1;
 }
+
+// Those who could open the old file can open the new one, and nobody else.
+bool TakeAccess(int file, const struct stat& old)
+{
+    mode_t mode = old.st_mode & 0777;
+    const bool hasGroup = fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, uid_t(-1), old.st_gid) == 0;
+    if (!hasGroup) mode &= ~mode_t(S_IRWXG) | (mode & S_IRWXO) << 3; // another group is like all others
+    return fchmod(file, mode) == 0;
+}
 }
 
 HRESULT ZelResultOfErrno(int error)
@@ -105,8 +114,7 @@ HRESULT FileReplacement::Begin(const char* target)
         m_path.clear();
         return ZelResultOfErrno(errno);
     }
-    const bool isAsOpen = !exists || fchmod(m_lock, old.st_mode & 0777) == 0; // a private file stays private
-    if (!isAsOpen) return Abandon(), E_FAIL;
+    if (exists && !TakeAccess(m_lock, old)) return Abandon(), E_FAIL;
     m_target = resolved.string();
     return S_OK;
 }

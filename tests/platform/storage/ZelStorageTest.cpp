@@ -2,6 +2,7 @@
 
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/Database.h"
+#include "platform/storage/FileReplacement.h"
 #include "platform/storage/StorageTree.h"
 #include "tests/support/ChildProcess.h"
 #include "tests/support/TemporaryFolder.h"
@@ -12,6 +13,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <grp.h>
 #include <random>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -273,6 +275,44 @@ TEST_F(ZelStorageTest, ASaveFollowsLinksAndKeepsTheFilesMode)
     EXPECT_EQ(Get(root, "scene", found), S_OK);
     EXPECT_EQ(found, Bytes(20, 'n'));
     root->Close();
+}
+
+TEST_F(ZelStorageTest, ASaveByAnotherUserOpensAFileToNobodyElse)
+{
+    if (getuid() != 0) GTEST_SKIP() << "only root can become somebody else";
+    constexpr uid_t owner = 3001, other = 3002;
+    constexpr gid_t project = 4000, everybody = 100;
+    const std::string path = folder / "shared";
+    const auto save = [](const char* name) {
+        FileReplacement file;
+        return int(file.Begin(name) == S_OK && file.Finish() == S_OK);
+    };
+    const struct {
+        bool isInProject;
+        mode_t mode, expected;
+    } cases[] = {{true, 0660, 0660}, {false, 0666, 0666}, {false, 0676, 0666}, {false, 0606, 0606}};
+    chmod(folder.Path().c_str(), 0777);
+    for (const auto& [isInProject, mode, expected] : cases) {
+        WriteFile(path, "old", 3);
+        ASSERT_EQ(chown(path.c_str(), owner, project), 0);
+        ASSERT_EQ(chmod(path.c_str(), mode), 0);
+        EXPECT_TRUE(save(path.c_str())); // root takes nothing
+        struct stat file;
+        ASSERT_EQ(stat(path.c_str(), &file), 0);
+        EXPECT_TRUE(file.st_uid == owner && file.st_gid == project && (file.st_mode & 0777) == mode);
+
+        const int isSaved = WaitForChild(StartChild([&] {
+            const gid_t groups[] = {everybody, project};
+            std::filesystem::current_path(folder.Path()); // those above may be private
+            if (setgroups(isInProject ? 2 : 1, groups) || setgid(everybody) || setuid(other)) return 0;
+            return save("shared");
+        }));
+        EXPECT_TRUE(isSaved);
+        ASSERT_EQ(stat(path.c_str(), &file), 0);
+        EXPECT_EQ(file.st_gid, isInProject ? project : everybody);
+        EXPECT_EQ(file.st_mode & 0777, expected) << std::oct << mode;
+        std::filesystem::remove(path);
+    }
 }
 
 HRESULT OpenBlock(const char* bytes, size_t size, ZelStorage*& root)
