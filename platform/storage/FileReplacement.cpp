@@ -64,6 +64,14 @@ bool Lock(int file)
     return fstat(file, &status) != 0 || status.st_nlink > 0;
 }
 
+// In a program without standard error the next file that is opened gets its number, and with it all warnings.
+void TakeStandardNumbers()
+{
+    int file = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    while (file >= 0 && file <= STDERR_FILENO) file = open("/dev/null", O_RDONLY | O_CLOEXEC); // it stays
+    if (file >= 0) close(file);
+}
+
 // mkstemp would hide what the umask allows, and asking for the umask changes it for all threads.
 int CreateBeside(const std::filesystem::path& folder, std::string& path)
 {
@@ -108,6 +116,7 @@ HRESULT FileReplacement::Begin(const char* target)
     const bool exists = stat(resolved.c_str(), &old) == 0;
     if (exists && (!S_ISREG(old.st_mode) || access(resolved.c_str(), W_OK) != 0)) return STG_E_ACCESSDENIED;
 
+    TakeStandardNumbers();
     RemoveLeftOvers(resolved.parent_path());
     m_lock = CreateBeside(resolved.parent_path(), m_path);
     if (m_lock < 0) {

@@ -315,6 +315,25 @@ TEST_F(ZelStorageTest, ASaveByAnotherUserOpensAFileToNobodyElse)
     }
 }
 
+TEST_F(ZelStorageTest, WithoutStandardErrorNoWarningLandsInTheFile)
+{
+    const std::string path = folder / "scene";
+    const int warned = WaitForChild(StartChild([&] {
+        close(STDERR_FILENO);
+        ZelStorage* const root = Open(path, 1);
+        const bool isWritten = write(STDERR_FILENO, "Warning", 7) > 0;
+        Put(root, "scene", Bytes(10, 'n'));
+        root->Commit();
+        root->Close();
+        return int(isWritten);
+    }));
+    EXPECT_EQ(warned, 0);
+    Bytes found;
+    ZelStorage* const root = Open(path, 0);
+    EXPECT_EQ(Get(root, "scene", found), S_OK);
+    root->Close();
+}
+
 HRESULT OpenBlock(const char* bytes, size_t size, ZelStorage*& root)
 {
     ZelILockBytes* source = nullptr;
