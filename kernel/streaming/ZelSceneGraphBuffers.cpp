@@ -20,15 +20,13 @@ constexpr int MagicSize = sizeof Magic - 1;
 
 ZelWQSSetting MakeSetting(ZelSettingWqs word)
 {
-    constexpr uint32_t axes = 4;
     ZelWQSSetting setting(3);
     setting.SetNo3DCustomRepFlag(!word.Has(ZelSettingWqs::Keep3DCustomRep));
-    setting.SetAxisFlag((word.word & axes) != 0);
+    setting.SetAxisFlag(1); // no bit of the word stands for axes
     if (word.Has(ZelSettingWqs::ShowAndNoShow)) setting.SetShowAndNoShowFlag(1);
     if (word.Has(ZelSettingWqs::Lineic)) {
         setting.SetLineicFlag(1);
         setting.SetNo3DCustomRepFlag(0);
-        setting.SetAxisFlag(1);
     }
     return setting;
 }

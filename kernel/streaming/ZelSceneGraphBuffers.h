@@ -1,4 +1,5 @@
-// One rep with all below it as plain bytes in memory, without a file around it.
+// One rep with all below it as plain bytes in memory, without a file around it. Custom reps and hidden ones go along
+// only when the setting names them.
 #pragma once
 
 #include "kernel/streaming/ZelWqsFormat.h"

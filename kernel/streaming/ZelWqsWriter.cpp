@@ -32,11 +32,10 @@ using namespace zel;
 ZelWQSSetting ZelMakeWqsSetting(const ZelWQSSetting* given, const ZelSettingWqs* word)
 {
     constexpr int edgesAndTextures = 3;
-    constexpr uint32_t axes = 4;
     ZelWQSSetting setting = given ? ZelWQSSetting(given) : ZelWQSSetting(edgesAndTextures);
     bool isLineic = ZelGetLineicWqsMode() == 1;
     if (word) {
-        if (word->word & axes) setting.SetAxisFlag(1);
+        setting.SetAxisFlag(1); // no bit of the word stands for axes
         if (word->Has(ZelSettingWqs::Keep3DCustomRep)) setting.SetNo3DCustomRepFlag(0);
         if (word->Has(ZelSettingWqs::ShowAndNoShow)) setting.SetShowAndNoShowFlag(1);
         if (word->Has(ZelSettingWqs::ShowFreeMode)) setting.SetShowFreeModeFlag(1);

@@ -103,15 +103,21 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
         EXPECT_EQ(ZelCheckWqsType(name.c_str()), 1);
     }
 
-    char* block = nullptr;
-    int size = 0;
-    ASSERT_EQ(ZelWriteWqs(scene, block, size), 0);
-    EXPECT_EQ(ZelCheckWqsType(block, size), 1);
-    ZelRep* copy = ZelReadWqs(block, size);
-    std::free(block);
-    ASSERT_TRUE(copy);
-    EXPECT_EQ(GetDrawing(*copy), drawing);
-    copy->Destroy();
+    // Whatever a word asks for comes in addition.
+    constexpr ZelSettingWqs words[] = {AnySetting, ZelSettingWqs(ZelSettingWqs::ShowAndNoShow),
+                                       ZelSettingWqs(ZelSettingWqs::Keep3DCustomRep),
+                                       ZelSettingWqs(ZelSettingWqs::ShowFreeMode)};
+    for (const ZelSettingWqs word : words) {
+        char* block = nullptr;
+        int size = 0;
+        ASSERT_EQ(ZelWriteWqs(scene, block, size, word), 0);
+        EXPECT_EQ(ZelCheckWqsType(block, size), 1);
+        ZelRep* copy = ZelReadWqs(block, size);
+        std::free(block);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(GetDrawing(*copy), drawing) << word.word;
+        copy->Destroy();
+    }
 }
 
 // What was read is written again, on each road.
@@ -509,7 +515,7 @@ TEST_F(SceneFiles, ABufferHoldsOneRep)
 {
     char* buffer = nullptr;
     int size = 0;
-    constexpr ZelSettingWqs withCustomReps(7 | ZelSettingWqs::Keep3DCustomRep);
+    constexpr ZelSettingWqs withCustomReps(ZelSettingWqs::Keep3DCustomRep);
     ASSERT_EQ(ZelWriteSceneGraph(scene, buffer, size, withCustomReps), S_OK);
     ZelRep* read = ZelReadSceneGraph(buffer, size);
     ASSERT_TRUE(read);
