@@ -51,6 +51,13 @@ bool IsIn(const ZelViewpoint& viewpoint, float x, float y, float windowHeight)
            (x >= area.x && x <= area.x + area.width && y >= top && y <= top + area.height);
 }
 
+// Outlines stand for the faces that one doesn't see, and half their pixels lie beside these.
+bool ShowsOutlinesAlone(const ZelSupport& support)
+{
+    const bool showsFaces = support.ViewMode(ZelViewFaces) && !support.ViewMode(ZelViewHiddenLineCulling);
+    return support.ViewMode(ZelViewOutlines | ZelViewHiddenLineRemoval) && !showsFaces;
+}
+
 } // namespace
 
 int ZelGraphicWindow::GetPickWindowSize() const { return ZelGetPickingWindowSize(); }
@@ -83,7 +90,7 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
         if (!render) return;
         Prepare(*render, m_pickOptions, viewMode);
         const bool byNewMode = ZelGetNewFacesSelectionForWireframeMode() == ZelVizFacesSelectedByNewMode;
-        if (byNewMode) render->UsePickingWindowSizeForFaces(1);
+        if (byNewMode || ShowsOutlinesAlone(*this)) render->UsePickingWindowSizeForFaces(1);
         algorithm->Picking(pickX, pickY, render.get(), path, viewpoints.Count() ? viewpoints : GetViewpoints());
 
         if (style != ZelPickSimple && style != ZelPickSimpleWithNormal) return;

@@ -3,6 +3,7 @@
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelPickingStyle.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
@@ -140,6 +141,32 @@ TEST_F(PicksInSpace, FindWhatLiesUnderThePixelNearestFirst)
 }
 
 // The first pick leaves bounds behind that hold the shown parts only.
+TEST_F(PicksInSpace, TakeTheOutlinesOfRoundPartsForTheseParts)
+{
+    auto* const tube = new Zel3DCylinderRep({0, -5, 10}, {0, 5, 10}, 3, nullptr);
+    Zel3DCustomRep* const behind = MakeSquare(0);
+    viewpoint->AddRep(tube);
+    viewpoint->AddRep(behind);
+    const ZelMathPoint2Df side = ToPixel({3, 0, 10});
+    const struct {
+        int viewMode;
+        bool isTube; // a pixel beside its face
+    } cases[] = {{ZelViewFaces, false},
+                 {ZelViewDefault | ZelViewOutlines, false},
+                 {ZelViewOutlines, true},
+                 {ZelViewHiddenLineRemoval, true},
+                 {ZelViewHiddenLineCulling, true}};
+    for (const auto& [viewMode, isTube] : cases) {
+        window->SetViewMode(0xFFFF, 0);
+        window->SetViewMode(viewMode, 1);
+        Pick(side.x + 1, side.y, 3);
+        ASSERT_GT(found.GetPathCount(), 0) << viewMode;
+        EXPECT_EQ(Path(0).GetTopRep() == tube, isTube) << viewMode;
+    }
+    tube->Destroy();
+    behind->Destroy();
+}
+
 TEST_F(PicksInSpace, FindHiddenPartsFarFromTheShownOnesBesideThem)
 {
     auto* const top = new Zel3DBagRep;
