@@ -140,7 +140,6 @@ TEST_F(PicksInSpace, FindWhatLiesUnderThePixelNearestFirst)
     bag->Destroy();
 }
 
-// The first pick leaves bounds behind that hold the shown parts only.
 TEST_F(PicksInSpace, TakeTheOutlinesOfRoundPartsForTheseParts)
 {
     auto* const tube = new Zel3DCylinderRep({0, -5, 10}, {0, 5, 10}, 3, nullptr);
@@ -167,6 +166,7 @@ TEST_F(PicksInSpace, TakeTheOutlinesOfRoundPartsForTheseParts)
     behind->Destroy();
 }
 
+// The first pick leaves bounds behind that hold the shown parts only.
 TEST_F(PicksInSpace, FindHiddenPartsFarFromTheShownOnesBesideThem)
 {
     auto* const top = new Zel3DBagRep;
