@@ -43,6 +43,8 @@ void Zel3DCuboidRep::BuildFaces()
     m_faces.clear();
     m_edges.clear();
     m_outlineBuilder.reset();
+    constexpr int allFaces = 0x3F;
+    if ((m_mask & allFaces) != allFaces) EditAttributes().SetGeometryKind(ZelKindSkin);
     const auto& [v1, v2, v3] = m_vectors;
     const ZelMathVectorf diagonal = v1 + v2 + v3;
     const ZelMathPointf opposite = m_corner + diagonal;
@@ -56,8 +58,11 @@ void Zel3DCuboidRep::BuildFaces()
         ZelMathVectorf a, b;
     } faces[] = {{m_corner, v3, v2},   {m_corner, v1, v3},   {m_corner, v2, v1},
                  {opposite, -v2, -v3}, {opposite, -v3, -v1}, {opposite, -v1, -v2}};
-    for (int bit = 0; bit < 6; ++bit)
-        if (m_mask >> bit & 1) AddFace(faces[bit].corner, faces[bit].a, faces[bit].b);
+    const bool looksOutwards = (v1 ^ v2) * v3 >= 0;
+    for (int bit = 0; bit < 6; ++bit) {
+        const auto& [corner, a, b] = faces[bit];
+        if (m_mask >> bit & 1) AddFace(corner, looksOutwards ? a : b, looksOutwards ? b : a);
+    }
     if (m_mask & 0x40) AddEdges(v1, v3, v2);
     if (m_mask & 0x80) AddEdges(v2, v1, v3);
     if (m_mask & 0x100) AddEdges(v3, v2, v1);

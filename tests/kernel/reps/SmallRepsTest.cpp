@@ -16,6 +16,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -100,6 +101,11 @@ TEST_F(SmallReps, CuboidsShowWhatTheirMaskSays)
     EXPECT_EQ(render.lines, 0);
 
     render.normals.clear();
+    box.Modify({0, 0, 0}, {0, 3, 0}, {2, 0, 0}, {0, 0, 4});
+    box.Draw(render, 0);
+    EXPECT_TRUE(std::ranges::is_permutation(render.normals, outwards)) << "whatever the order of its edges";
+
+    render.normals.clear();
     box.Modify({0, 0, 0}, {2, 0, 0}, {0, 3, 0}, {0, 0, 0});
     box.Draw(render, 0);
     EXPECT_EQ(render.normals.size(), 2u) << "a flat box has no sides";
@@ -134,7 +140,7 @@ TEST_F(SmallReps, CuboidsAreLinesWhereNoFacesAreShown)
 {
     Zel3DCuboidRep rep(0x41); // a face and the edges along one vector
     rep.Modify({0, 0, 0}, {2, 0, 0}, {0, 3, 0}, {0, 0, 4});
-    const std::string face = "[253 1 0 3]Zel3DPlanarFaceGP ",
+    const std::string face = "[253 1 0 2]Zel3DPlanarFaceGP ",
                       edges = "[253 1 0 1]Zel3DLineGP Zel3DLineGP Zel3DLineGP Zel3DLineGP",
                       wires = edges + " Zel3DLineGP"; // with those of the face, in one
     const struct {
