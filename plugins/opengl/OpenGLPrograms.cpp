@@ -397,14 +397,15 @@ float GetDepth(vec3 point)
     return (clip.z / clip.w * 0.5 + 0.5) * gl_DepthRange.far;
 }
 
-// Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel.
+// Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel,
+// and a little more, so that faces in the cut are seen, too.
 float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
 {
     vec3 from, along;
     GetSight(gl_FragCoord.xy + toNext, from, along);
     float depth = GetDepth(point);
     float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
-    return depth + viewport.w * (change + 1e-7);
+    return depth + viewport.w * (1.1 * change + 1e-6);
 }
 #endif
 

@@ -22,6 +22,8 @@
 #include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <string>
 #include <vector>
@@ -168,6 +170,43 @@ TEST_F(CutsOfAScene, CoverOtherSolidsBehindThem)
         m_viewpoint->RemoveRep(rep);
         rep->Destroy();
     }
+}
+
+TEST_F(CutsOfAScene, LieBehindFacesInThem)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    auto* const scene = new Zel3DBagRep;
+    auto* const bag = new CutBag;
+    auto* const solid = new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite);
+    auto *const plate = new Plate({}, {3, 0, 0}, {0, 3, 0}, {0, 255, 0}), *const glass = new Plate(
+                                                                              {}, {3, 0, 0}, {0, 3, 0}, {0, 255, 0});
+    solid->SetColorRGBA(255, 0, 0, 255);
+    glass->SetColorRGBA(0, 255, 0, 100);
+    glass->SetTransparentMode(1);
+    bag->AddChild(*solid);
+    scene->AddChild(*bag);
+    m_viewpoint->AddRep(scene);
+    for (Zel3DRep* const pane : {plate, glass}) {
+        scene->AddChild(*pane);
+        for (const float tilt : {0.f, 0.2f, 0.7f, 1.1f}) {
+            scene->SetMatrix(Zel4x4Matrix({std::cos(tilt), 0, std::sin(tilt)}, {0, 1, 0},
+                                          {-std::sin(tilt), 0, std::cos(tilt)}, {0, 0, 0.3f + tilt}));
+            const auto countHidden = [&](float side) {
+                bag->CutInstead({-10 * side, 0, 0, 10 * side, 0, 0});
+                Draw();
+                int hidden = 0;
+                for (float x = -0.7f; x < 0.8f; x += 0.1f)
+                    for (float y = -1.5f; y < 1.6f; y += 0.1f) hidden += At(x, y)[1] < 50;
+                return hidden;
+            };
+            const int hidden = std::min(countHidden(1), countHidden(-1)); // the other half stands before them
+            EXPECT_EQ(hidden, 0) << (pane == glass ? "glass, " : "") << tilt;
+        }
+        scene->RemoveChild(*pane);
+        pane->Destroy();
+    }
+    m_viewpoint->RemoveRep(scene);
+    scene->Destroy();
 }
 
 // Solids show their backs when they are cut, not when others are.
