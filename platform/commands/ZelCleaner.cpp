@@ -27,13 +27,12 @@ template<class T> void Add(std::deque<T*>& entries, T* entry)
     if (TheQueue().openTransactions == 0 && application) application->EndTransactionSoon();
 }
 
-template<class T> bool ReleaseFirst(std::deque<T*>& entries)
+template<class T> T* TakeFirst(std::deque<T*>& entries)
 {
-    if (entries.empty()) return false;
-    T* entry = entries.front();
+    if (entries.empty()) return nullptr;
+    T* const first = entries.front();
     entries.pop_front();
-    entry->Release();
-    return true;
+    return first;
 }
 }
 
@@ -45,7 +44,12 @@ void ZelNotifierTransactionMode(int mode, int)
 }
 
 void ZelCleaner::DeleteOnTransactionEnd(ZelNotification* n) { Add(TheQueue().notifications, n); }
-void ZelCleaner::DeleteOnTransactionEnd(ZelCommand* command) { Add(TheQueue().commands, command); }
+void ZelCleaner::DeleteOnTransactionEnd(ZelCommand* command)
+{
+    Add(TheQueue().commands, command);
+    if (command) ++command->m_queued;
+}
+
 void ZelCleaner::Forget(ZelCommand* command) { std::erase(TheQueue().commands, command); }
 
 void ZelCleaner::Flush()
@@ -53,6 +57,15 @@ void ZelCleaner::Flush()
     Queue& queue = TheQueue();
     if (queue.isFlushing) return; // whoever dies may send and queue: the running flush takes that along
     queue.isFlushing = true;
-    while (ReleaseFirst(queue.notifications) || ReleaseFirst(queue.commands)) {}
+    for (;;) {
+        if (ZelNotification* const notification = TakeFirst(queue.notifications)) {
+            notification->Release();
+        } else if (ZelCommand* const command = TakeFirst(queue.commands)) {
+            --command->m_queued; // it needn't be looked for when it dies now
+            command->Release();
+        } else {
+            break;
+        }
+    }
     queue.isFlushing = false;
 }

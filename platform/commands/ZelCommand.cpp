@@ -6,39 +6,57 @@
 #include "platform/framework/ZelRef.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <utility>
+#include <vector>
 
 using namespace zel;
 
 struct ZelCommand::Analysis {
-    ZelCommand *receiver, *sender;
+    ZelCommand* receiver;
     ZelString notificationClass;
     AnalysisMethod method;
     void* data;
     unsigned long id; // never used twice
 };
 
-std::vector<ZelCommand::Analysis>& ZelCommand::Analyses()
+// Kept by the sender. The receiver knows whom it hears, so that either may end first.
+struct ZelCommand::Callbacks {
+    std::vector<Analysis> sent;
+    std::unordered_set<ZelCommand*> heard;
+};
+
+ZelCommand::Callbacks& ZelCommand::GetCallbacks()
 {
-    static auto* const analyses = new std::vector<Analysis>;
-    return *analyses;
+    if (!m_callbacks) m_callbacks = std::make_unique<Callbacks>();
+    return *m_callbacks;
 }
 
 ZelCommand::ZelCommand(ZelCommand* father, const ZelString& name) : m_name(name) { SetFather(father); }
 
 ZelCommand::~ZelCommand()
 {
-    std::erase_if(Analyses(), [this](const Analysis& a) { return a.receiver == this || a.sender == this; });
-    ZelCleaner::Forget(this);
+    if (m_callbacks) {
+        for (const Analysis& a : m_callbacks->sent) a.receiver->m_callbacks->heard.erase(this);
+        for (ZelCommand* sender : m_callbacks->heard)
+            std::erase_if(sender->m_callbacks->sent, [this](const Analysis& a) { return a.receiver == this; });
+    }
+    if (m_queued > 0) ZelCleaner::Forget(this);
     ZelApplication::Forget(this);
-    for (ZelCommand* child : m_children) child->m_father = nullptr;
+    while (m_firstChild) m_firstChild->SetFather(nullptr);
     SetFather(nullptr);
 }
 
 void ZelCommand::SetFather(ZelCommand* father)
 {
-    if (m_father) std::erase(m_father->m_children, this);
+    if (m_father) {
+        (m_previous ? m_previous->m_next : m_father->m_firstChild) = m_next;
+        if (m_next) m_next->m_previous = m_previous;
+    }
     m_father = father;
-    if (m_father) m_father->m_children.push_back(this);
+    m_previous = nullptr;
+    m_next = father ? std::exchange(father->m_firstChild, this) : nullptr;
+    if (m_next) m_next->m_previous = this;
 }
 
 void ZelCommand::SendNotification(ZelCommand* to, ZelNotification* n)
@@ -50,14 +68,15 @@ void ZelCommand::SendNotification(ZelCommand* to, ZelNotification* n)
 
     to->AnalyseNotification(this, n);
 
+    if (!m_callbacks) return;
+    const std::vector<Analysis>& all = m_callbacks->sent;
     std::vector<unsigned long> matches;
-    for (const Analysis& a : Analyses())
-        if (a.receiver == to && a.sender == this && n->IsAKindOf(a.notificationClass)) matches.push_back(a.id);
+    for (const Analysis& a : all)
+        if (a.receiver == to && n->IsAKindOf(a.notificationClass)) matches.push_back(a.id);
 
     // Any callback may remove others, so each is looked up again before its call.
     for (const unsigned long id : matches) {
-        const auto& all = Analyses();
-        const auto found = std::find_if(all.begin(), all.end(), [id](const Analysis& a) { return a.id == id; });
+        const auto found = std::ranges::find(all, id, &Analysis::id);
         if (found == all.end()) continue;
         const AnalysisMethod method = found->method;
         (to->*method)(this, n, found->data);
@@ -69,17 +88,26 @@ void ZelCommand::AnalyseNotification(ZelCommand*, ZelNotification*) {}
 void ZelCommand::AddAnalysis(ZelCommand* sender, const char* notificationClass, AnalysisMethod method, void* data)
 {
     static unsigned long last = 0;
-    if (sender && notificationClass) Analyses().push_back({this, sender, notificationClass, method, data, ++last});
+    if (!sender || !notificationClass) return;
+    std::vector<Analysis>& sent = sender->GetCallbacks().sent;
+    sent.push_back({this, notificationClass, method, data, ++last});
+    try {
+        GetCallbacks().heard.insert(sender);
+    } catch (...) { // both know each other, or neither does
+        sent.pop_back();
+        throw;
+    }
 }
 
 void ZelCommand::RemoveAnalysis(ZelCommand* sender, const char* notificationClass, AnalysisMethod method, void* data)
 {
-    auto& all = Analyses();
-    const auto found = std::find_if(all.begin(), all.end(), [&](const Analysis& a) {
-        return a.receiver == this && a.sender == sender && a.method == method && a.data == data &&
-               a.notificationClass == notificationClass;
+    if (!m_callbacks || !m_callbacks->heard.contains(sender)) return;
+    std::vector<Analysis>& sent = sender->m_callbacks->sent;
+    const auto found = std::ranges::find_if(sent, [&](const Analysis& a) {
+        return a.receiver == this && a.method == method && a.data == data && a.notificationClass == notificationClass;
     });
-    if (found != all.end()) all.erase(found);
+    if (found != sent.end()) sent.erase(found);
+    if (std::ranges::find(sent, this, &Analysis::receiver) == sent.end()) m_callbacks->heard.erase(sender);
 }
 
 void ZelCommand::RequestDelayedDestruction()

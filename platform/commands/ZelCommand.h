@@ -4,7 +4,7 @@
 #include "platform/framework/ZelNotification.h"
 #include "platform/framework/ZelString.h"
 
-#include <vector>
+#include <memory>
 
 // A named node with an optional father that sends and receives notifications: base of viewers, manipulators, viewpoint
 // editors and the cluster engine. Commands live on the heap and on the GUI thread. Classes keep ZelCommand as their
@@ -50,14 +50,19 @@ class ZelCommand : public ZelEventSubscriber {
 private:
     using AnalysisMethod = void (ZelCommand::*)(ZelCommand*, ZelNotification*, void*);
     struct Analysis;
-    static std::vector<Analysis>& Analyses();
+    struct Callbacks;
+    Callbacks& GetCallbacks();
     void AddAnalysis(ZelCommand* sender, const char* notificationClass, AnalysisMethod method, void* data);
     void RemoveAnalysis(ZelCommand* sender, const char* notificationClass, AnalysisMethod method, void* data);
 
     ZelCommand* m_father = nullptr;
-    std::vector<ZelCommand*> m_children;
+    ZelCommand* m_firstChild = nullptr; // the others are linked, so that each of many leaves at once
+    ZelCommand *m_next = nullptr, *m_previous = nullptr;
+    std::unique_ptr<Callbacks> m_callbacks; // null: none was ever added
     ZelString m_name;
     bool m_destructionRequested = false;
+    int m_queued = 0; // how many times it waits in the cleaner
+    friend struct ZelCleaner;
 };
 
 // Takes orphans as father and swallows what they send.
