@@ -44,16 +44,18 @@ ZelManipulator* ManipulatorElection::TakeAll(ZelIndicator* indicator, ZelPickPat
 
 ZelManipulator* ManipulatorElection::FindOnPath(ZelPickPath& found)
 {
-    for (size_t i = 0; i < m_elements.size();) {
-        const auto* element = static_cast<ZelVizBasePathElementRep*>(m_elements[i].GiveRep());
+    for (auto each = m_elements.begin(); each != m_elements.end();) {
+        const auto [number, held] = *each;
+        const auto* element = static_cast<ZelVizBasePathElementRep*>(held.reference.GiveRep());
         if (!element || !element->GetRepPath()->IsValid()) {
             if (element && IsCurrent(*element)) m_viewer.RemoveManipulatorToActive();
-            m_elements.erase(m_elements.begin() + long(i));
+            Remove(*held.element);
+            each = m_elements.upper_bound(number);
             continue;
         }
         if (found.Contains(*element->GetRepPath()))
             if (ZelManipulator* manipulator = element->GetManipulator()) return manipulator;
-        ++i;
+        ++each;
     }
 
     const OuterSemanticLevel outside;
@@ -101,12 +103,16 @@ ZelManipulator* ManipulatorElection::Choose(const ZelPickPathList& list, ZelPick
 void ManipulatorElection::Add(ZelVizBasePathElementRep& element)
 {
     Remove(element);
-    m_elements.emplace_back(&element);
+    m_numbers[&element] = ++m_lastNumber;
+    m_elements.emplace_hint(m_elements.end(), m_lastNumber, Held{&element, &element});
 }
 
 void ManipulatorElection::Remove(const ZelVizBasePathElementRep& element)
 {
-    std::erase_if(m_elements, [&](const ZelRep_WR& each) { return each.GiveRep() == &element; });
+    const auto number = m_numbers.find(&element);
+    if (number == m_numbers.end()) return;
+    m_elements.erase(number->second);
+    m_numbers.erase(number);
 }
 
 bool ManipulatorElection::IsCurrent(const ZelVizBasePathElementRep& element)

@@ -4,7 +4,8 @@
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "platform/framework/ZelRef.h"
 
-#include <vector>
+#include <map>
+#include <unordered_map>
 
 class Zel2DIndicator;
 class Zel2DViewpoint;
@@ -59,7 +60,13 @@ private:
     ZelRef<Zel3DIndicator> m_default3D;
     ZelIndicator *m_current2D, *m_current3D; // the next four aren't owned
     ZelIndicator *m_background = nullptr, *m_foreground = nullptr;
-    std::vector<ZelRep_WR> m_elements;
+    struct Held {
+        ZelRep_WR reference;
+        const ZelVizBasePathElementRep* element; // may have died
+    };
+    std::map<unsigned long, Held> m_elements; // in the order in which they came
+    std::unordered_map<const ZelVizBasePathElementRep*, unsigned long> m_numbers;
+    unsigned long m_lastNumber = 0;
     ZelPickPath m_currentPath;
     bool m_pickWished = false;
 };
