@@ -63,7 +63,7 @@ void ZelVisFilter::AddBounds(Zel3DBoundingSphere& bounds) const
 
 void ZelVisFilter::BoundsChanged()
 {
-    for (ZelRep* const bag : m_bags) bag->SetInvalid();
+    for (int i = 0; ZelRep* const bag = m_bags[i]; ++i) bag->SetInvalid();
 }
 
 HRESULT ZelVisFilter::Publish(ZelVisPublisher& publisher)

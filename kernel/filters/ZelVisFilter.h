@@ -1,11 +1,11 @@
 #pragma once
 
+#include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelResult.h"
 
 #include <atomic>
 #include <cstdint>
-#include <vector>
 
 class Zel3DBoundingSphere;
 class ZelRep;
@@ -43,8 +43,8 @@ public:
 
     // Bags that carry the filter count what it draws itself, and hear when that changes.
     void AddBounds(Zel3DBoundingSphere& bounds) const;
-    void AddBag(ZelRep& bag) { m_bags.push_back(&bag); }
-    void RemoveBag(ZelRep& bag) { std::erase(m_bags, &bag); }
+    void AddBag(ZelRep& bag) { m_bags.Append(&bag); }
+    void RemoveBag(ZelRep& bag) { m_bags.RemoveOnly(&bag); }
 
     void DesactivateStreaming();
     bool IsStreamed() const; // false when the application has switched it off
@@ -63,5 +63,5 @@ private:
     ZelRef<ZelVisFilterWeakRef> m_weakRef;
     ZelRef<l_ZelVisFilter> m_letter;
     ZelRef<ZelVisFilterBeforeDrawData> m_updateJob;
-    std::vector<ZelRep*> m_bags;
+    list<ZelRep> m_bags;
 };

@@ -122,7 +122,7 @@ HRESULT BagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
         isNew = child.GetNbParents() > parents;
     } else {
         isNew = m_children.LocateOnly(&child) < 0;
-        if (isNew) child.AddParent(*this);
+        if (isNew) child.AddNewParent(*this);
     }
     if (isNew) {
         ChildrenChanged();
@@ -151,7 +151,7 @@ template<class Rep, class Bounds, class Matrix> void BagRepOf<Rep, Bounds, Matri
 {
     if (&child == this) return;
     ChildrenChanged();
-    if (const int at = m_children.LocateOnly(&child); at >= 0) m_children.RemoveAt(at);
+    m_children.RemoveOnly(&child);
     child.RemoveParent(*this);
 }
 

@@ -15,6 +15,7 @@
 
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
 using namespace zel;
 
@@ -25,6 +26,7 @@ namespace {
 constinit ZelMutex s_lazyPartsLock; // guards what culling threads may make at once: parent lists, rendering flags
 constinit ZelMutex s_tellingLock;   // guards the way of a change up through the marks of what is kept
 thread_local ZelVizSemanticLevel s_semanticLevel = 6; // a reader on one thread changes nothing for frames on others
+constinit thread_local std::pair<const ZelRep*, const ZelRep*> s_newLink; // parent and child, for AddParent
 
 void ReportLeak()
 {
@@ -84,8 +86,7 @@ void ZelRep::ForgetChild(ZelRep& child)
 {
     ForgetKept(nullptr);
     const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // a light scene stays light
-    list<ZelRep>* const children = GetChildren();
-    if (const int at = children ? children->LocateOnly(&child) : -1; at >= 0) children->RemoveAt(at);
+    if (list<ZelRep>* const children = GetChildren()) children->RemoveOnly(&child);
     SetInvalid();
 }
 
@@ -110,6 +111,7 @@ void ZelRep::DetachManipulator()
 
 void ZelRep::AddParent(ZelRep& parent)
 {
+    const bool isNew = std::exchange(s_newLink, {}) == std::pair<const ZelRep*, const ZelRep*>(&parent, this);
     if (&parent == this) return;
 
     // A bag's geometry kind is the smallest of its children's.
@@ -124,13 +126,19 @@ void ZelRep::AddParent(ZelRep& parent)
         return;
     }
     list<ZelRep>* parents = GetParents();
-    if (parents->Locate(&parent) < 0) parents->Append(&parent);
+    if (isNew || parents->Locate(&parent) < 0) parents->Append(&parent);
+}
+
+void ZelRep::AddNewParent(ZelRep& parent)
+{
+    s_newLink = {&parent, this};
+    AddParent(parent);
 }
 
 void ZelRep::RemoveParent(ZelRep& parent)
 {
     if (m_parentList)
-        m_parentList.load()->Remove(&parent);
+        m_parentList.load()->RemoveOnly(&parent);
     else if (m_parent == &parent)
         m_parent = nullptr;
 }

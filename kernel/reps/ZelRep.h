@@ -50,6 +50,7 @@ class ZelRep : public ZelBaseUnknown {
     virtual list<ZelRep>* GetParentListCopy() const; // the caller's; null without a parent
     virtual void AddParent(ZelRep& parent);          // called by the parent's AddChild, as the next by its RemoveChild
     virtual void RemoveParent(ZelRep& parent);
+    void AddNewParent(ZelRep& parent); // AddParent by whoever knows that it is none yet: parents may be many
     virtual HRESULT AddChild(ZelRep&) { return E_FAIL; }
     virtual void RemoveChild(ZelRep&) {}
     virtual void RemoveChildren(ZelRep&) {} // the batch form: the caller updates the bounds once at the end

@@ -12,7 +12,7 @@ HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
     if (!m_index.insert(&child).second) return E_FAIL;
     if (m_leaving.erase(&child) == 0) {
         try {
-            child.AddParent(*this);
+            child.AddNewParent(*this);
             m_children.Append(&child);
         } catch (...) { // both know each other, or neither does
             m_index.erase(&child);

@@ -1,29 +1,59 @@
 #pragma once
 
+#include "platform/framework/ListPlaces.h"
+
 #include <algorithm>
-#include <vector>
+#include <memory>
+#include <utility>
 
 // Ordered T*, positions from 0; owns nothing, copies share the elements, null may be stored. No iterators on purpose:
 // callbacks change lists under a walk, so walk by index.
 template<class T> class list {
 public:
-    int Count() const { return int(m_items.size()) - m_reserve; }
-    T* operator[](int i) const { return i >= 0 && i < Count() ? Items()[i] : nullptr; }
-    T* const* Items() const { return m_items.data() + m_reserve; }
+    list() = default;
+    list(const list& other)
+    {
+        if (other.m_count > 0) MoveInto(other.m_count, 0);
+        std::copy_n(other.Items(), other.m_count, At(0));
+        m_count = other.m_count;
+        m_cursor = other.m_cursor;
+    }
+    list(list&& other) noexcept { Swap(other); }
+    list& operator=(list other) noexcept
+    {
+        Swap(other);
+        return *this;
+    }
 
-    void Append(T* item)
+    int Count() const { return m_count; }
+    T* operator[](int i) const { return i >= 0 && i < m_count ? Items()[i] : nullptr; }
+    T* const* Items() const
     {
-        // A queue, filled behind and emptied in front, uses its room again.
-        if (m_items.size() == m_items.capacity() && m_reserve > Count()) SetReserve(0);
-        m_items.push_back(item);
+        if (m_places) CloseGaps();
+        return m_room.get() + m_first;
     }
-    void Prepend(T* item)
+
+    void Append(T* item) { Insert(m_count, item); }
+    void Prepend(T* item) { Insert(0, item); }
+    void Insert(int at, T* item) // moves the shorter side
     {
-        if (m_reserve == 0) SetReserve(Count() + 1);
-        m_items[--m_reserve] = item;
+        Settle();
+        if (at < m_count / 2) {
+            if (m_first == 0) MoveInto(m_size + m_count, m_count);
+            std::copy(At(0), At(at), At(-1));
+            --m_first;
+        } else {
+            if (m_first + m_count == m_size) MakeRoomBehind();
+            std::copy_backward(At(at), At(m_count), At(m_count + 1));
+        }
+        *At(at) = item;
+        ++m_count;
     }
-    void Insert(int at, T* item) { at == 0 ? Prepend(item) : void(m_items.insert(At(at), item)); }
-    void Replace(int at, T* item) { *At(at) = item; }
+    void Replace(int at, T* item)
+    {
+        Settle();
+        *At(at) = item;
+    }
 
     int Locate(const T* item) const // the last one; -1 when absent
     {
@@ -46,22 +76,41 @@ public:
         if (i >= 0) RemoveAt(i);
         return i;
     }
+    bool RemoveOnly(const T* item) // one that occurs once; many may leave a long list like that, in any order
+    {
+        if (m_places && m_places->AreKnown() && m_cursor == 0) {
+            const int at = m_places->Find(item);
+            if (at < 0 || *At(at) != item) return false;
+            *At(at) = GetGap();
+            --m_count;
+            m_places->LeaveGap();
+            return true;
+        }
+        const int at = LocateOnly(item);
+        if (at < 0) return false;
+        RemoveAt(at);
+        if (m_count >= zel::ListPlaces::Worthwhile) NoteSearch(std::min(at, m_count - at));
+        return true;
+    }
     T* RemoveAt(int at) // moves the shorter side
     {
+        Settle();
         T* item = *At(at);
-        if (at < Count() / 2) {
-            std::move_backward(At(0), At(at), At(at + 1));
-            ++m_reserve;
+        if (at < m_count / 2) {
+            std::copy_backward(At(0), At(at), At(at + 1));
+            ++m_first;
         } else {
-            m_items.erase(At(at));
+            std::copy(At(at + 1), At(m_count), At(at));
         }
+        --m_count;
         m_cursor -= at < m_cursor;
         return item;
     }
     void Empty() // frees the room, not the elements; the cursor stays
     {
-        std::vector<T*>().swap(m_items);
-        m_reserve = 0;
+        const int cursor = m_cursor;
+        *this = list();
+        m_cursor = cursor;
     }
 
     // One cursor a list: nested walks disturb each other.
@@ -75,19 +124,56 @@ public:
     }
 
 private:
-    auto At(int i) { return m_items.begin() + m_reserve + i; }
-    void SetReserve(int room)
+    T** At(int i) const { return m_room.get() + m_first + i; }
+    void Swap(list& other) noexcept
     {
-        std::vector<T*> items;
-        items.reserve(size_t(room + 2 * Count()));
-        items.resize(size_t(room));
-        items.insert(items.end(), At(0), m_items.end());
-        m_items.swap(items);
-        m_reserve = room;
+        std::swap(m_room, other.m_room);
+        std::swap(m_places, other.m_places);
+        std::swap(m_size, other.m_size);
+        std::swap(m_first, other.m_first);
+        std::swap(m_count, other.m_count);
+        std::swap(m_cursor, other.m_cursor);
+    }
+    void MoveInto(int size, int first)
+    {
+        auto room = std::make_unique_for_overwrite<T*[]>(size_t(size));
+        std::copy_n(At(0), m_count, room.get() + first);
+        m_room = std::move(room);
+        m_size = size;
+        m_first = first;
+    }
+    void MakeRoomBehind()
+    {
+        // A queue, filled behind and emptied in front, uses its room again.
+        if (m_first <= m_count) return MoveInto(m_size + m_count + 1, m_first);
+        std::copy_n(At(0), m_count, m_room.get());
+        m_first = 0;
     }
 
-    std::vector<T*> m_items; // a reserve for elements to come in front, then the elements
-    int m_reserve = 0;
+    // --- Gaps that RemoveOnly has left ---
+    T* GetGap() const { return reinterpret_cast<T*>(m_places.get()); } // an address that no element has
+    void CloseGaps() const                                             // by readers, maybe on several threads
+    {
+        m_places->Close([this](int extent) { std::remove(At(0), At(extent), GetGap()); });
+    }
+    void Settle()
+    {
+        if (!m_places) return;
+        CloseGaps();
+        m_places->Forget();
+    }
+    void NoteSearch(int steps)
+    {
+        try {
+            if (!m_places) m_places = std::make_unique<zel::ListPlaces>();
+            if (m_places->IsWorthKnowing(steps, m_count)) m_places->Know(m_count, [this](int i) { return *At(i); });
+        } catch (const std::bad_alloc&) {
+        } // the next one is looked for, too
+    }
+
+    std::unique_ptr<T*[]> m_room; // some free places, the elements, more free places
+    std::unique_ptr<zel::ListPlaces> m_places;
+    int m_size = 0, m_first = 0, m_count = 0;
     int m_cursor = 0;
 };
 

@@ -63,6 +63,37 @@ TEST(List, HoldsWhatWasPutInWhicheverSideItGrowsAndShrinksOn)
     }
 }
 
+TEST(List, LosesManyElementsInAnyOrder)
+{
+    std::vector<int> items(3000);
+    std::vector<int*> expected;
+    list<int> some;
+    for (int& item : items) some.Append(&item), expected.push_back(&item);
+    std::mt19937 random(7);
+    const auto check = [&] {
+        ASSERT_EQ(some.Count(), int(expected.size()));
+        ASSERT_EQ(std::vector<int*>(some.Items(), some.Items() + some.Count()), expected);
+    };
+    for (int step = 0; !expected.empty(); ++step) {
+        const size_t at = random() % expected.size();
+        EXPECT_TRUE(some.RemoveOnly(expected[at]));
+        if (step % 50 == 0) EXPECT_FALSE(some.RemoveOnly(expected[at]));
+        expected.erase(expected.begin() + long(at));
+        ASSERT_EQ(some.Count(), int(expected.size()));
+        switch (step < 600 ? 0 : random() % 400) { // long enough undisturbed to know all places
+        case 1: check(); break;
+        case 2: some.Append(&items[0]), some.RemoveAt(some.Count() - 1); break;
+        case 3:
+            some.Next();
+            EXPECT_EQ(some.Current(), expected.size() > 1 ? expected[1] : nullptr);
+            some.First();
+            break;
+        case 4: some = list<int>(some); break;
+        }
+    }
+    check();
+}
+
 TEST(List, FindsTheLastOfEquals)
 {
     ZelVizPtrList<int> some;
