@@ -44,7 +44,8 @@ void Zel3DCuboidRep::BuildFaces()
     m_edges.clear();
     m_outlineBuilder.reset();
     constexpr int allFaces = 0x3F;
-    if ((m_mask & allFaces) != allFaces) EditAttributes().SetGeometryKind(ZelKindSkin);
+    if ((m_mask & allFaces) != allFaces && GetGraphicAttributes().GetGeometryKind() == ZelKindVolume)
+        EditAttributes().SetGeometryKind(ZelKindSkin);
     const auto& [v1, v2, v3] = m_vectors;
     const ZelMathVectorf diagonal = v1 + v2 + v3;
     const ZelMathPointf opposite = m_corner + diagonal;

@@ -178,8 +178,8 @@ TEST_F(CutsOfAScene, LieBehindFacesInThem)
     auto* const scene = new Zel3DBagRep;
     auto* const bag = new CutBag;
     auto* const solid = new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite);
-    auto *const plate = new Plate({}, {3, 0, 0}, {0, 3, 0}, {0, 255, 0}), *const glass = new Plate(
-                                                                              {}, {3, 0, 0}, {0, 3, 0}, {0, 255, 0});
+    auto* const plate = new Plate({}, {3, 0, 0}, {0, 3, 0}, {0, 255, 0});
+    auto* const glass = new Plate({}, {3, 0, 0}, {0, 3, 0}, {0, 255, 0});
     solid->SetColorRGBA(255, 0, 0, 255);
     glass->SetColorRGBA(0, 255, 0, 100);
     glass->SetTransparentMode(1);
