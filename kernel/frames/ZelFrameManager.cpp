@@ -94,6 +94,15 @@ ZelGWFrames* ZelFrameManager::GetGWIteratorList(ZelGraphicWindow* window) const
     return nullptr;
 }
 
+bool ZelFrameManager::IsFrameWaiting(ZelGraphicWindow* window) const
+{
+    if (!window || !m_eventPending) return false;
+    if (GetGWIteratorList(window)) return true;
+    for (int i = 0; ZelGraphicWindow* slave = window->GetSlaveWindow(i); ++i)
+        if (GetGWIteratorList(slave)) return true;
+    return false;
+}
+
 void ZelFrameManager::SetNewAlgoOnGW(ZelGraphicWindow* window)
 {
     if (!window) return;

@@ -33,6 +33,7 @@ public:
     void DoDrawJob(); // a turn; nothing when a pass calls it
     void EventLoopCB() { DoDrawJob(); }
     bool IsEventPending() const { return m_eventPending; } // a turn was asked for and hasn't begun
+    bool IsFrameWaiting(ZelGraphicWindow* window) const;   // for it, when the window or a part of its wall has a frame
 
     void SetNewAlgoOnGW(ZelGraphicWindow* window); // a new tree of passes at once
     void ReinitGWFrames(ZelGraphicWindow* window); // the frame that waits starts from the window's present tree

@@ -67,7 +67,7 @@ class ZelMotionEvent : public ZelTimeStampedEvent {
     ZelDevice* _device = nullptr;
     float _x = 0, _y = 0;
     ZelMathPoint2Df _viewportPosition; // in the viewport under the pointer, scaled to the window's height
-    int _frameWord = 0;                // not 0: a frame was waiting to be drawn
+    int _frameWord = 0;                // not 0: a frame of the window was waiting to be drawn
     int _fresh = 1;                    // 0: others follow so fast that only the last one counts
     int _replayed = 0;                 // 1: that last one, sent again when the pointer has come to rest
 };

@@ -1,5 +1,7 @@
 #include "kernel/interaction/ZelMouseDevice.h"
 
+#include "kernel/frames/ZelFrameManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelKeyboardDevice.h"
@@ -56,6 +58,12 @@ bool IsSame(const ZelPickPath& a, const ZelPickPath& b)
 
 using Thing = std::vector<ZelPickPath*>; // the paths to one rep, which may have been hit in several places
 
+int Find(const std::vector<Thing>& things, const ZelPickPath& path) // the nearest one when the thing has gone
+{
+    const auto found = std::ranges::find_if(things, [&](const Thing& each) { return HasSameReps(*each[0], path); });
+    return found == things.end() ? 0 : int(found - things.begin());
+}
+
 std::vector<Thing> GetThings(const ZelPickPathList& list) // nearest first, without the background
 {
     std::vector<Thing> things;
@@ -92,6 +100,12 @@ void Turn(ZelPickPathList& list, int steps)
 float SquareDistance(const ZelMathPoint2Df& a, float x, float y)
 {
     return (a.x - x) * (a.x - x) + (a.y - y) * (a.y - y);
+}
+
+bool IsFrameWaiting(const ZelVizViewer& viewer)
+{
+    const ZelFrameManager* const frames = ZelVisualizationScheduler::GetInstance()->GetFrameManager();
+    return frames && frames->IsFrameWaiting(viewer.GetSupport());
 }
 
 } // namespace
@@ -201,6 +215,8 @@ void ZelMouseDevice::PressButton(const ZelPressEvent& event)
         if (SquareDistance(m_event->_position, x, y) > guard * guard) return;
         m_event->_position = {x, y}; // small steps before it weren't noticed
     }
+    m_isOutside = false;
+    if (m_pressed) CatchUp();
 
     if (const int chord = GetChord(m_pressed, event._button)) {
         m_event->_flags |= chord;
@@ -225,8 +241,8 @@ void ZelMouseDevice::PressButton(const ZelPressEvent& event)
 void ZelMouseDevice::PressSelection()
 {
     if (!_vizViewer) return;
+    LookAtRest(); // something may have been hidden or moved since the last motion
     PickAnew();
-    if (!_pointedManip && !_plugedManip) ElectionManipulator(0);
     m_activating = true;
     _vizViewer->Activate(_pointedManip, this);
     m_activating = false;
@@ -241,6 +257,7 @@ void ZelMouseDevice::PressSelection()
 
 void ZelMouseDevice::BeginEditing()
 {
+    m_isBehind = false;
     if (_viewpointEditor) {
         m_state = DragsViewpoint;
         _viewpointEditor->BeginManipulate(m_event.Get());
@@ -250,6 +267,7 @@ void ZelMouseDevice::BeginEditing()
 
 void ZelMouseDevice::ReleaseButton(const ZelReleaseEvent& event)
 {
+    CatchUp();
     if (const int chord = GetChord(m_pressed, event._button)) {
         m_event->_flags &= ~chord;
         return ManipulateAgain();
@@ -257,6 +275,7 @@ void ZelMouseDevice::ReleaseButton(const ZelReleaseEvent& event)
     if (event._button == Selection || event._button == Navigation || event._button == Zoom)
         EndDrag(event._button, !event._keepPick);
     m_pressed = 0;
+    CatchUp();
 }
 
 void ZelMouseDevice::EndDrag(int button, bool elect)
@@ -301,10 +320,11 @@ void ZelMouseDevice::LetGo()
 
 void ZelMouseDevice::LeaveWindow()
 {
-    if (m_busy || m_pressed || !_pointedManip) return;
-    if (_pointedManip->GetInteractiveState() != ZelManipulator::Preactivated) return;
+    if (m_busy || m_pressed) return;
+    m_isOutside = true;
+    m_isBehind = false;
+    if (!_pointedManip || _pointedManip->GetInteractiveState() != ZelManipulator::Preactivated) return;
     ZEL_KEEP_VIEWER
-    m_hasLeft = true;
     LeavePointedManipulator();
 }
 
@@ -315,13 +335,13 @@ bool ZelMouseDevice::IsNoticed(const ZelMotionEvent& event)
 {
     static const bool coarse = !ZelGetEnv("MouseSensibilityOn");
     constexpr float coarseStep = 4 * 4, fineStep = 1;
+    const bool hasComeIn = std::exchange(m_isOutside, false);
     const float distance = SquareDistance(m_event->_position, event._x, event._y);
     float step = ZelGetAccuratePickingMode() ? fineStep : coarseStep;
     if (m_state == Idle) {
         m_firstMotion = true;
-        if (std::exchange(m_hasLeft, false)) return true;
         if (m_recording) step = coarseStep;
-        return event._replayed || distance >= step;
+        return hasComeIn || event._replayed || distance >= step;
     }
     if (!m_firstMotion) step = fineStep;
     if (m_recording && coarse) step = coarseStep;
@@ -337,22 +357,28 @@ void ZelMouseDevice::Move(const ZelMotionEvent& event)
     if (!IsNoticed(event)) return;
     m_event->_position = {event._x, event._y};
     m_event->_viewportPosition = event._viewportPosition;
-    m_steps = 0;
+    m_steps = m_changesAtRest = 0;
+    m_isListGiven = false;
 
     if (m_pressed && event._buttons == 0) { // its release went elsewhere
         EndDrag(std::exchange(m_pressed, 0), true);
     }
 
-    const bool isDrawn = event._frameWord == 0; // what the last motion has led to
-    if (m_pressed == 0) {
-        if (!event._fresh || !isDrawn) return;
-        PickAnew();
-        ElectionManipulator(0);
-    } else if (IsUsed() == ZelDeviceUsed) {
-        if (m_pressed == Selection && _plugedManip && !isDrawn && !_plugedManip->IsAKindOf(ZelIndicator::MetaObject()))
-            return;
-        ManipulateAgain();
-    }
+    // Views and traps follow each motion; a look, or a step of a part, waits until what the last one has led to is
+    // drawn.
+    const bool isPart = m_pressed == Selection && _plugedManip && !_plugedManip->IsAKindOf(ZelIndicator::MetaObject());
+    const bool waits = event._frameWord && (m_pressed == 0 || isPart);
+    m_isBehind = true;
+    if (event._fresh && !waits) CatchUp();
+}
+
+void ZelMouseDevice::CatchUp()
+{
+    if (!m_isBehind || (m_pressed && IsUsed() != ZelDeviceUsed)) return; // a button that drags nothing holds looks up
+    m_isBehind = false;
+    if (m_pressed) return ManipulateAgain();
+    PickAnew();
+    ElectionManipulator(0);
 }
 
 void ZelMouseDevice::CheckModifiers()
@@ -440,6 +466,7 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
 void ZelMouseDevice::ReceiveKeyEvent(ZelKeyboardEvent& event)
 {
     ZEL_KEEP_VIEWER
+    CatchUp();
     m_event->_flags &= ~arrowFlags;
     if (m_state == DragsViewpoint) {
         if (!_viewpointEditor) return;
@@ -479,11 +506,15 @@ void ZelMouseDevice::TakeFirstPath()
     m_pathUnder = first ? *first : ZelPickPath();
 }
 
-// The list may stay as it is when nobody has asked for a pick.
+// Steps lead on from the thing that earlier ones have led to, whatever has come or gone before it. The list may stay as
+// it is when nobody has asked for a pick.
 void ZelMouseDevice::PickInTurn(int increment)
 {
     const bool anew = _vizViewer->IsThereAPickingNextTime();
+    const ZelPickPath* const first = m_steps ? m_list.GetPickPathList()[0] : nullptr;
+    const ZelPickPath before = first ? *first : ZelPickPath();
     _vizViewer->IncrementPick(m_event->_position.x, m_event->_position.y, m_list, increment);
+    if (anew && first) m_steps = Find(GetThings(m_list), before);
     m_steps += increment;
     Turn(m_list, anew ? m_steps : increment);
 }
@@ -500,7 +531,28 @@ void ZelMouseDevice::DoPick(int increment)
 void ZelMouseDevice::LookAgain()
 {
     PickAnew();
-    if (!m_pressed) ElectionManipulator(0);
+    if (!m_pressed && !m_isOutside) ElectionManipulator(0);
+}
+
+void ZelMouseDevice::LookAtRest()
+{
+    if (m_isOutside || m_isListGiven || m_state != Idle) return;
+    PickAnew();
+    Elect(0, false);
+}
+
+void ZelMouseDevice::FollowFrame()
+{
+    if (!_vizViewer || m_busy || m_isOutside) return;
+    ZEL_KEEP_VIEWER
+    if (m_isBehind) return CatchUp();
+
+    // Something that gives way when it lights up would go on and off for ever.
+    constexpr int patience = 8;
+    if (m_pressed || m_changesAtRest == patience || IsFrameWaiting(*_vizViewer)) return;
+    const ZelManipulator* const before = _pointedManip;
+    LookAtRest();
+    m_changesAtRest = _pointedManip == before ? 0 : m_changesAtRest + 1;
 }
 
 int ZelMouseDevice::StickToNextObject()
@@ -526,17 +578,24 @@ void ZelMouseDevice::ElectionManipulator(ZelPickPathList* list, int increment)
     if (!list) return;
     m_list = *list;
     ElectionManipulator(increment);
+    m_isListGiven = true;
 }
 
 void ZelMouseDevice::ElectionManipulator(int increment)
 {
+    if (increment == 0) m_steps = 0;
+    Elect(increment, true);
+}
+
+void ZelMouseDevice::Elect(int increment, bool hasMoved)
+{
     if (!_vizViewer) return;
     if (_pointedManip && _pointedManip->GetInteractiveState() == ZelManipulator::InContextualMenu) return;
     ZEL_KEEP_VIEWER
+    m_isBehind = m_isListGiven = false;
     const auto before = ZelRef<ZelManipulator>::Share(_pointedManip);
     const ZelPickPath pathBefore = m_path;
     m_increment = increment;
-    if (increment == 0) m_steps = 0;
     PickInTurn(increment);
     SetPointedManip(_vizViewer->ChooseManipulator(m_list, m_path));
     m_listIndex = 1;
@@ -544,10 +603,11 @@ void ZelMouseDevice::ElectionManipulator(int increment)
 
     if (_pointedManip == before.Get()) {
         if (!_pointedManip) return;
-        if (IsSame(m_path, pathBefore))
-            _vizViewer->Move(_pointedManip, this);
-        else
+        if (!IsSame(m_path, pathBefore))
             _vizViewer->MoveOver(_pointedManip, this);
+        else if (hasMoved ||
+                 _pointedManip->GetInteractiveState() == ZelManipulator::Neutral) // another window has left it
+            _vizViewer->Move(_pointedManip, this);
         return;
     }
     if (before) _vizViewer->EndPreactivate(before.Get(), this);
@@ -562,6 +622,7 @@ void ZelMouseDevice::InterpretContextEvent(ZelCommand*, ZelNotification* notific
     ZEL_KEEP_VIEWER
     ZelVue::SetInteractiveState(ZelVueInContextualMenu);
     if (mode == ContextOpens) {
+        LookAtRest();
         if (!_pointedManip || !_vizViewer) return;
         PickAnew();
         m_busy = true;
@@ -570,14 +631,17 @@ void ZelMouseDevice::InterpretContextEvent(ZelCommand*, ZelNotification* notific
     }
     if (_pointedManip && _vizViewer) {
         int x = int(m_event->_position.x), y = int(m_event->_position.y);
-        if (_vizViewer->GetSupport()) _vizViewer->GetSupport()->GetMousePosition(&x, &y);
+        if (const ZelGraphicWindow* const window = _vizViewer->GetSupport()) {
+            _vizViewer->GetMousePosition(&x, &y);
+            m_isOutside = x < 0 || y < 0 || float(x) >= window->GetWidth() || float(y) >= window->GetHeight();
+        }
         SetCurrentEventMousePoint(float(x), float(y));
         _vizViewer->EndContext(_pointedManip, this);
         LeavePointedManipulator();
     }
     m_busy = false;
-    PickAnew();
-    ElectionManipulator(0);
+    m_pressed = 0; // the menu has got the release
+    LookAgain();
 }
 
 void ZelMouseDevice::LeavePointedManipulator()

@@ -16,10 +16,13 @@ class ZelReleaseEvent;
 class ZelWheelEvent;
 
 // The pointer of a viewer. Motions look for what lies under it, let the viewer choose the manipulator that is meant,
-// and tell that one that it is pointed at. A press activates what the last motion has found, so that users get what
-// they see highlighted; it looks itself only when that was nothing. One that comes from elsewhere than the last motion
-// is ignored. Then button 1 drags the manipulator. Button 2 drags the viewpoint, through the viewer's editor; a further
-// button pressed meanwhile is a chord, which the dragged one gets as a flag of the event. Each release looks anew.
+// and tell that one that it is pointed at. So does the end of a frame, when the scene has come to rest under a resting
+// pointer. A press activates what lies there now; one that comes from elsewhere than the last motion is ignored. Then
+// button 1 drags the manipulator. Button 2 drags the viewpoint, through the viewer's editor; a further button pressed
+// meanwhile is a chord, which the dragged one gets as a flag of the event. Each release looks anew.
+//
+// While a frame of the window waits, motions only tell where the pointer is: one look, or one step of a drag, makes up
+// for all of them after the frame, or before the next press, release or key.
 //
 // The wheel scrolls the drawing; it moves the camera only when the user wants that (Zel_Phase2_Local_Transfo).
 //
@@ -38,6 +41,7 @@ class ZelMouseDevice : public ZelDevice {
     void ElectionManipulator(int increment);
     void ElectionManipulator(ZelPickPathList* list, int increment); // null: the list stays
     void LookAgain();                    // the view has changed under the pointer; while a button is held that waits
+    void FollowFrame();                  // one has been drawn
     void LeaveWindow();                  // the pointer has gone: nothing is pointed at, unless a menu is open
     void LetGo();                        // of all that is dragged or pointed at; the viewer is about to end
     void DoPick(int increment) override; // 0: goes on with the thing that the last steps have led to
@@ -80,7 +84,10 @@ private:
     void EndManipulation();
     void LeavePointedManipulator();
     void ManipulateAgain(); // what is being dragged
-    void PickAnew();        // at the next election
+    void CatchUp();         // with the motions that have only told where the pointer is
+    void LookAtRest();      // the pointer hasn't moved, but perhaps the scene has
+    void Elect(int increment, bool hasMoved);
+    void PickAnew(); // at the next election
     void PickInTurn(int increment);
     void TakeFirstPath();
 
@@ -98,7 +105,10 @@ private:
     bool m_busy = false;
     bool m_activating = false, m_drillWanted = false;
     bool m_firstMotion = true;
-    bool m_hasLeft = false; // the window: wherever the pointer comes back counts
+    bool m_isOutside = true;    // of the window, or was never seen there: wherever the pointer comes in counts
+    bool m_isBehind = false;    // the last motion hasn't led to anything yet
+    bool m_isListGiven = false; // by the application, for the last choice, which then holds until the next motion
+    int m_changesAtRest = 0;    // of what is pointed at, since the last motion or the last frame that has left it alone
     const bool m_recording;
     ZelManipulator* m_draggedOver = nullptr;
 };

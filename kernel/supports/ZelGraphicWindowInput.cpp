@@ -374,7 +374,7 @@ void ZelGraphicWindow::Input::MovePointer(const _XEvent& xEvent)
     lastMotionState = event.state;
 
     const ZelFrameManager* frames = ZelVisualizationScheduler::GetInstance()->GetFrameManager();
-    motion->_frameWord = longMotion->_frameWord = frames->IsEventPending();
+    motion->_frameWord = longMotion->_frameWord = frames->IsFrameWaiting(&window);
     motion->_device = longMotion->_device = mouse;
     motion->_time = longMotion->_time = time;
     motion->_buttons = longMotion->_buttons = buttons;

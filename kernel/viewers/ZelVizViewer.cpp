@@ -363,6 +363,7 @@ void ZelVizViewer::SetLastUpdateDuration(const ZelVizDuration* duration)
 void ZelVizViewer::InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback)
 {
     if (!notification) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     const auto& update = static_cast<ZelUpdateEvent&>(*notification);
     if (!update._durations.empty()) SetLastUpdateDuration(update._durations.front().get());
     if (!update._cullingTimes.empty()) _cullingPerformances = update._cullingTimes;
@@ -371,6 +372,7 @@ void ZelVizViewer::InterpretUpdate(const char*, void*, ZelNotification* notifica
     event->_time = update._time;
     event->SetVizViewer(this);
     Dispatch(VIEWER_UPDATE(), event.Get());
+    _mouseDevice->FollowFrame(); // last: listeners may have asked for the next one
 }
 
 // --- Input ---
