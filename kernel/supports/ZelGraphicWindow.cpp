@@ -230,7 +230,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     XtAddCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
     XtAddCallback(m_widget, XmNexposeCallback, OnExpose, this);
     XtAddCallback(m_widget, XmNinputCallback, OnInput, this);
-    XtAddEventHandler(m_widget, PointerMotionMask | LeaveWindowMask, False, OnMotion, this);
+    XtAddEventHandler(m_widget, PointerMotionMask | EnterWindowMask | LeaveWindowMask, False, OnMotion, this);
     XtAddEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtManageChild(m_widget);
     if (m_input) m_input->FindSpaceDriver(display);
@@ -244,7 +244,7 @@ void ZelGraphicWindow::ForgetWidget()
         m_input->CancelTimers();
         m_input->ForgetSpaceDriver();
     }
-    XtRemoveEventHandler(m_widget, PointerMotionMask | LeaveWindowMask, False, OnMotion, this);
+    XtRemoveEventHandler(m_widget, PointerMotionMask | EnterWindowMask | LeaveWindowMask, False, OnMotion, this);
     XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
     XtRemoveCallback(m_widget, XmNinputCallback, OnInput, this);
     XtRemoveCallback(m_widget, XmNexposeCallback, OnExpose, this);

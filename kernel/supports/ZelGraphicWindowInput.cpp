@@ -333,17 +333,27 @@ void ZelGraphicWindow::InterpretMotionEvent(_WidgetRec* widget, void* window, _X
     ZelGraphicWindow* target = FindLive(widget, window);
     if (!event || !XSlaveManagement(target, event->xmotion.x, event->xmotion.y) || !target->m_input) return;
     const auto alive = ZelRef<ZelGraphicWindow>::Share(target);
-    if (event->type == LeaveNotify)
-        target->m_input->LeavePointer(*event);
-    else
+    if (event->type == MotionNotify)
         target->m_input->MovePointer(*event);
+    else
+        target->m_input->CrossBorder(*event);
 }
 
-// Somewhere else nothing of this window is pointed at. Menus take the pointer, too, but it hasn't moved.
-void ZelGraphicWindow::Input::LeavePointer(const _XEvent& xEvent)
+// Somewhere else nothing of this window is pointed at. The pointer may also come and go without a motion: when a window
+// in front opens or closes, and at the end of a drag. Menus take it, too, but it hasn't moved.
+void ZelGraphicWindow::Input::CrossBorder(const _XEvent& xEvent)
 {
     const XCrossingEvent& event = xEvent.xcrossing;
-    if (recording || event.mode != NotifyNormal || event.detail == NotifyInferior || HeldButtons(event.state)) return;
+    if (recording || event.mode == NotifyGrab || event.detail == NotifyInferior || HeldButtons(event.state)) return;
+    if (event.type == EnterNotify) {
+        XEvent motion = {};
+        motion.xmotion.type = MotionNotify;
+        motion.xmotion.time = event.time;
+        motion.xmotion.x = event.x;
+        motion.xmotion.y = event.y;
+        motion.xmotion.state = event.state;
+        return MovePointer(motion);
+    }
     CancelTimers(); // one would send the last motion again
     if (mouse) static_cast<ZelMouseDevice*>(mouse)->LeaveWindow();
 }

@@ -34,7 +34,7 @@ struct ZelGraphicWindow::Input {
     void ReleaseButton(const _XEvent& event);
     void TurnWheel(const _XEvent& event);
     void MovePointer(const _XEvent& event);
-    void LeavePointer(const _XEvent& event);
+    void CrossBorder(const _XEvent& event); // pointer
     void SendHeldModifiers(unsigned int state, int type);
     void Send(ZelNotification* action) { window.Send(DEVICE_ACTION(), action); }
     template<class Event> void SendAsMouse(Event& event)

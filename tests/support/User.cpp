@@ -33,14 +33,24 @@ void User::MoveTo(int x, int y)
     Send({}, MotionNotify);
 }
 
-void User::Leave()
+void User::Leave(int mode) { Cross(LeaveNotify, mode); }
+
+void User::Enter(int x, int y)
+{
+    m_x = x;
+    m_y = y;
+    Cross(EnterNotify, NotifyNormal);
+}
+
+void User::Cross(int type, int mode)
 {
     XEvent event = {};
-    event.xcrossing.mode = NotifyNormal;
+    event.xcrossing.mode = mode;
     event.xcrossing.detail = NotifyAncestor;
     if (m_waits) m_desktop.Settle();
     const ZelGraphicWindow& window = *m_viewer->GetSupport();
-    event.xcrossing.type = LeaveNotify;
+    event.xcrossing.type = type;
+    event.xcrossing.time = m_time += m_pause;
     event.xcrossing.display = m_desktop.display;
     event.xcrossing.window = window.GetWindow();
     event.xcrossing.x = m_x;

@@ -206,6 +206,26 @@ TEST_F(HastyUser, ChoosesAndDragsWhatLiesUnderThePointer)
         }
 }
 
+TEST_F(HastyUser, ComesAndGoesWithoutAMotion)
+{
+    user.m_waits = true;
+    user.Enter(stackX, 75);
+    EXPECT_EQ(cubes->GetLit(), "a");
+    user.Leave();
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    viewer->RestoreLastMainViewpoint();
+    desktop.Settle();
+    EXPECT_EQ(cubes->GetLit(), "");
+    user.Enter(stackX, 80);
+    user.Press(1);
+    user.MoveTo(stackX, -20);
+    user.Leave(); // the button holds it
+    user.Release(1);
+    user.Leave(NotifyUngrab);
+    EXPECT_EQ(cubes->selected, "a");
+    EXPECT_EQ(cubes->GetLit(), "");
+}
+
 TEST_F(HastyUser, RestsOverWhatGivesWay)
 {
     cubes->givesWay = true;
