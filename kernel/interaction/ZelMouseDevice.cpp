@@ -175,13 +175,7 @@ int ZelMouseDevice::InterpretDeviceEvent(ZelNotification* event, void*)
         m_event->_time = static_cast<ZelTimeStampedEvent*>(event)->_time;
 
     if (const auto* twice = As<ZelDoubleClick>(event)) {
-        if (twice->_button == Navigation || GetChord(m_pressed, twice->_button)) {
-            ZelPressEvent press;
-            press.Fill(twice->_device, twice->_time, twice->_button, -1, -1);
-            PressButton(press);
-        } else if (twice->_button == Selection && _plugedManip && _vizViewer) {
-            _vizViewer->Edit(_plugedManip, this);
-        }
+        PressAgain(*twice);
     } else if (const auto* press = As<ZelPressEvent>(event)) {
         PressButton(*press);
     } else if (const auto* motion = As<ZelMotionEvent>(event)) {
@@ -238,11 +232,27 @@ void ZelMouseDevice::PressButton(const ZelPressEvent& event)
     }
 }
 
+void ZelMouseDevice::PressAgain(const ZelDoubleClick& event)
+{
+    ZelPressEvent press;
+    press.Fill(event._device, event._time, event._button, -1, -1);
+    if (event._button == Navigation || GetChord(m_pressed, event._button)) return PressButton(press);
+    if (event._button != Selection || !_plugedManip || !_vizViewer) return;
+
+    // The first click may have hidden what it has hit: then the second one is a click of its own.
+    LookAtRest();
+    bool isStillThere = _pointedManip == _plugedManip;
+    for (int i = 0; const ZelPickPath* path = m_list.GetPickPathList()[i]; ++i)
+        isStillThere |= HasSameReps(*path, m_clicked);
+    isStillThere ? _vizViewer->Edit(_plugedManip, this) : PressButton(press);
+}
+
 void ZelMouseDevice::PressSelection()
 {
     if (!_vizViewer) return;
     LookAtRest(); // something may have been hidden or moved since the last motion
     PickAnew();
+    m_clicked = m_path;
     m_activating = true;
     _vizViewer->Activate(_pointedManip, this);
     m_activating = false;

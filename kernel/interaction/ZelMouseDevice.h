@@ -7,6 +7,7 @@
 #include "platform/mathematics/ZelMathVector2D.h"
 
 class ZelCommand;
+class ZelDoubleClick;
 class ZelKeyboardDevice;
 class ZelKeyboardEvent;
 class ZelMotionEvent;
@@ -71,6 +72,7 @@ class ZelMouseDevice : public ZelDevice {
 private:
     void PressButton(const ZelPressEvent& event);
     void PressSelection();
+    void PressAgain(const ZelDoubleClick& event);
     void ReleaseButton(const ZelReleaseEvent& event);
     void Move(const ZelMotionEvent& event);
     void TurnWheel(const ZelWheelEvent& event);
@@ -97,6 +99,7 @@ private:
     ZelPickPathList m_list; // all under the pointer
     int m_listPosition = 0;
     ZelPickPath m_path, m_pathUnder; // of the chosen manipulator; the first of the list
+    ZelPickPath m_clicked;           // to what the last press has activated
     int m_increment = 0, m_listIndex = 1;
     int m_steps = 0; // from the nearest thing under the pointer to the one that comes first, since the last motion
 

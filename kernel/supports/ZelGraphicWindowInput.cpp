@@ -15,6 +15,7 @@
 
 #include <cmath>
 
+#include <X11/Xutil.h>
 #include <X11/keysym.h>
 #include <Xm/Xm.h>
 
@@ -467,9 +468,11 @@ void ZelGraphicWindow::InterpretKeyboardEvent(_WidgetRec* widget, void* window, 
     char text[256];
     KeySym symbol = NoSymbol;
     XLookupString(&event->xkey, text, sizeof text, &symbol, nullptr);
+    Input& input = *target->m_input;
+    if (event->type == KeyPress && !IsModifierKey(symbol))
+        input.firstClick = false; // two clicks with a command between
     const int kind = KeyKind(symbol, event->type);
     if (!kind) return;
-    Input& input = *target->m_input;
     ButtonEvent& button = event->type == KeyPress ? static_cast<ButtonEvent&>(*input.press) : *input.release;
     button._device = input.keyboard;
     button._time = unsigned(event->xkey.time);

@@ -206,6 +206,34 @@ TEST_F(HastyUser, ChoosesAndDragsWhatLiesUnderThePointer)
         }
 }
 
+TEST_F(HastyUser, ClicksOnceOrTwice)
+{
+    user.m_waits = true;
+    user.m_pause = 10;
+    user.MoveTo(stackX, 75);
+    user.DoubleClick(1);
+    EXPECT_EQ(std::exchange(cubes->selected, {}), "a!");
+
+    const auto click = [&] {
+        user.Press(1);
+        user.Release(1);
+    };
+    user.MoveTo(stackX, 80);
+    click();
+    user.Strike(XK_h);
+    cubes->Hide('a');
+    click();
+    EXPECT_EQ(std::exchange(cubes->selected, {}), "ab");
+    cubes->Get('a').SetShowMode(0, 0);
+
+    cubes->hides = true;
+    user.MoveTo(stackX, 75);
+    click();
+    click();
+    click();
+    EXPECT_EQ(cubes->selected, "abc");
+}
+
 TEST_F(HastyUser, ComesAndGoesWithoutAMotion)
 {
     user.m_waits = true;
