@@ -18,7 +18,7 @@ namespace {
 // that are to be drawn anew in each frame. It remembers the ways to those, and to the lights, which they need.
 template<class Culling> class SpritesRender : public Culling {
 public:
-    explicit SpritesRender(const ZelSupport& support) : Culling(support) {}
+    explicit SpritesRender(const ZelSupport& support) : Culling(support) { this->SetContentLevel(-1); }
     list<ZelRepPath> TakePaths() { return std::exchange(m_paths, {}); } // each with a reference for the caller
 
     void Draw(list<ZelViewpoint>& viewpoints, int, float) override

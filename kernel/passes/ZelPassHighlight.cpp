@@ -9,6 +9,7 @@
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/passes/EffectPicture.h"
 #include "kernel/render/ZelDrawRender.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -36,6 +37,7 @@ bool ZelPassHighlight::ReplacesColor(const ZelFrameData& frame)
 
 list<ZelViewpoint> ZelPassHighlight::ShowHighlighted(ZelFrameData& frame)
 {
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
     list<ZelViewpoint> viewpoints;
     const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
     for (int i = 0; i < effects.Count(); ++i) {

@@ -13,6 +13,7 @@ void ZelPassOcclusionCulling::Execute(ZelFrameData* frame)
     if (Zel3DViewpoint* main = frame->Get3DViewpointWithEffectList()[0]) {
         walked.Append(main);
         ZelOcclusionRender render(*m_support);
+        render.SetContentLevel(-1);
         m_support->DrawWithRender(render, walked);
     }
     frame->SetOcclusionCullingViewpointList(walked);

@@ -79,7 +79,7 @@ ZelRef<Zel3DViewpoint> MakeLightView(Zel3DLightSourceRep& light, const Zel3DView
 // Kept pictures leave out what may move over them, and the shadow that it would leave behind.
 class StayingCastersRender : public ZelCullingRender {
 public:
-    using ZelCullingRender::ZelCullingRender;
+    explicit StayingCastersRender(const ZelSupport& support) : ZelCullingRender(support) { SetContentLevel(-1); }
     int FilterRepresentation(ZelRep& rep) override
     {
         return rep.CollectsPath() || ZelCullingRender::FilterRepresentation(rep);

@@ -12,6 +12,7 @@
 #include "kernel/primitives/ZelVizVoxelGP.h"
 #include "kernel/render/DynamicPrimitives.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -23,6 +24,8 @@
 #include <cfloat>
 #include <cmath>
 #include <vector>
+
+using namespace zel;
 
 namespace {
 // Without bounds, or a bag with such a part.
@@ -197,6 +200,7 @@ private:
 
 Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const zel::Screen& screen)
 {
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
     Zel3DBoundingSphere sphere;
     for (Zel3DBagRep* bag : {viewpoint.GetMainBag(), viewpoint.GetFurtiveBag(), viewpoint.GetDialogBag()}) {
         if (!HasOpenParts(*bag)) continue;

@@ -2,6 +2,7 @@
 
 #include "kernel/render/RepRecorder.h"
 #include "kernel/render/ZelCullingRender.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -441,6 +442,7 @@ private:
 
 bool ChildIndex::Draw(ZelRender& below, int inside)
 {
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
     WalkVolume view;
     if (s_isSwitchedOff || !below.GetWalkVolume(view)) return false;
     Kept kept = Find(view);

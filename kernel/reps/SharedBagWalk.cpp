@@ -3,6 +3,7 @@
 #include "kernel/render/SharedWalk.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/ChildIndex.h"
+#include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/ZelMPRenderingFlags.h"
 #include "kernel/reps/ZelRep.h"
 
@@ -81,6 +82,7 @@ void DrawOneChild(const ZelRep& bag, ZelRep& child, ZelRender& render, int insid
 void DrawSharedChildren(const ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside,
                         ChildIndex* index)
 {
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
     const SharedWalk walk = render.GetSharedWalk();
     if (index && index->IsOneShare()) { // what is repeated together belongs to one thread
         if (!Place(*children[0], walk, GetOccurrence(*children[0], bag, walk.occurrence)).Take()) return;

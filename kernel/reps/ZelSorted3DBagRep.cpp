@@ -1,12 +1,14 @@
 #include "kernel/reps/ZelSorted3DBagRep.h"
 
 #include "kernel/reps/RepClimb.h"
+#include "kernel/reps/SemanticLevelScope.h"
 
 using namespace zel;
 
 HRESULT ZelSorted3DBagRep::AddChild(ZelRep& child)
 {
     if (&child == this || !child.IsA3DRep()) return E_FAIL;
+    const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // a light scene stays light
     const list<ZelRep>* const below = child.GetChildren();
     if (below && below->Count() > 0 && RepClimb().Reaches(child, *this)) return E_FAIL;
     if (!m_index.insert(&child).second) return E_FAIL;
