@@ -9,7 +9,17 @@
 class ZelCacheOfDestroyedElements : public ZelVizBaseIUnknown {
 public:
     // In the order in which they end: what refers to others goes first.
-    enum Kind { Primitives, Materials, VizPrimitives, PrimitiveSets, VertexBuffers, FloatArrays, Filters, KindCount };
+    enum Kind {
+        Reps,
+        Primitives,
+        Materials,
+        VizPrimitives,
+        PrimitiveSets,
+        VertexBuffers,
+        FloatArrays,
+        Filters,
+        KindCount
+    };
     using End = void (*)(void* object);
 
     ~ZelCacheOfDestroyedElements() override;

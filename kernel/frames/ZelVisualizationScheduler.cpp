@@ -6,6 +6,7 @@
 #include "kernel/frames/ZelPassIterator.h"
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRep.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelShortMemory.h"
@@ -106,6 +107,11 @@ int ZelVisualizationScheduler::Defer(ZelCacheOfDestroyedElements::Kind kind, voi
     // Without memory to remember it by, the object is lost: better than gone while a frame draws it.
     ZelFailWhenMemoryIsShort(0, [&] { return CurrentCache()->Add(kind, object, end), 1; });
     return 1;
+}
+
+int ZelVisualizationScheduler::DestroyRep(ZelRep* rep)
+{
+    return Defer(ZelCacheOfDestroyedElements::Reps, rep, [](void* object) { static_cast<ZelRep*>(object)->Destroy(); });
 }
 
 int ZelVisualizationScheduler::DestroyMaterial(ZelGraphicMaterial* material)

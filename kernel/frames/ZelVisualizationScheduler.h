@@ -10,6 +10,7 @@ class ZelFrameManager;
 class ZelGraphicMaterial;
 class ZelGraphicPrimitive;
 class ZelGraphicWindow;
+class ZelRep;
 class ZelVisuContextManager;
 class ZelVizPrimitive;
 class ZelVizPrimitiveSet;
@@ -46,6 +47,7 @@ public:
 
     // Deferred destruction. 1: the object now belongs to the cache and the caller must not touch it again. 0: nothing
     // is deferred, and the caller ends it at once.
+    static int DestroyRep(ZelRep* rep);
     static int DestroyGP(ZelGraphicPrimitive* primitive);
     static int DestroyMaterial(ZelGraphicMaterial* material);
     static int DestroyVizPrimitive(ZelVizPrimitive* primitive);

@@ -1,5 +1,6 @@
 #include "kernel/reps/ZelLightSolids.h"
 
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelManipulator.h"
 #include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DLodRep.h"
@@ -140,7 +141,7 @@ void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full)
     if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
     reference->SetRep(&full);
     reference->Release();
-    proxy.Destroy();
+    if (!ZelVisualizationScheduler::DestroyRep(&proxy)) proxy.Destroy(); // others may draw it meanwhile
 }
 }
 

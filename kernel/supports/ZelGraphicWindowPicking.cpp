@@ -1,6 +1,7 @@
 // What lies under a pixel of a window, or along a ray through its scene.
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelEPickingAlgo.h"
 #include "kernel/picking/ZelPickPathList.h"
@@ -13,6 +14,8 @@
 #include "platform/commands/ZelRecord.h"
 
 #include <memory>
+
+using namespace zel;
 
 namespace {
 
@@ -67,6 +70,7 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
                             const int viewMode)
 {
     ZelFindAllOrNothing(list, [&] {
+        const DeferredDestructions deferred; // others may bring in solids
         ZelEPickingAlgo* algorithm = nullptr;
         m_pickOptions.GetPickingAlgo(algorithm);
         if (!algorithm || !algorithm->IsPickingPossible()) return;
@@ -107,6 +111,7 @@ ZelPickPathList& ZelGraphicWindow::Pick(const Zel3DViewpoint& viewpoint, const i
 {
     if (style == ZelPickFacesInTrap) return list; // traps are drawn in windows
     ZelFindAllOrNothing(list, [&] {
+        const DeferredDestructions deferred; // others may bring in solids
         const auto render = MakeRenderOfStyle(*this, style, GetWidth() / 2, GetHeight() / 2, dx, dy, list);
         if (!render) return;
         Prepare(*render, m_pickOptions, viewMode);

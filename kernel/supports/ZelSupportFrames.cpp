@@ -5,17 +5,19 @@
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/filters/ZelVisContextFilter.h"
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelPassIterator.h"
 #include "kernel/frames/ZelPassLauncher.h"
 #include "kernel/frames/ZelSchedulerTrace.h"
-#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/passes/ZelSupportAlgoFactory.h"
 #include "kernel/supports/SupportEffects.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "platform/framework/ZelShortMemory.h"
+
+using namespace zel;
 
 namespace {
 ZelRef<ZelSupportAlgoFactory>& AlgoFactory()
@@ -24,14 +26,6 @@ ZelRef<ZelSupportAlgoFactory>& AlgoFactory()
         new ZelRef<ZelSupportAlgoFactory>(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory));
     return *factory; // supports may end until the very end
 }
-
-// What the frame draws isn't destroyed before the frame.
-struct DeferredDestructions {
-    DeferredDestructions() { ZelVisualizationScheduler::LockCachedDestructions(); }
-    DeferredDestructions(const DeferredDestructions&) = delete;
-    DeferredDestructions& operator=(const DeferredDestructions&) = delete;
-    ~DeferredDestructions() { ZelVisualizationScheduler::UnlockCachedDestructions(); }
-};
 }
 
 // --- The tree of passes ---
@@ -108,7 +102,7 @@ void ZelSupport::DrawDirectFrame(ZelViewpoint* viewpoint, short noSwap)
         SetUpdatePassAlgoFlag(onlyByManager);
     }
 
-    const DeferredDestructions deferred;
+    const DeferredDestructions deferred; // what the frame draws
     ZelPassIterator frame(m_passContainer->GetSerialMembers());
     ZelSchedulerTrace().Print("Direct Draw on GW %p.\n\tIterator %p \n", static_cast<void*>(this),
                               static_cast<void*>(&frame));

@@ -1,4 +1,9 @@
 // Scenes in files: whole, refused, damaged, and in the forms of older writers.
+#include "kernel/core/ZelPickingStyle.h"
+#include "kernel/frames/DeferredDestructions.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
@@ -25,6 +30,7 @@
 #include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelTie.h"
@@ -400,16 +406,17 @@ protected:
         return static_cast<ZelWQSRep*>(read);
     }
     static Zel3DRep* GetScene(ZelWQSRep& file) { return static_cast<Zel3DRep*>((*file.SafeGetChildren())[0]); }
-    static bool IsLight(ZelRep& rep)
+    static ZelRep* FindProxy(ZelRep& rep) // the first one at or below it that stands for a solid
     {
         const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
         if (rep.IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()))
-            return static_cast<ZelVizSurfacicRepProxy&>(rep).GetFullRepPosition() >= 0;
+            return static_cast<ZelVizSurfacicRepProxy&>(rep).GetFullRepPosition() >= 0 ? &rep : nullptr;
         const list<ZelRep>* const children = rep.GetChildren();
         for (int i = 0; children && i < children->Count(); ++i)
-            if (IsLight(*(*children)[i])) return true;
-        return false;
+            if (ZelRep* const found = FindProxy(*(*children)[i])) return found;
+        return nullptr;
     }
+    static bool IsLight(ZelRep& rep) { return FindProxy(rep) != nullptr; }
 };
 
 TEST_F(LightScenes, KeepTheirSolidsFromSaveToSave)
@@ -470,6 +477,42 @@ TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
     face.SetRepWeakRef(reference.Get());
     EXPECT_TRUE(ZelRef<ZelGraphicPrimitive>::Take(face.GetGraphicalObject()));
     EXPECT_FALSE(IsLight(*file));
+    bag->Destroy();
+}
+
+TEST_F(LightScenes, StayLightInAWindow)
+{
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(100, 100));
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    auto* const bag = new Zel3DBagRep;
+    ZelWQSRep* files[2 * ChildIndex::Worthwhile];
+    for (ZelWQSRep*& file : files) bag->AddChild(*(file = Read()));
+    viewpoint->AddRep(bag);
+    viewpoint->SetMainViewpoint(1);
+    window->AddViewpoint(viewpoint.Get(), 1);
+    viewpoint->Reframe(100, 100, 1, 1);
+    viewpoint->AddRepForHighlight(files[0]);
+    for (const int threads : {0, 0, 0, 1}) {
+        const std::unique_ptr<ZelCullingRender> render(window->CreateCullingRender());
+        render->SetMultiThreadMode(threads);
+        window->DrawWithRender(*render, window->GetViewpoints());
+        viewpoint->ResetFilledDisplayLists();
+    }
+    ZelPickPathList found;
+    window->Pick(ZelPickInside, 50, 50, 50, 50, found, nullptr, nullptr, 0, 0);
+    EXPECT_GT(found.GetPathCount(), 0);
+    for (ZelWQSRep* const file : files) EXPECT_TRUE(IsLight(*file));
+
+    // Other threads may bring in the solids while a walk is at one of their proxies.
+    {
+        const DeferredDestructions walk;
+        const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
+        ZelRep* const part = FindProxy(*files[0]);
+        EXPECT_EQ(files[0]->SwitchToFull(), S_OK);
+        EXPECT_TRUE(part->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()));
+    }
+    window->RemoveViewpoint(viewpoint.Get());
+    viewpoint->RemoveRep(bag);
     bag->Destroy();
 }
 
