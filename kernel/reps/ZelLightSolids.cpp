@@ -12,7 +12,6 @@
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "platform/framework/ZelShortMemory.h"
-#include "platform/framework/ZelUnicodeString.h"
 #include "platform/storage/ZelStorage.h"
 #include "platform/threads/ZelMutex.h"
 
@@ -65,7 +64,7 @@ public:
     HRESULT GetFailure() const { return m_result < 0 ? m_result : E_FAIL; }
 
 private:
-    HRESULT Open(const std::shared_ptr<const SolidsFile>& file)
+    HRESULT Open(const std::shared_ptr<const SourceFile>& file)
     {
         if (file && file == m_file) return m_result;
         m_file = file;
@@ -83,27 +82,21 @@ private:
         if (!m_solids || !extension || extension->UnStream(*m_solids, object) < 0) return nullptr;
         return object == &proxy ? nullptr : static_cast<ZelRep*>(object);
     }
-    bool IsAsItWas() const
-    {
-        ZelFileInfo now;
-        return ZelGetFileInfo(m_file->name.c_str(), &now) == 0 && now == m_file->state;
-    }
     HRESULT OpenFile()
     {
         ZelStorage* storage = nullptr;
-        const ZelUnicodeString name(m_file->name.c_str());
-        const HRESULT opened = ZelStorage::OpenRootStg(name.ConvertToUCChar(), 0, storage, 3);
+        const HRESULT opened = m_file->Open(storage);
         if (opened < 0 || !storage) return opened < 0 ? opened : E_FAIL;
         std::unique_ptr<ZelStorage, StorageCloser> held(storage);
         m_main = std::make_unique<ZelWQSContainer>(ZelWqsMain);
         m_main->Open(held.release(), ZelWQSContainer::Read | ZelWQSContainer::Memory);
         ZelWQSContainer* const scene = m_main->GetChildContainer(ZelWqsSceneGraph);
         m_solids = scene ? scene->GetStreamer(ZelWqsSurfacicReps) : nullptr;
-        if (m_solids && IsAsItWas()) return S_OK; // all of them are in memory now
+        if (m_solids && m_file->IsThere()) return S_OK; // all of them are in memory now
         m_solids = nullptr;
         return E_FAIL;
     }
-    std::shared_ptr<const SolidsFile> m_file;
+    std::shared_ptr<const SourceFile> m_file;
     std::unique_ptr<ZelWQSContainer> m_main;
     ZelStreamer* m_solids = nullptr;
     HRESULT m_result = E_FAIL;
@@ -141,11 +134,12 @@ void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full)
     if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
     reference->SetRep(&full);
     reference->Release();
+    proxy.SetSolidsFile(nullptr); // which may stay open for it
     if (!ZelVisualizationScheduler::DestroyRep(&proxy)) proxy.Destroy(); // others may draw it meanwhile
 }
 }
 
-void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const SolidsFile>& file)
+void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const SourceFile>& file)
 {
     for (ZelVizSurfacicRepProxy* proxy : ProxyWalk(scene).found) proxy->SetSolidsFile(file);
 }
@@ -161,7 +155,7 @@ MissingSolids ZelBringInSolids(ZelRep& rep)
     MissingSolids missing;
     SolidsReader reader;
     for (ZelVizSurfacicRepProxy* proxy : proxies) {
-        const std::shared_ptr<const SolidsFile> file = proxy->GetSolidsFile();
+        const std::shared_ptr<const SourceFile> file = proxy->GetSolidsFile();
         if (const std::unique_ptr<ZelRep, EndUnlessPlaced> full(reader.Read(*proxy)); full) {
             Replace(*proxy, *full);
             continue;

@@ -1,32 +1,23 @@
 // Solids that stay in their file until somebody needs them: light scenes show proxies in their places.
 #pragma once
 
-#include "platform/framework/ZelFiles.h"
+#include "platform/storage/SourceFile.h"
 
 #include <memory>
-#include <string>
 #include <vector>
 
 class ZelRep;
 class ZelVizSurfacicRepProxy;
 
-namespace zel {
-// A file as it was when its proxies were read. Another scene under the same name doesn't have their solids.
-struct SolidsFile {
-    std::string name;
-    ZelFileInfo state;
-};
-}
-
 // For all proxies of a scene that has just been read.
-void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const zel::SolidsFile>& file);
+void ZelSetSolidsFile(ZelRep& scene, const std::shared_ptr<const zel::SourceFile>& file);
 
 namespace zel {
 // What couldn't be read any more, and so stays a proxy.
 struct MissingSolids {
     HRESULT result = S_OK; // of the first one
     int count = 0;
-    std::vector<std::shared_ptr<const SolidsFile>> files;
+    std::vector<std::shared_ptr<const SourceFile>> files;
 };
 }
 

@@ -7,7 +7,7 @@
 class Zel3DGeomRep;
 class ZelGraphicPrimitive;
 namespace zel {
-struct SolidsFile;
+class SourceFile;
 }
 
 // A light stand-in for a tessellated rep in its stripped form: the same geometry over the same vertex buffer, without
@@ -26,8 +26,8 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     void SetFullRep(int position, int size) { m_position = position, m_size = size; }
     int GetFullRepPosition() const { return m_position; }
     int GetFullRepSize() const { return m_size; }
-    void SetSolidsFile(std::shared_ptr<const zel::SolidsFile> file) { m_file = std::move(file); }
-    const std::shared_ptr<const zel::SolidsFile>& GetSolidsFile() const { return m_file; }
+    void SetSolidsFile(std::shared_ptr<const zel::SourceFile> file) { m_file = std::move(file); }
+    const std::shared_ptr<const zel::SourceFile>& GetSolidsFile() const { return m_file; }
     // Has the file's rep above brought in full, or what lies beside it. Answers the rep that stands in this one's place
     // from then on, or itself; null for a proxy without parents, which the caller holds.
     ZelRep* SwitchToFull();
@@ -40,5 +40,5 @@ private:
     std::vector<ZelVizPrimitive*> m_made; // for this proxy alone, in sets that own nothing
     std::vector<ZelRef<ZelGraphicPrimitive>> m_held;
     int m_position = -1, m_size = 0;
-    std::shared_ptr<const zel::SolidsFile> m_file;
+    std::shared_ptr<const zel::SourceFile> m_file;
 };

@@ -7,12 +7,12 @@
 #include "platform/storage/ZelStorage.h"
 
 #include <cstdio>
-#include <filesystem>
 
 using namespace zel;
 
 WholeScene::WholeScene(ZelRep& rep, const std::string& target) : m_rep(&rep)
 {
+    SourceFile::Keep(target); // the solids may be in there, whatever its name was when they were read
     MissingSolids missing = ZelBringInSolids(rep);
     if (auto* proxy = dynamic_cast<ZelVizSurfacicRepProxy*>(&rep); proxy && proxy->GetFullRepPosition() >= 0) {
         m_solid.reset(ZelReadSolid(*proxy));
@@ -26,9 +26,8 @@ WholeScene::WholeScene(ZelRep& rep, const std::string& target) : m_rep(&rep)
     m_isWhole = false;
     ZelReportWqsError("ERR_0015");
     for (const auto& file : missing.files) {
-        std::fprintf(stderr, "The solids of a light scene can't be read from %s any more\n", file->name.c_str());
-        std::error_code error;
-        m_wouldLoseSolids |= !target.empty() && std::filesystem::equivalent(file->name, target, error);
+        std::fprintf(stderr, "The solids of a light scene can't be read from %s any more\n", file->GetName().c_str());
+        m_wouldLoseSolids |= !target.empty() && file->IsNamed(target);
     }
 }
 

@@ -10,7 +10,8 @@ class ZelStorage;
 
 namespace zel {
 // A scene that is about to be written: what was read as proxies has its solids. Solids that can't be read any more are
-// reported, and their proxies are written; but never over the file that may be the only one to have them.
+// reported, and their proxies are written; but never over the file that may be the only one to have them, nor under its
+// name.
 class WholeScene {
 public:
     WholeScene(ZelRep& rep, const std::string& target); // the file that is replaced, or empty

@@ -117,7 +117,7 @@ void WqsReader::TakeFile(const char* name, unsigned long mode)
         return;
     }
     m_name = name;
-    if (ZelGetLightSceneGraph()) m_lightName = name;
+    if (ZelGetLightSceneGraph()) m_source = std::make_shared<const SourceFile>(name, m_file);
     static const bool readsAtOnce = ZelGetEnv("VELK_WQS_OPTIM") != nullptr; // for slow file servers
     if (readsAtOnce && ReadStart(name, m_file.size, m_data)) {
         TakeMemory(m_data.data(), int(m_data.size()));
@@ -277,7 +277,7 @@ ZelWqsReadResult WqsReader::ReadScene()
     ZelStreamer* streamer = FindPart(ZelWqsSceneGraph, ZelWqsNoSceneData, status);
     if (!streamer) return {status};
     streamer->SetVersion(m_version);
-    const bool isLight = m_lightName && m_main && m_version >= ZelWqsLowestTarget;
+    const bool isLight = m_source && m_main && m_version >= ZelWqsLowestTarget;
     if (isLight) streamer->SetNarrowIndices(true); // solids come as proxies
     const char* className = nullptr;
     const ShortMemoryWatch watch;
@@ -290,11 +290,11 @@ ZelWqsReadResult WqsReader::ReadScene()
     if (rootClass == "Zel2DBagRep" || rootClass == "Zel2DScissorBagRep") // viewpoints show 3D reps
         PutInto(ZelOwned<ZelRep>(new Zel2DTo3DRep), rep);
     if (isLight) {
-        ZelSetSolidsFile(*rep, std::make_shared<SolidsFile>(SolidsFile{m_lightName, m_file}));
+        ZelSetSolidsFile(*rep, m_source);
         if (rep->IsAKindOf(ZelWQSRep::MetaObject())) // it was a light scene when it was saved
-            static_cast<ZelWQSRep&>(*rep).SetName(m_lightName);
+            static_cast<ZelWQSRep&>(*rep).SetName(m_name);
         else
-            PutInto(ZelOwned<ZelRep>(new ZelWQSRep(m_lightName)), rep);
+            PutInto(ZelOwned<ZelRep>(new ZelWQSRep(m_name)), rep);
     }
     return {streamer->IsCorrupted() ? ZelWqsDamaged : ZelWqsRead, rep.release()};
 }

@@ -25,6 +25,8 @@ ZelStorage* OpenSceneStorage(const char* name); // null for a file that is none
 bool IsWebAddress(std::string_view name);
 
 namespace zel {
+class SourceFile;
+
 // Reads one scene: opens its source, then takes the parts out of it. When memory is short, its status says so.
 class WqsReader {
 public:
@@ -65,7 +67,7 @@ private:
     const char* m_name = nullptr;
     ZelFileInfo m_file; // as it was found
     std::string_view m_memoryImage;
-    const char* m_lightName = nullptr; // of a file whose solids may come later
-    const char* m_oldName = nullptr;   // of one that isn't ours
+    std::shared_ptr<const SourceFile> m_source; // from which solids may come later; null: all come at once
+    const char* m_oldName = nullptr;            // of a file that isn't ours
 };
 }

@@ -33,7 +33,7 @@ enum ZelWqsWriteCode : int {
     ZelWqsNoSceneStream = 18,
     ZelWqsNoRepForm = 19, // the class of the rep has none
     ZelWqsNoMemory = 20,
-    ZelWqsOwnSource = 21, // the scene still shows proxies of the very file that would be replaced
+    ZelWqsOwnSource = 21, // solids of a light scene are missing, which only the file of this name had
     ZelWqsNoBlock = 22,
     ZelWqsNotCommitted = 29, // the disk is full, or the file can't be replaced
     ZelWqsWysiwyg = 30,      // refused in that mode of tessellation

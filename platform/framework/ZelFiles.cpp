@@ -11,17 +11,31 @@
 
 int ZelFileAccess(const char* path, int mode) { return path ? access(path, mode) : -1; }
 
+namespace {
+ZelFileInfo GetInfo(const struct stat& found)
+{
+    return {uint64_t(found.st_size),
+            S_ISDIR(found.st_mode),
+            S_ISREG(found.st_mode),
+            found.st_dev,
+            found.st_ino,
+            found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec};
+}
+}
+
 int ZelGetFileInfo(const char* path, ZelFileInfo* info)
 {
     struct stat found;
     if (!path || stat(path, &found) != 0) return -1;
-    if (info)
-        *info = {uint64_t(found.st_size),
-                 S_ISDIR(found.st_mode),
-                 S_ISREG(found.st_mode),
-                 found.st_dev,
-                 found.st_ino,
-                 found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec};
+    if (info) *info = GetInfo(found);
+    return 0;
+}
+
+int ZelGetFileInfo(int file, ZelFileInfo& info)
+{
+    struct stat found;
+    if (fstat(file, &found) != 0) return -1;
+    info = GetInfo(found);
     return 0;
 }
 

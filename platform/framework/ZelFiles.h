@@ -18,6 +18,7 @@ struct ZelFileInfo {
     friend bool operator==(const ZelFileInfo&, const ZelFileInfo&) = default;
 };
 int ZelGetFileInfo(const char* path, ZelFileInfo* info = nullptr); // 0 for an existing file or folder
+int ZelGetFileInfo(int file, ZelFileInfo& info);                   // of a descriptor
 
 // For reading; null also for what is no regular file: a pipe would keep the caller for ever.
 std::FILE* ZelOpenFile(const char* path);

@@ -1,5 +1,6 @@
 #include "platform/storage/FileReplacement.h"
 
+#include "platform/storage/SourceFile.h"
 #include "platform/storage/ZelStorage.h"
 
 #include <algorithm>
@@ -133,7 +134,7 @@ HRESULT FileReplacement::Finish()
     if (m_path.empty()) return E_UNEXPECTED;
     const std::string folder = std::filesystem::path(m_target).parent_path().string();
     if (const int error = Synchronize(m_path.c_str(), O_RDONLY)) return ZelResultOfErrno(error);
-    if (rename(m_path.c_str(), m_target.c_str()) != 0) return ZelResultOfErrno(errno);
+    if (const int error = SourceFile::Replace(m_path, m_target)) return ZelResultOfErrno(error);
     m_path.clear();
     Abandon(); // the lock
 

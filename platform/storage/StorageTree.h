@@ -31,6 +31,7 @@ public:
     ~StorageTree();
 
     HRESULT ReadFile(const std::string& path);
+    HRESULT ReadMapped(int file, uint64_t size); // a descriptor
     HRESULT ReadMemory(std::shared_ptr<const char> block, uint64_t size);
     HRESULT WriteFile(const std::string& path);
     HRESULT WriteMemory(ZelRef<MemoryLockBytes> target);
@@ -58,7 +59,6 @@ public:
     void Abandon();
 
 private:
-    HRESULT ReadMapped(int file, uint64_t size);
     struct Statements;
 
     HRESULT StartReading(uint64_t size);

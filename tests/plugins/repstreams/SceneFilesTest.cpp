@@ -46,6 +46,7 @@
 #include <fstream>
 #include <functional>
 #include <random>
+#include <set>
 #include <sys/stat.h>
 
 #include <gtest/gtest.h>
@@ -531,12 +532,120 @@ TEST_F(LightScenes, LeaveADrawingAsItIs)
     }
 }
 
+// Parts move between open light scenes, are cut out and put back; scenes are saved over files that others still need,
+// and files get other names meanwhile: a save that succeeds has kept every solid.
+TEST_F(LightScenes, KeepTheirSolidsWhateverIsMovedAndReplaced)
+{
+    using Colors = std::multiset<uint32_t>;
+    const std::function<void(ZelRep&, Colors&)> collect = [&](ZelRep& rep, Colors& colors) {
+        if (rep.IsAKindOf(ZelSurfacicRep::MetaObject())) colors.insert(rep.GetGraphicAttributes().rgba);
+        const list<ZelRep>* const children = rep.GetChildren();
+        for (int i = 0; children && i < children->Count(); ++i) collect(*(*children)[i], colors);
+    };
+    struct Scene {
+        ZelRep* rep = nullptr;
+        Colors colors;
+        ZelRep& GetBag() const { return *(*static_cast<ZelWQSRep*>(rep)->SafeGetChildren())[0]; }
+    };
+    const auto countDescriptors = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+    };
+    const auto descriptors = countDescriptors();
+    std::mt19937 random(11);
+    const auto pick = [&](size_t end) { return random() % end; };
+    const std::string names[] = {folder / "a", folder / "b", folder / "c"};
+    const auto exists = [](const std::string& path) { return std::filesystem::exists(path); };
+    for (int round = 0; round < 10; ++round) {
+        Scene scenes[2];
+        ZelOwned<Zel3DBagRep> clipboard(new Zel3DBagRep);
+        Colors cut;
+        const auto open = [&](Scene& scene, const std::string& path) {
+            if (scene.rep) scene.rep->Destroy();
+            ZelSetLightSceneGraph(0);
+            ZelRep* const whole = ZelReadWqs(path.c_str(), AnySetting);
+            ZelSetLightSceneGraph(1);
+            scene.colors.clear();
+            collect(*whole, scene.colors);
+            whole->Destroy();
+            scene.rep = ZelReadWqs(path.c_str(), AnySetting);
+        };
+        const auto move = [&](ZelRep& from, Colors& fromColors, ZelRep& to, Colors& toColors) {
+            const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
+            if (from.GetChildren()->Count() == 0) return;
+            ZelRep& part = *(*from.GetChildren())[int(pick(size_t(from.GetChildren()->Count())))];
+            const uint32_t color = part.GetGraphicAttributes().rgba;
+            from.RemoveChild(part);
+            to.AddChild(part);
+            fromColors.extract(color);
+            toColors.insert(color);
+        };
+        for (unsigned i = 0; i < 2; ++i) {
+            Zel3DBagRep bag;
+            for (unsigned k = 0; k < 4; ++k) {
+                ZelRep* const solid = MakeSampleSolid(false);
+                solid->SetColorRGBA(i, k, 0, 255);
+                bag.AddChild(*solid);
+            }
+            ASSERT_EQ(ZelWriteWqs(&bag, names[i].c_str()), 0);
+            open(scenes[i], names[i]);
+            while (bag.GetChildren()->Count()) (*bag.GetChildren())[0]->Destroy();
+        }
+        for (int step = 0; step < 30; ++step) {
+            Scene &one = scenes[pick(2)], &other = scenes[pick(2)];
+            const std::string& path = names[pick(3)];
+            switch (pick(7)) {
+            case 0: move(one.GetBag(), one.colors, other.GetBag(), other.colors); break;
+            case 1: move(one.GetBag(), one.colors, *clipboard, cut); break;
+            case 2: move(*clipboard, cut, one.GetBag(), one.colors); break;
+            case 3: // by another program, as a backup
+                if (exists(path)) std::filesystem::rename(path, path + std::to_string(step));
+                break;
+            case 4:
+                if (exists(path)) open(one, path);
+                break;
+            default:
+                ASSERT_EQ(ZelWriteWqs(one.rep, path.c_str()), 0);
+                Scene saved;
+                open(saved, path);
+                saved.rep->Destroy();
+                ASSERT_EQ(saved.colors, one.colors) << "round " << round << ", step " << step;
+            }
+        }
+        for (const Scene& scene : scenes) scene.rep->Destroy();
+    }
+    EXPECT_EQ(countDescriptors(), descriptors);
+}
+
+TEST_F(LightScenes, FindTheirFileAfterItHasMoved)
+{
+    const int count = CountSolids(name);
+    const std::filesystem::path former = std::filesystem::current_path();
+    std::filesystem::current_path(folder.Path());
+    ZelRep* file = ZelReadWqs("scene.wqs", AnySetting);
+    std::filesystem::current_path(former);
+    EXPECT_EQ(ZelWriteWqs(file, name.c_str()), 0);
+    EXPECT_EQ(CountSolids(name), count);
+    file->Destroy();
+
+    // In another folder it is found when it is to be replaced. The former name isn't given to a file without solids.
+    file = Read();
+    std::filesystem::create_directory(folder / "other");
+    const std::string moved = folder / "other/scene.wqs";
+    std::filesystem::rename(name, moved);
+    EXPECT_EQ(ZelWriteWqs(file, name.c_str()), ZelWqsOwnSource);
+    EXPECT_FALSE(std::filesystem::exists(name));
+    EXPECT_EQ(ZelWriteWqs(file, moved.c_str()), 0);
+    EXPECT_EQ(CountSolids(moved), count);
+    file->Destroy();
+}
+
 TEST_F(LightScenes, TakeNothingFromAnotherScene)
 {
     ZelWQSRep* const file = Read();
     auto* const other = new Zel3DBagRep;
     other->AddChild(*MakeSampleSolid(true));
-    ASSERT_EQ(ZelWriteWqs(other, name.c_str()), 0);
+    ASSERT_EQ(ZelWriteWqs(other, (name + "2").c_str()), 0);
+    std::filesystem::rename(name + "2", name); // as another program replaces it
     EXPECT_LT(file->SwitchToFull(), 0);
     EXPECT_TRUE(IsLight(*file));
 
