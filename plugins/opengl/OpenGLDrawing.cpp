@@ -140,8 +140,9 @@ OpenGLFrame& OpenGLDrawing::ChangeFrame()
     return m_frame;
 }
 
-void OpenGLDrawing::KeepSceneLights()
+void OpenGLDrawing::KeepScene(const Depths& depths)
 {
+    m_sceneDepths = depths;
     m_sceneLights.assign(m_frame.lights, m_frame.lights + m_frame.lightCount);
     for (OpenGLFrame::Light& light : m_sceneLights) light.cone[2] = 0; // shadows are made for frames
 }

@@ -27,8 +27,15 @@ public:
     // --- The frame: sends out what is open, since that was meant for the old values ---
     const OpenGLFrame& GetFrame() const { return m_frame; }
     OpenGLFrame& ChangeFrame();
-    void KeepSceneLights();
+
+    // --- The last scene. What is drawn over its picture has its lights and depths ---
+    struct Depths {
+        float scale = 0, offset = 0;  // of the projection; 0: there was no scene yet
+        bool hasLinesOnFaces = false; // these are moved back, so that the lines are seen
+    };
+    void KeepScene(const Depths& depths);
     void UseSceneLights();
+    const Depths& GetSceneDepths() const { return m_sceneDepths; }
 
     // --- How the next elements look ---
     void SetMatrix(const OpenGLMatrix& toEye);   // ends all pushes
@@ -195,6 +202,7 @@ private:
 
     OpenGLFrame m_frame{};
     std::vector<OpenGLFrame::Light> m_sceneLights;
+    Depths m_sceneDepths;
     OpenGLSections::Texels m_sections, m_sentSections;
     bool m_frameChanged = true;
 

@@ -51,6 +51,16 @@ void Normalize(float* vector)
     for (int i = 0; length > 0 && i < 3; ++i) vector[i] /= length;
 }
 
+// Those that faces may hide.
+bool HasLines(const ZelViewpoint& viewpoint)
+{
+    const list<ZelPooledDisplayList>& lists = viewpoint.GetFilledDisplayList();
+    for (int i = 0; i < lists.Count(); ++i)
+        for (const ZelVizElementType type : {LineicElements, RepEdges, FurtiveLineic})
+            if (lists[i]->GetStamp(type) != 0) return true;
+    return false;
+}
+
 // The plane through a point of the matrix's frame, as the eye sees it. Normals take the cofactors.
 void TransformPlane(const OpenGLMatrix& matrix, const float* point, const float* normal, float (&plane)[4])
 {
@@ -121,12 +131,13 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     std::ranges::fill(frame.shadowColor, 0.f);
 
     frame.lightCount = frame.planeCount = 0;
-    if (m_support->IsDrawingRepPath() && HasSceneLights()) m_drawing.UseSceneLights();
+    if (m_support->IsDrawingRepPath() && IsInScene()) m_drawing.UseSceneLights();
     m_filterPlanes.clear();
     m_outerPlanes.clear();
     const float* const ambient = m_support->GetGlobalAmbientLight();
     for (int i = 0; i < 3; ++i) frame.globalAmbient[i] = m_support->GetAmbientActivation() ? ambient[i] : 0;
 
+    ChooseDepths(viewpoint);
     m_hidesOnly = false;
     SetMaterialProperties(*m_defaultMaterial);
     m_drawing.SetTexture({});
@@ -135,7 +146,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 
 void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 {
-    if (m_drawsScene && HasSceneLights()) m_drawing.KeepSceneLights();
+    if (m_drawsScene && IsInScene() && !m_support->IsDrawingRepPath()) m_drawing.KeepScene(m_depths);
     m_drawing.Flush();
     glDisable(GL_SCISSOR_TEST);
     KeepSprites();
@@ -144,9 +155,36 @@ void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 }
 
 // Paths that are drawn over the picture meet no lights on their way: they take those of the picture.
-bool ZelOpenGLDrawRender::HasSceneLights() const
+bool ZelOpenGLDrawRender::IsInScene() const
 {
     return GetContent().isPicture && m_3DViewpoint && m_3DViewpoint->IsMainViewpoint();
+}
+
+// What is drawn over a picture may reach beyond its depths, and change those of the viewpoint. Faces are moved back
+// only for lines: at joints, hidden ones come out.
+void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
+{
+    m_isOverPicture =
+        IsInScene() && (m_support->IsDrawingRepPath() || m_showsKeptPicture) && m_drawing.GetSceneDepths().scale != 0;
+    if (m_isOverPicture) {
+        m_depths = m_drawing.GetSceneDepths();
+        glEnable(GL_DEPTH_CLAMP);
+    } else {
+        const float(&projection)[16] = m_drawing.GetFrame().projection;
+        m_depths = {projection[10], projection[14], ViewMode(ZelViewAnyEdge) || HasLines(viewpoint)};
+        if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
+    }
+    BringForward(0);
+}
+
+// By the size of so many pixels, towards the eye.
+void ZelOpenGLDrawRender::BringForward(float pixels)
+{
+    if (!m_3DViewpoint) return;
+    float(&projection)[16] = m_drawing.ChangeFrame().projection;
+    const float change = pixels * 2 / (projection[5] * m_height) * m_depths.scale; // at a distance of 1
+    projection[10] = m_depths.scale + projection[11] * change;
+    projection[14] = m_depths.offset + projection[15] * change;
 }
 
 // A view stretched to a part of the window is drawn as if it filled the window's height.
@@ -280,7 +318,9 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     m_states.SetLighting(isLit);
     m_states.SetBlend(state.blended && !m_lightingDisabled); // unlit colours come out as they are
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    m_states.SetPolygonOffsetFill(state.polygonOffset);
+    m_states.SetPolygonOffsetFill(m_depths.hasLinesOnFaces ? state.polygonOffset : 0);
+    const bool isOnFaces = m_isOverPicture && !m_depths.hasLinesOnFaces && state.depthFunction == GL_LEQUAL;
+    BringForward(isOnFaces ? 4 : 0); // lines that no face has made room for
     UpdateClippingPlanes();
     ApplyColor();
 }

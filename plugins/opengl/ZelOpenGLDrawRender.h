@@ -177,7 +177,9 @@ private:
     // --- Viewpoints and state ---
     struct ListState;
     void LeaveContext();
-    bool HasSceneLights() const; // in the viewpoint being drawn
+    bool IsInScene() const; // the viewpoint being drawn
+    void ChooseDepths(const ZelViewpoint& viewpoint);
+    void BringForward(float pixels);
     void MoveToSample(zel::OpenGLFrame& frame) const;
     void SetView(zel::OpenGLFrame& frame);
     void SetView2D(zel::OpenGLFrame& frame);
@@ -236,6 +238,8 @@ private:
     ZelRef<ZelRefinementEngine> m_engine;
     bool m_drawsScene = false;       // not what is drawn over it
     bool m_showsKeptPicture = false; // with the environment
+    bool m_isOverPicture = false;    // that one, or one from before
+    zel::OpenGLDrawing::Depths m_depths;
     bool m_keepsPicture = false;     // for later frames
     int m_shadowCount = -1;          // in use; -1: drawn without
     zel::OpenGLMatrix m_view;        // the scene to the eye

@@ -661,6 +661,43 @@ TEST_F(Rendering, SolidsShowTheirFacesAndEdgesMerged)
     solid->Destroy();
 }
 
+// Two plates side by side, and below their joint a wall that nobody can see.
+TEST_F(Rendering, HiddenSidesDontShineThroughTheJointsOfFlushParts)
+{
+    const auto makePlate = [](ZelMathPointf corner, ZelMathVectorf u, ZelMathVectorf v) {
+        const ZelMathPointf corners[] = {corner, corner + u, corner + u + v, corner + v};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        return new Zel3DFaceGP(corners[0].Data(), 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                               nullptr, nullptr, 0, ZelCopyVertices, nullptr);
+    };
+    Zel3DFaceGP *const plates[] = {makePlate({-2, -2, 0}, {2, 0, 0}, {0, 4, 0}),
+                                   makePlate({0, -2, 0}, {2, 0, 0}, {0, 4, 0})},
+                       *const wall = makePlate({0, -1, 0}, {0, 3, 0}, {0, 0, -0.2f});
+    Part floor(ZelKindSkin, [&](ZelRender& render) {
+        for (Zel3DFaceGP* plate : plates) plate->Draw(render);
+    });
+    Part below(ZelKindSkin, [&](ZelRender& render) { wall->Draw(render); });
+    floor.SetColorRGBA(255, 0, 0, 255);
+    below.SetColorRGBA(0, 255, 0, 255);
+    for (Part* part : {&below, &floor}) m_viewpoint->AddRep(part);
+    m_support->DisableLighting(1);
+    m_support->SetViewMode(ZelViewEdges, 0);
+    for (float side = 0.1f; side < 1; side += 0.1f) {
+        const ZelMathDirectionf sight(side, 1, -0.3f);
+        m_viewpoint->Set(ZelMathPointf(0, 0, 0) - 50 * ZelMathVectorf(sight), sight, {0, 0, 1});
+        Draw();
+        int red = 0, green = 0;
+        for (int pixel = 0; pixel < Width * Height; ++pixel) {
+            const Color color = AtPixel(pixel % Width, pixel / Width);
+            red += color[0] == 255;
+            green += color[1] == 255;
+        }
+        EXPECT_GT(red, 1000) << side;
+        EXPECT_EQ(green, 0) << side;
+    }
+    for (Zel3DFaceGP* face : {plates[0], plates[1], wall}) ZelGraphicPrimitive::Destroy(face);
+}
+
 TEST_F(Rendering, VoxelsAreCubesAsFineAsAskedFor)
 {
     // Of eight cubes only the one at the lower left and the one at the upper right, in front and behind.

@@ -4,12 +4,15 @@
 #include "tests/support/Desktop.h"
 
 #include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -82,57 +85,102 @@ TEST_F(PathsOverAWindow, OthersGoWithTheNextFrame)
     EXPECT_EQ(At(100, 50), 0x00FF00u);
 }
 
-// As a frame would show them, but for smooth borders
-TEST(PathsOverAScene, ShowSolidsThatAreInThePicture)
-{
-    constexpr int width = 200, height = 160;
-    Desktop desktop;
-    const auto window = ZelRef<ZelGraphicWindow>::Take(createGraphicWindow(width, height));
-    auto* const viewpoint = new Zel3DViewpoint;
-    viewpoint->Set({30, 40, 50}, {-3, -4, -5}, {0, 0, 1});
-    viewpoint->SetAngle(8);
-    viewpoint->SetMainViewpoint(1);
-    auto* const box = new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite);
-    auto* const light = new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0),
-                                                ZelMathDirectionf(0.2f, 0.3f, 1), 0);
-    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{light, box}) viewpoint->AddRep(rep);
-    window->AddViewpoint(viewpoint, 1);
-    window->Create(desktop.area);
-    window->InitViewpoints();
-    const auto drawFrame = [&] {
+class PathsOverAScene : public testing::Test {
+protected:
+    PathsOverAScene()
+    {
+        viewpoint->Set({30, 40, 50}, {-3, -4, -5}, {0, 0, 1});
+        viewpoint->SetAngle(8);
+        viewpoint->SetMainViewpoint(1);
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{light, box}) viewpoint->AddRep(rep);
+        window->AddViewpoint(viewpoint, 1);
+        window->Create(desktop.area);
+        window->InitViewpoints();
+    }
+    ~PathsOverAScene() override
+    {
+        window->RemoveViewpoint(viewpoint);
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{light, box}) {
+            viewpoint->RemoveRep(rep);
+            rep->Destroy();
+        }
+        viewpoint->Release();
+    }
+    using Pixels = std::vector<unsigned char>;
+    Pixels Grab()
+    {
+        const auto image = ZelRef<ZelPixelImage>::Take(window->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        return Pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * Width * Height);
+    }
+    Pixels DrawFrame()
+    {
         ZelVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
         desktop.Settle();
-    };
-    const auto grab = [&] {
-        const auto image = ZelRef<ZelPixelImage>::Take(window->GrabPixelImage(0, 0, width, height, nullptr, 0));
-        return std::vector<unsigned char>(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * width * height);
-    };
+        return Grab();
+    }
+    Pixels DrawOver(Zel3DRep* rep)
+    {
+        ZelRepPath path(viewpoint);
+        path.AddRep(rep, 0);
+        window->DrawRepPath(path, 0);
+        return Grab();
+    }
+    static int CountDifferent(const Pixels& a, const Pixels& b, int tolerance) // in green
+    {
+        int different = 0;
+        for (size_t i = 0; i < a.size(); i += 4) different += std::abs(a[i + 1] - b[i + 1]) > tolerance;
+        return different;
+    }
+
+    static constexpr int Width = 200, Height = 160;
+    Desktop desktop;
+    ZelRef<ZelGraphicWindow> window = ZelRef<ZelGraphicWindow>::Take(createGraphicWindow(Width, Height));
+    Zel3DViewpoint* const viewpoint = new Zel3DViewpoint;
+    Zel3DCuboidRep* const box = new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite);
+    Zel3DLightSourceRep* const light = new Zel3DLightSourceRep(
+        ZelDirectionalLight, ZelLightSourceMode(1), ZelMathPointf(0, 0, 0), ZelMathDirectionf(0.2f, 0.3f, 1), 0);
+};
+
+// As a frame would show them, but for smooth borders
+TEST_F(PathsOverAScene, ShowSolidsThatAreInThePicture)
+{
     for (const int samples : {1, 4}) {
         window->SetNbJitteringSamples(samples);
         box->SetColorRGBA(255, 0, 0, 255);
-        drawFrame();
-        const auto before = grab();
+        const Pixels before = DrawFrame();
         box->SetColorRGBA(0, 255, 0, 255);
-        ZelRepPath path(viewpoint);
-        path.AddRep(box, 0);
-        window->DrawRepPath(path, 0);
-        const auto over = grab();
-        drawFrame();
-        const auto after = grab();
-        int changed = 0, different = 0;
-        for (size_t i = 0; i < over.size(); i += 4) {
-            changed += after[i + 1] != before[i + 1];
-            different += std::abs(after[i + 1] - over[i + 1]) > 8;
-        }
-        EXPECT_GT(changed, 3000) << samples;
-        EXPECT_LT(different, samples > 1 ? 400 : 1) << samples;
+        const Pixels over = DrawOver(box), after = DrawFrame();
+        EXPECT_GT(CountDifferent(after, before, 0), 3000) << samples;
+        EXPECT_LT(CountDifferent(after, over, 8), samples > 1 ? 400 : 1) << samples;
     }
-    window->RemoveViewpoint(viewpoint);
-    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{light, box}) {
-        viewpoint->RemoveRep(rep);
-        rep->Destroy();
+}
+
+TEST_F(PathsOverAScene, ShowLinesOnFacesThatHadNone)
+{
+    window->SetViewMode(ZelViewEdges, 0);
+    box->SetColorRGBA(255, 0, 0, 255);
+    auto* const lines = new Zel3DBagRep;
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(0, 255, 0, 255);
+    look.SetGeometryKind(ZelKindEdge);
+    for (float y = -2; y < 3; ++y) {
+        auto* const line = new Zel3DLineRep({-3, y, 3}, {3, y / 2, 3});
+        line->SetGraphicAttributes(look);
+        lines->AddChild(*line);
     }
-    viewpoint->Release();
+    viewpoint->AddRep(lines);
+    for (const ZelMathDirectionf& sight : {ZelMathDirectionf(-3, -4, -5), ZelMathDirectionf(-3, -4, -1.5f)}) {
+        viewpoint->Set(ZelMathPointf(0, 0, 0) - 70 * ZelMathVectorf(sight), sight, {0, 0, 1});
+        const Pixels all = DrawFrame();
+        lines->SetShowMode(1, 0);
+        const Pixels plain = DrawFrame();
+        lines->SetShowMode(0, 0);
+        const Pixels over = DrawOver(lines);
+        EXPECT_GT(CountDifferent(all, plain, 8), 100);
+        EXPECT_LT(CountDifferent(all, over, 8), 5);
+    }
+    viewpoint->RemoveRep(lines);
+    lines->Destroy();
 }
 
 } // namespace
