@@ -93,6 +93,7 @@ enum class DisplayListOpcode : int {
     InheritAttributeWord,
     InheritAttributes,
     SetHollow,
+    BeginSolid,
     Count
 };
 }

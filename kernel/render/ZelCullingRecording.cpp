@@ -2,6 +2,7 @@
 #include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
@@ -23,6 +24,8 @@
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
@@ -318,19 +321,24 @@ void ZelCullingRender::SetPart(ZelRep* part)
     m_part = part;
     m_partLevel = m_levels.size();
     m_opening.reset();
+    m_isNewSolid = true;
 }
 
 void ZelCullingRender::BeginCut(Cut cut)
 {
     m_cuts.push_back(std::move(cut));
     m_opening.reset();
+    m_isNewSolid = true;
 }
 
 void ZelCullingRender::EndCut()
 {
     if (!m_cuts.empty()) m_cuts.pop_back();
     m_opening.reset();
-    if (m_displayList && !HasCuts()) m_displayList->SetHollow(ClosedFaces, false);
+    m_isNewSolid = true;
+    if (!m_displayList || HasCuts()) return;
+    m_displayList->SetHollow(ClosedFaces, false);
+    m_displayList->BeginSolid(ClosedFaces, nullptr);
 }
 
 void ZelCullingRender::AddClippingPlanes(float* record)
@@ -371,9 +379,44 @@ void ZelCullingRender::RemoveClippingSections(l_ZelVisClippingSectionsFilter* fi
 
 // --- Elements ---
 
+namespace {
+bool HaveSameColor(const ZelGraphicAttributeSet& a, const ZelGraphicAttributeSet& b)
+{
+    return a.GetShownColor() == b.GetShownColor() && (a.rgba == b.rgba || a.GetShownColor() != ZelColorTrueColor);
+}
+
+const ZelGraphicAttributeSet* FindDominantAttribute(ZelRep* part) // null: unknown
+{
+    if (part && part->IsAKindOf(ZelSurfacicRep::MetaObject()))
+        return static_cast<ZelSurfacicRep*>(part)->DominantAttribute();
+    if (part && part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
+        return static_cast<ZelVizVertexBufferRep*>(part)->DominantAttribute();
+    return nullptr;
+}
+}
+
+// Tells of the part before its first face is recorded below cuts. They have one look, whatever that of the faces is.
+void ZelCullingRender::RecordSolid()
+{
+    if (std::exchange(m_isNewSolid, false)) {
+        const Opening opening = GetOpening();
+        const bool hasSurfaces = opening != Opening::Whole &&
+                                 std::ranges::any_of(m_cuts, [](const Cut& cut) { return cut.sections != nullptr; });
+        const CutSolid solid{m_currentAttribute};
+        m_solid = hasSurfaces ? static_cast<CutSolid*>(m_displayList->DuplicateElem(&solid, sizeof solid)) : nullptr;
+        m_displayList->SetHollow(m_list, opening == Opening::Hollow);
+        m_displayList->BeginSolid(m_list, m_solid);
+    } else if (m_solid && !HaveSameColor(m_solid->look, m_currentAttribute)) {
+        ZelGraphicAttributeSet& look = m_solid->look;
+        if (const ZelGraphicAttributeSet* const dominant = FindDominantAttribute(m_part)) look.SetColorOf(*dominant);
+        look.SetHighlightMode(look.IsHighlighted() && m_currentAttribute.IsHighlighted());
+        m_solid = nullptr;
+    }
+}
+
 void ZelCullingRender::Record(const void* element, Opcode opcode)
 {
-    if (HasCuts() && m_list == ClosedFaces) m_displayList->SetHollow(m_list, GetOpening() == Opening::Hollow);
+    if (HasCuts() && m_list == ClosedFaces) RecordSolid();
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 

@@ -52,6 +52,7 @@ void ZelCullingRender::BeginDraw(ZelViewpoint& viewpoint, unsigned int content)
         viewpoint.CreateViewportFrom(m_width / 2, m_height / 2, m_width / 2, m_height / 2, m_width, m_height,
                                      m_pixelsPerMillimeter, m_pixelAspect);
 
+    SetPart(nullptr);
     m_vertexBuffer = nullptr;
     m_currentMaterial = nullptr;
     m_currentAttribute = {};

@@ -158,6 +158,7 @@ private:
     void EndCut();
     Opening FindOpening() const;
     Opening GetOpening();
+    void RecordSolid();
     void UseSceneViews();
     bool MayRepeat() const;
     bool IsStored(const zel::RepRecords& records, const zel::RepRecords::Rep& rep);
@@ -198,6 +199,8 @@ private:
     ZelRep* m_part = nullptr;         // being visited; null behind its children
     size_t m_partLevel = 0;           // the frame that it stands in
     std::optional<Opening> m_opening; // of that part, once it was asked for
+    bool m_isNewSolid = false;        // none of its faces was recorded below the present cuts
+    zel::CutSolid* m_solid = nullptr; // that part, as long as its faces have one colour
     const bool m_leavesOutPlainReps;  // draws only those that don't keep their attributes, in the main view
     bool m_hasOccluders = false;      // the next main viewpoint
     bool m_leavesOutHidden = false;   // in this one

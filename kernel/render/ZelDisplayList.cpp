@@ -48,6 +48,7 @@ void ZelDisplayList::ResetState(ElementList& list)
     list.writtenMaterial = noMaterial;
     list.vertexBuffer = noBuffer;
     list.isHollow.reset();
+    list.isCut.reset();
 }
 
 void ZelDisplayList::Reset()
@@ -300,6 +301,14 @@ void ZelDisplayList::SetHollow(int index, bool on)
     if (on == list.isHollow) return;
     list.isHollow = on;
     Write(list, FromInt(on), Opcode::SetHollow);
+}
+
+void ZelDisplayList::BeginSolid(int index, const CutSolid* solid)
+{
+    ElementList& list = m_lists[index];
+    if (!solid && list.isCut == false) return;
+    list.isCut = solid != nullptr;
+    Write(list, solid, Opcode::BeginSolid);
 }
 
 void ZelDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode)

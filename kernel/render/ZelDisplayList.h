@@ -26,6 +26,13 @@ class ZelVizVertexBuffer;
 
 enum DisplayListType : int { ZelDisplayList3D, ZelDisplayList2D };
 
+namespace zel {
+// A solid that sections go through.
+struct CutSolid {
+    ZelGraphicAttributeSet look; // of all its cuts
+};
+}
+
 // The recorded drawing of one viewpoint for one frame, and all that recording and drawing share: a culling walk fills
 // it, then drawing renders replay it. Elements are sorted into lists by how they must be drawn (ZelVizElementType); a
 // 2D display list has the last two only.
@@ -117,7 +124,8 @@ public:
     void InitDLForMaterial(ZelGraphicMaterial* material); // of faces; lines have none
     void SetVertexBuffer(ZelVizVertexBuffer* buffer) { m_vertexBuffer = buffer; }
     void SetToleranceScale(float scale);
-    void SetHollow(int list, bool on); // whether one sees into the solid whose faces come next
+    void SetHollow(int list, bool on);                     // whether one sees into the solid whose faces come next
+    void BeginSolid(int list, const zel::CutSolid* solid); // the same one, kept until Reset; null: sections spare it
     void SetRefinement(unsigned int mode, float quality) { m_refinement = {mode, quality}; }
     void SetReference(int reference) { m_reference = reference; } // 2D only
     void SetForcedAttributes(const zel::ForcedAttributes& forced);
@@ -171,7 +179,7 @@ private:
         ZelVizVertexBuffer* vertexBuffer = nullptr;
         int toleranceCode = 1, reference = 0;
         Refinement refinement; // replays start without
-        std::optional<bool> isHollow;
+        std::optional<bool> isHollow, isCut;
     };
 
     void Write(ElementList& list, const void* value, zel::DisplayListOpcode opcode)

@@ -153,6 +153,8 @@ protected:
     void BeginAttributes();
     void ApplyAttributes() override;
 
+    bool m_drawsCuts = false; // only solids that sections go through, each in the look of its cuts
+
 private:
     struct Replay;
 
@@ -198,6 +200,7 @@ private:
     static constexpr int AllLayers = -1;
     int m_layer = AllLayers; // of a drawing, that is drawn now
     bool m_isInOtherLayer = false;
+    bool m_isCut = false;                  // the solid whose faces come next
     std::vector<PlacedFace> m_placedFaces; // found last
     int m_clippingResume = -1;             // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];

@@ -74,6 +74,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     ActivateRefinement(0);
     SetQuality(0);
     SetHollow(false);
+    m_isCut = false;
 
     const bool interruptible = m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_support->IsInMotion();
     if (interruptible && type == LineicElements && m_support->ViewMode(ZelViewFaces) &&
@@ -101,8 +102,8 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
         const auto opcode = Opcode(opcodes[i]);
         // Once the time is over nothing more is drawn, but every change of state is still taken back.
         const bool interrupted = interruptible && m_support->IsInterrupted();
-        if (opcode < Opcode::Reserved47 && (interrupted || m_isInOtherLayer)) continue;
-        if (opcode == Opcode::PushMatrix4x4 && !interrupted && m_layer == AllLayers)
+        if (opcode < Opcode::Reserved47 && (interrupted || m_isInOtherLayer || (m_drawsCuts && !m_isCut))) continue;
+        if (opcode == Opcode::PushMatrix4x4 && !interrupted && m_layer == AllLayers && !m_drawsCuts)
             if (const int taken = FindPlacedFaces(opcodes + i, values + i, count - i, replay)) {
                 DrawPlacedFaces(m_placedFaces);
                 i += taken - 1;
@@ -264,6 +265,7 @@ void ZelDrawRender::Apply(DisplayListOpcode opcode, void* value, Replay& replay)
 
     case Op::AttributeValue: replay.value = number(); break;
     case Op::SetCurrentAttribute:
+        if (m_drawsCuts) break;
         SetCurrentAttribute(number(), replay.value);
         replay.order = m_currentAttribute.GetPriority();
         updateLayer();
@@ -295,6 +297,10 @@ void ZelDrawRender::Apply(DisplayListOpcode opcode, void* value, Replay& replay)
         ApplyAttributes();
         break;
     case Op::SetHollow: SetHollow(number() != 0); break;
+    case Op::BeginSolid:
+        m_isCut = value != nullptr;
+        if (m_drawsCuts && value) SetCurrentAttribute(static_cast<const CutSolid*>(value)->look);
+        break;
     case Op::BeginClippingSections: DrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;

@@ -632,6 +632,8 @@ const OpenGLProgram& OpenGLDrawing::GetProgram(const Style& style)
     if (m_frame.sectionCount) switches |= OpenGLPrograms::Sectioned;
     if (m_frame.content == OpenGLFrame::OnlySolids) switches |= OpenGLPrograms::Solids;
     if (m_frame.content == OpenGLFrame::OnlyCuts) switches |= OpenGLPrograms::Cuts;
+    // Textures lie on faces: from a cut one would see those of the far sides, as if the solid were hollow.
+    if (m_frame.content >= OpenGLFrame::OnlySolids) switches &= ~unsigned(OpenGLPrograms::Textured);
     if (m_frame.shadowColor[3] > 0) switches |= OpenGLPrograms::ShadowAlone;
     if (!(switches & OpenGLPrograms::Lit)) return m_programs.Get(style.shape, switches, 0);
 

@@ -418,6 +418,28 @@ bool IsClipped(vec3 point)
 }
 #endif
 
+#ifdef CUT
+// Solids are told apart by two numbers of 15 bits, made of their paint: sums over all solids along the sight stay exact.
+const float numberStep = 1.0 / 65536.0;
+float Mix(uint bits) { return float((bits ^ bits >> 15) * 2654435761u >> 17); }
+float GetNumber()
+{
+    return Mix((paint.x & 0xFFFFFFu) * 2654435761u ^ paint.y * 2246822519u ^ paint.z * 3266489917u ^ paint.w);
+}
+float GetSecondNumber(float number) { return Mix(uint(number) * 2246822519u); }
+#endif
+
+#ifdef CUTS
+// Whether this solid is the one that a cut lies in, or one of two. Those that the sight enters and leaves behind the cut
+// have gone out of the sums.
+bool IsAround(float sum, float secondSum)
+{
+    float count = floor(sum), number = GetNumber(), other = (sum - count) / numberStep - number;
+    return count == 1.0 ? other == 0.0
+                        : other >= 0.0 && GetSecondNumber(number) + GetSecondNumber(other) == secondSum;
+}
+#endif
+
 void main()
 {
 #ifdef DASH
@@ -435,8 +457,10 @@ void main()
     result = vec4(0.0);
     for (int i = 0; i < 4 && found[i] > 0.0; ++i) {
         float distance = GetDistance(int(found[i]), origin, sight);
-        if (distance < here && !IsClipped(origin + distance * sight)) result[i] = leaves ? 1.0 : -1.0;
+        if (distance < here && !IsClipped(origin + distance * sight))
+            result[i] = (leaves ? 1.0 : -1.0) * (1.0 + GetNumber() * numberStep);
     }
+    if (found.z == 0.0) result.zw = sign(result.xy) * GetSecondNumber(GetNumber());
     return;
 #endif
 
@@ -451,6 +475,9 @@ void main()
         if (around[first] > 0.5 && !IsClipped(point)) break;
     }
     if (first == 4 || found[first] == 0.0) discard;
+    // Of several solids around the cut the one that ends first is seen.
+    bool isAround = IsAround(around[first], found.z == 0.0 ? around[first + 2] : -1.0);
+    gl_FragDepth = 0.5 * (min(GetDepth(eyePosition), gl_DepthRange.far) + (isAround ? 0.0 : gl_DepthRange.far));
     vec3 n = -texelFetch(sections, int(found[first])).xyz;
     float depthOfCut = max(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));
 #elif defined(PLACES)

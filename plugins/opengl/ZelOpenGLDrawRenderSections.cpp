@@ -110,11 +110,13 @@ OpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayLis
     m_states.SetLighting(1);
     m_states.ColorMask(1, 1, 1, 1);
     glEnable(GL_DEPTH_CLAMP); // solids count as a whole
+    m_drawsCuts = true;
     walk(solids, OpenGLFrame::OnlySolids);
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::MirrorUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, solids.GetColor());
     glActiveTexture(GL_TEXTURE0);
     walk(surfaces, OpenGLFrame::OnlyCuts);
+    m_drawsCuts = false;
     glDisable(GL_DEPTH_CLAMP);
     m_states.PopAttrib();
     canvas.Use(picture);

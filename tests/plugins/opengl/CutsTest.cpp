@@ -4,11 +4,13 @@
 #include "kernel/clipping/ZelVisClippingTrihedron.h"
 #include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -17,6 +19,7 @@
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/plugins/opengl/CutBag.h"
@@ -170,6 +173,46 @@ TEST_F(CutsOfAScene, CoverOtherSolidsBehindThem)
         m_viewpoint->RemoveRep(rep);
         rep->Destroy();
     }
+}
+
+TEST_F(CutsOfAScene, LookLikeTheSolidAroundThem)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->SetViewMode(ZelViewMaterials, 1);
+    const Color red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255};
+    const unsigned char texel[] = {0, 255, 0};
+    const auto addBox = [](Zel3DBagRep& bag, float side, float low, float high, const Color& color) {
+        auto* const box = new Zel3DCuboidRep({-side / 2, -side / 2, low}, {side, 0, 0}, {0, side, 0},
+                                             {0, 0, high - low}, ZelColorWhite);
+        box->SetColorRGBA(unsigned(color[0]), unsigned(color[1]), unsigned(color[2]), 255);
+        bag.AddChild(*box);
+        return box;
+    };
+    auto* const bag = new CutBag;
+    m_viewpoint->AddRep(bag);
+    Zel3DCuboidRep* const block = addBox(*bag, 6, -5, 5, red);
+    block->SetGraphicMaterial(new ZelGraphicMaterial(
+        new ZelTexturePixelImage(1, 1, ZelPixelImageRGB, texel), ZelTextureDecal, ZelTextureNearest, ZelTextureNearest,
+        ZelMappingPlanar, ZelTextureRepeat, ZelTextureRepeat, nullptr, nullptr));
+    block->SetMaterialInheritance(1);
+    Draw();
+    EXPECT_EQ(At(0, 0), green);
+    bag->Cut({-10, 0, 0, 10, 0, 0}); // along z = 0
+    Draw();
+    if (At(0, 0) == green) bag->CutInstead({10, 0, 0, -10, 0, 0});
+    const auto expect = [&](const char* what, const Color& inside) {
+        Draw();
+        EXPECT_EQ(At(2, 0), red) << what;
+        EXPECT_EQ(At(0.2f, 0), inside) << what;
+    };
+    expect("alone", red);
+    addBox(*bag, 2, -2, -1, green);
+    expect("a solid lies behind the cut", red);
+    addBox(*bag, 3, -4, 4, blue);
+    expect("it lies in two others", blue);
+
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
 }
 
 TEST_F(CutsOfAScene, LieBehindFacesInThem)
