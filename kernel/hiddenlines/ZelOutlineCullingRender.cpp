@@ -28,8 +28,7 @@ Zel3DLineGP* ZelOutlineCullingRender::MakeOutline(ZelRep& rep, ZelRender& render
     const ZelOutlineBuilder* const builder =
         viewpoint && rep.IsA3DRep() ? static_cast<Zel3DRep&>(rep).GetOutlineBuilder() : nullptr;
     if (!builder) return nullptr;
-    const float pixelSize = render.GetPixelFromModelRatio(static_cast<Zel3DRep&>(rep).GetBoundingElement().center);
-    const auto outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint, pixelSize), alsoEdges);
+    const auto outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint), alsoEdges);
     const int count = outline.GetCount();
     return count ? new Zel3DLineGP(outline.points.data(), 2 * count, 1, ZelLineSegments) : nullptr;
 }

@@ -25,9 +25,8 @@ bool SameDirection(const ZelMathVectorf& a, const ZelMathVectorf& b)
 uint64_t GetKey(int first, int second) { return uint64_t(first) << 32 | unsigned(second); }
 }
 
-ZelOutlineBuilder::Eye::Eye(const Zel3DViewpoint& viewpoint, float pixelSize)
-    : position(viewpoint.GetOrigin()), sight(viewpoint.GetSightDirection()), perspective(viewpoint.IsPerspective()),
-      pixelSize(pixelSize)
+ZelOutlineBuilder::Eye::Eye(const Zel3DViewpoint& viewpoint)
+    : position(viewpoint.GetOrigin()), sight(viewpoint.GetSightDirection()), perspective(viewpoint.IsPerspective())
 {
 }
 
@@ -179,29 +178,11 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye, bo
         const auto [a, b] = edge.triangles;
         if ((b < 0 || facing[a] != facing[b]) && (alsoDrawnEdges || !edge.isDrawn)) seen.push_back(&edge);
     }
-    return Chain(seen, eye);
-}
-
-// As far as a triangle at the edge comes nearer, if it is seen hardly a pixel wide.
-float ZelOutlineBuilder::GetShift(const Edge& edge, const Eye& eye) const
-{
-    const ZelMathPointf &from = m_points[edge.points[0]], &to = m_points[edge.points[1]];
-    ZelMathVectorf sight = eye.perspective ? from - eye.position : eye.sight;
-    sight = sight / sight.Norm();
-    const ZelMathVectorf along = (to - from) / from.DistanceTo(to), side = along ^ sight;
-    float shift = 0;
-    for (const int i : edge.triangles)
-        for (int corner = 0; i >= 0 && corner < 3; ++corner) {
-            ZelMathVectorf way = m_points[m_triangles[i].points[size_t(corner)]] - from;
-            way = way - along * (way * along);      // across the edge
-            const float hardly = 2 * eye.pixelSize; // pixels of the line may lie one further in
-            if (std::abs(way * side) < hardly * side.Norm()) shift = std::max(shift, -(way * sight));
-        }
-    return shift;
+    return Chain(seen);
 }
 
 // The segments follow each other along the silhouette: the dashes of a pattern are longer than many of them.
-ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge*>& edges, const Eye& eye) const
+ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge*>& edges) const
 {
     std::vector<std::pair<int, size_t>> ends; // a point and an edge that ends there
     for (size_t i = 0; i < edges.size(); ++i)
@@ -210,21 +191,12 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
 
     struct Joint {
         int point;
-        ZelMathPointf place;
         size_t next, end; // of its edges in the list above, those that are left
     };
     std::vector<Joint> joints;
     for (size_t first = 0, end; first < ends.size(); first = end) {
-        float shift = 0;
-        for (end = first; end < ends.size() && ends[end].first == ends[first].first; ++end)
-            if (eye.pixelSize > 0) shift = std::max(shift, GetShift(*edges[ends[end].second], eye));
-        ZelMathPointf place = m_points[ends[first].first];
-        if (shift > 0) {
-            const ZelMathVectorf sight = eye.perspective ? place - eye.position : eye.sight;
-            const float part = shift / sight.Norm();
-            place = place - sight * (eye.perspective ? std::min(part, 0.5f) : part); // in front of the eye
-        }
-        joints.push_back({ends[first].first, place, first, end});
+        for (end = first; end < ends.size() && ends[end].first == ends[first].first;) ++end;
+        joints.push_back({ends[first].first, first, end});
     }
     const auto find = [&](int point) -> Joint& {
         return *std::lower_bound(joints.begin(), joints.end(), point,
@@ -244,8 +216,8 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
             const Edge& edge = *edges[i];
             isDone[i] = true;
             Joint* const to = &find(edge.points[edge.points[0] == from->point]);
-            for (const Joint* joint : {from, to})
-                outline.points.insert(outline.points.end(), joint->place.Data(), joint->place.Data() + 3);
+            for (const int point : {from->point, to->point})
+                outline.points.insert(outline.points.end(), m_points[point].Data(), m_points[point].Data() + 3);
             outline.owners.insert(outline.owners.end(), {GetOwner(edge.triangles[0]), GetOwner(edge.triangles[1])});
             from = to;
         }

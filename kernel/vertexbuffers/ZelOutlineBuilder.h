@@ -15,7 +15,7 @@ class ZelOutlineBuilder {
 public:
     // In the solid's own space. In a perspective the position counts, else the direction.
     struct Eye {
-        explicit Eye(const Zel3DViewpoint& viewpoint, float pixelSize = 0);
+        explicit Eye(const Zel3DViewpoint& viewpoint);
         Eye(const ZelMathPointf& position, const ZelMathVectorf& sight, bool perspective)
             : position(position), sight(sight), perspective(perspective)
         {
@@ -23,9 +23,6 @@ public:
         ZelMathPointf position;
         ZelMathVectorf sight;
         bool perspective;
-        // At the solid. A surface that bends away within a pixel would hide its own silhouette, which then comes
-        // nearer, in the same place of the picture. 0: it stays.
-        float pixelSize = 0;
     };
     struct Outline {
         int GetCount() const { return int(owners.size() / 2); }
@@ -54,8 +51,7 @@ private:
     void AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points, double tolerance);
     void PairTriangles();
     void JoinFlatTriangles();
-    float GetShift(const Edge& edge, const Eye& eye) const;
-    Outline Chain(const std::vector<const Edge*>& edges, const Eye& eye) const;
+    Outline Chain(const std::vector<const Edge*>& edges) const;
     const void* GetOwner(int triangle) const;
 
     std::vector<ZelMathPointf> m_points;

@@ -42,6 +42,14 @@ OpenGLPicture& OpenGLCanvas::GetCutPicture(CutPicture which)
     return *picture;
 }
 
+unsigned int OpenGLCanvas::CopyDepths()
+{
+    Replace(m_depthCopy, m_target->GetWidth(), m_target->GetHeight(), OpenGLPicture::DepthsAlone);
+    m_depthCopy->CopyDepthsFrom(*m_target);
+    m_target->Bind();
+    return m_depthCopy->GetDepths();
+}
+
 void OpenGLCanvas::Prepare(int width, int height)
 {
     const bool usesMain = !m_target || m_target == m_main.get();

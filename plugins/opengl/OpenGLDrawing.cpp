@@ -630,6 +630,8 @@ const OpenGLProgram& OpenGLDrawing::GetProgram(const Style& style)
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= OpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= OpenGLPrograms::Sectioned;
+    const bool comparesLines = m_frame.content == OpenGLFrame::SeenLines || m_frame.content == OpenGLFrame::HiddenLines;
+    if (comparesLines && style.GetPrimitive() == GL_LINES) switches |= OpenGLPrograms::Beside;
     if (m_frame.content == OpenGLFrame::OnlySolids) switches |= OpenGLPrograms::Solids;
     if (m_frame.content == OpenGLFrame::OnlyCuts) switches |= OpenGLPrograms::Cuts;
     // Textures lie on faces: from a cut one would see those of the far sides, as if the solid were hollow.

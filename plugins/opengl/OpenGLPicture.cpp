@@ -44,8 +44,11 @@ OpenGLPicture::OpenGLPicture(ZelOpenGLContext& context, int width, int height, P
     glActiveTexture(GL_TEXTURE0);
     glGenFramebuffers(1, &m_frameBuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
-    m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
-                             GL_UNSIGNED_BYTE, m_width, m_height);
+    if (precision == DepthsAlone)
+        glDrawBuffer(GL_NONE);
+    else
+        m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
+                                 GL_UNSIGNED_BYTE, m_width, m_height);
     m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
                                     GL_UNSIGNED_INT_24_8, m_width, m_height);
     Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, 1});
@@ -77,11 +80,20 @@ void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], float dept
 
 void OpenGLPicture::CopyFrom(OpenGLPicture& source)
 {
+    Copy(source, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+}
+
+void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source)
+{
+    Copy(source, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT); // both are quicker than one
+}
+
+void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask)
+{
     m_context.GetStates().SuspendMasks();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_frameBuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_frameBuffer);
-    glBlitFramebuffer(0, 0, m_width, m_height, 0, 0, m_width, m_height,
-                      GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(0, 0, m_width, m_height, 0, 0, m_width, m_height, mask, GL_NEAREST);
     Bind();
     m_context.GetStates().RestoreMasks();
 }

@@ -9,7 +9,7 @@ namespace zel {
 // Everything here needs its context to be current; elements that are still to be drawn are drawn first.
 class OpenGLPicture {
 public:
-    enum Precision { Bytes, Floats };                                                   // of the colours
+    enum Precision { Bytes, Floats, DepthsAlone };                                      // of the colours
     OpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision = Bytes); // at least 1 x 1; black
     ~OpenGLPicture();
     OpenGLPicture(const OpenGLPicture&) = delete;
@@ -18,12 +18,14 @@ public:
     int GetWidth() const { return m_width; }
     int GetHeight() const { return m_height; }
     unsigned int GetColor() const { return m_color; } // rectangle textures
+    unsigned int GetDepths() const { return m_depthStencil; }
 
     void Bind(); // is drawn into and read from now on
     // GL bits. Whatever masks are set; the picture stays bound.
     void Clear(unsigned int mask, const float (&color)[4], float depth = 1, int stencil = 0);
-    void CopyFrom(OpenGLPicture& source); // of the same size, whole; this one stays bound
-    void Show();                          // copies the colours to the back buffer of the context's window
+    void CopyFrom(OpenGLPicture& source);       // of the same size, whole; this one stays bound
+    void CopyDepthsFrom(OpenGLPicture& source); // likewise
+    void Show();                                // copies the colours to the back buffer of the context's window
 
     // The scene takes the nearer half of the depths. Steep faces are pushed back by more than lies between the scene
     // and its far plane, and would count as nothing beyond.
@@ -36,6 +38,8 @@ public:
     void WriteDepths(const float* depths); // all; the stencil stays
 
 private:
+    void Copy(OpenGLPicture& source, unsigned int mask);
+
     ZelOpenGLContext& m_context;
     int m_width, m_height;
     unsigned int m_frameBuffer = 0, m_color = 0, m_depthStencil = 0;

@@ -24,12 +24,12 @@ layout(std140) uniform Frame {
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels; see GetDepthOfCut
-    ivec4 counts;     // lights, clipping planes, texels of sections
+    ivec4 counts;     // lights, clipping planes, texels of sections; 2: only hidden lines
     vec4 planes[16];
     Light lights[8];
     mat4 shadows[4];
     vec4 shadowColor; // of the shadow that is drawn alone
-    vec4 view;        // for cuts: the lower left corner and the size in pixels
+    vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
     vec4 shift;       // of this sample; symbols and images stay on their pixels
 };
 // The same for all samples, also on the border between two.
@@ -197,6 +197,9 @@ out vec2 textureCoordinates;
 #ifdef TEXTURED
 flat out uvec4 mapping;   // where coordinates come from, the function, the colour to blend towards
 #endif
+#ifdef BESIDE
+out vec3 middle;          // of the line, however wide it is
+#endif
 #ifdef DASH
 noperspective out float along; // the line, in pixels
 flat out ivec2 pattern;   // its bits, and how many pixels each one stands for
@@ -252,6 +255,9 @@ void main()
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
 #endif
+#ifdef BESIDE
+    middle = gl_Position.xyw;
+#endif
 #ifdef PLAIN
     gl_Position.xy *= window;
 #endif
@@ -303,6 +309,10 @@ in vec2 textureCoordinates;
 #endif
 #ifdef TEXTURED
 flat in uvec4 mapping;
+#endif
+#ifdef BESIDE
+in vec3 middle;
+uniform sampler2DRect surfaces; // their depths
 #endif
 #ifdef DASH
 noperspective in float along;
@@ -440,8 +450,33 @@ bool IsAround(float sum, float secondSum)
 }
 #endif
 
+#ifdef BESIDE
+const float rounding = 1.2e-7; // of depths
+
+// Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
+// also compared with what lies beside them, unless it is the same even surface that goes on there.
+bool IsSeen()
+{
+    vec2 place = view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw;
+    vec2 along = abs(dFdx(place)) + abs(dFdy(place));
+    float depth = gl_FragCoord.z - rounding, here = texture(surfaces, place).r;
+    if (depth <= here) return true;
+    vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
+    float before = texture(surfaces, place - across).r, after = texture(surfaces, place + across).r;
+    float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
+    bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
+    return isBeside && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
+}
+#endif
+
 void main()
 {
+#ifdef BESIDE
+    bool isSeen = IsSeen();
+    if (isSeen == (counts.w == 2)) discard;
+    gl_FragDepth = gl_FragCoord.z;
+    if (isSeen) gl_FragDepth = min(gl_FragDepth, texture(surfaces, gl_FragCoord.xy).r - rounding);
+#endif
 #ifdef DASH
     if ((pattern.x >> (int(max(along, 0.0)) / pattern.y & 15) & 1) == 0) discard;
 #endif
@@ -670,7 +705,7 @@ const OpenGLProgram& OpenGLPrograms::Get(OpenGLShape shape, unsigned switches, i
 {
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
     static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED", "MIRROR",
-                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS"};
+                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",     "BESIDE"};
     static_assert(1u << std::size(names) == SwitchCount);
     auto& byLights = m_programs[int(shape)][switches];
     if (!byLights) byLights = std::make_unique<ByLights>();

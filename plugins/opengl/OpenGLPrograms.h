@@ -43,9 +43,10 @@ public:
         Closed = 64, // without what looks away from the eye
         Sectioned = 128,
         ShadowAlone = 256,
-        Solids = 512, // how many of them the nearest cuts lie in
-        Cuts = 1024,  // the surfaces of these, with their depths in place of opacity
-        SwitchCount = 2048
+        Solids = 512,  // how many of them the nearest cuts lie in
+        Cuts = 1024,   // the surfaces of these, with their depths in place of opacity
+        Beside = 2048, // lines are seen where a surface before them ends beside them
+        SwitchCount = 4096
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const OpenGLProgram& Get(OpenGLShape shape, unsigned switches, int lights);
@@ -60,7 +61,7 @@ public:
         MirrorUnit = 8,
         SectionUnit = 9,
         EffectUnit = 10, // and the next five
-        SurfaceUnit = 15 // of the surfaces of sections, when no effect is drawn
+        SurfaceUnit = 15 // of the surfaces of sections, or the depths of all, when no effect is drawn
     };
     static constexpr GLuint FrameBlock = 0;
     static const char SoftShadow[];        // GLSL that programs of shader effects may use as well

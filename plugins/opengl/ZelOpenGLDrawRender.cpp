@@ -11,6 +11,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/settings/ZelLinetypes.h"
 #include "kernel/supports/ZelSupport.h"
@@ -339,12 +340,39 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     UpdateClippingPlanes(); // for lists that are drawn without BeginDrawDL
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
     m_hidesBacks = type == ClosedFaces && !m_currentCuts && !ShowsBacks();
+    const bool comparesLines = CompareLines(displayLists, type);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
+    if (comparesLines) m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
     m_drawing.SetLit(false);
     m_hidesBacks = false;
     SetHollow(false);
     if (!m_cuts.empty()) DrawCuts(displayLists);
+}
+
+// Silhouettes run where surfaces are steepest, so GL's own test isn't enough for them. The surfaces are those from
+// before any line. False: GL's test does.
+bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
+{
+    const bool isHidden = type == RepEdges;
+    if (type != LineicElements && type != FurtiveLineic && !isHidden) return false;
+    if (!ViewMode(ZelViewOutlines | ZelViewHiddenLineRemoval)) return false;
+    const auto hasAny = [&](int list) {
+        for (int i = 0; i < displayLists.Count(); ++i)
+            if (displayLists[i]->GetStamp(list)) return true;
+        return false;
+    };
+    if (!hasAny(type) && !(type == LineicElements && hasAny(RepEdges))) return false;
+
+    if (!isHidden) m_surfaces = m_context.GetCanvas().CopyDepths();
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
+    frame.content = isHidden ? OpenGLFrame::HiddenLines : OpenGLFrame::SeenLines;
+    glGetFloatv(GL_VIEWPORT, frame.view);
+    glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::SurfaceUnit);
+    glBindTexture(GL_TEXTURE_RECTANGLE, m_surfaces);
+    glBindSampler(OpenGLPrograms::SurfaceUnit, 0);
+    glActiveTexture(GL_TEXTURE0);
+    return true;
 }
 
 void ZelOpenGLDrawRender::SetAllElementInZMode(int on)

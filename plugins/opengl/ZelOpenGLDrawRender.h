@@ -185,6 +185,7 @@ private:
     void SetView2D(zel::OpenGLFrame& frame);
     void SetViewport();
     void ApplyColor();
+    bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
     bool IsMixed() const; // with what is there, so that alpha counts
     bool ShowsBacks() const;
     struct Scissor {
@@ -259,5 +260,6 @@ private:
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_texels = false;    // or its texture has
+    GLuint m_surfaces = 0;    // their depths, for lines
     bool m_hidesOnly = false; // faces leave what is behind them, and hide lines
 };

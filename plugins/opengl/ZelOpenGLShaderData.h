@@ -34,13 +34,14 @@ struct OpenGLFrame {
     float globalAmbient[4];
     float viewport[4]; // width, height; how far lines move towards the middle of pixels, and cuts away from the eye
     int32_t lightCount, planeCount;
-    int32_t sectionCount;                                                // texels of what sections leave
-    enum Content : int32_t { Everything, OnlySolids, OnlyCuts } content; // see the switches of programs
-    float planes[MaxPlanes][4];                                          // what has a negative value is cut away
+    int32_t sectionCount; // texels of what sections leave
+    // See the switches of programs
+    enum Content : int32_t { Everything, SeenLines, HiddenLines, OnlySolids, OnlyCuts } content;
+    float planes[MaxPlanes][4]; // what has a negative value is cut away
     Light lights[MaxLights];
     float shadows[OpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
     float shadowColor[4];                          // unless transparent: surfaces show the first shadow alone
-    float view[4];                                 // for cuts: the lower left corner and the size in pixels
+    float view[4];                                 // for cuts and lines: the lower left corner and the size in pixels
     float shift[4];                                // of this sample, in GL's clip space
 };
 

@@ -149,7 +149,36 @@ Zel3DCurvedPipeRep* MakeBend(float radius)
     return rep;
 }
 
-TEST_F(HiddenLines, SilhouettesOfTubesSurroundWhatTheirFacesCover)
+// Half a tube along the x axis. Its borders are edges, which often lie on the contour.
+ZelSurfacicRep* MakeGutter()
+{
+    constexpr int facets = 20;
+    std::vector<float> points;
+    std::vector<int> triangles, border;
+    for (int i = 0; i <= facets; ++i) {
+        const float angle = float(ZelPI) * float(i) / facets;
+        for (const float x : {-1.5f, 1.5f}) points.insert(points.end(), {x, std::cos(angle), std::sin(angle)});
+        const int a = 6 * i, b = a + 3;
+        if (i < facets) triangles.insert(triangles.end(), {a, b, b + 3, a + 6, b, b + 6});
+        border.push_back(a);
+        border.insert(border.begin(), b);
+    }
+    border.push_back(border.front());
+    auto* const face = new Zel3DFaceGP(points.data(), int(points.size()), nullptr, 0, triangles.data(), 2 * facets,
+                                       nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, ZelCopyVertices, nullptr);
+    auto* const rep = new ZelSurfacicRep;
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 255, 255, 255);
+    look.SetGeometryKind(ZelKindSkin);
+    rep->AddGeomFace(face, new ZelGraphicAttributeSet(look));
+    rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, border.data(), int(border.size())));
+    look.SetGeometryKind(ZelKindEdge);
+    rep->SetGeomEdgesAttribut(look);
+    rep->ComputeBoundingElement(1);
+    return rep;
+}
+
+TEST_F(HiddenLines, ContoursOfRoundPartsSurroundWhatTheirFacesCover)
 {
     for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
     support->DisableLighting(1);
@@ -172,14 +201,17 @@ TEST_F(HiddenLines, SilhouettesOfTubesSurroundWhatTheirFacesCover)
         return found;
     };
 
-    Zel3DRep* const tubes[] = {new Zel3DCylinderRep({-1.5f, 0, 0}, {1.5f, 0, 0}, 1, nullptr), MakeBend(0.7f)};
+    Zel3DRep* const tubes[] = {new Zel3DCylinderRep({-1.5f, 0, 0}, {1.5f, 0, 0}, 1, nullptr), MakeBend(0.7f),
+                               MakeGutter()};
     for (Zel3DRep* tube : tubes) {
         tube->SetColorRGBA(255, 255, 255, 255);
         viewpoint->AddRep(tube);
-        for (int side = 0; side < 12; ++side) {
+        for (int side = 0; side < 40; ++side) {
             const ZelMathDirectionf sight(std::sin(float(side) * 1.3f), std::cos(float(side) * 1.3f),
                                           0.9f * std::sin(float(side) * 0.7f + 1));
-            viewpoint->Set(ZelMathPointf(0.3f, 0.3f, 0) - 50 * sight, sight, ZelMathDirectionf(0.1f, 0.2f, 1));
+            const ZelMathDirectionf tilted(0.1f, 0.2f, 1), axis(1, 0, 0); // upright, whole sides lie in one column
+            viewpoint->Set(ZelMathPointf(0.3f, 0.3f, 0) - 50 * sight, sight, side % 2 ? axis : tilted);
+            viewpoint->Orthogonalize();
             const std::vector<bool> faces = draw(ZelViewFaces), lines = draw(ZelViewHiddenLineRemoval);
             int open = 0, outside = 0, covered = 0;
             for (int y = 0; y < Size; ++y)
@@ -191,7 +223,7 @@ TEST_F(HiddenLines, SilhouettesOfTubesSurroundWhatTheirFacesCover)
                 }
             EXPECT_GT(covered, 500);
             EXPECT_EQ(open, 0) << side;
-            EXPECT_EQ(outside, 0) << side;
+            EXPECT_TRUE(outside == 0 || tube == tubes[2]) << side; // whose faces are seen edge-on
         }
         viewpoint->RemoveRep(tube);
         tube->Destroy();
