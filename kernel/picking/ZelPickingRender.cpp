@@ -309,17 +309,6 @@ bool ZelPickingRender::IsInsideZone(const float* center, float radius) const
     return m_3DViewport && m_3DViewport->IsInside(center, radius);
 }
 
-bool ZelPickingRender::IsWithin(const Polygon& polygon, float x, float y)
-{
-    int windings = 0;
-    for (size_t i = 0; i < polygon.size(); ++i) {
-        const ZelMathPoint2Df a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-        if ((a.y <= y) == (b.y <= y)) continue;
-        if (a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y) > x) windings += a.y < b.y ? 1 : -1;
-    }
-    return windings != 0;
-}
-
 // The box of the support and what planes cut away are left to the reps.
 bool ZelPickingRender::GetWalkVolume(WalkVolume& volume)
 {

@@ -169,8 +169,6 @@ protected:
     }
     ZelMathPoint2Df ToPixel(const ZelMathPointf& point) const;
     ZelMathPoint2Df ToPixel(float x, float y) const { return ToPixel({x, y, 0}); }
-    using Polygon = std::vector<ZelMathPoint2Df>; // in pixels
-    static bool IsWithin(const Polygon& polygon, float x, float y);
 
     const float m_x, m_y, m_dx, m_dy; // the zone
     zel::VisibleSpace m_seen;

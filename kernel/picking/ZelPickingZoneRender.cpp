@@ -3,9 +3,12 @@
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/picking/ScreenPolygon.h"
 #include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <algorithm>
@@ -58,9 +61,9 @@ ZelPickingZoneRender::ZelPickingZoneRender(const ZelSupport& support, float x, f
 
 void ZelPickingZoneRender::SetPolygon(const float* points, int count)
 {
-    Polygon polygon;
-    for (int i = 0; points && i < count; ++i) polygon.push_back({points[2 * i], m_height - points[2 * i + 1]});
-    m_polygon = std::make_shared<const Polygon>(std::move(polygon));
+    std::vector<ZelMathPoint2Df> corners;
+    for (int i = 0; points && i < count; ++i) corners.push_back({points[2 * i], m_height - points[2 * i + 1]});
+    m_polygon = std::make_shared<const ScreenPolygon>(std::move(corners));
 }
 
 // --- Leaves. One is known when the next rep is asked, or its parent ends ---
@@ -191,6 +194,32 @@ bool ZelPickingZoneRender::IsWorthTesting(const ZelMathPointf& center, float rad
     return false;
 }
 
+// Large faces often lie on one side of a polygon with all their triangles.
+void ZelPickingZoneRender::Draw3DFace(Zel3DFaceGP& face)
+{
+    constexpr unsigned int worthwhile = 8;
+    const float* const middle = face.GetSphereCenter();
+    const ZelMathPointf center(middle[0], middle[1], middle[2]);
+    const float radius = face.GetSphereRadius();
+    const bool isWorthwhile =
+        m_polygon && m_3DViewport && face.GetVizFace() && face.GetVizFace()->CountTriangles() >= worthwhile &&
+        radius > 0 && GetParts({center, radius * std::sqrt(3.f), 0}) == Inside && IsShownWhole(center.Data(), radius);
+    if (isWorthwhile) {
+        ZelMathPoint2Df low, high;
+        for (int i = 0; i < 8; ++i) {
+            const ZelMathVectorf toCorner(i & 1 ? radius : -radius, i & 2 ? radius : -radius, i & 4 ? radius : -radius);
+            const ZelMathPoint2Df pixel = ToPixel(center + toCorner);
+            low = i ? ZelMathPoint2Df(std::min(low.x, pixel.x), std::min(low.y, pixel.y)) : pixel;
+            high = i ? ZelMathPoint2Df(std::max(high.x, pixel.x), std::max(high.y, pixel.y)) : pixel;
+        }
+        if (!m_polygon->MayReach(low, high)) {
+            m_parts |= m_polygon->Contains(low) ? Inside : Outside;
+            return;
+        }
+    }
+    ZelPickingRender::Draw3DFace(face);
+}
+
 void ZelPickingZoneRender::Draw2DGeometricText(Zel2DGeometricTextGP& text) { DrawDynamicGP(text); }
 
 unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int count) const
@@ -217,9 +246,7 @@ unsigned int ZelPickingZoneRender::RelateInSpace(const ZelMathPointf* points, in
         Relate(points, count, std::min(m_3DViewport->GetPlaneCount(), zonePlanes),
                [this](int side, const ZelMathPointf& p) { return m_3DViewport->DistanceTo(side, p.Data()); });
     if (!m_polygon || parts != Inside) return parts;
-    std::vector<ZelMathPoint2Df> pixels;
-    for (int i = 0; i < count; ++i) pixels.push_back(ToPixel(points[i]));
-    return GetPartsInPolygon(pixels.data(), count);
+    return GetPartsInPolygon(count, [&](int i) { return ToPixel(points[i]); });
 }
 
 unsigned int ZelPickingZoneRender::GetPartsIn2D(const float* const* corners, int count) const
@@ -244,24 +271,19 @@ unsigned int ZelPickingZoneRender::RelateOnScreen(const ZelMathPointf* pixels, i
         return (side % 2 ? -offset : offset) - (side < 2 ? m_dx : m_dy);
     });
     if (!m_polygon || parts != Inside) return parts;
-    std::vector<ZelMathPoint2Df> corners;
-    for (int i = 0; i < count; ++i) corners.push_back({pixels[i].x, pixels[i].y});
-    return GetPartsInPolygon(corners.data(), count);
+    return GetPartsInPolygon(count, [&](int i) { return ZelMathPoint2Df(pixels[i].x, pixels[i].y); });
 }
 
 // Inside, when all corners are and no side of the polygon runs between them.
-unsigned int ZelPickingZoneRender::GetPartsInPolygon(const ZelMathPoint2Df* pixels, int count) const
+template<class GetPixel> unsigned int ZelPickingZoneRender::GetPartsInPolygon(int count, const GetPixel& getPixel) const
 {
-    const auto turn = [](const ZelMathPoint2Df& a, const ZelMathPoint2Df& b, const ZelMathPoint2Df& c) {
-        return double(b.x - a.x) * (c.y - a.y) - double(b.y - a.y) * (c.x - a.x);
-    };
+    const ZelMathPoint2Df first = getPixel(0);
+    ZelMathPoint2Df from = first;
     for (int i = 0; i < count; ++i) {
-        const ZelMathPoint2Df &a = pixels[i], &b = pixels[(i + 1) % count];
-        if (!IsWithin(*m_polygon, a.x, a.y)) return Outside;
-        for (size_t s = 0; s < m_polygon->size(); ++s) {
-            const ZelMathPoint2Df &p = (*m_polygon)[s], &q = (*m_polygon)[(s + 1) % m_polygon->size()];
-            if (turn(a, b, p) * turn(a, b, q) < 0 && turn(p, q, a) * turn(p, q, b) < 0) return crossing;
-        }
+        if (!m_polygon->Contains(from)) return Outside;
+        const ZelMathPoint2Df to = i + 1 < count ? getPixel(i + 1) : first;
+        if (m_polygon->Crosses(from, to)) return crossing;
+        from = to;
     }
     return Inside;
 }

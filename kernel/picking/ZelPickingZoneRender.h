@@ -4,6 +4,10 @@
 
 #include <memory>
 
+namespace zel {
+class ScreenPolygon;
+}
+
 // Finds reps by how they lie to a rectangle or polygon of the window, whatever stands in front of them. A path leads to
 // each leaf that is wanted, without sub-element.
 class ZelPickingZoneRender : public ZelPickingRender {
@@ -33,6 +37,7 @@ class ZelPickingZoneRender : public ZelPickingRender {
 
     bool GetWalkVolume(zel::WalkVolume& volume) override;
 
+    void Draw3DFace(Zel3DFaceGP& face) override;
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override; // as a whole
 
     // These note how an element lies, and never answer a hit.
@@ -58,7 +63,7 @@ protected:
     void SetPolygon(const float* points, int count);
 
 private:
-    unsigned int GetPartsInPolygon(const ZelMathPoint2Df* pixels, int count) const;
+    template<class GetPixel> unsigned int GetPartsInPolygon(int count, const GetPixel& getPixel) const;
     int Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep, unsigned int parts, const ZelMathPointf& center,
               bool isShownWhole);
     int EnterSphere(const ZelGraphicAttributeSet& set, const ZelRep& rep, const Zel3DBoundingSphere& sphere);
@@ -74,8 +79,8 @@ private:
     bool m_takesReps = true;
     unsigned int m_parts = 0; // of the present leaf, as far as they are known
     ZelMathPointf m_center;
-    size_t m_level = 0;                       // of references, where it was entered
-    std::shared_ptr<const Polygon> m_polygon; // null: the whole zone
+    size_t m_level = 0;                                  // of references, where it was entered
+    std::shared_ptr<const zel::ScreenPolygon> m_polygon; // null: the whole zone
 };
 
 class ZelPickingInsideRender : public ZelPickingZoneRender {
