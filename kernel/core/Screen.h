@@ -5,7 +5,7 @@
 #include <algorithm>
 
 namespace zel {
-// What a view is drawn on: the size and the pixels of a window, and the part of it that the view is stretched to.
+// What a view is drawn on: a window, or the part of one that the view is stretched to, which is a window of its own.
 struct Screen {
     struct Rectangle { // in pixels, from the lower left corner of the window
         int x = 0, y = 0, width = 0, height = 0;
@@ -15,28 +15,27 @@ struct Screen {
     float width = 0, height = 0; // pixels
     float density = 1;           // pixels per millimetre
     float aspect = 1;            // a pixel's width divided by its height
-    Rectangle part;              // unset: the whole window
+    ZelMathPoint2Df corner;      // the upper left one, in pixels of the window
+    bool isPart = false;
 
     float GetRatio() const { return width / height * aspect; }
+    ZelMathPoint2Df GetMiddle() const { return {corner.x + width / 2, corner.y + height / 2}; }
 
-    // A view in a part of the window is computed as if it filled the window's height. Pixels beside the part count as
-    // those of its edge.
-    ZelMathPoint2Df FromPart(const ZelMathPoint2Df& pixel) const
+    Screen GetPart(const Rectangle& part) const // all of it, when there is none
     {
-        if (!HasPart()) return pixel;
-        const float scale = height / part.height, left = float(part.x), top = height - part.y - part.height;
-        return {scale * (std::clamp(pixel.x, left, left + part.width) - left) + (width - scale * part.width) / 2,
-                scale * (std::clamp(pixel.y, top, top + part.height) - top)};
+        if (!part.IsSet()) return *this;
+        return {float(part.width),
+                float(part.height),
+                density,
+                aspect,
+                {float(part.x), height - float(part.y + part.height)},
+                true};
     }
-    ZelMathPoint2Df ToPart(const ZelMathPoint2Df& pixel) const
+    // Pixels of the window beside the part count as those of its edge.
+    ZelMathPoint2Df Clamp(const ZelMathPoint2Df& pixel) const
     {
-        if (!HasPart()) return pixel;
-        const float scale = part.height / height;
-        return {(pixel.x - (width - part.width / scale) / 2) * scale + part.x,
-                pixel.y * scale + (height - part.y - part.height)};
+        if (!isPart) return pixel;
+        return {std::clamp(pixel.x, corner.x, corner.x + width), std::clamp(pixel.y, corner.y, corner.y + height)};
     }
-
-private:
-    bool HasPart() const { return width > 0 && height > 0 && part.IsSet(); }
 };
 }

@@ -462,13 +462,8 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
     if (m_event->_modifiers & ZelControlHeld)
         return viewpoint->SetZoom(viewpoint->GetZoom() * std::exp(0.1f * event._delta));
 
-    const float width = window->GetWidth(), height = window->GetHeight();
-    viewpoint->CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height,
-                                  window->GetPixelDensity(), window->GetPixelAspect());
-    const auto* viewport = static_cast<Zel2DViewport*>(viewpoint->GetViewport());
-    if (!viewport) return;
-    const ZelMathPoint2Df& origin = viewpoint->GetOrigin();
-    viewpoint->SetOrigin({origin.x, origin.y + event._delta * (viewport->ymax - viewport->ymin) / 10});
+    const zel::Screen screen = window->GetScreen();
+    viewpoint->Pan({0, event._delta * viewpoint->GetScreen(screen).height / 10}, screen);
 }
 
 // --- Keys ---

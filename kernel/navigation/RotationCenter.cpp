@@ -6,9 +6,7 @@ using namespace zel;
 
 ZelMathPoint2Df RotationCenter::GetPixel(const zel::Screen& screen) const
 {
-    const zel::Screen::Rectangle& part = screen.part;
-    if (!part.IsSet()) return {x * screen.width, y * screen.height};
-    return {x * float(part.width) + float(part.x), screen.height - (y * float(part.height) + float(part.y))};
+    return {screen.corner.x + x * screen.width, screen.corner.y + y * screen.height};
 }
 
 ZelMathPointf RotationCenter::GetPoint(const View3D& view, const zel::Screen& screen) const

@@ -61,10 +61,12 @@ void Zel2DViewpointEditor::SetMode(const Mode mode)
 
 // --- Steps ---
 
+const ZelGraphicWindow* Zel2DViewpointEditor::GetWindow() const { return _viewer ? _viewer->GetSupport() : nullptr; }
+
 ZelMathPoint2Df Zel2DViewpointEditor::GetModelPoint(const ZelMathPoint2Df& pixel) const
 {
     ZelMathPoint2Df point;
-    if (const ZelGraphicWindow* window = _viewer ? _viewer->GetSupport() : nullptr)
+    if (const ZelGraphicWindow* window = GetWindow())
         _viewpoint2D->ComputeModelFromPixel(pixel.x, pixel.y, point.x, point.y, window->GetWidth(), window->GetHeight(),
                                             window->GetPixelDensity(), window->GetPixelAspect());
     return point;
@@ -72,11 +74,9 @@ ZelMathPoint2Df Zel2DViewpointEditor::GetModelPoint(const ZelMathPoint2Df& pixel
 
 void Zel2DViewpointEditor::Jump(const ZelMathVectorf& motion)
 {
-    const ZelMathVector2Df step = GetModelPoint({0, 0}) - GetModelPoint({motion.x, motion.y});
-    const ZelMathPoint2Df origin = _viewpoint2D->GetOrigin();
     const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
     _viewpoint2D->BeginModification();
-    _viewpoint2D->SetOrigin({origin.x + step.x, origin.y + step.y});
+    if (const ZelGraphicWindow* window = GetWindow()) _viewpoint2D->Pan({motion.x, motion.y}, window->GetScreen());
     _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * motion.z));
     _viewpoint2D->EndModification(1);
 }
@@ -94,16 +94,19 @@ void Zel2DViewpointEditor::SpaceMove(const ZelMathVectorf& motion)
 
 void Zel2DViewpointEditor::ZoomAboutPointer(float down)
 {
-    if (!_viewer) return;
+    const ZelGraphicWindow* window = GetWindow();
+    if (!window) return;
     int x = 0, y = 0;
     _viewer->GetMousePosition(&x, &y);
     const ZelMathPoint2Df pointer{float(x), float(y)}, under = GetModelPoint(pointer);
     const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
     _viewpoint2D->BeginModification();
     _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * down));
-    const ZelMathVector2Df slip = under - GetModelPoint(pointer);
-    const ZelMathPoint2Df origin = _viewpoint2D->GetOrigin();
-    _viewpoint2D->SetOrigin({origin.x + slip.x, origin.y + slip.y});
+    const zel::Screen screen = window->GetScreen();
+    ZelMathPoint2Df now;
+    _viewpoint2D->ComputePixelFromModel(under.x, under.y, now.x, now.y, screen.width, screen.height, screen.density,
+                                        screen.aspect);
+    _viewpoint2D->Pan(pointer - now, screen);
     _viewpoint2D->EndModification(1);
 }
 
@@ -127,10 +130,10 @@ void Zel2DViewpointEditor::DriveZoom(ZelMouseEvent& event)
 
 void Zel2DViewpointEditor::Center(ZelMouseEvent& event)
 {
-    if (!_viewer) return;
-    float width = 0, height = 0;
-    _viewer->GetGraphicSize(&width, &height);
-    Jump({width / 2 - event._position.x, height / 2 - event._position.y, 0});
+    const ZelGraphicWindow* window = GetWindow();
+    if (!window) return;
+    const ZelMathVector2Df way = _viewpoint2D->GetScreen(window->GetScreen()).GetMiddle() - event._position;
+    Jump({way.x, way.y, 0});
 }
 
 void Zel2DPickViewpointEditor::Center(ZelMouseEvent& event)
@@ -151,7 +154,7 @@ void Zel2DViewpointEditor::DriveViewpointDefinition(ZelMouseEvent& event)
 void Zel2DViewpointEditor::StopViewpointDefinition(ZelMouseEvent& event)
 {
     m_rectangle.Hide();
-    const ZelGraphicWindow* window = _viewer ? _viewer->GetSupport() : nullptr;
+    const ZelGraphicWindow* window = GetWindow();
     const ZelMathPoint2Df a = GetModelPoint(_startPosition), b = GetModelPoint(_lastPosition);
     if (window && a.x != b.x && a.y != b.y) // else nothing was marked
         _viewpoint2D->ReframeOn(std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y),
@@ -165,9 +168,9 @@ void Zel2DViewpointEditor::StopViewpointDefinition(ZelMouseEvent& event)
 void Zel2DViewpointEditor::KeyboardTranslate(ZelKeyboardEvent& key)
 {
     ZelMathVectorf arrow;
-    if (!_viewer || !key.IsArrow(arrow)) return;
-    float width = 0, height = 0;
-    _viewer->GetGraphicSize(&width, &height);
+    const ZelGraphicWindow* window = GetWindow();
+    if (!window || !key.IsArrow(arrow)) return;
+    const float height = _viewpoint2D->GetScreen(window->GetScreen()).height;
     Jump({arrow.x * height / 4, -arrow.y * height / 4, -arrow.z * 100});
 }
 
@@ -194,12 +197,7 @@ void Zel2DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizV
         if (lock == ZelZoomLocked) return _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() * shortcut.zoom);
         const ZelGraphicWindow* window = viewer->GetSupport();
         if (!window) return;
-        const float width = window->GetWidth(), height = window->GetHeight();
-        float x0, y0, x1, y1;
-        for (auto [px, py, x, y] : {std::tuple(0.0f, height, &x0, &y0), std::tuple(width, 0.0f, &x1, &y1)})
-            _viewpoint2D->ComputeModelFromPixel(px, py, *x, *y, width, height, window->GetPixelDensity(),
-                                                window->GetPixelAspect());
-        const ZelMathPoint2Df origin = _viewpoint2D->GetOrigin();
-        return _viewpoint2D->SetOrigin({origin.x + (x1 - x0) * shortcut.x, origin.y + (y1 - y0) * shortcut.y});
+        const zel::Screen own = _viewpoint2D->GetScreen(window->GetScreen());
+        return _viewpoint2D->Pan({-shortcut.x * own.width, shortcut.y * own.height}, window->GetScreen());
     }
 }

@@ -5,6 +5,7 @@
 #include "platform/mathematics/ZelMathVector.h"
 
 class Zel2DViewpoint;
+class ZelGraphicWindow;
 
 // Moves the view of a drawing. In its usual mode a drag pans, one with a second button zooms, one with Shift marks a
 // part to fill the window with, and a click brings a point to the middle.
@@ -38,6 +39,7 @@ protected:
 
 private:
     void ZoomAboutPointer(float down); // pixels, as in a drag
+    const ZelGraphicWindow* GetWindow() const;
     ZelMathPoint2Df GetModelPoint(const ZelMathPoint2Df& pixel) const;
 
     const Mode _mode;

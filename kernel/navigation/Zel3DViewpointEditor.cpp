@@ -83,9 +83,8 @@ void Zel3DViewpointEditor::MouseTranslate(ZelMouseEvent& event)
 
     // The eye goes against the pointer, by the size of a pixel at the target.
     const zel::Screen screen = GetScreen();
-    const float height = screen.part.IsSet() ? float(screen.part.height) : screen.height;
-    if (!(height > 0)) return;
-    const float pixel = 2 / (height * _viewpoint3D->GetZoom());
+    if (!(screen.height > 0)) return;
+    const float pixel = 2 / (screen.height * _viewpoint3D->GetZoom());
     const HorizonLock lock = std::exchange(_horizon, {}); // pans may leave its plane, and take it along
     Jump({-motion.x * pixel * screen.aspect, motion.y * pixel, 0}, {});
     _horizon = lock;

@@ -233,16 +233,8 @@ void ZelBasic3DViewpointEditor::DriveZoomArea(ZelMouseEvent& event)
                                       window->GetPixelDensity(), window->GetPixelAspect());
         return ZelMathPoint2Df(point.x, point.y);
     };
-    m_zoomArea.Show(overlay, place(ClampToView(_startPosition)), place(ClampToView(_lastPosition)));
-}
-
-// A view with a part of the window of its own is marked within it.
-ZelMathPoint2Df ZelBasic3DViewpointEditor::ClampToView(const ZelMathPoint2Df& pixel) const
-{
-    const ZelViewpoint::Rectangle& own = _viewpoint3D->GetStretchRectangle();
-    if (!own.IsSet()) return pixel;
-    const auto left = float(own.x), top = GetWindow()->GetHeight() - float(own.y + own.height);
-    return {std::clamp(pixel.x, left, left + float(own.width)), std::clamp(pixel.y, top, top + float(own.height))};
+    const zel::Screen screen = GetScreen(); // a view with a part of the window is marked within it
+    m_zoomArea.Show(overlay, place(screen.Clamp(_startPosition)), place(screen.Clamp(_lastPosition)));
 }
 
 void ZelBasic3DViewpointEditor::StopZoomArea(ZelMouseEvent& event)
@@ -250,15 +242,13 @@ void ZelBasic3DViewpointEditor::StopZoomArea(ZelMouseEvent& event)
     m_zoomArea.Hide();
     const ZelGraphicWindow* window = GetWindow();
     if (!window) return Stop(event);
-    const ZelMathPoint2Df from = ClampToView(_startPosition), to = ClampToView(event._position);
+    const zel::Screen screen = GetScreen();
+    const ZelMathPoint2Df from = screen.Clamp(_startPosition), to = screen.Clamp(event._position);
     const float width = std::abs(to.x - from.x), height = std::abs(to.y - from.y);
     if (width < 1 || height < 1) return Stop(event); // a click marks nothing
 
     // The middle of the rectangle becomes the target, and the shorter way in is taken.
-    const zel::Screen screen = GetScreen();
-    const float fullWidth = screen.part.IsSet() ? float(screen.part.width) : screen.width;
-    const float fullHeight = screen.part.IsSet() ? float(screen.part.height) : screen.height;
-    const float scale = std::min(fullWidth / width, fullHeight / height);
+    const float scale = std::min(screen.width / width, screen.height / height);
     View3D view = _viewpoint3D->GetView();
     const PointerRay ray = ZelGetPointerRay({(from.x + to.x) / 2, (from.y + to.y) / 2}, view, screen);
     const float focus = view.focus;

@@ -59,7 +59,6 @@ protected:
 private:
     void Install(Mode mode);
     void InstallFlight(Mode mode);
-    ZelMathPoint2Df ClampToView(const ZelMathPoint2Df& pixel) const;
     void SpaceFly(const ZelMathVectorf& translation, const ZelMathVectorf& rotation);
     void EndSpaceFlight();
 

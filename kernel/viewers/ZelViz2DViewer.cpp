@@ -95,8 +95,9 @@ void ZelViz2DViewer::ReframeAllViewpoints()
     main.BeginModification();
     main.Reframe(s.width, s.height, s.density, s.aspect);
 
-    const ZelMathPoint2Df a = GetModelCoordinates({0, 0}), b = GetModelCoordinates({s.width, s.height});
-    Zel2DBoundingBox shown(a.x, b.x, a.y, b.y);
+    float xmin, xmax, ymin, ymax;
+    GetViewport(xmin, xmax, ymin, ymax);
+    Zel2DBoundingBox shown(xmin, xmax, ymin, ymax);
     const auto isBetween = [](float low, float value, float high) { return low < value && value < high; };
     for (int i = 0; const ViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
         if (!edition->viewpoint->IsAKindOf(Zel2DViewpoint::MetaObject())) continue;
@@ -157,8 +158,8 @@ void ZelViz2DViewer::LookAtPlane()
     ZelMathPoint2Df middle = drawing.GetOrigin();
     float zoom = drawing.GetZoom(); // half the window's height shows 1 / zoom
     if (_window) {
-        const zel::Screen s = _window->GetScreen();
-        middle = GetModelCoordinates({s.width / 2, s.height / 2});
+        const zel::Screen s = drawing.GetScreen(_window->GetScreen());
+        middle = GetModelCoordinates(s.GetMiddle());
         zoom = 2 / (s.height * GetMain2DViewpoint()->GetScaleFactor(s.width, s.height, s.density, s.aspect));
     }
 

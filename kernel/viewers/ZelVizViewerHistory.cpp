@@ -106,10 +106,8 @@ void ZelVizViewer::Reframe()
         return;
     }
     Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
-    const ZelViewpoint::Rectangle& own = viewpoint.GetStretchRectangle();
     const Zel3DBoundingSphere sphere = ClipSphere(GetSphereToFrame(viewpoint), *_window);
     const bool isCut = _window->GetBoxPlaneCount() || _window->GetClippingPlaneCount();
     if (isCut && sphere.GetState() == ZelBoundingElement::Empty) return; // nothing is left to see: the view stays
-    viewpoint.Reframe(own.IsSet() ? float(own.width) : _window->GetWidth(),
-                      own.IsSet() ? float(own.height) : _window->GetHeight(), density, aspect, sphere);
+    viewpoint.Reframe(_window->GetWidth(), _window->GetHeight(), density, aspect, sphere);
 }

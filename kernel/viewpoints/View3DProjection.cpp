@@ -175,7 +175,7 @@ void View3D::GetCorners(const zel::Screen& screen, ZelMathPointf* corners) const
 
 ZelMathPointf View3D::ToModel(const ZelMathPoint2Df& pixel, const zel::Screen& screen, float distance) const
 {
-    const ZelMathPoint2Df p = screen.FromPart(pixel);
+    const ZelMathVector2Df p = screen.Clamp(pixel) - screen.corner;
     const float across = 2 * p.x / screen.width - 1, upwards = 1 - 2 * p.y / screen.height;
     const Window w = GetWindow(distance, screen.GetRatio());
     return eyeToModel * ZelMathPointf(w.halfWidth * across + w.x, w.halfHeight * upwards + w.y, -distance);
@@ -193,8 +193,8 @@ ZelMathPoint2Df View3D::ToPixel(const ZelMathPointf& point, const zel::Screen& s
     const ZelMathPointf q = modelToEye * point;
     if (IsPerspective() && q.z > -ZelGetDefaultTolerance().small) return {0, 0}; // on or behind the eye's plane
     const Window w = GetWindow(-q.z, screen.GetRatio());
-    return screen.ToPart(
-        {screen.width / 2 * (1 + (q.x - w.x) / w.halfWidth), screen.height / 2 * (1 - (q.y - w.y) / w.halfHeight)});
+    return {screen.corner.x + screen.width / 2 * (1 + (q.x - w.x) / w.halfWidth),
+            screen.corner.y + screen.height / 2 * (1 - (q.y - w.y) / w.halfHeight)};
 }
 
 // --- Visible region ---

@@ -216,36 +216,39 @@ void Zel2DViewpoint::AttachIndicator(ZelIndicator* indicator)
 
 // --- Pixels ---
 
-Zel2DViewpoint::Scale Zel2DViewpoint::GetScale(const zel::Screen& window) const
-{
-    const bool millimetres = m_view.zoomType == ZelZoomMillimetres;
-    const float vertical = m_zoom * (millimetres ? window.density : window.height / 2);
-    const float horizontal = m_view.zoomType == ZelZoomHalfSides ? m_zoom * window.width / 2 : vertical;
-    return {horizontal * m_view.horizontalRatio / (window.aspect * m_stretchFactor), vertical};
-}
-
 float Zel2DViewpoint::AtAnchor(int part, int low, int high, float from, float to)
 {
     return part & low ? from : part & high ? to : (from + to) / 2;
 }
 
-ZelMathPoint2Df Zel2DViewpoint::GetAnchorPixel(float width, float height) const
+Zel2DViewpoint::Picture Zel2DViewpoint::GetPicture(float width, float height, float density, float aspect) const
 {
-    return {AtAnchor(m_view.anchor, Left, Right, 0, width), AtAnchor(m_view.anchor, Top, Bottom, 0, height)};
+    const zel::Screen screen = GetScreen({width, height, density, aspect, {}});
+    const bool millimetres = m_view.zoomType == ZelZoomMillimetres;
+    const float vertical = m_zoom * (millimetres ? screen.density : screen.height / 2);
+    const float horizontal = m_view.zoomType == ZelZoomHalfSides ? m_zoom * screen.width / 2 : vertical;
+    return {screen,
+            {screen.corner.x + AtAnchor(m_view.anchor, Left, Right, 0, screen.width),
+             screen.corner.y + AtAnchor(m_view.anchor, Top, Bottom, 0, screen.height)},
+            horizontal * m_view.horizontalRatio / screen.aspect,
+            vertical};
+}
+
+ZelMathPoint2Df Zel2DViewpoint::ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture) const
+{
+    return {m_view.origin.x + (pixel.x - picture.anchor.x) / picture.unitX,
+            m_view.origin.y + (picture.anchor.y - pixel.y) / picture.unitY};
 }
 
 float Zel2DViewpoint::GetScaleFactor(float width, float height, float density, float aspect)
 {
-    return 1 / GetScale({width, height, density, aspect, {}}).y;
+    return 1 / GetPicture(width, height, density, aspect).unitY;
 }
 
 void Zel2DViewpoint::ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width,
                                            const float& height, const float& density, const float& aspect) const
 {
-    const ZelMathPoint2Df anchor = GetAnchorPixel(width, height);
-    const Scale scale = GetScale({width, height, density, aspect, {}});
-    const ZelMathPoint2Df point = m_view.matrix * ZelMathPoint2Df(m_view.origin.x + (px - anchor.x) / scale.x,
-                                                                  m_view.origin.y + (anchor.y - py) / scale.y);
+    const ZelMathPoint2Df point = m_view.matrix * ToPlane({px, py}, GetPicture(width, height, density, aspect));
     x = point.x;
     y = point.y;
 }
@@ -261,11 +264,10 @@ void Zel2DViewpoint::ComputeModelFromPixel(float x, float y, ZelMathPointf& near
 void Zel2DViewpoint::ComputePixelFromModel(float x, float y, float& px, float& py, const float& width,
                                            const float& height, const float& density, const float& aspect) const
 {
-    const ZelMathPoint2Df anchor = GetAnchorPixel(width, height);
-    const Scale scale = GetScale({width, height, density, aspect, {}});
+    const Picture picture = GetPicture(width, height, density, aspect);
     const ZelMathPoint2Df point = GetInverseMatrix() * ZelMathPoint2Df(x, y);
-    px = anchor.x + (point.x - m_view.origin.x) * scale.x;
-    py = anchor.y - (point.y - m_view.origin.y) * scale.y;
+    px = picture.anchor.x + (point.x - m_view.origin.x) * picture.unitX;
+    py = picture.anchor.y - (point.y - m_view.origin.y) * picture.unitY;
 }
 
 void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width,
@@ -274,21 +276,27 @@ void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
     ComputePixelFromModel(point.x, point.y, pixel.x, pixel.y, width, height, density, aspect);
 }
 
-// --- Framing ---
+// --- Framing: in the plane of the view, against which the drawing may be turned ---
+
+void Zel2DViewpoint::Pan(const ZelMathVector2Df& pixels, const zel::Screen& window)
+{
+    const Picture picture = GetPicture(window.width, window.height, window.density, window.aspect);
+    SetOrigin({m_view.origin.x - pixels.x / picture.unitX, m_view.origin.y + pixels.y / picture.unitY});
+}
 
 void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float& ymin, const float& ymax,
                                const float& width, const float& height, const float& density, const float& aspect)
 {
     if (!std::isfinite(xmin + xmax + ymin + ymax)) return;
     BeginModification();
-    ZelMathPoint2Df low, high;
-    ComputeModelFromPixel(0, height, low.x, low.y, width, height, density, aspect);
-    ComputeModelFromPixel(width, 0, high.x, high.y, width, height, density, aspect);
-    const float shownWidth = high.x - low.x, shownHeight = high.y - low.y;
-    const float boxWidth = std::abs(xmax - xmin), boxHeight = std::abs(ymax - ymin);
+    Zel2DViewport box(xmin, xmax, ymin, ymax);
+    box *= GetInverseMatrix();
+    const float boxWidth = box.xmax - box.xmin, boxHeight = box.ymax - box.ymin;
+    const Picture picture = GetPicture(width, height, density, aspect);
+    const float shownWidth = picture.screen.width / picture.unitX, shownHeight = picture.screen.height / picture.unitY;
 
-    m_view.origin = {AtAnchor(m_view.anchor, Left, Right, xmin, xmax),
-                     AtAnchor(m_view.anchor, Bottom, Top, ymin, ymax)};
+    m_view.origin = {AtAnchor(m_view.anchor, Left, Right, box.xmin, box.xmax),
+                     AtAnchor(m_view.anchor, Bottom, Top, box.ymin, box.ymax)};
     const float tolerance = float(ZelGetDefaultTolerance().small);
     if (m_view.zoomType == ZelZoomHalfSides) {
         if (boxWidth > tolerance && boxHeight > tolerance) {
@@ -322,18 +330,23 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
 
 void Zel2DViewpoint::CreateViewport(float width, float height, float density, float aspect)
 {
-    CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height, density, aspect);
+    const zel::Screen own = GetScreen({width, height, density, aspect, {}});
+    const ZelMathPoint2Df middle = own.GetMiddle();
+    CreateViewportFrom(middle.x, middle.y, own.width / 2, own.height / 2, width, height, density, aspect);
 }
 
 void Zel2DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
                                         float height, float density, float aspect)
 {
-    float left, top, right, bottom;
-    ComputeModelFromPixel(centerX - halfWidth, centerY - halfHeight, left, top, width, height, density, aspect);
-    ComputeModelFromPixel(centerX + halfWidth, centerY + halfHeight, right, bottom, width, height, density, aspect);
+    const Picture picture = GetPicture(width, height, density, aspect);
+    const ZelMathPoint2Df low = ToPlane({centerX - halfWidth, centerY + halfHeight}, picture),
+                          high = ToPlane({centerX + halfWidth, centerY - halfHeight}, picture);
+    Zel2DViewport shown(low.x, high.x, low.y, high.y);
 
     // The whole window stays inside the translation bounds; a small rectangle is a pick and moves nothing.
-    if (halfWidth / width > 0.4f) {
+    if (halfWidth / picture.screen.width > 0.4f) {
+        Zel2DViewport bounds(m_view.xmin, m_view.xmax, m_view.ymin, m_view.ymax);
+        bounds *= GetInverseMatrix();
         const auto keepInside = [](float& origin, float& from, float& to, float low, float high, float anchored) {
             float move = 0;
             if (to - from > high - low)
@@ -346,16 +359,16 @@ void Zel2DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
             from += move;
             to += move;
         };
-        keepInside(m_view.origin.x, left, right, m_view.xmin, m_view.xmax,
-                   AtAnchor(m_view.anchor, Left, Right, m_view.xmin, m_view.xmax));
-        keepInside(m_view.origin.y, bottom, top, m_view.ymin, m_view.ymax,
-                   AtAnchor(m_view.anchor, Bottom, Top, m_view.ymin, m_view.ymax));
+        keepInside(m_view.origin.x, shown.xmin, shown.xmax, bounds.xmin, bounds.xmax,
+                   AtAnchor(m_view.anchor, Left, Right, bounds.xmin, bounds.xmax));
+        keepInside(m_view.origin.y, shown.ymin, shown.ymax, bounds.ymin, bounds.ymax,
+                   AtAnchor(m_view.anchor, Bottom, Top, bounds.ymin, bounds.ymax));
     }
 
     if (m_view.clipped)
         for (int i = 0; i < 2; ++i)
             ComputePixelFromModel(m_view.clipCorners[i].x, m_view.clipCorners[i].y, m_view.clipPixels[i].x,
                                   m_view.clipPixels[i].y, width, height, density, aspect);
-    if (auto* viewport = static_cast<Zel2DViewport*>(GetViewport()))
-        *viewport = Zel2DViewport(left, right, bottom, top);
+    shown *= m_view.matrix;
+    if (auto* viewport = static_cast<Zel2DViewport*>(GetViewport())) *viewport = shown;
 }

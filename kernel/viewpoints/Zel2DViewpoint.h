@@ -47,7 +47,8 @@ class Zel2DViewpoint : public ZelViewpoint {
 
     // --- View ---
     const ZelMathPoint2Df& GetOrigin() const { return m_view.origin; }
-    virtual void SetOrigin(const ZelMathPoint2Df& origin); // ignored when it isn't finite
+    virtual void SetOrigin(const ZelMathPoint2Df& origin);               // ignored when it isn't finite
+    void Pan(const ZelMathVector2Df& pixels, const zel::Screen& window); // what is shown goes that way
     Anchor GetAnchor() const { return m_view.anchor; }
     void SetAnchor(Anchor anchor);
     void SetZoom(const float& zoom) override;
@@ -102,14 +103,16 @@ private:
     };
     struct Bags;
     struct Frozen {};
-    struct Scale { // pixels a unit
-        float x, y;
+    struct Picture { // what a window shows
+        zel::Screen screen;
+        ZelMathPoint2Df anchor; // the pixel of the origin
+        float unitX, unitY;     // in pixels
     };
 
     Zel2DViewpoint(const Zel2DViewpoint& source, Frozen);
     void MakeBags();
-    Scale GetScale(const zel::Screen& window) const;
-    ZelMathPoint2Df GetAnchorPixel(float width, float height) const;
+    Picture GetPicture(float width, float height, float density, float aspect) const;
+    ZelMathPoint2Df ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture) const;
     // The value at the anchor's side of a range: its middle, low or high end.
     static float AtAnchor(int part, int low, int high, float from, float to);
 

@@ -171,7 +171,7 @@ void Zel3DViewpoint::Reframe(float width, float height, float density, float asp
 {
     const ZelMathPointf& center = sphere.center;
     if (!std::isfinite(center.x + center.y + center.z + sphere.radius + sphere.pixelSize)) return;
-    m_view.Reframe({width, height, density, aspect * m_stretchFactor, {}}, sphere);
+    m_view.Reframe(GetScreen({width, height, density, aspect, {}}), sphere);
     Modify();
 }
 
@@ -223,7 +223,7 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
         const ZelGraphicWindow* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
         sphere = ComputeHiddenSphere(*this, window ? *window : ZelSupport::GetPlain());
     }
-    const zel::Screen screen{width, height, density, 1, {}};
+    const zel::Screen screen = GetScreen({width, height, density, 1, {}});
     sphere += ComputeOpenSphere(*this, screen); // which must not be cut away, either
     m_view.FitPlanes(sphere, screen, ZelGraphicWindow::_depth);
 }
@@ -257,9 +257,10 @@ void Zel3DViewpoint::GetAbsoluteFrustum(ZelMathPointf* corners, float width, flo
     m_view.GetCorners(GetScreen({width, height, density, aspect, {}}), corners);
 }
 
-float Zel3DViewpoint::GetScaleFactor(float, float height, float, float aspect)
+float Zel3DViewpoint::GetScaleFactor(float width, float height, float density, float aspect)
 {
-    return m_view.tangent * m_stretchFactor * aspect / (height / 2);
+    const zel::Screen screen = GetScreen({width, height, density, aspect, {}});
+    return m_view.tangent * screen.aspect / (screen.height / 2);
 }
 
 void Zel3DViewpoint::ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint,
@@ -278,24 +279,11 @@ void Zel3DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
 
 Zel3DViewport Zel3DViewpoint::GetViewportFromFrustum() const { return m_view.GetFrustumRegion(); }
 
-namespace {
-// What a view fills of a window: the middle and half the sides, in pixels.
-struct Picture {
-    ZelMathPoint2Df middle;
-    float halfWidth, halfHeight;
-};
-Picture GetPicture(const zel::Screen::Rectangle& part, float width, float height)
-{
-    if (!part.IsSet()) return {{width / 2, height / 2}, width / 2, height / 2};
-    const float halfWidth = part.width * 0.5f, halfHeight = part.height * 0.5f;
-    return {{part.x + halfWidth, height - part.y - halfHeight}, halfWidth, halfHeight};
-}
-}
-
 void Zel3DViewpoint::CreateViewport(float width, float height, float density, float aspect)
 {
-    const Picture p = GetPicture(m_stretchRectangle, width, height);
-    CreateViewportFrom(p.middle.x, p.middle.y, p.halfWidth, p.halfHeight, width, height, density, aspect);
+    const zel::Screen own = GetScreen({width, height, density, aspect, {}});
+    const ZelMathPoint2Df middle = own.GetMiddle();
+    CreateViewportFrom(middle.x, middle.y, own.width / 2, own.height / 2, width, height, density, aspect);
 }
 
 void Zel3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
@@ -320,13 +308,11 @@ void Zel3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
     const ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
     const auto across = float(x2 - x1), upwards = float(y2 - y1);
     if (!window || across == 0 || upwards == 0) return;
-    const zel::Screen screen =
-        GetScreen({window->GetWidth(), window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect(), {}});
-    const Picture picture = GetPicture(screen.part, screen.width, screen.height);
+    const zel::Screen screen = GetScreen(window->GetScreen());
 
     // What the middle of the rectangle shows at the depth of the target comes to the middle of the picture.
     const ZelMathPointf target = m_view.ToModel({(x1 + x2) / 2.0f, (y1 + y2) / 2.0f}, screen, GetFocus());
-    SetFocus(GetFocus() * std::abs(upwards / picture.halfHeight / 2));
-    SetOrigin(GetOrigin() + (target - m_view.ToModel(picture.middle, screen, GetFocus())));
-    m_stretchFactor *= std::abs(picture.halfHeight * across / (picture.halfWidth * upwards));
+    SetFocus(GetFocus() * std::abs(upwards / screen.height));
+    SetOrigin(GetOrigin() + (target - m_view.ToModel(screen.GetMiddle(), screen, GetFocus())));
+    m_stretchFactor *= std::abs(screen.height * across / (screen.width * upwards));
 }

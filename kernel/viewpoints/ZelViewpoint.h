@@ -125,9 +125,11 @@ class ZelViewpoint : public ZelEventSubscriber {
     using Rectangle = zel::Screen::Rectangle;
     const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
     void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
-    zel::Screen GetScreen(const zel::Screen& window) const // a window as this view is stretched over it
+    zel::Screen GetScreen(const zel::Screen& window) const // what of a window this view is drawn on, and how
     {
-        return {window.width, window.height, window.density, window.aspect * m_stretchFactor, m_stretchRectangle};
+        zel::Screen own = window.GetPart(m_stretchRectangle);
+        own.aspect *= m_stretchFactor;
+        return own;
     }
 
     // --- Indicator, which viewers take over when the viewpoint becomes their main one ---

@@ -119,11 +119,11 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     BeginReflection();
     SetPolygonMode(0);
     OpenGLFrame& frame = m_drawing.ChangeFrame();
-    SetViewport();
+    const Screen own = SetViewport(frame);
     if (m_viewpoint->Is3D())
         SetView(frame);
     else
-        SetView2D(frame);
+        SetView2D(frame, own);
 
     // The drawing before this one may have been broken off.
     m_drawing.SetSections(nullptr);
@@ -182,31 +182,34 @@ void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
 void ZelOpenGLDrawRender::BringForward(float pixels)
 {
     if (!m_3DViewpoint) return;
-    float(&projection)[16] = m_drawing.ChangeFrame().projection;
-    const float change = pixels * 2 / (projection[5] * m_height) * m_depths.scale; // at a distance of 1
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
+    float(&projection)[16] = frame.projection;
+    const float change = pixels * 2 / (projection[5] * frame.viewport[1]) * m_depths.scale; // at a distance of 1
     projection[10] = m_depths.scale + projection[11] * change;
     projection[14] = m_depths.offset + projection[15] * change;
 }
 
-// A view stretched to a part of the window is drawn as if it filled the window's height.
-void ZelOpenGLDrawRender::SetViewport()
+// The part of the window that the view is stretched to is a window of its own.
+Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
 {
-    const ZelViewpoint::Rectangle& part = m_viewpoint->GetStretchRectangle();
-    if (!part.IsSet() || !(m_height > 0)) {
-        glViewport(0, 0, int(m_width), int(m_height));
+    const Screen own = m_viewpoint->GetScreen({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
+    const int x = int(own.corner.x), y = int(m_height - own.corner.y - own.height);
+    glViewport(x, y, int(own.width), int(own.height));
+    frame.viewport[0] = own.width;
+    frame.viewport[1] = own.height;
+    if (!own.isPart) {
         glDisable(GL_SCISSOR_TEST);
-        return;
+        return own;
     }
-    const float width = m_width * float(part.height) / m_height;
-    glViewport(int(std::lround(float(part.x) + (float(part.width) - width) / 2)), part.y, int(std::lround(width)),
-               part.height);
-    glScissor(part.x, part.y, part.width, part.height);
+    glScissor(x, y, int(own.width), int(own.height));
     glEnable(GL_SCISSOR_TEST);
+    return own;
 }
 
 void ZelOpenGLDrawRender::MoveToSample(OpenGLFrame& frame) const
 {
-    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_width, (1 - 2 * GetPixelOffsetY()) / m_height};
+    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / frame.viewport[0],
+                            (1 - 2 * GetPixelOffsetY()) / frame.viewport[1]};
     for (int r = 0; r < 2; ++r) {
         frame.shift[r] = float(shift[r]);
         for (int c = 0; c < 16; c += 4) frame.projection[c + r] += float(shift[r] * frame.projection[c + 3]);
@@ -225,15 +228,13 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     m_view = OpenGLMatrix::FromView(viewpoint.GetModelToEyeMatrix().Data(), viewpoint.GetOrigin().Data());
     m_drawing.SetMatrix(m_view);
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
-    frame.viewport[0] = m_width;
-    frame.viewport[1] = m_height;
     frame.viewport[2] = 0;
     const bool isForEffects = GetRenderMode() == ZelRenderDepth; // which read the depths as they are
     glDepthRange(0, isForEffects ? 1 : OpenGLPicture::SceneDepth);
 }
 
-// The eye's frame is the window in pixels, from its lower left corner. The way back from pixels is what picking uses.
-void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame)
+// The eye's frame counts pixels from the lower left corner. The way back from them is what picking uses.
+void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame, const Screen& own)
 {
     const auto& viewpoint = static_cast<Zel2DViewpoint&>(*m_viewpoint);
     const auto at = [&](float px, float py, double(&point)[2]) {
@@ -242,11 +243,11 @@ void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame)
         point[0] = x, point[1] = y;
     };
     double corner[2], right[2], up[2];
-    at(0, m_height, corner);
-    at(m_width, m_height, right);
-    at(0, 0, up);
-    const double ux = (right[0] - corner[0]) / m_width, uy = (right[1] - corner[1]) / m_width;
-    const double vx = (up[0] - corner[0]) / m_height, vy = (up[1] - corner[1]) / m_height;
+    at(own.corner.x, own.corner.y + own.height, corner);
+    at(own.corner.x + own.width, own.corner.y + own.height, right);
+    at(own.corner.x, own.corner.y, up);
+    const double ux = (right[0] - corner[0]) / own.width, uy = (right[1] - corner[1]) / own.width;
+    const double vx = (up[0] - corner[0]) / own.height, vy = (up[1] - corner[1]) / own.height;
     const double determinant = ux * vy - uy * vx;
 
     OpenGLMatrix toPixels;
@@ -259,14 +260,12 @@ void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame)
     }
     m_drawing.SetMatrix(m_view = toPixels);
     std::fill_n(frame.projection, 16, 0.f);
-    frame.projection[0] = 2 / m_width;
-    frame.projection[5] = 2 / m_height;
+    frame.projection[0] = 2 / own.width;
+    frame.projection[5] = 2 / own.height;
     frame.projection[10] = -1e-3f;
     frame.projection[12] = frame.projection[13] = -1;
     frame.projection[15] = 1;
     MoveToSample(frame);
-    frame.viewport[0] = m_width;
-    frame.viewport[1] = m_height;
     frame.viewport[2] = 0.26f; // on the border of pixels, where drawings often have them, lines lose their corners
 }
 

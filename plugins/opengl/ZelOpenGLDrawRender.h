@@ -19,6 +19,7 @@ class ZelVisuTexture;
 struct ZelVisGPUStorage;
 namespace zel {
 class OpenGLPicture;
+struct Screen;
 struct ScreenBox;
 struct TextOnScreen;
 }
@@ -182,8 +183,8 @@ private:
     void BringForward(float pixels);
     void MoveToSample(zel::OpenGLFrame& frame) const;
     void SetView(zel::OpenGLFrame& frame);
-    void SetView2D(zel::OpenGLFrame& frame);
-    void SetViewport();
+    void SetView2D(zel::OpenGLFrame& frame, const zel::Screen& own);
+    zel::Screen SetViewport(zel::OpenGLFrame& frame); // answers what the view is drawn on
     void ApplyColor();
     bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
     bool IsMixed() const; // with what is there, so that alpha counts

@@ -63,7 +63,7 @@ void ZelOpenGLDrawRender::DrawInfiniteBackgrounds(const list<ZelVisInfiniteBackg
         for (const auto* const plane : {GetInfiniteEnvironment()->GetPlane(), GetInfiniteEnvironment()->GetGridPlane()})
             if (plane) depth = std::max(depth, projection.m[5] * double(plane->_size));
         projection = {};
-        projection.m[0] = depth * double(m_height) / double(m_width);
+        projection.m[0] = depth * double(m_drawing.GetFrame().viewport[1]) / double(m_drawing.GetFrame().viewport[0]);
         projection.m[5] = depth;
         projection.m[11] = -1;
         projection.m[15] = 0;

@@ -152,7 +152,11 @@ vec4 See(vec2 pixel)
 constexpr char occlusion[] = R"(
 uniform vec2 radiusOnScreen; // at least and at most, in parts of the view
 uniform float directions, hasRandomRadius, attenuation, contrast, slot;
-float Noise(float seed) { return fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233)) + 37.7 * seed) * 43758.5453); }
+float Noise(float seed) // the same in each part of a window
+{
+    vec2 pixel = floor((place.xy + 1.0) * halfView) + 0.5;
+    return fract(sin(dot(pixel, vec2(12.9898, 78.233)) + 37.7 * seed) * 43758.5453);
+}
 vec3 Follow(vec3 here, vec2 step) // the surface to the next pixel, not over its edge
 {
     vec4 next = See(gl_FragCoord.xy + step), last = See(gl_FragCoord.xy - step);

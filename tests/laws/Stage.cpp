@@ -140,13 +140,14 @@ const Stage::Shown* Stage::GetShown(const ZelRepPath* path) const
 void Stage::Walk(ZelPickingRender& render)
 {
     render.SetContentLevel(-1);
-    render.SetViewModeWord(unsigned(m_support->GetViewMode())); // only what is drawn
-    m_support->DrawWithRender(render, m_support->GetViewpoints());
+    ZelSupport& support = *render.GetSupport();
+    render.SetViewModeWord(unsigned(support.GetViewMode())); // only what is drawn
+    support.DrawWithRender(render, support.GetViewpoints());
 }
 
-void Stage::Pick(float x, float y, float reach, ZelPickPathList& found)
+void Stage::Pick(const ZelSupport& support, float x, float y, float reach, ZelPickPathList& found)
 {
-    ZelPickingRender render(*m_support, x, y, reach, reach, found);
+    ZelPickingRender render(support, x, y, reach, reach, found);
     Walk(render);
     found.SortGraphicAttributeSet(ZelPickByDepth);
 }

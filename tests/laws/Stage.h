@@ -48,7 +48,8 @@ public:
     const Shown* GetShown(const ZelRepPath* path) const;
 
     void Walk(ZelPickingRender& render);
-    void Pick(float x, float y, float reach, ZelPickPathList& found); // the nearest first
+    void Pick(float x, float y, float reach, ZelPickPathList& found) { Pick(*m_support, x, y, reach, found); }
+    void Pick(const ZelSupport& support, float x, float y, float reach, ZelPickPathList& found); // the nearest first
     bool Finds(const Shown& part, float x, float y, float reach);
     virtual Picture DrawHighlighted(ZelRepPath& path) = 0;
 

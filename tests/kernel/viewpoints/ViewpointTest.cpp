@@ -100,7 +100,7 @@ TEST_P(Views3D, TheRegionEndsWhereTheWindowDoes)
 // The driver draws with the projection matrix: it must put points where picking finds them.
 TEST_P(Views3D, TheProjectionMatrixAgreesWithThePixels)
 {
-    if (view->GetStretchRectangle().IsSet()) return; // the driver sets the window's part itself
+    const zel::Screen own = view->GetScreen({Width, Height, Density, Aspect, {}});
     Zel4x4Matrix projection;
     view->ComputeProjectionMatrix(Width, Height, Aspect, projection);
     for (const ZelMathPointf& point : {ZelMathPointf(5, 3, 2), ZelMathPointf(7, 2, 1), ZelMathPointf(4, 5, 3)}) {
@@ -111,8 +111,8 @@ TEST_P(Views3D, TheProjectionMatrixAgreesWithThePixels)
                       projection.m[3][c];
         ZelMathPoint2Df pixel;
         view->ComputePixelFromModel(point, pixel, Width, Height, Density, Aspect);
-        EXPECT_NEAR((clip[0] / clip[3] + 1) * Width / 2, pixel.x, 0.05);
-        EXPECT_NEAR((1 - clip[1] / clip[3]) * Height / 2, pixel.y, 0.05);
+        EXPECT_NEAR(own.corner.x + (clip[0] / clip[3] + 1) * own.width / 2, pixel.x, 0.05);
+        EXPECT_NEAR(own.corner.y + (1 - clip[1] / clip[3]) * own.height / 2, pixel.y, 0.05);
     }
 }
 
@@ -173,11 +173,9 @@ TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
         if (chance(3)) view.SetFrustum({number(-8, 1), number(2, 8), number(-8, 1), number(2, 8), number(2, 5), 30});
 
         zel::Screen screen{number(100, 2000), number(100, 2000), 3, number(0.5, 2), {}};
-        const bool inPart = chance(3);
-        if (inPart) screen.part = {10, 20, 50, 60};
-        const float left = inPart ? 10 : 0, top = inPart ? screen.height - 80 : 0;
-        const float width = inPart ? 50 : screen.width, height = inPart ? 60 : screen.height;
-        const ZelMathPoint2Df pixel(left + width * number(0.01, 0.99), top + height * number(0.01, 0.99));
+        if (chance(3)) screen = screen.GetPart({10, 20, 50, 60});
+        const ZelMathPoint2Df pixel(screen.corner.x + screen.width * number(0.01, 0.99),
+                                    screen.corner.y + screen.height * number(0.01, 0.99));
 
         ZelMathPointf nearPoint, farPoint;
         view.ToModel(pixel, screen, nearPoint, farPoint);
@@ -185,10 +183,9 @@ TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
         const ZelMathPoint2Df back = view.ToPixel(point, screen);
         EXPECT_NEAR(back.x, pixel.x, 0.1);
         EXPECT_NEAR(back.y, pixel.y, 0.1);
-        Zel3DViewport region = view.GetRegion({left + width / 2, top + height / 2}, width / 2, height / 2, screen);
+        Zel3DViewport region = view.GetRegion(screen.GetMiddle(), screen.width / 2, screen.height / 2, screen);
         EXPECT_TRUE(region.IsInside(point.Data()));
 
-        if (inPart) continue; // the driver sets the window's part itself
         Zel4x4Matrix projection;
         view.GetProjection(screen, projection);
         const ZelMathPointf eye = view.modelToEye * point;
@@ -196,8 +193,8 @@ TEST(Views3DCamera, PixelsOfAnyCameraLeadToTheModelAndBack)
         for (int c = 0; c < 4; ++c)
             clip[c] = eye.x * projection.m[0][c] + eye.y * projection.m[1][c] + eye.z * projection.m[2][c] +
                       projection.m[3][c];
-        EXPECT_NEAR((clip[0] / clip[3] + 1) * screen.width / 2, pixel.x, 0.1);
-        EXPECT_NEAR((1 - clip[1] / clip[3]) * screen.height / 2, pixel.y, 0.1);
+        EXPECT_NEAR(screen.corner.x + (clip[0] / clip[3] + 1) * screen.width / 2, pixel.x, 0.1);
+        EXPECT_NEAR(screen.corner.y + (1 - clip[1] / clip[3]) * screen.height / 2, pixel.y, 0.1);
         EXPECT_LT(std::abs(clip[2] / clip[3]), 1);
     }
 }
@@ -609,28 +606,56 @@ TEST(Viewpoints, SnapshotsLeaveConstructedOnesTheirReps)
     EXPECT_EQ(from3D->GetRepList()->Count(), 1);
 }
 
+// Also of a sheet that is turned, and in a part of the window.
 TEST(Views2D, PixelsLeadToTheModelAndBack)
 {
+    const zel::Screen window{Width, Height, Density, Aspect, {}};
     for (const auto type : {ZelZoomMillimetres, ZelZoomHalfHeight, ZelZoomHalfSides})
-        for (const int anchor : {0, 1, 2, 4, 5, 6, 8, 9, 10}) {
-            auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2));
-            view->SetZoomType(type);
-            view->SetAnchor(Zel2DViewpoint::Anchor(anchor));
-            view->ReframeOn(10, 30, 5, 11, Width, Height, Density, Aspect);
-            ZelMathPoint2Df low, high;
-            view->ComputeModelFromPixel(0, Height, low.x, low.y, Width, Height, Density, Aspect);
-            view->ComputeModelFromPixel(Width, 0, high.x, high.y, Width, Height, Density, Aspect);
-            EXPECT_LE(low.x, 10.01f);
-            EXPECT_GE(high.x, 29.99f);
-            EXPECT_LE(low.y, 5.01f);
-            EXPECT_GE(high.y, 10.99f);
-            if (type == ZelZoomHalfSides) { EXPECT_NEAR(high.y - low.y, 6, 0.01); }
-            float px, py, x, y;
-            view->ComputePixelFromModel(12, 7, px, py, Width, Height, Density, Aspect);
-            view->ComputeModelFromPixel(px, py, x, y, Width, Height, Density, Aspect);
-            EXPECT_NEAR(x, 12, 1e-3);
-            EXPECT_NEAR(y, 7, 1e-3);
-        }
+        for (const int anchor : {0, 1, 2, 4, 5, 6, 8, 9, 10})
+            for (const float turn : {0.0f, 0.5f, 1.570796f})
+                for (const bool isInPart : {false, true}) {
+                    SCOPED_TRACE(testing::Message() << type << ' ' << anchor << ' ' << turn << ' ' << isInPart);
+                    auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(3, 4), 2));
+                    view->SetZoomType(type);
+                    view->SetAnchor(Zel2DViewpoint::Anchor(anchor));
+                    const float c = std::cos(turn), s = std::sin(turn);
+                    *view *= Zel3x3Matrix(ZelMathVector2Df(c, s), ZelMathVector2Df(-s, c), ZelMathPoint2Df(2, 1));
+                    if (isInPart) view->SetStretchRectangle({100, 50, 300, 200});
+                    const zel::Screen own = view->GetScreen(window);
+                    const auto getPixel = [&](float x, float y) {
+                        ZelMathPoint2Df pixel;
+                        view->ComputePixelFromModel(x, y, pixel.x, pixel.y, Width, Height, Density, Aspect);
+                        return pixel;
+                    };
+
+                    view->ReframeOn(10, 30, 5, 11, Width, Height, Density, Aspect);
+                    view->CreateViewport(Width, Height, Density, Aspect);
+                    const auto& region = static_cast<const Zel2DViewport&>(*view->GetViewport());
+                    const ZelMathPoint2Df first = getPixel(10, 5);
+                    float left = first.x, right = first.x, top = first.y, bottom = first.y;
+                    for (const auto& [x, y] : {std::pair(10, 5), {30, 5}, {30, 11}, {10, 11}}) {
+                        const ZelMathPoint2Df pixel = getPixel(float(x), float(y));
+                        left = std::min(left, pixel.x), right = std::max(right, pixel.x);
+                        top = std::min(top, pixel.y), bottom = std::max(bottom, pixel.y);
+                        EXPECT_TRUE(region.xmin < float(x) + 0.01f && float(x) < region.xmax + 0.01f &&
+                                    region.ymin < float(y) + 0.01f && float(y) < region.ymax + 0.01f);
+                    }
+                    EXPECT_GT(left, own.corner.x - 0.5f);
+                    EXPECT_GT(top, own.corner.y - 0.5f);
+                    EXPECT_LT(right, own.corner.x + own.width + 0.5f);
+                    EXPECT_LT(bottom, own.corner.y + own.height + 0.5f);
+                    const bool fillsWidth = right - left > own.width - 1, fillsHeight = bottom - top > own.height - 1;
+                    EXPECT_TRUE(type == ZelZoomHalfSides ? fillsWidth && fillsHeight : fillsWidth || fillsHeight);
+
+                    const ZelMathPoint2Df before = getPixel(12, 7);
+                    float x, y;
+                    view->ComputeModelFromPixel(before.x, before.y, x, y, Width, Height, Density, Aspect);
+                    EXPECT_NEAR(x, 12, 1e-3);
+                    EXPECT_NEAR(y, 7, 1e-3);
+                    view->Pan({20, -10}, window);
+                    EXPECT_NEAR(getPixel(12, 7).x, before.x + 20, 0.01);
+                    EXPECT_NEAR(getPixel(12, 7).y, before.y - 10, 0.01);
+                }
 }
 
 TEST(Views2D, TheWindowStaysInsideItsBounds)
