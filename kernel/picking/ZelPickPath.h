@@ -42,7 +42,8 @@ public:
     void SetPlaceDeep(const float deep) { m_placeDeep = deep; }
     int GetZBuffer() const { return m_zBuffer; } // found among what is visible
     void SetZBuffer(const int on) { m_zBuffer = on; }
-    // Drawings lie under the viewpoints that are drawn later, whatever the depths there. 3D viewpoints share a sheet.
+    // Drawings lie under the viewpoints that are drawn later, whatever the depths there. 3D viewpoints share a sheet,
+    // but for one in a part of the window, which lies over those before it.
     int GetSheet() const { return m_sheet; }
     void SetSheet(int sheet) { m_sheet = sheet; }
     // Among what is drawn without depths: in which layer, and whether it covers there what was drawn before.

@@ -93,7 +93,10 @@ int ZelPickingRender::FindSheet(ZelViewpoint& viewpoint)
     if (known != m_sheets.end()) return known->number;
     const bool is3D = viewpoint.Is3D();
     int number = 0;
-    if (!m_sheets.empty()) number = m_sheets.back().number + !(is3D && m_sheets.back().is3D);
+    if (!m_sheets.empty()) {
+        const bool sharesDepths = is3D && m_sheets.back().is3D && !viewpoint.GetStretchRectangle().IsSet();
+        number = m_sheets.back().number + !sharesDepths;
+    }
     m_sheets.push_back({&viewpoint, is3D, number});
     return number;
 }

@@ -203,6 +203,7 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     }
     glScissor(x, y, int(own.width), int(own.height));
     glEnable(GL_SCISSOR_TEST);
+    if (m_drawsScene && m_viewpoint->Is3D()) m_support->Clear(GL_DEPTH_BUFFER_BIT); // it lies over those before it
     return own;
 }
 

@@ -201,7 +201,13 @@ protected:
         ZelPickingRender render(*m_support, x, y, 0.5f, 0.5f, found);
         render.SetViewModeWord(unsigned(m_support->GetViewMode())); // only what is drawn
         if (m_sections) render.AddFilterForMainViewpoints(m_sections.Get());
-        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        list<ZelViewpoint> here; // as windows choose them
+        for (int i = 0; i < m_support->GetViewpoints().Count(); ++i) {
+            ZelViewpoint* const viewpoint = m_support->GetViewpoints()[i];
+            const Screen own = viewpoint->GetScreen(m_support->GetScreen());
+            if (own.Clamp({x, y}) == ZelMathPoint2Df(x, y)) here.Append(viewpoint);
+        }
+        m_support->DrawWithRender(render, here);
         found.SortGraphicAttributeSet(ZelPickByDepth);
         const ZelPickPath* const first = found.GetPickPathList()[0];
         return first ? (*first)[first->Size() - 1] : nullptr;
@@ -465,6 +471,21 @@ TEST_F(PicksOfPictures, DrawingsLieUnderTheSceneOrOverIt)
         polygon->Destroy();
         Clear();
     }
+}
+
+TEST_F(PicksOfPictures, OverviewsLieOverTheSceneBehindThem)
+{
+    Look(ZelPerspective);
+    for (int i = 0; i < 6; ++i) AddBox();
+    auto& near = static_cast<Zel3DViewpoint&>(*m_viewpoint);
+    const auto overview = ZelRef<Zel3DViewpoint>::Take(near.Clone());
+    overview->SetOrigin(ZelMathPointf() - 60 * near.GetSightDirection());
+    m_support->AddViewpoint(overview.Get(), 1);
+    overview->SetStretchRectangle({20, 6, 40, 34});
+    overview->GetMainBag()->AddChild(*m_scene);
+    Compare("with an overview");
+    m_support->RemoveViewpoint(overview.Get());
+    Clear();
 }
 
 TEST_F(PicksOfPictures, SolidsEndAtScissors)
