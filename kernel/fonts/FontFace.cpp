@@ -4,6 +4,7 @@
 #include "kernel/fonts/ZelFontResourceError.h"
 
 #include <algorithm>
+#include <new>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -22,11 +23,16 @@ FT_Library GetLibrary()
     return library;
 }
 
+void Check(FT_Error error, const char* path)
+{
+    if (error == FT_Err_Out_Of_Memory) throw std::bad_alloc(); // the file is well: the next try may read it
+    if (error) ZelThrowFontError(FoInNotReadable, path);
+}
+
 FT_Face OpenFace(const FontFile& file, const std::string& path, int number)
 {
     FT_Face face = nullptr;
-    if (FT_New_Memory_Face(GetLibrary(), file.At(0), FT_Long(file.GetSize()), number, &face))
-        ZelThrowFontError(FoInNotReadable, path.c_str());
+    Check(FT_New_Memory_Face(GetLibrary(), file.At(0), FT_Long(file.GetSize()), number, &face), path.c_str());
     return face;
 }
 
@@ -50,15 +56,11 @@ int FontFace::GetCount(const std::string& path)
 }
 
 // A pixel for each unit: outlines keep fractions.
-void FontFace::SetUnits(int count)
-{
-    if (FT_Set_Pixel_Sizes(Get(), 0, FT_UInt(count))) ZelThrowFontError(FoInNotReadable, GetPath());
-}
+void FontFace::SetUnits(int count) { Check(FT_Set_Pixel_Sizes(Get(), 0, FT_UInt(count)), GetPath()); }
 
 FontFace::Extents FontFace::LoadOutline(int glyph, ZelBezierGlyph& outline) const
 {
-    if (FT_Load_Glyph(Get(), FT_UInt(glyph), FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP))
-        ZelThrowFontError(FoInNotReadable, GetPath());
+    Check(FT_Load_Glyph(Get(), FT_UInt(glyph), FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP), GetPath());
     using Glyph = ZelBezierGlyph;
     static constexpr auto place = [](const FT_Vector* v) {
         return Glyph::Point{float(v->x) / unit, float(v->y) / unit};

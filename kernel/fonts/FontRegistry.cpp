@@ -103,17 +103,19 @@ void FontRegistry::Reset() { delete std::exchange(s_registry, nullptr); }
 
 FontRegistry* FontRegistry::Get()
 {
-    static bool filling = false; // readers ask for the quality
-    if (s_registry || filling) return s_registry;
+    static bool s_isFilling = false; // readers ask for the quality
+    if (s_registry || s_isFilling) return s_registry;
     auto candidate = std::unique_ptr<FontRegistry>(new FontRegistry);
-    filling = true;
+    const struct Filling {
+        Filling() { s_isFilling = true; }
+        ~Filling() { s_isFilling = false; }
+    } filling;
     try {
         candidate->Fill();
         s_registry = candidate.release();
     } catch (const ZelError& error) { // the next request tries again
         ZelFont::sSendErrorMessage("ZelFont", &error);
     }
-    filling = false;
     return s_registry;
 }
 
@@ -249,8 +251,10 @@ ZelFont* FontRegistry::Load(FontRecord& record)
 
 ZelFont* FontRegistry::LoadInstead(const FontRecord& record, const std::string& path)
 {
-    const auto [place, isNew] = m_replacements.try_emplace(path, record.name, path, record.kind);
-    FontRecord& replacement = place->second;
+    const auto known = m_replacements.find(path);
+    if (known != m_replacements.end()) return known->second.font.get();
+    FontRecord replacement(record.name, path, record.kind);
     replacement.index = record.index;
-    return isNew ? Load(replacement) : replacement.font.get();
+    Load(replacement);
+    return m_replacements.emplace(path, std::move(replacement)).first->second.font.get();
 }

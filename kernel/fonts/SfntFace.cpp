@@ -143,7 +143,7 @@ std::optional<int> SfntFace::GetPairAdjustment(int left, int right, const char* 
 
 // --- The face ---
 
-bool SfntFace::HasOutlines() const { return Has("glyf") || Has("CFF "); }
+bool SfntFace::HasOutlines() const { return Has("glyf") || Has("CFF ") || Has("CFF2"); }
 bool SfntFace::HasVerticalMetrics() const { return FT_HAS_VERTICAL(m_face); }
 
 SfntFace::Metrics SfntFace::GetMetrics() const

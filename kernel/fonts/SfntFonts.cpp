@@ -285,11 +285,11 @@ int ZelOpenTypeFont::CheckIfAllCharactersPresent(int count, const unsigned short
 
 int ZelOpenTypeFont::GetKerning(unsigned short left, unsigned short right)
 {
-    const auto [known, isNew] = m_kerning.try_emplace(uint32_t(left) << 16 | right);
-    if (!isNew) return known->second;
+    const uint32_t pair = uint32_t(left) << 16 | right;
+    if (const auto known = m_kerning.find(pair); known != m_kerning.end()) return known->second;
     const int leftGlyph = m_face.GetGlyphIndex(left), rightGlyph = m_face.GetGlyphIndex(right);
     const std::optional<int> adjustment = m_face.GetPairAdjustment(leftGlyph, rightGlyph, GetCharScript(left));
-    return known->second = adjustment ? *adjustment : m_face.GetKerning(leftGlyph, rightGlyph);
+    return m_kerning[pair] = adjustment ? *adjustment : m_face.GetKerning(leftGlyph, rightGlyph);
 }
 
 ZelMathVector2D ZelOpenTypeFont::GetDistanceForGlyph(const ZelUnicodeString& run, ZelOpenTypeFont* nextFont,

@@ -59,12 +59,13 @@ void ZelCMAP::ReadHeader()
 bool ZelCMAP::ConvertCodeToCID(unsigned short code, int& cid)
 {
     if (m_cids.empty()) {
-        m_cids.assign(codeCount, -1);
+        std::vector<int> cids(codeCount, -1);
         try {
-            ParseCMAPFile(m_cids, 0);
+            ParseCMAPFile(cids, 0);
         } catch (const ZelError& error) { // what was read so far holds
             ZelFont::sSendErrorMessage("ZelFont", &error);
         }
+        m_cids = std::move(cids);
     }
     if (m_cids[code] < 0) return false;
     cid = m_cids[code];

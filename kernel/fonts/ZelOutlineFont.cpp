@@ -9,22 +9,27 @@ using namespace zel;
 const OutlineFontHeader& ZelOutlineFont::GetHeader(FontRecord& record)
 {
     if (record.header) return *record.header;
-    record.header = std::make_unique<OutlineFontHeader>();
+    auto header = std::make_unique<OutlineFontHeader>();
     try {
-        *record.header = ZelReadFontHeader(record);
+        *header = ZelReadFontHeader(record);
     } catch (const ZelError& error) { // of this font alone
         ZelFont::sSendErrorMessage("ZelFont", &error);
     }
-    std::string& name = record.header->shortName;
+    std::string& name = header->shortName;
     if (!name.empty() && record.kind == ZelTrueTypeKind) name += " (TrueType)";
     if (!name.empty() && record.kind == ZelOpenTypeKind) name += " (OpenType)";
+    record.header = std::move(header);
     return *record.header;
 }
 
 const ZelGlyph* ZelOutlineFont::GetGlyph(unsigned short code)
 {
-    const auto [entry, isNew] = m_glyphs.try_emplace(code);
-    if (!isNew) return entry->second.get();
+    const auto known = m_glyphs.find(code);
+    return known != m_glyphs.end() ? known->second.get() : m_glyphs.emplace(code, MakeGlyph(code)).first->second.get();
+}
+
+std::unique_ptr<ZelOutlineGlyph> ZelOutlineFont::MakeGlyph(unsigned short code)
+{
     ZelBezierGlyph outline;
     Extents extents;
     try {
@@ -33,12 +38,12 @@ const ZelGlyph* ZelOutlineFont::GetGlyph(unsigned short code)
         sSendErrorMessage("ZelFont", &error);
         return nullptr;
     }
-    entry->second = std::make_unique<ZelOutlineGlyph>(outline, GetQuality() * GetCapHeight());
-    entry->second->top = extents.top;
-    entry->second->bottom = extents.bottom;
-    entry->second->right = extents.advance;
-    entry->second->isBlank = outline.IsEmpty();
-    return entry->second.get();
+    auto glyph = std::make_unique<ZelOutlineGlyph>(outline, GetQuality() * GetCapHeight());
+    glyph->top = extents.top;
+    glyph->bottom = extents.bottom;
+    glyph->right = extents.advance;
+    glyph->isBlank = outline.IsEmpty();
+    return glyph;
 }
 
 double ZelOutlineFont::GetQuality() const

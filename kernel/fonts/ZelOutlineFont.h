@@ -44,6 +44,8 @@ protected:
     const ZelGlyph* GetGlyph(unsigned short code) final;
 
 private:
+    std::unique_ptr<ZelOutlineGlyph> MakeGlyph(unsigned short code);
+
     std::unordered_map<unsigned short, std::unique_ptr<ZelOutlineGlyph>> m_glyphs; // null: not in the font
     double m_quality = 0;                                                          // 0: that of all fonts
 };

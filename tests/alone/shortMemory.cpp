@@ -12,6 +12,7 @@
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/fonts/ZelFont.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
@@ -349,6 +350,32 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
         StarveEachAllocation([&](int) { return image->WriteToFile(format, path) == 0; },
                              [&](int, bool) { EXPECT_TRUE(ReadFile(folder / name) == whole); });
     }
+}
+
+TEST(ShortMemory, TextsAreWholeOnceThereIsMemoryAgain)
+{
+    const auto write = [] {
+        return ZelFailWhenMemoryIsShort(std::vector<float>(), [] {
+            const ZelUnicodeString text("AVo ");
+            ZelFont* const font = ZelFont::sGetFont("DejaVuSans.ttf", ZelFont::sGetVisuFontCurrentVersion());
+            Zel2DGeomTextPolylineList lines;
+            if (!font) return lines.points;
+            Zel2DGeomTextAttributeSet set{};
+            constexpr float start[] = {0, 0};
+            ZelFont::sComputeGeomAttributeSet(set, start, text, 10, 0, 0, 0, font, 0, 0, -10000, 1, 0, 1,
+                                              ZelFont::sGetVisuFontCurrentVersion());
+            font->GetTextPolyLine(text, set, lines);
+            return lines.points;
+        });
+    };
+    const std::vector<float> expected = write();
+    ASSERT_FALSE(expected.empty());
+    StarveEachAllocation(
+        [&](int) {
+            ZelFont::sResetEnvironment(); // all is read anew
+            return write() == expected;
+        },
+        [&](int, bool) { EXPECT_EQ(write(), expected); });
 }
 
 TEST(ShortMemory, PolygonsAreFilledOrRefused)
