@@ -53,6 +53,14 @@ ZelVizBaseCodeExtensionID* ZelVizBaseCodeExtensionID::RetrieveID(const char* imp
     return record;
 }
 
+bool ZelVizBaseCodeExtensionID::IsAnyRegistered(const char* protocolId)
+{
+    std::scoped_lock lock(CodeExtensionMutex);
+    const ZelVizBaseCodeExtensionID* record = _first;
+    while (record && !isSameName(record->m_protocolId, protocolId)) record = record->m_next;
+    return record != nullptr;
+}
+
 ZelVizBaseCodeExtension* ZelVizBaseCodeExtensionID::GetInstance()
 {
     std::scoped_lock lock(CodeExtensionMutex);

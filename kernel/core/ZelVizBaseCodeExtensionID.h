@@ -23,6 +23,7 @@ class ZelVizBaseCodeExtensionID : public ZelVizBaseIUnknown {
     static void ChainExtensionID(ZelVizBaseCodeExtensionID* record);
     // The newest record that serves the class for the protocol, or null.
     static ZelVizBaseCodeExtensionID* RetrieveID(const char* implId, const char* protocolId);
+    static bool IsAnyRegistered(const char* protocolId); // for whatever class
 
     ZelVizBaseCodeExtension* GetInstance(); // with a reference for the caller; null for a protocol's record
     void SetInstance(ZelVizBaseCodeExtension* instance);

@@ -86,8 +86,17 @@ ZelPassHLR::ZelPassHLR(ZelSupport* support, const char* name) : ZelPass(support,
     LockSupport();
 }
 
-ZelHLRPlaneView* ZelPassHLR::GetHLRPlaneView(ZelRep* rep) { return EngineSearch(false).Find(rep); }
-ZelHLRPlaneView* ZelPassHLR::GetHLRExact(ZelRep* rep) { return EngineSearch(true).Find(rep); }
+namespace {
+// Engines come with libraries that applications load: mostly there is none, and no reason to walk a large scene.
+ZelHLRPlaneView* FindEngineFor(ZelRep* rep, bool onlyExact)
+{
+    const char* const protocol = ZelProtocolHLRPlaneView::_ZelProtocolHLRPlaneViewID.GetProtocolId();
+    return ZelVizBaseCodeExtensionID::IsAnyRegistered(protocol) ? EngineSearch(onlyExact).Find(rep) : nullptr;
+}
+}
+
+ZelHLRPlaneView* ZelPassHLR::GetHLRPlaneView(ZelRep* rep) { return FindEngineFor(rep, false); }
+ZelHLRPlaneView* ZelPassHLR::GetHLRExact(ZelRep* rep) { return FindEngineFor(rep, true); }
 
 void ZelPassHLR::Execute(ZelFrameData* frame)
 {
