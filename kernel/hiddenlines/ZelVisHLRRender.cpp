@@ -172,7 +172,7 @@ void ZelVisHLRRender::BuildEdges(ZelSurfacicRep& rep)
         ProcessEdge(vertices, lineType);
     };
     for (int i = 0; i < rep.GeomNumberOfEdges(); ++i) process(rep.GeomEdge(i));
-    for (const ZelGeomGPSet* set = rep.GetGeomGPSet(); set; set = set->GetNext())
+    for (const ZelGeomGPSet* set = rep.FindFirstGPSet(); set; set = set->GetNext())
         for (int i = 0; set->GetType() <= ZelGeomSmoothEdges && i < set->GetCount(); ++i) process(set->GetGP(i));
 }
 

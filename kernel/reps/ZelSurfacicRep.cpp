@@ -98,13 +98,13 @@ void ZelSurfacicRep::EmptyInit()
 }
 
 // Callers may write through what they are given.
-ZelGraphicAttributeSet* ZelSurfacicRep::LetEdit(ZelGraphicAttributeSet* held) const
+ZelGraphicAttributeSet* ZelSurfacicRep::LetEdit(const ZelGraphicAttributeSet* held) const
 {
     if (!held) return nullptr;
     auto& changed = const_cast<ZelSurfacicRep&>(*this);
     changed.Changed();
     changed.m_geometry.edgeColorsChanged = true;
-    return held;
+    return const_cast<ZelGraphicAttributeSet*>(held);
 }
 
 SurfacicRepExtras& ZelSurfacicRep::MakeExtras()
@@ -154,10 +154,15 @@ Zel3DFaceGP* ZelSurfacicRep::GeomFace(const int index) const
     return face ? face->face.Get() : nullptr;
 }
 
-ZelGraphicAttributeSet* ZelSurfacicRep::GeomFaceAttribut(const int index) const
+const ZelGraphicAttributeSet* ZelSurfacicRep::FindFaceAttribut(int index) const
 {
     const SurfacicRepFace* face = At(m_geometry.faces, index);
-    return LetEdit(face ? face->attributes.get() : nullptr);
+    return face ? face->attributes.get() : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GeomFaceAttribut(const int index) const
+{
+    return LetEdit(FindFaceAttribut(index));
 }
 
 HRESULT ZelSurfacicRep::SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set)
@@ -219,10 +224,15 @@ Zel3DLineGP** ZelSurfacicRep::GeomIso(const int index, int* lineCount) const
     return isos ? isos->lines : nullptr;
 }
 
-ZelGraphicAttributeSet* ZelSurfacicRep::GeomIsoAttribut(const int index) const
+const ZelGraphicAttributeSet* ZelSurfacicRep::FindIsoAttribut(int index) const
 {
     const SurfacicRepIsos* isos = m_geometry.extras ? At(m_geometry.extras->isos, index) : nullptr;
-    return LetEdit(isos ? isos->attributes.get() : nullptr);
+    return isos ? isos->attributes.get() : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::GeomIsoAttribut(const int index) const
+{
+    return LetEdit(FindIsoAttribut(index));
 }
 
 HRESULT ZelSurfacicRep::AddGeomIso(Zel3DLineGP** lines, ZelGraphicAttributeSet* set, int lineCount)
@@ -257,7 +267,7 @@ ZelGraphicPrimitive* ZelSurfacicRep::GeomElt(const ZelGeomType type, const int i
 
 ZelGraphicAttributeSet* ZelSurfacicRep::GeomEltAttribut(const ZelGeomType type, const int index) const
 {
-    return LetEdit(const_cast<ZelGraphicAttributeSet*>(FindEltAttribut(type, index)));
+    return LetEdit(FindEltAttribut(type, index));
 }
 
 const ZelGraphicAttributeSet* ZelSurfacicRep::FindEltAttribut(ZelGeomType type, int index) const
@@ -343,10 +353,15 @@ Zel3DFaceGP* ZelSurfacicRep::LODFace(const int index) const
     return lod ? lod->face.Get() : nullptr;
 }
 
-ZelGraphicAttributeSet* ZelSurfacicRep::LODFaceAttribut(const int index) const
+const ZelGraphicAttributeSet* ZelSurfacicRep::FindLODFaceAttribut(int index) const
 {
     const SurfacicRepLOD* lod = m_geometry.extras ? At(m_geometry.extras->lods, index) : nullptr;
-    return LetEdit(lod ? lod->attributes.get() : nullptr);
+    return lod ? lod->attributes.get() : nullptr;
+}
+
+ZelGraphicAttributeSet* ZelSurfacicRep::LODFaceAttribut(const int index) const
+{
+    return LetEdit(FindLODFaceAttribut(index));
 }
 
 float ZelSurfacicRep::LODSag(const int index) const

@@ -25,6 +25,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     int GeomNumberOfFaces() const override { return int(m_geometry.faces.size()); }
     Zel3DFaceGP* GeomFace(const int index) const override;
     ZelGraphicAttributeSet* GeomFaceAttribut(const int index) const override;
+    const ZelGraphicAttributeSet* FindFaceAttribut(int index) const; // the Find operations are for those who only read
     HRESULT SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set) override;
     // What isn't added ends, so nobody may go on with a face or an edge after a failure.
     HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override; // lit when it has a kind
@@ -38,6 +39,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     int GeomNumberOfIsos() const override;
     Zel3DLineGP** GeomIso(const int index, int* lineCount) const override;
     ZelGraphicAttributeSet* GeomIsoAttribut(const int index) const override;
+    const ZelGraphicAttributeSet* FindIsoAttribut(int index) const;
     HRESULT AddGeomIso(Zel3DLineGP** lines, ZelGraphicAttributeSet* set,
                        int lineCount) override; // an array from malloc
 
@@ -45,17 +47,19 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     ZelGraphicPrimitive* GeomElt(const ZelGeomType type, const int index) const override;
     ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type, const int index) const override;
     ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type) const override;
-    const ZelGraphicAttributeSet* FindEltAttribut(ZelGeomType type, int index) const; // for those who only read
+    const ZelGraphicAttributeSet* FindEltAttribut(ZelGeomType type, int index) const;
     using Zel3DGeomRep::SetGeomEltAttribut;
     HRESULT SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set) override;
     HRESULT AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, ZelGraphicAttributeSet* set) override;
     HRESULT ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index) override;
     virtual HRESULT SetGeomGPSet(ZelGeomGPSet* head); // the caller owns the sets that were there
     virtual ZelGeomGPSet* GetGeomGPSet();
+    const ZelGeomGPSet* FindFirstGPSet() const { return m_geometry.gpSets.get(); }
 
     int NumberOfLODs() const override;
     Zel3DFaceGP* LODFace(const int index) const override;
     ZelGraphicAttributeSet* LODFaceAttribut(const int index) const override;
+    const ZelGraphicAttributeSet* FindLODFaceAttribut(int index) const;
     float LODSag(const int index) const override;
     HRESULT AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, const float sag);
     void CleanLODs();
@@ -121,7 +125,7 @@ private:
     bool MeasuresItself() const;
     ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
     zel::SurfacicRepExtras& MakeExtras();
-    ZelGraphicAttributeSet* LetEdit(ZelGraphicAttributeSet* held) const;
+    ZelGraphicAttributeSet* LetEdit(const ZelGraphicAttributeSet* held) const;
 
     static ZelGraphicPrimitive* _tmpArrowGP;
 

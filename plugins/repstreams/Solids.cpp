@@ -88,7 +88,7 @@ void SurfacicWriter::Write()
     for (int i = 0; i < isoCount; ++i) {
         int lineCount = 0;
         Zel3DLineGP** lines = m_rep.GeomIso(i, &lineCount);
-        m_to.stream.WriteAttribute(*m_rep.GeomIsoAttribut(i));
+        m_to.stream.WriteAttribute(*m_rep.FindIsoAttribut(i));
         m_to.stream.WriteUInt(unsigned(lineCount));
         for (int k = 0; k < lineCount; ++k) m_to.WritePrimitive(lines[k]);
     }
@@ -97,7 +97,7 @@ void SurfacicWriter::Write()
     m_to.stream.WriteUInt(unsigned(lodCount));
     for (int i = 0; i < lodCount; ++i) {
         m_to.stream.WriteFloat(m_rep.LODSag(i));
-        m_to.stream.WriteAttribute(*m_rep.LODFaceAttribut(i));
+        m_to.stream.WriteAttribute(*m_rep.FindLODFaceAttribut(i));
         WriteFace(*m_rep.LODFace(i));
     }
 }
@@ -110,7 +110,7 @@ void SurfacicWriter::WriteFaces()
     m_to.stream.WriteUInt(unsigned(faces.size()));
     for (const int i : faces) {
         m_numbers.try_emplace(m_rep.GeomFace(i), unsigned(m_numbers.size()) + 1);
-        const ZelGraphicAttributeSet* look = m_rep.GeomFaceAttribut(i);
+        const ZelGraphicAttributeSet* look = m_rep.FindFaceAttribut(i);
         m_to.stream.WriteAttribute(look ? *look : ZelGraphicAttributeSet());
         WriteFace(*m_rep.GeomFace(i));
     }
@@ -144,9 +144,9 @@ void SurfacicWriter::WriteElement(ZelGraphicPrimitive* gp)
 void SurfacicWriter::WriteSets()
 {
     unsigned int count = 0;
-    for (const ZelGeomGPSet* set = m_rep.GetGeomGPSet(); set; set = set->GetNext()) count += HasElements(*set);
+    for (const ZelGeomGPSet* set = m_rep.FindFirstGPSet(); set; set = set->GetNext()) count += HasElements(*set);
     m_to.stream.WriteUInt(count);
-    for (const ZelGeomGPSet* set = m_rep.GetGeomGPSet(); set; set = set->GetNext()) {
+    for (const ZelGeomGPSet* set = m_rep.FindFirstGPSet(); set; set = set->GetNext()) {
         if (!HasElements(*set)) continue;
         const ZelGraphicAttributeSet* common = set->HasGASPerGP() ? nullptr : set->GetGAS();
         m_to.stream.WriteUInt(set->GetType());

@@ -103,14 +103,14 @@ HRESULT SolidWriter::Write()
     m_streamer.SetVertexBuffer(nullptr);
     m_element.SetAttributeValue("sag", ZelVizXMLFormatString(m_rep.GetGeomSag()));
     if (Wants(ZelXMLFaces))
-        for (int i = 0; i < m_rep.GeomNumberOfFaces(); ++i) WriteFace(m_rep.GeomFace(i), m_rep.GeomFaceAttribut(i), 0);
+        for (int i = 0; i < m_rep.GeomNumberOfFaces(); ++i) WriteFace(m_rep.GeomFace(i), m_rep.FindFaceAttribut(i), 0);
     for (int i = 0; Wants(ZelXMLEdges) && i < m_rep.GeomNumberOfEdges(); ++i)
         WriteElement(m_rep.GeomEdge(i), m_rep.GeomEdgeAttributes(), ZelGeomRepEdges);
     for (int group = ZelGeomBorderEdges; group <= ZelGeomOthers; ++group)
         for (int i = 0; i < m_rep.GeomNumberOfElt(ZelGeomType(group)); ++i)
             WriteElement(m_rep.GeomElt(ZelGeomType(group), i), m_rep.FindEltAttribut(ZelGeomType(group), i), group);
     for (int i = 0; Wants(ZelXMLLevelsOfDetail) && i < m_rep.NumberOfLODs(); ++i)
-        WriteFace(m_rep.LODFace(i), m_rep.LODFaceAttribut(i), m_rep.LODSag(i));
+        WriteFace(m_rep.LODFace(i), m_rep.FindLODFaceAttribut(i), m_rep.LODSag(i));
     if (m_rep.GeomNumberOfIsos() > 0) Note(S_FALSE);
     return m_result;
 }
@@ -139,7 +139,7 @@ void SolidWriter::WriteMeshes()
 {
     for (int i = 0; i < m_rep.GeomNumberOfFaces(); ++i) {
         if (!m_rep.GeomFace(i)) continue;
-        ZelGraphicAttributeSet look = m_rep.GeomFaceAttribut(i) ? *m_rep.GeomFaceAttribut(i) : ZelGraphicAttributeSet();
+        ZelGraphicAttributeSet look = m_rep.FindFaceAttribut(i) ? *m_rep.FindFaceAttribut(i) : ZelGraphicAttributeSet();
         Note(m_streamer.StreamMesh(*m_rep.GeomFace(i), look, m_element));
     }
 }

@@ -48,16 +48,26 @@ ZelRep* Read(std::string bytes, bool* isDamaged = nullptr)
     return rep;
 }
 
+struct Watcher : Zel3DBagRep {
+    void ForgetKept(const ZelRep*) override { ++changes; }
+    int changes = 0;
+};
+
 TEST(RepStreams, AnyRepComesBackEqual)
 {
+    Watcher watcher;
     for (const SampleRep& sample : GetSampleReps()) {
         SCOPED_TRACE(sample.className);
         ZelRep* written = sample.make();
         EXPECT_STREQ(written->IsA(), sample.className);
         const std::string drawing = GetDrawing(*written); // bags compute their bounds
+        written->AddParent(watcher);
+        written->MarkKept();
         int result = -1;
         const std::string bytes = GetBytes(*written, &result);
         EXPECT_EQ(result, S_OK);
+        EXPECT_EQ(std::exchange(watcher.changes, 0), 0) << "frames may draw it meanwhile";
+        written->ZelRep::RemoveParent(watcher);
         bool isDamaged = true;
         ZelRep* read = Read(bytes, &isDamaged);
         ASSERT_TRUE(read);
