@@ -1,5 +1,6 @@
 #include "platform/xml/ZelLightXmlContent.h"
 
+#include <algorithm>
 #include <expat.h>
 
 // Builds the tree while expat reads. Nothing may be thrown through expat: each step is guarded and a failure stops it.
@@ -78,13 +79,16 @@ struct ZelLightXmlParser::Reader {
 
     bool Read(ZelLightXmlInputStream& stream)
     {
-        constexpr int blockSize = 1 << 16;
+        // With each block expat starts an unfinished tag again, and the triangles of a face are a single attribute.
+        constexpr int largest = 1 << 28;
+        int blockSize = 1 << 16;
         while (parser) {
             void* block = XML_GetBuffer(parser, blockSize);
             const ptrdiff_t size = block ? stream.Read(static_cast<char*>(block), blockSize) : -1;
             if (size < 0 || size > blockSize) return false;
             if (XML_ParseBuffer(parser, int(size), size == 0) != XML_STATUS_OK) return false;
             if (size == 0) return true;
+            if (size == blockSize) blockSize = std::min(2 * blockSize, largest);
         }
         return false;
     }
