@@ -42,8 +42,9 @@ class Zel2DGeometricTextGP : public Zel2DTextGP {
     };
     const PickingRectangle* GetApplicativePickingRectangle() const { return m_picking.get(); } // null: not set
 
-    void SetTextBackground(float* points, int count, int* rgb);
+    void SetTextBackground(float* points, int count, int* rgb); // files don't have it
     void UnsetTextBackground() { m_background.reset(); }
+    bool HasBackground() const { return m_background != nullptr; }
 
     void Draw(ZelRender& render) override;
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;

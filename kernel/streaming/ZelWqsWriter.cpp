@@ -165,9 +165,7 @@ int WqsWriter::WriteScene()
     ZelStreamer* streamer = container->GetDataStreamer();
     if (!streamer) return ZelWqsNoSceneStream;
     if (!m_setting.GetLineicFlag()) streamer->PreProcessWQS(&m_rep);
-    const HRESULT result = ZelStreamRep(m_rep, *streamer, m_setting);
-    if (result == S_FALSE) std::fputs("Some reps or primitives have no form in files and were left out\n", stderr);
-    return result < 0 ? ZelWqsNoRepForm : ZelWqsWritten;
+    return ZelStreamRep(m_rep, *streamer, m_setting) < 0 ? ZelWqsNoRepForm : ZelWqsWritten;
 }
 }
 

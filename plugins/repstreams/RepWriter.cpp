@@ -1,5 +1,7 @@
 #include "plugins/repstreams/RepWriter.h"
 
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DFixedArrowGP.h"
@@ -45,6 +47,9 @@ bool RepWriter::WriteRep(ZelRep& rep)
     stream.WriteClassName(known.form->tagName);
     if (HasVariants(*known.form)) stream.WriteUChar(known.form->variant);
     if (rep.IsFiltered()) LeaveOut("mark of a filtered rep");
+    if (rep.ViewMode(~0, nullptr) != 0) LeaveOut("view mode of a rep");
+    if (rep.GetRepPickMode(~0) != 0) LeaveOut("pick mode of a rep");
+    if (!rep.KeepsAttributes()) LeaveOut("default look of a rep");
     ++m_depth;
     m_shown.Count([&] { known.form->write(*this, rep); });
     --m_depth;
@@ -148,12 +153,25 @@ void RepWriter::WritePrimitive(ZelGraphicPrimitive* primitive)
     stream.SetNumberOfVertices(int(vertexCount));
 
     const int start = stream.GetSize();
-    if (primitive && HasForm(*primitive))
-        primitive->Stream(stream, 1);
-    else
-        stream.WriteUChar(ZelTagNoForm);
+    if (primitive && HasForm(*primitive)) primitive->Stream(stream, 1);
+    if (stream.GetSize() == start) stream.WriteUChar(ZelTagNoForm); // also for subclasses that write nothing
     // Older versions don't know all primitives: then there is a tag alone, too.
-    if (primitive && stream.GetSize() <= start + 1) LeaveOut(primitive->IsA());
-    const auto* const arrow = dynamic_cast<const Zel3DFixedArrowGP*>(primitive);
-    if (arrow && arrow->GetStartOffset() != 0) LeaveOut("offset of an arrow on the screen");
+    if (primitive && stream.GetSize() <= start + 1)
+        LeaveOut(primitive->IsA());
+    else if (primitive && !buffer)
+        NameLost(*primitive);
+}
+
+// Records have no place for these.
+void RepWriter::NameLost(const ZelGraphicPrimitive& primitive)
+{
+    if (const auto* arrow = dynamic_cast<const Zel3DFixedArrowGP*>(&primitive)) {
+        if (arrow->GetStartOffset() != 0) LeaveOut("offset of an arrow on the screen");
+    } else if (const auto* arc = dynamic_cast<const Zel3DArcEllipseGP*>(&primitive)) {
+        if (arc->IsFixed()) LeaveOut("size of an arc on the screen");
+    } else if (const auto* text = dynamic_cast<const Zel2DGeometricTextGP*>(&primitive)) {
+        if (text->HasBackground()) LeaveOut("background of a text");
+        if (text->GetApplicativePickingRectangle()) LeaveOut("rectangle in which a text is picked");
+        if (text->IsDecoration()) LeaveOut("decoration of a text");
+    }
 }

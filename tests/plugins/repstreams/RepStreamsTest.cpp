@@ -1,12 +1,19 @@
 // Reps of all classes, written and read back.
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/fonts/ZelFont.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/refinement/ZelKVRefinementEngine.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -232,6 +239,44 @@ TEST(RepStreams, LeavesOutWhatIsNotAskedFor)
     GetBytes(*unknown, &result);
     EXPECT_EQ(result, E_FAIL);
     bag->Destroy();
+}
+
+TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
+{
+    float points[] = {0, 0, 1, 0, 1, 1};
+    int yellow[] = {255, 255, 0};
+    const auto makeText = [] {
+        const float at[] = {0, 0};
+        return new Zel2DGeometricTextGP(at, "1", 1, 0, 3, 0, ZelFont::sGetDefaultStrokeFont(), 0, 0, 0.2f, 1, 0, 0, 1);
+    };
+    const auto change = [](auto* object, auto apply) { return apply(*object), object; };
+    const auto line = [] { return new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)); };
+    const float vertices[] = {0, 0, 0, 1, 0, 0};
+    const unsigned int indices[] = {0, 3};
+    const std::pair<const char*, ZelRep*> cases[] = {
+        {"", line()},
+        {"1 x view mode", change(line(), [](ZelRep& rep) { rep.SetViewMode(ZelViewEdges, 1, 0); })},
+        {"1 x pick mode", change(line(), [](ZelRep& rep) { rep.SetRepPickMode(1, 1); })},
+        {"1 x default look", change(line(), [](ZelRep& rep) { rep.SetKeepAttributes(0); })},
+        {"1 x size of an arc", change(new Zel3DArcCircleRep({0, 0, 0}, {0, 0, 1}, 10, {1, 0, 0}, 0, 4, 0),
+                                      [](Zel3DArcCircleRep& arc) { arc.FixArc(1); })},
+        {"1 x background",
+         new Zel2DCustomRep(change(makeText(), [&](auto& text) { text.SetTextBackground(points, 3, yellow); }), {})},
+        {"1 x decoration", new Zel2DCustomRep(change(makeText(), [](auto& text) { text.SetDecoration("a", 1); }), {})},
+        {"1 x Zel3DIndexedLineGPVBO",
+         new Zel3DCustomRep(new Zel3DIndexedLineGPVBO(vertices, 2, 2, indices, 0, ZelLineSegments, 1), {})}};
+    for (const auto& [name, rep] : cases) {
+        int result = 0;
+        testing::internal::CaptureStderr();
+        const std::string bytes = GetBytes(*rep, &result);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_NE(told.find(name), told.npos) << name << ": " << told;
+        EXPECT_EQ(result, *name ? S_FALSE : S_OK);
+        bool isDamaged = true;
+        Read(bytes, &isDamaged)->Destroy();
+        EXPECT_FALSE(isDamaged) << name;
+        rep->Destroy();
+    }
 }
 
 // Whatever the bytes say: no crash, and never a whole scene from a part of it. By hand, for other damage each time:
