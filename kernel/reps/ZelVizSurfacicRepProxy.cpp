@@ -131,6 +131,8 @@ void ZelVizSurfacicRepProxy::BuildFrom(Zel3DGeomRep* source, int copies)
     SetVertexBuffer(source->GetVertexBuffer());
     CopyRep(*source, *this);
     SetSag(source->GetGeomSag());
+    m_angle = source->GetGeomAngle();
+    m_step = source->GetGeomStep();
     builder.BuildLODs();
     builder.BuildSets();
 }

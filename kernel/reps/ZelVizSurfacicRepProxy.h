@@ -26,6 +26,8 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     void SetFullRep(int position, int size) { m_position = position, m_size = size; }
     int GetFullRepPosition() const { return m_position; }
     int GetFullRepSize() const { return m_size; }
+    float GetGeomAngle() const { return m_angle; } // of the solid's tessellation, as GetSag
+    float GetGeomStep() const { return m_step; }
     void SetSolidsFile(std::shared_ptr<const zel::SourceFile> file) { m_file = std::move(file); }
     const std::shared_ptr<const zel::SourceFile>& GetSolidsFile() const { return m_file; }
     // Has the file's rep above brought in full, or what lies beside it. Answers the rep that stands in this one's place
@@ -40,5 +42,6 @@ private:
     std::vector<ZelVizPrimitive*> m_made; // for this proxy alone, in sets that own nothing
     std::vector<ZelRef<ZelGraphicPrimitive>> m_held;
     int m_position = -1, m_size = 0;
+    float m_angle = 0, m_step = 0;
     std::shared_ptr<const zel::SourceFile> m_file;
 };

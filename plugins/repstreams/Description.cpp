@@ -95,6 +95,25 @@ public:
 const ZelVizBaseCodeExtensionID s_header("HeaderStream", "ZelWqsHeader", "ZelProtocolVmqStream",
                                          []() -> ZelVizBaseCodeExtension* { return new HeaderStream; });
 
+// What special ones have more stands at the end, so that older readers take them for plain ones.
+enum : unsigned char { NoView, PlainView, SpecialView };
+
+void ReadSpecialView(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)
+{
+    int clippingMode = 0;
+    float planes[2] = {};
+    unsigned char isSlanted = 0;
+    ZelMathVectorf direction;
+    streamer.ReadInt(clippingMode);
+    streamer.ReadFloat(planes, 2);
+    streamer.ReadUChar(isSlanted);
+    streamer.ReadFloat(direction.Data(), 3);
+    if (streamer.IsCorrupted()) return;
+    viewpoint.SetClippingValue(planes[0], planes[1]);
+    viewpoint.SetClippingMode(clippingMode);
+    if (isSlanted) viewpoint.SetProjectionDirectionAs(ZelMathDirectionf(direction));
+}
+
 template<class Accuracy, class Numbers, class Words>
 void ForEachValue(Accuracy& accuracy, const Numbers& number, const Words& word)
 {
@@ -134,7 +153,8 @@ HRESULT HeaderStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting
     }
 
     const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(header->GetViewpoint());
-    streamer.WriteUChar(viewpoint ? 1 : 0);
+    const bool isSpecial = viewpoint && (viewpoint->IsProjectionDirection() || viewpoint->GetClippingMode() != 0);
+    streamer.WriteUChar(isSpecial ? SpecialView : viewpoint ? PlainView : NoView);
     if (!viewpoint) return S_OK;
     streamer.WriteFloat(viewpoint->GetOrigin().Data(), 3);
     streamer.WriteFloat(viewpoint->GetSightDirection().Data(), 3);
@@ -143,6 +163,13 @@ HRESULT HeaderStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting
     streamer.WriteFloat(viewpoint->GetAngle());
     streamer.WriteFloat(viewpoint->GetZoom());
     streamer.WriteUChar(static_cast<unsigned char>(viewpoint->GetProjectionType()));
+    if (!isSpecial) return S_OK;
+    float planes[2];
+    viewpoint->GetClippingValue(&planes[0], &planes[1]);
+    streamer.WriteInt(viewpoint->GetClippingMode(), 0);
+    streamer.WriteFloat(planes, 2);
+    streamer.WriteUChar(viewpoint->IsProjectionDirection() != 0);
+    streamer.WriteFloat(viewpoint->GetProjectionDirection().Data(), 3);
     return S_OK;
 }
 
@@ -194,6 +221,7 @@ HRESULT HeaderStream::UnStream(ZelStreamer& streamer, void*& object)
             viewpoint->SetFocus(focus);
             viewpoint->SetAngle(angle);
             if (!type) viewpoint->SetZoom(zoom);
+            if (hasViewpoint == SpecialView) ReadSpecialView(streamer, *viewpoint);
             header->SetViewpoint(viewpoint.Get());
         }
     }

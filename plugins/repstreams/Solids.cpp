@@ -377,6 +377,8 @@ HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
     if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) return E_FAIL;
     ZelVizSurfacicRepProxy::CopyRep(*proxy, *full);
     full->SetGeomSag(proxy->GetSag());
+    full->SetGeomAngle(proxy->GetGeomAngle());
+    full->SetGeomStep(proxy->GetGeomStep());
     reader.GiveAway();
     object = static_cast<ZelRep*>(full);
     return S_OK;

@@ -101,6 +101,8 @@ ZelSurfacicRep* MakeSampleSolid(bool isStripped)
 {
     auto* rep = new ZelSurfacicRep;
     rep->SetGeomSag(0.25f);
+    rep->SetGeomAngle(12);
+    rep->SetGeomStep(3);
     rep->AddGeomFace(Face(), Color(3));
     rep->AddGeomFace(Face(true), Color(4));
     rep->AddGeomEdge(new Zel3DEdgeGP(rep->GeomFace(0), rep->GeomFace(1), triangles, 3));

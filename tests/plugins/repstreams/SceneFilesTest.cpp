@@ -89,6 +89,11 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
         Zel3DLightSourceRep* const lights[] = {&light};
         const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
         viewpoint->Set({1, 2, 3}, {0, 1, 0}, {0, 0, 1});
+        if (mode == ZelWqsDirect) {
+            viewpoint->SetProjectionDirectionAs(ZelMathDirectionf(0, 0.8f, 0.6f));
+            viewpoint->SetClippingValue(3, 40);
+            viewpoint->SetClippingMode(3);
+        }
         header.SetComment("A pump");
         header.SetLightSources(lights, 1);
         header.SetViewpoint(viewpoint.Get());
@@ -101,7 +106,12 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
         const auto owned = ZelRef<ZelWqsHeader>::Take(read);
         const std::unique_ptr<char[]> comment(read->GetComment());
         EXPECT_STREQ(comment.get(), "A pump");
-        EXPECT_EQ(ZelRef<Zel3DViewpoint>::Take(read->GetViewpoint())->GetOrigin(), ZelMathPointf(1, 2, 3));
+        const auto view = ZelRef<Zel3DViewpoint>::Take(read->GetViewpoint());
+        EXPECT_EQ(view->GetOrigin(), ZelMathPointf(1, 2, 3));
+        EXPECT_EQ(view->IsProjectionDirection(), viewpoint->IsProjectionDirection());
+        EXPECT_EQ(view->GetProjectionDirection(), viewpoint->GetProjectionDirection());
+        EXPECT_EQ(view->GetClippingMode(), viewpoint->GetClippingMode());
+        EXPECT_EQ(view->GetFarPlane(), viewpoint->GetFarPlane());
         EXPECT_EQ(CompareWqsHeaderWithSession(read), S_OK);
         ZelMathPointf min, max, writtenMin, writtenMax;
         read->GetBoundingBox(min, max);
@@ -362,6 +372,8 @@ TEST_F(SceneFiles, SolidsComeWhenTheyAreNeeded)
     EXPECT_EQ(full, firstSolid());
     EXPECT_TRUE(held.GiveRep()->IsAKindOf(ZelSurfacicRep::MetaObject()));
     EXPECT_EQ(GetDrawing(*(*file->GetChildren())[0]), drawing);
+    EXPECT_EQ(static_cast<ZelSurfacicRep*>(firstSolid())->GetGeomAngle(), 12);
+    EXPECT_EQ(static_cast<ZelSurfacicRep*>(firstSolid())->GetGeomStep(), 3);
 
     // Saved over its own file, in full and light: nothing is lost.
     EXPECT_EQ(ZelWriteWqs(file, name.c_str()), 0);
