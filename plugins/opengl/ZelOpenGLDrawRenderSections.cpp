@@ -43,7 +43,7 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
 
     const bool hidesOnly = std::exchange(m_hidesOnly, false);
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
-    m_states.SetDepthFunc(GL_LESS);
+    m_states.SetDepthFunc(m_support->IsDrawingRepPath() ? GL_LEQUAL : GL_LESS); // then they are there already
     m_states.DepthMask(1);
     m_states.SetCullFace(0);
     glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);

@@ -1,6 +1,7 @@
 // Single paths drawn over the picture of a window, and taken off again.
 #include <gtest/gtest.h> // before the macros of the X headers
 
+#include "tests/plugins/opengl/CutBag.h"
 #include "tests/support/Desktop.h"
 
 #include "kernel/core/ZelColorIndex.h"
@@ -153,6 +154,27 @@ TEST_F(PathsOverAScene, ShowSolidsThatAreInThePicture)
         EXPECT_GT(CountDifferent(after, before, 0), 3000) << samples;
         EXPECT_LT(CountDifferent(after, over, 8), samples > 1 ? 400 : 1) << samples;
     }
+}
+
+TEST_F(PathsOverAScene, ShowTheCutsOfSolids)
+{
+    viewpoint->RemoveRep(box);
+    auto* const bag = new CutBag;
+    bag->AddChild(*box);
+    viewpoint->AddRep(bag);
+    for (const float side : {10.f, -10.f}) { // one of the halves has its cut towards the eye
+        bag->CutInstead({-side, 0, 0, side, 0, 0});
+        box->SetColorRGBA(255, 0, 0, 255);
+        const Pixels before = DrawFrame();
+        box->SetColorRGBA(0, 255, 0, 255);
+        const Pixels over = DrawOver(bag), after = DrawFrame();
+        EXPECT_GT(CountDifferent(after, before, 0), 2500) << side;
+        EXPECT_LT(CountDifferent(after, over, 8), 1) << side;
+    }
+    viewpoint->RemoveRep(bag);
+    bag->RemoveChild(*box);
+    bag->Destroy();
+    viewpoint->AddRep(box);
 }
 
 TEST_F(PathsOverAScene, ShowLinesOnFacesThatHadNone)
