@@ -429,9 +429,9 @@ bool IsClipped(vec3 point)
 #endif
 
 #ifdef CUT
-// Solids are told apart by two numbers of 15 bits, made of their paint: sums over all solids along the sight stay exact.
-const float numberStep = 1.0 / 65536.0;
-float Mix(uint bits) { return float((bits ^ bits >> 15) * 2654435761u >> 17); }
+// Solids are told apart by two numbers of 17 bits, made of their paint: sums over all solids along the sight stay exact.
+const float numberStep = 1.0 / 262144.0;
+float Mix(uint bits) { return float((bits ^ bits >> 15) * 2654435761u >> 15); }
 float GetNumber()
 {
     return Mix((paint.x & 0xFFFFFFu) * 2654435761u ^ paint.y * 2246822519u ^ paint.z * 3266489917u ^ paint.w);
