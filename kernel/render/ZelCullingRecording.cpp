@@ -33,6 +33,7 @@
 #include "kernel/viewpoints/ZelViewport.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 using namespace zel;
@@ -282,12 +283,18 @@ bool ZelCullingRender::Cut::Spares(const Zel3DBoundingSphere& sphere) const
     return ::Spares(count, planes->points[0], planes->normals[0], sphere);
 }
 
+bool ZelCullingRender::GetPartSphere(Zel3DBoundingSphere& sphere) const
+{
+    if (!m_part || !m_part->IsA3DRep()) return false;
+    sphere = static_cast<Zel3DRep*>(m_part)->GetBoundingElement();
+    return sphere.IsFinite() && !sphere.IsUnbounded() && sphere.pixelSize == 0;
+}
+
 // Where that cannot be told it is hollow.
 ZelCullingRender::Opening ZelCullingRender::FindOpening() const
 {
-    if (!m_part || !m_part->IsA3DRep()) return Opening::Hollow;
-    Zel3DBoundingSphere sphere = static_cast<Zel3DRep*>(m_part)->GetBoundingElement();
-    if (!sphere.IsFinite() || sphere.IsUnbounded() || sphere.pixelSize != 0) return Opening::Hollow;
+    Zel3DBoundingSphere sphere;
+    if (!GetPartSphere(sphere)) return Opening::Hollow;
     size_t level = m_partLevel;
     const auto leave = [&](size_t outer) {
         if (outer > level) return false;
@@ -395,6 +402,20 @@ const ZelGraphicAttributeSet* FindDominantAttribute(ZelRep* part) // null: unkno
 }
 }
 
+CutSolid ZelCullingRender::DescribeSolid() const
+{
+    CutSolid solid{m_currentAttribute, {}, std::numeric_limits<float>::infinity()};
+    Zel3DBoundingSphere sphere;
+    if (!GetPartSphere(sphere)) return solid;
+    if (m_partLevel > 0) {
+        if (m_partLevel > m_levels.size() || !m_levels[m_partLevel - 1].matrix) return solid;
+        sphere = m_levels[m_partLevel - 1].InScene(sphere);
+    }
+    std::copy_n(sphere.center.Data(), 3, solid.center);
+    solid.radius = sphere.radius;
+    return solid;
+}
+
 // Tells of the part before its first face is recorded below cuts. They have one look, whatever that of the faces is.
 void ZelCullingRender::RecordSolid()
 {
@@ -402,7 +423,7 @@ void ZelCullingRender::RecordSolid()
         const Opening opening = GetOpening();
         const bool hasSurfaces = opening != Opening::Whole &&
                                  std::ranges::any_of(m_cuts, [](const Cut& cut) { return cut.sections != nullptr; });
-        const CutSolid solid{m_currentAttribute};
+        const CutSolid solid = hasSurfaces ? DescribeSolid() : CutSolid();
         m_solid = hasSurfaces ? static_cast<CutSolid*>(m_displayList->DuplicateElem(&solid, sizeof solid)) : nullptr;
         m_displayList->SetHollow(m_list, opening == Opening::Hollow);
         m_displayList->BeginSolid(m_list, m_solid);

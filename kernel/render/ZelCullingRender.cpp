@@ -279,18 +279,20 @@ void ZelCullingRender::UpdateViews()
 
 // --- Culling ---
 
+Zel3DBoundingSphere ZelCullingRender::Level::InScene(const Zel3DBoundingSphere& sphere) const
+{
+    const float* const c = sphere.center.Data();
+    Zel3DBoundingSphere moved = sphere;
+    for (int i = 0; i < 3; ++i) moved.center.Data()[i] = c[0] * m[0][i] + c[1] * m[1][i] + c[2] * m[2][i] + m[3][i];
+    moved.radius *= growth;
+    moved.pixelSize *= screenGrowth;
+    return moved;
+}
+
 Zel3DBoundingSphere ZelCullingRender::InScene(const Zel3DBoundingSphere& sphere)
 {
     UseSceneViews();
-    if (m_levels.empty()) return sphere;
-    const Level& level = m_levels.back();
-    const float* const c = sphere.center.Data();
-    const auto& m = level.m;
-    Zel3DBoundingSphere moved = sphere;
-    for (int i = 0; i < 3; ++i) moved.center.Data()[i] = c[0] * m[0][i] + c[1] * m[1][i] + c[2] * m[2][i] + m[3][i];
-    moved.radius *= level.growth;
-    moved.pixelSize *= level.screenGrowth;
-    return moved;
+    return m_levels.empty() ? sphere : m_levels.back().InScene(sphere);
 }
 
 int ZelCullingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere,

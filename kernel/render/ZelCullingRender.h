@@ -134,6 +134,7 @@ protected:
 private:
     // A pushed matrix, and its product with those above. The matrix is the caller's, who keeps it until the pop.
     struct Level {
+        Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere) const;
         const Zel4x4Matrix* matrix;
         const Zel3x3Matrix* matrix2D; // instead, in a drawing
         float m[4][3];
@@ -156,8 +157,10 @@ private:
     void SetPart(ZelRep* part);
     void BeginCut(Cut cut);
     void EndCut();
+    bool GetPartSphere(Zel3DBoundingSphere& sphere) const; // in its own frame; false: it is unknown
     Opening FindOpening() const;
     Opening GetOpening();
+    zel::CutSolid DescribeSolid() const;
     void RecordSolid();
     void UseSceneViews();
     bool MayRepeat() const;

@@ -30,6 +30,7 @@ namespace zel {
 // A solid that sections go through.
 struct CutSolid {
     ZelGraphicAttributeSet look; // of all its cuts
+    float center[3], radius;     // around it, in the scene; infinite where that cannot be told
 };
 }
 

@@ -57,6 +57,7 @@ class ZelDrawRender : public ZelRender {
     virtual void DrawClippingPlanesPass2(float*) {}
     virtual void EndDrawClippingPlanes(float*) {}
     virtual void SetHollow(bool) {} // whether one sees into the solid whose faces come next
+    virtual bool BeginSolid(const zel::CutSolid&) { return true; } // false: its cuts aren't drawn now
     virtual void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) { m_sections = filter; }
     virtual void EndDrawClippingSections(l_ZelVisClippingSectionsFilter*) { m_sections = nullptr; }
     // The surfaces of what the sections in force leave; see ZelVisProfileSectionManager::ComputeFullZoneSurfaces.

@@ -297,10 +297,12 @@ void ZelDrawRender::Apply(DisplayListOpcode opcode, void* value, Replay& replay)
         ApplyAttributes();
         break;
     case Op::SetHollow: SetHollow(number() != 0); break;
-    case Op::BeginSolid:
-        m_isCut = value != nullptr;
-        if (m_drawsCuts && value) SetCurrentAttribute(static_cast<const CutSolid*>(value)->look);
+    case Op::BeginSolid: {
+        const auto* const solid = static_cast<const CutSolid*>(value);
+        m_isCut = solid && BeginSolid(*solid);
+        if (m_drawsCuts && m_isCut) SetCurrentAttribute(solid->look);
         break;
+    }
     case Op::BeginClippingSections: DrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::EndClippingSections: EndDrawClippingSections(static_cast<l_ZelVisClippingSectionsFilter*>(value)); break;
     case Op::DrawScissor: DrawScissor(static_cast<float*>(value), replay.inherited); break;

@@ -339,7 +339,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
 {
     UpdateClippingPlanes(); // for lists that are drawn without BeginDrawDL
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
-    m_hidesBacks = type == ClosedFaces && !m_currentCuts && !ShowsBacks();
+    m_hidesBacks = type == ClosedFaces && !m_drawsCuts && !ShowsBacks();
     const bool comparesLines = CompareLines(displayLists, type);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
@@ -347,7 +347,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     m_drawing.SetLit(false);
     m_hidesBacks = false;
     SetHollow(false);
-    if (!m_cuts.empty()) DrawCuts(displayLists);
+    if (!m_drawsCuts && !m_cuts.empty()) DrawCuts(displayLists);
 }
 
 // Silhouettes run where surfaces are steepest, so GL's own test isn't enough for them. The surfaces are those from

@@ -86,6 +86,7 @@ public:
     int IsClippingPlanesPass2Activated() override { return 0; }
     void EndDrawClippingPlanes(float* planes) override;
     void SetHollow(bool on) override;
+    bool BeginSolid(const zel::CutSolid& solid) override;
     void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void EndDrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void DrawScissor(float* polygon, ZelGraphicAttributeSet& set) override;
@@ -205,7 +206,20 @@ private:
     uint32_t GetIndexedColor(int index) const;
 
     // --- The surfaces where sections cut solids ---
+    struct Area { // of the window, in GL's clip space
+        float left = -1, bottom = -1, right = 1, top = 1;
+        void operator+=(const Area& other);
+        bool Meets(const Area& other) const;
+    };
+    struct Cuts { // by the same sections at the same place
+        zel::OpenGLSections::Texels texels;
+        Area area; // where their solids are seen
+    };
+    Area FindArea(const zel::CutSolid& solid) const;
     void UseSections(const zel::OpenGLSections::Texels& texels);
+    void UseCuts(const Cuts& cuts);
+    void LimitTo(const Area& area);
+    void LimitToCuts();
     void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
     bool FindSurfaces();
     zel::OpenGLPicture& DrawCutsAside(const list<ZelPooledDisplayList>& displayLists);
@@ -249,9 +263,10 @@ private:
     bool m_transient = false;        // what is drawn lives for this frame only, and isn't stored
     std::vector<Scissor> m_scissors; // those open
     zel::OpenGLSections m_sections;
-    std::vector<zel::OpenGLSections::Texels> m_cuts; // those that the present list of solids was drawn with
-    zel::OpenGLSections::Texels m_currentCuts;       // whose surfaces are drawn
-    zel::OpenGLPicture* m_picture = nullptr;         // that they belong to, meanwhile
+    std::vector<Cuts> m_cuts;                // through solids of the present list
+    std::vector<Cuts> m_currentCuts;         // whose surfaces are drawn
+    int m_window[4] = {};                    // that they may be drawn into: its corners
+    zel::OpenGLPicture* m_picture = nullptr; // that they belong to, meanwhile
     bool m_clippingOn = true;
     bool m_hidesBacks = false;                        // of solids, but for hollow ones that one sees into
     bool m_isHollow = false, m_seesInside = false;    // what is drawn; the planes in force

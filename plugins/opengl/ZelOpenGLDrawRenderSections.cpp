@@ -6,6 +6,7 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using namespace zel;
@@ -24,22 +25,102 @@ void ZelOpenGLDrawRender::EndDrawClippingSections(l_ZelVisClippingSectionsFilter
 
 void ZelOpenGLDrawRender::UseSections(const OpenGLSections::Texels& texels)
 {
-    constexpr size_t most = 16; // each asks for two more walks through the list
-    if (m_currentCuts) return m_drawing.SetSections(texels == m_currentCuts ? texels : nullptr);
-    if (texels && m_elementType == ZelVizElementTypes::ClosedFaces && m_cuts.size() < most &&
-        std::ranges::find(m_cuts, texels) == m_cuts.end())
-        m_cuts.push_back(texels);
-    m_drawing.SetSections(texels);
+    if (!m_drawsCuts) return m_drawing.SetSections(texels);
+    const auto cuts = std::ranges::find(m_currentCuts, texels, &Cuts::texels);
+    if (cuts != m_currentCuts.end())
+        UseCuts(*cuts);
+    else
+        m_drawing.SetSections(nullptr);
+}
+
+// Notes which cuts need surfaces, and where.
+bool ZelOpenGLDrawRender::BeginSolid(const CutSolid& solid)
+{
+    const OpenGLSections::Texels& texels = m_drawing.GetSections();
+    if (m_drawsCuts || !texels || m_elementType != ZelVizElementTypes::ClosedFaces) return texels != nullptr;
+    const Area area = FindArea(solid);
+    const auto known = std::ranges::find(m_cuts, texels, &Cuts::texels);
+    if (known == m_cuts.end())
+        m_cuts.push_back({texels, area});
+    else
+        known->area += area;
+    return true;
+}
+
+// --- Where solids are seen ---
+
+void ZelOpenGLDrawRender::Area::operator+=(const Area& other)
+{
+    left = std::min(left, other.left);
+    bottom = std::min(bottom, other.bottom);
+    right = std::max(right, other.right);
+    top = std::max(top, other.top);
+}
+
+bool ZelOpenGLDrawRender::Area::Meets(const Area& other) const
+{
+    return left < other.right && other.left < right && bottom < other.top && other.bottom < top;
+}
+
+// That of a cube around the solid, with some pixels for samples and rounding. What reaches behind the eye may be seen
+// anywhere.
+ZelOpenGLDrawRender::Area ZelOpenGLDrawRender::FindArea(const CutSolid& solid) const
+{
+    const float(&projection)[16] = m_drawing.GetFrame().projection;
+    const double* const view = m_view.m;
+    float eye[3];
+    for (int r = 0; r < 3; ++r)
+        eye[r] = float(view[r] * solid.center[0] + view[4 + r] * solid.center[1] + view[8 + r] * solid.center[2] +
+                       view[12 + r]);
+    const float marginX = 6 / m_width, marginY = 6 / m_height;
+    Area area{1, 1, -1, -1};
+    for (int corner = 0; corner < 8; ++corner) {
+        float clip[4];
+        for (int r = 0; r < 4; ++r) {
+            clip[r] = projection[12 + r];
+            for (int c = 0; c < 3; ++c)
+                clip[r] += projection[4 * c + r] * (eye[c] + (corner >> c & 1 ? solid.radius : -solid.radius));
+        }
+        const float x = clip[0] / clip[3], y = clip[1] / clip[3];
+        if (!(clip[3] > 0 && std::isfinite(x) && std::isfinite(y))) return {};
+        area += {x - marginX, y - marginY, x + marginX, y + marginY};
+    }
+    return area;
+}
+
+void ZelOpenGLDrawRender::LimitTo(const Area& area)
+{
+    const float(&view)[4] = m_drawing.GetFrame().view;
+    int corners[4];
+    const float places[] = {area.left, area.bottom, area.right, area.top};
+    for (int i = 0; i < 4; ++i) {
+        const float place = view[i % 2] + (std::clamp(places[i], -1.f, 1.f) + 1) / 2 * view[2 + i % 2];
+        corners[i] = std::clamp(int(std::lround(place)), m_window[i % 2], m_window[2 + i % 2]);
+    }
+    glScissor(corners[0], corners[1], corners[2] - corners[0], corners[3] - corners[1]);
+}
+
+void ZelOpenGLDrawRender::LimitToCuts()
+{
+    Area all{1, 1, -1, -1};
+    for (const Cuts& cuts : m_currentCuts) all += cuts.area;
+    LimitTo(all);
+}
+
+void ZelOpenGLDrawRender::UseCuts(const Cuts& cuts)
+{
+    m_drawing.SetSections(cuts.texels);
+    LimitTo(cuts.area);
 }
 
 // --- The surfaces of cuts ---
 
 // A cut through a solid has a surface, which hides lines in the solid and shows even where its far side is cut away,
-// too.
+// too. Those that lie side by side in the picture are drawn at once.
 void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayLists)
 {
-    const std::vector<OpenGLSections::Texels> all = std::exchange(m_cuts, {});
-    if (!GetContent().cuts || m_lightingDisabled || m_support->IsInterrupted()) return;
+    std::vector<Cuts> left = std::exchange(m_cuts, {});
+    if (!GetContent().cuts || m_lightingDisabled) return;
 
     const bool hidesOnly = std::exchange(m_hidesOnly, false);
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
@@ -48,14 +129,27 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     m_states.SetCullFace(0);
     glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
     glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
+    const bool isPart = glIsEnabled(GL_SCISSOR_TEST);
+    int outer[4];
+    glGetIntegerv(isPart ? GL_SCISSOR_BOX : GL_VIEWPORT, outer);
+    for (int i = 0; i < 4; ++i) m_window[i] = outer[i] + (i < 2 ? 0 : outer[i - 2]);
+    glEnable(GL_SCISSOR_TEST);
     m_picture = &m_context.GetCanvas().GetPicture();
-    for (const OpenGLSections::Texels& cuts : all) {
-        m_currentCuts = cuts;
+    while (!left.empty() && !m_support->IsInterrupted()) {
+        m_currentCuts.clear();
+        std::vector<Cuts> later;
+        for (const Cuts& cuts : left) {
+            const auto meets = [&](const Cuts& other) { return other.area.Meets(cuts.area); };
+            (std::ranges::any_of(m_currentCuts, meets) ? later : m_currentCuts).push_back(cuts);
+        }
+        left = std::move(later);
         if (!FindSurfaces() || !ShowCuts(DrawCutsAside(displayLists))) break;
     }
+    glScissor(outer[0], outer[1], outer[2], outer[3]);
+    if (!isPart) glDisable(GL_SCISSOR_TEST);
     m_states.PopAttrib();
     m_picture = nullptr;
-    m_currentCuts = nullptr;
+    m_currentCuts.clear();
     m_hidesOnly = hidesOnly;
     m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
 }
@@ -65,7 +159,6 @@ bool ZelOpenGLDrawRender::FindSurfaces()
 {
     OpenGLCanvas& canvas = m_context.GetCanvas();
     OpenGLPicture &picture = canvas.GetPicture(), &surfaces = canvas.GetCutPicture(OpenGLCanvas::SectionSurfaces);
-    m_drawing.SetSections(m_currentCuts);
     canvas.Use(surfaces);
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_states.SetDepthTest(0);
@@ -74,9 +167,12 @@ bool ZelOpenGLDrawRender::FindSurfaces()
     m_states.ColorMask(1, 1, 1, 1);
     const bool isUsable = m_drawing.GetEffects().UseSource(OpenGLPrograms::GetSurfaceFinder());
     if (isUsable) {
-        m_drawing.GiveFrame();
         m_drawing.GetEffects().SetUnit("sections", OpenGLPrograms::SectionUnit);
-        CoverWindow();
+        for (const Cuts& cuts : m_currentCuts) {
+            UseCuts(cuts);
+            m_drawing.GiveFrame();
+            CoverWindow();
+        }
     }
     m_drawing.SetSections(nullptr); // until a filter begins
     m_states.PopAttrib();
@@ -96,8 +192,11 @@ OpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayLis
                   &surfaces = canvas.GetCutPicture(OpenGLCanvas::CutSurfaces);
     const auto walk = [&](OpenGLPicture& target, OpenGLFrame::Content content) {
         const bool counts = content == OpenGLFrame::OnlySolids;
-        target.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, counts ? 0.f : 1.f});
         canvas.Use(target);
+        LimitToCuts();
+        glClearColor(0, 0, 0, counts ? 0 : 1);
+        glClearDepth(1);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         m_states.SetDepthTest(!counts);
         m_states.SetBlend(counts);
         m_states.BlendFunc(GL_ONE, GL_ONE);
@@ -142,6 +241,7 @@ void main()
     const float* const shadow = m_drawing.GetFrame().shadowColor;
     effects.Set("shadow", {shadow[0], shadow[1], shadow[2], shadow[3]});
     effects.SetTexture("cuts", GL_TEXTURE_RECTANGLE, surfaces.GetColor());
+    LimitToCuts();
     CoverWindow();
     return true;
 }

@@ -215,6 +215,31 @@ TEST_F(CutsOfAScene, LookLikeTheSolidAroundThem)
     bag->Destroy();
 }
 
+// Side by side, and one row behind the other.
+TEST_F(CutsOfAScene, HaveSurfacesHoweverManyThereAre)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    auto* const cut = new CutBag;
+    cut->AddChild(*new Zel3DCuboidRep({-0.6f, -0.6f, -0.6f}, {1.2f, 0, 0}, {0, 1.2f, 0}, {0, 0, 1.2f}, ZelColorWhite));
+    auto* const all = new Zel3DBagRep;
+    for (int i = 0; i < 40; ++i) {
+        auto* const place = new Zel3DBagRep;
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(i % 5) * 1.6f - 3.2f, float(i / 5) - 3.5f, -float(i / 5))));
+        place->AddChild(*cut);
+        all->AddChild(*place);
+    }
+    m_viewpoint->AddRep(all);
+    for (const float side : {10.f, -10.f}) {
+        cut->CutInstead({-side, 0, 0, side, 0, 0}); // along z = 0
+        Draw();
+        int shown = 0;
+        for (int i = 0; i < 40; ++i) shown += At(float(i % 5) * 1.6f - 3.2f, float(i / 5) - 3.5f)[0] > 100;
+        EXPECT_EQ(shown, 40) << side;
+    }
+    m_viewpoint->RemoveRep(all);
+    all->Destroy();
+}
+
 TEST_F(CutsOfAScene, LieBehindFacesInThem)
 {
     m_support->SetGlobalAmbientLight(1, 1, 1);
