@@ -56,6 +56,7 @@ struct RenderState {
     int m_allElementsInZ = 0;
     int m_twoDIn3D = 0;
     int m_contentLevel = 6;
+    bool m_isAlongPath = false; // which leads past the materials of bags
     int m_twoDModeState = 0, m_twoDModeLocks = 0;
     ZelVis2DModeType m_twoDMode = ZelVis2DModeOff;
 

@@ -10,7 +10,7 @@ namespace zel {
 // All that reps may ask a culling walk for, but where they are seen from. What a rep records under one key stays the
 // same until it changes.
 struct WalkKey {
-    unsigned int viewMode = 0, switches = 0, levelOfDetail = 0, settings = 0;
+    unsigned int viewMode = 0, switches = 0, levelOfDetail = 0, settings = 0, textures = 0;
     const void* storages = nullptr; // the driver's, for the context of the window
     bool operator==(const WalkKey&) const = default;
 };

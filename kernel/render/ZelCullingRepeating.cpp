@@ -78,7 +78,10 @@ bool ZelCullingRender::GetWalkVolume(WalkVolume& volume)
                       unsigned(DrawsFilteredReps() != 0) | unsigned(IsHighlightForced() != 0) << 1 |
                           unsigned(IsColorForced() != 0) << 2 |
                           unsigned(GetDriverCapability(ZelDriverIsFull) == 1) << 3,
-                      m_support->GetLevelOfDetailWord(), ZelGetSettingsStamp(), m_gpuStorageManager};
+                      m_support->GetLevelOfDetailWord(),
+                      ZelGetSettingsStamp(),
+                      GetTextureChange(),
+                      m_gpuStorageManager};
     }
     return true;
 }

@@ -318,6 +318,7 @@ class ZelRender : protected zel::RenderState {
     // View-mode bits for the length of a block; reps change some of them around what lies below.
     unsigned int GetViewModeWord() const { return m_viewMode; }
     void SetViewModeWord(unsigned int word) { m_viewMode = word; }
+    void SetAlongPath(bool on) { m_isAlongPath = on; }
 
     void Lock2DMode() { ++m_twoDModeLocks; }
     void Unlock2DMode();

@@ -6,9 +6,12 @@
 #include "kernel/filters/l_ZelVisFilter.h"
 #include "kernel/picking/ZelBoxClash.h"
 #include "kernel/render/ZelVisPLMRenderingStyleManager.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/SharedBagWalk.h"
+#include "kernel/reps/TextureMark.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
-#include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -17,6 +20,7 @@
 #include <algorithm>
 #include <bit>
 #include <mutex>
+#include <typeinfo>
 #include <utility>
 
 // The right-angled box of the support.
@@ -67,7 +71,7 @@ ZelRepRender::ZelRepRender(const ZelSupport& support) : ZelRender(support)
 
 ZelRepRender::ZelRepRender(const ZelRepRender& parent)
     : ZelRender(parent), m_2DOrder(parent.m_2DOrder), m_materials(parent.m_materials),
-      m_materialLevel(parent.m_materialLevel), m_textureNesting(parent.m_textureNesting), m_style(parent.m_style),
+      m_materialLevel(parent.m_materialLevel), m_textureChange(parent.m_textureChange), m_style(parent.m_style),
       m_withoutMainHighlight(parent.m_withoutMainHighlight), m_layerMask(parent.m_layerMask),
       m_filters(parent.m_filters), m_mainViewpointFilters(parent.m_mainViewpointFilters)
 {
@@ -188,6 +192,15 @@ void ZelRepRender::EndDraw(ZelViewpoint& viewpoint)
 
 // --- Around each rep ---
 
+namespace {
+// Most reps are of classes that ask this themselves when they draw.
+bool AsksLater(const ZelRep& rep)
+{
+    const std::type_info* const type = &typeid(rep);
+    return type == &typeid(ZelSurfacicRep) || type == &typeid(Zel3DBagRep);
+}
+}
+
 int ZelRepRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
     Cookie opened{};
@@ -205,22 +218,17 @@ int ZelRepRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 
     if (ViewMode(ZelViewMaterials)) {
         ZelGraphicMaterial* const material = rep.GetGraphicMaterial();
-        // A rep with nothing to open asks for itself later whether it is drawn.
-        if (material || m_renderingStyle >= 0 || m_textureNesting > 0 || !rep.GetIsValidTC()) {
-            opened.draws = rep.IsOkToDraw(*this, inside) != 0;
-            if (opened.draws) {
-                if (m_renderingStyle >= 0) BeginStyle(rep);
-                const int level = material && m_style.nesting == 0 ? rep.GetMaterialInheritance() : 0;
-                if (level == 2 || (level == 1 && m_materialLevel == 0)) {
-                    opened.hasMaterial = 1;
-                    opened.materialLevel = unsigned(m_materialLevel) & 3;
-                    m_materialLevel = level;
-                    BeginMaterial(material);
-                }
-                UpdateTextures(rep, opened);
-            } else if (m_textureNesting > 0) {
-                rep.SetIsValidTC(0);
+        opened.draws = (!material && AsksLater(rep)) || rep.IsOkToDraw(*this, inside);
+        if (opened.draws) {
+            if (m_renderingStyle >= 0) BeginStyle(rep);
+            const int level = material && m_style.nesting == 0 ? rep.GetMaterialInheritance() : 0;
+            if (level == 2 || (level == 1 && m_materialLevel == 0)) {
+                opened.hasMaterial = 1;
+                opened.materialLevel = unsigned(m_materialLevel) & 3;
+                m_materialLevel = level;
+                BeginMaterial(material);
             }
+            UpdateTextures(rep, opened);
         }
     }
 
@@ -243,7 +251,7 @@ int ZelRepRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
         ZelGraphicAttributeSet set = rep.GetGraphicAttributes();
         InheritAttributes(&set, int(ZelInheritanceEnd(opened.brackets)));
     }
-    if (opened.hasTextures) --m_textureNesting;
+    if (opened.hasMark) m_textureChange = opened.textureChange;
     if (opened.hasMaterial) {
         m_materialLevel = int(opened.materialLevel);
         EndMaterial();
@@ -271,19 +279,29 @@ void ZelRepRender::EndMaterial()
     material->Destroy();
 }
 
+unsigned int ZelRepRender::GetTextureChange() const
+{
+    const ZelGraphicMaterial* const material = m_currentMaterial;
+    if (!material || !material->GetMappingOperator() || !material->GetTextureImage()) return 0;
+    return std::max(m_textureChange, material->GetMappingChange());
+}
+
 void ZelRepRender::UpdateTextures(ZelRep& rep, Cookie& cookie)
 {
-    if (m_textureNesting == 0 && rep.GetIsValidTC()) return;
-    ZelMappingOperator* const mapping = m_currentMaterial ? m_currentMaterial->GetMappingOperator() : nullptr;
-    if (mapping && m_currentMaterial->GetTextureImage()) {
-        static constinit ZelMutex mutex; // several threads may walk a shared rep
-        std::scoped_lock lock(mutex);
-        rep.UpdateTextureCoordinates(mapping);
-    }
-    if (rep.GetIsValidTC()) return;
-    ++m_textureNesting;
-    cookie.hasTextures = 1;
-    rep.SetIsValidTC(1);
+    TextureMark* const mark = rep.GetTextureMark();
+    if (!mark || m_isAlongPath) return;
+    cookie.hasMark = 1;
+    cookie.textureChange = m_textureChange;
+    m_textureChange = std::max(m_textureChange, mark->GetChange());
+    const unsigned int change = GetTextureChange();
+    if (mark->IsMadeFor(change)) return;
+
+    static constinit ZelMutex mutex; // several threads may walk a shared rep
+    const std::scoped_lock lock(mutex);
+    if (mark->IsMadeFor(change)) return;
+    const std::scoped_lock drawing(RepDrawing::GetLock(rep));
+    rep.UpdateTextureCoordinates(m_currentMaterial->GetMappingOperator());
+    mark->SetMade(change);
 }
 
 // The outermost style covers everything below: what reps above force makes room for it.
@@ -332,7 +350,7 @@ void ZelRepRender::SetLayersFilter(const unsigned char* mask)
 
 bool ZelRepRender::TreatsAllAlike() const
 {
-    return !m_layerMask && !(m_filters && m_filters->HasLetters()) && m_renderingStyle < 0 && m_textureNesting == 0;
+    return !m_layerMask && !(m_filters && m_filters->HasLetters()) && m_renderingStyle < 0;
 }
 
 int ZelRepRender::FilterRepresentation(ZelRep& rep)

@@ -70,8 +70,10 @@ class ZelRepRender : public ZelRender {
 protected:
     void DrawReps(list<ZelRep>* reps);                                 // with their bounds brought up to date
     void DrawRepsInFront(list<ZelRep>* reps, ZelViewpoint& viewpoint); // of a drawing, whatever their order
-    // Whether nothing is in force that looks at each single rep: a filter, a rendering style, new textures.
+    // Whether nothing is in force that looks at each single rep: a filter or a rendering style.
     bool TreatsAllAlike() const;
+    // The last change of what texture coordinates follow from here; 0: nobody makes any.
+    unsigned int GetTextureChange() const;
 
     virtual void ReferenceChanged() {} // the last one is in force
 
@@ -85,10 +87,10 @@ private:
         unsigned int materialLevel : 2;
         unsigned int filtered : 1;
         unsigned int hasMaterial : 1;
-        unsigned int hasTextures : 1; // texture coordinates are being made anew from here on
+        unsigned int hasMark : 1; // and the next one counts
         unsigned int draws : 1;
         unsigned int unused : 6;
-        unsigned int reserved;
+        unsigned int textureChange; // above the rep
     };
     // What the outermost rendering style has put aside.
     struct Style {
@@ -109,7 +111,7 @@ private:
 
     std::vector<ZelGraphicMaterial*> m_materials; // put aside by materials further in, with a reference each
     int m_materialLevel = 0;                      // how strongly the material in force holds below
-    int m_textureNesting = 0;
+    unsigned int m_textureChange = 0;             // the last one of this rep and those above it
     Style m_style;
     bool m_withoutMainHighlight = false;
 

@@ -12,11 +12,16 @@ namespace zel {
 template<class Base> class CustomRepOf : public Base {
 public:
     // A primitive may be held several times; the last one counts. What is removed or replaced is the caller's again.
-    virtual void AddGP(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set) { m_list.Add(gp, set); }
+    virtual void AddGP(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
+    {
+        m_list.Add(gp, set);
+        this->SetIsValidTC(0);
+    }
     virtual void RemoveGP(ZelGraphicPrimitive* gp) { m_list.Remove(gp); }
     virtual void Modify(ZelGraphicPrimitive* former, ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* set)
     {
         m_list.Replace(former, gp, set);
+        this->SetIsValidTC(0);
     }
     void IncreaseLists(int count) { m_list.Reserve(count); } // makes room for as many
 

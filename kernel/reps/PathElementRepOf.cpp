@@ -158,7 +158,9 @@ template<class Rep> void PathElementRepOf<Rep>::DrawShading(ZelRender& render, i
     render.ActivateSprites(0);
     if (m_elementList >= 0) render.InheritElementType(m_elementList, 1);
     m_path->InitToTopRep();
+    render.SetAlongPath(true);
     if (ZelRep* top = m_path->NextChildRep(); top && top->GetHoldCount() > 0) top->DrawPath(render, 0, *m_path);
+    render.SetAlongPath(false);
     if (m_elementList >= 0) render.InheritElementType(m_elementList, 0);
     render.ActivateSprites(sprites);
 }

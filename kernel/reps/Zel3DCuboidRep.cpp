@@ -43,6 +43,7 @@ void Zel3DCuboidRep::BuildFaces()
     m_faces.clear();
     m_edges.clear();
     m_outlineBuilder.reset();
+    SetIsValidTC(0);
     constexpr int allFaces = 0x3F;
     if ((m_mask & allFaces) != allFaces && GetGraphicAttributes().GetGeometryKind() == ZelKindVolume)
         EditAttributes().SetGeometryKind(ZelKindSkin);

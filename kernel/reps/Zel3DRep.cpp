@@ -11,6 +11,12 @@ Zel3DRep::~Zel3DRep() { SetGraphicMaterial(nullptr); }
 
 // --- Material ---
 
+void Zel3DRep::RemoveParent(ZelRep& parent)
+{
+    ZelRep::RemoveParent(parent);
+    m_textures.SetChanged(); // other materials may be in force where it is seen from now on
+}
+
 void Zel3DRep::SetGraphicMaterial(ZelGraphicMaterial* material)
 {
     if (material == m_material) return;
@@ -20,13 +26,22 @@ void Zel3DRep::SetGraphicMaterial(ZelGraphicMaterial* material)
         ZelGraphicMaterial::Destroy(m_material);
     }
     Edit(m_material) = material;
+    m_textures.SetChanged();
 }
 
-// Walks take care of coordinates that aren't valid, and leave valid ones behind.
+void Zel3DRep::SetMaterialInheritance(int mode)
+{
+    mode &= 3;
+    if (mode == m_materialInheritance) return;
+    Edit(m_materialInheritance) = uint8_t(mode);
+    m_textures.SetChanged();
+}
+
 void Zel3DRep::SetIsValidTC(int valid)
 {
-    if (!valid) Changed();
-    m_validTextureCoordinates = valid != 0;
+    if (valid) return m_textures.SetMade(TextureMark::GetNextChange());
+    Changed();
+    m_textures.SetChanged();
 }
 
 // --- Modes ---
@@ -139,5 +154,5 @@ void Zel3DRep::UnStreamMaterial(ZelStreamer& streamer)
 
     int inheritance = 1;
     if (streamer.GetVersion() >= MaterialInheritanceSince) streamer.ReadInt(inheritance);
-    Edit(m_materialInheritance) = inheritance & 3;
+    SetMaterialInheritance(inheritance);
 }

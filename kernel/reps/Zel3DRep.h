@@ -1,8 +1,7 @@
 #pragma once
 
 #include "kernel/reps/BoundedRep.h"
-
-#include <atomic>
+#include "kernel/reps/TextureMark.h"
 
 class ZelOutlineBuilder;
 
@@ -13,6 +12,7 @@ class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     Zel3DRep(ZelModelIdentificator& id, void* controller) : BoundedRep(id, controller) {}
     ~Zel3DRep() override;
     int IsA3DRep() override { return 1; }
+    void RemoveParent(ZelRep& parent) override;
     virtual int IsUVMeshToCompute() const { return 0; }
 
     virtual void Stream(ZelStreamer& streamer, int tag); // what all 3D reps have
@@ -27,10 +27,11 @@ class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     // --- Material ---
     void SetGraphicMaterial(ZelGraphicMaterial* material) override; // shared
     ZelGraphicMaterial* GetGraphicMaterial() const override { return m_material; }
-    void SetMaterialInheritance(int mode) override { Edit(m_materialInheritance) = mode & 3; }
+    void SetMaterialInheritance(int mode) override;
     int GetMaterialInheritance() override { return m_materialInheritance; }
     void SetIsValidTC(int valid) override;
-    int GetIsValidTC() override { return m_validTextureCoordinates; }
+    int GetIsValidTC() override { return m_textures.IsMadeFor(m_textures.GetChange()); }
+    zel::TextureMark* GetTextureMark() override { return &m_textures; }
 
     // --- Identity and modes ---
     void SetGqmId(unsigned int id) override { m_gqmId = id; }
@@ -58,6 +59,7 @@ private:
     static constexpr uint16_t NoLayer = 0xFFFF;
 
     ZelGraphicMaterial* m_material = nullptr; // with a material reference
+    zel::TextureMark m_textures;
     unsigned int m_gqmId = 0;
     uint16_t m_layer = NoLayer;
     uint8_t m_viewMode = 0;
@@ -65,5 +67,4 @@ private:
     uint8_t m_pickMode = 0;
     uint8_t m_materialInheritance = 0;
     uint8_t m_namingContext = 0;
-    std::atomic<bool> m_validTextureCoordinates = false; // several windows may find out at once
 };

@@ -2,6 +2,7 @@
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/reps/TextureMark.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelMaterialNotification.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -184,7 +185,9 @@ void ZelGraphicMaterial::SetMaterialPropertiesActivation(const int on)
 
 void ZelGraphicMaterial::SetTextureImage(ZelTexturePixelImage* image)
 {
+    const bool isFirst = !m_image;
     if (!exchange(*this, m_image, m_imageCallback, image)) return;
+    if (isFirst) MappingChanged();
     SendMaterialNotification(ZelMaterialChanged);
     if (GetComposantNumber() > MostComponents) AddComposantInTextEnv(0);
 }
@@ -247,9 +250,12 @@ void ZelGraphicMaterial::SetMappingFunction(const ZelMappingFunction mapping)
 
 void ZelGraphicMaterial::SetMappingOperator(ZelMappingOperator* mappingOperator)
 {
-    if (exchange(*this, m_operator, m_operatorCallback, mappingOperator))
-        SendMaterialNotification(ZelMappingOperatorReplaced);
+    if (!exchange(*this, m_operator, m_operatorCallback, mappingOperator)) return;
+    MappingChanged();
+    SendMaterialNotification(ZelMappingOperatorReplaced);
 }
+
+void ZelGraphicMaterial::MappingChanged() { m_mappingChange = TextureMark::GetNextChange(); }
 
 void ZelGraphicMaterial::GetPlanar(const ZelComposanteName component, float& a, float& b, float& c, float& d) const
 {
@@ -279,10 +285,11 @@ void ZelGraphicMaterial::SendMaterialNotification(ZelMaterialNotificationType ty
     GetCallbackManager()->DispatchCallbacks(notification.Get(), this);
 }
 
-void ZelGraphicMaterial::AnalysisCB(const char*, void*, ZelNotification* notification, void*, long)
+void ZelGraphicMaterial::AnalysisCB(const char*, void*, ZelNotification* notification, void*, long id)
 {
-    if (notification)
-        SendMaterialNotification(static_cast<ZelMaterialNotification*>(notification)->GetMaterialNotificationType());
+    if (!notification) return;
+    if (id == m_operatorCallback) MappingChanged();
+    SendMaterialNotification(static_cast<ZelMaterialNotification*>(notification)->GetMaterialNotificationType());
 }
 
 // --- Streams ---

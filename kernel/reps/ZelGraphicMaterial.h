@@ -50,8 +50,8 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     void SetMaterialPropertiesActivation(const int on); // whether the colours and coefficients apply
     int GetMaterialPropertiesActivation() const { return m_propertiesActive; }
 
-    // --- Texture; image and operator are shared. Faces without texture coordinates need ZelMappingPlanar, or an
-    //     operator that is set before the rep gets the material ---
+    // --- Texture; image and operator are shared. Faces without texture coordinates need ZelMappingPlanar or an
+    //     operator: beside an image it makes those of all that shows the material, whatever they had ---
     virtual ZelTexturePixelImage* GetTextureImage() const { return m_image; }
     virtual void SetTextureImage(ZelTexturePixelImage* image);
     int GetDimTextureImage() const;               // 0 without an image, 1 for a single line, else 2
@@ -70,6 +70,8 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     virtual void SetMappingFunction(const ZelMappingFunction mapping);
     virtual ZelMappingOperator* GetMappingOperator() const { return m_operator; }
     virtual void SetMappingOperator(ZelMappingOperator* mappingOperator);
+    void MappingChanged(); // it computes them anew; announcements of the operator say so, too
+    unsigned int GetMappingChange() const { return m_mappingChange; } // as a zel::TextureMark counts
     // coordinate = a x + b y + c z + d
     virtual void GetPlanar(const ZelComposanteName component, float& a, float& b, float& c, float& d) const;
     virtual void SetPlanar(const ZelComposanteName component, const float a, const float b, const float c,
@@ -96,6 +98,7 @@ private:
     ZelTexturePixelImage* m_image = nullptr; // with a reference and a subscription, as the operator
     ZelMappingOperator* m_operator = nullptr;
     ZelCallback m_imageCallback = 0, m_operatorCallback = 0;
+    std::atomic<unsigned int> m_mappingChange = 1;
     int m_imageComponent = 0;
     int m_extraComponents = 0;
     ZelTextureFunction m_function = ZelTextureModulate;

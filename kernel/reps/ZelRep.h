@@ -19,6 +19,10 @@ class ZelRepPath;
 class ZelRepWeakRef;
 class ZelStreamer;
 
+namespace zel {
+class TextureMark;
+}
+
 using ZelVizSemanticLevel = int; // how much of a file-backed rep is shown: -1 its outside, 0 to 6
 
 // Leak diagnostics of ZelRep::Destroy, switched on by other modules: a nonzero int behind the first, a file's path in
@@ -122,8 +126,12 @@ class ZelRep : public ZelBaseUnknown {
     virtual int GetMaterialInheritance() { return 0; }
     virtual unsigned int GetPLMRenderingStyle(unsigned int /*set*/) { return 0; }
     virtual void UpdateTextureCoordinates(ZelMappingOperator*) {}
+    // Walks make the coordinates when a material with an image and a mapping operator is in force, and again after each
+    // change to these, to the rep or to the bags above it. 0: what else they follow from has changed, here and below.
+    // 1: they fit all that there is now.
     virtual void SetIsValidTC(int) {}
     virtual int GetIsValidTC() { return 1; }
+    virtual zel::TextureMark* GetTextureMark() { return nullptr; } // null: there is nothing to make
 
     // --- Identity and modes ---
     virtual ZelModelIdentificator* GetIdentificator() { return &m_identificator; }

@@ -183,8 +183,10 @@ HRESULT ZelSurfacicRep::AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* s
     const bool isOfOthers = m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer;
     if (isOfOthers && ExplodeGeometry() == E_OUTOFMEMORY) return E_OUTOFMEMORY;
     const HRESULT result = Try([&] { m_geometry.faces.push_back(std::move(added)); });
-    if (result == S_OK) FacesChanged();
-    return result;
+    if (result != S_OK) return result;
+    FacesChanged();
+    SetIsValidTC(0);
+    return S_OK;
 }
 
 // --- Edges ---
@@ -377,6 +379,7 @@ HRESULT ZelSurfacicRep::AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, c
     if (!face || !set || sag < 0) return E_FAIL;
     const bool isOfOthers = m_geometry.vertexBuffer && face->GetVertexBuffer() != m_geometry.vertexBuffer;
     if (isOfOthers && ExplodeGeometry() == E_OUTOFMEMORY) return E_OUTOFMEMORY;
+    SetIsValidTC(0);
     return Try([&] { MakeExtras().lods.push_back(std::move(added)); });
 }
 
@@ -434,6 +437,7 @@ void ZelSurfacicRep::SetGeomElement(int index, ZelGraphicPrimitive* gp)
     case Place::Face:
         m_geometry.faces[place.slot].face = ZelRef<Zel3DFaceGP>::Take(static_cast<Zel3DFaceGP*>(gp));
         FacesChanged();
+        SetIsValidTC(0);
         break;
     case Place::Edge:
         if (Zel3DEdgeGP* former = std::exchange(m_geometry.edges[place.slot], static_cast<Zel3DEdgeGP*>(gp)))

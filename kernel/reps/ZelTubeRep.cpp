@@ -29,6 +29,7 @@ void ZelTubeRep::SetLevel(int level, ZelGraphicPrimitive* gp)
 {
     if (GetLevel(level) != gp) m_levels[size_t(level)].reset(gp);
     m_outlineBuilder.reset();
+    SetIsValidTC(0);
 }
 
 TubeGP* ZelTubeRep::GetTube(int level) const

@@ -264,6 +264,7 @@ void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = fo
 void ZelSupport::SetGraphicMaterial(ZelGraphicMaterial* material)
 {
     m_material = UseRef<ZelGraphicMaterial>::Share(material);
+    if (material) material->MappingChanged();
 }
 
 void ZelSupport::ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }

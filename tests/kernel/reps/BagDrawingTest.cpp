@@ -1,6 +1,7 @@
 // What reaches a render when it visits bags: order, show state, inherited attributes, matrices, paths.
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
@@ -110,6 +111,28 @@ TEST_F(BagDrawing, WhatTheRenderRefusesIsNotEntered)
     render.GetAnswers().isTooSmall = true;
     top.Draw(render, 0);
     EXPECT_EQ(render.Take(), "top{ }");
+}
+
+template<class Rep> struct Lamp : Rep {
+    int IsOkToDraw(ZelRender&, int) override { return isOn; }
+    void DrawShading(ZelRender&, int) override { ++drawn; }
+    int isOn = 1, drawn = 0;
+};
+
+TEST_F(BagDrawing, EachWalkAsksWhatSaysItselfWhetherItIsDrawn)
+{
+    Lamp<Leaf> leaf;
+    Lamp<Zel3DBagRep> room;
+    ZelRepRender render(support);
+    render.SetViewModeWord(ZelViewDefault | ZelViewMaterials);
+    for (const int isOn : {1, 0, 1}) {
+        leaf.isOn = room.isOn = isOn;
+        leaf.drawn = room.drawn = 0;
+        leaf.Draw(render, 1);
+        room.Draw(render, 1);
+        EXPECT_EQ(leaf.drawn, isOn);
+        EXPECT_EQ(room.drawn, isOn);
+    }
 }
 
 TEST_F(BagDrawing, APathDrawsItsLastRepInTheBracketsOfTheRepsAbove)

@@ -1,0 +1,130 @@
+// A picture on a part looks the same whenever the part was given it, and whatever it had before.
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelMappingOperator.h"
+#include "kernel/reps/ZelMaterialNotification.h"
+#include "kernel/supports/ZelSupport.h"
+#include "tests/laws/Law.h"
+#include "tests/laws/Stage.h"
+
+#include <array>
+
+namespace {
+class Slant : public ZelMappingOperator { // across parts of any size
+public:
+    using ZelMappingOperator::ComputeTextureCoordinates;
+    void ComputeTextureCoordinates(const float* vertices, const int count, const float*, const int, const float*,
+                                   const int, float* coordinates) const override
+    {
+        for (int i = 0; i < count; ++i, vertices += 3, coordinates += 3) {
+            coordinates[0] = scale * (vertices[0] + 0.3f * vertices[2]);
+            coordinates[1] = scale * (vertices[1] - 0.4f * vertices[2]);
+            coordinates[2] = 0;
+        }
+    }
+    float scale = 0.5f;
+};
+
+ZelTexturePixelImage* MakeImage(int shade)
+{
+    auto* const image = new ZelTexturePixelImage(8, 8, ZelPixelImageRGB);
+    unsigned char* byte = image->GetPixelsToModify();
+    for (int i = 0; i < 64; ++i)
+        for (const int value : {i % 8 < 4 ? 250 : 40, i < 32 ? 230 : 60, shade}) *byte++ = uint8_t(value);
+    return image;
+}
+
+// Some by planes, the others by an operator, which may come later than the image or the other way round.
+struct Materials {
+    std::array<ZelGraphicMaterial*, 5> all;
+    Materials()
+    {
+        for (size_t i = 0; i < all.size(); ++i) {
+            all[i] = new ZelGraphicMaterial;
+            all[i]->AddReference();
+            all[i]->SetTextureFilter(ZelTextureNearest, ZelTextureNearest);
+            for (const auto component : {ZelTextureS, ZelTextureT})
+                all[i]->SetTextureWrapping(component, ZelTextureRepeat);
+            if (i > 0) all[i]->SetMappingOperator(MakeOperator(i));
+            if (i == 0) all[i]->SetMappingFunction(ZelMappingPlanar);
+            if (i != 4) all[i]->SetTextureImage(MakeImage(int(i) * 60));
+        }
+    }
+    ~Materials()
+    {
+        for (ZelGraphicMaterial* material : all) {
+            material->SubReference();
+            material->Destroy();
+        }
+    }
+    static ZelMappingOperator* MakeOperator(size_t i) { return i % 2 ? new Slant : new ZelMappingOperator; }
+};
+
+void Change(Space& stage, Materials& materials, std::mt19937& random)
+{
+    const size_t which = random() % stage.reps.size(), chosen = random() % materials.all.size();
+    ZelGraphicMaterial* const material = materials.all[chosen];
+    Zel3DRep* const given[] = {stage.reps[which], stage.reps[which], stage.places[which], stage.root};
+    Zel3DRep& rep = *given[random() % 4];
+    Zel3DFilterBagRep& place = *stage.places[which];
+    const auto number = random();
+    switch (random() % 9) {
+    case 0:
+    case 1:
+    case 2:
+        rep.SetGraphicMaterial(material);
+        rep.SetMaterialInheritance(1 + int(number % 2));
+        break;
+    case 3: rep.SetGraphicMaterial(nullptr); break;
+    case 4: rep.SetMaterialInheritance(int(number % 3)); break;
+    case 5: stage.GetSupport().SetGraphicMaterial(number % 4 ? material : nullptr); break;
+    case 6:
+        if (chosen > 0) material->SetMappingOperator(Materials::MakeOperator(number));
+        break;
+    case 7:
+        material->SetTextureImage(number % 4 ? MakeImage(int(number % 256)) : nullptr);
+        if (auto* const slant = dynamic_cast<Slant*>(material->GetMappingOperator())) {
+            slant->scale = 0.2f + float(number % 10) / 10;
+            slant->SendMaterialNotification(ZelMaterialChanged);
+        }
+        break;
+    case 8: { // elsewhere, but not into itself
+        ZelRep& former = *place.GetRepParents(0);
+        former.RemoveChild(place);
+        if (stage.places[number % stage.places.size()]->AddChild(place) != S_OK) former.AddChild(place);
+        break;
+    }
+    }
+}
+
+Picture Draw(const Scene& scene, unsigned frames) // a bit for each change that is followed by one
+{
+    Materials materials;
+    Space stage(scene);
+    std::mt19937 random(scene.seed);
+    for (int i = 0; i < 12; ++i) {
+        if (frames >> i & 1) stage.Draw();
+        Change(stage, materials, random);
+    }
+    const Picture picture = stage.Draw();
+    stage.GetSupport().ResetGraphicMaterial();
+    return picture;
+}
+}
+
+static Found HoldTextures(Scene& scene, Desktop&)
+{
+    scene.changes = 0;
+    scene.viewMode |= ZelViewMaterials;
+    scene.RemoveLooks(Twice | WithMaterial); // a part has coordinates for one place
+    if (scene.parts.empty()) return {};
+    Comparison comparison{Draw(scene, 0)};
+    comparison.With("shown before the last change", Draw(scene, 1 << 11));
+    comparison.With("shown before each change", Draw(scene, 0xFFF));
+    comparison.With("shown now and then", Draw(scene, Values(scene.seed, 60).OneOf(0x1000)));
+    return comparison.breach;
+}
+
+static const Law law("textures", Spaces, HoldTextures);
