@@ -569,6 +569,7 @@ void main()
     vec4 pixel = texelFetch(image, ivec2(textureCoordinates), 0);
 #ifdef TEXTURED
     result = pixel;
+    if (pixel.a == 0.0) discard;
 #else
     if (pixel.r == 0.0) discard;
 #endif

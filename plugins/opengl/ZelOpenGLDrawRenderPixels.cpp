@@ -7,6 +7,7 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "plugins/opengl/OpenGLGlyphs.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 
@@ -87,6 +88,11 @@ void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& ima
     const int tile = m_drawing.GetLargestImage();
     std::vector<uint8_t>& pixels = m_drawing.GetPixels();
     const bool colored = size >= 3, transparent = size % 2 == 0 && alphaMode != 0;
+    m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
+    if (transparent && !m_lightingDisabled) { // also among lines, which don't blend
+        m_states.SetBlend(1);
+        m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    }
     for (int row = bottom; row < top; row += tile)
         for (int column = left; column < right; column += tile) {
             const int columns = std::min(tile, right - column), rows = std::min(tile, top - row);
@@ -102,6 +108,7 @@ void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& ima
             }
             m_drawing.DrawImage(place, box.x + column, box.y + row, columns, rows, pixels.data());
         }
+    m_states.PopAttrib();
 }
 
 void ZelOpenGLDrawRender::ReadFrontBuffer(const int* rectangle, ZelPixelImage* image)

@@ -284,6 +284,26 @@ TEST_F(Decals, OnlyTheTexelsSayHowTransparentTheyAre)
     EXPECT_NEAR(half[2], 127, 3);
 }
 
+TEST_F(Decals, WhatIsTransparentInAnIconShowsWhatLiesBehind)
+{
+    const auto icon = Image::Take(new ZelPixelImage(20, 10, ZelPixelImageRGBA));
+    for (int i = 0; i < 200; ++i)
+        icon->GetPixelsToModify()[4 * i] = 255, icon->GetPixelsToModify()[4 * i + 3] = i % 20 < 10 ? 0 : 255;
+    for (const ZelGeometryKind kind : {ZelKindNone, ZelKindEdge}) { // over the scene, or in it
+        auto* const gp = new Zel3DImagePixelGP(ZelMathPointf(0, 0, 0), icon.Get(), 0, 0);
+        gp->SetAlphaMode(1);
+        ZelGraphicAttributeSet look;
+        look.SetGeometryKind(kind);
+        Zel3DCustomRep rep(gp, look);
+        rep.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0));
+        m_scene->AddRep(&rep);
+        Draw();
+        m_scene->RemoveRep(&rep);
+        EXPECT_EQ(At(-5, 0), blue) << kind;
+        EXPECT_EQ(At(5, 0), red) << kind;
+    }
+}
+
 TEST_F(Decals, CompressedBlocksAreShown)
 {
     const unsigned char block[] = {0xE0, 0x07, 0xE0, 0x07, 0, 0, 0, 0}; // green
