@@ -21,6 +21,7 @@ public:
     void GetTextureCoordinates(float** coordinates) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) override;
     void SetTextureCoordinates(float* coordinates, int dimension) override;
+    virtual size_t GetPlaceOfTexture(size_t vertex) const { return vertex; } // of the mesh, among the coordinates
 
 protected:
     struct Mesh { // one normal a vertex; indices are vertex numbers

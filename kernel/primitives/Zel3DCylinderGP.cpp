@@ -158,6 +158,14 @@ void Zel3DCylinderGP::ComputeTextureCoordinates(const ZelMappingOperator& mappin
     compute(top, m_normals->normals[0], n);
 }
 
+size_t Zel3DCylinderGP::GetPlaceOfTexture(size_t vertex) const
+{
+    const size_t n = m_base.size();
+    if (vertex < n) return vertex;
+    if (vertex >= 3 * n) return vertex - 2 * n;
+    return (2 + (vertex - n) % 2) * n + (vertex - n) / 2;
+}
+
 // --- Streaming ---
 
 void Zel3DCylinderGP::Stream(ZelStreamer& streamer, int tag)

@@ -21,6 +21,7 @@ class Zel3DCylinderGP : public zel::TubeGP {
 
     using zel::TubeGP::Get;
     int GetNumberOfSides() const { return int(m_base.size()); }
+    bool TurnsAboutAxis() const; // seen from the top, the ring runs counter-clockwise
     // Not copies, but for the axes: the base ring and a normal for each of its points.
     void Get(const float** points, int* count, const float** normals, float* axis, float* unitAxis) const;
     // Unit vectors: the axis, and two across it that make a right-handed frame with it.
@@ -28,6 +29,7 @@ class Zel3DCylinderGP : public zel::TubeGP {
 
     // Four rings of texture coordinates: for the base, for the top, then for both ends of the side.
     void ComputeTextureCoordinates(const ZelMappingOperator& mapping) override;
+    size_t GetPlaceOfTexture(size_t vertex) const override;
     void ComputeBox() override;
 
     void Stream(ZelStreamer& streamer, int tag) override;
@@ -37,7 +39,6 @@ private:
     Mesh MakeMesh() const override; // base ring, pairs of base and top points around the side, top ring
     size_t GetMeshSize() const override { return 4 * m_base.size(); }
     std::vector<ZelMathPointf> GetTop() const;
-    bool TurnsAboutAxis() const; // seen from the top, the ring runs counter-clockwise
     ZelMathVectorf GetUnitAxis() const { return m_axis / m_axis.Norm(); }
 
     std::vector<ZelMathPointf> m_base;

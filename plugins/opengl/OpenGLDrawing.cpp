@@ -809,25 +809,58 @@ void OpenGLDrawing::SortGroups()
 void OpenGLDrawing::DrawGroups()
 {
     SortGroups();
-    for (const uint32_t i : m_groupOrder) {
-        const Group& group = m_groups[i];
-        if (IsLeftOut(group.style)) continue;
-        ApplyStyle(group.style, group.record != None ? 2 : group.style.vertices ? 1 : 0);
-        if (group.record != None)
-            glUniform1i(GetProgram(group.style).firstInstance, GLint(m_firstRecord + group.record));
-        const size_t firstIndex = group.style.indices ? 0 : m_streamedIndices;
-        const uint32_t firstVertex = group.style.vertices ? 0 : uint32_t(m_streamedVertices);
-        m_counts.clear();
-        m_offsets.clear();
-        m_bases.clear();
-        for (const Range& range : group.ranges) {
-            m_counts.push_back(GLsizei(range.count));
-            m_offsets.push_back(reinterpret_cast<const void*>(4 * (firstIndex + range.first)));
-            m_bases.push_back(GLint(firstVertex + range.base));
-        }
-        glMultiDrawElementsBaseVertex(group.style.GetPrimitive(), m_counts.data(), GL_UNSIGNED_INT, m_offsets.data(),
-                                      GLsizei(m_counts.size()), m_bases.data());
+    if (m_order == Order::FarFirst) return DrawGlass();
+    for (const uint32_t i : m_groupOrder) DrawGroup(m_groups[i]);
+}
+
+// The triangles of a part come in any order, and its far sides may not cover the near ones.
+void OpenGLDrawing::DrawGlass()
+{
+    // Pictures hide what lies behind them wherever they can't be seen through.
+    const auto hasPicture = [this](uint32_t i) { return m_groups[i].style.texture != 0; };
+    if (std::ranges::any_of(m_groupOrder, hasPicture)) {
+        GLboolean writesDepth = GL_FALSE;
+        glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
+        glDepthMask(GL_TRUE);
+        glEnable(GL_ALPHA_TEST);
+        glAlphaFunc(GL_GREATER, 0.998f);
+        for (const uint32_t i : m_groupOrder)
+            if (hasPicture(i)) DrawGroup(m_groups[i]);
+        glDisable(GL_ALPHA_TEST);
+        glDepthMask(writesDepth);
     }
+    // Of all others what is turned away comes first.
+    for (const uint32_t i : m_groupOrder) {
+        if (m_groups[i].style.GetPrimitive() != GL_TRIANGLES) {
+            DrawGroup(m_groups[i]);
+            continue;
+        }
+        glEnable(GL_CULL_FACE);
+        for (const GLenum culled : {GL_FRONT, GL_BACK}) {
+            glCullFace(culled);
+            DrawGroup(m_groups[i]);
+        }
+        glDisable(GL_CULL_FACE);
+    }
+}
+
+void OpenGLDrawing::DrawGroup(const Group& group)
+{
+    if (IsLeftOut(group.style)) return;
+    ApplyStyle(group.style, group.record != None ? 2 : group.style.vertices ? 1 : 0);
+    if (group.record != None) glUniform1i(GetProgram(group.style).firstInstance, GLint(m_firstRecord + group.record));
+    const size_t firstIndex = group.style.indices ? 0 : m_streamedIndices;
+    const uint32_t firstVertex = group.style.vertices ? 0 : uint32_t(m_streamedVertices);
+    m_counts.clear();
+    m_offsets.clear();
+    m_bases.clear();
+    for (const Range& range : group.ranges) {
+        m_counts.push_back(GLsizei(range.count));
+        m_offsets.push_back(reinterpret_cast<const void*>(4 * (firstIndex + range.first)));
+        m_bases.push_back(GLint(firstVertex + range.base));
+    }
+    glMultiDrawElementsBaseVertex(group.style.GetPrimitive(), m_counts.data(), GL_UNSIGNED_INT, m_offsets.data(),
+                                  GLsizei(m_counts.size()), m_bases.data());
 }
 
 void OpenGLDrawing::DrawInstances()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelMaterialTypes.h"
 #include "plugins/opengl/OpenGLMatrix.h"
 #include "plugins/opengl/OpenGLPrograms.h"
 #include "plugins/opengl/OpenGLSections.h"
@@ -90,7 +91,8 @@ public:
         float* coordinates = nullptr; // two for each vertex, when asked for
     };
     Room AddMesh(unsigned vertexCount, unsigned indexCount, bool hasCoordinates = false); // triangles
-    bool WantsCoordinates() const { return m_showTexture && m_texture.texture && m_texture.mapping == 0; }
+    bool WantsCoordinates() const { return MapsBy(ZelMappingOwn); }
+    bool MapsByPlanes() const { return MapsBy(ZelMappingPlanar); }
     Room AddGradient(unsigned vertexCount, unsigned indexCount); // the same with colours in place of normals
     Room AddLines(unsigned vertexCount, unsigned indexCount);    // pairs, solid whatever the style says
     bool IsDashed() const { return m_linePattern != 0xFFFF; }
@@ -113,6 +115,10 @@ public:
     bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
 
 private:
+    bool MapsBy(ZelMappingFunction mapping) const
+    {
+        return m_showTexture && m_texture.texture && m_texture.mapping == uint32_t(mapping);
+    }
     struct Texel {
         uint32_t words[4];
     };
@@ -179,6 +185,8 @@ private:
     void SendTexels();
     void SendSliceRecords();
     void DrawGroups();
+    void DrawGlass();
+    void DrawGroup(const Group& group);
     void DrawInstances();
     void MakeSymbols();
     void AddSprite(const Style& style, const float* point, const Sprite& sprite);

@@ -194,14 +194,15 @@ struct SurfaceMesh {
 };
 }
 
-// All cylinders with the same number of sides are one, under a matrix of their own.
+// All cylinders with the same number of sides are one, under a matrix of their own. Planes of a material count in the
+// frame of the rep.
 void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
 {
     const int sides = cylinder.GetNumberOfSides();
     if (sides < 3) return;
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) cylinder.GetTextureCoordinates(&coordinates);
-    if (coordinates || m_drawing.HasDashedWires()) return DrawSurface(cylinder);
+    if (coordinates || m_drawing.HasDashedWires() || m_drawing.MapsByPlanes()) return DrawSurface(cylinder);
     const float* ring;
     const float* normals;
     int count;
@@ -220,7 +221,7 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
         matrix.m[4 + i] = unitAxis[j] * matrix.m[k] - unitAxis[k] * matrix.m[j];
     }
     m_drawing.PushMatrix(matrix);
-    const unsigned mesh = ZelOpenGLGeometry::Get().GetCylinder(unsigned(sides));
+    const unsigned mesh = ZelOpenGLGeometry::Get().GetCylinder(unsigned(sides), cylinder.TurnsAboutAxis());
     m_drawing.AddStored(OpenGLShape::Mesh, mesh, ZelOpenGLGeometry::Get().Find(mesh).indices);
     m_drawing.PopMatrix();
 }
@@ -258,12 +259,14 @@ void ZelOpenGLDrawRender::DrawSurface(Zel3DBoundingGP& surface)
     if (mesh.indices.empty()) return;
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) surface.GetTextureCoordinates(&coordinates);
+    const auto* const tube = dynamic_cast<const TubeGP*>(&surface);
     const OpenGLDrawing::Room room =
         m_drawing.AddMesh(unsigned(mesh.vertices.size()), unsigned(mesh.indices.size()), coordinates != nullptr);
     for (size_t i = 0; i < mesh.vertices.size(); ++i) {
         room.vertices[i] = mesh.vertices[i];
         room.vertices[i].record = room.record;
-        if (coordinates) std::copy_n(coordinates + 3 * i, 2, room.coordinates + 2 * i);
+        const size_t place = tube ? tube->GetPlaceOfTexture(i) : i;
+        if (coordinates) std::copy_n(coordinates + 3 * place, 2, room.coordinates + 2 * i);
     }
     for (size_t i = 0; i < mesh.indices.size(); ++i) room.indices[i] = room.first + mesh.indices[i];
 }

@@ -289,35 +289,41 @@ void ZelOpenGLGeometry::Release(unsigned handle)
     }
 }
 
-unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides)
+unsigned ZelOpenGLGeometry::GetCylinder(unsigned sides, bool turnsAboutAxis)
 {
+    const std::pair key(sides, turnsAboutAxis);
     {
         const std::lock_guard lock(m_mutex);
-        if (const auto found = m_cylinders.find(sides); found != m_cylinders.end()) return found->second;
+        if (const auto found = m_cylinders.find(key); found != m_cylinders.end()) return found->second;
     }
     // Four rings: the caps have normals of their own.
-    std::vector<OpenGLVertex> vertices(4 * size_t(sides));
-    std::vector<uint32_t> indices;
-    for (unsigned ring = 0; ring < 4; ++ring)
+    enum Ring : unsigned { BaseCap, Base, TopCap, Top, RingCount };
+    std::vector<OpenGLVertex> vertices(RingCount * size_t(sides));
+    for (unsigned ring = 0; ring < RingCount; ++ring)
         for (unsigned i = 0; i < sides; ++i) {
-            const double angle = 2 * std::numbers::pi * i / sides;
+            const double angle = (turnsAboutAxis ? 2 : -2) * std::numbers::pi * i / sides;
             const float x = float(std::cos(angle)), y = float(std::sin(angle)), z = float(ring / 2);
             const float point[] = {x, y, z}, side[] = {x, y, 0}, cap[] = {0, 0, 2 * z - 1};
             vertices[ring * sides + i].Set(point, 0);
             vertices[ring * sides + i].SetNormal(ring % 2 ? side : cap);
         }
+
+    // In the order of the cylinder's own mesh, by which glass is blended: the side, then one cap after the other.
+    std::vector<uint32_t> indices;
+    const unsigned first = (turnsAboutAxis ? Top : Base) * sides, second = (turnsAboutAxis ? Base : Top) * sides;
     for (unsigned i = 0; i < sides; ++i) {
-        const unsigned next = (i + 1) % sides, bottom = sides, top = 3 * sides;
-        for (const unsigned vertex : {bottom + i, bottom + next, top + next, bottom + i, top + next, top + i})
-            indices.push_back(vertex);
-        if (i < 2) continue;
-        for (const unsigned vertex : {0u, i, i - 1, 2 * sides, 2 * sides + i - 1, 2 * sides + i})
-            indices.push_back(vertex);
+        const unsigned next = (i + 1) % sides;
+        indices.insert(indices.end(), {first + i, second + i, first + next, first + next, second + i, second + next});
+    }
+    for (const Ring cap : {BaseCap, TopCap}) {
+        const bool isForward = (cap == TopCap) == turnsAboutAxis;
+        const auto at = [&](unsigned i) { return cap * sides + (isForward ? i : sides - 1 - i); };
+        for (unsigned i = 2; i < sides; ++i) indices.insert(indices.end(), {at(0), at(i - 1), at(i)});
     }
     const unsigned handle = Store(std::move(vertices), std::move(indices));
     Send(); // other threads find it from now on
     const std::lock_guard lock(m_mutex);
-    if (handle) m_cylinders.emplace(sides, handle);
+    if (handle) m_cylinders.emplace(key, handle);
     return handle;
 }
 

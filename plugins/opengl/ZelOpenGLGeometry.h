@@ -48,7 +48,8 @@ public:
     // is left.
     void Send();
 
-    unsigned GetCylinder(unsigned sides); // radius 1, from z = 0 to 1, its first side at x = 1; made once
+    // Radius 1, from z = 0 to 1, its first side at x = 1 and the next ones counter-clockwise or not; made once
+    unsigned GetCylinder(unsigned sides, bool turnsAboutAxis);
 
     // It stays as it is until the handle is released, so that those who have one need no lock. Count 0: none.
     const Slice& Find(unsigned handle) const { return GetRecord(handle).slice; }
@@ -103,5 +104,5 @@ private:
     std::vector<std::byte> m_written; // on its way to GL
     Waiting m_waiting[2];             // by kind
     std::vector<unsigned> m_freeHandles;
-    std::map<unsigned, unsigned> m_cylinders; // by their number of sides
+    std::map<std::pair<unsigned, bool>, unsigned> m_cylinders;
 };
