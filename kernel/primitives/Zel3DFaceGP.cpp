@@ -74,8 +74,7 @@ void Zel3DFaceGP::CopyFace(const Zel3DFaceGP& other)
 
 void Zel3DFaceGP::Empty()
 {
-    if (m_buffer) m_buffer->Release();
-    m_buffer = nullptr;
+    SetVertexBuffer(nullptr);
     if (m_face) m_face->Empty();
     ResetStorage();
 }
@@ -83,6 +82,7 @@ void Zel3DFaceGP::Empty()
 void Zel3DFaceGP::ResetStorage()
 {
     if (m_face) m_face->VerticesChanged();
+    if (m_buffer) m_buffer->NoteChange(); // for whoever keeps copies of the face
     ZelVisGPUStorageManager::sResetStorageInAllManagers(m_storageId, ZelPrimitiveSpace);
 }
 
@@ -183,7 +183,10 @@ void Zel3DFaceGP::SetVertexBuffer(ZelVizVertexBuffer* buffer)
 {
     if (buffer == m_buffer) return;
     if (buffer) buffer->AddRef();
-    if (m_buffer) m_buffer->Release();
+    if (m_buffer) {
+        m_buffer->NoteChange();
+        m_buffer->Release();
+    }
     m_buffer = buffer;
     ResetStorage();
 }

@@ -27,6 +27,7 @@ void SurfacicDrawing::Draw(int inside)
         m_inBox = ZelRepRender::GetBoxRender(&m_render) != nullptr;
         if (m_inBox && !inside && !HasDetailInBox()) return;
 
+        DropOutdatedCopies();
         ChooseAttributes();
         if (!m_geometry.edges.empty()) DrawEdges();
         DrawGPSets();
@@ -249,6 +250,7 @@ bool SurfacicDrawing::DrawMergedEdges()
     if (merged.edge ? !IsUsable(merged.edge.Get()) : !merged.edgeTried) {
         if (merged.edge) m_rep.Changed(); // walks may repeat the former copy
         const ShortMemoryWatch watch;
+        MarkCopied();
         merged.edge = ZelRef<Zel3DIndexedLineGPVBO>::Take(ZelVizVertexBufferObjectTools::RegroupLines(&m_geometry));
         merged.edgeTried = !watch.HasSeenAny();
     }
@@ -261,6 +263,7 @@ bool SurfacicDrawing::DrawMergedLines(ZelGeomGPSet& set)
     if (!IsUsable(set.GetRegroupedLine())) {
         if (set.GetRegroupedLine()) m_rep.Changed();
         const unsigned int count = ZelVizVertexBufferObjectTools::AllowEdgesToRegroup(&set, 0);
+        if (count > 0) MarkCopied();
         set.SetRegroupedLine(count ? ZelVizVertexBufferObjectTools::RegroupLines(&set, count) : nullptr);
     }
     if (!set.GetRegroupedLine()) return false;

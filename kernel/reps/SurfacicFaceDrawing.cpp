@@ -170,6 +170,7 @@ void SurfacicDrawing::MergeFaces()
 
     SurfacicRepMerged& merged = GetMerged();
     const ShortMemoryWatch watch;
+    MarkCopied();
 
     constexpr int max = Tools::MaxGroups;
     unsigned int vertices[max] = {}, fans[max] = {}, triangleIndices[max] = {}, stripIndices[max] = {},

@@ -46,7 +46,8 @@ struct SurfacicRepExtras {
     std::unique_ptr<ZelOutlineBuilder> outlineBuilder;
 };
 
-// Copies of a rep's faces and edges, merged for the GPU by the drawing code. A change to a face or an edge drops them.
+// Copies of a rep's faces and edges, merged for the GPU by the drawing code. A change to a face or an edge drops them,
+// one in place with the next visit.
 struct SurfacicRepMerged {
     SurfacicRepMerged();
     ~SurfacicRepMerged();
@@ -77,4 +78,6 @@ struct SurfacicRepGeometry {
     // The sphere that the rep took from its geometry, as long as nobody gives it another one.
     ZelMathPointf measuredCenter;
     float measuredRadius = -1;
+    // The last change of any vertex buffer when all that is made from the faces was up to date; 0: nothing is.
+    unsigned int copiedChange = 0;
 };

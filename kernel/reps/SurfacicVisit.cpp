@@ -63,6 +63,9 @@ ZelGraphicAttributeSet SurfacicVisit::GetHidden(const ZelGraphicAttributeSet& se
     return hidden;
 }
 
+void SurfacicVisit::DropOutdatedCopies() { m_rep.DropOutdatedCopies(); }
+void SurfacicVisit::MarkCopied() { m_rep.MarkCopied(); }
+
 ZelGeomGPSet* SurfacicVisit::FindLineSet() const
 {
     ZelGeomGPSet* set = m_geometry.gpSets.get();

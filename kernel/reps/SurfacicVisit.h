@@ -36,6 +36,8 @@ class SurfacicVisit : protected RepDrawing {
 protected:
     SurfacicVisit(ZelSurfacicRep& rep, ZelRender& render);
     ZelMutex& GetLock() const; // of merged copies and computed colours
+    void DropOutdatedCopies();
+    void MarkCopied();
 
     // Faces and edges drawn without hidden lines: edges keep their own colours.
     bool IsShaded() const;

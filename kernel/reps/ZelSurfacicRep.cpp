@@ -132,6 +132,28 @@ void ZelSurfacicRep::DropMergedEdge()
     m_geometry.merged->edgeTried = false;
 }
 
+void ZelSurfacicRep::MarkCopied()
+{
+    m_geometry.copiedChange = ZelVizVertexBuffer::GetLastChange();
+    for (const SurfacicRepFace& face : m_geometry.faces)
+        if (ZelVizVertexBuffer* const buffer = face.face ? face.face->GetVertexBuffer() : nullptr) buffer->MarkCopied();
+}
+
+void ZelSurfacicRep::DropOutdatedCopies()
+{
+    const auto isNew = [this](unsigned int change) { return int(change - m_geometry.copiedChange) > 0; };
+    if (!m_geometry.copiedChange || !isNew(ZelVizVertexBuffer::GetLastChangeOfCopied())) return;
+    const bool isOutdated = std::ranges::any_of(m_geometry.faces, [&](const SurfacicRepFace& face) {
+        ZelVizVertexBuffer* const buffer = face.face ? face.face->GetVertexBuffer() : nullptr;
+        return face.face && (!buffer || isNew(buffer->GetChange()));
+    });
+    m_geometry.copiedChange = ZelVizVertexBuffer::GetLastChange();
+    if (!isOutdated) return;
+    DropMergedFaces();
+    DropMergedEdge();
+    for (ZelGeomGPSet* set = m_geometry.gpSets.get(); set; set = set->GetNext()) set->SetRegroupedLine(nullptr);
+}
+
 void ZelSurfacicRep::GeometryChanged()
 {
     m_geometry.edgeColorsChanged = true;
@@ -599,6 +621,8 @@ const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
         std::vector<Zel3DBoundingGP*> faces;
         for (const SurfacicRepFace& face : m_geometry.faces)
             if (face.face) faces.push_back(face.face.Get());
+        DropOutdatedCopies();
+        MarkCopied();
         extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces, m_geometry.edges);
     }
     return extras.outlineBuilder.get();

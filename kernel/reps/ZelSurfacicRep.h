@@ -8,6 +8,9 @@
 // In edit form each face has a vertex buffer of its own; in stripped form all faces index one buffer, which the rep
 // holds. A face that isn't part of that buffer brings the rep back to edit form.
 //
+// A face that is changed in place, with its edges, tells so by its own ResetStorage or that of its buffer; Changed() or
+// SetInvalid() of the rep lets the next frame see it.
+//
 // Sub-elements have one numbering: faces, edges, then the elements of each GP set. Drawing goes on with the groups of
 // isoparametric lines, one number a group.
 
@@ -120,6 +123,8 @@ private:
     // The geometry's merged copies and its silhouette no longer fit.
     void DropMergedFaces();
     void DropMergedEdge();
+    void DropOutdatedCopies(); // when somebody has changed faces in place
+    void MarkCopied();         // copies of faces or edges have been made
     void FacesChanged();
     void GeometryChanged(); // any of it
     bool MeasuresItself() const;

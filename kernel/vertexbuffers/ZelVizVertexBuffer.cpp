@@ -12,6 +12,24 @@ ZelVizVertexBuffer::~ZelVizVertexBuffer()
         ZelVisGPUStorageManager::sFreeStorageInAllManagers(m_storageId, ZelVertexBufferSpace);
 }
 
+// --- Changes ---
+
+namespace {
+constinit std::atomic<unsigned int> s_lastChange = 0, s_lastChangeOfCopied = 0;
+}
+
+void ZelVizVertexBuffer::NoteChange()
+{
+    constexpr unsigned int next = 2 * CopiedBit;
+    const unsigned int change = s_lastChange.fetch_add(next) + next;
+    if (m_change.exchange(change) & CopiedBit) s_lastChangeOfCopied = change;
+}
+
+unsigned int ZelVizVertexBuffer::GetLastChange() { return s_lastChange; }
+unsigned int ZelVizVertexBuffer::GetLastChangeOfCopied() { return s_lastChangeOfCopied; }
+
+// --- Streams ---
+
 void ZelVizVertexBuffer::Stream(ZelStreamer& streamer)
 {
     // Arrays that were dropped are written as not there, never with a count alone.

@@ -3,6 +3,7 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "platform/framework/ZelResult.h"
 
+#include <atomic>
 #include <cstdint>
 
 class ZelBaseUnknown;
@@ -66,11 +67,21 @@ public:
     // After a change of its arrays: the GPU's copy is out of date.
     void ResetStorage()
     {
-        ++m_change;
+        NoteChange();
         ZelVisGPUStorageManager::sResetStorageInAllManagers(m_storageId, ZelVertexBufferSpace);
     }
-    unsigned int GetChange() const { return m_change; } // their number, for those who keep what they make of the arrays
+
+    // For those who keep what they make of the arrays, or of indices into them: the number of the last change, by one
+    // count for the process. Whoever has many buffers marks them as copied, and asks them again only after a change of
+    // some buffer that has this mark.
+    void NoteChange();
+    unsigned int GetChange() const { return m_change & ~CopiedBit; }
+    void MarkCopied() { m_change |= CopiedBit; } // up to the next change
+    static unsigned int GetLastChange();
+    static unsigned int GetLastChangeOfCopied();
 
 private:
-    unsigned int m_storageId = ZelNoStorage, m_change = 0;
+    static constexpr unsigned int CopiedBit = 1;
+    unsigned int m_storageId = ZelNoStorage;
+    std::atomic<unsigned int> m_change = 0;
 };

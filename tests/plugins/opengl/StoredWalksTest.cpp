@@ -5,12 +5,15 @@
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/passes/ZelPassCullingMT.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/plugins/opengl/Pictures.h"
@@ -124,28 +127,42 @@ TEST_F(StoredWalks, ShowFacesWithTheVerticesThatTheyHaveNow)
         const ZelRef<ZelPixelImage> image = DrawPicture(*m_support);
         return std::vector(image->GetPixelsToRead(), image->GetPixelsToRead() + 64 * 64 * 4);
     };
-    ZelSurfacicRep& rep = *new ZelSurfacicRep;
-    Zel3DFaceGP& face = *MakeFace(0, 10);
-    rep.AddGeomFace(&face, new ZelGraphicAttributeSet);
-    rep.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 50, 0));
-    m_bag->AddChild(rep);
-    const std::unique_ptr<Zel3DFaceGP> far(MakeFace(-40, 10)), small(MakeFace(0, 5));
-    const std::function<void()> changes[] = {
-        [&] { face.SetVertexBuffer(far->GetVertexBuffer()); },
-        [&] {
-            for (int i = 0; i < 9; ++i) face.GetVertexBuffer()->GetVertices()[i] *= -1;
-            face.GetVertexBuffer()->ResetStorage();
-        },
-        [&] { face.SetVertexBuffer(small->GetVertexBuffer()); },
-    };
-    for (const auto& change : changes) {
-        const auto before = draw();
-        EXPECT_TRUE(draw() == before);
-        change();
-        const auto after = draw();
-        EXPECT_TRUE(after != before);
-        GetStorages().DestroyAllStorages();
-        EXPECT_TRUE(draw() == after);
+    for (const bool isMerged : {false, true}) { // with other faces and edges
+        ZelSurfacicRep& rep = *new ZelSurfacicRep;
+        Zel3DFaceGP& face = *MakeFace(0, 10);
+        rep.AddGeomFace(&face, new ZelGraphicAttributeSet);
+        constexpr int side[] = {3, 6}, otherSide[] = {0, 3};
+        auto* const edge = new Zel3DEdgeGP(&face, nullptr, side, 2);
+        if (isMerged) rep.AddGeomFace(MakeFace(-1, 3), new ZelGraphicAttributeSet);
+        rep.AddGeomEdge(edge);
+        rep.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 50, 0));
+        m_bag->AddChild(rep);
+        const std::unique_ptr<Zel3DFaceGP> far(MakeFace(-40, 10)), small(MakeFace(0, 5));
+        const std::function<void()> changes[] = {
+            [&] { face.SetVertexBuffer(far->GetVertexBuffer()); },
+            [&] {
+                for (int i = 0; i < 9; ++i) face.GetVertexBuffer()->GetVertices()[i] *= -1;
+                face.GetVertexBuffer()->ResetStorage();
+            },
+            [&] { face.SetVertexBuffer(small->GetVertexBuffer()); },
+            [&] {
+                edge->GetVizEdge()->ChangeIndices(otherSide, 2, ZelIntIndices);
+                face.ResetStorage();
+            },
+            [&] { face.SetVizPrimitive(new ZelViz3DFace, 0); },
+        };
+        for (const auto& change : changes) {
+            const auto before = draw();
+            EXPECT_TRUE(draw() == before);
+            change();
+            rep.Changed();
+            const auto after = draw();
+            EXPECT_TRUE(after != before) << isMerged << &change - changes;
+            GetStorages().DestroyAllStorages();
+            EXPECT_TRUE(draw() == after) << isMerged << &change - changes;
+        }
+        m_viewpoint->ResetFilledDisplayLists(); // they lead to it
+        rep.Destroy();
     }
 }
 
