@@ -21,6 +21,10 @@ public:
     void GetTextureCoordinates(float** coordinates) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) override;
     void SetTextureCoordinates(float* coordinates, int dimension) override;
+    void KeepTextures(const TubeGP& former) // of the same shape; those of another one don't fit
+    {
+        if (former.GetMeshSize() == GetMeshSize()) m_textures = former.m_textures;
+    }
     virtual size_t GetPlaceOfTexture(size_t vertex) const { return vertex; } // of the mesh, among the coordinates
 
 protected:

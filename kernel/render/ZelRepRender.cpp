@@ -281,9 +281,8 @@ void ZelRepRender::EndMaterial()
 
 unsigned int ZelRepRender::GetTextureChange() const
 {
-    const ZelGraphicMaterial* const material = m_currentMaterial;
-    if (!material || !material->GetMappingOperator() || !material->GetTextureImage()) return 0;
-    return std::max(m_textureChange, material->GetMappingChange());
+    if (!m_currentMaterial || !m_currentMaterial->FindMapping()) return 0;
+    return std::max(m_textureChange, m_currentMaterial->GetMappingChange());
 }
 
 void ZelRepRender::UpdateTextures(ZelRep& rep, Cookie& cookie)
@@ -296,9 +295,8 @@ void ZelRepRender::UpdateTextures(ZelRep& rep, Cookie& cookie)
     const unsigned int change = GetTextureChange();
     if (mark->IsMadeFor(change)) return;
 
-    static constinit ZelMutex mutex; // several threads may walk a shared rep
-    const std::scoped_lock lock(mutex);
-    if (mark->IsMadeFor(change)) return;
+    const std::scoped_lock lock(ZelGraphicMaterial::GetMappingLock());
+    if (mark->IsMadeFor(change)) return; // another thread walks the rep, too
     const std::scoped_lock drawing(RepDrawing::GetLock(rep));
     rep.UpdateTextureCoordinates(m_currentMaterial->GetMappingOperator());
     mark->SetMade(change);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 // --- Life ---
 
@@ -40,7 +41,7 @@ void Zel3DCuboidRep::Modify(const ZelMathPointf& corner, const ZelMathVectorf& v
 
 void Zel3DCuboidRep::BuildFaces()
 {
-    m_faces.clear();
+    const std::vector<Face> former = std::exchange(m_faces, {});
     m_edges.clear();
     m_outlineBuilder.reset();
     SetIsValidTC(0);
@@ -64,6 +65,11 @@ void Zel3DCuboidRep::BuildFaces()
     for (int bit = 0; bit < 6; ++bit) {
         const auto& [corner, a, b] = faces[bit];
         if (m_mask >> bit & 1) AddFace(corner, looksOutwards ? a : b, looksOutwards ? b : a);
+    }
+    for (size_t i = 0; i < former.size(); ++i) { // without an operator nobody could make others
+        float* coordinates = nullptr;
+        former[i].gp->GetTextureCoordinates(&coordinates);
+        if (coordinates) m_faces[i].gp->SetTextureCoordinates(coordinates, 3, ZelCopyTextures);
     }
     if (m_mask & 0x40) AddEdges(v1, v3, v2);
     if (m_mask & 0x80) AddEdges(v2, v1, v3);

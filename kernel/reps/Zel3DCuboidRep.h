@@ -24,6 +24,8 @@ public:
     int GetMask() const { return m_mask; }
     const ZelMathPointf& GetCorner() const { return m_corner; }
     const ZelMathVectorf& GetVector(int index) const { return m_vectors[index]; }
+    int GetFaceCount() const { return int(m_faces.size()); }
+    Zel3DPlanarFaceGP* GetFace(int index) const { return m_faces[size_t(index)].gp.get(); } // in the order of the mask
 
     const ZelOutlineBuilder* GetOutlineBuilder() override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;

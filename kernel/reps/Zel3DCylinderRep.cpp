@@ -25,6 +25,7 @@ void Zel3DCylinderRep::Build(const float* base, const float* top, float radius, 
 void Zel3DCylinderRep::Modify(const ZelMathPointf& base, const ZelMathPointf& top, float radius, const float* sag)
 {
     m_axis = top - base;
+    const std::vector<ZelPrimitivePtr<>> former = TakeLevels();
     if (sag)
         ComputeSag(*sag, radius);
     else
@@ -36,8 +37,11 @@ void Zel3DCylinderRep::Modify(const ZelMathPointf& base, const ZelMathPointf& to
     }
     SetBoundingElement(Zel3DBoundingSphere(0.5f * (base + top), std::hypot(radius, m_axis.Norm() / 2), 0));
 
-    for (int level = 0; level < line; ++level)
+    for (int level = 0; level < line; ++level) {
         SetLevel(level, new Zel3DCylinderGP(base.Data(), m_axis.Data(), radius, GetSags()[level]));
+        if (size_t(level) + 1 < former.size())
+            GetTube(level)->KeepTextures(static_cast<Zel3DCylinderGP&>(*former[size_t(level)]));
+    }
     const ZelMathPointf ends[] = {base, top};
     SetLevel(line, new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
 }

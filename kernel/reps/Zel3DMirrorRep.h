@@ -30,7 +30,7 @@ class Zel3DMirrorRep : public Zel3DRep, zel::RepBeforeFrame {
 
     const ZelMathPointf& GetPlanePoint() const { return m_point; } // in the rep's frame
     const ZelMathVectorf& GetPlaneNormal() const { return m_normal; }
-    const Zel3DMirrorGP* GetSurface() const { return m_surface.get(); }
+    Zel3DMirrorGP* GetSurface() const { return m_surface.get(); }
 
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;

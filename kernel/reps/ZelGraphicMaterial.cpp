@@ -255,6 +255,12 @@ void ZelGraphicMaterial::SetMappingOperator(ZelMappingOperator* mappingOperator)
     SendMaterialNotification(ZelMappingOperatorReplaced);
 }
 
+ZelMutex& ZelGraphicMaterial::GetMappingLock()
+{
+    static constinit ZelMutex lock;
+    return lock;
+}
+
 void ZelGraphicMaterial::MappingChanged() { m_mappingChange = TextureMark::GetNextChange(); }
 
 void ZelGraphicMaterial::GetPlanar(const ZelComposanteName component, float& a, float& b, float& c, float& d) const

@@ -6,6 +6,7 @@
 #include <atomic>
 
 class ZelMappingOperator;
+class ZelMutex;
 class ZelShaderEffect;
 class ZelStreamer;
 class ZelTexturePixelImage;
@@ -70,7 +71,9 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     virtual void SetMappingFunction(const ZelMappingFunction mapping);
     virtual ZelMappingOperator* GetMappingOperator() const { return m_operator; }
     virtual void SetMappingOperator(ZelMappingOperator* mappingOperator);
-    void MappingChanged(); // it computes them anew; announcements of the operator say so, too
+    ZelMappingOperator* FindMapping() const { return GetTextureImage() ? GetMappingOperator() : nullptr; }
+    static ZelMutex& GetMappingLock(); // operators are called on threads, but one at a time
+    void MappingChanged();             // it computes them anew; announcements of the operator say so, too
     unsigned int GetMappingChange() const { return m_mappingChange; } // as a zel::TextureMark counts
     // coordinate = a x + b y + c z + d
     virtual void GetPlanar(const ZelComposanteName component, float& a, float& b, float& c, float& d) const;

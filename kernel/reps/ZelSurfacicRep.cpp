@@ -602,13 +602,17 @@ int ZelSurfacicRep::IsUVMeshToCompute() const
 
 void ZelSurfacicRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
-    if (!mapping) return;
+    if (mapping) UpdateTexturesAs(*this, *mapping);
+}
+
+void ZelSurfacicRep::UpdateTexturesAs(const ZelSurfacicRep& original, ZelMappingOperator& mapping)
+{
     const bool stripped = m_geometry.vertexBuffer != nullptr;
     // A shared buffer can't tell which faces its vertices belong to.
     if (stripped && ExplodeGeometry() == E_OUTOFMEMORY) return;
-    for (int i = 0; i < NumberOfLODs(); ++i) LODFace(i)->ComputeTextureCoordinates(*mapping);
+    for (int i = 0; i < NumberOfLODs(); ++i) LODFace(i)->ComputeTextureCoordinates(mapping);
     for (int i = 0; i < GeomNumberOfFaces(); ++i)
-        if (Zel3DFaceGP* face = GeomFace(i)) face->ComputeTextureCoordinates(mapping, GetFaceObject(i));
+        if (Zel3DFaceGP* face = GeomFace(i)) face->ComputeTextureCoordinates(&mapping, original.GetFaceObject(i));
     DropMergedFaces();
     if (stripped && !m_geometry.vertexBuffer) StripGeometry();
 }

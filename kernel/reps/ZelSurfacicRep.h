@@ -97,6 +97,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
 
     int IsUVMeshToCompute() const override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
+    void UpdateTexturesAs(const ZelSurfacicRep& original, ZelMappingOperator& mapping); // whose faces this one copies
     const ZelOutlineBuilder* GetOutlineBuilder() override;
 
     // Around the geometry, unless somebody gave the rep bounds: those stay.

@@ -5,6 +5,7 @@
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace zel {
@@ -33,7 +34,8 @@ protected:
     ZelTubeRep(ZelModelIdentificator& id, void* controller);
 
     void SetLevel(int level, ZelGraphicPrimitive* gp); // owned
-    zel::TubeGP* GetTube(int level) const;             // null for the line
+    std::vector<ZelPrimitivePtr<>> TakeLevels() { return std::exchange(m_levels, {}); }
+    zel::TubeGP* GetTube(int level) const; // null for the line
 
     // The rings at both ends, one after the other.
     virtual std::vector<float> GetEndRings(int level) const = 0;

@@ -83,6 +83,11 @@ void ZelVizSurfacicRepProxy::CopyRep(Zel3DRep& from, Zel3DRep& to)
     to.SetIsValidTC(from.GetIsValidTC());
 }
 
+void ZelVizSurfacicRepProxy::UpdateTextureCoordinates(ZelMappingOperator* mapping)
+{
+    if (mapping && GetVertexBuffer() && Explode() == S_OK) UpdateTexturesOfFaces(*mapping);
+}
+
 void ZelVizSurfacicRepProxy::Builder::BuildLODs()
 {
     std::vector<LevelOfDetail> levels;

@@ -34,6 +34,10 @@ class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     // from then on, or itself; null for a proxy without parents, which the caller holds.
     ZelRep* SwitchToFull();
 
+    // Face by face, as those of the solid.
+    void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
+    HRESULT Explode() override { return ExplodeFaces(true); }
+
 protected:
     bool IsNumberedAsSolid() const override { return true; }
 

@@ -261,18 +261,5 @@ HRESULT ZelVizUV3DRep::Explode()
 void ZelVizUV3DRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 {
     if (!mapping || !GetVertexBuffer() || Explode() != S_OK) return;
-    ZelVizVertexBuffer& buffer = *GetVertexBuffer();
-    const ZelVizPrimitiveSet* const faces = FindPrimitiveSet(ZelGeomFaces);
-    for (unsigned int i = 0; faces && i < faces->GetCount(); ++i) {
-        const ZelViz3DFace* const face = ZelViz3DFace::From(faces->GetPrimitive(i));
-        if (!face || face->CountTriangles() == 0) continue;
-        unsigned int first = 0, last = 0;
-        face->GetIndicesRange(first, last);
-        const auto count = int(last - first + 1);
-        const auto from = [first](float* array, size_t floats) { return array ? array + floats * first : nullptr; };
-        mapping->ComputeTextureCoordinates(from(buffer.GetVertices(), 3), count, from(buffer.GetNormals(), 3), count,
-                                           from(buffer.GetUV(), 2), buffer.GetUV() ? count : 0,
-                                           from(buffer.GetTextures(), 3));
-    }
-    buffer.ResetStorage();
+    UpdateTexturesOfFaces(*mapping);
 }

@@ -214,23 +214,24 @@ HRESULT ComputeVizFaceBoundingSphere(ZelViz3DFace& face, ZelVizVertexBuffer& buf
 
 // --- Texture coordinates ---
 
-HRESULT ZelVizVertexBufferRep::Explode()
+HRESULT ZelVizVertexBufferRep::Explode() { return ExplodeFaces(false); }
+
+HRESULT ZelVizVertexBufferRep::ExplodeFaces(bool all)
 {
     ZelVizPrimitiveSet* faces = FindPrimitiveSet(ZelGeomFaces);
     if (m_exploded || !m_buffer || !faces) return S_OK;
     const size_t vertexCount = m_buffer->GetNumberOfVertices();
 
-    // Numbers the copies that planar faces need, and calls onIndex(normal, indices, i, vertex, copy) for each of their
-    // indices. Answers the number of vertices with the copies. A copy below the first of its face was made for another
-    // face.
+    // Numbers the copies that faces need, and calls onIndex(normal, indices, i, vertex, copy) for each of their
+    // indices; the normal is null but for planar faces. Answers the number of vertices with the copies. A copy below
+    // the first of its face was made for another face.
     std::vector<uint32_t> copies(vertexCount);
     const auto forEachIndex = [&](auto onFace, auto onIndex) {
         std::fill(copies.begin(), copies.end(), 0);
         size_t next = vertexCount;
         for (unsigned int f = 0; f < faces->GetCount(); ++f) {
             auto* face = ZelViz3DFace::From(faces->GetPrimitive(f));
-            if (!face || !face->GetNormal()) continue;
-            const ZelMathVectorf normal(face->GetNormal()[0], face->GetNormal()[1], face->GetNormal()[2]);
+            if (!face || (!all && !face->GetNormal())) continue;
             onFace(*face);
             const size_t first = next;
             ZelViz3DFaceTrianglesIterator indices(*face);
@@ -238,7 +239,7 @@ HRESULT ZelVizVertexBufferRep::Explode()
                 const unsigned int vertex = indices.GetIndex(i);
                 if (vertex >= vertexCount) continue;
                 if (copies[vertex] < first) copies[vertex] = uint32_t(next++);
-                onIndex(normal, indices, i, vertex, copies[vertex]);
+                onIndex(face->GetNormal(), indices, i, vertex, copies[vertex]);
             }
         }
         return next;
@@ -266,11 +267,11 @@ HRESULT ZelVizVertexBufferRep::Explode()
 
     const VertexCopier copier(*m_buffer, *exploded);
     copier.Copy(0, vertexCount, 0);
-    forEachIndex(nothing, [&](const ZelMathVectorf& normal, ZelViz3DFaceTrianglesIterator& indices, unsigned int i,
+    forEachIndex(nothing, [&](const float* normal, ZelViz3DFaceTrianglesIterator& indices, unsigned int i,
                               unsigned int vertex, unsigned int copy) {
         indices.SetIndex(i, copy);
         copier.Copy(vertex, 1, copy);
-        std::copy_n(normal.Data(), 3, exploded->GetNormals() + 3 * size_t(copy));
+        if (normal) std::copy_n(normal, 3, exploded->GetNormals() + 3 * size_t(copy));
     });
     m_buffer = std::move(exploded);
     m_exploded = true;
@@ -285,5 +286,23 @@ void ZelVizVertexBufferRep::UpdateTextureCoordinates(ZelMappingOperator* mapping
     mapping->ComputeTextureCoordinates(buffer.GetVertices(), int(buffer.GetNumberOfVertices()), buffer.GetNormals(),
                                        int(buffer.GetNumberOfNormals()), buffer.GetUV(), int(buffer.GetNumberOfUV()),
                                        buffer.GetTextures());
+    buffer.ResetStorage();
+}
+
+void ZelVizVertexBufferRep::UpdateTexturesOfFaces(ZelMappingOperator& mapping)
+{
+    ZelVizVertexBuffer& buffer = *m_buffer;
+    const ZelVizPrimitiveSet* const faces = FindPrimitiveSet(ZelGeomFaces);
+    for (unsigned int i = 0; faces && i < faces->GetCount(); ++i) {
+        const ZelViz3DFace* const face = ZelViz3DFace::From(faces->GetPrimitive(i));
+        if (!face || face->CountTriangles() == 0) continue;
+        unsigned int first = 0, last = 0;
+        face->GetIndicesRange(first, last);
+        const auto count = int(last - first + 1);
+        const auto from = [first](float* array, size_t floats) { return array ? array + floats * first : nullptr; };
+        mapping.ComputeTextureCoordinates(from(buffer.GetVertices(), 3), count, from(buffer.GetNormals(), 3), count,
+                                          from(buffer.GetUV(), 2), buffer.GetUV() ? count : 0,
+                                          from(buffer.GetTextures(), 3));
+    }
     buffer.ResetStorage();
 }

@@ -79,6 +79,9 @@ protected:
     // Whether its sub-elements have the numbers of a solid: faces, edges, then kind by kind. Otherwise they are
     // numbered in the order of drawing.
     virtual bool IsNumberedAsSolid() const { return false; }
+    // all: also faces whose vertices have normals of their own.
+    HRESULT ExplodeFaces(bool all);
+    void UpdateTexturesOfFaces(ZelMappingOperator& mapping); // one by one, once each has its own vertices
     bool IsExploded() const { return m_exploded; }
     void SetExploded() { m_exploded = true; }
 

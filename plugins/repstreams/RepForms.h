@@ -20,6 +20,9 @@ struct RepForm {
 
 const zel::RepForm* FindRepForm(const ZelRep& rep); // of its class or the next one above it; null when there is none
 const zel::RepForm* FindRepForm(int classIndex, unsigned char variant);
+// Whether it holds all texture coordinates of the rep; else another form does, with the one for its class inside.
+bool HoldsTextures(const zel::RepForm& form, ZelRep& rep);
+const zel::RepForm& GetTexturedForm();
 bool HasVariants(const zel::RepForm& form); // the variant follows the tag
 bool HasVariants(int classIndex);
 
@@ -69,6 +72,7 @@ REP_FORM(Plane)
 REP_FORM(ArcCircle)
 REP_FORM(ArcEllipse)
 REP_FORM(Cuboid)
+REP_FORM(Textured)
 REP_FORM(Light)
 REP_FORM(Mirror)
 REP_FORM(Custom2D) // Drawings.cpp

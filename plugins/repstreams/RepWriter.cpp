@@ -8,14 +8,25 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DAxisSystemRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelTubeRep.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/framework/ZelList.h"
+#include "platform/threads/ZelMutex.h"
 #include "plugins/repstreams/Primitives.h"
 #include "plugins/repstreams/RepForms.h"
+#include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepStream.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <mutex>
+#include <utility>
 #include <vector>
 
 using namespace zel;
@@ -44,16 +55,75 @@ bool RepWriter::WriteRep(ZelRep& rep)
         return result >= 0;
     }
     if (!known.form) return false;
-    stream.WriteClassName(known.form->tagName);
-    if (HasVariants(*known.form)) stream.WriteUChar(known.form->variant);
+    const Textures above = std::exchange(m_textures, FindTextures(rep));
+    const ZelOwned<ZelRep> copy = CopyWithTextures(*known.form, rep);
+    ZelRep& written = copy ? *copy : rep;
     if (rep.IsFiltered()) LeaveOut("mark of a filtered rep");
     if (rep.ViewMode(~0, nullptr) != 0) LeaveOut("view mode of a rep");
     if (rep.GetRepPickMode(~0) != 0) LeaveOut("pick mode of a rep");
     if (!rep.KeepsAttributes()) LeaveOut("default look of a rep");
     ++m_depth;
-    m_shown.Count([&] { known.form->write(*this, rep); });
+    m_shown.Count([&] { WriteForm(HoldsTextures(*known.form, written) ? *known.form : GetTexturedForm(), written); });
     --m_depth;
+    m_textures = above;
     return true;
+}
+
+void RepWriter::WriteForm(const RepForm& form, ZelRep& rep)
+{
+    stream.WriteClassName(form.tagName);
+    if (HasVariants(form)) stream.WriteUChar(form.variant);
+    form.write(*this, rep);
+}
+
+// --- Textures ---
+
+RepWriter::Textures RepWriter::FindTextures(ZelRep& rep) const
+{
+    Textures found = m_textures;
+    const ZelGraphicMaterial* const material = rep.GetGraphicMaterial();
+    const int level = material ? rep.GetMaterialInheritance() : 0;
+    if (level == 2 || (level == 1 && found.level == 0)) {
+        found.material = material;
+        found.level = level;
+    }
+    if (const TextureMark* const mark = rep.GetTextureMark()) found.change = std::max(found.change, mark->GetChange());
+    return found;
+}
+
+namespace {
+bool HasSurfaces(const ZelRep& rep)
+{
+    return dynamic_cast<const ZelSurfacicRep*>(&rep) || dynamic_cast<const ZelVizVertexBufferRep*>(&rep) ||
+           dynamic_cast<const Zel3DCuboidRep*>(&rep) || dynamic_cast<const ZelTubeRep*>(&rep) ||
+           dynamic_cast<const Zel3DCustomRep*>(&rep) || dynamic_cast<const Zel3DMirrorRep*>(&rep);
+}
+}
+
+// Files don't hold mapping operators, only the coordinates that they have made. Parts that no frame has shown since
+// have none, or others. They stay as they are, since somebody may be drawing them: a copy is written.
+ZelOwned<ZelRep> RepWriter::CopyWithTextures(const RepForm& form, ZelRep& rep)
+{
+    ZelMappingOperator* const mapping = m_textures.material ? m_textures.material->FindMapping() : nullptr;
+    if (!mapping || !HasSurfaces(rep)) return nullptr;
+    const unsigned int change = std::max(m_textures.change, m_textures.material->GetMappingChange());
+    if (rep.GetTextureMark()->IsMadeFor(change)) return nullptr;
+
+    ZelStreamer memory;
+    RepWriter writer(memory, &setting);
+    form.write(writer, rep);
+    TakeOver(writer);
+    ZelStreamer written(memory.GetBuffer(), memory.GetSize());
+    RepReader reader(written);
+    ZelOwned<ZelRep> copy(form.read(reader));
+    reader.GiveAway();
+    if (written.IsCorrupted()) return nullptr;
+    const std::scoped_lock lock(ZelGraphicMaterial::GetMappingLock());
+    if (auto* const solid = dynamic_cast<ZelSurfacicRep*>(copy.get()))
+        solid->UpdateTexturesAs(static_cast<ZelSurfacicRep&>(rep), *mapping);
+    else
+        copy->UpdateTextureCoordinates(mapping);
+    return copy;
 }
 
 // Hidden reps and axes go along on demand; a rep that shows in both spaces goes along when such ones are asked for.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/ZelOwned.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWqsFormat.h"
 #include "plugins/repstreams/ShownReps.h"
@@ -9,6 +10,7 @@
 #include <typeindex>
 #include <unordered_map>
 
+class ZelGraphicMaterial;
 class ZelGraphicPrimitive;
 class ZelRep;
 template<class T> class list;
@@ -23,6 +25,7 @@ public:
     RepWriter(ZelStreamer& stream, const ZelWQSSetting* setting) : stream(stream), setting(setting) {}
 
     bool WriteRep(ZelRep& rep); // with its class tag; false, and nothing written, when its class has no form
+    void WriteForm(const RepForm& form, ZelRep& rep); // with its tag
     void WriteChildren(const list<ZelRep>* children);
     void WriteMatrix(const AffineMatrix* matrix);
     void WritePrimitive(ZelGraphicPrimitive* primitive);
@@ -43,6 +46,16 @@ private:
         unsigned int number = 0;
         double size = 0;
     };
+    // What the texture coordinates of a rep follow from: the material in force, how strongly it holds, and when any of
+    // that has changed.
+    struct Textures {
+        const ZelGraphicMaterial* material = nullptr;
+        int level = 0;
+        unsigned int change = 0;
+    };
+    Textures FindTextures(ZelRep& rep) const;
+    ZelOwned<ZelRep> CopyWithTextures(const RepForm& form, ZelRep& rep);
+
     Known Find(const ZelRep& rep);
     void NameLost(const ZelGraphicPrimitive& primitive);
     const char* FindUnwanted(ZelRep& rep) const; // the kind that the settings leave out; null: they don't
@@ -53,5 +66,6 @@ private:
     std::string m_refusal;                            // why nothing may be kept of what has been written
     ShownReps m_shown;
     int m_depth = 0;
+    Textures m_textures; // below the reps that are being written
 };
 }

@@ -26,6 +26,7 @@
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
 
+#include <algorithm>
 #include <vector>
 
 // --- One primitive ---
@@ -255,6 +256,90 @@ ZelRep* ReadCuboid(RepReader& from)
     return rep;
 }
 
+// Texture coordinates go behind the form of a rep that only has measures.
+namespace {
+std::vector<Zel3DBoundingGP*> FindMeasuredSurfaces(ZelRep& rep)
+{
+    std::vector<Zel3DBoundingGP*> surfaces;
+    if (const auto* const cuboid = dynamic_cast<Zel3DCuboidRep*>(&rep))
+        for (int i = 0; i < cuboid->GetFaceCount(); ++i) surfaces.push_back(cuboid->GetFace(i));
+    else if (const auto* const cylinder = dynamic_cast<Zel3DCylinderRep*>(&rep))
+        for (int i = 0; i < cylinder->GetLevelCount() - 1; ++i)
+            surfaces.push_back(static_cast<Zel3DCylinderGP*>(cylinder->GetLevel(i)));
+    return surfaces;
+}
+
+float* GetCoordinates(Zel3DBoundingGP& surface)
+{
+    float* coordinates = nullptr;
+    surface.GetTextureCoordinates(&coordinates);
+    return coordinates;
+}
+
+int CountVertices(Zel3DBoundingGP& surface)
+{
+    int allocated = 0, floats = 0;
+    float* vertices = nullptr;
+    surface.GetVertices(&allocated, &vertices, &floats);
+    surface.ClearVertices(&allocated, &vertices, &floats);
+    return floats / 3;
+}
+}
+
+bool HoldsTextures(const RepForm& form, ZelRep& rep)
+{
+    if (form.write != WriteCuboid && form.write != WriteCylinder) return true;
+    return std::ranges::none_of(FindMeasuredSurfaces(rep),
+                                [](Zel3DBoundingGP* surface) { return GetCoordinates(*surface) != nullptr; });
+}
+
+void WriteTextured(RepWriter& to, ZelRep& rep)
+{
+    to.WriteForm(*FindRepForm(rep), rep);
+    const std::vector<Zel3DBoundingGP*> surfaces = FindMeasuredSurfaces(rep);
+    to.stream.WriteUInt(unsigned(surfaces.size()));
+    for (Zel3DBoundingGP* surface : surfaces) {
+        const float* const coordinates = GetCoordinates(*surface);
+        const int count = coordinates ? CountVertices(*surface) : 0;
+        to.stream.WriteUInt(unsigned(count));
+        to.stream.WriteFloat(coordinates, 3 * count);
+    }
+}
+
+namespace {
+ZelRep* ReadMeasured(RepReader& from)
+{
+    const int classIndex = from.stream.ReadClassIndex();
+    unsigned char variant = 0;
+    if (HasVariants(classIndex)) from.stream.ReadUChar(variant);
+    const RepForm* const form = from.stream.IsCorrupted() ? nullptr : FindRepForm(classIndex, variant);
+    if (form && (form->read == ReadCuboid || form->read == ReadCylinder)) return form->read(from);
+    from.stream.SetCorrupted();
+    return from.New<Zel3DCuboidRep>(0);
+}
+}
+
+ZelRep* ReadTextured(RepReader& from)
+{
+    ZelRep* const rep = ReadMeasured(from);
+    const std::vector<Zel3DBoundingGP*> surfaces = FindMeasuredSurfaces(*rep);
+    unsigned int surfaceCount = 0;
+    from.stream.ReadUInt(surfaceCount);
+    for (unsigned int i = 0; i < surfaceCount && !from.stream.IsCorrupted(); ++i) {
+        unsigned int stored = 0;
+        from.stream.ReadUInt(stored);
+        const int count = from.stream.CheckCount(stored, 3 * sizeof(float));
+        std::vector<float> coordinates(3 * size_t(count));
+        if (count > 0) from.stream.ReadFloat(coordinates.data(), 3 * count);
+        if (count == 0 || i >= surfaces.size() || count != CountVertices(*surfaces[i])) continue;
+        if (auto* const face = dynamic_cast<Zel3DFaceGP*>(surfaces[i]))
+            face->SetTextureCoordinates(coordinates.data(), 3, ZelCopyTextures);
+        else
+            surfaces[i]->SetTextureCoordinates(coordinates.data(), 3);
+    }
+    return rep;
+}
+
 namespace {
 // All numbers of a light, for reading and for writing.
 template<class Light, class Visit> void ForEachArray(Light& light, Visit visit)
@@ -300,7 +385,7 @@ ZelRep* ReadLight(RepReader& from)
 void WriteMirror(RepWriter& to, ZelRep& rep)
 {
     auto& mirror = static_cast<Zel3DMirrorRep&>(rep);
-    to.WritePrimitive(const_cast<Zel3DMirrorGP*>(mirror.GetSurface()));
+    to.WritePrimitive(mirror.GetSurface());
     mirror.Stream(to.stream, 0);
     to.stream.WriteFloat(mirror.GetBlurringLevel());
     to.stream.WriteUInt(mirror.GetBlurringNumPass());
@@ -318,6 +403,9 @@ ZelRep* ReadMirror(RepReader& from)
                   &stripCount, &stripSizes, &fans, &fanCount, &fanSizes);
     auto* rep = from.New<Zel3DMirrorRep>(vertices, vertexFloats, normal, triangles, triangleCount, strips, stripCount,
                                          stripSizes, fans, fanCount, fanSizes);
+    float* coordinates = nullptr;
+    if (face) face->GetTextureCoordinates(&coordinates);
+    if (coordinates) rep->GetSurface()->SetTextureCoordinates(coordinates, 3, ZelCopyTextures);
     rep->UnStream(from.stream);
     float blurring = 0;
     unsigned int passes = 0;

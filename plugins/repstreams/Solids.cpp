@@ -376,6 +376,7 @@ HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
     auto* full = reader.New<ZelSurfacicRep>();
     if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) return E_FAIL;
     ZelVizSurfacicRepProxy::CopyRep(*proxy, *full);
+    full->SetIsValidTC(0); // an operator may have made others than those in the file
     full->SetGeomSag(proxy->GetSag());
     full->SetGeomAngle(proxy->GetGeomAngle());
     full->SetGeomStep(proxy->GetGeomStep());

@@ -26,8 +26,13 @@ void Picture::Save(const std::string& path) const
 
 Picture Draw(ZelSupport& support)
 {
-    Picture picture{int(support.GetWidth()), int(support.GetHeight())};
     support.Draw();
+    return Grab(support);
+}
+
+Picture Grab(ZelSupport& support)
+{
+    Picture picture{int(support.GetWidth()), int(support.GetHeight())};
     const auto image =
         ZelRef<ZelPixelImage>::Take(support.GrabPixelImage(0, 0, picture.width, picture.height, nullptr, 0));
     for (int y = picture.height - 1; y >= 0; --y)

@@ -17,6 +17,7 @@ struct Picture {
     friend bool operator==(const Picture&, const Picture&) = default;
 };
 Picture Draw(ZelSupport& support);
+Picture Grab(ZelSupport& support); // as it was drawn
 
 bool IsAlike(uint32_t color, uint32_t other, int tolerance);
 // Where places are rounded, a like pixel may also lie beside it.

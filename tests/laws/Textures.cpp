@@ -1,13 +1,24 @@
-// A picture on a part looks the same whenever the part was given it, and whatever it had before.
+// A picture on a part looks the same whenever the part was given it, whatever it had before, and when it comes from a
+// file.
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelLightSolids.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelMaterialNotification.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/ZelWqsReader.h"
+#include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
+#include "tests/support/TemporaryFolder.h"
 
 #include <array>
 
@@ -99,26 +110,56 @@ void Change(Space& stage, Materials& materials, std::mt19937& random)
     }
 }
 
-Picture Draw(const Scene& scene, unsigned frames) // a bit for each change that is followed by one
+void ChangeOften(Space& stage, Materials& materials, unsigned seed, unsigned frames) // a bit for each that follows one
 {
-    Materials materials;
-    Space stage(scene);
-    std::mt19937 random(scene.seed);
+    std::mt19937 random(seed);
     for (int i = 0; i < 12; ++i) {
         if (frames >> i & 1) stage.Draw();
         Change(stage, materials, random);
     }
+}
+
+Picture Draw(const Scene& scene, unsigned frames)
+{
+    Materials materials;
+    Space stage(scene);
+    ChangeOften(stage, materials, scene.seed, frames);
     const Picture picture = stage.Draw();
     stage.GetSupport().ResetGraphicMaterial();
     return picture;
+}
+
+Picture DrawAsWindow(ZelSupport& support) // which leaves light scenes as they are
+{
+    const std::unique_ptr<ZelCullingRender> culling(support.CreateCullingRender());
+    culling->SetContentLevel(-1);
+    support.DrawWithRender(*culling, support.GetViewpoints());
+    support.Clear();
+    const std::unique_ptr<ZelDrawRender> drawing(support.CreateDrawingRender());
+    support.DrawWithRender(*drawing, support.GetViewpoints());
+    support.GetViewpoints()[0]->ResetFilledDisplayLists();
+    return Grab(support);
+}
+
+// Solids that are glass, and one that has two faces in one place: light scenes draw faces in another order.
+bool DependsOnOrder(const Part& part)
+{
+    if (part.name != "ZelSurfacicRep") return false;
+    const ZelOwned<ZelRep> rep(MakeRep(part));
+    return !IsWild(part) || static_cast<ZelSurfacicRep&>(*rep).GeomFaceAttribut(0)->IsTransparent();
+}
+
+void Prepare(Scene& scene)
+{
+    scene.changes = 0;
+    scene.viewMode |= ZelViewMaterials;
+    scene.RemoveLooks(Twice | WithMaterial); // a part has coordinates for one place
 }
 }
 
 static Found HoldTextures(Scene& scene, Desktop&)
 {
-    scene.changes = 0;
-    scene.viewMode |= ZelViewMaterials;
-    scene.RemoveLooks(Twice | WithMaterial); // a part has coordinates for one place
+    Prepare(scene);
     if (scene.parts.empty()) return {};
     Comparison comparison{Draw(scene, 0)};
     comparison.With("shown before the last change", Draw(scene, 1 << 11));
@@ -127,4 +168,42 @@ static Found HoldTextures(Scene& scene, Desktop&)
     return comparison.breach;
 }
 
+static Found HoldSavedTextures(Scene& scene, Desktop&)
+{
+    Prepare(scene);
+    scene.RemoveParts("Zel3DBagRepWithToleranceScale Zel3DFilterBagRepWithToleranceScale"); // refused
+    scene.RemoveLooks(OnlyWires);                                                           // files don't tell
+    scene.RemoveWild("Zel3DCustomRep"); // arrows have no offset in files
+    std::erase_if(scene.parts, DependsOnOrder);
+    scene.viewMode = ZelViewFaces | ZelViewMaterials; // some lines end with their frame
+    if (scene.parts.empty()) return {};
+    static const TemporaryFolder folder;
+    const std::string name = folder / "textures";
+    constexpr ZelSettingWqs everything(0x6F);
+    Materials materials;
+    Space stage(scene);
+    ChangeOften(stage, materials, scene.seed, Values(scene.seed, 61).OneOf(2) * 0x555);
+    stage.GetSupport().ResetGraphicMaterial(); // which isn't of the scene
+    if (ZelWriteWqs(stage.root, name.c_str(), everything) != 0) return Breach{"refused"};
+    const auto draw = [&] { return DrawAsWindow(stage.GetSupport()); };
+    Comparison comparison{draw()};
+    const bool isLight = scene.seed % 2;
+    ZelSetLightSceneGraph(isLight);
+    ZelRep* const copy = ZelReadWqsWithStatus(name.c_str(), everything, ZelWqsMemory).rep;
+    ZelSetLightSceneGraph(0);
+    if (!copy) return Breach{"unreadable"};
+    stage.Replace(*copy);
+    comparison.With(isLight ? "from a light scene" : "from a file", draw());
+    if (comparison.breach) return comparison.breach;
+
+    auto& root = static_cast<Zel3DRep&>(*copy);
+    root.SetGraphicMaterial(materials.all[1]);
+    root.SetMaterialInheritance(2);
+    Comparison given{draw()};
+    ZelBringInSolids(root);
+    given.With("in solids that come later", draw());
+    return given.breach;
+}
+
 static const Law law("textures", Spaces, HoldTextures);
+static const Law saved("saved textures", Spaces, HoldSavedTextures);
