@@ -352,12 +352,27 @@ void ZelGraphicMaterial::StreamTexture(ZelStreamer& streamer)
 }
 
 namespace {
-// A texture of the same file that is there already takes the place of the one read.
+bool isSame(ZelTexturePixelImage& a, ZelTexturePixelImage& b)
+{
+    int widths[2], heights[2];
+    a.GetSize(widths[0], heights[0]);
+    b.GetSize(widths[1], heights[1]);
+    if (widths[0] != widths[1] || heights[0] != heights[1] || a.GetFormat() != b.GetFormat()) return false;
+    ZelStreamer records[2];
+    a.Stream(records[0], 0, ZelStreamRaw);
+    b.Stream(records[1], 0, ZelStreamRaw);
+    return records[0].GetSize() == records[1].GetSize() &&
+           std::equal(records[0].GetBuffer(), records[0].GetBuffer() + records[0].GetSize(), records[1].GetBuffer());
+}
+
+// The same texture that is there already takes the place of the one read. Another one may have its name: then the
+// material keeps its own, and nobody else finds it.
 ZelTexturePixelImage* readImage(ZelStreamer& streamer)
 {
     auto* const image = new ZelTexturePixelImage(1, 1, ZelPixelImageGrey);
     image->UnStream(streamer);
     if (ZelTexturePixelImage* const listed = ZelTexturePixelImage::GetImageFromList(image->GetPathName())) {
+        if (streamer.IsCorrupted() || !isSame(*image, *listed)) return image;
         image->Destroy();
         return listed;
     }

@@ -127,6 +127,10 @@ protected:
     const ZelVizXMLStreamOptions& GetOptions() const { return m_options; }
     const Zel4x4Matrix* GetMatrix() const { return m_matrices.empty() ? nullptr : &m_matrices.back(); }
     ZelGraphicMaterial* GetMaterial() const { return m_materials.empty() ? nullptr : m_materials.back().material; }
+    _XMLMaterialInheritance GetMaterialInheritance() const // of that material
+    {
+        return m_materials.empty() ? ZelXMLMaterialWeak : m_materials.back().inheritance;
+    }
     ZelVizVertexBuffer* GetVertexBuffer() const { return m_vertexBuffer.Get(); }
 
 private:

@@ -23,7 +23,7 @@
 using namespace zel;
 
 namespace {
-constexpr const char *typeAttribute = "xsi:type", *hiddenAttribute = "hidden";
+constexpr const char *typeAttribute = "xsi:type", *hiddenAttribute = "hidden", *inheritanceAttribute = "inheritance";
 constexpr int mostRepsInEachOther = 500; // deeper scenes would need more stack than a thread may have
 
 using Element = ZelLightXmlElementItf;
@@ -55,7 +55,9 @@ HRESULT WriteMaterial(const XmlContext& to, Element& element)
     if (!to.options.SaveMaterials() || !to.streamer.GetMaterial()) return S_OK;
     ZelLightXmlElement material = Make("Material");
     const HRESULT result = to.options.StreamMaterial(*to.streamer.GetMaterial(), material);
-    if (result >= 0) element.AddChild(material);
+    if (result < 0) return result;
+    material.SetAttributeValue(inheritanceAttribute, ZelVizXMLFormatString(int(to.streamer.GetMaterialInheritance())));
+    element.AddChild(material);
     return result;
 }
 
@@ -64,7 +66,9 @@ void ReadMaterial(const XmlContext& from, const Element& element, ZelRep& rep)
     ZelLightXmlElement child;
     ZelGraphicMaterial* material = nullptr;
     if (ZelVizXMLGetChild(element, "Material", child) < 0) return;
-    if (from.options.UnStreamMaterial(child, material) >= 0 && material) rep.SetGraphicMaterial(material);
+    if (from.options.UnStreamMaterial(child, material) < 0 || !material) return;
+    rep.SetGraphicMaterial(material);
+    rep.SetMaterialInheritance(ReadNumber(child, inheritanceAttribute, 1)); // older documents don't tell
 }
 
 // --- Solids ---

@@ -38,7 +38,7 @@ public:
     HRESULT StreamMesh(Zel3DFaceGP& face, ZelGraphicAttributeSet& look, ZelLightXmlElementItf& element);
 
     int depth = 0; // of bags in each other
-    using ZelVizXMLStreamer::GetMaterial;
+    using ZelVizXMLStreamer::GetMaterial, ZelVizXMLStreamer::GetMaterialInheritance;
     using ZelVizXMLStreamer::GetVertexBuffer;
 
 private:

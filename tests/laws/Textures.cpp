@@ -152,6 +152,7 @@ bool DependsOnOrder(const Part& part)
 void Prepare(Scene& scene)
 {
     scene.changes = 0;
+    scene.settings &= ~WithShadows; // which need a second frame
     scene.viewMode |= ZelViewMaterials;
     scene.RemoveLooks(Twice | WithMaterial); // a part has coordinates for one place
 }

@@ -168,6 +168,16 @@ TEST_F(MaterialRecord, SharedTexturesAreWrittenOnceAndStayShared)
     // Another file with the same texture
     ZelStreamer again(written.GetBuffer(), written.GetSize());
     EXPECT_EQ(Read(again)->GetTextureImage(), readA->GetTextureImage());
+
+    // And one that has another picture under this name
+    image->GetPixelsToModify()[0] = 9;
+    ZelStreamer others;
+    a.Stream(others, 0);
+    ZelStreamer from(others.GetBuffer(), others.GetSize());
+    const auto other = Read(from);
+    ASSERT_TRUE(other->GetTextureImage());
+    EXPECT_EQ(other->GetTextureImage()->GetPixelsToRead()[0], 9);
+    EXPECT_EQ(readA->GetTextureImage()->GetPixelsToRead()[0], 1);
 }
 
 TEST_F(MaterialRecord, TexturesWithoutANameEndWithTheirMaterials)

@@ -176,6 +176,27 @@ TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
 }
 
 // As other programs write them.
+TEST_F(XmlScenes, MaterialsHoldAsStronglyAsBefore)
+{
+    const auto readInheritance = [this] {
+        ZelRep* const read = Read();
+        EXPECT_TRUE(read && read->GetGraphicMaterial());
+        const int inheritance = read ? read->GetMaterialInheritance() : -1;
+        if (read) read->Destroy();
+        return inheritance;
+    };
+    ZelSurfacicRep* const solid = MakeSampleSolid(false); // with a material
+    for (const int inheritance : {0, 1, 2}) {
+        solid->SetMaterialInheritance(inheritance);
+        ASSERT_GE(ZelWriteXML(*solid, name.c_str(), options), 0);
+        EXPECT_EQ(readInheritance(), inheritance);
+    }
+    solid->Destroy();
+    const std::string text = ReadFile(); // older documents don't tell
+    std::ofstream(name, std::ios::binary) << std::regex_replace(text, std::regex(" inheritance=\"2\""), "");
+    EXPECT_EQ(readInheritance(), 1);
+}
+
 TEST_F(XmlScenes, NumbersMayStandInLinesOfTheirOwn)
 {
     Zel3DBagRep* const scene = MakeScene(MakeSampleSolid(false));
