@@ -33,7 +33,8 @@ void Zel3DRep::SetMaterialInheritance(int mode)
 {
     mode &= 3;
     if (mode == m_materialInheritance) return;
-    Edit(m_materialInheritance) = uint8_t(mode);
+    m_materialInheritance = uint8_t(mode);
+    Changed();
     m_textures.SetChanged();
 }
 
@@ -59,12 +60,9 @@ unsigned int AddMode(unsigned int modes, int added, int standalone)
 
 void Zel3DRep::SetViewMode(int mode, int set, int flag)
 {
-    if (!set) {
-        Edit(m_viewMode) &= ~mode;
-        return;
-    }
-    Edit(m_viewMode) = AddMode(m_viewMode, mode, 8);
-    m_viewModeFlag = flag & 1;
+    Changed();
+    m_viewMode = set ? AddMode(m_viewMode, mode, 8) : m_viewMode & ~mode;
+    if (set) m_viewModeFlag = flag & 1;
 }
 
 int Zel3DRep::ViewMode(int mask, int* flag) const

@@ -62,9 +62,9 @@ private:
     zel::TextureMark m_textures;
     unsigned int m_gqmId = 0;
     uint16_t m_layer = NoLayer;
-    uint8_t m_viewMode = 0;
-    uint8_t m_viewModeFlag = 0; // obeyed only while the support locks rep modes
-    uint8_t m_pickMode = 0;
-    uint8_t m_materialInheritance = 0;
-    uint8_t m_namingContext = 0;
+    uint8_t m_viewMode : 5 = 0;
+    uint8_t m_pickMode : 3 = 0;
+    uint8_t m_viewModeFlag : 1 = 0; // obeyed only while the support locks rep modes
+    uint8_t m_materialInheritance : 2 = 0;
+    uint8_t m_namingContext : 2 = 0;
 };

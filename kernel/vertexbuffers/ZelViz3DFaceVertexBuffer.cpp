@@ -25,8 +25,8 @@ ZelViz3DFaceVertexBuffer::ZelViz3DFaceVertexBuffer(unsigned int vertexCount, uns
       m_vertices(mode & ZelCopyVertices ? ZelCopyArray(vertices, 3 * size_t(vertexCount)) : vertices),
       m_normals(mode & ZelCopyNormals ? ZelCopyArray(normals, 3 * size_t(normalCount)) : normals), m_tangents(tangents)
 {
-    SetUV(uv, int(mode));
-    SetTextures(textures, textureDimension, int(mode));
+    if (uv) SetUV(uv, int(mode));
+    if (textures) SetTextures(textures, textureDimension, int(mode));
 }
 
 ZelViz3DFaceVertexBuffer::~ZelViz3DFaceVertexBuffer()
