@@ -48,7 +48,7 @@ std::vector<std::string> ListFiles(const std::string& folder, const char* extens
     std::vector<std::string> names;
     void* handle = nullptr;
     if (ZelOpenDirectory(folder.c_str(), handle) != 0) return names;
-    const std::unique_ptr<void, int (*)(void*)> opened(handle, [](void* open) { return ZelCloseDirectory(open); });
+    const std::unique_ptr<void, void (*)(void*)> opened(handle, ZelCloseDirectory);
     for (ZelString entry; ZelReadDirectory(handle, entry) == 0;) {
         const std::string name = entry.CastToCharPtr();
         if (name[0] != '.' && EndsWith(name, extension) && names.size() < most) names.push_back(name);
