@@ -49,3 +49,14 @@ int ZelHRDCullingRender::IsDrawable(const ZelGraphicAttributeSet& set)
     SetCurrentAttribute(set);
     return 1;
 }
+
+bool ZelHRDCullingRender::IsInHighlight() const
+{
+    const bool isSurface = m_currentAttribute.GetGeometryKind() >= ZelKindSkin && !AreFacesLines();
+    return isSurface && (m_list == ZelVizElementTypes::HighlightPath || m_list == ZelVizElementTypes::Highlight);
+}
+
+void ZelHRDCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* element, DisplayListOpcode opcode)
+{
+    if (!IsInHighlight()) ZelOutlineCullingRender::RecordSurface(surface, element, opcode);
+}

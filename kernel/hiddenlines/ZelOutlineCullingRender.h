@@ -16,13 +16,14 @@ class ZelOutlineCullingRender : public ZelCullingRender {
 
 protected:
     void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode) override;
+    bool AreFacesLines() const { return m_asLines; }
 
 private:
-    bool m_asLines = false; // faces
+    bool m_asLines = false;
 };
 
 // The same for views without hidden lines, where nothing is culled by its attributes but transparent faces. The lines
-// of a transparent rep stay.
+// of a transparent rep stay. Surfaces only hide lines, so they have no part in highlights.
 class ZelHRDCullingRender : public ZelOutlineCullingRender {
     ZEL_CLASS(ZelHRDCullingRender, ZelOutlineCullingRender)
     using ZelOutlineCullingRender::IsDrawable;
@@ -35,4 +36,10 @@ class ZelHRDCullingRender : public ZelOutlineCullingRender {
         SetCurrentAttribute(set);
         return 1;
     }
+
+protected:
+    void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode) override;
+
+private:
+    bool IsInHighlight() const;
 };

@@ -441,6 +441,19 @@ void ZelCullingRender::Record(const void* element, Opcode opcode)
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 
+bool ZelCullingRender::OnlyHidesLines() const
+{
+    return m_viewMode & ZelViewHiddenLineCulling && m_forcedList == Free && m_list >= ClosedFaces &&
+           m_list <= TransparentFaces;
+}
+
+ZelCullingRender::AmongLines::AmongLines(ZelCullingRender& render, bool isOn) : m_render(render), m_list(render.m_list)
+{
+    if (!isOn) return;
+    render.m_list = LineicElements;
+    render.m_displayList->SetAttribute(LineicElements, render.m_currentAttribute);
+}
+
 void ZelCullingRender::RecordViewed(const void* element, Opcode opcode)
 {
     if (!m_displayList->HasViews()) {
@@ -483,10 +496,13 @@ void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcod
     if (Records(Nothing)) Record(element, WithTexture(opcode, face));
 }
 
+// Lines and points may have taken their look from a surface.
 #define ELEMENT(operation, argument, leftOutBy)                                                                        \
     void ZelCullingRender::operation(argument element)                                                                 \
     {                                                                                                                  \
-        if (Records(leftOutBy)) Record(ZelDisplayList::FromElement<argument>(element), Opcode::operation);             \
+        if (!Records(leftOutBy)) return;                                                                               \
+        const AmongLines scope(*this, (leftOutBy) & (Lines | Markers) && OnlyHidesLines());                            \
+        Record(ZelDisplayList::FromElement<argument>(element), Opcode::operation);                                     \
     }
 #define FACE(operation, argument)                                                                                      \
     void ZelCullingRender::operation(argument face)                                                                    \
@@ -496,7 +512,9 @@ void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcod
 #define VIEWED(operation, argument, leftOutBy)                                                                         \
     void ZelCullingRender::operation(argument element)                                                                 \
     {                                                                                                                  \
-        if (Records(leftOutBy)) RecordViewed(ZelDisplayList::FromElement<argument>(element), Opcode::operation);       \
+        if (!Records(leftOutBy)) return;                                                                               \
+        const AmongLines scope(*this, (leftOutBy) & (Lines | Markers) && OnlyHidesLines());                            \
+        RecordViewed(ZelDisplayList::FromElement<argument>(element), Opcode::operation);                               \
     }
 #define VIEWED_IN_3D VIEWED
 #include "kernel/render/ZelElementTable.inl"

@@ -123,6 +123,17 @@ protected:
         return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);
     }
     void Record(const void* element, zel::DisplayListOpcode opcode);
+    // Whether what is recorded now lies among surfaces that only hide lines. What isn't one goes among the lines.
+    bool OnlyHidesLines() const;
+    class AmongLines {
+    public:
+        AmongLines(ZelCullingRender& render, bool isOn);
+        ~AmongLines() { m_render.m_list = m_list; }
+
+    private:
+        ZelCullingRender& m_render;
+        const int m_list;
+    };
     // All surfaces but mirrors; opcode: the one without a texture.
     virtual void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode);
     bool HasLinePattern(unsigned short& pattern) const;           // of the line-type font

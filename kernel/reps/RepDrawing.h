@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/render/ZelVizElementType.h"
 
@@ -29,6 +30,13 @@ public:
         constexpr int dotted = 2;
         look.SetLineType(dotted);
         look.SetThickness(1);
+        return look;
+    }
+
+    // Faces of solids hide lines, also those without light.
+    ZelGraphicAttributeSet GetFaceLook(ZelGraphicAttributeSet look) const
+    {
+        if (Shows(ZelViewHiddenLineCulling) && look.GetGeometryKind() < ZelKindSkin) look.SetGeometryKind(ZelKindSkin);
         return look;
     }
 

@@ -44,7 +44,7 @@ void SurfacicDrawing::DrawSomeLevel(int inside, bool buffered)
 
 ZelGraphicAttributeSet SurfacicDrawing::GetFaceAttributes(const SurfacicRepFace& face) const
 {
-    ZelGraphicAttributeSet attributes = *face.attributes;
+    ZelGraphicAttributeSet attributes = GetFaceLook(*face.attributes);
     if (m_seenThrough) attributes.SetGeometryKind(ZelKindSkin);
     return attributes;
 }

@@ -137,11 +137,12 @@ void Zel3DCuboidRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 
 void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
 {
-    if (!render.IsDrawable(GetGraphicAttributes(), GetBoundingElement(), *this, GetGraphicMaterial())) return;
+    RepDrawing drawing(render);
+    const ZelGraphicAttributeSet ofFaces = drawing.GetFaceLook(GetGraphicAttributes());
+    if (!render.IsDrawable(ofFaces, GetBoundingElement(), *this, GetGraphicMaterial())) return;
     float scale = 1;
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
-    RepDrawing drawing(render);
     const bool showsFaces = drawing.Shows(ZelViewFaces), isWire = drawing.Shows(ZelViewEdges) && !showsFaces;
     if (!isWire) {
         const ViewModeScope scope(render);

@@ -1,5 +1,6 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisBaseEnv.h"
@@ -208,7 +209,7 @@ bool ZelVizVertexBufferRep::DrawLOD(ZelRender& render)
     if (level == 0) return false;
     const auto i = unsigned(level - 1);
     if (i >= count || !m_lods->faces[i]) return true;
-    ZelGraphicAttributeSet look = m_lods->attributes[i];
+    ZelGraphicAttributeSet look = RepDrawing(render).GetFaceLook(m_lods->attributes[i]);
     if (ZelVisBaseEnv::IsDebugLightSceneGraph()) look = GetDebugAttribute(look, ZelGeomFaces, m_lods->faces[i]);
     if (render.IsDrawable(look)) m_lods->faces[i]->Draw(render);
     return true;
@@ -222,7 +223,7 @@ void ZelVizVertexBufferRep::DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& f
         for (unsigned int i = 0; i < faces.GetCount() && !isOpen; ++i) isOpen = AttributesOf(faces, i).IsTransparent();
 
     DrawSet(render, faces, first, true, [&](unsigned int i) {
-        ZelGraphicAttributeSet look = AttributesOf(faces, i);
+        ZelGraphicAttributeSet look = RepDrawing(render).GetFaceLook(AttributesOf(faces, i));
         if (isOpen && !look.IsTransparent()) look.SetGeometryKind(ZelKindSkin);
         return look;
     });

@@ -15,16 +15,21 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCurvedPipeRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/plugins/opengl/Pictures.h"
+#include "tests/support/CurvedSolids.h"
 #include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
 
@@ -228,6 +233,54 @@ TEST_F(HiddenLines, ContoursOfRoundPartsSurroundWhatTheirFacesCover)
         viewpoint->RemoveRep(tube);
         tube->Destroy();
     }
+}
+
+// Whatever look they have taken from each other, and also when they are selected.
+TEST_F(HiddenLines, SurfacesOnlyHideAndLinesAreOnlyHidden)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    Zel3DCuboidRep solid({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    Zel3DLineRep line({-3, 0.4f, -4}, {3, 0.4f, -4});
+    line.SetGraphicAttributes(solid.GetGraphicAttributes());
+    viewpoint->AddRep(&line);
+
+    ZelGraphicAttributeSet unlit;
+    unlit.SetColorRGBA(255, 255, 255, 255);
+    unlit.SetGeometryKind(ZelKindEdge);
+    auto* const unlitSolid = new Zel3DCuboidRep(solid.GetCorner(), {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    unlitSolid->SetGraphicAttributes(unlit);
+    ZelSurfacicRep* const unlitSquare = MakeSquare(0, 0, 0, 1);
+    unlitSquare->SetGeomFaceAttribut(0, unlit);
+    ZelVizUV3DRep* const sphere = MakeCoarseSphere(1, 16); // which has no attributes at all
+
+    const auto countFilled = [this] { // in the middle, where there are no edges
+        return CountLit(-0.5f, -0.5f, 0.5f, 0.5f);
+    };
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&solid, unlitSolid, unlitSquare, sphere}) {
+        viewpoint->AddRep(rep);
+        const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+        path->AddRep(rep, 0);
+        ZelVizBasePathElementRep selection(path.Get(), 1);
+        for (const int mode : {ZelViewHiddenLineRemoval, ZelViewHiddenLineCulling}) {
+            support->SetViewMode(0xFFFF, 0);
+            support->SetViewMode(mode, 1);
+            Draw();
+            EXPECT_EQ(countFilled(), 0) << rep->IsA();
+            EXPECT_GT(CountLit(1.5f, 0.2f, 2.5f, 0.6f), 15) << rep->IsA() << ": the line beside it";
+            viewpoint->AddRepForHighlight(&selection);
+            Draw();
+            EXPECT_EQ(countFilled(), 0) << rep->IsA() << " selected by its path";
+            viewpoint->RemoveRepFromHighlight(&selection);
+            rep->SetHighlightMode(1, 0);
+            Draw();
+            EXPECT_EQ(countFilled(), 0) << rep->IsA() << " selected by its mode";
+            EXPECT_GT(CountLit(-1.2f, -1.2f, 1.2f, 1.2f), 15) << rep->IsA() << ": its border";
+            rep->SetHighlightMode(0, 0);
+        }
+        viewpoint->RemoveRep(rep);
+        if (rep != &solid) rep->Destroy();
+    }
+    viewpoint->RemoveRep(&line);
 }
 
 // --- An engine of somebody else's ---
