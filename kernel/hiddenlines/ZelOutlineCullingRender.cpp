@@ -60,3 +60,13 @@ void ZelHRDCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void* el
 {
     if (!IsInHighlight()) ZelOutlineCullingRender::RecordSurface(surface, element, opcode);
 }
+
+// What it reflects is drawn when all surfaces have been.
+void ZelHRDCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
+{
+    if (IsInHighlight()) return;
+    ZelOutlineCullingRender::Draw3DMirror(mirror);
+    if (!m_displayList || !OnlyHidesLines()) return;
+    const AmongLines scope(*this, true);
+    ZelOutlineCullingRender::Draw3DMirror(mirror);
+}

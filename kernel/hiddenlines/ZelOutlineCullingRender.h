@@ -36,6 +36,7 @@ class ZelHRDCullingRender : public ZelOutlineCullingRender {
         SetCurrentAttribute(set);
         return 1;
     }
+    void Draw3DMirror(Zel3DMirrorGP& mirror) override;
 
 protected:
     void RecordSurface(Zel3DBoundingGP& surface, const void* element, zel::DisplayListOpcode opcode) override;

@@ -6,6 +6,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
 #include <cmath>
 #include <vector>
@@ -26,6 +27,9 @@ Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, co
     m_surface.reset(new Zel3DMirrorGP(vertices, vertexFloats, m_normal.Data(), triangles, triangleCount, strips,
                                       stripCount, stripSizes, fans, fanCount, fanSizes, textures.data(), 3));
     m_surface->ComputeBox();
+    const auto border = ZelOutlineBuilder({m_surface.get()}).ComputeOutlines({m_point, m_normal, false});
+    if (border.GetCount() > 0)
+        m_border.reset(new Zel3DLineGP(border.points.data(), 2 * border.GetCount(), 1, ZelLineSegments));
     const float* const center = m_surface->GetSphereCenter();
     m_bounds = Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), m_surface->GetSphereRadius(), 0);
     EditAttributes().SetGeometryKind(ZelKindSkin); // what stands before it hides it
@@ -79,11 +83,9 @@ void Zel3DMirrorRep::DrawShading(ZelRender& render, int inside)
         !m_surface->DetailCulling(&render))
         return;
     m_surface->Draw(render);
-    RepDrawing drawing(render);
-    if (!drawing.Shows(ZelViewAnyHiddenLine) || !drawing.Shows(ZelViewEdges)) return;
+    const RepDrawing drawing(render);
+    if (!m_border || !drawing.Shows(ZelViewAnyHiddenLine) || !drawing.Shows(ZelViewEdges)) return;
     ZelGraphicAttributeSet look = GetGraphicAttributes(); // surfaces only hide there
     look.SetGeometryKind(ZelKindEdge);
-    drawing.DrawAsLines([&] {
-        if (render.IsDrawable(look)) render.Draw3DPlanarFace(*m_surface);
-    });
+    if (render.IsDrawable(look)) m_border->Draw(render);
 }

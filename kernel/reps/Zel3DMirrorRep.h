@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/ZelOwned.h"
+#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/RepBeforeFrame.h"
@@ -41,5 +42,6 @@ private:
     ZelMathPointf m_point;
     ZelMathVectorf m_normal{1, 0, 0};
     ZelPrimitivePtr<Zel3DMirrorGP> m_surface;
-    ZelOwned<Zel3DBagRep> m_mirroredReps; // as paths
+    ZelPrimitivePtr<Zel3DLineGP> m_border; // null: it has none
+    ZelOwned<Zel3DBagRep> m_mirroredReps;  // as paths
 };

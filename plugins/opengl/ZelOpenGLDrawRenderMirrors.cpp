@@ -1,3 +1,4 @@
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
@@ -9,6 +10,7 @@
 // The picture keeps its colours, and is opaque within mirrors alone.
 
 using namespace zel;
+using namespace ZelVizElementTypes;
 void ZelOpenGLDrawRender::MakeTransparent()
 {
     m_states.ColorMask(0, 0, 0, 1);
@@ -58,13 +60,19 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     if (DrawsReflection() && mirroring->IsCurrent(mirror, getPlace())) return; // between both
 
     ZelVisuTexture* const picture = mirroring ? mirroring->GetVisuTexture() : nullptr;
-    if (!GetContent().reflections || !picture || !picture->IsRectangleMode()) return Draw3DPlanarFace(mirror);
+    const bool isAmongLines = m_elementType == LineicElements && ViewMode(ZelViewHiddenLineCulling); // once more
+    if (!GetContent().reflections || !picture || !picture->IsRectangleMode()) {
+        if (!isAmongLines) Draw3DPlanarFace(mirror);
+        return;
+    }
     const int texture = picture->Bind(&m_context);
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::MirrorUnit);
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
     glActiveTexture(GL_TEXTURE0);
     m_drawing.SetMirror(true);
+    if (isAmongLines) m_states.SetPolygonOffsetFill(1); // where it hides lines
     Draw3DPlanarFace(mirror);
+    m_states.SetPolygonOffsetFill(offset);
     m_drawing.SetMirror(false);
 }
 

@@ -252,11 +252,15 @@ TEST_F(HiddenLines, SurfacesOnlyHideAndLinesAreOnlyHidden)
     ZelSurfacicRep* const unlitSquare = MakeSquare(0, 0, 0, 1);
     unlitSquare->SetGeomFaceAttribut(0, unlit);
     ZelVizUV3DRep* const sphere = MakeCoarseSphere(1, 16); // which has no attributes at all
+    const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const mirror =
+        new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
 
     const auto countFilled = [this] { // in the middle, where there are no edges
         return CountLit(-0.5f, -0.5f, 0.5f, 0.5f);
     };
-    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&solid, unlitSolid, unlitSquare, sphere}) {
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&solid, unlitSolid, unlitSquare, sphere, mirror}) {
         viewpoint->AddRep(rep);
         const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
         path->AddRep(rep, 0);
@@ -281,6 +285,24 @@ TEST_F(HiddenLines, SurfacesOnlyHideAndLinesAreOnlyHidden)
         if (rep != &solid) rep->Destroy();
     }
     viewpoint->RemoveRep(&line);
+}
+
+TEST_F(HiddenLines, MirrorsReflectLines)
+{
+    const float corners[] = {-2, -3, 5, 2, -3, 5, 2, -3, -5, -2, -3, -5}, normal[] = {0, 1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const mirror =
+        new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    viewpoint->AddRep(mirror);
+    viewpoint->Set(ZelMathPointf(0, 30, 40), ZelMathDirectionf(0, -0.6f, -0.8f), ZelMathDirectionf(0, 1, 0));
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    Draw();
+    const int border = CountLit(-4, -4, 4, 4);
+    support->ActivateMirroring(1);
+    Draw();
+    EXPECT_GT(CountLit(-4, -4, 4, 4), border + 40);
+    viewpoint->RemoveRep(mirror);
+    mirror->Destroy();
 }
 
 // --- An engine of somebody else's ---
