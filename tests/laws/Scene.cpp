@@ -130,7 +130,8 @@ bool IsWild(const Part& part) { return part.kind >= FirstWild && part.kind < Fir
 
 Scene MakeScene(unsigned seed, Subject subject)
 {
-    constexpr unsigned modes[] = {0x3, 0x3, 0x3, 0x3, 0x1, 0x5, 0x9, 0xB, 0x27, 0x67, 0x8003, 0x2, 0x10003, 0x403};
+    constexpr unsigned modes[] = {0x3,  0x3,  0x3,  0x3,  0x1,    0x5, 0x9,     0xB,
+                                  0x10, 0x50, 0x27, 0x67, 0x8003, 0x2, 0x10003, 0x403};
     Values values(seed, 50);
     const unsigned viewMode = modes[values.OneOf(unsigned(std::size(modes)))];
     const bool isDrawing = values.OneOf(3) == 0 ? subject != Spaces : subject == Drawings;
