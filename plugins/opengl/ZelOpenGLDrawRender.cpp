@@ -115,7 +115,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     ZelDrawRender::BeginDraw(viewpoint);
     if (!m_viewpoint) return;
 
-    RestoreSprites();
+    RestoreSprites(viewpoint);
     BeginReflection();
     SetPolygonMode(0);
     OpenGLFrame& frame = m_drawing.ChangeFrame();
@@ -150,7 +150,7 @@ void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
     if (m_drawsScene && IsInScene() && !m_support->IsDrawingRepPath()) m_drawing.KeepScene(m_depths);
     m_drawing.Flush();
     glDisable(GL_SCISSOR_TEST);
-    KeepSprites();
+    KeepSprites(viewpoint);
     EndReflection();
     ZelDrawRender::EndDraw(viewpoint);
 }
@@ -203,7 +203,8 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     }
     glScissor(x, y, int(own.width), int(own.height));
     glEnable(GL_SCISSOR_TEST);
-    if (m_drawsScene && m_viewpoint->Is3D()) m_support->Clear(GL_DEPTH_BUFFER_BIT); // it lies over those before it
+    // It lies over those before it. A kept picture has its depths already.
+    if (m_drawsScene && !m_showsKeptPicture && m_viewpoint->Is3D()) m_support->Clear(GL_DEPTH_BUFFER_BIT);
     return own;
 }
 

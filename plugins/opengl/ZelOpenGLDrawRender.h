@@ -148,9 +148,9 @@ public:
 
 private:
     // --- The picture as a whole ---
-    bool HasSprites() const; // for the viewpoint being drawn
-    void RestoreSprites();
-    void KeepSprites();
+    bool HasSprites(const ZelViewpoint& viewpoint) const;
+    void RestoreSprites(const ZelViewpoint& viewpoint);
+    void KeepSprites(const ZelViewpoint& viewpoint);
 
     // --- Shadows and mirrors ---
     int UseShadow(const Zel3DLightSourceGP& light); // its number, from 1 on; 0: the light casts none
@@ -252,6 +252,7 @@ private:
     const size_t m_outerPushes; // of states
     const bool m_wasClamped;    // depths, before
     ZelRef<ZelRefinementEngine> m_engine;
+    const ZelViewpoint* m_firstMainViewpoint = nullptr;
     bool m_drawsScene = false;       // not what is drawn over it
     bool m_showsKeptPicture = false; // with the environment
     bool m_isOverPicture = false;    // that one, or one from before

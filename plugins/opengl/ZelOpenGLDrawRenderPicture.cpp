@@ -11,9 +11,14 @@
 void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 {
     m_drawsScene = true;
+    m_firstMainViewpoint = nullptr;
+    for (int i = 0; i < viewpoints.Count() && !m_firstMainViewpoint; ++i)
+        if (viewpoints[i] && viewpoints[i]->Is3D() && static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint())
+            m_firstMainViewpoint = viewpoints[i];
     if (GetRenderMode() == ZelRenderMirrorMarks) MakeTransparent();
     ZelDrawRender::Draw(viewpoints, mode, value);
     m_drawsScene = false;
+    m_firstMainViewpoint = nullptr;
 }
 
 void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
@@ -23,22 +28,24 @@ void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
     if (int(sample) == count - 1 && std::exchange(m_keepsPicture, false)) m_support->ReadSprites(0);
 }
 
-// --- Sprites: the picture up to the main viewpoint is kept in one frame and put back in those after it ---
+// --- Sprites: the picture up to the first main viewpoint is kept in one frame and put back in those after it ---
 
-bool ZelOpenGLDrawRender::HasSprites() const
+bool ZelOpenGLDrawRender::HasSprites(const ZelViewpoint& viewpoint) const
 {
-    return AreSpritesActivated() && m_drawsScene && GetContent().isPicture && m_3DViewpoint &&
-           m_3DViewpoint->IsMainViewpoint();
+    return AreSpritesActivated() && &viewpoint == m_firstMainViewpoint && GetContent().isPicture;
 }
 
-void ZelOpenGLDrawRender::RestoreSprites()
+void ZelOpenGLDrawRender::RestoreSprites(const ZelViewpoint& viewpoint)
 {
-    m_showsKeptPicture = HasSprites() && !m_support->GetUpdateSpritesMapsFlag();
+    m_showsKeptPicture = HasSprites(viewpoint) && !m_support->GetUpdateSpritesMapsFlag();
     if (m_showsKeptPicture) m_context.GetCanvas().RestoreSprites();
 }
 
 // Once all samples have come together
-void ZelOpenGLDrawRender::KeepSprites() { m_keepsPicture |= HasSprites() && m_support->GetUpdateSpritesMapsFlag(); }
+void ZelOpenGLDrawRender::KeepSprites(const ZelViewpoint& viewpoint)
+{
+    m_keepsPicture |= HasSprites(viewpoint) && m_support->GetUpdateSpritesMapsFlag();
+}
 
 // --- Occlusion: what the occluders hide in the next walk ---
 

@@ -515,6 +515,30 @@ TEST_F(Effects, MirrorsShowWhatTheWindowHasBehindTheScene)
     background->Release();
 }
 
+TEST_F(Effects, KeptPicturesLeaveTheOtherViewsOfTheWindow)
+{
+    Plate plate({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {200, 200, 200});
+    ZelRef<Zel3DViewpoint> views[] = {ZelRef<Zel3DViewpoint>::Share(m_viewpoint),
+                                      ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*m_viewpoint)),
+                                      ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*m_viewpoint))};
+    for (int i = 0; i < 3; ++i) {
+        views[i]->SetMainViewpoint(1);
+        if (i > 0) m_support->AddViewpoint(views[i].Get(), 1);
+        views[i]->SetStretchRectangle({70 * i, 0, 60, Height});
+        views[i]->AddRep(&plate);
+    }
+    for (int frame = 0; frame < 4; ++frame) {
+        m_support->ActivateSprites(frame > 0);
+        Draw();
+        for (const float x : {-3.5f, 0.0f, 3.5f}) EXPECT_GT(At(x, 0)[0], 0) << frame << ' ' << x;
+    }
+    m_support->ActivateSprites(0);
+    for (int i = 0; i < 3; ++i) {
+        views[i]->RemoveRep(&plate);
+        if (i > 0) m_support->RemoveViewpoint(views[i].Get());
+    }
+}
+
 // --- Transparency ---
 
 TEST_F(Effects, ATransparentSceneIsAnOpaquePicture)
