@@ -11,6 +11,7 @@
 class ZelCharacterFont;
 class ZelColorMap;
 class ZelGraphicMaterial;
+class ZelRepPath;
 class ZelSupport;
 class ZelVisGPUStorageManager;
 class ZelVisTexturesStorageManager;
@@ -48,7 +49,8 @@ struct RenderState {
 
     int m_drawingLeft = 0;
     int m_spritesActivated;
-    int m_lineDisplay; // no back-face culling
+    ZelRepPath* m_followed = nullptr; // the path that the walk keeps to
+    int m_lineDisplay;                // no back-face culling
     int m_backFaceCullingMode;
     int m_lightingDisabled;
     short m_multiThreadMode = 0;

@@ -134,9 +134,48 @@ void ZelRender::EndDraw(ZelViewpoint&)
     SetCurrentViews();
 }
 
+void ZelRender::FollowPath(ZelRepPath& path)
+{
+    struct Scope {
+        Scope(ZelRepPath*& held, ZelRepPath& path) : followed(held), outer(std::exchange(held, &path)) {}
+        ~Scope() { followed = outer; }
+        ZelRepPath*& followed;
+        ZelRepPath* const outer;
+    };
+    const Scope scope(m_followed, path);
+    VisitOfPath(0, 0);
+}
+
+bool ZelRender::VisitNextOfPath(const ZelRep& bag, int inside)
+{
+    for (int i = 0; i + 1 < m_followed->Size(); ++i)
+        if ((*m_followed)[i] == &bag) return VisitOfPath(i + 1, inside), true;
+    return false;
+}
+
+void ZelRender::VisitOfPath(int place, int inside)
+{
+    ZelRepPath& path = *m_followed;
+    ZelRep* const rep = path[place];
+    if (!rep || rep->GetHoldCount() < 1) return;
+    if (place == 0 && rep->IsInvalid()) rep->ComputeBoundingElement(m_showSpace);
+    if (place + 1 < path.Size() || !path.HasSubElement()) return rep->Draw(*this, inside);
+
+    // The elements that it names are drawn as they are. A pick notes first whose they are.
+    if (m_picking && !IsDrawable(rep->GetGraphicAttributes(), *rep, nullptr)) return;
+    path.InitToTopRep();
+    while (path.GetCursorPosition() < place) path.NextElement();
+    rep->DrawPath(*this, inside, path);
+}
+
 void ZelRender::WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps)
 {
     if (path.GetFurtive()) SetFurtive(furtiveLevel + 1);
+    if (m_picking) {
+        FollowPath(path);
+        if (path.GetFurtive()) SetFurtive(0);
+        return;
+    }
     path.InitToTopRep();
     ZelRep* rep = path.NextChildRep();
     // Path elements stand beside each other; the others below one another.

@@ -86,6 +86,12 @@ class ZelRender : protected zel::RenderState {
     virtual void BeginDraw(ZelViewpoint& viewpoint);
     virtual void EndDraw(ZelViewpoint& viewpoint);
 
+    // Walks down a path as through the whole scene, but past all that lies beside it. DrawPath of reps draws
+    // highlights.
+    void FollowPath(ZelRepPath& path);
+    bool FollowsPath() const { return m_followed != nullptr; }
+    bool VisitNextOfPath(const ZelRep& bag, int inside); // false: all children are meant
+
     // The rep draw protocol: a rep calls the first, then its own DrawShading only if that answered true, and always
     // the second with the same cookie.
     virtual int DrawRepresentation(ZelRep& rep);
@@ -361,6 +367,7 @@ protected:
 private:
     void BuildClippingViewport();
     void WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps);
+    void VisitOfPath(int place, int inside);
 
     float GetPixelSizeAt(const ZelMathPointf& point) const;
     float GetScreenPart(const Zel3DBoundingSphere& sphere) const;

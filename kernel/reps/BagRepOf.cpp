@@ -309,8 +309,11 @@ void BagRepOf<Rep, Bounds, Matrix>::DrawBelowPlacement(ZelRender& render, const 
 template<class Rep, class Bounds, class Matrix>
 void BagRepOf<Rep, Bounds, Matrix>::DrawChildren(const list<ZelRep>& children, ZelRender& below, int inside)
 {
+    if (below.FollowsPath() && below.VisitNextOfPath(*this, inside)) return;
     ChildIndex* const index = &children == &m_children && below.IsShowSpace() ? GetIndex() : nullptr;
-    if (below.IsMultiThreadMode()) return DrawSharedChildren(*this, children, below, inside, index);
+    // What lies along a path belongs to the thread that follows it.
+    if (below.IsMultiThreadMode() && !below.FollowsPath())
+        return DrawSharedChildren(*this, children, below, inside, index);
     if (index && index->Draw(below, inside)) return;
     // Walks wait for memory more than for anything else: children further on are fetched meanwhile.
     constexpr int ahead = 4, lines = 4, lineSize = 64;

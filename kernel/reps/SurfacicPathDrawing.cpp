@@ -275,6 +275,9 @@ void SurfacicPathDrawing::DrawOneFace(int index)
     const bool picking = m_render.IsPicking();
     const bool solid = (m_facesInDepth && !m_furtive) || m_path.GetPSOFaceZ() || (picking && !m_furtive);
     if (!solid && picking) return;
+    if (picking && face.face && face.attributes && // small ones may be picked already
+        !m_render.IsDrawable(*face.attributes, face.face->GetSphereCenter(), face.face->GetSphereRadius(), index))
+        return;
     m_faceMet = true;
     if (!solid && (m_path.HasSubElement() > 1 || isOutlined)) return;
 

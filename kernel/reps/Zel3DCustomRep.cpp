@@ -176,8 +176,8 @@ void Zel3DCustomRep::Drawing::DrawForPath(int index, bool isWhole, bool isFurtiv
     }
     if (isFurtive) return;
 
-    // Picking takes faces as they are, but for those of a skin in a rep that is meant as a whole.
-    const bool isPicked = m_render.IsPicking() && !(isWhole && kind == ZelKindSkin);
+    // Picking takes faces as they are shown, but for those of a skin in a rep that is meant as a whole.
+    const bool isPicked = m_render.IsPicking() && Shows(ZelViewFaces) && !(isWhole && kind == ZelKindSkin);
     if (ZelGetNoZBufferSelectionMode() || isPicked) {
         m_render.InheritElementType(kind == ZelKindVolume ? List::ClosedFaces : List::OpenFaces, 1);
         entry.gp->Draw(m_render);

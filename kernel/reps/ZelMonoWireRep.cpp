@@ -144,6 +144,7 @@ void ZelMonoWireRep::DrawSubElement(ZelRender& render, int index, bool isFurtive
 {
     constexpr unsigned int selectedColor = 239;
     render.InheritElementType(ZelVizElementType::NoList, 1);
+    if (render.IsPicking()) render.IsDrawable(index); // tells which one comes
     if (const Element* point = Find(ZelGeomPoints, index)) {
         ZelGraphicAttributeSet look = GeomDrawingEdgeAttribute(render, ZelGeomPoints);
         if (!isFurtive) {

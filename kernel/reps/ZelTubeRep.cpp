@@ -265,6 +265,7 @@ void ZelTubeRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
     float scale = 1;
     render.GetToleranceScale(scale);
     if (!HasAllLevels() || !IsDrawnAtAll(scale) || !IsVisitedBy(render)) return;
+    if (render.IsPicking()) return Draw(render, inside); // it has no elements
     void* cookie = nullptr;
     render.DrawRepresentation(*this, inside, cookie);
     Drawing(*this, render).DrawAlong(path);

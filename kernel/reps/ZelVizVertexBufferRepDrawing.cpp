@@ -120,6 +120,7 @@ void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& 
     }
 
     for (int i = elements.Count() - 1; i >= 0; --i) {
+        if (picking) render.IsDrawable(*elements[i]); // tells which one comes
         unsigned int index = GetPlaceInDrawing(unsigned(*elements[i]));
         List facesList = List::Highlight;
         if (furtive)
@@ -184,13 +185,14 @@ HRESULT ZelVizVertexBufferRep::DrawFaces(ZelRender& render, unsigned int& index,
     return S_OK;
 }
 
-// Faces that know their edges are shown by them.
+// Faces that know their edges are shown by them, and picked where they are.
 void ZelVizVertexBufferRep::DrawFaceOfPath(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int i)
 {
     unsigned int count = 0;
     ZelViz3DEdge** edges = nullptr;
     auto* face = ZelViz3DFace::From(faces.GetPrimitive(i));
-    if (!face || face->GetBorderEdges(count, edges) < 0 || count == 0 || !edges) return DrawEntry(render, faces, i);
+    if (render.IsPicking() || !face || face->GetBorderEdges(count, edges) < 0 || count == 0 || !edges)
+        return DrawEntry(render, faces, i);
 
     ZelGraphicAttributeSet look;
     look.SetThickness(2);

@@ -1,13 +1,80 @@
 // What a pick names is what the picture shows.
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Colored.h"
 
 #include <algorithm>
+
+// What is found at or below the end of a path: the reps down to it, and its element.
+using Hits = std::vector<std::vector<const void*>>;
+static Hits GetHits(const ZelPickPathList& found, const ZelRepPath& below)
+{
+    Hits hits;
+    for (int i = 0; i < found.GetPathCount(); ++i) {
+        const ZelPickPath& path = *found.GetPickPathList()[i];
+        std::vector<const void*> hit;
+        for (int k = 0; k < path.Size(); ++k) hit.push_back(path[k]);
+        bool isBelow = path.Size() >= below.Size();
+        for (int k = 0; k < below.Size() && isBelow; ++k) isBelow = hit[size_t(k)] == below[k];
+        for (const int number : {path.GetCurrentSubElement(), path.GetPriority()})
+            hit.push_back(reinterpret_cast<const void*>(intptr_t(number)));
+        if (isBelow) hits.push_back(std::move(hit));
+    }
+    std::ranges::sort(hits); // what lies beside the path may change the order
+    return hits;
+}
+
+// Along a path lies what lies there in the whole scene, but for what is beside it.
+static Found FollowPaths(Stage& stage, Values values, const Picture& picture)
+{
+    const ZelSupport& support = stage.GetSupport();
+    for (int pick = 0; pick < 60; ++pick) {
+        const float x = values.Between(1, Stage::Width - 1), y = values.Between(1, Stage::Height - 1);
+        const float reach = pick % 3 ? 3 : 40;
+        const auto find = [&](ZelPickPathList& found, ZelRepPath* path) {
+            const auto walk = [&](auto render) {
+                render.SetContentLevel(-1);
+                render.SetViewModeWord(unsigned(support.GetViewMode()));
+                path ? render.DrawPath(*path, stage.GetViewpoint(), 0) : stage.Walk(render);
+            };
+            switch (pick % 5) {
+            case 0: return walk(ZelPickingInsideRender(support, x, y, reach, reach, found));
+            case 1: return walk(ZelPickingNoOutsideRender(support, x, y, reach, reach, found));
+            case 2: return walk(ZelDecodeFacesInSelectionTrapRender(support, x, y, reach, reach, found));
+            default: return walk(ZelPickingRender(support, x, y, reach, reach, found));
+            }
+        };
+        ZelPickPathList whole, along, elements;
+        find(whole, nullptr);
+        if (whole.GetPathCount() == 0) continue;
+        const ZelPickPath& chosen = *whole.GetPickPathList()[int(values.OneOf(unsigned(whole.GetPathCount())))];
+        const auto say = [&](const char* what, const ZelRepPath& path) {
+            return Breach{what + std::string(path[path.Size() - 1]->IsA()) + ", style " + std::to_string(pick % 5),
+                          At(int(x), int(y)), picture, picture};
+        };
+
+        ZelRepPath path(&stage.GetViewpoint());
+        for (int i = 0, end = 1 + int(values.OneOf(unsigned(chosen.Size()))); i < end; ++i) path.AddRep(chosen[i], 0);
+        find(along, &path);
+        if (GetHits(along, path) != GetHits(whole, path) || GetHits(along, path) != GetHits(along, ZelRepPath()))
+            return say("other picks along a path to ", path);
+
+        if (pick % 5 < 3 || !chosen.HasSubElement()) continue;
+        ZelRepPath toElement(chosen); // which names it
+        toElement.SetViewpoint(&stage.GetViewpoint());
+        find(elements, &toElement);
+        const Hits hits = GetHits(elements, toElement), expected = GetHits(whole, toElement);
+        if (!std::ranges::includes(expected, hits) || hits.empty())
+            return say("other picks of an element of ", toElement);
+    }
+    return {};
+}
 
 static Found HoldPicks(Scene& scene, Desktop&)
 {
@@ -50,7 +117,9 @@ static Found HoldPicks(Scene& scene, Desktop&)
                 !isFoundAround(*seen, false))
                 return say(*seen, " is seen, but not picked");
         }
-    return {};
+    for (const Stage::Shown& part : stage->shown)
+        if (part.color & 2) part.place->SetInheritanceMode(ZelInheritPickPriority);
+    return FollowPaths(*stage, Values(scene.seed, 63), picture);
 }
 
 static const Law law("picks", Scenes, HoldPicks);

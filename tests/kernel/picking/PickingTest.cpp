@@ -22,6 +22,7 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -418,6 +419,40 @@ TEST_F(PicksInSpace, FindWhatLiesBetweenTheDistancesOfARay)
     EXPECT_EQ(count(5e-4f, 1e-3f), 0);
     viewpoint->RemoveRep(rep);
     rep->Destroy();
+}
+
+TEST_F(PicksInSpace, FindTheSameAlongThePathToAllThatIsThere)
+{
+    auto* const bag = new Zel3DBagRep;
+    bag->AddChild(*new Zel3DCylinderRep({0, -5, 0}, {0, 5, 0}, 3, nullptr));
+    auto* const alone = new Zel3DCylinderRep({0, -5, 0}, {0, 5, 0}, 3, nullptr);
+    for (Zel3DRep* const top : std::initializer_list<Zel3DRep*>{bag, alone}) {
+        viewpoint->AddRep(top);
+        ZelRepPath path(viewpoint);
+        path.AddRep(top, 0);
+        if (top == bag) path.AddRep((*bag->GetChildren())[0], 0);
+        for (const bool isRay : {false, true})
+            for (const int style : {ZelPickSimple, ZelPickInside, ZelPickNoOutside, ZelPickSimpleWithNormal,
+                                    ZelPickNoInside, ZelPickFacesInTrap}) {
+                if (isRay && style == ZelPickFacesInTrap) continue;
+                const float size = style == ZelPickSimple || style == ZelPickSimpleWithNormal ? 2 : 50;
+                std::vector<int> sizes[2]; // of the paths that are found, without and with the path
+                for (const bool isAlong : {false, true}) {
+                    ZelRepPath* const along = isAlong ? &path : nullptr;
+                    found.Reset();
+                    if (isRay)
+                        window->Pick(*viewpoint, style, {0, 0, 50}, ZelMathDirectionf(0, 0, -1), 1, 100, size, size,
+                                     found, along, 0);
+                    else
+                        window->Pick(style, 100, 50, size, size, found, along, nullptr, 0, 0);
+                    for (int i = 0; i < found.GetPathCount(); ++i) sizes[isAlong].push_back(Path(i).Size());
+                }
+                EXPECT_EQ(sizes[0], sizes[1]) << style << isRay;
+                if (style != ZelPickNoInside) EXPECT_FALSE(sizes[1].empty()) << style << isRay;
+            }
+        viewpoint->RemoveRep(top);
+        top->Destroy();
+    }
 }
 
 // Faces by their corners, wherever the bags above place them.
