@@ -100,7 +100,8 @@ template<class Rep> PathElementRepOf<Rep>::PathElementRepOf(ZelRepPath* path, in
 }
 
 template<class Rep> PathElementRepOf<Rep>::PathElementRepOf(const PathElementRepOf& other)
-    : Rep(), m_path(other.m_path), m_elementList(other.m_elementList), m_isInvalid(other.m_isInvalid)
+    : Rep(), m_path(other.m_path), m_elementList(other.m_elementList), m_isInvalid(other.m_isInvalid),
+      m_isAsInScene(other.m_isAsInScene)
 {
     this->m_bounds = other.m_bounds;
     this->SetPickMode(1);
@@ -158,9 +159,13 @@ template<class Rep> void PathElementRepOf<Rep>::DrawShading(ZelRender& render, i
     render.ActivateSprites(0);
     if (m_elementList >= 0) render.InheritElementType(m_elementList, 1);
     m_path->InitToTopRep();
-    render.SetAlongPath(true);
-    if (ZelRep* top = m_path->NextChildRep(); top && top->GetHoldCount() > 0) top->DrawPath(render, 0, *m_path);
-    render.SetAlongPath(false);
+    if (m_isAsInScene) {
+        render.FollowPath(*m_path);
+    } else if (ZelRep* top = m_path->NextChildRep(); top && top->GetHoldCount() > 0) {
+        render.SetAlongPath(true);
+        top->DrawPath(render, 0, *m_path);
+        render.SetAlongPath(false);
+    }
     if (m_elementList >= 0) render.InheritElementType(m_elementList, 0);
     render.ActivateSprites(sprites);
 }

@@ -13,9 +13,10 @@ template<class Rep> class PathElementRepOf : public Rep {
 public:
     ~PathElementRepOf() override;
 
-    ZelRepPath* GetRepPath() const;               // an empty one when there is none
-    void FollowPath();                            // takes its bounds anew: reps of the path may have moved
-    void SetInvalidDraw() { m_isInvalid = true; } // its path can't be repaired: it draws nothing any more
+    ZelRepPath* GetRepPath() const;                // an empty one when there is none
+    void FollowPath();                             // takes its bounds anew: reps of the path may have moved
+    void ShowAsInScene() { m_isAsInScene = true; } // rather than as a highlight
+    void SetInvalidDraw() { m_isInvalid = true; }  // its path can't be repaired: it draws nothing any more
     // Asked when a rep of the path has died; E_FAIL when the path can't be made anew.
     virtual HRESULT UpdateRepPath() { return S_OK; }
 
@@ -30,6 +31,6 @@ protected:
 
 private:
     int m_elementList;
-    bool m_isInvalid = false;
+    bool m_isInvalid = false, m_isAsInScene = false;
 };
 }

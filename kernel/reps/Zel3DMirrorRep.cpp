@@ -49,7 +49,9 @@ void Zel3DMirrorRep::AddMirroredRep(const ZelRepPath& path)
 {
     if (!m_mirroredReps) m_mirroredReps.reset(new Zel3DBagRep);
     const auto copy = ZelRef<ZelRepPath>::Take(new ZelRepPath(path));
-    m_mirroredReps->AddChild(*new ZelVizBasePathElementRep(copy.Get(), 0));
+    auto* const mirrored = new ZelVizBasePathElementRep(copy.Get(), 0);
+    mirrored->ShowAsInScene();
+    m_mirroredReps->AddChild(*mirrored);
 }
 
 void Zel3DMirrorRep::EmptyMirroredRep() { m_mirroredReps = nullptr; }

@@ -1,5 +1,6 @@
 // Whole frames, with what their passes prepare: shadows and mirrors.
 #include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
@@ -9,6 +10,7 @@
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -450,6 +452,46 @@ TEST_F(Effects, EachMirrorShowsItsOwnReflection)
     for (Zel3DMirrorRep* const mirror : {left, right}) {
         m_viewpoint->RemoveRep(mirror);
         mirror->Destroy();
+    }
+}
+
+TEST_F(Effects, AMirrorThatIsLimitedToAllPartsShowsTheSame)
+{
+    // Beside the picture, under a matrix and a colour of their own.
+    auto* const bag = new Zel3DBagRep;
+    bag->SetMatrix(Zel4x4Matrix(ZelMathVectorf(8, 0, 0)));
+    bag->SetColorRGBA(255, 100, 0, 255);
+    bag->SetInheritanceMode(ZelInheritColor);
+    auto* const plate = new Plate({0, -2, 0}, {0, 0, 2}, {0, 1, 0}, {0, 0, 255});
+    auto* const tube = new Zel3DCylinderRep({0, 0, 0}, {0, 4, 0}, 2, nullptr);
+    for (ZelRep* const part : std::initializer_list<ZelRep*>{plate, tube}) bag->AddChild(*part);
+    m_viewpoint->AddRep(bag);
+    Zel3DMirrorRep* const mirror = MakeMirror(1.5f, 1);
+    m_viewpoint->AddRep(mirror);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    const auto draw = [&] {
+        Draw();
+        const auto picture = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        return std::vector<unsigned char>(picture->GetPixelsToRead(), picture->GetPixelsToRead() + 4 * Width * Height);
+    };
+    const auto whole = draw();
+    EXPECT_GT(At(1.5f, 0.5f)[0], 100);
+    for (ZelRep* const part : std::initializer_list<ZelRep*>{plate, tube}) {
+        ZelRepPath path(m_viewpoint);
+        path.AddRep(bag, 0);
+        path.AddRep(part, 0);
+        mirror->AddMirroredRep(path);
+        if (part == plate) EXPECT_NE(draw(), whole);
+    }
+    EXPECT_EQ(draw(), whole);
+    ZelRepPath path(m_viewpoint);
+    path.AddRep(bag, 0);
+    mirror->DefineMirroredRep(path);
+    EXPECT_EQ(draw(), whole);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{mirror, bag}) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
     }
 }
 
