@@ -272,6 +272,7 @@ HRESULT ZelVizVertexBufferRep::DrawEdges(ZelRender& render, unsigned int& index,
             ZelGraphicAttributeSet dotted = getLook(i);
             dotted.SetLineType(2);
             dotted.SetThickness(1);
+            dotted.SetGeometryKind(ZelKindNone); // picks find them, too
             return dotted;
         });
         render.InheritElementType(ZelVizElementType::RepEdges, 0);

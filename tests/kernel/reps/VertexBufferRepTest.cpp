@@ -188,7 +188,9 @@ TEST_F(VertexBufferRep, ViewModesChooseWhatIsDrawn)
     EXPECT_EQ(Draw(edgesOnly, RecordingRender::Lists), "list6 polygons1 f0 f1 polygons0 -list47 set( p )");
     EXPECT_EQ(Draw(0), "");
 
-    AddSet(ZelGeomRepEdges, {Edge("e")}, {set});
+    ZelGraphicAttributeSet ofEdges;
+    ofEdges.SetGeometryKind(ZelKindEdge);
+    AddSet(ZelGeomRepEdges, {Edge("e")}, {ofEdges});
     AddSet(ZelGeomCurves, {Edge("c")}, {set});
     // The same sets in a new rep.
     sets.erase(sets.begin(), sets.end() - 2);
@@ -198,6 +200,8 @@ TEST_F(VertexBufferRep, ViewModesChooseWhatIsDrawn)
     EXPECT_EQ(Draw(edgesOnly), "set( e ) set( c )");
     EXPECT_EQ(Draw(both | ZelViewHiddenEdges, RecordingRender::Lists),
               "set( f ) set( e ) list7 e -list7 set( c ) list7 c -list7");
+    EXPECT_EQ(Draw(ZelViewHiddenEdges, RecordingRender::Attributes),
+              "[253 2 1 0]e [253 1 0 0]set( c ) [253 2 1 0]c"); // without depths, so that picks find them
 }
 
 TEST_F(VertexBufferRep, ASolidWithATransparentFaceShowsItsInside)
