@@ -19,7 +19,7 @@ enum ZelInheritanceBit : unsigned int {
     ZelEndTransparency = 0x2000,
     ZelInheritFilteredReps = 0x4000, // filtered reps are drawn inside
     ZelEndFilteredReps = 0x8000,
-    ZelInheritPickPriority = 0x10000, // picks put what lies inside before all else
+    ZelInheritPickPriority = 0x10000, // picks put what lies inside before all else that is drawn without depths
     ZelEndPickPriority = 0x20000,
     ZelInheritOwnColor = 0x40000, // the rep's own colour over the inherited one
     ZelEndOwnColor = 0x80000

@@ -46,7 +46,15 @@ ZelMathPointf ZelPickPath::GetGlobalIntersection() const
 
 ZelMathDirectionf ZelPickPath::GetGlobalNormal() const
 {
-    if (!Is2D()) return m_matrix * m_normal;
+    if (!Is2D()) {
+        constexpr float face = 2;
+        if (m_dimension != face) return m_matrix * m_normal;
+        Zel4x4Matrix back; // a normal stays upright on its face, however that is stretched
+        m_matrix.GetInvertedMatrix(back);
+        const ZelMathVectorf normal(m_normal);
+        return ZelMathDirectionf(normal * (back * ZelMathVectorf(1, 0, 0)), normal * (back * ZelMathVectorf(0, 1, 0)),
+                                 normal * (back * ZelMathVectorf(0, 0, 1)));
+    }
     const ZelMathDirection2Df normal = m_2DMatrix * ZelMathDirection2Df::Raw(m_normal.x, m_normal.y);
     return ZelMathDirectionf(normal.x, normal.y, 0);
 }

@@ -85,7 +85,7 @@ void SortAsDrawn(std::vector<ZelPickPath*>& paths)
     std::ranges::sort(covering);
     for (Hit& hit : hits) hit.depth = int(covering.end() - std::ranges::upper_bound(covering, hit.place));
     std::ranges::stable_sort(hits, {}, [](const Hit& hit) {
-        return std::tuple(hit.depth, hit.path->GetPriority(), hit.path->GetDimension());
+        return std::tuple(!hit.path->IsRaised(), hit.depth, hit.path->GetPriority(), hit.path->GetDimension());
     });
     std::ranges::transform(hits, paths.begin(), &Hit::path);
 }

@@ -558,6 +558,7 @@ void ZelPickingRender::AddPickPath(int kind)
     }
     m_path->SetPriority(GetPriority(kind));
     m_path->SetLayer(GetLayer());
+    m_path->SetRaised(m_boost > 0 && m_3DViewpoint);
     auto next = ZelRef<ZelPickPath>::Take(new ZelPickPath(*m_path));
     next->SetDeep(1);
     next->SetCovering(false);

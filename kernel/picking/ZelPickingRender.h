@@ -112,6 +112,7 @@ class ZelPickingRender : public ZelRepRender {
                                        float size, int option) override;
     void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int dx, int dy,
                                    int alphaMode) override;
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override;
     void ImmediateDrawVoxelTree(ZelVizVoxelGP* voxels, int stopLevel, int mode, float value) override;
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override;
     void ImmediateDraw2DAnnotationText(const float* xy, const ZelUnicodeString& text, ZelAnchorPoint anchor,

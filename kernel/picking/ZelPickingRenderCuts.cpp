@@ -216,13 +216,13 @@ void ZelPickingRender::PickCutSurface()
         if (depth <= 0) continue;
         // Where reps share a place, the picture shows the one that ends first.
         const float ofHit = float(part) + slack / 10 * end;
-        Zel4x4Matrix back;
-        toScene.GetInvertedMatrix(back);
+        const ZelMathVectorf inScene(normal);
+        const ZelMathDirectionf local(inScene * (toScene * ZelMathVectorf(1, 0, 0)),
+                                      inScene * (toScene * ZelMathVectorf(0, 1, 0)),
+                                      inScene * (toScene * ZelMathVectorf(0, 0, 1)));
         m_path->Load(-1); // it is no element
         m_path->SetZBuffer(1);
-        if (SetPickPath(m_ray.nearPoint + float(part) * m_ray.direction,
-                        back * ZelMathDirectionf(ZelMathVectorf(normal)), ofHit, faceDimension, 0))
-            AddPickPath();
+        if (SetPickPath(m_ray.nearPoint + float(part) * m_ray.direction, local, ofHit, faceDimension, 0)) AddPickPath();
         return;
     }
 }

@@ -443,6 +443,11 @@ void ZelPickingRender::DrawSurface(Zel3DBoundingGP& surface)
     if (isHit) AddPickPath();
 }
 
+void ZelPickingRender::ImmediateDrawTriangle(float* a, float* b, float* c)
+{
+    if (IsIn2D() ? PickTriangle2D(a, b, c, 0) : PickTriangle3D(a, b, c, nullptr, 0)) AddPickPath();
+}
+
 // --- What depends on the view ---
 
 void ZelPickingRender::DrawDynamicGP(ZelDynamicGP& primitive)

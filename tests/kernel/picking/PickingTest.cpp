@@ -2,6 +2,7 @@
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
@@ -419,6 +420,58 @@ TEST_F(PicksInSpace, FindWhatLiesBetweenTheDistancesOfARay)
     EXPECT_EQ(count(5e-4f, 1e-3f), 0);
     viewpoint->RemoveRep(rep);
     rep->Destroy();
+}
+
+// Handles, which whatever is drawn over them doesn't cover.
+TEST_F(PicksInSpace, PutWhatIsRaisedFirst)
+{
+    const float points[] = {-10, 0, 0, 10, 0, 0}, corners[] = {-10, -10, 0, 10, -10, 0, 0, 10, 0};
+    const int triangle[] = {0, 3, 6};
+    auto* const handle = new Zel3DCustomRep(new Zel3DLineGP(points, 2, 1, ZelLineOpen), Kind(ZelKindNone));
+    auto* const face = new Zel3DCustomRep(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr,
+                                                          nullptr, 0, nullptr, nullptr, 0, ZelCopyVertices, nullptr),
+                                          Kind(ZelKindNone));
+    for (Zel3DCustomRep* const rep : {handle, face}) {
+        rep->SetBoundingElement(Zel3DBoundingSphere({}, 60, 0));
+        viewpoint->AddRep(rep);
+    }
+    for (const bool isRaised : {false, true}) {
+        if (isRaised) handle->SetInheritanceMode(ZelInheritPickPriority);
+        Pick(100, 50, 2);
+        ASSERT_EQ(found.GetPathCount(), 2);
+        EXPECT_EQ(Path(0).GetTopRep(), isRaised ? handle : face);
+    }
+    for (Zel3DCustomRep* const rep : {handle, face}) {
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
+// A triangle that a primitive of an application draws itself, below a matrix that stretches it.
+TEST_F(PicksInSpace, GiveNormalsThatStandOnWhatIsStretched)
+{
+    struct Slope : ZelDynamicGP {
+        void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override
+        {
+            float a[] = {-10, -10, -10}, b[] = {10, -10, 10}, c[] = {0, 10, 0};
+            render.ImmediateDrawTriangle(a, b, c);
+        }
+    };
+    auto* const rep = new Zel3DCustomRep(new Slope, Kind(ZelKindSkin));
+    rep->SetBoundingElement(Zel3DBoundingSphere({}, 60, 0));
+    auto* const bag = new Zel3DBagRep;
+    bag->SetMatrix({{4, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}});
+    bag->AddChild(*rep);
+    viewpoint->AddRep(bag);
+    for (const int style : {ZelPickSimple, ZelPickSimpleWithNormal}) {
+        Pick(100, 50, 0.1f, style);
+        ASSERT_EQ(found.GetPathCount(), 1);
+        const ZelMathDirectionf normal = Path(0).GetGlobalNormal();
+        EXPECT_NEAR(normal.x / normal.z, -0.25f, 1e-4f);
+        EXPECT_NEAR(normal.y, 0, 1e-4f);
+    }
+    viewpoint->RemoveRep(bag);
+    bag->Destroy();
 }
 
 TEST_F(PicksInSpace, FindTheSameAlongThePathToAllThatIsThere)
