@@ -118,7 +118,8 @@ class ZelGraphicWindow : public ZelSupport {
     // The path, if any, says where to look.
     void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
               ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
-    // Along a ray through the scene of a viewpoint, between two distances.
+    // Along a ray through the scene of a viewpoint, between two distances. What is found comes in the order of the
+    // walk, not the nearest first.
     ZelPickPathList& Pick(const Zel3DViewpoint& viewpoint, const int style, const ZelMathPointf& origin,
                           const ZelMathDirectionf& direction, const float nearValue, const float farValue,
                           const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path, const int viewMode);

@@ -232,6 +232,7 @@ class ZelVizViewer : public ZelCommand {
     Zel3DViewpoint* GetMain3DViewpoint() const;
     Zel2DViewpoint* GetMain2DViewpoint() const { return _2DViewpoint.Get(); }
     Zel2DViewpoint* GetOverlayViewpoint() const { return _overlayViewpoint.Get(); } // in pixels, over all others
+    // Whoever lets the user choose one by a press calls this before the viewer hears of the press, in an event handler.
     virtual void SetMainViewpoint(ZelViewpoint* viewpoint);
     virtual void RestoreLastMainViewpoint();
     // With a window, takes over one reference, which RemoveViewpoint hands back. Placed before or, in the foreground,
@@ -363,7 +364,7 @@ class ZelVizViewer : public ZelCommand {
     // view mode 0 is the window's.
     void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
               ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
-    // Along a ray in the main 3D viewpoint, between two distances.
+    // Along a ray in the main 3D viewpoint, between two distances; in no order.
     void Pick(const int style, const ZelMathPointf& origin, const ZelMathDirectionf& direction, const float nearValue,
               const float farValue, const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
               const int viewMode);
