@@ -14,6 +14,7 @@
 #include <limits>
 #include <numeric>
 #include <span>
+#include <tuple>
 #include <utility>
 
 using namespace zel;
@@ -140,17 +141,38 @@ OpenGLFrame& OpenGLDrawing::ChangeFrame()
     return m_frame;
 }
 
-void OpenGLDrawing::KeepScene(const Depths& depths)
+OpenGLDrawing::Scene* OpenGLDrawing::FindScene(const Screen::Rectangle& part)
 {
-    m_sceneDepths = depths;
-    m_sceneLights.assign(m_frame.lights, m_frame.lights + m_frame.lightCount);
-    for (OpenGLFrame::Light& light : m_sceneLights) light.cone[2] = 0; // shadows are made for frames
+    const auto sides = [](const Screen::Rectangle& r) { return std::tuple(r.x, r.y, r.width, r.height); };
+    const auto found = std::ranges::find(m_scenes, sides(part), [&](const Scene& scene) { return sides(scene.part); });
+    return found == m_scenes.end() ? nullptr : &*found;
 }
 
-void OpenGLDrawing::UseSceneLights()
+void OpenGLDrawing::KeepScene(const Screen::Rectangle& part, const Depths& depths)
 {
-    std::ranges::copy(m_sceneLights, ChangeFrame().lights);
-    m_frame.lightCount = int32_t(m_sceneLights.size());
+    Scene* scene = FindScene(part);
+    if (!scene) {
+        constexpr size_t most = 16; // windows are split anew
+        if (m_scenes.size() == most) m_scenes.clear();
+        scene = &m_scenes.emplace_back(Scene{part});
+    }
+    scene->depths = depths;
+    scene->lights.assign(m_frame.lights, m_frame.lights + m_frame.lightCount);
+    for (OpenGLFrame::Light& light : scene->lights) light.cone[2] = 0; // shadows are made for frames
+}
+
+void OpenGLDrawing::UseSceneLights(const Screen::Rectangle& part)
+{
+    const Scene* const scene = FindScene(part);
+    if (!scene) return;
+    std::ranges::copy(scene->lights, ChangeFrame().lights);
+    m_frame.lightCount = int32_t(scene->lights.size());
+}
+
+OpenGLDrawing::Depths OpenGLDrawing::GetSceneDepths(const Screen::Rectangle& part)
+{
+    const Scene* const scene = FindScene(part);
+    return scene ? scene->depths : Depths();
 }
 
 void OpenGLDrawing::SetMatrix(const OpenGLMatrix& toEye)

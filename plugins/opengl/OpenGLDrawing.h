@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/Screen.h"
 #include "kernel/core/ZelMaterialTypes.h"
 #include "plugins/opengl/OpenGLMatrix.h"
 #include "plugins/opengl/OpenGLPrograms.h"
@@ -29,14 +30,14 @@ public:
     const OpenGLFrame& GetFrame() const { return m_frame; }
     OpenGLFrame& ChangeFrame();
 
-    // --- The last scene. What is drawn over its picture has its lights and depths ---
+    // --- The last scene in each part of the window. What is drawn over its picture has its lights and depths ---
     struct Depths {
         float scale = 0, offset = 0;  // of the projection; 0: there was no scene yet
         bool hasLinesOnFaces = false; // these are moved back, so that the lines are seen
     };
-    void KeepScene(const Depths& depths);
-    void UseSceneLights();
-    const Depths& GetSceneDepths() const { return m_sceneDepths; }
+    void KeepScene(const Screen::Rectangle& part, const Depths& depths);
+    void UseSceneLights(const Screen::Rectangle& part);
+    Depths GetSceneDepths(const Screen::Rectangle& part);
 
     // --- How the next elements look ---
     void SetMatrix(const OpenGLMatrix& toEye);   // ends all pushes
@@ -209,8 +210,13 @@ private:
     GLint m_maxImage = 0;
 
     OpenGLFrame m_frame{};
-    std::vector<OpenGLFrame::Light> m_sceneLights;
-    Depths m_sceneDepths;
+    struct Scene {
+        Screen::Rectangle part;
+        Depths depths;
+        std::vector<OpenGLFrame::Light> lights;
+    };
+    Scene* FindScene(const Screen::Rectangle& part); // null: there was none yet
+    std::vector<Scene> m_scenes;
     OpenGLSections::Texels m_sections, m_sentSections;
     bool m_frameChanged = true;
 

@@ -132,7 +132,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     std::ranges::fill(frame.shadowColor, 0.f);
 
     frame.lightCount = frame.planeCount = 0;
-    if (m_support->IsDrawingRepPath() && IsInScene()) m_drawing.UseSceneLights();
+    if (m_support->IsDrawingRepPath() && IsInScene()) m_drawing.UseSceneLights(viewpoint.GetStretchRectangle());
     m_filterPlanes.clear();
     m_outerPlanes.clear();
     const float* const ambient = m_support->GetGlobalAmbientLight();
@@ -147,7 +147,8 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 
 void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 {
-    if (m_drawsScene && IsInScene() && !m_support->IsDrawingRepPath()) m_drawing.KeepScene(m_depths);
+    if (m_drawsScene && IsInScene() && !m_support->IsDrawingRepPath())
+        m_drawing.KeepScene(viewpoint.GetStretchRectangle(), m_depths);
     m_drawing.Flush();
     glDisable(GL_SCISSOR_TEST);
     KeepSprites(viewpoint);
@@ -165,10 +166,10 @@ bool ZelOpenGLDrawRender::IsInScene() const
 // only for lines: at joints, hidden ones come out.
 void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
 {
-    m_isOverPicture =
-        IsInScene() && (m_support->IsDrawingRepPath() || m_showsKeptPicture) && m_drawing.GetSceneDepths().scale != 0;
+    const OpenGLDrawing::Depths kept = m_drawing.GetSceneDepths(viewpoint.GetStretchRectangle());
+    m_isOverPicture = IsInScene() && (m_support->IsDrawingRepPath() || m_showsKeptPicture) && kept.scale != 0;
     if (m_isOverPicture) {
-        m_depths = m_drawing.GetSceneDepths();
+        m_depths = kept;
         glEnable(GL_DEPTH_CLAMP);
     } else {
         const float(&projection)[16] = m_drawing.GetFrame().projection;
