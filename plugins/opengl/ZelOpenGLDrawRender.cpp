@@ -204,8 +204,12 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     }
     glScissor(x, y, int(own.width), int(own.height));
     glEnable(GL_SCISSOR_TEST);
-    // It lies over those before it. A kept picture has its depths already.
-    if (m_drawsScene && !m_showsKeptPicture && m_viewpoint->Is3D()) m_support->Clear(GL_DEPTH_BUFFER_BIT);
+    // It lies over those before it, unless the picture has its depths already.
+    if (m_drawsScene && m_viewpoint->Is3D() && !m_showsKeptPicture && !m_support->IsDrawingRepPath()) {
+        m_states.DepthMask(true);
+        glClearDepth(1);
+        glClear(GL_DEPTH_BUFFER_BIT);
+    }
     return own;
 }
 

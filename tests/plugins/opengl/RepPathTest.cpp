@@ -177,6 +177,35 @@ TEST_F(PathsOverAScene, ShowTheCutsOfSolids)
     viewpoint->AddRep(box);
 }
 
+// Other views of the window have depths and lights of their own.
+TEST_F(PathsOverAScene, LieInTheirOwnView)
+{
+    auto* const before = new Zel3DCuboidRep({-4, -4, 4}, {4, 0, 0}, {0, 9, 0}, {0, 0, 1}, ZelColorWhite);
+    auto* const elsewhere = new Zel3DCuboidRep({0, 0, 0}, {500, 0, 0}, {0, 600, 0}, {0, 0, 700}, ZelColorWhite);
+    const auto other = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    other->SetMainViewpoint(1);
+    other->AddRep(elsewhere);
+    other->AddRep(light);
+    other->Set({900, 100, 2000}, ZelMathDirectionf(-0.3f, 0, -1), {0, 1, 0});
+    viewpoint->AddRep(before);
+    window->AddViewpoint(other.Get(), 1);
+    viewpoint->SetStretchRectangle({0, 0, Width / 2, Height});
+    other->SetStretchRectangle({Width / 2, 0, Width / 2, Height});
+
+    box->SetColorRGBA(255, 0, 0, 255);
+    const Pixels red = DrawFrame();
+    box->SetColorRGBA(0, 255, 0, 255);
+    const Pixels over = DrawOver(box), after = DrawFrame();
+    EXPECT_GT(CountDifferent(after, red, 0), 500);
+    EXPECT_LT(CountDifferent(after, over, 8), 1);
+
+    window->RemoveViewpoint(other.Get());
+    other->RemoveRep(light);
+    other->RemoveRep(elsewhere);
+    viewpoint->RemoveRep(before);
+    for (Zel3DRep* const rep : {before, elsewhere}) rep->Destroy();
+}
+
 TEST_F(PathsOverAScene, ShowLinesOnFacesThatHadNone)
 {
     window->SetViewMode(ZelViewEdges, 0);
