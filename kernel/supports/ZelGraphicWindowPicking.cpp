@@ -45,15 +45,6 @@ void Prepare(ZelPickingRender& render, ZelPickOptions& options, int viewMode)
     render.SetSubSubElementsMode(subSubElements);
 }
 
-// Viewpoints without a part of the window of their own show everywhere.
-bool IsIn(const ZelViewpoint& viewpoint, float x, float y, float windowHeight)
-{
-    const auto& area = viewpoint.GetStretchRectangle(); // from the bottom
-    const float top = windowHeight - (area.y + area.height);
-    return !(area.width > 0 && area.height > 0) ||
-           (x >= area.x && x <= area.x + area.width && y >= top && y <= top + area.height);
-}
-
 // Outlines stand for the faces that one doesn't see, and half their pixels lie beside these.
 bool ShowsOutlinesAlone(const ZelSupport& support)
 {
@@ -78,10 +69,11 @@ void ZelGraphicWindow::Pick(const int style, const float x, const float y, const
             SetReplayMousePosition(int(x), int(y));
 
         const bool isPolygon = style == ZelPickInsidePolygon && polygon && pointCount > 0; // y upwards
-        const float whereX = isPolygon ? polygon[0] : x, whereY = isPolygon ? GetHeight() - polygon[1] : y;
+        const ZelMathPoint2Df where(isPolygon ? polygon[0] : x, isPolygon ? GetHeight() - polygon[1] : y);
         ::list<ZelViewpoint> viewpoints;
         for (int i = 0; GetWidth() > 0 && GetHeight() > 0 && i < GetViewpoints().Count(); ++i)
-            if (IsIn(*GetViewpoints()[i], whereX, whereY, GetHeight())) viewpoints.Append(GetViewpoints()[i]);
+            if (GetViewpoints()[i]->GetScreen(GetScreen()).Clamp(where) == where) // it is shown there
+                viewpoints.Append(GetViewpoints()[i]);
 
         float pickX = x, pickY = y;
         algorithm->ComputePickingCoords(x, y, pickX, pickY);
