@@ -148,9 +148,11 @@ void ZelRender::FollowPath(ZelRepPath& path)
 
 bool ZelRender::VisitNextOfPath(const ZelRep& bag, int inside)
 {
-    for (int i = 0; i + 1 < m_followed->Size(); ++i)
-        if ((*m_followed)[i] == &bag) return VisitOfPath(i + 1, inside), true;
-    return false;
+    int place = m_followed->Size(); // from the end, so that a path that names a rep twice ends, too
+    while (--place >= 0 && (*m_followed)[place] != &bag) {}
+    if (place < 0 || place + 1 == m_followed->Size()) return false;
+    VisitOfPath(place + 1, inside);
+    return true;
 }
 
 void ZelRender::VisitOfPath(int place, int inside)

@@ -503,6 +503,9 @@ TEST_F(PicksInSpace, FindTheSameAlongThePathToAllThatIsThere)
                 EXPECT_EQ(sizes[0], sizes[1]) << style << isRay;
                 if (style != ZelPickNoInside) EXPECT_FALSE(sizes[1].empty()) << style << isRay;
             }
+        path.AddRep(path[0], 1); // leads in a circle
+        Pick(100, 50, 2);
+        window->Pick(ZelPickSimple, 100, 50, 2, 2, found, &path, nullptr, 0, 0);
         viewpoint->RemoveRep(top);
         top->Destroy();
     }
