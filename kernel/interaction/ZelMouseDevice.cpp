@@ -456,9 +456,11 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
     if (!window || locks & (ZelZoomLocked | ZelTranslationLocked)) return;
     if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject())) {
         Zel3DViewpoint& camera = *_vizViewer->GetMain3DViewpoint();
+        const auto alive = camera.Arrive();
         return MoveCamera(camera, camera.GetScreen(window->GetScreen()), m_event->_position, event._delta, mode);
     }
     Zel2DViewpoint* viewpoint = _vizViewer->GetMain2DViewpoint();
+    const auto alive = viewpoint->Arrive();
     if (m_event->_modifiers & ZelControlHeld)
         return viewpoint->SetZoom(viewpoint->GetZoom() * std::exp(0.1f * event._delta));
 

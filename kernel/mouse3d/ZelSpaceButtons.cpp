@@ -72,7 +72,7 @@ void Turn(ZelVizViewer& viewer, int code)
 {
     Zel3DViewpoint& main = *viewer.GetMain3DViewpoint();
     if (viewer.GetMainViewpoint() != &main) return;
-    const auto turned = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(main));
+    const auto turned = ZelRef<Zel3DViewpoint>::Take(main.CloneAtGoal());
     if (code == OtherIsoView) {
         ZelRawCollPV standard;
         ZelVizCreateStandardCameraList3DViewer(standard);
@@ -81,10 +81,10 @@ void Turn(ZelVizViewer& viewer, int code)
             return ZelMathDirectionf(float(-d.x), float(-d.y), float(d.z));
         };
         const ZelMathDirectionf sight = halfTurn(iso.GetDirection());
-        turned->Set(main.GetTarget() - main.GetFocus() * sight, sight, halfTurn(iso.GetZenith()));
+        turned->Set(turned->GetTarget() - turned->GetFocus() * sight, sight, halfTurn(iso.GetZenith()));
         for (int i = 1; i <= standard.Size(); ++i) static_cast<ZelVizCamera*>(standard[i])->Release();
     } else {
-        const ZelMathDirectionf right = main.GetRightDirection();
+        const ZelMathDirectionf right = turned->GetRightDirection();
         turned->SetUpDirection(code == RollLeft ? -right : right);
     }
     viewer.AnimateViewpoint(*turned);

@@ -39,6 +39,8 @@ void ZelSpaceExamine::EndSpaceExamine()
 
 void ZelSpaceExamine::ComputeNextStep(const char*, void*, ZelNotification*, void*, ZelCallback)
 {
+    const auto alive = ZelRef<ZelSpaceExamine>::Share(this);
+    m_viewpoint->Arrive(); // somebody may have sent it elsewhere
     if (!m_isRunning) return;
     // A step is made for 40 milliseconds; slow frames don't jump.
     const int now = GetTimeInMilliseconds();

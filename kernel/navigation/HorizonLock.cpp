@@ -4,6 +4,7 @@ using namespace zel;
 
 void HorizonLock::Set(Zel3DViewpoint& viewpoint)
 {
+    viewpoint.Arrive();
     if (!m_on) m_gravityBefore = viewpoint.GetGravityDirection();
     m_on = true;
     m_up = viewpoint.GetUpDirection();

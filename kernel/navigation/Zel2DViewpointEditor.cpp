@@ -86,6 +86,8 @@ void Zel2DViewpointEditor::SpaceMove(const ZelMathVectorf& motion)
     constexpr float stillness = 1e-5f;
     const bool moves =
         !(_transformationsEventsLocks & (ZelZoomLocked | ZelTranslationLocked)) && motion.Norm() >= stillness;
+    const auto alive = ZelRef<ZelCommand>::Share(this);
+    if (moves) LetArrive();
     if (moves && !std::exchange(m_spaceMoving, true)) BeginAnimation();
     if (moves && ZelSpaceExamine::_fastzoom) return ZoomAboutPointer(-motion.z);
     if (moves) return Jump({motion.x, -motion.y, -motion.z});
@@ -194,6 +196,8 @@ void Zel2DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizV
             continue;
         const int lock = shortcut.zoom == 1 ? ZelTranslationLocked : ZelZoomLocked;
         if (_transformationsEventsLocks & lock) return;
+        const auto alive = ZelRef<ZelCommand>::Share(this);
+        LetArrive();
         if (lock == ZelZoomLocked) return _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() * shortcut.zoom);
         const ZelGraphicWindow* window = viewer->GetSupport();
         if (!window) return;

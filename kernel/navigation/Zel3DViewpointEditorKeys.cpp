@@ -43,6 +43,8 @@ void Zel3DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizV
 
     constexpr int locks[] = {ZelZoomLocked, ZelTranslationLocked, ZelRotationLocked};
     if (_transformationsEventsLocks & locks[found->step]) return;
+    const auto alive = ZelRef<ZelCommand>::Share(this);
+    LetArrive();
     View3D view = _viewpoint3D->GetView();
     const ZelMathPointf target = view.GetTarget();
     const ZelMathVectorf way = view.eyeToModel * found->way;

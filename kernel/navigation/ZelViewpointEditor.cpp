@@ -91,6 +91,11 @@ void ZelViewpointEditor::EndAnimation()
     _viewpoint->StopAnimation(this);
 }
 
+void ZelViewpointEditor::LetArrive()
+{
+    if (_viewpoint) _viewpoint->Arrive();
+}
+
 void ZelViewpointEditor::OpenManipulation()
 {
     if (m_manipulating || !_viewer) return;
@@ -123,6 +128,7 @@ void ZelViewpointEditor::BeginManipulate(ZelNotification* n)
     if (!event) return;
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     m_last = *event;
+    LetArrive();
     OpenManipulation();
     _actions[EveryGesture].start(*this, *event);
     if (m_state == Idle) BeginGesture(*event);
@@ -164,6 +170,7 @@ void ZelViewpointEditor::BeginGesture(ZelMouseEvent& event)
 void ZelViewpointEditor::Manipulate(ZelNotification* n)
 {
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
+    LetArrive(); // somebody may have sent it elsewhere meanwhile
     if (auto* key = As<ZelKeyboardEvent>(n)) return Strike(*key);
     auto* event = As<ZelMouseEvent>(n);
     if (!event) return;
@@ -280,6 +287,7 @@ void ZelViewpointEditor::EndManipulate(ZelNotification* n)
     if (!event && m_state == Idle && !m_manipulating) return;
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     if (event) m_last = *event;
+    LetArrive();
     _actions[EveryGesture].stop(*this, m_last);
     EndGesture(m_last);
     SetMessage(0, 0, 0, 0);

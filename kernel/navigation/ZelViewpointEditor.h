@@ -93,6 +93,7 @@ protected:
     void Stop(ZelMouseEvent& event);
     void BeginAnimation(); // of the viewpoint; what is still open at the end of the editor is closed
     void EndAnimation();
+    void LetArrive(); // the viewpoint, whose present view a step counts from
 
     static constexpr float _TurnAngle = 3.14159265f / 16; // radians, for each key
 

@@ -14,22 +14,7 @@
 
 using namespace zel;
 
-namespace {
-
-void End(ZelVisuAnimationWeakRef* animation)
-{
-    if (!animation) return;
-    delete animation->GetComponent();
-    animation->Release();
-}
-
-} // namespace
-
-ViewerAnimations::~ViewerAnimations()
-{
-    for (ZelVisuAnimationWeakRef* last : {m_last3D, m_last2D})
-        if (last) last->Release();
-}
+static float GetDuration() { return ZelGetViewpointAnimationMode() ? 0.8f : 0; } // in seconds
 
 bool ViewerAnimations::AreSkipped() { return ZelRecord::IsRecording(); }
 
@@ -38,10 +23,11 @@ void ViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
     ZelGraphicWindow* window = m_viewer.GetSupport();
     if (!window || !animation) return;
     const auto alive = ZelRef<ZelVizViewer>::Share(&m_viewer); // what a motion leads to may close the viewer
-    animation->AddRef();
+    const auto kept = ZelRef<ZelVisuAnimationWeakRef>::Share(animation);
+    if (auto* const journey = dynamic_cast<VisuViewpointAnimation*>(animation->GetComponent())) journey->TakeOver();
     if (AreSkipped()) {
         if (ZelVisuAnimation* running = animation->GetComponent()) running->CutShortImmediately();
-        End(animation);
+        delete animation->GetComponent();
         return;
     }
 
@@ -54,7 +40,6 @@ void ViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
         else
             m_viewer.Draw();
     }
-    animation->Release();
 }
 
 void ViewerAnimations::AbortAll(unsigned char flag)
@@ -87,24 +72,18 @@ void ViewerAnimations::CheckAfterFrame()
 
 // --- Viewpoints ---
 
-template<class Animation, class Viewpoint>
-void ViewerAnimations::Replace(ZelVisuAnimationWeakRef*& last, Viewpoint& viewpoint, const Viewpoint& target)
+void ViewerAnimations::Start(VisuViewpointAnimation* journey)
 {
-    const float seconds = ZelGetViewpointAnimationMode() ? 0.8f : 0;
-    // The new one first: the viewpoint stays in motion while they change.
-    ZelVisuAnimationWeakRef* const started = (new Animation(seconds, &viewpoint, &target))->GetWeakRef();
-    started->AddRef();
-    End(std::exchange(last, started));
-    Add(started);
-    started->Release();
+    if (!m_viewer.GetSupport()) return journey->Arrive(); // nobody would step it
+    Add(ZelRef<ZelVisuAnimationWeakRef>::Take(journey->GetWeakRef()).Get());
 }
 
 void ViewerAnimations::Animate(Zel3DViewpoint& viewpoint, const Zel3DViewpoint& target)
 {
-    Replace<ZelVisu3DViewpointAnimation>(m_last3D, viewpoint, target);
+    Start(new ZelVisu3DViewpointAnimation(GetDuration(), &viewpoint, &target));
 }
 
 void ViewerAnimations::Animate(Zel2DViewpoint& viewpoint, const Zel2DViewpoint& target)
 {
-    Replace<ZelVisu2DViewpointAnimation>(m_last2D, viewpoint, target);
+    Start(new ZelVisu2DViewpointAnimation(GetDuration(), &viewpoint, &target));
 }

@@ -10,6 +10,8 @@ class ZelVisuAnimationWeakRef;
 class ZelVizViewer;
 
 namespace zel {
+class VisuViewpointAnimation;
+
 // What moves in a viewer. The window steps the animations, once before each frame; this class keeps frames coming while
 // one of them runs, and sets an alarm while all sleep.
 //
@@ -19,7 +21,6 @@ public:
     explicit ViewerAnimations(ZelVizViewer& viewer) : m_viewer(viewer) {}
     ViewerAnimations(const ViewerAnimations&) = delete;
     ViewerAnimations& operator=(const ViewerAnimations&) = delete;
-    ~ViewerAnimations();
     static bool AreSkipped(); // by a capture or a replay
 
     void Add(ZelVisuAnimationWeakRef* animation);
@@ -27,17 +28,15 @@ public:
     float SetAlarm();                  // milliseconds until the first one wakes; 0: one runs, -1: there is none
     void CheckAfterFrame();
 
-    // Moves a viewpoint to another view. What moved the last one of its kind ends where it is.
+    // Moves a viewpoint to another view, at once without a window. What moved it before ends where it is.
     void Animate(Zel3DViewpoint& viewpoint, const Zel3DViewpoint& target);
     void Animate(Zel2DViewpoint& viewpoint, const Zel2DViewpoint& target);
 
 private:
-    template<class Animation, class Viewpoint>
-    void Replace(ZelVisuAnimationWeakRef*& last, Viewpoint& viewpoint, const Viewpoint& target);
+    void Start(VisuViewpointAnimation* journey);
 
     ZelVizViewer& m_viewer;
     ZelSubscription m_afterFrames; // while there are animations
     ZelRef<ZelCommand> m_alarm;    // the timer is its own, so that a new one replaces it
-    ZelVisuAnimationWeakRef *m_last3D = nullptr, *m_last2D = nullptr;
 };
 }

@@ -17,7 +17,10 @@ public:
         if (m_views.size() == Capacity) m_views.erase(m_views.begin());
         m_views.push_back(ZelRef<Viewpoint>::Take(new Viewpoint(viewpoint)));
     }
-    bool HasPrevious() const { return m_back + 1 < int(m_views.size()); }
+    bool HasPrevious(bool isNewer = false) const // than all that is saved: the view has changed since
+    {
+        return m_back + !isNewer < int(m_views.size());
+    }
     bool HasNext() const { return m_back > 0; }
     const Viewpoint& Step(int back) // 1 or -1, when there is one
     {

@@ -96,7 +96,7 @@ void ReframeOnPart(Zel2DViewpoint& viewpoint, const Zel2DBoundingBox& drawing, Z
 
 void ApplyToViewer(ZelVizViewer& viewer, Zel2DViewpoint& main, ZelViz2DCamera& camera, bool animated)
 {
-    const auto copy = ZelRef<Zel2DViewpoint>::Take(animated ? new Zel2DViewpoint(main) : nullptr);
+    const auto copy = ZelRef<Zel2DViewpoint>::Take(animated ? main.CloneAtGoal() : nullptr);
     Zel2DViewpoint& target = animated ? *copy : main;
     target.BeginModification();
     Apply(target, camera);
@@ -114,7 +114,7 @@ void ApplyToViewer(ZelVizViewer& viewer, Zel3DViewpoint& main, ZelViz3DCamera& c
         main.EndModification(1);
         return;
     }
-    const auto copy = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(main));
+    const auto copy = ZelRef<Zel3DViewpoint>::Take(main.CloneAtGoal());
     Apply(*copy, camera);
     if (camera.GetReframe() == 1) Reframe(*copy, main, viewer);
     ZelVisu3DViewpointAnimation::SetAnimationMode(ZelVisu3DViewpointAnimation::NonLinear);
@@ -165,10 +165,10 @@ HRESULT ZelVizCreateCameraFromViewer(ZelVizViewer* viewer, ZelVizCamera*& camera
 {
     camera = nullptr;
     if (!viewer) return E_FAIL;
-    if (viewer->IsAKindOf(ZelViz2DViewer::MetaObject()))
-        return ZelVizCreateCameraFromViewpoint(viewer->GetMain2DViewpoint(), camera);
-    if (!viewer->IsAKindOf(ZelViz3DViewer::MetaObject())) return E_FAIL;
-    return ZelVizCreateCameraFromViewpoint(viewer->GetMainViewpoint(), camera);
+    const bool is2D = viewer->IsAKindOf(ZelViz2DViewer::MetaObject());
+    if (!is2D && !viewer->IsAKindOf(ZelViz3DViewer::MetaObject())) return E_FAIL;
+    const ZelViewpoint* const main = is2D ? viewer->GetMain2DViewpoint() : viewer->GetMainViewpoint();
+    return ZelVizCreateCameraFromViewpoint(ZelRef<ZelViewpoint>::Take(main->CloneAtGoal()).Get(), camera);
 }
 
 // --- Application ---

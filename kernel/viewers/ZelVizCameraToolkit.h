@@ -17,7 +17,8 @@ HRESULT ZelVizCreateStandardCameraList3DViewer(ZelRawCollPV& list);
 HRESULT ZelVizCreateStandardCameraList2DViewer(ZelRawCollPV& list);
 HRESULT ZelVizCreateStandardCameraListGraphViewer(ZelRawCollPV& list);
 
-// --- The present view as a camera; null after a failure ---
+// --- The present view as a camera; null after a failure. Of a viewer whose view is on its way to another one it is
+//     that one ---
 HRESULT ZelVizCreateCameraFromViewer(ZelVizViewer* viewer, ZelVizCamera*& camera);
 HRESULT ZelVizCreateCameraFromViewpoint(ZelViewpoint* viewpoint, ZelVizCamera*& camera);
 

@@ -451,6 +451,7 @@ private:
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
     void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);
     bool IsMain3D() const;
+    ZelViewpoint& GetBrowsedViewpoint() const; // the main one of its kind
     ZelViewpoint* GetViewpointOfPaths() const;
     bool PrepareElement(ZelRepPath& path) const;
     template<class Step> void DrawNow(ZelRepPath& first, Step draw);

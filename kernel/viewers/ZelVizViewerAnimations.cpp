@@ -29,12 +29,12 @@ void ZelVizViewer::CheckAnimationsCB(const char*, void*, ZelNotification*, void*
 int ZelVizViewer::AnimateViewpoint(const Zel3DViewpoint& target)
 {
     _animations->Animate(*GetMain3DViewpoint(), target);
-    return ViewerAnimations::AreSkipped();
+    return ViewerAnimations::AreSkipped() || !_window;
 }
 
 void ZelVizViewer::AnimateViewpoint(Zel3DViewpoint& viewpoint, const View3D& view)
 {
-    if (&viewpoint != GetMain3DViewpoint() || !_window) return viewpoint.SetView(view);
+    if (&viewpoint != GetMain3DViewpoint()) return viewpoint.SetView(view);
     const auto target = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
     target->SetView(view);
     AnimateViewpoint(*target);
@@ -50,11 +50,9 @@ int ZelVizViewer::AnimateViewpoint(const ZelMathPointf& p1, const ZelMathPointf&
 {
     const ZelMathVectorf a = p2 - p1, b = p3 - p1, normal = a ^ b;
     if (!GetMainViewpoint()->Is3D() || normal == ZelMathVectorf()) return 0;
-    const Zel3DViewpoint& main = *GetMain3DViewpoint();
+    const auto target = ZelRef<Zel3DViewpoint>::Take(GetMain3DViewpoint()->CloneAtGoal());
     const ZelMathDirectionf towardsEye(normal);
-    const float distance = b.Norm() / main.GetAngleTangent(); // the second side is half as high as the window
-
-    const auto target = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(main));
+    const float distance = b.Norm() / target->GetAngleTangent(); // the second side is half as high as the window
     target->BeginModification();
     target->ResetProjectionDirection();
     target->Set(p1 + towardsEye * distance, -towardsEye, ZelMathDirectionf(b));

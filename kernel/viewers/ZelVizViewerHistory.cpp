@@ -16,18 +16,21 @@ constexpr float ZoomStep = 1.41421f;
 template<class Viewpoint>
 void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint, int& recording)
 {
-    recording = 0;
+    const int before = std::exchange(recording, 0);
     viewpoint = history.Step(back);
-    recording = 1;
+    recording = before;
 }
 }
 
 bool ZelVizViewer::IsMain3D() const { return _mainViewpoint == GetMain3DViewpoint(); }
 
-void ZelVizViewer::SaveViewpoint()
+ZelViewpoint& ZelVizViewer::GetBrowsedViewpoint() const
 {
-    SaveInHistory(IsMain3D() ? static_cast<ZelViewpoint&>(*GetMain3DViewpoint()) : *GetMain2DViewpoint());
+    if (IsMain3D()) return *GetMain3DViewpoint();
+    return *GetMain2DViewpoint();
 }
+
+void ZelVizViewer::SaveViewpoint() { SaveInHistory(GetBrowsedViewpoint()); }
 
 void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of its kind
 {
@@ -41,11 +44,18 @@ void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of it
     });
 }
 
+// A view that moves is the newest one, though it isn't saved before it rests.
 int ZelVizViewer::IsPreviousViewpoint() const
 {
-    return IsMain3D() ? _3DHistory.HasPrevious() : _2DHistory.HasPrevious();
+    const bool isMoving = GetBrowsedViewpoint().IsAnimated();
+    return IsMain3D() ? _3DHistory.HasPrevious(isMoving) : _2DHistory.HasPrevious(isMoving);
 }
-int ZelVizViewer::IsNextViewpoint() const { return IsMain3D() ? _3DHistory.HasNext() : _2DHistory.HasNext(); }
+
+int ZelVizViewer::IsNextViewpoint() const
+{
+    if (GetBrowsedViewpoint().IsAnimated()) return 0;
+    return IsMain3D() ? _3DHistory.HasNext() : _2DHistory.HasNext();
+}
 
 void ZelVizViewer::DisplayPreviousViewpoint()
 {
@@ -60,6 +70,8 @@ void ZelVizViewer::DisplayNextViewpoint()
 void ZelVizViewer::BrowseHistory(int back)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    GetBrowsedViewpoint().Arrive();
+    if (GetBrowsedViewpoint().IsAnimated()) SaveViewpoint(); // a drag, which goes on from the view that comes now
     if (IsMain3D())
         Show(_3DHistory, back, *GetMain3DViewpoint(), _record3DHistory);
     else
@@ -71,6 +83,8 @@ void ZelVizViewer::ZoomOut() { Zoom(1 / ZoomStep); }
 
 void ZelVizViewer::Zoom(float factor)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    GetBrowsedViewpoint().Arrive();
     if (!IsMain3D()) {
         Zel2DViewpoint& viewpoint = *GetMain2DViewpoint();
         viewpoint.SetZoom(viewpoint.GetZoom() * factor);
@@ -99,6 +113,8 @@ Zel3DBoundingSphere ZelVizViewer::GetSphereToFrame(Zel3DViewpoint& viewpoint) co
 
 void ZelVizViewer::Reframe()
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    GetMainViewpoint()->Arrive();
     if (!_window || !_mainViewpoint) return;
     const float density = _window->GetPixelDensity(), aspect = _window->GetPixelAspect();
     if (!IsMain3D()) {

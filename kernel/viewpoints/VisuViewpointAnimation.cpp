@@ -3,6 +3,8 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
+#include <utility>
+
 using namespace zel;
 
 VisuViewpointAnimation::VisuViewpointAnimation(float duration, ZelViewpoint* viewpoint, bool hasTarget)
@@ -14,6 +16,8 @@ VisuViewpointAnimation::VisuViewpointAnimation(float duration, ZelViewpoint* vie
 
 VisuViewpointAnimation::~VisuViewpointAnimation()
 {
+    if (!m_viewpoint) return;
+    if (m_viewpoint->m_journey == this) m_viewpoint->m_journey = nullptr;
     // A viewpoint that has left its viewer has stopped there already.
     if (m_movingViewer && m_movingViewer == m_viewpoint->GetVizViewer()) m_viewpoint->StopAnimation(nullptr);
 }
@@ -22,18 +26,36 @@ void VisuViewpointAnimation::GoToStep()
 {
     if (!m_viewpoint || !m_hasTarget) return;
     const auto viewpoint = m_viewpoint; // any event may end the animation
-    const float value = GetValue();
+    const auto self = ZelRef<ZelVisuAnimationWeakRef>::Take(GetWeakRef());
+    const float part = GetValue() / 100;
     const auto tell = [&](const char* event) {
         ZelVizViewer* viewer = viewpoint->GetVizViewer();
         if (ZelCallbackManager* listeners = viewer ? viewer->GetCallbackManager() : nullptr)
             listeners->DispatchCallbacks(event, nullptr);
     };
 
-    ZelVisuAnimationWeakRef* self = GetWeakRef();
     tell(ZelVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION());
-    const bool alive = self->GetComponent() != nullptr;
-    self->Release();
-    if (!alive) return;
-    MoveTo(value / 100);
-    if (value == 100) tell(ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
+    if (!self->GetComponent()) return;
+    m_isStepping = true;
+    Place(*viewpoint, part);
+    if (self->GetComponent()) {
+        m_isStepping = false;
+        m_hasArrived = part == 1;
+    }
+    if (part == 1) tell(ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
+}
+
+void VisuViewpointAnimation::TakeOver()
+{
+    if (!m_viewpoint || !m_hasTarget || m_viewpoint->m_journey == this) return;
+    delete std::exchange(m_viewpoint->m_journey, this);
+}
+
+void VisuViewpointAnimation::Arrive()
+{
+    if (m_isStepping) return; // what listeners do to the view then belongs to that step
+    const auto self = ZelRef<ZelVisuAnimationWeakRef>::Take(GetWeakRef());
+    m_viewpoint->m_journey = nullptr; // they may want something, too
+    if (!m_hasArrived) CutShortImmediately();
+    delete self->GetComponent();
 }

@@ -13,15 +13,18 @@ class VisuViewpointAnimation : public ZelVisuAnimation {
 public:
     ~VisuViewpointAnimation() override;
     void GoToStep() override;
+    virtual void Place(ZelViewpoint& viewpoint, float part) const = 0; // on the way; 0: the start, 1: the goal
+
+    void TakeOver(); // the viewpoint, from whatever moved it before, which ends where it is
+    void Arrive();   // at the goal, and end
 
 protected:
     VisuViewpointAnimation(float duration, ZelViewpoint* viewpoint, bool hasTarget);
-    virtual void MoveTo(float part) = 0; // 0: the start, 1: the target
-
-    const ZelRef<ZelViewpoint> m_viewpoint;
 
 private:
+    const ZelRef<ZelViewpoint> m_viewpoint;
     const bool m_hasTarget;
     const ZelVizViewer* m_movingViewer; // whose motion was started, and must be stopped
+    bool m_isStepping = false, m_hasArrived = false;
 };
 }

@@ -40,6 +40,7 @@ Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& source, Frozen)
 Zel2DViewpoint& Zel2DViewpoint::operator=(const Zel2DViewpoint& other)
 {
     if (this == &other) return *this;
+    const auto alive = Arrive();
     const Zel3x3Matrix matrix = m_view.matrix;
     m_view = other.m_view;
     m_view.matrix = matrix;
@@ -146,18 +147,21 @@ Zel2DBoundingBox Zel2DViewpoint::GetBoundingBox()
 void Zel2DViewpoint::SetOrigin(const ZelMathPoint2Df& origin)
 {
     if (!std::isfinite(origin.x) || !std::isfinite(origin.y)) return;
+    const auto alive = Arrive();
     m_view.origin = origin;
     Modify();
 }
 
 void Zel2DViewpoint::SetAnchor(Anchor anchor)
 {
+    const auto alive = Arrive();
     m_view.anchor = anchor;
     Modify();
 }
 
 void Zel2DViewpoint::SetZoomType(ZelViewpointZoomType type)
 {
+    const auto alive = Arrive();
     m_view.zoomType = type;
     Modify();
 }
@@ -165,6 +169,7 @@ void Zel2DViewpoint::SetZoomType(ZelViewpointZoomType type)
 void Zel2DViewpoint::SetZoom(const float& zoom)
 {
     if (!std::isfinite(zoom)) return;
+    const auto alive = Arrive();
     const float clamped = std::clamp(zoom, m_minimumZoom, m_maximumZoom);
     if (clamped == m_zoom) return;
     m_zoom = clamped;

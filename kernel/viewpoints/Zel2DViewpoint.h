@@ -24,6 +24,7 @@ class Zel2DViewpoint : public ZelViewpoint {
     Zel2DViewpoint* Clone() const override { return new Zel2DViewpoint(*this); }
     Zel2DViewpoint* FullClone() override;
     ZelViewpoint* Clone(ZelViewpoint** target) const override;
+    Zel2DViewpoint* CloneAtGoal() const { return static_cast<Zel2DViewpoint*>(ZelViewpoint::CloneAtGoal()); }
 
     // --- Reps: ignored when null ---
     void AddRep(Zel2DRep* rep);

@@ -73,6 +73,7 @@ Zel3DViewpoint::Zel3DViewpoint(const Zel3DViewpoint& source, Frozen)
 Zel3DViewpoint& Zel3DViewpoint::operator=(const Zel3DViewpoint& other)
 {
     if (this == &other) return *this;
+    const auto alive = Arrive();
     m_view = other.m_view;
     m_stretchFactor = other.m_stretchFactor;
     m_left = other.m_left ? ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_left)) : ZelRef<Zel3DViewpoint>();

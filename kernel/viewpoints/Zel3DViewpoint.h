@@ -26,6 +26,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     Zel3DViewpoint* Clone() const override;
     Zel3DViewpoint* FullClone() override;
     ZelViewpoint* Clone(ZelViewpoint** target) const override;
+    Zel3DViewpoint* CloneAtGoal() const { return static_cast<Zel3DViewpoint*>(ZelViewpoint::CloneAtGoal()); }
     int Is3D() override { return 1; }
 
     // --- Reps: ignored when null ---

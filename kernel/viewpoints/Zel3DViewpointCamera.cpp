@@ -6,6 +6,7 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
+#include "kernel/viewpoints/ZelVisu3DViewpointAnimation.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 
 #include <algorithm>
@@ -31,6 +32,7 @@ void Zel3DViewpoint::Modify()
 void Zel3DViewpoint::SetView(const View3D& view)
 {
     if (!IsFinite(view.eye)) return;
+    const auto alive = Arrive();
     m_view = view;
     Modify();
 }
@@ -40,6 +42,7 @@ void Zel3DViewpoint::SetView(const View3D& view)
 void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up)
 {
     if (!IsFinite(eye)) return;
+    const auto alive = Arrive();
     m_view.eye = eye;
     m_view.sight = sight;
     m_view.up = up;
@@ -50,6 +53,7 @@ void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sigh
 void Zel3DViewpoint::SetOrigin(const ZelMathPointf& eye)
 {
     if (!IsFinite(eye)) return;
+    const auto alive = Arrive();
     m_view.eye = eye;
     m_view.Orthogonalize();
     Modify();
@@ -57,6 +61,7 @@ void Zel3DViewpoint::SetOrigin(const ZelMathPointf& eye)
 
 void Zel3DViewpoint::SetSightDirection(const ZelMathDirectionf& sight)
 {
+    const auto alive = Arrive();
     if (m_view.oblique)
         SetProjectionDirectionAs(sight);
     else
@@ -65,6 +70,7 @@ void Zel3DViewpoint::SetSightDirection(const ZelMathDirectionf& sight)
 
 void Zel3DViewpoint::SetSightDirectionAs(const ZelMathDirectionf& sight)
 {
+    const auto alive = Arrive();
     m_view.sight = sight;
     m_view.Orthogonalize();
     Modify();
@@ -72,6 +78,7 @@ void Zel3DViewpoint::SetSightDirectionAs(const ZelMathDirectionf& sight)
 
 void Zel3DViewpoint::SetUpDirection(const ZelMathDirectionf& up)
 {
+    const auto alive = Arrive();
     m_view.up = up;
     m_view.Orthogonalize();
     Modify();
@@ -79,6 +86,7 @@ void Zel3DViewpoint::SetUpDirection(const ZelMathDirectionf& up)
 
 void Zel3DViewpoint::SetIndirectAxisMode()
 {
+    const auto alive = Arrive();
     m_view.indirectAxis = true;
     m_view.Orthogonalize();
     Modify();
@@ -89,18 +97,21 @@ void Zel3DViewpoint::SetIndirectAxisMode()
 void Zel3DViewpoint::SetFocus(const float& focus)
 {
     if (!std::isfinite(focus)) return;
+    const auto alive = Arrive();
     if (focus > ZelGetDefaultTolerance().small) m_view.focus = focus;
     Modify();
 }
 
 void Zel3DViewpoint::SetTarget(const ZelMathPointf& point)
 {
+    const auto alive = Arrive();
     if (IsFinite(point)) SetFocus((point - m_view.eye) * m_view.sight);
 }
 
 void Zel3DViewpoint::SetAngle(const float& angle)
 {
     if (!std::isfinite(angle)) return;
+    if (auto* const journey = static_cast<ZelVisu3DViewpointAnimation*>(GetJourney())) journey->SetAngle(angle);
     const float before = m_view.tangent;
     m_view.SetAngle(angle);
     if (m_view.tangent != before) Modify();
@@ -109,6 +120,7 @@ void Zel3DViewpoint::SetAngle(const float& angle)
 void Zel3DViewpoint::SetZoom(const float& zoom)
 {
     if (!std::isfinite(zoom)) return;
+    const auto alive = Arrive();
     const float before = m_view.tangent;
     m_view.SetZoom(std::clamp(zoom, m_minimumZoom, m_maximumZoom));
     if (m_view.tangent != before) Modify();
@@ -116,6 +128,7 @@ void Zel3DViewpoint::SetZoom(const float& zoom)
 
 void Zel3DViewpoint::SetProjectionType(ZelProjectionType type)
 {
+    if (auto* const journey = static_cast<ZelVisu3DViewpointAnimation*>(GetJourney())) journey->SetType(type);
     if (type == m_view.type) return;
     m_view.SetType(type);
     Modify();
@@ -125,6 +138,7 @@ void Zel3DViewpoint::SetProjectionType(ZelProjectionType type)
 
 void Zel3DViewpoint::SetProjectionDirection(const ZelMathDirectionf& sight)
 {
+    const auto alive = Arrive();
     m_view.projectionDirection = m_view.sight;
     m_view.oblique = true;
     m_view.sight = sight;
@@ -134,6 +148,7 @@ void Zel3DViewpoint::SetProjectionDirection(const ZelMathDirectionf& sight)
 
 void Zel3DViewpoint::SetProjectionDirectionAs(const ZelMathDirectionf& direction)
 {
+    const auto alive = Arrive();
     m_view.projectionDirection = direction;
     m_view.oblique = true;
     Modify();
@@ -141,6 +156,7 @@ void Zel3DViewpoint::SetProjectionDirectionAs(const ZelMathDirectionf& direction
 
 void Zel3DViewpoint::ResetProjectionDirection()
 {
+    const auto alive = Arrive();
     m_view.projectionDirection = m_view.sight;
     m_view.obliqueShift = {};
     m_view.oblique = false;
@@ -162,6 +178,7 @@ void GetVizAssymTarget(const Zel3DViewpoint& viewpoint, ZelMathPointf& target)
 
 void Zel3DViewpoint::Reframe(float width, float height, float density, float aspect)
 {
+    const auto alive = Arrive();
     const ZelGraphicWindow* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
     const ZelSupport none(int(width), int(height), reinterpret_cast<void*>(-1));
     Reframe(width, height, density, aspect, ComputeShownSphere(*this, window ? *window : none));
@@ -171,6 +188,7 @@ void Zel3DViewpoint::Reframe(float width, float height, float density, float asp
 {
     const ZelMathPointf& center = sphere.center;
     if (!std::isfinite(center.x + center.y + center.z + sphere.radius + sphere.pixelSize)) return;
+    const auto alive = Arrive();
     m_view.Reframe(GetScreen({width, height, density, aspect, {}}), sphere);
     Modify();
 }
@@ -183,6 +201,7 @@ Zel3DViewpoint& Zel3DViewpoint::operator*=(const Zel4x4Matrix& matrix)
 
 void Zel3DViewpoint::Rotate(const ZelMathVectorf& rotation, const ZelMathPointf& center)
 {
+    const auto alive = Arrive();
     if (rotation.Norm() <= ZelGetDefaultTolerance().small) return ApplyGravity();
     m_view.Rotate(rotation, center);
     Modify();
@@ -190,11 +209,13 @@ void Zel3DViewpoint::Rotate(const ZelMathVectorf& rotation, const ZelMathPointf&
 
 void Zel3DViewpoint::ApplyGravity()
 {
+    const auto alive = Arrive();
     if (m_view.ApplyGravity()) Modify();
 }
 
 void Zel3DViewpoint::SetVertical(const ZelMathDirectionf& vertical)
 {
+    const auto alive = Arrive();
     m_view.SetVertical(vertical);
     Modify();
 }
@@ -308,6 +329,7 @@ void Zel3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
     const ZelGraphicWindow* window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
     const auto across = float(x2 - x1), upwards = float(y2 - y1);
     if (!window || across == 0 || upwards == 0) return;
+    const auto alive = Arrive();
     const zel::Screen screen = GetScreen(window->GetScreen());
 
     // What the middle of the rectangle shows at the depth of the target comes to the middle of the picture.

@@ -10,6 +10,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/VisuViewpointAnimation.h"
 #include "kernel/viewpoints/ZelViewport.h"
 #include "platform/framework/ZelCallbackManager.h"
 
@@ -137,6 +138,22 @@ void ZelViewpoint::LetWindowRest()
     if (!window->GetLetter()->IsViewpointAnimated()) window->SetInMotion(ZelSupport::EdgesAreLeftOut, false);
 }
 
+// --- On the way to another view ---
+
+ZelRef<ZelViewpoint> ZelViewpoint::Arrive()
+{
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
+    if (m_journey) m_journey->Arrive();
+    return alive;
+}
+
+ZelViewpoint* ZelViewpoint::CloneAtGoal() const
+{
+    ZelViewpoint* const copy = Clone();
+    if (m_journey) m_journey->Place(*copy, 1);
+    return copy;
+}
+
 // --- Display lists ---
 
 ZelDLPool* ZelViewpoint::GetDisplayListPool()
@@ -196,6 +213,12 @@ void ZelViewpoint::Announce()
     m_pending = 0;
     m_initDone = 1;
     Dispatch(VIEWPOINT_MODIFIED(), nullptr); // last: a callback may end this viewpoint
+}
+
+void ZelViewpoint::BeginModification()
+{
+    const auto alive = Arrive();
+    ++m_modificationDepth;
 }
 
 void ZelViewpoint::Modify()

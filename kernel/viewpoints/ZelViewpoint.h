@@ -18,6 +18,9 @@ class ZelPooledDisplayList;
 class ZelRep;
 class ZelViewer;
 class ZelVizViewer;
+namespace zel {
+class VisuViewpointAnimation;
+}
 
 // The priority as the integer by which supports sort their viewpoints, ascending; 0 for anything else.
 int ConvertPriority(ZelVPPriority priority);
@@ -52,7 +55,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual ZelViewpoint* Clone(ZelViewpoint** target) const = 0;
 
     // --- Modification bracket ---
-    virtual void BeginModification() { ++m_modificationDepth; }
+    virtual void BeginModification();
     virtual void EndModification(int notify);
     virtual void Modify();
     int IsInitDone() const { return m_initDone; } // else the support frames the view when it opens
@@ -62,6 +65,12 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void StartAnimation(void*);
     virtual void StopAnimation(void*);
     int IsAnimated() const { return m_animations > 0; }
+
+    // --- On the way to another view (ZelVizViewer::AnimateViewpoint). Whatever changes the view then counts from its
+    //     goal: operations that set one, and brackets, let it arrive at once. Those who compute a change from the
+    //     present view, or from what stands where in the picture, do it themselves ---
+    ZelRef<ZelViewpoint> Arrive();     // itself, to be kept: listeners may let go of it
+    ZelViewpoint* CloneAtGoal() const; // Clone, where this one is going to
 
     // --- Zoom ---
     virtual float GetZoom() const { return m_zoom; }
@@ -150,6 +159,7 @@ protected:
     void Freeze(const ZelViewpoint& source);    // what a frozen copy takes from its source
     void CopyState(const ZelViewpoint& source); // of that what doesn't lead to other objects
     void Dispatch(const char* event, ZelNotification* notification);
+    zel::VisuViewpointAnimation* GetJourney() const { return m_journey; } // to another view, or null
 
     list<ZelRep>*m_reps = nullptr, *m_dialogReps = nullptr, *m_furtiveReps = nullptr, *m_highlightReps = nullptr;
     ZelRef<ZelViewport> m_viewport;
@@ -159,6 +169,7 @@ protected:
     Rectangle m_stretchRectangle;
 
 private:
+    friend class zel::VisuViewpointAnimation;
     void SetIndicator(ZelIndicator* indicator, int isDefault);
     void Announce();
     void LetWindowRest(); // when nobody else moves it
@@ -170,6 +181,7 @@ private:
     list<ZelPooledDisplayList> m_filledDisplayLists;
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
     int m_animations = 0;
+    zel::VisuViewpointAnimation* m_journey = nullptr; // ends with itself, or with the viewpoint's next change
     bool m_movesWindow = false; // unlike copies that were made meanwhile
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket

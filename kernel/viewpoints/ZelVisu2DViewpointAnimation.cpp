@@ -16,14 +16,12 @@ ZelVisu2DViewpointAnimation::View ZelVisu2DViewpointAnimation::GetView(const Zel
     return viewpoint ? View{viewpoint->GetOrigin(), viewpoint->GetZoom()} : View();
 }
 
-void ZelVisu2DViewpointAnimation::MoveTo(float part)
+void ZelVisu2DViewpointAnimation::Place(ZelViewpoint& viewpoint, float part) const
 {
     const auto between = [part](float from, float to) { return part == 1 ? to : from + (to - from) * part; };
-    const auto viewpoint = m_viewpoint; // its events may end the animation
-    const float zoom = between(m_start.zoom, m_target.zoom);
-    viewpoint->BeginModification();
-    static_cast<Zel2DViewpoint&>(*viewpoint)
-        .SetOrigin({between(m_start.origin.x, m_target.origin.x), between(m_start.origin.y, m_target.origin.y)});
-    viewpoint->SetZoom(zoom);
-    viewpoint->EndModification(1);
+    viewpoint.BeginModification();
+    static_cast<Zel2DViewpoint&>(viewpoint).SetOrigin(
+        {between(m_start.origin.x, m_target.origin.x), between(m_start.origin.y, m_target.origin.y)});
+    viewpoint.SetZoom(between(m_start.zoom, m_target.zoom));
+    viewpoint.EndModification(1); // which may end the animation
 }

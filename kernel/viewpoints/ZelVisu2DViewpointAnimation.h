@@ -5,13 +5,11 @@
 
 class Zel2DViewpoint;
 
-// Carries the origin and the zoom of a drawing's view to those of another one.
+// Carries the part of a drawing that a viewpoint shows to that of another one.
 class ZelVisu2DViewpointAnimation : public zel::VisuViewpointAnimation {
 public:
     ZelVisu2DViewpointAnimation(float duration, Zel2DViewpoint* viewpoint, const Zel2DViewpoint* target); // seconds
-
-protected:
-    void MoveTo(float part) override;
+    void Place(ZelViewpoint& viewpoint, float part) const override;
 
 private:
     struct View {

@@ -39,10 +39,16 @@ ZelMathDirectionf ZelVisu3DViewpointAnimation::ComputeRotationTransformation(con
     return ZelMathDirectionf(ZelMathDirection(turn * a));
 }
 
-void ZelVisu3DViewpointAnimation::MoveTo(float part)
+void ZelVisu3DViewpointAnimation::SetAngle(float degrees)
 {
-    auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
-    View3D view = viewpoint.GetView();
+    m_start.SetAngle(degrees);
+    m_target.SetAngle(degrees);
+}
+
+void ZelVisu3DViewpointAnimation::Place(ZelViewpoint& viewpoint, float part) const
+{
+    auto& viewpoint3D = static_cast<Zel3DViewpoint&>(viewpoint);
+    View3D view = viewpoint3D.GetView();
     view.SetType(m_target.type);
 
     const View3D &a = m_start, &b = m_target;
@@ -70,5 +76,5 @@ void ZelVisu3DViewpointAnimation::MoveTo(float part)
                                    ? b.projectionDirection
                                    : ComputeRotationTransformation(a.oblique ? a.projectionDirection : a.sight,
                                                                    b.oblique ? b.projectionDirection : b.sight, part);
-    viewpoint.SetView(view);
+    viewpoint3D.SetView(view); // which may end the animation
 }

@@ -15,9 +15,11 @@ public:
     static void SetAnimationMode(int mode) { Vis3DViewpointAnimationMode = mode; } // of those made from now on
 
     ZelVisu3DViewpointAnimation(float duration, Zel3DViewpoint* viewpoint, const Zel3DViewpoint* target); // seconds
+    void Place(ZelViewpoint& viewpoint, float part) const override;
 
-protected:
-    void MoveTo(float part) override;
+    // What the user chooses on the way holds for the rest of it.
+    void SetType(ZelProjectionType type) { m_start.type = m_target.type = type; }
+    void SetAngle(float degrees);
 
 private:
     // One direction turned towards another one by a part of the angle between them.
@@ -27,5 +29,5 @@ private:
     static int Vis3DViewpointAnimationMode;
 
     const int m_mode;
-    const zel::View3D m_start, m_target;
+    zel::View3D m_start, m_target;
 };

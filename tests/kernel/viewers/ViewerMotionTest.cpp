@@ -25,6 +25,8 @@
 
 #include "tests/support/User.h" // X after the others: it defines common words
 
+#include <X11/keysym.h>
+
 namespace {
 class Solid : public Zel3DRep {
 public:
@@ -93,6 +95,84 @@ TEST_F(ViewerMotion, ArrivesAndLeavesOnePageInTheHistory)
     EXPECT_EQ(viewer->AnimateViewpoint(*target), 1);
     EXPECT_EQ(view.GetOrigin(), target->GetOrigin());
     EXPECT_FALSE(view.IsAnimated());
+}
+
+// Whatever is asked for while a view moves to another one leads to the same as when it has arrived.
+TEST_F(ViewerMotion, CountsWhatIsAskedForOnTheWayFromTheGoal)
+{
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", 200, 100, 0));
+    viewer->SetLocalTransformation(1);
+    viewer->Create(desktop.area);
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    Solid solid({1, 2, 3}, 9);
+    viewer->AddRep(&solid);
+    view.Set({40, 5, 3}, {-1, 0.3f, 0}, {0.2f, 0, 1});
+    view.SetFocus(40);
+    const zel::View3D start = view.GetView();
+    const auto goal = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+    goal->Set({0, 0, 70}, {0, 0.2f, -1}, {-1, 0, 0});
+    goal->SetFocus(80);
+    goal->SetProjectionType(ZelParallel);
+    User user(desktop, *viewer);
+    user.MoveTo(120, 40);
+    user.m_waits = false;
+
+    const struct {
+        const char* name;
+        std::function<void()> ask;
+    } wishes[] = {
+        {"the whole scene", [&] { viewer->Reframe(); }},
+        {"a sphere",
+         [&] {
+             viewer->ReframeOn({{3, 2, 1}, 4, 0});
+         }},
+        {"nearer", [&] { viewer->ZoomIn(); }},
+        {"the previous view", [&] { viewer->DisplayPreviousViewpoint(); }},
+        {"a standard view",
+         [&] {
+             ZelUnicodeString front("* front");
+             ZelVizApplyStandardCamera(viewer.Get(), front);
+         }},
+        {"a triangle",
+         [&] {
+             viewer->AnimateViewpoint({5, 5, 5}, {8, 5, 5}, {5, 9, 5});
+         }},
+        {"another projection", [&] { view.SetProjectionType(ZelPerspective); }},
+        {"another angle", [&] { view.SetAngle(30); }},
+        {"another vertical",
+         [&] {
+             viewer->SetGround({0, 1, 0}, {1, 0, 0});
+         }},
+        {"another eye",
+         [&] {
+             view.SetOrigin({50, 0, 7});
+         }},
+        {"a key", [&] { user.Strike(XK_Up, ShiftMask); }},
+        {"the wheel", [&] { user.TurnWheel(1); }},
+        {"a click", [&] { user.Press(2), user.Release(2); }},
+    };
+    setenv("Zel_Phase2_Local_Transfo", "1", 1);
+    for (const auto& wish : wishes) {
+        SCOPED_TRACE(wish.name);
+        zel::View3D ends[2];
+        for (const bool isSoon : {false, true}) {
+            view.SetView(start);
+            ZelSetViewpointAnimationMode(isSoon);
+            viewer->AnimateViewpoint(*goal);
+            if (!isSoon) EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+            wish.ask();
+            EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+            ends[isSoon] = view.GetView();
+        }
+        EXPECT_LT(ends[0].eye.DistanceTo(ends[1].eye), 1e-3);
+        EXPECT_LT((ends[0].sight - ends[1].sight).Norm(), 1e-5);
+        EXPECT_LT((ends[0].up - ends[1].up).Norm(), 1e-5);
+        EXPECT_NEAR(ends[0].focus, ends[1].focus, 1e-3);
+        EXPECT_NEAR(ends[0].angle, ends[1].angle, 1e-4);
+        EXPECT_EQ(ends[0].type, ends[1].type);
+    }
+    unsetenv("Zel_Phase2_Local_Transfo");
+    viewer->RemoveRep(&solid);
 }
 
 TEST_F(ViewerMotion, WakesAnAnimationWhenItsDelayIsOver)
