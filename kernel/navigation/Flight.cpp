@@ -25,6 +25,7 @@ void Flight::Prepare()
     if (m_guard) m_guard->Release(m_glider);
     m_guard = {};
     m_glider.UpdateFromViewpoint(m_viewpoint);
+    KeepPlace();
     m_glider._gravityOn = m_glider._onGround = 0;
     m_glider._fallVelocity = {};
     const bool walks = ZelGetFollowGroundMode() != 0, collides = ZelGetFlyCollisionMode() != 0;
@@ -71,6 +72,7 @@ void Flight::Bank(const ZelMathVector2Df& offset)
 
 void Flight::Step()
 {
+    if (!IsInPlace()) m_glider.UpdateFromViewpoint(m_viewpoint);
     // In a session that is captured or replayed, each step takes the same time.
     const int now = ZelRecord::IsRecording() ? 0 : GetTimeInMilliseconds();
     const auto elapsed = unsigned(m_lastStep ? now - m_lastStep : 0);
@@ -80,7 +82,18 @@ void Flight::Step()
     m_glider.UpdatePosition(elapsed);
     m_glider.UpdateSpeed(elapsed);
     if (m_viewpoint.GetGravityMode() != ZelNoGravity) KeepHorizon();
-    m_glider.UpdateViewpoint(m_viewpoint);
+    KeepPlace();
+    m_glider.UpdateViewpoint(m_viewpoint); // whose listeners may end the flight
+}
+
+void Flight::KeepPlace() { m_place = {m_glider._eyePosition, m_glider._sight, m_glider._up}; }
+
+// Whether the view is where the last step has left it. Who flies may ask for another one, and goes on from there.
+bool Flight::IsInPlace() const
+{
+    const View3D& view = m_viewpoint.GetView();
+    const auto isSame = [](const ZelMathVectorf& a, const ZelMathVectorf& b) { return (a - b).Norm() < 1e-3f; };
+    return view.eye == m_place.eye && isSame(view.sight, m_place.sight) && isSame(view.up, m_place.up);
 }
 
 // Takes the roll away; who flies upside down goes on so.

@@ -31,6 +31,8 @@ public:
 private:
     void Walk();
     void KeepHorizon();
+    void KeepPlace();
+    bool IsInPlace() const;
 
     ZelVizViewer& m_viewer;
     Zel3DViewpoint& m_viewpoint;
@@ -38,6 +40,10 @@ private:
     std::unique_ptr<FlightGuard> m_guard;
     ZelOwned<Zel3DFlyRep> m_display;
     float m_sensitivity = 0;
+    struct {
+        ZelMathPointf eye;
+        ZelMathDirectionf sight, up;
+    } m_place;          // that the last step has given to the view
     int m_lastStep = 0; // milliseconds; 0: before the first one
 };
 }

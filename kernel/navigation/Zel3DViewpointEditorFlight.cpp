@@ -77,6 +77,7 @@ void Zel3DViewpointEditor::ChangeThrust(int direction, unsigned long)
 
 ZelFlyGlider* Zel3DViewpointEditor::InitFly(int withDisplay)
 {
+    LetArrive();
     if (!_viewer) return nullptr;
     if (!m_flight)
         m_flight = std::make_unique<Flight>(*_viewer, *_viewpoint3D, withDisplay != 0);
@@ -108,8 +109,9 @@ void Zel3DViewpointEditor::CleanFly() { m_flight.reset(); }
 
 void Zel3DViewpointEditor::ComputeNextStep(const char*, void*, ZelNotification*, void*, ZelCallback)
 {
-    if (!m_flight) return;
     const auto alive = ZelRef<ZelCommand>::Share(this);
+    LetArrive(); // somebody may have sent the view elsewhere
+    if (!m_flight) return;
     m_flight->Step(); // asks for the next frame
     UpdateFlyRep();
 }

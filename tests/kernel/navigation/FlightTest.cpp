@@ -134,6 +134,29 @@ TEST_P(Flight, StartsFromWhereTheViewIsToday)
     editor->CleanFly();
 }
 
+TEST_P(Flight, GoesOnFromAnyOtherViewThatIsAskedForMeanwhile)
+{
+    const auto editor = ZelRef<Zel3DViewpointEditor>::Take(new Zel3DViewpointEditor("Editor", view));
+    editor->SetVizViewer(viewer.Get());
+    view.Set({0, 0, 30}, {0, 1, 0}, {0, 0, 1});
+    editor->InitFly(0)->SetVelocity(1);
+    editor->StartFly();
+    const auto other = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+    other->Set({-200, -100, 50}, {-1, 0, 0}, {0, 0, 1});
+    for (const bool moves : {false, true}) {
+        editor->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0);
+        if (moves)
+            viewer->AnimateViewpoint(*other);
+        else
+            view.SetView(other->GetView());
+        editor->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0);
+        EXPECT_LT(view.GetOrigin().DistanceTo(other->GetOrigin()), 3) << moves;
+        EXPECT_LT(view.GetOrigin().x, other->GetOrigin().x) << moves; // it flies that way now
+        other->Set({200, 100, 50}, {-1, 0, 0}, {0, 0, 1});
+    }
+    editor->EndFly();
+}
+
 TEST_P(Flight, BringsParallelViewsNearer)
 {
     ZelSetFlyCollisionMode(0);
