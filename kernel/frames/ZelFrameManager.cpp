@@ -168,22 +168,28 @@ void ZelFrameManager::DropFrames()
 
 void ZelFrameManager::Run(Turn& turn)
 {
+    // The master of a wall has no frames: its animations and its settings go with those of its slaves.
     turn.HoldWindows();
-    for (size_t i = 0; i < turn.GetCount(); ++i) {
+    const size_t movedCount = turn.GetCount();
+    for (size_t i = 0; i < movedCount; ++i) {
         ZelGraphicWindow* window = turn[i];
         if (!GetGWIteratorList(window)) continue; // an animation has ended its frames
-        window->UpdateMirroring();                // a new main viewpoint may bring or take away a pass
-        // The master of a wall has no frames: its settings and its animations go with those of its slaves.
-        if (ZelGraphicWindow* master = window->GetVirtualWindow()) {
-            if (master->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(master);
-            if (master->GetSlaveWindow(0) == window) master->StepAnimations();
-        }
-        if (window->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(window);
-        window->UncachePassContainer();
+        ZelGraphicWindow* master = window->GetVirtualWindow();
+        if (master && master->GetSlaveWindow(0) == window) master->StepAnimations();
         window->StepAnimations();
     }
     m_eventPending = false;
+
+    // Only now is it known which passes are needed: the last step of a motion may bring some back.
     turn.HoldWindows(); // animations may have brought more of them
+    for (size_t i = movedCount; i < turn.GetCount(); ++i) {
+        ZelGraphicWindow* window = turn[i];
+        window->UpdateMirroring(); // a new main viewpoint may bring or take away a pass
+        ZelGraphicWindow* master = window->GetVirtualWindow();
+        if (master && master->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(master);
+        if (window->GetUpdatePassAlgoFlag()) SetNewAlgoOnGW(window);
+        window->UncachePassContainer();
+    }
     RunGraphics(turn);
 }
 

@@ -93,6 +93,26 @@ TEST_F(Frames, ANewTreeServesTheFramesThatHaveNotStarted)
     EXPECT_EQ(CountFrames(window.Get()), 0);
 }
 
+TEST_F(Frames, HaveThePassesThatTheLastStepOfAMotionAsksFor)
+{
+    struct Last : ZelVisuAnimation {
+        explicit Last(ZelGraphicWindow& other) : ZelVisuAnimation(0, 0, 1, 0), other(other) {}
+        ~Last() override { other.SetUpdatePassAlgoFlag(1); }
+        ZelGraphicWindow& other;
+    };
+    auto a = Open("a"), b = Open("b");
+    for (const auto& window : {a, b}) {
+        const auto animation = ZelRef<ZelVisuAnimationWeakRef>::Take((new Last(*window))->GetWeakRef());
+        animation->GetComponent()->CutShort();
+        b->AddAnimation(animation.Get());
+        Scheduler().DrawRequest(window.Get());
+    }
+    factory->build = [](ZelSupport& support, ZelPassContainerGeneral& root) {
+        root.AddChildPass(new TestPass(&support, "New"));
+    };
+    EXPECT_EQ(Turn(2), "bNew aNew ");
+}
+
 TEST_F(Frames, EditsDropWhatIsPendingAndDrawAnew)
 {
     auto window = Open("w");
