@@ -34,7 +34,9 @@ void ViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
     window->AddAnimation(animation);
     m_afterFrames = m_viewer.AddCallback(&m_viewer, ZelVizViewer::VIEWER_UPDATE(), &ZelVizViewer::CheckAnimationsCB);
     if (ZelVisuAnimation* running = animation->GetComponent()) {
-        running->FirstValuation(m_viewer.GetLastUpdateDuration());
+        // How long pictures take while something moves isn't known yet. The last one, which stood still, may have taken
+        // longer: by its time the first step would lead too far, and the next one back.
+        running->FirstValuation(0);
         if (running->IsSleeping())
             SetAlarm();
         else

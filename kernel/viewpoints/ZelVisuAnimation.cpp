@@ -111,7 +111,7 @@ int ZelVisuAnimation::FinishStep()
 void ZelVisuAnimation::RestartPass(bool backward)
 {
     m_backward = backward;
-    m_value = m_elapsed = 0;
+    m_value = m_elapsed = m_shown = 0;
     m_passSteps = 0;
 }
 
@@ -122,8 +122,9 @@ void ZelVisuAnimation::FirstValuation(float firstStepDuration)
 
 void ZelVisuAnimation::Evaluate()
 {
-    const float shown = m_passSteps > 0 ? m_elapsed + m_elapsed / float(m_passSteps) : m_elapsed;
-    m_value = shown >= m_duration ? 100 : 100 * shown / m_duration;
+    // Frames may become faster than was expected; nothing goes back then.
+    m_shown = std::max(m_shown, m_passSteps > 0 ? m_elapsed + m_elapsed / float(m_passSteps) : m_elapsed);
+    m_value = m_shown >= m_duration ? 100 : 100 * m_shown / m_duration;
     if (m_backward) m_value = 100 - m_value;
 }
 

@@ -66,6 +66,7 @@ private:
     bool m_backward = false;
     float m_value = 0;
     float m_elapsed = 0; // seconds of this pass
+    float m_shown = 0;   // and when the next frame is expected
     int m_passSteps = 0; // of this pass
     int m_steps = 1;     // all, up to the minimum
     std::unique_ptr<ZelVizTimerInteraction> m_stepClock, m_delayClock;

@@ -1,6 +1,7 @@
 // Viewers move their views to new ones by themselves, and offer standard ones.
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/frames/ZelVizDuration.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -95,6 +96,26 @@ TEST_F(ViewerMotion, ArrivesAndLeavesOnePageInTheHistory)
     EXPECT_EQ(viewer->AnimateViewpoint(*target), 1);
     EXPECT_EQ(view.GetOrigin(), target->GetOrigin());
     EXPECT_FALSE(view.IsAnimated());
+}
+
+TEST_F(ViewerMotion, GoesForwardsFromTheBeginning)
+{
+    const auto viewer = Open<ZelViz3DViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({}, {0, 0, -1}, {0, 1, 0});
+    ZelVizDuration slow;
+    slow.elapsed = 500; // the picture before took half a second
+    viewer->SetLastUpdateDuration(&slow);
+    const auto target = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+    target->SetOrigin({100, 0, 0});
+    std::vector<float> way;
+    const ZelSubscription steps = ZelSubscribe(
+        viewer.Get(), &view, ZelViewpoint::VIEWPOINT_MODIFIED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { way.push_back(view.GetOrigin().x); }, nullptr);
+    viewer->AnimateViewpoint(*target);
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    EXPECT_TRUE(std::ranges::is_sorted(way));
+    EXPECT_LT(way.at(0), 10);
 }
 
 // Whatever is asked for while a view moves to another one leads to the same as when it has arrived.
