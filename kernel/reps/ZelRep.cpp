@@ -10,6 +10,7 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/viewpoints/ZelVisuRepAppearAnimation.h"
 #include "platform/framework/ZelStackTrace.h"
 #include "platform/threads/ZelMutex.h"
 
@@ -292,8 +293,9 @@ unsigned int ZelRep::GetBracketsToOpen() const
 
 void ZelRep::StreamAttributes(ZelStreamer& streamer)
 {
-    streamer.WriteUInt(GetInheritanceMode());
-    const int words[] = {int(m_attributes.attributes), int(m_attributes.rgba)};
+    const RepLook look = ZelVisuRepAppearAnimation::GetOwnLook(*this);
+    streamer.WriteUInt(look.inheritance);
+    const int words[] = {int(look.attributes.attributes), int(look.attributes.rgba)};
     streamer.WriteInt(words, 2);
 }
 

@@ -8,6 +8,7 @@
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/ZelVisuRepAppearAnimation.h"
 #include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
@@ -73,9 +74,10 @@ ZelVizPrimitive* ZelVizSurfacicRepProxy::Builder::Take(ZelGraphicPrimitive* gp)
 void ZelVizSurfacicRepProxy::CopyRep(Zel3DRep& from, Zel3DRep& to)
 {
     to.SetBoundingElement(from.GetBoundingElement());
-    to.SetGraphicAttributes(from.GetGraphicAttributes());
+    const auto look = ZelVisuRepAppearAnimation::GetOwnLook(from);
+    to.SetGraphicAttributes(look.attributes);
     to.SetGraphicMaterial(from.GetGraphicMaterial());
-    to.SetInheritanceMode(from.GetInheritanceMode());
+    to.SetInheritanceMode(look.inheritance);
     to.SetLayerNumber(from.GetLayerNumber());
     to.SetMaterialInheritance(from.GetMaterialInheritance());
     to.SetNamingContext(from.GetNamingContext());

@@ -19,6 +19,7 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/ZelVisuRepAppearAnimation.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <unordered_map>
@@ -106,7 +107,7 @@ void Decorate(ZelVizPrimitive* source, ZelGraphicPrimitive& primitive)
 void CopyLook(ZelRep& from, Zel3DRep& to)
 {
     to.SetBoundingElement(static_cast<Zel3DRep&>(from).GetBoundingElement());
-    to.SetGraphicAttributes(from.GetGraphicAttributes());
+    to.SetGraphicAttributes(ZelVisuRepAppearAnimation::GetOwnLook(from).attributes);
     to.SetGqmId(from.GetGqmId());
 }
 

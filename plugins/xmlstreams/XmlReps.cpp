@@ -14,6 +14,7 @@
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/streaming/ZelProtocolXMLStream.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/ZelVisuRepAppearAnimation.h"
 #include "plugins/xmlstreams/XmlNumbers.h"
 #include "plugins/xmlstreams/XmlStreamer.h"
 
@@ -417,8 +418,8 @@ public:
 
         // What the rep brings along holds for all that it shows.
         ZelGraphicMaterial* const material = rep->GetGraphicMaterial();
-        const ZelGraphicAttributeSet look = rep->GetGraphicAttributes();
-        const unsigned int mode = rep->GetInheritanceMode() & rep->GetBracketsToOpen(); // without stored end bits
+        const auto [look, inheritance] = ZelVisuRepAppearAnimation::GetOwnLook(*rep);
+        const unsigned int mode = inheritance & rep->GetBracketsToOpen(); // without stored end bits
         own->SetInheritanceMode(mode, look, 0);
         if (material) own->PushMaterial(material, _XMLMaterialInheritance(rep->GetMaterialInheritance() % 3));
         const HRESULT result = Write(to, *rep, element);

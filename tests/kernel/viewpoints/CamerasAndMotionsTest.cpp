@@ -154,11 +154,71 @@ TEST(Motions, GiveRepsTheirAttributesBackOnceTheyHaveAppeared)
     }
     EXPECT_EQ(rep->GetGraphicAttributes(), before);
     EXPECT_EQ(rep->GetInheritanceMode(), unsigned(ZelInheritColor));
+    { // shown once more before it has appeared
+        ZelVisuRepAppearAnimation first(1, 0, 1, 0, reference);
+        first.FirstValuation(0.5f);
+        first.GoToStep();
+        ZelVisuRepAppearAnimation second(1, 0, 1, 0, reference);
+        first.GoToStep();
+        EXPECT_EQ(rep->GetGraphicAttributes().GetAlpha(), 0);
+    }
+    EXPECT_EQ(rep->GetGraphicAttributes(), before);
+    EXPECT_EQ(rep->GetInheritanceMode(), unsigned(ZelInheritColor));
     {
         ZelVisuRepAppearAnimation animation(1, 0, 1, 0, reference);
         rep->Destroy();
         animation.CutShortImmediately();
     }
     reference->Release();
+}
+
+TEST(Motions, LeaveRepsWhatTheirApplicationDoesToThemMeanwhile)
+{
+    const struct {
+        const char* name;
+        void (*change)(ZelRep&);
+    } changes[] = {
+        {"nothing", [](ZelRep&) {}},
+        {"hidden", [](ZelRep& rep) { rep.SetShowMode(1, 0); }},
+        {"lit", [](ZelRep& rep) { rep.SetHighlightMode(1, 0); }},
+        {"thicker", [](ZelRep& rep) { rep.SetThickness(5); }},
+        {"painted", [](ZelRep& rep) { rep.SetColorRGBA(255, 0, 0, 255); }},
+        {"painted white", [](ZelRep& rep) { rep.SetColorRGBA(255, 255, 255, 255); }},
+        {"painted by number", [](ZelRep& rep) { rep.SetColor(ZelColorBlack); }},
+        {"made of glass",
+         [](ZelRep& rep) {
+             rep.SetColorRGBA(0, 0, 255, 90);
+             rep.SetTransparentMode(1);
+             rep.SetInheritanceMode(ZelInheritTransparency);
+         }},
+    };
+    for (const auto& change : changes)
+        for (const bool isGlass : {false, true}) {
+            SCOPED_TRACE(testing::Message() << change.name << (isGlass ? ", glass" : ""));
+            Zel3DBagRep changed, expected;
+            for (Zel3DBagRep* rep : {&changed, &expected}) {
+                rep->SetColorRGBA(0, 255, 0, isGlass ? 100 : 255);
+                if (!isGlass) continue;
+                rep->SetTransparentMode(1);
+                rep->SetInheritanceMode(ZelInheritTransparency);
+            }
+            change.change(expected);
+            ZelRepWeakRef* const reference = changed.GetRepWeakRef();
+            {
+                ZelVisuRepAppearAnimation animation(1, 0, 1, 0, reference);
+                animation.FirstValuation(0.2f);
+                animation.GoToStep();
+                change.change(changed);
+                for (const float part : {0.4f, 0.6f}) {
+                    EXPECT_EQ(ZelVisuRepAppearAnimation::GetOwnLook(changed).attributes, // for files
+                              expected.GetGraphicAttributes());
+                    animation.FirstValuation(part);
+                    animation.GoToStep();
+                }
+            }
+            EXPECT_EQ(changed.GetGraphicAttributes(), expected.GetGraphicAttributes());
+            EXPECT_EQ(changed.GetInheritanceMode(), expected.GetInheritanceMode());
+            reference->Release();
+        }
 }
 }
