@@ -16,6 +16,7 @@ constexpr float ZoomStep = 1.41421f;
 template<class Viewpoint>
 void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint, int& recording)
 {
+    if (!(back > 0 ? history.HasPrevious() : history.HasNext())) return; // listeners may have browsed, too
     const int before = std::exchange(recording, 0);
     viewpoint = history.Step(back);
     recording = before;
