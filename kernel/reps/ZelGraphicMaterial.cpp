@@ -339,8 +339,9 @@ void ZelGraphicMaterial::UnStream(ZelStreamer& streamer)
 
 void ZelGraphicMaterial::StreamTexture(ZelStreamer& streamer)
 {
-    streamer.WriteUChar(m_image != nullptr);
-    if (!m_image) return;
+    const bool isWritten = m_image && streamer.GetTextures();
+    streamer.WriteUChar(isWritten);
+    if (!isWritten) return;
     const bool shared = m_image->GetReferenceNumber() > 1;
     streamer.WriteUChar(shared);
     if (shared) {

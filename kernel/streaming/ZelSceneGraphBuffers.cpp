@@ -35,7 +35,7 @@ ZelWQSSetting MakeSetting(ZelSettingWqs word)
 HRESULT ZelWriteTargetReleaseSceneGraph(ZelRep* rep, char*& buffer, int& size, ZelSettingWqs word,
                                         ZelVizTargetWQS target)
 try {
-    if (!rep) return E_FAIL;
+    if (!rep || target < unsigned(ZelWqsCompactIntegers) || target > unsigned(ZelWqsCurrentVersion)) return E_FAIL;
     const ZelDescribeWqs::Scope scope;
     ZelDescribeWqs::SetCurrentVersion(int(target));
     ZelStreamer streamer;

@@ -7,6 +7,7 @@
 
 class ZelRep;
 
+// For versions before ZelWqsCompactIntegers, or none that exists, they fail: nobody could read them.
 // The block that comes in, null or one from malloc, gives way to a new one. After a failure it is as it was.
 HRESULT ZelWriteSceneGraph(ZelRep* rep, char*& buffer, int& size, ZelSettingWqs word);
 HRESULT ZelWriteTargetReleaseSceneGraph(ZelRep* rep, char*& buffer, int& size, ZelSettingWqs word,

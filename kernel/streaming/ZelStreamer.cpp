@@ -226,5 +226,6 @@ ZelStreamer* ZelStreamer::Adopt(ZelStreamer* child) const
     child->SetNumberOfVertices(m_vertexCount);
     child->SetNarrowIndices(m_narrowIndices);
     child->SetVizPrimitives(m_vizPrimitives);
+    child->SetTextures(m_textures);
     return child;
 }

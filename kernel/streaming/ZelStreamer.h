@@ -84,6 +84,8 @@ public:
     bool GetVizPrimitives() const { return m_vizPrimitives; }
     void SetNarrowIndices(bool on) { m_narrowIndices = on; } // readers may keep indices in 8 or 16 bits
     bool GetNarrowIndices() const { return m_narrowIndices; }
+    void SetTextures(bool on) { m_textures = on; } // else materials write no image
+    bool GetTextures() const { return m_textures; }
     void SetUVROptions(ZelVizUVRStreamOptions* options) { m_uvrOptions = options; } // the caller's
     ZelVizUVRStreamOptions* GetUVROptions() const { return m_uvrOptions; }
     void SetCorrupted() { m_corrupted = true; }
@@ -264,7 +266,7 @@ private:
     unsigned int m_options = 0;
     bool m_rewind = true; // the next read starts at 0, so that a streamer just written can be read
     bool m_byteSwap = false, m_corrupted = false;
-    bool m_direct = false, m_writeFailed = false, m_preProcessed = false, m_vizPrimitives = true,
+    bool m_direct = false, m_writeFailed = false, m_preProcessed = false, m_vizPrimitives = true, m_textures = true,
          m_narrowIndices = false;
 
     unsigned int m_bitWord = 0, m_bitWordPosition = 0;

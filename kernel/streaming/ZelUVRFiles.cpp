@@ -71,6 +71,7 @@ try {
     const ZelDescribeWqs::Scope scope;
     ZelDescribeWqs::SetCurrentVersion(int(options.GetWQSTargetVersion()));
     ZelWQSContainer main(ZelWqsMain, storage, ZelWQSContainer::Direct | ZelWQSContainer::Write);
+    if (options.GetWQSTargetVersion() < unsigned(ZelWqsLowestTarget)) return E_FAIL; // nobody could read it
     std::optional<WholeScene> scene;
     if (rep) scene.emplace(*rep, ZelGetFileOf(*storage));
     if (scene && scene->WouldLoseSolids()) return STG_E_ACCESSDENIED;

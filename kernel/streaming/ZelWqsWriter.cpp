@@ -67,7 +67,8 @@ int CheckSession(ZelVizTargetWQS target)
         std::puts("Step forced to finite value WQS SAVING NOT ALLOWED");
         return ZelWqsAccuracyRefused;
     }
-    return target < unsigned(ZelWqsLowestTarget) ? ZelWqsTooOld : ZelWqsWritten;
+    const bool isKnown = target >= unsigned(ZelWqsLowestTarget) && target <= unsigned(ZelWqsCurrentVersion);
+    return isKnown ? ZelWqsWritten : ZelWqsTooOld;
 }
 
 // --- Sessions that save UVR files ---

@@ -37,7 +37,7 @@ enum ZelWqsWriteCode : int {
     ZelWqsNoBlock = 22,
     ZelWqsNotCommitted = 29, // the disk is full, or the file can't be replaced
     ZelWqsWysiwyg = 30,      // refused in that mode of tessellation
-    ZelWqsTooOld = 31,       // a version that isn't written any more
+    ZelWqsTooOld = 31,       // a version that isn't written any more, or doesn't exist yet
     ZelWqsAccuracyRefused = 32
 };
 

@@ -62,6 +62,8 @@ bool RepWriter::WriteRep(ZelRep& rep)
     if (rep.ViewMode(~0, nullptr) != 0) LeaveOut("view mode of a rep");
     if (rep.GetRepPickMode(~0) != 0) LeaveOut("pick mode of a rep");
     if (!rep.KeepsAttributes()) LeaveOut("default look of a rep");
+    const ZelGraphicMaterial* const material = stream.GetTextures() ? nullptr : rep.GetGraphicMaterial();
+    if (material && material->GetTextureImage()) ++m_unwanted["textures"];
     ++m_depth;
     m_shown.Count([&] { WriteForm(HoldsTextures(*known.form, written) ? *known.form : GetTexturedForm(), written); });
     --m_depth;

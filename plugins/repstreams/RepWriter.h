@@ -22,7 +22,10 @@ struct RepForm;
 // counted by its kind.
 class RepWriter {
 public:
-    RepWriter(ZelStreamer& stream, const ZelWQSSetting* setting) : stream(stream), setting(setting) {}
+    RepWriter(ZelStreamer& stream, const ZelWQSSetting* setting) : stream(stream), setting(setting)
+    {
+        stream.SetTextures(!setting || setting->GetTextureFlag());
+    }
 
     bool WriteRep(ZelRep& rep); // with its class tag; false, and nothing written, when its class has no form
     void WriteForm(const RepForm& form, ZelRep& rep); // with its tag

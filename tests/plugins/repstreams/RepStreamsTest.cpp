@@ -6,6 +6,7 @@
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/fonts/ZelFont.h"
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
@@ -229,6 +230,19 @@ TEST(RepStreams, LeavesOutWhatIsNotAskedFor)
     ZelWQSSetting all(3);
     all.SetShowAndNoShowFlag(1);
     EXPECT_EQ(countRead(all), 1);
+
+    auto* const material = new ZelGraphicMaterial;
+    material->SetTextureImage(new ZelTexturePixelImage(16, 16, ZelPixelImageRGB));
+    bag->SetGraphicMaterial(material);
+    for (const int flags : {1, 3}) {
+        ZelStreamer stream;
+        EXPECT_EQ(ZelStreamRep(*bag, stream, ZelWQSSetting(flags)), S_OK);
+        stream.Reset();
+        ZelRep* const read = ZelUnStreamRep(stream);
+        ASSERT_TRUE(read && read->GetGraphicMaterial());
+        EXPECT_EQ(read->GetGraphicMaterial()->GetTextureImage() != nullptr, flags == 3);
+        read->Destroy();
+    }
 
     class Unknown : public Zel3DRep {};
     auto* unknown = new Unknown;

@@ -210,7 +210,8 @@ TEST_F(SceneFiles, ARefusedSaveLeavesTheFormerFile)
     } unknown;
     EXPECT_EQ(ZelWriteWqs(nullptr, name.c_str()), ZelWqsNoRep);
     EXPECT_EQ(ZelWriteWqs(&unknown, name.c_str()), ZelWqsNoRepForm);
-    EXPECT_EQ(ZelWriteTargetReleaseWqs(scene, name.c_str(), AnySetting, nullptr, 1), ZelWqsTooOld);
+    for (const unsigned int version : {1u, unsigned(ZelWqsCurrentVersion) + 1})
+        EXPECT_EQ(ZelWriteTargetReleaseWqs(scene, name.c_str(), AnySetting, nullptr, version), ZelWqsTooOld);
     EXPECT_NE(ZelWriteWqs(scene, (folder.Path() + "/missing/scene.wqs").c_str()), 0);
     EXPECT_TRUE(ReadFile() == former);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
@@ -688,6 +689,8 @@ TEST_F(SceneFiles, ABufferHoldsOneRep)
     for (const int cut : {0, 11, 12, 13, 20, size - 1}) EXPECT_EQ(ZelReadSceneGraph(buffer, cut), nullptr) << cut;
     const char* const former = buffer;
     EXPECT_EQ(ZelWriteSceneGraph(nullptr, buffer, size, AnySetting), E_FAIL);
+    for (const unsigned int version : {0u, unsigned(ZelWqsCompactIntegers) - 1, unsigned(ZelWqsCurrentVersion) + 1})
+        EXPECT_EQ(ZelWriteTargetReleaseSceneGraph(scene, buffer, size, AnySetting, version), E_FAIL) << version;
     EXPECT_EQ(buffer, former);
     std::free(buffer);
 }

@@ -92,6 +92,10 @@ TEST(UVRFiles, AFailureLeavesTheFormerFile)
     ZelVizUVRStreamOptions options(ZelUVRTessellated);
     EXPECT_EQ(ZelWriteUVR(*rep, file, options), S_OK);
     const std::string before = ReadFile(name);
+    const ZelVizTargetWQS version = options.GetWQSTargetVersion();
+    options.SetWQSTargetVersion(ZelWqsLowestTarget - 1);
+    EXPECT_EQ(ZelWriteUVR(*rep, file, options), E_FAIL);
+    options.SetWQSTargetVersion(version);
     options.SetStreamingFormat(ZelUVRExact); // there is no library for it
     EXPECT_EQ(ZelWriteUVR(*rep, file, options), E_FAIL);
     EXPECT_TRUE(ReadFile(name) == before);
