@@ -175,7 +175,8 @@ void SolidWriter::WriteElement(ZelGraphicPrimitive* gp, const ZelGraphicAttribut
 
 void SolidWriter::WriteEdge(Zel3DEdgeGP& edge, ZelGraphicAttributeSet look, int group)
 {
-    const bool isLine = m_to.options.ConvertEdgesToLines();
+    const bool isLine =
+        m_to.options.ConvertEdgesToLines() || !m_numbers.count(edge.GetFirstFace()); // which isn't there
     ZelLightXmlElement element = Make(isLine ? "Line" : "Edge");
     element.SetAttributeValue("group", ZelVizXMLFormatString(isLine ? int(ZelGeomCurves) : group));
     if (isLine) {
@@ -362,7 +363,9 @@ HRESULT Write(const XmlContext& to, Zel3DBagRep& bag, Element& element)
     ++to.streamer.depth;
     for (int i = 0; children && i < children->Count(); ++i) {
         ZelRep* const rep = (*children)[i];
-        if (!rep || !IsWanted(to.options, *rep)) continue;
+        if (!rep) continue;
+        const bool isWanted = to.streamer.isBelowHidden || IsWanted(to.options, *rep);
+        if (!isWanted && !(to.options.SaveNoShowSpace() && rep->GetChildren())) continue; // hidden reps may lie below
         const Extension extension =
             to.streamer.depth < mostRepsInEachOther ? ZelProtocolXMLStream::Find(*rep) : Extension();
         if (!extension) {
@@ -371,8 +374,13 @@ HRESULT Write(const XmlContext& to, Zel3DBagRep& bag, Element& element)
         }
         // XAML has models only, one beside the other.
         ZelLightXmlElement child = Make("Rep");
+        const bool wasBelowHidden = to.streamer.isBelowHidden;
+        to.streamer.isBelowHidden |= rep->IsHidden() != 0;
         const HRESULT written = extension->Stream(to.IsQubex() ? child : element, &to.streamer, to.options);
-        if (to.IsQubex() && written >= 0) element.AddChild(child);
+        to.streamer.isBelowHidden = wasBelowHidden;
+        ZelLightXmlElement first;
+        if (to.IsQubex() && written >= 0 && (isWanted || ZelVizXMLGetChild(child, "Rep", first) >= 0))
+            element.AddChild(child);
         result = Merge(result, written);
     }
     --to.streamer.depth;

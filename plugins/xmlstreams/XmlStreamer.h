@@ -37,7 +37,8 @@ public:
     // As XAML: a mesh of plain triangles in one colour.
     HRESULT StreamMesh(Zel3DFaceGP& face, ZelGraphicAttributeSet& look, ZelLightXmlElementItf& element);
 
-    int depth = 0; // of bags in each other
+    int depth = 0;              // of bags in each other
+    bool isBelowHidden = false; // then everything counts as hidden
     using ZelVizXMLStreamer::GetMaterial, ZelVizXMLStreamer::GetMaterialInheritance;
     using ZelVizXMLStreamer::GetVertexBuffer;
 

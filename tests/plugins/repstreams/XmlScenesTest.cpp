@@ -175,6 +175,52 @@ TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
     EXPECT_EQ(usual, S_FALSE) << "isoparametric lines";
 }
 
+TEST_F(XmlScenes, HoldWhatIsAskedFor)
+{
+    // Each solid is named by its sag; below a hidden bag all count as hidden.
+    auto *const scene = new Zel3DBagRep, *const inner = new Zel3DBagRep, *const hidden = new Zel3DBagRep;
+    const auto add = [](Zel3DBagRep* bag, float sag, int isHidden) {
+        ZelSurfacicRep* const solid = MakeSampleSolid(false);
+        solid->SetGeomSag(sag);
+        solid->SetShowMode(isHidden, 0);
+        bag->AddChild(*solid);
+    };
+    add(scene, 1, 0), add(scene, 2, 1), add(inner, 3, 0), add(inner, 4, 1), add(hidden, 5, 0);
+    hidden->SetShowMode(1, 0);
+    inner->AddChild(*hidden);
+    scene->AddChild(*inner);
+    const std::function<std::string(ZelRep&)> collect = [&](ZelRep& rep) {
+        std::string names;
+        if (rep.IsAKindOf(ZelSurfacicRep::MetaObject()))
+            names += std::to_string(int(static_cast<ZelSurfacicRep&>(rep).GetGeomSag()));
+        const list<ZelRep>* const children = rep.GetChildren();
+        for (int i = 0; children && i < children->Count(); ++i) names += collect(*(*children)[i]);
+        return names;
+    };
+    _ZelVizXMLSetOfOptions wanted;
+    options.GetStreamingOptions(wanted);
+    const struct {
+        bool shown, hidden, faces;
+        const char* expected;
+    } cases[] = {{true, false, true, "13"},
+                 {false, true, true, "245"},
+                 {true, true, true, "12345"},
+                 {true, true, false, "12345"}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.expected);
+        wanted.saveShowSpace = each.shown;
+        wanted.saveNoShowSpace = each.hidden;
+        wanted.saveTypes[ZelXMLFaces] = wanted.saveTypes[ZelXMLLevelsOfDetail] = each.faces;
+        options.SetStreamingOptions(wanted, ~0u);
+        EXPECT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
+        ZelRep* const read = Read();
+        ASSERT_TRUE(read);
+        EXPECT_EQ(collect(*read), each.expected);
+        read->Destroy();
+    }
+    scene->Destroy();
+}
+
 // As other programs write them.
 TEST_F(XmlScenes, MaterialsHoldAsStronglyAsBefore)
 {
