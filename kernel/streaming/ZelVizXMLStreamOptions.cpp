@@ -1,6 +1,7 @@
 #include "kernel/streaming/ZelVizXMLStreamOptions.h"
 
 #include "kernel/core/ZelGraphicAttributeSet.h"
+#include "platform/framework/ZelLibraries.h"
 #include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelTie.h"
 
@@ -48,7 +49,9 @@ namespace {
 template<class Use> HRESULT UseComponent(const char* name, Use use)
 {
     void* found = nullptr;
-    const HRESULT result = ZelInstantiateComponent(name, IID_ZelIXMLMeshMaterialStreaming, &found);
+    HRESULT result = ZelInstantiateComponent(name, IID_ZelIXMLMeshMaterialStreaming, &found);
+    if (result < 0 && ZelGetEntryPoint("libZelVisXMLStream", "CreateXMLStreamer")) // it brings one along
+        result = ZelInstantiateComponent(name, IID_ZelIXMLMeshMaterialStreaming, &found);
     if (result < 0 || !found) return result < 0 ? result : E_FAIL;
     const auto component = ZelRef<ZelIXMLMeshMaterialStreaming>::Take(
         static_cast<ZelIXMLMeshMaterialStreaming*>(static_cast<ZelBaseUnknown*>(found)));
