@@ -61,7 +61,7 @@ bool RepWriter::WriteRep(ZelRep& rep)
     if (rep.IsFiltered()) LeaveOut("mark of a filtered rep");
     if (rep.ViewMode(~0, nullptr) != 0) LeaveOut("view mode of a rep");
     if (rep.GetRepPickMode(~0) != 0) LeaveOut("pick mode of a rep");
-    if (!rep.KeepsAttributes()) LeaveOut("default look of a rep");
+    if (!rep.KeepsAttributes()) LeaveOut("mark of a rep that is no plain one");
     const ZelGraphicMaterial* const material = stream.GetTextures() ? nullptr : rep.GetGraphicMaterial();
     if (material && material->GetTextureImage()) ++m_unwanted["textures"];
     ++m_depth;

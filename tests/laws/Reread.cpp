@@ -32,8 +32,7 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     ZelRep* read = nullptr;
     if (road == SingleRep) {
         ZelStreamer to;
-        if (!ZelLoadRepStreams() || ZelStreamRep(rep, to, ZelMakeWqsSetting(nullptr, &everything)) != S_OK)
-            return nullptr;
+        if (!ZelLoadRepStreams() || ZelStreamRep(rep, to, ZelMakeWqsSetting(nullptr, &everything)) < 0) return nullptr;
         bytes.assign(to.GetBuffer(), size_t(to.GetSize()));
         ZelStreamer from(bytes.data(), int(bytes.size()));
         return ZelUnStreamRep(from);

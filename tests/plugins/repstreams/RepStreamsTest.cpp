@@ -271,7 +271,7 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
         {"", line()},
         {"1 x view mode", change(line(), [](ZelRep& rep) { rep.SetViewMode(ZelViewEdges, 1, 0); })},
         {"1 x pick mode", change(line(), [](ZelRep& rep) { rep.SetRepPickMode(1, 1); })},
-        {"1 x default look", change(line(), [](ZelRep& rep) { rep.SetKeepAttributes(0); })},
+        {"1 x mark of a rep", change(line(), [](ZelRep& rep) { rep.SetKeepAttributes(0); })},
         {"1 x size of an arc", change(new Zel3DArcCircleRep({0, 0, 0}, {0, 0, 1}, 10, {1, 0, 0}, 0, 4, 0),
                                       [](Zel3DArcCircleRep& arc) { arc.FixArc(1); })},
         {"1 x background",
