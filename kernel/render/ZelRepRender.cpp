@@ -228,7 +228,13 @@ int ZelRepRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
                 m_materialLevel = level;
                 BeginMaterial(material);
             }
-            UpdateTextures(rep, opened);
+            if (TextureMark* const mark = m_isAlongPath ? nullptr : rep.GetTextureMark()) {
+                if (mark->GetChange() > m_textureChange) {
+                    opened.hasChange = 1;
+                    opened.textureChange = std::exchange(m_textureChange, mark->GetChange());
+                }
+                if (m_currentMaterial) UpdateTextures(rep, *mark);
+            }
         }
     }
 
@@ -251,7 +257,7 @@ int ZelRepRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
         ZelGraphicAttributeSet set = rep.GetGraphicAttributes();
         InheritAttributes(&set, int(ZelInheritanceEnd(opened.brackets)));
     }
-    if (opened.hasMark) m_textureChange = opened.textureChange;
+    if (opened.hasChange) m_textureChange = opened.textureChange;
     if (opened.hasMaterial) {
         m_materialLevel = int(opened.materialLevel);
         EndMaterial();
@@ -285,21 +291,15 @@ unsigned int ZelRepRender::GetTextureChange() const
     return std::max(m_textureChange, m_currentMaterial->GetMappingChange());
 }
 
-void ZelRepRender::UpdateTextures(ZelRep& rep, Cookie& cookie)
+void ZelRepRender::UpdateTextures(ZelRep& rep, TextureMark& mark)
 {
-    TextureMark* const mark = rep.GetTextureMark();
-    if (!mark || m_isAlongPath) return;
-    cookie.hasMark = 1;
-    cookie.textureChange = m_textureChange;
-    m_textureChange = std::max(m_textureChange, mark->GetChange());
     const unsigned int change = GetTextureChange();
-    if (mark->IsMadeFor(change)) return;
-
+    if (mark.IsMadeFor(change)) return;
     const std::scoped_lock lock(ZelGraphicMaterial::GetMappingLock());
-    if (mark->IsMadeFor(change)) return; // another thread walks the rep, too
+    if (mark.IsMadeFor(change)) return; // another thread walks the rep, too
     const std::scoped_lock drawing(RepDrawing::GetLock(rep));
     rep.UpdateTextureCoordinates(m_currentMaterial->GetMappingOperator());
-    mark->SetMade(change);
+    mark.SetMade(change);
 }
 
 // The outermost style covers everything below: what reps above force makes room for it.

@@ -10,6 +10,9 @@
 class ZelVisFiltersStack;
 class l_ZelVisClippingSectionsFilter;
 class ZelVisPLMRenderingStyleManager;
+namespace zel {
+class TextureMark;
+}
 
 // A render that walks the reps of viewpoints: it leaves out the filtered ones, and opens around each rep what the rep
 // asks for (a scissor, a rendering style, a material, its inherited attributes) and closes it behind.
@@ -87,10 +90,10 @@ private:
         unsigned int materialLevel : 2;
         unsigned int filtered : 1;
         unsigned int hasMaterial : 1;
-        unsigned int hasMark : 1; // and the next one counts
+        unsigned int hasChange : 1; // later than those above the rep
         unsigned int draws : 1;
         unsigned int unused : 6;
-        unsigned int textureChange; // above the rep
+        unsigned int textureChange; // the last one above it
     };
     // What the outermost rendering style has put aside.
     struct Style {
@@ -106,12 +109,12 @@ private:
     void EndStyle();
     void BeginMaterial(ZelGraphicMaterial* material);
     void EndMaterial();
-    void UpdateTextures(ZelRep& rep, Cookie& cookie);
+    void UpdateTextures(ZelRep& rep, zel::TextureMark& mark);
     void PrepareBox();
 
     std::vector<ZelGraphicMaterial*> m_materials; // put aside by materials further in, with a reference each
     int m_materialLevel = 0;                      // how strongly the material in force holds below
-    unsigned int m_textureChange = 0;             // the last one of this rep and those above it
+    unsigned int m_textureChange = 1;             // the last one of this rep and those above it
     Style m_style;
     bool m_withoutMainHighlight = false;
 
