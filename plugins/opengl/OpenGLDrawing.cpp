@@ -295,6 +295,7 @@ OpenGLDrawing::Group& OpenGLDrawing::AddGroup(const Style& style)
     group.ranges.clear();
     group.record = None;
     group.depth = 0;
+    group.isMirrored = m_order == Order::FarFirst && m_matrix.GetDeterminant() < 0;
     return group;
 }
 
@@ -858,12 +859,13 @@ void OpenGLDrawing::DrawGlass()
             continue;
         }
         glEnable(GL_CULL_FACE);
-        for (const GLenum culled : {GL_FRONT, GL_BACK}) {
-            glCullFace(culled);
+        for (const bool isNear : {false, true}) {
+            glCullFace(isNear == m_groups[i].isMirrored ? GL_FRONT : GL_BACK);
             DrawGroup(m_groups[i]);
         }
         glDisable(GL_CULL_FACE);
     }
+    glCullFace(GL_BACK); // as ever
 }
 
 void OpenGLDrawing::DrawGroup(const Group& group)

@@ -144,6 +144,7 @@ private:
         std::vector<Range> ranges;
         uint32_t record; // of a stored slice that already has another one in this batch; else None
         float depth;     // the eye looks down: the lowest is the farthest
+        bool isMirrored; // which turns its triangles round; asked of glass alone
     };
     // A stored slice has one record in a batch. Where order doesn't matter, further ones are drawn by instances.
     struct Instances {

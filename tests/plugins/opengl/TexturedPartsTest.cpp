@@ -3,7 +3,9 @@
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -38,10 +40,12 @@ protected:
         m_support->AddViewpoint(m_viewpoint, 1);
         m_viewpoint->SetMainViewpoint(1);
         m_viewpoint->SetAngle(10);
+        m_viewpoint->AddRep(&m_light);
     }
     ~TexturedParts() override
     {
         m_support->RemoveViewpoint(m_viewpoint);
+        m_viewpoint->RemoveRep(&m_light);
         m_viewpoint->Release();
     }
     std::vector<unsigned char> Draw(Zel3DRep* rep, const ZelMathVectorf& sight) // which ends
@@ -67,6 +71,8 @@ protected:
     static constexpr int Width = 200, Height = 160;
     const ZelRef<ZelSupport> m_support = CreatePictureSupport(Width, Height);
     Zel3DViewpoint* const m_viewpoint = new Zel3DViewpoint;
+    Zel3DLightSourceRep m_light{
+        ZelDirectionalLight, ZelLightAtEye, {}, ZelMathDirectionf(ZelMathVectorf(0.3f, 0.5f, 1)), 30};
 };
 
 ZelGraphicMaterial* MakeMaterial(ZelMappingFunction mapping, ZelMappingOperator* mappingOperator, bool hasHoles)
@@ -178,7 +184,13 @@ TEST_F(TexturedParts, NearSidesOfGlassCoverFarOnesInWhateverOrderTheyCome)
             return solid;
         };
         const ZelMathVectorf sight(0.5f, 1, -0.7f);
-        EXPECT_LT(CountDifferent(Draw(make(false), sight), Draw(make(true), sight)), 20) << (material ? "holes" : "");
+        const auto expected = Draw(make(false), sight);
+        EXPECT_LT(CountDifferent(expected, Draw(make(true), sight)), 20) << (material ? "holes" : "");
+        if (material) continue;
+        auto* const mirrored = new Zel3DBagRep; // the same box again
+        mirrored->SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}));
+        mirrored->AddChild(*make(false));
+        EXPECT_LT(CountDifferent(expected, Draw(mirrored, sight)), 20);
     }
     holes->SubReference();
     holes->Destroy();
