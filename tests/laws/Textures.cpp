@@ -10,6 +10,7 @@
 #include "kernel/reps/ZelLightSolids.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelMaterialNotification.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelWqsReader.h"
@@ -110,11 +111,21 @@ void Change(Space& stage, Materials& materials, std::mt19937& random)
     }
 }
 
+// Highlights lead past the materials of bags.
+void DrawWithHighlight(Space& stage, ZelRep& part)
+{
+    std::vector<ZelRep*> reps{&part};
+    while (reps.back() != stage.root) reps.push_back(reps.back()->GetRepParents(0));
+    ZelRepPath path;
+    for (auto rep = reps.rbegin(); rep != reps.rend(); ++rep) path.AddRep(*rep, 0);
+    stage.DrawHighlighted(path);
+}
+
 void ChangeOften(Space& stage, Materials& materials, unsigned seed, unsigned frames) // a bit for each that follows one
 {
     std::mt19937 random(seed);
     for (int i = 0; i < 12; ++i) {
-        if (frames >> i & 1) stage.Draw();
+        if (frames >> i & 1) DrawWithHighlight(stage, *stage.reps[size_t(i) % stage.reps.size()]);
         Change(stage, materials, random);
     }
 }
