@@ -5,10 +5,15 @@
 #include "kernel/clipping/ZelVisPolyhedronVertex.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
 
+#include <algorithm>
+#include <cmath>
+#include <span>
+
 namespace {
 enum State { Undecided = -1, Empty = 0, Full = 1 };
 constexpr int onNoSection = 1;
-constexpr double thin = 0.01; // corners this near to a section count as lying on it
+// Corners this near to a section count as lying on it; in small models it is a share of the space around them.
+constexpr double thin = 0.01, thinShare = 1e-7;
 }
 
 ZelVisClipGeomFullZonesGenerator::~ZelVisClipGeomFullZonesGenerator()
@@ -47,6 +52,12 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
 {
     if (m_tetrahedra.Count() == 0) return E_FAIL;
 
+    double farthest = 0;
+    for (int i = 0; i < m_tetrahedra.Count(); ++i)
+        for (const ZelVisPolyhedronVertex* vertex : std::span(m_tetrahedra[i]->GetVertices(), 4))
+            farthest = std::max(farthest, std::abs(vertex->point.x));
+    const double band = std::min(thin, thinShare * farthest);
+
     std::vector<ZelVisTetrahedron*> zone;
     for (int i = 0; i < m_tetrahedra.Count(); ++i) {
         if (m_tetrahedra[i]->IsZoneNumDefined()) continue;
@@ -57,7 +68,7 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
         zone.assign(1, m_tetrahedra[i]);
         for (size_t k = 0; k < zone.size(); ++k) {
             auto* t = zone[k];
-            Ask(*t, thin, opinions);
+            Ask(*t, band, opinions);
             for (int face = 0; face < 4; ++face) {
                 int faceState = 0;
                 t->GetGeomAndSectionNumToFaceAsDone(face, faceState);

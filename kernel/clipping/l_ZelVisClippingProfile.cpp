@@ -12,7 +12,7 @@
 
 namespace {
 constexpr double sideBand = 1.0, boundaryBand = 0.1, nullPointBeyond = 10.0, extentBand = 1e-6;
-constexpr double straightBand = 0.01, singlePrecision = 1e-6, samePlane = 2e-6;
+constexpr double straightBand = 0.01, straightShare = 1e-4, singlePrecision = 1e-6, samePlane = 2e-6;
 constexpr double endless = std::numeric_limits<double>::infinity();
 }
 
@@ -96,7 +96,6 @@ void l_ZelVisClippingProfile::FindRuns()
 {
     ZelMathDirection first, second;
     ZelMathPlane({}, ZelMathVector(m_direction)).GetDirections(first, second);
-    const double band = std::max(straightBand, singlePrecision * GetBiggestCoordinate());
 
     m_runs.assign(m_count - 1, {});
     // Across the direction, from one point to another.
@@ -104,6 +103,10 @@ void l_ZelVisClippingProfile::FindRuns()
         const ZelMathVector way = ZelMathPoint(PointAt(j)) - ZelMathPoint(PointAt(i));
         return ZelMathVector2D(way * first, way * second);
     };
+    double size = 0; // models may be in metres
+    for (int i = 1; i < m_count; ++i) size = std::max(size, from(0, i).Norm());
+    const double band =
+        std::max(std::min(straightBand, straightShare * size), singlePrecision * GetBiggestCoordinate());
     for (int start = 0, end = 0; start < m_count - 1; start = end) {
         // The directions, as angles from the first point aside, that pass all points of the run within the band.
         ZelMathVector2D base;

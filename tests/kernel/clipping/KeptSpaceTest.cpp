@@ -62,4 +62,39 @@ TEST_F(KeptSpace, AgreesWithItsCells)
         EXPECT_EQ(wrong, 0) << scene;
     }
 }
+
+TEST_F(KeptSpace, IsTheSameInMetres)
+{
+    const auto make = [](float unit) {
+        const auto filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+        const auto add = [&](int orientation, std::vector<float> points) {
+            for (float& value : points) value *= unit;
+            const auto profile =
+                ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, {0, 1, 0}, orientation));
+            profile->SetPolygon(int(points.size() / 3), points.data());
+            filter->AddClippingGeom(profile.Get());
+        };
+        // A thin slice between a plane and a wave
+        std::vector<float> wave;
+        for (int i = 0; i <= 40; ++i) {
+            const float x = float(i) - 20;
+            wave.insert(wave.end(), {x, 0, 4 + 2 * std::sin(x / 4)});
+        }
+        add(-1, wave);
+        add(1, {-1000, 0, -4, 1000, 0, -4});
+        return filter->GetKeptSpace();
+    };
+    const auto expected = make(1), space = make(0.001f);
+    ASSERT_TRUE(expected && space);
+    int kept = 0, different = 0;
+    for (int i = 0; i < 2000; ++i) {
+        const ZelMathPoint point(Random(18), Random(18), Random(8));
+        const bool isKept = expected->Contains(point);
+        kept += isKept;
+        different += isKept != space->Contains(ZelMathPoint() + 0.001 * (point - ZelMathPoint()));
+    }
+    EXPECT_GT(kept, 500);
+    EXPECT_LT(kept, 1500);
+    EXPECT_LT(different, 10);
+}
 }
