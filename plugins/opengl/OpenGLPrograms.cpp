@@ -25,7 +25,7 @@ layout(std140) uniform Frame {
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels; see GetDepthOfCut
     ivec4 counts;     // lights, clipping planes, texels of sections; 2: only hidden lines
-    vec4 planes[16];
+    vec4 planes[64];
     Light lights[8];
     mat4 shadows[4];
     vec4 shadowColor; // of the shadow that is drawn alone

@@ -27,7 +27,7 @@ struct OpenGLFrame {
         float cone[4]; // cosines of the inner and the outer angle, outer -1: no cone; number of the shadow, 0: none
         float attenuation[4];
     };
-    static constexpr int MaxLights = OpenGLPrograms::MaxLights, MaxPlanes = 16;
+    static constexpr int MaxLights = OpenGLPrograms::MaxLights, MaxPlanes = 64;
 
     float projection[16];
     float toScene[16]; // from the eye

@@ -240,6 +240,34 @@ TEST_F(CutsOfAScene, HaveSurfacesHoweverManyThereAre)
     all->Destroy();
 }
 
+// Boxes within boxes, of which the innermost one leaves the right half.
+TEST_F(CutsOfAScene, ByPlanesHoldHoweverDeepTheyLie)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    Zel3DRep* all = new Zel3DCuboidRep({-3, -3, -1}, {6, 0, 0}, {0, 6, 0}, {0, 0, 2}, ZelColorWhite);
+    for (int depth = 0; depth < 5; ++depth) {
+        float points[18] = {}, normals[18] = {};
+        for (int i = 0; i < 6; ++i) {
+            const bool isLast = depth == 0 && i == 5;
+            normals[3 * i + (isLast ? 0 : i % 3)] = i < 3 || isLast ? 1 : -1;
+            points[3 * i + i % 3] = isLast ? 0 : i < 3 ? -9 : 9;
+        }
+        constexpr int noModes[6] = {};
+        const auto filter =
+            ZelRef<ZelVisClippingFilter>::Take(ZelVisClippingFilter::Create(6, points, normals, noModes, nullptr));
+        auto* const bag = new Zel3DFilterBagRep;
+        bag->AddFilter(filter.Get());
+        bag->AddChild(*all);
+        all = bag;
+    }
+    m_viewpoint->AddRep(all);
+    Draw();
+    EXPECT_GT(At(2, 0)[0], 100);
+    EXPECT_EQ(At(-2, 0)[0], 0);
+    m_viewpoint->RemoveRep(all);
+    all->Destroy();
+}
+
 TEST_F(CutsOfAScene, LieBehindFacesInThem)
 {
     m_support->SetGlobalAmbientLight(1, 1, 1);
