@@ -418,16 +418,15 @@ void ZelMouseDevice::ModifiersChanged(const char*, void*, ZelNotification* notif
 namespace {
 
 // Users may want the wheel to move the camera: towards what lies under the pointer, and straight back. 1 keeps the
-// target, with steps that double the distance in two; 2 goes on by a tenth of it and takes the target along.
+// target, with steps that double the distance in two; 2 goes on by a tenth of it and takes the target along, but in
+// parallel views, which would look the same from there.
 int GetWheelMode()
 {
     return ZelGetEnv("Zel_Phase2_Local_Transfo_2") ? 2 : ZelGetEnv("Zel_Phase2_Local_Transfo") ? 1 : 0;
 }
 
-void MoveCamera(Zel3DViewpoint& viewpoint, const zel::Screen& screen, const ZelMathPoint2Df& pixel, float delta,
-                int mode)
+void TakeStep(View3D& view, const Screen& screen, const ZelMathPoint2Df& pixel, float delta, int mode)
 {
-    View3D view = viewpoint.GetView();
     const ZelMathVectorf way = view.ToModel(pixel, screen, view.focus) - view.eye; // to what the pointer shows there
     const ZelMathDirectionf there(way);
     const bool forwards = delta > 0;
@@ -440,11 +439,31 @@ void MoveCamera(Zel3DViewpoint& viewpoint, const zel::Screen& screen, const ZelM
         view.eye += there * (step * (there * view.sight));
     else
         view.eye += way * (step / view.focus); // each point of the picture has an eye of its own
-    if (mode == 1) view.focus = std::max(view.focus + (forwards ? -step : step), view.focus / 100);
+    if (mode == 1 || !view.IsPerspective())
+        view.focus = std::max(view.focus + (forwards ? -step : step), view.focus / 100);
     view.Orthogonalize();
-    viewpoint.SetView(view);
 }
 
+}
+
+void ZelMouseDevice::MoveCamera(const Screen& window, float delta, int mode)
+{
+    Zel3DViewpoint& camera = *_vizViewer->GetMain3DViewpoint();
+    const auto alive = camera.Arrive();
+    View3D view = camera.GetView();
+    const ZelMathPoint2Df pixel = m_event->_position;
+    m_aim.isKnown &= m_aim.pixel == pixel && m_aim.eye == view.eye && m_aim.sight == view.sight;
+    if (mode == 1 && delta > 0 && view.IsPerspective()) {
+        // The way ends at what the pointer shows, not as far away as the target has been.
+        if (!std::exchange(m_aim.isKnown, true))
+            m_aim.isSomethingThere = _vizViewer->PickPoint(camera, pixel.x, pixel.y, m_aim.point);
+        if (m_aim.isSomethingThere) view.focus = (m_aim.point - view.eye) * view.sight;
+    }
+    TakeStep(view, camera.GetScreen(window), pixel, delta, mode);
+    camera.SetView(view);
+    m_aim.pixel = pixel;
+    m_aim.eye = view.eye;
+    m_aim.sight = view.sight;
 }
 
 // The wheel scrolls the drawing of the viewer, or zooms it with Control.
@@ -454,11 +473,8 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
     const ZelGraphicWindow* window = _vizViewer ? _vizViewer->GetSupport() : nullptr;
     const int locks = _viewpointEditor ? _viewpointEditor->GetTransformationsEventsLocks() : 0;
     if (!window || locks & (ZelZoomLocked | ZelTranslationLocked)) return;
-    if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject())) {
-        Zel3DViewpoint& camera = *_vizViewer->GetMain3DViewpoint();
-        const auto alive = camera.Arrive();
-        return MoveCamera(camera, camera.GetScreen(window->GetScreen()), m_event->_position, event._delta, mode);
-    }
+    if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject()))
+        return MoveCamera(window->GetScreen(), event._delta, mode);
     Zel2DViewpoint* viewpoint = _vizViewer->GetMain2DViewpoint();
     const auto alive = viewpoint->Arrive();
     if (m_event->_modifiers & ZelControlHeld)

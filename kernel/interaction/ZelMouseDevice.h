@@ -15,6 +15,9 @@ class ZelMouseEvent;
 class ZelPressEvent;
 class ZelReleaseEvent;
 class ZelWheelEvent;
+namespace zel {
+struct Screen;
+}
 
 // The pointer of a viewer. Motions look for what lies under it, let the viewer choose the manipulator that is meant,
 // and tell that one that it is pointed at. So does the end of a frame, when the scene has come to rest under a resting
@@ -76,6 +79,7 @@ private:
     void ReleaseButton(const ZelReleaseEvent& event);
     void Move(const ZelMotionEvent& event);
     void TurnWheel(const ZelWheelEvent& event);
+    void MoveCamera(const zel::Screen& window, float delta, int mode);
     bool IsNoticed(const ZelMotionEvent& event);
     void CheckModifiers();
     void ModifiersChanged(const char*, void*, ZelNotification* notification, void*, ZelCallback);
@@ -102,6 +106,13 @@ private:
     ZelPickPath m_clicked;           // to what the last press has activated
     int m_increment = 0, m_listIndex = 1;
     int m_steps = 0; // from the nearest thing under the pointer to the one that comes first, since the last motion
+
+    struct { // where the wheel leads to: known until the pointer moves, or something else the camera
+        bool isKnown = false, isSomethingThere = false;
+        ZelMathPointf point, eye;
+        ZelMathDirectionf sight;
+        ZelMathPoint2Df pixel;
+    } m_aim;
 
     MouseDeviceState m_state = Idle;
     int m_pressed = 0; // the button, or 0

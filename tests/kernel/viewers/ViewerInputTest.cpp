@@ -626,7 +626,35 @@ TEST_F(Navigation, GoesWhereTheWheelWantsToGo)
         EXPECT_NEAR(GetPixel(under).x, 150, 0.5) << type;
         EXPECT_NEAR(GetPixel(under).y, 30, 0.5) << type;
     }
+
+    // Up to the part under the pointer, wherever the target has been, and no further.
+    Camera().SetProjectionType(ZelPerspective);
+    Camera().Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    auto* const part = new Zel3DCuboidRep({-500, -500, -1}, {1000, 0, 0}, {0, 1000, 0}, {0, 0, 1}, 1);
+    viewer->AddRep(part);
+    for (const float before : {10.0f, 1000.0f}) {
+        Camera().SetOrigin({0, 0, 100});
+        Camera().SetFocus(before);
+        user.MoveTo(140, 40);
+        const ZelMathPointf under = Camera().GetView().ToModel({140, 40}, viewer->GetSupport()->GetScreen(), 100);
+        user.TurnWheel(16);
+        EXPECT_GT(Camera().GetOrigin().z, 0) << before;
+        EXPECT_LT(Camera().GetOrigin().z, 1) << before;
+        EXPECT_NEAR(GetPixel(under).x, 140, 1) << before;
+        EXPECT_NEAR(GetPixel(under).y, 40, 1) << before;
+    }
     unsetenv("Zel_Phase2_Local_Transfo");
+
+    setenv("Zel_Phase2_Local_Transfo_2", "1", 1);
+    Camera().SetProjectionType(ZelParallel);
+    const float scale = Camera().GetZoom();
+    user.TurnWheel(1);
+    EXPECT_NEAR(Camera().GetZoom() / scale, 1 / 0.9, 1e-3);
+    user.TurnWheel(-1);
+    EXPECT_NEAR(Camera().GetZoom() / scale, 1.01, 0.02);
+    unsetenv("Zel_Phase2_Local_Transfo_2");
+    viewer = {};
+    part->Destroy();
 }
 
 TEST_F(Navigation, DefinesAViewpointWithOneDrag)
