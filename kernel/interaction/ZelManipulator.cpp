@@ -239,10 +239,13 @@ void ZelManipulator::Send(ZelNotification* notification)
 }
 
 // A step that finds no memory is lost: the dialogue goes on and comes to its end.
-template<class Step, class... Values> int ZelManipulator::SendStep(const char* name, Values... values)
+template<class Step, class... Values>
+int ZelManipulator::SendStep(const char* name, ZelNotification* event, Values... values)
 {
     Trace(name);
-    ZelFailWhenMemoryIsShort(false, [&] { return Send(new Step(values...)), true; });
+    ZelFailWhenMemoryIsShort(false, [&] { return Send(new Step(event, values...)), true; });
+    // The father may have left a walk through what lies under the pointer in the middle.
+    if (event && event->IsAKindOf(ZelViewerEvent::MetaObject())) static_cast<ZelViewerEvent*>(event)->EndWalk();
     return 1;
 }
 

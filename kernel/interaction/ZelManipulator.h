@@ -107,7 +107,8 @@ private:
     void Trace(const char* step) const;
     bool IsUnderPointer(ZelNotification* event);
     bool StartActivation(ZelNotification* event);
-    template<class Step, class... Values> int SendStep(const char* name, Values... values); // answers 1
+    template<class Step, class... Values>
+    int SendStep(const char* name, ZelNotification* event, Values... values); // answers 1
     void EndDialogue();
     void DestroyNow();
 

@@ -12,16 +12,21 @@ void ZelViewerEvent::SetVizViewer(ZelVizViewer* viewer)
 
 ZelPickPath* ZelViewerEvent::GetPickPathUnder() const
 {
-    if (_device) _device->DoPick(0);
+    if (_device && !_isWalking) _device->DoPick(0);
     return _pickPathUnder;
 }
 
 void ZelViewerEvent::InitPickPathList()
 {
+    EndWalk();
     if (_device) _device->InitPickPathList();
 }
 
-int ZelViewerEvent::MoveToNextPickPath() { return _device ? _device->MoveToNextPickPath() : 0; }
+int ZelViewerEvent::MoveToNextPickPath()
+{
+    _isWalking = _device && _device->MoveToNextPickPath();
+    return _isWalking;
+}
 
 ZelMouseEvent* ZelViewerEvent::FindMouseEvent(ZelNotification* event)
 {

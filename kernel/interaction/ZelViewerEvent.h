@@ -27,12 +27,14 @@ class ZelViewerEvent : public ZelTimeStampedEvent {
     ZelVizViewer* GetVizViewer() const { return _vizViewer; }
 
     void SetPickPath(ZelPickPath* pickPath) { _pickPath = pickPath; }
-    ZelPickPath* GetPickPath() const { return _pickPath; }
+    ZelPickPath* GetPickPath() const { return _isWalking ? _pickPathUnder : _pickPath; }
     void SetPickPathUnder(ZelPickPath* pickPath) { _pickPathUnder = pickPath; }
     ZelPickPath* GetPickPathUnder() const; // a mouse device picks anew first
-    // All that lies under the pointer, one after the other. 0: that was the last one
+    // All that lies under the pointer, one after the other: meanwhile both paths are the one that the walk has come to.
+    // 0: that was the last one
     void InitPickPathList();
     int MoveToNextPickPath();
+    void EndWalk() { _isWalking = false; }
 
 private:
     ZelViewer* _viewer = nullptr;
@@ -40,4 +42,5 @@ private:
     ZelPickPath *_pickPath, *_pickPathUnder;
     ZelDevice* _device = nullptr;
     ZelDeviceEvent* _deviceEvent;
+    bool _isWalking = false;
 };

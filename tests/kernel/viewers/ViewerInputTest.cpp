@@ -4,6 +4,7 @@
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/interaction/ZelManipulator.h"
+#include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/interaction/ZelVizHandlers.h"
@@ -36,9 +37,11 @@ public:
     void AnalyseNotification(ZelCommand* from, ZelNotification* n) override
     {
         log += std::string(from->GetName()) + "." + std::string(n->IsA()).substr(3) + " ";
+        if (const auto now = then) now(static_cast<ZelVueNotification&>(*n)); // it may replace itself
     }
     std::string Take() { return std::exchange(log, {}); }
     std::string log;
+    std::function<void(ZelVueNotification&)> then;
 };
 
 class ViewerInput : public testing::Test {
@@ -98,8 +101,27 @@ TEST_F(ViewerInput, StepsThroughStackedRepsAndDragsTheChosenOne)
         ++i;
     }
 
-    user.MoveTo(100, 75);
     ZelMouseDevice& mouse = *viewer->GetMouseDevice();
+    father->then = [&](ZelVueNotification& step) {
+        const ZelPickPath* const chosen = step.GetPickPath();
+        std::vector<const ZelRep*> found;
+        for (step.InitElementList(); step.MoveToNextElement();) {
+            const ZelPickPath& path = *step.GetPickPath();
+            EXPECT_EQ(mouse.GetCurrentEvent()->GetPickPathUnder(), &path);
+            const ZelRep* const rep = path[path.Size() - 1];
+            if (found.empty() || found.back() != rep) found.push_back(rep); // one may be hit in several places
+            if (rep == reps[2]) break;
+        }
+        EXPECT_EQ(found, (std::vector<const ZelRep*>{reps[0], reps[1], reps[2]}));
+        father->then = [&, chosen](ZelVueNotification& next) {
+            EXPECT_EQ(next.GetPickPath(), chosen);
+            father->then = nullptr;
+        };
+    };
+    user.MoveTo(100, 75);
+    user.Press(1);
+    user.Release(1);
+    EXPECT_FALSE(father->then);
     const auto getUnder = [&] {
         const ZelPickPath& path = *mouse.GetCurrentEvent()->GetPickPathUnder();
         return path[path.Size() - 1];
