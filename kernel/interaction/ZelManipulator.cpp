@@ -98,6 +98,7 @@ void ZelManipulator::DestroyNow()
     ForgetViewer(); // no cursor is set any more
     Trace("ResetState");
     EndDialogue();
+    AssociateToRep(nullptr); // or the next motion would find it again
     Unreference(this);
     RequestDelayedDestruction();
 }
@@ -165,6 +166,7 @@ void ZelManipulator::ReplaceRep(ZelRep& rep, ZelRep& by)
     by.SetManipulator(this);
     if (m_rep == &rep) m_rep = &by;
     if (const int at = m_moreReps.Locate(&rep); at >= 0) m_moreReps.Replace(at, &by);
+    if (rep.GetManipulator() == this) rep.SetManipulator(nullptr);
 }
 
 void ZelManipulator::DereferenceRep(ZelRep* rep)

@@ -69,6 +69,7 @@ class ZelMouseDevice : public ZelDevice {
     void SetCurrentEventMousePoint(float x, float y);
     void SetBusy(int busy) { m_busy = busy != 0; } // events are ignored
     void SetPressedButton(int button) { m_pressed = button; }
+    bool IsButtonHeld() const { return m_pressed != 0; }
 
     static inline unsigned int _sModifier = 0; // ZelDeviceModifiers at the last motion, in whatever window
 

@@ -89,7 +89,12 @@ void ZelVizViewer::Activate(ZelManipulator* manipulator, ZelDevice* device)
 
 void ZelVizViewer::DrillActivate(ZelManipulator* manipulator, ZelDevice* device)
 {
-    TellActivation(manipulator, device, [&](ZelViewerEvent* event) { manipulator->DrillActivate(event, nullptr); });
+    TellActivation(manipulator, device, [&](ZelViewerEvent* event) {
+        manipulator->DrillActivate(event, nullptr);
+        if (_mouseDevice->IsButtonHeld()) return;
+        _interactiveState = ZelViewerAtRest; // no release will end the step
+        manipulator->EndManipulate(event, nullptr);
+    });
 }
 
 void ZelVizViewer::BeginManipulate(ZelManipulator* manipulator, ZelDevice* device)

@@ -97,9 +97,11 @@ TEST_F(Manipulators, LetGoOfTheirReps)
     manipulator->AssociateToRep(third);
     EXPECT_EQ(first->GetManipulator(), nullptr);
     EXPECT_EQ(third->GetManipulator(), manipulator);
-    manipulator->Destroy();
-    ZelCleaner::Flush();
+    manipulator->ReplaceRep(*third, *first);
+    EXPECT_EQ(first->GetManipulator(), manipulator);
     EXPECT_EQ(third->GetManipulator(), nullptr);
+    manipulator->Destroy();
+    EXPECT_EQ(first->GetManipulator(), nullptr);
     first->Destroy();
     third->Destroy();
 }

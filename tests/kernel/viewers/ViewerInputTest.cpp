@@ -25,6 +25,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "tests/support/User.h" // X after the others: it defines common words
 
@@ -134,6 +135,36 @@ TEST_F(ViewerInput, StepsThroughStackedRepsAndDragsTheChosenOne)
     EXPECT_FALSE(mouse.StickToNextObject());
     viewer = {};
     for (Zel3DRep* rep : reps) rep->Destroy();
+}
+
+TEST_F(ViewerInput, PointsAtPartsThatWereDrilledForButNotAtEndedOnes)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const part = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    auto* const manipulator = new ZelManipulator(father.Get(), "m", part);
+    viewer->AddRep(part);
+    viewer->Reframe();
+    const auto click = [&] {
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.MoveTo(110, 75);
+        user.Release(1);
+        user.MoveTo(10, 10);
+        return father->Take();
+    };
+    user.MoveTo(100, 75);
+    viewer->DrillActivate(manipulator, viewer->GetMouseDevice());
+    user.MoveTo(10, 10);
+    EXPECT_EQ(father->Take(), "m.Preactivate m.DrillActivate ");
+    const std::string drag = "m.Preactivate m.EndActivate m.Activate m.BeginManipulate m.Manipulate m.EndManipulate ";
+    EXPECT_EQ(click(), drag + "m.Preactivate m.EndPreactivate ");
+
+    father->then = [&](ZelVueNotification& step) {
+        if (step.IsAKindOf(ZelEndManipulate::MetaObject())) manipulator->Destroy(); // as a command that is over
+    };
+    EXPECT_EQ(click(), drag + "m.EndActivate ");
+    viewer = {};
+    part->Destroy();
 }
 
 // Whether the manipulator hangs on the last rep of a path or on one in between.
