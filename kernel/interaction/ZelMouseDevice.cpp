@@ -282,10 +282,10 @@ void ZelMouseDevice::ReleaseButton(const ZelReleaseEvent& event)
         m_event->_flags &= ~chord;
         return ManipulateAgain();
     }
-    if (event._button == Selection || event._button == Navigation || event._button == Zoom)
-        EndDrag(event._button, !event._keepPick);
+    const bool drags = event._button == Selection || event._button == Navigation || event._button == Zoom;
+    if (drags) EndDrag(event._button, !event._keepPick);
     m_pressed = 0;
-    CatchUp();
+    if (!drags) LookAtRest(); // it has held looks up
 }
 
 void ZelMouseDevice::EndDrag(int button, bool elect)
@@ -508,6 +508,7 @@ void ZelMouseDevice::ReceiveKeyEvent(ZelKeyboardEvent& event)
         if (up || down) DoPick(up ? 1 : -1);
         _vizViewer->Manipulate(_plugedManip, this);
     } else if (up || down) {
+        if (m_isOutside) return;
         PickAnew();
         ElectionManipulator(up ? 1 : -1);
     } else if (_pointedManip && _currentEvent) {
@@ -689,6 +690,7 @@ void ZelMouseDevice::DragAndDropInformation(ZelCommand*, ZelNotification* inform
     m_state = Idle;
     m_pressed = 0;
     SetCurrentEventMousePoint(float(drag->x), float(drag->y));
+    m_isOutside = kind == DragLeave; // the window gets no motions meanwhile
     PickAnew();
     if (kind != DragOver) m_busy = kind == DragEnter;
 

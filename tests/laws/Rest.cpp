@@ -12,8 +12,10 @@ static Found CheckPane(Bench& bench, int i)
     const auto say = [&](const char* how) { return Breach{std::string(how) + (i ? ", second" : "")}; };
     bench.WaitForRest(i);
     if (!pane->IsAtRest()) return say("moves for ever");
-    bench.Move(i, hand.x, hand.y == 0 ? 10 : hand.y - 10); // to where it was, so that it counts
-    bench.Move(i, hand.x, hand.y);
+    if (hand.isInside && hand.hasChosen) {
+        bench.Move(i, hand.x, hand.y == 0 ? 10 : hand.y - 10);
+        bench.Move(i, hand.x, hand.y);
+    }
     const Picture found = pane->Grab();
     const View3D view = pane->viewer->GetMain3DViewpoint()->GetView();
     bench.desktop.RunFor(30);
@@ -29,8 +31,7 @@ static Found CheckPane(Bench& bench, int i)
     std::unique_ptr<Pane> anew = pane->MakeAnew();
     pane = nullptr; // what it had lit goes out
     pane = std::move(anew);
-    bench.Move(i, hand.x, hand.y == 0 ? 10 : hand.y - 10);
-    bench.Move(i, hand.x, hand.y);
+    if (hand.isInside) bench.Move(i, hand.x, hand.y);
     const Picture expected = pane->Grab();
     if (mode != pane->viewer->ViewMode(~0)) return say("view mode");
     const auto compare = [&](const std::string& what, const std::string& was, const std::string& is) -> Found {
@@ -55,7 +56,7 @@ static Found HoldRest(const Story& story, Desktop& desktop)
         if (!bench.panes[step.pane]) continue;
         if (last != step.pane && bench.panes[last]) {
             bench.LetGo(last);
-            bench.panes[last]->user->Leave();
+            bench.Leave(last);
         }
         last = step.pane;
         bench.Do(step);
@@ -65,7 +66,7 @@ static Found HoldRest(const Story& story, Desktop& desktop)
     for (const int i : {last, 1 - last}) {
         if (!bench.panes[i]) continue;
         if (const Found breach = CheckPane(bench, i)) return breach;
-        bench.panes[i]->user->Leave();
+        bench.Leave(i);
     }
     return {};
 }

@@ -34,22 +34,20 @@ const Action actions[] = {
          const Bench::Hand& hand = b.hands[i];
          b.Move(i, std::clamp(hand.x + int(v % 81) - 40, 0, 319), std::clamp(hand.y + int(v / 81 % 81) - 40, 0, 239));
      }},
-    {"leave", 3, [](Bench& b, int i, unsigned) { b.panes[i]->user->Leave(); }},
+    {"leave", 3, [](Bench& b, int i, unsigned) { b.Leave(i); }},
     {"press", 14,
      [](Bench& b, int i, unsigned v) {
-         if (b.hands[i].held >> v % 3 & 1) return;
+         if (!b.hands[i].isInside || b.hands[i].held >> v % 3 & 1) return;
          b.hands[i].held |= 1 << v % 3;
          b.panes[i]->user->Press(1 + v % 3);
      }},
     {"release", 10,
      [](Bench& b, int i, unsigned v) {
-         if (!(b.hands[i].held >> v % 3 & 1)) return;
-         b.hands[i].held &= ~(1u << v % 3);
-         b.panes[i]->user->Release(1 + v % 3);
+         if (b.hands[i].held >> v % 3 & 1) b.Release(i, v % 3);
      }},
     {"double click", 1,
      [](Bench& b, int i, unsigned v) {
-         if (!b.hands[i].held) b.panes[i]->user->DoubleClick(1 + v % 3);
+         if (b.hands[i].isInside && !b.hands[i].held) b.panes[i]->user->DoubleClick(1 + v % 3);
      }},
     {"wheel", 3, [](Bench& b, int i, unsigned v) { b.panes[i]->user->TurnWheel(v % 2 ? 1 : -1); }},
     {"modifier", 3,
@@ -59,6 +57,7 @@ const Action actions[] = {
     {"key", 4,
      [](Bench& b, int i, unsigned v) {
          constexpr KeySym keys[] = {XK_Up, XK_Down, XK_Left, XK_Right, XK_Prior, XK_Next};
+         b.hands[i].hasChosen |= v % 6 < 2;
          b.panes[i]->user->Strike(keys[v % 6], v / 6 % 2 ? ControlMask : 0);
      }},
     {"3D mouse", 3, [](Bench& b, int i, unsigned v) { b.Push(i, float(v % 7), float(v % 5) * 0.02f); }},
@@ -178,7 +177,22 @@ void Bench::Move(int pane, int x, int y)
 {
     hands[pane].x = x;
     hands[pane].y = y;
+    hands[pane].isInside = true;
+    hands[pane].hasChosen = false;
     panes[pane]->user->MoveTo(x, y);
+}
+
+void Bench::Leave(int pane)
+{
+    if (std::exchange(hands[pane].isInside, false)) panes[pane]->user->Leave();
+}
+
+void Bench::Release(int pane, unsigned button)
+{
+    Hand& hand = hands[pane];
+    hand.held &= ~(1u << button);
+    panes[pane]->user->Release(button + 1);
+    if (!hand.held && !hand.isInside && panes[pane]) panes[pane]->user->Leave(NotifyUngrab); // it has held the pointer
 }
 
 void Bench::Push(int pane, float way, float turn)
@@ -217,8 +231,7 @@ void Bench::LetGo(int pane)
     User& user = *panes[pane]->user;
     Hand& hand = hands[pane];
     for (unsigned button = 0; button < 3; ++button)
-        if (hand.held >> button & 1) user.Release(button + 1);
-    hand.held = 0;
+        if (hand.held >> button & 1) Release(pane, button);
     user.Hold(0);
     if (hand.pushes) Push(pane, 0, 0);
     if (ZelViz3DViewer* const viewer = panes[pane]->Get3D()) viewer->StopViewpointManipulation();

@@ -25,6 +25,8 @@ struct Bench {
     const char* GetName(const Story::Step& step) const;
     void Do(const Story::Step& step);
     void Move(int pane, int x, int y);
+    void Leave(int pane); // with the pointer
+    void Release(int pane, unsigned button);
     void Push(int pane, float way, float turn); // the 3D mouse: views go on moving until it is let go
     void LetGo(int pane);                       // of all that is held, pushed or flown
     void WaitForRest(int pane);
@@ -36,7 +38,9 @@ struct Bench {
     std::unique_ptr<Pane> panes[2];
     struct Hand {
         int x = 100, y = 100;
-        unsigned held = 0; // buttons, a bit each
+        bool isInside = false;
+        bool hasChosen = false; // by a key, among what lies under the pointer
+        unsigned held = 0;      // buttons, a bit each
         bool pushes = false, flies = false;
     } hands[2];
 

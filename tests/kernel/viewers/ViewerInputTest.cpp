@@ -20,6 +20,7 @@
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
+#include "platform/commands/ZelDragNotification.h"
 
 #include <gtest/gtest.h>
 
@@ -165,6 +166,44 @@ TEST_F(ViewerInput, PointsAtPartsThatWereDrilledForButNotAtEndedOnes)
     EXPECT_EQ(click(), drag + "m.EndActivate ");
     viewer = {};
     part->Destroy();
+}
+
+TEST_F(ViewerInput, TellsPartsWhatIsDraggedOverThem)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    Zel3DRep* parts[2];
+    ZelRef<ZelManipulator> manipulators[2];
+    for (int i = 0; i < 2; ++i) {
+        parts[i] = new Zel3DCuboidRep({float(30 * i - 20), -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+        manipulators[i] = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), i ? "b" : "a", parts[i]));
+        viewer->AddRep(parts[i]);
+    }
+    Zel3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    const ZelMathPoint2Df a = camera.GetView().ToPixel({-15, 0, 0}, viewer->GetSupport()->GetScreen());
+    const struct {
+        ZelMouseDevice::DragKind kind;
+        float x;
+        const char* told;
+    } steps[] = {
+        {ZelMouseDevice::DragEnter, a.x, "a.BeginPreDrop "},
+        {ZelMouseDevice::DragOver, a.x + 2, "a.PreDrop "},
+        {ZelMouseDevice::DragOver, 200 - a.x, "a.EndPreDrop b.BeginPreDrop "},
+        {ZelMouseDevice::DragLeave, 200 - a.x, "b.EndPreDrop "},
+        {ZelMouseDevice::DragEnter, 200 - a.x, "b.BeginPreDrop "},
+        {ZelMouseDevice::DragDrop, 200 - a.x, "b.Drop b.Preactivate "},
+    };
+    for (const auto& step : steps) {
+        const auto drag = ZelRef<ZelDragNotification>::Take(new ZelDragNotification(int(step.x), 75));
+        viewer->GetMouseDevice()->DragAndDropInformation(nullptr, drag.Get(), reinterpret_cast<void*>(step.kind));
+        EXPECT_EQ(father->Take(), step.told);
+    }
+    parts[1]->SetShowMode(1, 0); // as after a drop that replaces it
+    viewer->Draw();
+    desktop.Settle();
+    EXPECT_EQ(father->Take(), "b.EndPreactivate ");
+    viewer = {};
+    for (Zel3DRep* part : parts) part->Destroy();
 }
 
 // Whether the manipulator hangs on the last rep of a path or on one in between.
