@@ -45,8 +45,8 @@ bool ClipRectangle(const Zel3DViewport& viewport, float& x1, float& x2, float& y
         for (size_t i = 0; i < corners.size(); ++i) {
             const Corner &a = corners[i], &b = corners[(i + 1) % corners.size()];
             const float from = viewport.DistanceTo(plane, a.data()), to = viewport.DistanceTo(plane, b.data());
-            if (from >= 0) kept.push_back(a);
-            if ((from >= 0) == (to >= 0)) continue;
+            if (from <= 0) kept.push_back(a);
+            if ((from <= 0) == (to <= 0)) continue;
             const float part = from / (from - to);
             kept.push_back({a[0] + part * (b[0] - a[0]), a[1] + part * (b[1] - a[1]), 0});
         }

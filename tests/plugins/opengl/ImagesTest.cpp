@@ -1,9 +1,11 @@
 // Images from rep to pixel: scans and pictures in drawings, images in space, and what textures do to a face.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DBitmapGP.h"
 #include "kernel/drawing2d/Zel2DImagePixelGP.h"
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/images/ZelVizAnimatedTexture.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DImagePixelGP.h"
@@ -173,6 +175,38 @@ TEST_F(Images, ScansLieWhereOtherImagesLie)
         }
         EXPECT_TRUE(pictures[0] == pictures[1]);
         EXPECT_GT(std::count(pictures[0].begin(), pictures[0].end(), black), 100);
+    }
+}
+
+TEST_F(Images, LookTheSameOnAPlaneOfAScene)
+{
+    const Image logo = MakeRamp(30, 20), scan = Image::Take(logo->Duplicate(ZelPixelImageBiLevel));
+    const auto scene = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
+        ZelMathPointf(0, 0, 500), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 500));
+    scene->SetAngle(4.5739213f); // the same 100 by 80 units
+    for (const Image& image : {logo, scan}) {
+        image->SetXPixelSize(1);
+        image->SetYPixelSize(1);
+        for (const float x : {-15.f, 35.f, -65.f, 200.f}) { // also partly and wholly outside
+            const float corner[] = {x, -10};
+            auto* const sheet = new Zel2DBagRep;
+            sheet->AddChild(*new Zel2DImagePixelRep(corner, image.Get(), 1, 0, 0, 0));
+            auto* const plane = new Zel2DTo3DRep(sheet, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+            m_drawing->AddRep(sheet);
+            Show(m_drawing.Get());
+            Draw();
+            m_drawing->RemoveRep(sheet);
+            const Image drawn = m_picture;
+            scene->AddRep(plane);
+            Show(scene.Get());
+            Draw();
+            scene->RemoveRep(plane);
+            plane->Destroy();
+            Show(m_drawing.Get());
+            EXPECT_TRUE(std::equal(drawn->GetPixelsToRead(), drawn->GetPixelsToRead() + 4 * Width * Height,
+                                   m_picture->GetPixelsToRead()))
+                << (image.Get() == scan.Get() ? "scan" : "logo") << " at " << x;
+        }
     }
 }
 
