@@ -50,6 +50,7 @@ void Zel2DArcEllipseGP::NormalizeAngles()
         m_start += turn;
         m_end += turn;
     }
+    m_end = std::min(m_end, m_start + turn); // more turns would be filled over each other
 }
 
 // --- Points ---

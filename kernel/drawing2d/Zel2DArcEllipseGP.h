@@ -22,7 +22,7 @@ class Zel2DArcEllipseGP : public ZelDynamicGP {
     void GetTangents(float* xy) const; // unit vectors at the start and at the end
     bool IsFilled() const { return m_fill != 0; }
     double GetStartAngle() const { return m_start; }
-    double GetEndAngle() const { return m_end; } // never less than the start
+    double GetEndAngle() const { return m_end; } // the start or up to one turn behind it
 
     void Draw(ZelRender& render) override;
     void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override;

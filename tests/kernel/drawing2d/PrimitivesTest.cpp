@@ -18,7 +18,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <sstream>
 
@@ -143,7 +145,28 @@ TEST_F(Arcs, HaveAsManyPointsAsTheAccuracyAsksFor)
     EXPECT_EQ(count(0.01, 0, pi, 0, 0.05f), 3u); // no point of it lies farther from its chord
     EXPECT_EQ(count(0.001, 0, pi, 0, 0.05f), 0u);
     EXPECT_EQ(count(0, 0, pi, 1, 0.05f), 0u);
-    EXPECT_LE(count(1, 0, 1e30, 1, 0.1f), 100000u); // files hold anything
+    EXPECT_LE(count(1, 0, 1, 0, 1e-30f), 100000u); // files hold anything
+}
+
+TEST_F(Arcs, HaveOneTurnAtMost)
+{
+    constexpr double turn = 2 * std::numbers::pi, quarter = turn / 4, degrees = 360;
+    const auto check = [](const Zel2DArcCircleGP& arc) {
+        EXPECT_DOUBLE_EQ(arc.GetEndAngle() - arc.GetStartAngle(), turn);
+        EXPECT_EQ(arc.ComputeGeometry(1).size(), 2 * 402u);
+    };
+    for (const double start : {-1.0, 0.0, 3.0})
+        for (const double end : {10.0, degrees, 1e30}) check({ZelMathPoint2Df(), 1, start, end, 1, 1});
+
+    ZelStreamer stream;
+    Zel2DArcCircleGP(ZelMathPoint2Df(), 1, 0, quarter, 1, 1).Stream(stream, 0);
+    char* const end = std::search(stream.GetBuffer(), stream.GetBuffer() + stream.GetSize(),
+                                  reinterpret_cast<const char*>(&quarter), reinterpret_cast<const char*>(&quarter + 1));
+    std::memcpy(end, &degrees, sizeof degrees);
+    stream.Reset();
+    Zel2DArcCircleGP read;
+    read.UnStream(stream);
+    check(read);
 }
 
 TEST_F(Arcs, LieOnTheirEllipse)
