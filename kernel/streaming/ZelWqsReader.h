@@ -45,7 +45,8 @@ ZelWqsReadResult ZelReadWqsWithStatus(const char* name, ZelSettingWqs = ZelSetti
                                       ZelVizWQSAccessMode mode = ZelWqsMemory);
 ZelRep* ZelReadWqs(const char* name, ZelSettingWqs, ZelVizWQSAccessMode mode = ZelWqsMemory);
 ZelRep* ZelReadWqs(const char* buffer, int size); // the buffer stays the caller's
-inline ZelRep* ZelReadWqs(const char* buffer, int size, ZelWqsHeader*) { return ZelReadWqs(buffer, size); } // not used
+// The header isn't filled; ZelReadWqsWithHeader gives one.
+inline ZelRep* ZelReadWqs(const char* buffer, int size, ZelWqsHeader*) { return ZelReadWqs(buffer, size); }
 ZelRep* ZelReadWqs(ZelILockBytes2* bytes);
 
 // The header comes whatever becomes of the scene, with a reference for the caller; null when there is none.
