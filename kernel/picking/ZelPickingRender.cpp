@@ -281,6 +281,7 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_path->SetViewpoint(m_sceneViewpoint);
     m_rep = Tested;
     m_mayShowInside = m_seen.HasSurfaces() && m_support->ViewMode(ZelViewFaces) && !m_lightingDisabled;
+    m_mayHoldEye = false;
 }
 
 // --- The zone ---
@@ -373,6 +374,7 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DB
     const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
     const bool isWhole = !sphere.IsUnbounded() && IsShownWhole(center, radius);
     if (isWhole) m_mayShowInside = false;
+    m_mayHoldEye = isWhole && sphere.center.SquareDistanceTo(m_ray.nearPoint) < radius * radius;
     if (isLeaf && isWhole && IsInsideZone(center, radius)) {
         m_rep = Small;
         m_smallCenter = sphere.center;

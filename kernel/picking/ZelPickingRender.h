@@ -218,6 +218,7 @@ private:
     bool IsSeen(const ZelMathPointf& point) const;
     void CutAsSupport(ZelViewpoint& viewpoint);
     void NoteCrossing(const float* a, const float* b, const float* c, float part);
+    bool IsBack(const float* a, const float* b, const float* c);
     void PickCutSurface();
     void AddMiddle(const ZelMathPointf& center); // a hit of something taken whole
     int TakeSmallRep();                          // 0, so that nothing more is made of the element
@@ -270,6 +271,7 @@ private:
     };
     bool m_areFacesLines = false; // then the borders of their triangles count alone
     bool m_mayShowInside = false; // the rep that is tested, through cuts
+    bool m_mayHoldEye = false;    // that rep, which isn't cut
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
     zel::VisibleSpace m_box;          // of the support, in its main viewpoint

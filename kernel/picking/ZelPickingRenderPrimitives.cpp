@@ -125,6 +125,15 @@ int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension
     return SetPickPath(hit.point, ZelMathDirectionf(direction), hit.depth, dimension, id);
 }
 
+// Whoever has come into a solid sees what lies behind its far side.
+bool ZelPickingRender::IsBack(const float* a, const float* b, const float* c)
+{
+    const bool isOpened = m_3DViewpoint && m_3DViewpoint->GetClippingMode() % 2 != 0;
+    if (isOpened || m_lightingDisabled || IsTransparent()) return false;
+    const ZelMathVectorf normal = (ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a));
+    return !ZelRepRender::IsSeen(a, normal.Data()) && (!m_outward || !ZelRepRender::IsSeen(a, m_outward));
+}
+
 // The ray has to meet the triangle. The place of the hit then is a corner or edge, when one lies in the zone.
 int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id)
 {
@@ -146,6 +155,7 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         return isHit;
     }
 
+    if (m_mayHoldEye && IsBack(a, b, c)) return 0;
     Ray ray = m_ray;
     const auto meetsIt = [&] {
         return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part) &&

@@ -282,6 +282,22 @@ TEST_F(PicksOfPictures, SolidsAreFoundWhereTheyAreSeen)
     }
 }
 
+TEST_F(PicksOfPictures, WhatStandsAroundTheEyeDoesntHideOthers)
+{
+    m_support->DisableLighting(0);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->SetDefaultCoefficients(1, 0, 0);
+    for (int scene = 0; scene < 4; ++scene) {
+        SCOPED_TRACE(scene);
+        Look(ZelPerspective);
+        for (int i = 0; i < 12; ++i) i % 4 ? AddBox() : AddCylinder();
+        auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
+        viewpoint.SetOrigin(RandomPoint(1) - 4.0f * viewpoint.GetSightDirection());
+        Compare("from within", 2);
+        Clear();
+    }
+}
+
 // In the light the surfaces of cuts hide what lies in the solids or behind them.
 TEST_F(PicksOfPictures, CutSolidsAreFoundWhereTheyLookSolid)
 {
