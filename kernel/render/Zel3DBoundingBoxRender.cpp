@@ -1,6 +1,7 @@
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
@@ -36,6 +37,9 @@ Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const ZelSupport& support, const 
     : ZelRender(support), m_min(infinite, infinite, infinite), m_max(-infinite, -infinite, -infinite)
 {
     m_contentLevel = -1;
+    // A solid is as large whatever lines the support shows of it.
+    if (m_viewMode & ZelViewHiddenLineRemoval) m_viewMode |= ZelViewEdges;
+    m_viewMode = (m_viewMode & ~(ZelViewOutlines | ZelViewAnyHiddenLine)) | ZelViewFaces;
     SetMatrix(frame);
 }
 

@@ -1,5 +1,7 @@
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 
+#include "kernel/core/ZelOwned.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -11,9 +13,12 @@
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/mathematics/ZelMathTransformation.h"
+#include "tests/support/CurvedSolids.h"
 
 #include <algorithm>
 #include <functional>
@@ -91,6 +96,23 @@ TEST(BoundingBoxRender, MeasuresWhatIsDrawnInTheFrameAskedFor)
 }
 
 // Wherever an arc lies, the box ends where the curve does.
+TEST(BoundingBoxRender, MeasuresSolidsAlsoWhereOnlyTheirLinesAreShown)
+{
+    const ZelOwned<Zel3DRep> reps[] = {ZelOwned<Zel3DRep>(new Zel3DCylinderRep({0, 0, 0}, {0, 0, 5}, 2, nullptr)),
+                                       ZelOwned<Zel3DRep>(MakeCoarseSphere(2, 16))};
+    for (const int mode :
+         {ZelViewFaces, ZelViewEdges, ZelViewOutlines, ZelViewHiddenLineRemoval, ZelViewHiddenLineCulling}) {
+        ZelSupport support(100, 100, nullptr);
+        support.SetViewMode(0xFFFF, 0);
+        support.SetViewMode(mode, 1);
+        for (const auto& rep : reps) {
+            ZelMathPointf min, max;
+            EXPECT_EQ(ComputeBoundingBoxFromRep(support, *rep, min, max), S_OK) << rep->IsA() << ' ' << mode;
+            EXPECT_FLOAT_EQ(min.x, -2) << rep->IsA() << ' ' << mode;
+        }
+    }
+}
+
 TEST(BoundingBoxRender, EndsAtTheOutermostPointsOfArcs)
 {
     std::mt19937 random(5);
