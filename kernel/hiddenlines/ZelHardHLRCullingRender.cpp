@@ -69,8 +69,8 @@ int ZelHardHLRCullingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 void ZelHardHLRCullingRender::AddInstance(ZelRep* rep)
 {
     if (rep != m_rep || !m_displayList || !ViewMode(ZelViewOutlines)) return;
-    if (Zel3DLineGP* const outline = ZelOutlineCullingRender::MakeOutline(*rep, *this, true)) {
-        m_displayList->Adopt(outline);
+    if (const std::shared_ptr<Zel3DLineGP> outline = ZelOutlineCullingRender::GetOutline(*rep, *this, true)) {
+        m_displayList->Share(outline);
         Draw3DLine(*outline);
     }
 }

@@ -22,23 +22,20 @@ void ZelOutlineCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void
     if (m_asLines || ViewMode(ZelViewFaces)) ZelCullingRender::RecordSurface(surface, element, opcode);
 }
 
-Zel3DLineGP* ZelOutlineCullingRender::MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges)
+std::shared_ptr<Zel3DLineGP> ZelOutlineCullingRender::GetOutline(ZelRep& rep, ZelRender& render, bool alsoEdges)
 {
     const auto* const viewpoint = static_cast<Zel3DViewpoint*>(render.Get3DViewpoint());
     const ZelOutlineBuilder* const builder =
         viewpoint && rep.IsA3DRep() ? static_cast<Zel3DRep&>(rep).GetOutlineBuilder() : nullptr;
-    if (!builder) return nullptr;
-    const auto outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint), alsoEdges);
-    const int count = outline.GetCount();
-    return count ? new Zel3DLineGP(outline.points.data(), 2 * count, 1, ZelLineSegments) : nullptr;
+    return builder ? builder->GetLine(ZelOutlineBuilder::Eye(*viewpoint), alsoEdges) : nullptr;
 }
 
 // A rep reports itself once more for its hidden edges. Dashes of two lines in one place would fill each other's gaps.
 void ZelOutlineCullingRender::AddInstance(ZelRep* rep)
 {
     if (!rep || !m_displayList || !ViewMode(ZelViewOutlines)) return;
-    if (Zel3DLineGP* const outline = MakeOutline(*rep, *this, !ViewMode(ZelViewEdges))) {
-        m_displayList->Adopt(outline);
+    if (const std::shared_ptr<Zel3DLineGP> outline = GetOutline(*rep, *this, !ViewMode(ZelViewEdges))) {
+        m_displayList->Share(outline);
         Draw3DLine(*outline);
     }
 }

@@ -8,7 +8,7 @@ class ZelOutlineCullingRender : public ZelCullingRender {
     explicit ZelOutlineCullingRender(const ZelSupport& support) : ZelCullingRender(support) {}
     // A rep's silhouette as the render sees it where it walks now; null when there is none. Where it runs along an edge
     // of the rep, the edge may do.
-    static Zel3DLineGP* MakeOutline(ZelRep& rep, ZelRender& render, bool alsoEdges);
+    static std::shared_ptr<Zel3DLineGP> GetOutline(ZelRep& rep, ZelRender& render, bool alsoEdges);
 
     int IsSeen(const float*, const float*) override { return 1; } // a face that looks away has a part in the outline
     void SetPolygonMode(int mode) override;

@@ -3,6 +3,7 @@
 #include "kernel/core/PointNumbers.h"
 #include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
@@ -28,6 +29,11 @@ uint64_t GetKey(int first, int second) { return uint64_t(first) << 32 | unsigned
 ZelOutlineBuilder::Eye::Eye(const Zel3DViewpoint& viewpoint)
     : position(viewpoint.GetOrigin()), sight(viewpoint.GetSightDirection()), perspective(viewpoint.IsPerspective())
 {
+}
+
+bool ZelOutlineBuilder::Eye::SeesTheSame(const Eye& other) const
+{
+    return perspective == other.perspective && (perspective ? position == other.position : sight == other.sight);
 }
 
 // --- The edges of the mesh ---
@@ -179,6 +185,21 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye, bo
         if ((b < 0 || facing[a] != facing[b]) && (alsoDrawnEdges || !edge.isDrawn)) seen.push_back(&edge);
     }
     return Chain(seen);
+}
+
+std::shared_ptr<Zel3DLineGP> ZelOutlineBuilder::GetLine(const Eye& eye, bool alsoDrawnEdges) const
+{
+    {
+        const std::scoped_lock lock(m_lock);
+        if (m_last && m_last->hasDrawnEdges == alsoDrawnEdges && m_last->eye.SeesTheSame(eye)) return m_last->line;
+    }
+    const Outline outline = ComputeOutlines(eye, alsoDrawnEdges);
+    std::shared_ptr<Zel3DLineGP> line;
+    if (const int count = outline.GetCount())
+        line.reset(new Zel3DLineGP(outline.points.data(), 2 * count, 1, ZelLineSegments), ZelGraphicPrimitive::Destroy);
+    const std::scoped_lock lock(m_lock);
+    m_last = {eye, alsoDrawnEdges, line};
+    return line;
 }
 
 // The segments follow each other along the silhouette: the dashes of a pattern are longer than many of them.

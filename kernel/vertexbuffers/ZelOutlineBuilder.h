@@ -1,16 +1,20 @@
 #pragma once
 
 #include "platform/mathematics/ZelMathVector.h"
+#include "platform/threads/ZelMutex.h"
 
 #include <array>
+#include <memory>
+#include <optional>
 #include <vector>
 
 class Zel3DBoundingGP;
 class Zel3DEdgeGP;
+class Zel3DLineGP;
 class Zel3DViewpoint;
 
 // The silhouette of a solid for any eye: where a triangle that faces the eye meets one that doesn't, and the free
-// borders. It takes the solid's mesh once and never changes afterwards, so several threads may ask it at the same time.
+// borders. It takes the solid's mesh once; several threads may ask it at the same time.
 class ZelOutlineBuilder {
 public:
     // In the solid's own space. In a perspective the position counts, else the direction.
@@ -20,6 +24,7 @@ public:
             : position(position), sight(sight), perspective(perspective)
         {
         }
+        bool SeesTheSame(const Eye& other) const;
         ZelMathPointf position;
         ZelMathVectorf sight;
         bool perspective;
@@ -34,6 +39,8 @@ public:
     explicit ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
                                const std::vector<Zel3DEdgeGP*>& drawnEdges = {});
     Outline ComputeOutlines(const Eye& eye, bool alsoDrawnEdges = true) const;
+    // The same as one line, which stays for the next frame until another eye asks. Null: there is no outline.
+    std::shared_ptr<Zel3DLineGP> GetLine(const Eye& eye, bool alsoDrawnEdges) const;
 
 private:
     struct Triangle {
@@ -58,4 +65,12 @@ private:
     std::vector<Triangle> m_triangles;
     std::vector<Edge> m_edges; // those that some eye may see as an outline
     std::vector<Surface> m_surfaces;
+
+    struct Kept {
+        Eye eye;
+        bool hasDrawnEdges;
+        std::shared_ptr<Zel3DLineGP> line;
+    };
+    mutable ZelMutex m_lock; // of the last one
+    mutable std::optional<Kept> m_last;
 };

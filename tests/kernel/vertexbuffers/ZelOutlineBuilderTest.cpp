@@ -1,6 +1,7 @@
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
 
 #include <cmath>
 #include <memory>
@@ -43,6 +44,7 @@ public:
     {
         return ZelOutlineBuilder(m_faces).ComputeOutlines({{x, y, z}, {-x, -y, -z}, perspective});
     }
+    const std::vector<Zel3DBoundingGP*>& GetFaces() const { return m_faces; }
 
 private:
     std::vector<ZelRef<Zel3DFaceGP>> m_owned;
@@ -73,6 +75,24 @@ TEST(OutlineBuilder, FindsTheSilhouetteOfASolidFromEachEye)
         EXPECT_EQ(solid.From(9, 0, 0, true).GetCount(), 4);
         EXPECT_EQ(solid.From(9, 0, 0, false).GetCount(), 4); // the others are seen edge-on
         EXPECT_EQ(solid.From(9, 8, 0, false).GetCount(), 6);
+    }
+}
+
+TEST(OutlineBuilder, KeepsItsLineAsLongAsTheEyeSeesTheSame)
+{
+    Solid solid;
+    solid.AddSides(Triangles);
+    const ZelOutlineBuilder builder(solid.GetFaces());
+    const ZelMathPointf here(9, 8, 7), there(9, 0, 0);
+    const ZelMathVectorf sight(-9, -8, -7), aside(-9, 0, 0);
+    const auto count = [&](const ZelOutlineBuilder::Eye& eye) {
+        return builder.GetLine(eye, true)->GetNumberOfPoints() / 2;
+    };
+    for (const bool perspective : {false, true}) {
+        const auto line = builder.GetLine({here, sight, perspective}, true);
+        EXPECT_EQ(line, builder.GetLine({perspective ? here : there, perspective ? aside : sight, perspective}, true));
+        EXPECT_EQ(count({there, aside, perspective}), 4);
+        EXPECT_EQ(count({here, sight, perspective}), 6);
     }
 }
 
