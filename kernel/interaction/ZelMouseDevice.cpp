@@ -374,8 +374,7 @@ void ZelMouseDevice::Move(const ZelMotionEvent& event)
         EndDrag(std::exchange(m_pressed, 0), true);
     }
 
-    // Views and traps follow each motion; a look, or a step of a part, waits until what the last one has led to is
-    // drawn.
+    // Views and traps follow each motion. A look, or a step of a part, waits until the last one can be seen.
     const bool isPart = m_pressed == Selection && _plugedManip && !_plugedManip->IsAKindOf(ZelIndicator::MetaObject());
     const bool waits = event._frameWord && (m_pressed == 0 || isPart);
     m_isBehind = true;
@@ -627,10 +626,10 @@ void ZelMouseDevice::Elect(int increment, bool hasMoved)
 
     if (_pointedManip == before.Get()) {
         if (!_pointedManip) return;
+        const bool isLeft = _pointedManip->GetInteractiveState() == ZelManipulator::Neutral; // by another window
         if (!IsSame(m_path, pathBefore))
             _vizViewer->MoveOver(_pointedManip, this);
-        else if (hasMoved ||
-                 _pointedManip->GetInteractiveState() == ZelManipulator::Neutral) // another window has left it
+        else if (hasMoved || isLeft)
             _vizViewer->Move(_pointedManip, this);
         return;
     }

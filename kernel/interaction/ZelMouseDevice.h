@@ -90,11 +90,11 @@ private:
     void EndDrag(int button, bool elect);
     void EndManipulation();
     void LeavePointedManipulator();
-    void ManipulateAgain(); // what is being dragged
-    void CatchUp();         // with the motions that have only told where the pointer is
-    void LookAtRest();      // the pointer hasn't moved, but perhaps the scene has
-    void Elect(int increment, bool hasMoved);
-    void PickAnew(); // at the next election
+    void ManipulateAgain();                   // what is being dragged
+    void CatchUp();                           // with the motions that have only told where the pointer is
+    void LookAtRest();                        // the pointer hasn't moved, but perhaps the scene has
+    void Elect(int increment, bool hasMoved); // else whoever is still there hears nothing
+    void PickAnew();                          // at the next election
     void PickInTurn(int increment);
     void TakeFirstPath();
 
