@@ -106,7 +106,7 @@ void SetLightView(float size, float aspect, float density, Zel3DViewpoint* light
     light->BeginModification();
     light->Set(position, direction, up);
     if (light->IsPerspective()) {
-        light->SetAngle(angle);
+        light->SetAngle(std::min(angle, 45.f)); // as the fit has it; 360 is a lamp without a cone
         light->SetNearFar(size, size, density);
     } else {
         light->Reframe(size, size, density, aspect, light->GetBoundingSphere());

@@ -156,24 +156,25 @@ TEST_F(Shadows, OfAllLightsFollowWhatIsMoved)
     m_viewpoint->RemoveRep(&moved);
 }
 
-TEST_F(Shadows, OfASpotAreThereHoweverNearItStands)
+TEST_F(Shadows, OfALampAreThereHoweverNearItStandsAndWhateverItsCone)
 {
     m_light.SetType(ZelSpotLight);
-    m_light.SetSpotLightParameters(40, 0);
-    for (const float distance : {8.f, 4.f, 3.f}) { // the last one is half a unit above the plate
-        m_light.SetLocationParameters(ZelMathPointf(0.6f * distance, 0, 0.8f * distance),
-                                      ZelMathDirectionf(-0.6f, 0, -0.8f));
-        m_support->SetShadowOnFlag(0);
-        Draw();
-        const int lit = At(-3.5f, 0);
-        m_support->SetShadowOnFlag(1);
-        m_support->AddShadowingLight(&m_light);
-        for (const auto fitting : {ZelFitLightViewToSphere, ZelFitLightViewToBox, ZelFitLightViewToVisibleBox}) {
-            m_support->SetLightViewFitting(fitting);
+    for (const float cone : {40.f, 90.f, 360.f})
+        for (const float distance : {8.f, 4.f, 3.f}) { // the last one is half a unit above the plate
+            m_light.SetSpotLightParameters(cone, 0);
+            m_light.SetLocationParameters(ZelMathPointf(0.6f * distance, 0, 0.8f * distance),
+                                          ZelMathDirectionf(-0.6f, 0, -0.8f));
+            m_support->SetShadowOnFlag(0);
             Draw();
-            EXPECT_LT(At(-3.5f, 0), lit * 2 / 3) << distance << " " << fitting;
+            const int lit = At(-3.5f, 0);
+            m_support->SetShadowOnFlag(1);
+            m_support->AddShadowingLight(&m_light);
+            for (const auto fitting : {ZelFitLightViewToSphere, ZelFitLightViewToBox, ZelFitLightViewToVisibleBox}) {
+                m_support->SetLightViewFitting(fitting);
+                Draw();
+                EXPECT_LT(At(-3.5f, 0), lit * 2 / 3) << cone << ' ' << distance << ' ' << fitting;
+            }
         }
-    }
 }
 
 TEST_F(Shadows, LeaveFacesBrightThatLookStraightIntoTheLight)
