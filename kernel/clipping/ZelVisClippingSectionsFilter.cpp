@@ -21,15 +21,21 @@ l_ZelVisClippingSectionsFilter* ZelVisClippingSectionsFilter::Letter() const
     return static_cast<l_ZelVisClippingSectionsFilter*>(GetLetter());
 }
 
+HRESULT ZelVisClippingSectionsFilter::Tell(HRESULT result)
+{
+    if (result == S_OK) Changed();
+    return result;
+}
+
 HRESULT ZelVisClippingSectionsFilter::AddClippingGeom(ZelVisClippingGeom* geometry)
 {
-    return Letter()->AddClippingGeom(geometry);
+    return Tell(Letter()->AddClippingGeom(geometry));
 }
 HRESULT ZelVisClippingSectionsFilter::RemoveClippingGeom(ZelVisClippingGeom* geometry)
 {
-    return Letter()->RemoveClippingGeom(geometry);
+    return Tell(Letter()->RemoveClippingGeom(geometry));
 }
-HRESULT ZelVisClippingSectionsFilter::RemoveAllClippingGeom() { return Letter()->RemoveAllClippingGeom(); }
+HRESULT ZelVisClippingSectionsFilter::RemoveAllClippingGeom() { return Tell(Letter()->RemoveAllClippingGeom()); }
 HRESULT ZelVisClippingSectionsFilter::GetClippingGeomCount(int& count) const
 {
     return Letter()->GetClippingGeomCount(count);

@@ -26,5 +26,6 @@ public:
     HRESULT GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra);
 
 private:
+    HRESULT Tell(HRESULT result); // of a change
     l_ZelVisClippingSectionsFilter* Letter() const;
 };

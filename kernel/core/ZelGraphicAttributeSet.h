@@ -58,6 +58,13 @@ public:
     constexpr bool IsHighlighted() const { return attributes & Highlight; }
     constexpr bool IsPickable() const { return !(attributes & NoPick); }
 
+    // Whether both hide the same of what lies behind: colours, highlights and the like don't count.
+    constexpr bool HidesAs(const ZelGraphicAttributeSet& other) const
+    {
+        constexpr uint32_t kind = 0x30;
+        return !((attributes ^ other.attributes) & (Transparent | ShowFree | Hidden | kind));
+    }
+
     // Values out of range fall back to a default, as everywhere in the interfaces of reps and primitives.
     constexpr void SetColor(unsigned int index)
     {

@@ -19,7 +19,15 @@ bool ZelVis2DModeFilter::IsATypeOfFilter(unsigned int type)
 
 l_ZelVis2DModeFilter* ZelVis2DModeFilter::Letter() const { return static_cast<l_ZelVis2DModeFilter*>(GetLetter()); }
 
-void ZelVis2DModeFilter::SetPlane(const ZelMathPlane& plane) { Letter()->SetPlane(plane); }
+void ZelVis2DModeFilter::SetPlane(const ZelMathPlane& plane)
+{
+    Letter()->SetPlane(plane);
+    Changed();
+}
 const ZelMathPlane& ZelVis2DModeFilter::GetPlane() const { return Letter()->GetPlane(); }
-void ZelVis2DModeFilter::Set2DModeType(ZelVis2DModeType type) { Letter()->Set2DModeType(type); }
+void ZelVis2DModeFilter::Set2DModeType(ZelVis2DModeType type)
+{
+    Letter()->Set2DModeType(type);
+    Changed();
+}
 ZelVis2DModeType ZelVis2DModeFilter::Get2DModeType() const { return Letter()->Get2DModeType(); }

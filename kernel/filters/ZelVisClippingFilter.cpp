@@ -28,6 +28,7 @@ void ZelVisClippingFilter::SetClippingPlane(const int count, const float* points
                                             const int* modes, const int* values)
 {
     Letter()->SetClippingPlane(count, points, normals, modes, values);
+    Changed();
 }
 
 void ZelVisClippingFilter::GetClippingPlane(int** count, float** points, float** normals, int** modes, int** values)

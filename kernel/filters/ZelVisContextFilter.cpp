@@ -34,13 +34,25 @@ HRESULT ZelVisContextFilter::AddPath(ZelPathElement* path, const ZelVisContextFi
 {
     if (!path) return E_FAIL;
     Letter()->AddPath(*path, value);
+    Changed();
     const auto job = ZelRef<ZelVisFilterBeforeDrawData>::Take(GiveUpdateData());
     ZelVisBeforeDrawDataManager::GetManager()->AddData(job.Get());
     return S_OK;
 }
 
-HRESULT ZelVisContextFilter::RemovePath(ZelPathElement* path) { return path ? Letter()->RemovePath(*path) : E_FAIL; }
-void ZelVisContextFilter::Empty() { Letter()->Empty(); }
+HRESULT ZelVisContextFilter::RemovePath(ZelPathElement* path)
+{
+    const HRESULT result = path ? Letter()->RemovePath(*path) : E_FAIL;
+    if (result == S_OK) Changed();
+    return result;
+}
+
+void ZelVisContextFilter::Empty()
+{
+    Letter()->Empty();
+    Changed();
+}
+
 HRESULT ZelVisContextFilter::IsPathVisible(ZelPathElement* path) const
 {
     return !path || Letter()->IsPathVisible(*path) ? S_OK : E_FAIL;

@@ -5,7 +5,11 @@
 #include "kernel/filters/l_ZelVisFilter.h"
 #include "kernel/reps/ZelRep.h"
 
-ZelVisFilter::ZelVisFilter() = default;
+namespace {
+std::atomic<unsigned> s_lastChange;
+}
+
+ZelVisFilter::ZelVisFilter() : m_change(++s_lastChange) {}
 
 ZelVisFilter::~ZelVisFilter()
 {
@@ -43,7 +47,7 @@ ZelVisFilterBeforeDrawData* ZelVisFilter::GiveUpdateData()
 
 void ZelVisFilter::Update()
 {
-    if (m_letter) m_letter->Update();
+    if (m_letter && m_letter->Update()) Changed();
 }
 
 void ZelVisFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack)
@@ -61,8 +65,9 @@ void ZelVisFilter::AddBounds(Zel3DBoundingSphere& bounds) const
     if (m_letter) m_letter->AddBounds(bounds);
 }
 
-void ZelVisFilter::BoundsChanged()
+void ZelVisFilter::Changed()
 {
+    m_change = ++s_lastChange;
     for (int i = 0; ZelRep* const bag = m_bags[i]; ++i) bag->SetInvalid();
 }
 

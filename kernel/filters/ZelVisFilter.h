@@ -41,10 +41,11 @@ public:
     void Pop(ZelRepRender& render, ZelVisFiltersStack& stack);
     HRESULT Publish(ZelVisPublisher& publisher);
 
-    // Bags that carry the filter count what it draws itself, and hear when that changes.
+    // Bags that carry the filter count what it draws itself, and hear when it shows something else.
     void AddBounds(Zel3DBoundingSphere& bounds) const;
     void AddBag(ZelRep& bag) { m_bags.Append(&bag); }
     void RemoveBag(ZelRep& bag) { m_bags.RemoveOnly(&bag); }
+    unsigned GetChange() const { return m_change; } // a number that no filter has had before
 
     void DesactivateStreaming();
     bool IsStreamed() const; // false when the application has switched it off
@@ -55,7 +56,7 @@ protected:
     virtual ~ZelVisFilter();
     void SetLetter(l_ZelVisFilter* letter);
     l_ZelVisFilter* GetLetter() const { return m_letter.Get(); }
-    void BoundsChanged();
+    void Changed();                // it shows something else
     static unsigned int NewType(); // one for each kind of filter
 
 private:
@@ -64,4 +65,5 @@ private:
     ZelRef<l_ZelVisFilter> m_letter;
     ZelRef<ZelVisFilterBeforeDrawData> m_updateJob;
     list<ZelRep> m_bags;
+    unsigned m_change;
 };

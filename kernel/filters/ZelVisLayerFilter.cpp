@@ -22,9 +22,14 @@ l_ZelVisLayerFilter* ZelVisLayerFilter::Letter() const { return static_cast<l_Ze
 void ZelVisLayerFilter::Modify(const unsigned char* visible, ZelVisFilterMergeMode mode)
 {
     Letter()->Modify(visible, mode);
+    Changed();
 }
 
-void ZelVisLayerFilter::UpdateLayerFilter(const unsigned char* visible) { Letter()->UpdateLayerFilter(visible); }
+void ZelVisLayerFilter::UpdateLayerFilter(const unsigned char* visible)
+{
+    Letter()->UpdateLayerFilter(visible);
+    Changed();
+}
 
 void ZelVisLayerFilter::GetLayerFilter(unsigned char* hidden, ZelVisFilterMergeMode& mode)
 {

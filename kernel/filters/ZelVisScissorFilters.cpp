@@ -21,7 +21,7 @@ l_ZelVisScissorFilter* ZelVisScissorFilter::Letter() const { return static_cast<
 void ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible)
 {
     Letter()->SetBoundariesVisible(visible);
-    BoundsChanged();
+    Changed();
 }
 
 // --- Polygons ---
@@ -47,7 +47,7 @@ void ZelVisPolygonalScissorFilter::SetPolygonAndPlane(const int count, const flo
                                                       const ZelGraphicAttributeSet& attributes)
 {
     Letter()->SetData(count, points, origin, first, second, attributes);
-    BoundsChanged();
+    Changed();
 }
 
 void ZelVisPolygonalScissorFilter::GetPolygonAndPlane(int* count, float** points, ZelMathPointf& origin,
@@ -104,7 +104,7 @@ void ZelVisCircularScissorFilter::SetCircleAndPlane(const float* centre, const f
     m_radius = radius;
     const std::vector<float> points = MakeCircle(centre, radius);
     Letter()->SetData(int(points.size() / 2), points.data(), origin, first, second, attributes);
-    BoundsChanged();
+    Changed();
 }
 
 void ZelVisCircularScissorFilter::GetCircleAndPlane(float** centre, float* radius, ZelMathPointf& origin,

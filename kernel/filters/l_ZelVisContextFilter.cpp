@@ -271,9 +271,10 @@ bool l_ZelVisContextFilter::IsPathVisible(ZelPathElement& path) const
     return !m_negative;
 }
 
-void l_ZelVisContextFilter::Update()
+bool l_ZelVisContextFilter::Update()
 {
     const std::scoped_lock lock(m_mutex);
+    bool hasFoundOthers = false;
     for (const auto& [objects, path] : m_paths) {
         if (path->IsInPlace()) continue;
         ZelRepPath found;
@@ -281,9 +282,12 @@ void l_ZelVisContextFilter::Update()
         decltype(path->reps) reps; // all or none, should memory be short
         for (int i = 0; i < found.Size(); ++i)
             if (!found[i] || ShowsModel(*found[i])) reps.emplace_back(found[i]);
+        const auto giveRep = [](const ZelRep_WR& rep) { return rep.GiveRep(); };
+        hasFoundOthers |= !std::ranges::equal(reps, path->reps, {}, giveRep, giveRep);
         path->reps = std::move(reps);
         m_tree = nullptr;
     }
+    return hasFoundOthers;
 }
 
 // --- Report ---

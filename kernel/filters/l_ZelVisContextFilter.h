@@ -25,7 +25,7 @@ public:
 
     void Push(ZelRepRender& render, ZelVisFiltersStack& stack) override;
     void Pop(ZelRepRender& render, ZelVisFiltersStack& stack) override;
-    void Update() override; // finds the reps of new paths, and of those whose reps have gone elsewhere
+    bool Update() override; // finds the reps of new paths, and of those whose reps have gone elsewhere
     HRESULT Publish(ZelVisPublisher& publisher) override;
 
 private:

@@ -29,8 +29,8 @@ public:
     virtual bool IsFiltered(ZelRep&, ZelRender&) { return true; } // true hides the rep
     virtual void FilterRepresentation(ZelRep&, ZelRender&) {}     // before a rep that no filter hides
     virtual void EndFilterRepresentation(ZelRep&, ZelRender&) {}  // and after it
-    virtual void Update() {}
-    virtual void AddBounds(Zel3DBoundingSphere&) const {} // of what the filter draws itself, where it is pushed
+    virtual bool Update() { return false; }                       // whether it shows something else now
+    virtual void AddBounds(Zel3DBoundingSphere&) const {}         // of what the filter draws itself, where it is pushed
     virtual HRESULT Publish(ZelVisPublisher&) { return E_FAIL; }
 
     void DesactivateStreaming() { m_streams = false; }

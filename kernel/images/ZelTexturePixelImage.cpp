@@ -126,8 +126,10 @@ bool ZelTexturePixelImage::IsTransparent() const
 
 void ZelTexturePixelImage::PixelsHaveChanged()
 {
+    const bool wasTransparent = IsTransparent();
     m_transparent = true;
     ZelPixelImage::PixelsHaveChanged();
+    if (IsTransparent() != wasTransparent) SendMaterialNotification(ZelMaterialChanged);
 }
 
 int ZelTexturePixelImage::Modify(int width, int height, ZelPixelImageFormat format, unsigned char* pixels,

@@ -69,6 +69,7 @@ ZelRef<Zel3DViewpoint> MakeLightView(Zel3DLightSourceRep& light, const Zel3DView
     auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
     view->SetMainViewpoint(1);
     view->SetViewer(camera.GetVizViewer());
+    view->SetShowSpace(camera.IsShowSpace());
     view->AddRep(&casters);
     ZelLightSourceType type;
     light.GetType(type);
@@ -209,6 +210,7 @@ void ZelPassShadowMap::UpdateBoundingBox(Zel3DViewpoint* viewpoint)
     if (!viewpoint || !casters || casters->GetBoundingBox()) return;
     Zel3DBoundingBoxRender render(*m_support, ZelMathTransformation());
     ReplaceViewMode(render, castersMode);
+    render.SetShowSpace(viewpoint->IsShowSpace());
     render.DisableDynamicElements();
     render.DisableMarkerElements();
     render.DisableLineicElements();

@@ -142,11 +142,7 @@ void ZelCullingRender::InheritElementType(int type, int mode)
 
 int ZelCullingRender::IsMaterialInDLTranspart(ZelGraphicMaterial* material)
 {
-    if (!material) return 0;
-    if (material->GetMaterialPropertiesActivation() && material->GetCoefficient(ZelCoefficientTransparency) > 0)
-        return 1;
-    const ZelTexturePixelImage* const image = material->GetTextureImage();
-    return material->GetTextureFunction() && image && image->IsTransparent();
+    return material && material->GetCover() == ZelGraphicMaterial::Cover::Glass;
 }
 
 void ZelCullingRender::SetCurrentMaterial(ZelGraphicMaterial* material)

@@ -69,7 +69,7 @@ template<class Rep, class Bounds, class Matrix>
 BagRepOf<Rep, Bounds, Matrix>::BagRepOf(ZelModelIdentificator& id, void* controller) : Rep(id, controller)
 {
 }
-template<class Rep, class Bounds, class Matrix> BagRepOf<Rep, Bounds, Matrix>::~BagRepOf() { BagRepOf::Empty(); }
+template<class Rep, class Bounds, class Matrix> BagRepOf<Rep, Bounds, Matrix>::~BagRepOf() { LeaveChildren(); }
 
 // --- Children ---
 
@@ -80,6 +80,13 @@ template<class Rep, class Bounds, class Matrix> void BagRepOf<Rep, Bounds, Matri
 }
 
 template<class Rep, class Bounds, class Matrix> void BagRepOf<Rep, Bounds, Matrix>::Empty()
+{
+    const bool wasEmpty = m_children.Count() == 0;
+    LeaveChildren();
+    if (!wasEmpty) this->SetInvalid();
+}
+
+template<class Rep, class Bounds, class Matrix> void BagRepOf<Rep, Bounds, Matrix>::LeaveChildren()
 {
     ChildrenChanged();
     // From the end, so that a child that goes away with its last parent finds a whole list.

@@ -68,6 +68,7 @@ protected:
 
 private:
     void ChildrenChanged();
+    void LeaveChildren();
     template<class Visit> void DrawBelowPlacement(ZelRender& render, const Visit& visit);
     void UniteChild(Bounds& total, Bounds bounds) const;
     void DrawChildPath(ZelRender& render, int inside, ZelRepPath& path, ZelRep& child);

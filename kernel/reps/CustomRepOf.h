@@ -16,12 +16,18 @@ public:
     {
         m_list.Add(gp, set);
         this->SetIsValidTC(0);
+        this->CoverChanged();
     }
-    virtual void RemoveGP(ZelGraphicPrimitive* gp) { m_list.Remove(gp); }
+    virtual void RemoveGP(ZelGraphicPrimitive* gp)
+    {
+        m_list.Remove(gp);
+        this->CoverChanged();
+    }
     virtual void Modify(ZelGraphicPrimitive* former, ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* set)
     {
         m_list.Replace(former, gp, set);
         this->SetIsValidTC(0);
+        this->CoverChanged();
     }
     void IncreaseLists(int count) { m_list.Reserve(count); } // makes room for as many
 

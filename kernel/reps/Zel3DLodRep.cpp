@@ -34,6 +34,7 @@ void Zel3DLodRep::ReplaceLod(const ZelRep& old, Zel3DRep& rep)
 {
     std::replace(m_reps.begin(), m_reps.end(), const_cast<Zel3DRep*>(static_cast<const Zel3DRep*>(&old)), &rep);
     Changed();
+    CoverChanged();
 }
 
 void Zel3DLodRep::SuppressLod(int index)
@@ -51,6 +52,7 @@ void Zel3DLodRep::ForgetChild(ZelRep& child)
         }
     if (m_reps.empty()) ResetBoundingElement();
     Changed();
+    CoverChanged();
 }
 
 template<class Visit> void Zel3DLodRep::DrawLevel(ZelRender& render, Visit visit)

@@ -5,6 +5,8 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/streaming/ZelStreamer.h"
 
+#include <utility>
+
 using namespace zel;
 
 Zel3DRep::~Zel3DRep() { SetGraphicMaterial(nullptr); }
@@ -17,9 +19,12 @@ void Zel3DRep::RemoveParent(ZelRep& parent)
     m_textures.SetChanged(); // other materials may be in force where it is seen from now on
 }
 
+int Zel3DRep::GetCover() const { return m_material ? 4 * int(m_material->GetCover()) + m_materialInheritance : 0; }
+
 void Zel3DRep::SetGraphicMaterial(ZelGraphicMaterial* material)
 {
     if (material == m_material) return;
+    const int before = GetCover();
     if (material) material->AddReference();
     if (m_material) {
         m_material->SubReference();
@@ -27,15 +32,18 @@ void Zel3DRep::SetGraphicMaterial(ZelGraphicMaterial* material)
     }
     Edit(m_material) = material;
     m_textures.SetChanged();
+    if (GetCover() != before) CoverChanged();
 }
 
 void Zel3DRep::SetMaterialInheritance(int mode)
 {
     mode &= 3;
     if (mode == m_materialInheritance) return;
+    const int before = GetCover();
     m_materialInheritance = uint8_t(mode);
     Changed();
     m_textures.SetChanged();
+    if (GetCover() != before) CoverChanged();
 }
 
 void Zel3DRep::SetIsValidTC(int valid)
@@ -60,9 +68,16 @@ unsigned int AddMode(unsigned int modes, int added, int standalone)
 
 void Zel3DRep::SetViewMode(int mode, int set, int flag)
 {
+    const int before = 2 * m_viewMode + m_viewModeFlag;
     Changed();
     m_viewMode = set ? AddMode(m_viewMode, mode, 8) : m_viewMode & ~mode;
     if (set) m_viewModeFlag = flag & 1;
+    if (2 * m_viewMode + m_viewModeFlag != before) CoverChanged();
+}
+
+void Zel3DRep::SetLayerNumber(int layer)
+{
+    if (std::exchange(Edit(m_layer), uint16_t(layer)) != uint16_t(layer)) CoverChanged(); // filters may hide it
 }
 
 int Zel3DRep::ViewMode(int mask, int* flag) const

@@ -38,7 +38,7 @@ class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     unsigned int GetGqmId() override { return m_gqmId; }
     void SetNamingContext(int context) override { m_namingContext = context & 3; }
     int GetNamingContext() override { return m_namingContext; }
-    void SetLayerNumber(int layer) override { Edit(m_layer) = uint16_t(layer); }
+    void SetLayerNumber(int layer) override;
     int GetLayerNumber() override { return m_layer == NoLayer ? -1 : m_layer; }
     void SetViewMode(int mode, int set, int flag) override;
     int ViewMode(int mask, int* flag) const override;
@@ -48,6 +48,7 @@ class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     virtual const ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
 
 private:
+    int GetCover() const;                           // what its material does to faces, and how strongly
     template<class Field> Field& Edit(Field& field) // what walks see is written through this
     {
         Changed();

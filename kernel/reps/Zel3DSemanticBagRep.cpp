@@ -3,9 +3,17 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRender.h"
 
+#include <utility>
+
 bool Zel3DSemanticBagRep::IsLeftOut(ZelRender& render) const
 {
     return m_type == 3 && render.ViewMode(ZelViewContextFilter2);
+}
+
+void Zel3DSemanticBagRep::SetType(unsigned char type)
+{
+    Changed();
+    if (std::exchange(m_type, type) != type) CoverChanged();
 }
 
 void Zel3DSemanticBagRep::DrawShading(ZelRender& render, int inside)

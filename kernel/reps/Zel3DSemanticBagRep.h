@@ -6,7 +6,7 @@
 class Zel3DSemanticBagRep : public Zel3DBagRep {
     ZEL_CLASS(Zel3DSemanticBagRep, Zel3DBagRep)
     explicit Zel3DSemanticBagRep(unsigned char type = 0) : m_type(type) {}
-    void SetType(unsigned char type) { m_type = type; }
+    void SetType(unsigned char type);
     unsigned char GetType() const { return m_type; }
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;

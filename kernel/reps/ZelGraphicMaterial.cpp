@@ -22,6 +22,8 @@ constexpr float White[] = {1, 1, 1};
 // Files are read on several threads, and their materials share textures.
 ZelMutex GraphicMaterialUnstreamMutex;
 
+std::atomic<unsigned> s_coverChanges;
+
 template<class T, size_t N> bool isIndexOf(const T (&)[N], int index) { return index >= 0 && index < int(N); }
 
 ZelTextureFilter firstFilter(ZelTextureFilter filter)
@@ -78,6 +80,7 @@ ZelGraphicMaterial::ZelGraphicMaterial(const ZelGraphicMaterial& source)
     ZelGraphicMaterial::SetTextureImage(source.m_image);
     CopyTextureSettings(source);
     ZelGraphicMaterial::SetMappingOperator(source.m_operator);
+    m_knownCover = GetCover();
 }
 
 ZelGraphicMaterial& ZelGraphicMaterial::operator=(const ZelGraphicMaterial& source)
@@ -180,6 +183,16 @@ void ZelGraphicMaterial::SetMaterialPropertiesActivation(const int on)
     m_propertiesActive = on;
     SendMaterialNotification(ZelMaterialChanged);
 }
+
+ZelGraphicMaterial::Cover ZelGraphicMaterial::GetCover() const
+{
+    if (m_propertiesActive && GetCoefficient(ZelCoefficientTransparency) > 0) return Cover::Glass;
+    const ZelTexturePixelImage* const image = GetTextureImage();
+    if (m_function && image && image->IsTransparent()) return Cover::Glass;
+    return m_propertiesActive ? Cover::Opaque : Cover::OfColor;
+}
+
+unsigned ZelGraphicMaterial::GetCoverChangeCount() { return s_coverChanges; }
 
 // --- Texture ---
 
@@ -287,6 +300,8 @@ void ZelGraphicMaterial::SetPlanar(const ZelComposanteName component, const floa
 
 void ZelGraphicMaterial::SendMaterialNotification(ZelMaterialNotificationType type)
 {
+    const Cover cover = GetCover();
+    if (m_knownCover.exchange(cover) != cover && m_owners > 0) ++s_coverChanges;
     const auto notification = ZelRef<ZelMaterialNotification>::Take(new ZelMaterialNotification(type));
     GetCallbackManager()->DispatchCallbacks(notification.Get(), this);
 }
@@ -335,6 +350,7 @@ void ZelGraphicMaterial::UnStream(ZelStreamer& streamer)
     AddComposantInTextEnv(values[7]);
     streamer.ReadFloat(m_colors[ZelColorTexture], 3);
     streamer.ReadFloat(m_planes[0], 16);
+    m_knownCover = GetCover();
 }
 
 void ZelGraphicMaterial::StreamTexture(ZelStreamer& streamer)

@@ -51,6 +51,12 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     void SetMaterialPropertiesActivation(const int on); // whether the colours and coefficients apply
     int GetMaterialPropertiesActivation() const { return m_propertiesActive; }
 
+    // Whether faces hide what lies behind them, and cast shadows. What is made from that for a whole scene is up to
+    // date as long as the count stays, which rises with each change of a material that somebody has.
+    enum class Cover { OfColor, Opaque, Glass };
+    Cover GetCover() const;
+    static unsigned GetCoverChangeCount();
+
     // --- Texture; image and operator are shared. Faces without texture coordinates need ZelMappingPlanar or an
     //     operator: beside an image it makes those of all that shows the material, whatever they had ---
     virtual ZelTexturePixelImage* GetTextureImage() const { return m_image; }
@@ -93,7 +99,8 @@ private:
     void StreamTexture(ZelStreamer& streamer);
     void UnStreamTexture(ZelStreamer& streamer);
 
-    std::atomic<int> m_owners = 0; // several threads draw what shares it
+    std::atomic<int> m_owners = 0;                    // several threads draw what shares it
+    std::atomic<Cover> m_knownCover = Cover::OfColor; // at the last change
     int m_propertiesActive = 0;
     float m_colors[4][3] = {{0.7f, 0.7f, 0.7f}, {0.5f, 0.5f, 0.5f}, {0.8f, 0.8f, 0.8f}, {1, 1, 1}};
     float m_coefficients[6] = {1, 1, 1, 0, 0.585938f, 0};

@@ -243,20 +243,28 @@ void ZelRep::SetThickness(unsigned int thickness) { EditAttributes().SetThicknes
 void ZelRep::SetFixedThickness(unsigned int thickness) { EditAttributes().SetFixedThickness(thickness); }
 void ZelRep::SetTransparentMode(unsigned int mode)
 {
-    EditAttributes().SetTransparentMode(mode);
-    SetInvalid(); // its shadow comes or goes
+    ZelGraphicAttributeSet set = GetGraphicAttributes();
+    set.SetTransparentMode(mode);
+    ZelRep::SetGraphicAttributes(set);
 }
 void ZelRep::SetGraphicAttributes(const ZelGraphicAttributeSet& set)
 {
-    const bool isShownAnew = set.IsHidden() != GetGraphicAttributes().IsHidden();
-    EditAttributes() = set;
-    if (isShownAnew) SetInvalid();
+    const ZelGraphicAttributeSet before = std::exchange(EditAttributes(), set);
+    if (set.IsHidden() != before.IsHidden())
+        SetInvalid();
+    else if (!set.HidesAs(before))
+        CoverChanged();
 }
 
 void ZelRep::SetHighlightMode(int mode, int) { EditAttributes().SetHighlightMode(mode); }
 void ZelRep::SetLowlightMode(unsigned int mode) { EditAttributes().SetLowlightMode(mode); }
 void ZelRep::SetPickMode(unsigned int mode) { EditAttributes().SetPickMode(mode); }
-void ZelRep::SetShowFreeMode(unsigned int mode) { EditAttributes().SetShowFreeMode(mode); }
+void ZelRep::SetShowFreeMode(unsigned int mode)
+{
+    ZelGraphicAttributeSet set = GetGraphicAttributes();
+    set.SetShowFreeMode(mode);
+    ZelRep::SetGraphicAttributes(set);
+}
 void ZelRep::SetShowMode(int mode, int)
 {
     EditAttributes().SetShowMode(mode);
@@ -279,6 +287,22 @@ void ZelRep::SetInheritanceMode(unsigned int mode)
     default: inheritance |= mode;
     }
     StoreInheritanceMode(inheritance);
+}
+
+void ZelRep::StoreInheritanceMode(unsigned int inheritance)
+{
+    const unsigned int changed = GetInheritanceMode() ^ inheritance;
+    m_mode = (GetMode() & FlagMask) | inheritance << InheritanceShift;
+    Changed();
+    if (changed & (ZelInheritTransparency | ZelInheritSuppression | ZelInheritFilteredReps)) CoverChanged();
+}
+
+void ZelRep::SetModeBit(ModeBit bit, int on)
+{
+    const unsigned int before = GetMode();
+    m_mode = on ? before | bit : before & ~bit;
+    Changed();
+    if (bit != CollectPath && (GetMode() ^ before) & bit) CoverChanged();
 }
 
 unsigned int ZelRep::GetBracketsToOpen() const

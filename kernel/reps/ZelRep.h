@@ -171,17 +171,19 @@ class ZelRep : public ZelBaseUnknown {
 
 protected:
     void SetParentsInvalid(); // the climb of SetInvalid
+    // For changes that leave the bounds alone, but not what the rep hides: shadows, grounds and mirrors hear of them by
+    // the same climb. They cost a new picture of each, so colours and highlights must not come here.
+    void CoverChanged()
+    {
+        if (IsA3DRep()) SetParentsInvalid();
+    }
     // Whether a render enters the rep: by its filtered flag and the space, show or no-show, that it lives in.
     bool IsVisitedBy(const ZelRender& render) const;
     // The record that all reps have: inheritance mode and attributes. Reading clears the identificator.
     void StreamAttributes(ZelStreamer& streamer);
     void UnStreamAttributes(ZelStreamer& streamer);
-    void StoreInheritanceMode(unsigned int inheritance) // the flags stay
-    {
-        m_mode = (GetMode() & FlagMask) | inheritance << InheritanceShift;
-        Changed();
-    }
-    ZelGraphicAttributeSet& EditAttributes() // for one change
+    void StoreInheritanceMode(unsigned int inheritance); // the flags stay
+    ZelGraphicAttributeSet& EditAttributes()             // for one change
     {
         Changed();
         return m_attributes;
@@ -193,11 +195,7 @@ private:
     enum ModeBit : unsigned int { Filtered = 1, Kept = 2, CollectPath = 4, KeepAttributes = 8, FlagMask = 0xF };
     static constexpr int InheritanceShift = 4;
     unsigned int GetMode() const { return m_mode.load(std::memory_order_relaxed); }
-    void SetModeBit(ModeBit bit, int on)
-    {
-        m_mode = on ? GetMode() | bit : GetMode() & ~bit;
-        Changed();
-    }
+    void SetModeBit(ModeBit bit, int on);
     void TellParents();
     void LeaveParents();
     void DetachManipulator();

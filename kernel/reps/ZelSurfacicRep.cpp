@@ -157,7 +157,10 @@ void ZelSurfacicRep::DropOutdatedCopies()
 void ZelSurfacicRep::GeometryChanged()
 {
     m_geometry.edgeColorsChanged = true;
-    if (MeasuresItself()) SetInvalid();
+    if (MeasuresItself())
+        SetInvalid();
+    else
+        CoverChanged();
 }
 
 void ZelSurfacicRep::FacesChanged()
@@ -191,7 +194,7 @@ HRESULT ZelSurfacicRep::SetGeomFaceAttribut(const int index, const ZelGraphicAtt
 {
     ZelGraphicAttributeSet* held = GeomFaceAttribut(index);
     if (!held) return E_FAIL;
-    *held = set;
+    if (!std::exchange(*held, set).HidesAs(set)) CoverChanged();
     DropMergedFaces();
     m_geometry.edgeColorsChanged = true;
     m_geometry.transparency = SurfacicTransparency::Unknown;

@@ -1,13 +1,18 @@
 #include "kernel/supports/SupportEffects.h"
 
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
+#include "kernel/filters/ZelVisContextFilter.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 
+#include <bit>
 #include <utility>
 
 using namespace zel;
@@ -39,6 +44,7 @@ SupportEffects::~SupportEffects()
 void SupportEffects::TakeOver(const SupportEffects& source)
 {
     m_shadows = source.m_shadows;
+    m_selection = source.m_selection;
     m_spritesOn = source.m_spritesOn;
     m_support.SetShadowOnFlag(source.m_shadowsOn);
     for (int i = 0; i < source.m_shadowData.Count(); ++i) {
@@ -77,6 +83,41 @@ void SupportEffects::FollowMainViewpoint()
         if (hadMirrors != (m_mirrors != nullptr)) m_support.SetUpdatePassAlgoFlag(1); // they have a pass
     }
     if (m_mirrors) m_mirrors->SetFastUpdateMode(!m_mirrorsOn);
+}
+
+// What decides, beside the reps, which faces are seen: one number, which changes with any of it.
+uint64_t SupportEffects::GetSelection(const Zel3DViewpoint& viewpoint) const
+{
+    uint64_t selection = 1;
+    const auto add = [&](auto... values) {
+        for (const double value : {double(values)...}) {
+            selection = (selection ^ std::bit_cast<uint64_t>(value)) * 0x9E3779B97F4A7C15;
+            selection ^= selection >> 32;
+        }
+    };
+    const auto addPlane = [&](const auto& origin, const auto& normal) {
+        add(origin.x, origin.y, origin.z, normal.x, normal.y, normal.z);
+    };
+    add(viewpoint.IsShowSpace(), m_support.ViewMode(ZelViewAnyFilter), m_support.GetAttributeResetMode(),
+        ZelGraphicMaterial::GetCoverChangeCount());
+    if (const ZelGraphicMaterial* const material = m_support.GetGraphicMaterial()) add(int(material->GetCover()));
+    if (const ZelVisContextFilter* const filter = m_support.GetViewModeContextualFilter()) add(filter->GetChange());
+    add(m_support.Get2DMode());
+    if (const ZelMathPlane* const plane = m_support.Get2DModePlane()) addPlane(plane->GetOrigin(), plane->GetNormal());
+    const ZelMathPlane* const seenThrough = m_support.GetSeeThruMode() ? m_support.GetSeeThruPlane() : nullptr;
+    if (seenThrough) addPlane(seenThrough->GetOrigin(), seenThrough->GetNormal());
+    for (int i = 0; i < m_support.GetBoxPlaneCount(); ++i)
+        addPlane(m_support.GetBoxPoints()[i], m_support.GetBoxNormals()[i]);
+    return selection;
+}
+
+void SupportEffects::FollowSelection()
+{
+    Zel3DViewpoint* const viewpoint = m_support.GetMain3DViewpoint();
+    if (!viewpoint) return;
+    const uint64_t selection = GetSelection(*viewpoint);
+    const uint64_t before = std::exchange(m_selection, selection);
+    if (before != selection && before != 0) viewpoint->GetMainBag()->SetInvalid(); // whoever lies above it hears
 }
 
 // --- Environments ---

@@ -6,11 +6,13 @@
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelRef.h"
 
+#include <cstdint>
 #include <memory>
 
 class Zel3DBagRepWithBox;
 class Zel3DLightSourceRep;
 class Zel3DMirroring;
+class Zel3DViewpoint;
 class ZelDataShadowMapping;
 class ZelRepPath;
 class ZelSupport;
@@ -34,6 +36,7 @@ public:
     ~SupportEffects();
     void TakeOver(const SupportEffects& source); // what a copy of a support shows as well
     void FollowMainViewpoint();                  // and the environment, before each frame
+    void FollowSelection();                      // the same, once filters are up to date
 
     // --- Environments ---
     ZelVisInfiniteEnvironmentStack* GetEnvironments() const { return m_environments.get(); } // null until used
@@ -75,10 +78,12 @@ public:
 
 private:
     bool HasLight(const Zel3DLightSourceRep* light) const;
+    uint64_t GetSelection(const Zel3DViewpoint& viewpoint) const;
 
     ZelSupport& m_support;
     std::unique_ptr<ZelVisInfiniteEnvironmentStack> m_environments;
     int m_environmentEffects = 0; // that the tree of passes was built for
+    uint64_t m_selection = 0;     // of the last frame
     Shadows m_shadows;
     unsigned char m_shadowsOn = 0;
     ZelOwned<Zel3DBagRepWithBox> m_casters;

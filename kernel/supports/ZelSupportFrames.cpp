@@ -69,6 +69,7 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
         m_contextualFilter->Update();
         m_letter->SetUpToDateFlag(contextAlgorithm);
     }
+    m_effects->FollowSelection();
     unsigned int mirrorsChanged = 0;
     if (GetEnvironments()) GetEnvironments()->InitFrameData(*frame, mirrorsChanged);
     if (Zel3DMirroring* const mirrors = GetMirroring()) {

@@ -363,7 +363,8 @@ Changed::Changed(const Scene& scene, Stage& any, ZelSupport& support, bool withS
 {
     if (scene.isDrawing) return;
     auto& stage = static_cast<Space&>(any);
-    for (size_t i = 0; i < scene.parts.size(); ++i) stage.reps[i]->SetLayerNumber(int(scene.parts[i].seed % 3));
+    for (size_t i = 0; i < scene.parts.size() && withScene; ++i)
+        stage.reps[i]->SetLayerNumber(int(scene.parts[i].seed % 3));
     if (scene.settings & CutByPlane) cuts |= Change::Plane;
     const std::vector<Change>& changes = GetChanges();
     for (size_t i = 0; i < changes.size(); ++i) {

@@ -31,7 +31,7 @@ public:
     bool IsFiltered(ZelRep&, ZelRender&) override { return Log('?'), m_hides; }
     void FilterRepresentation(ZelRep&, ZelRender&) override { Log('+'); }
     void EndFilterRepresentation(ZelRep&, ZelRender&) override { Log('-'); }
-    void Update() override { Log('!'); }
+    bool Update() override { return Log('!'), false; }
 
 private:
     void Log(char what) { (s_log += what) += m_name; }
