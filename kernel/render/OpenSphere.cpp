@@ -28,22 +28,23 @@
 using namespace zel;
 
 namespace {
-// Without bounds, or a bag with such a part.
-bool IsOpen(ZelRep& rep)
+// Without bounds, or a bag with such a part. What is hidden doesn't count in a bag's bounds.
+bool IsOpen(ZelRep& rep, bool showSpace)
 {
+    if (!showSpace && rep.GetChildren()) return true;
     const ZelBoundingElement& bounds =
         rep.IsA3DRep() ? static_cast<ZelBoundingElement&>(static_cast<Zel3DRep&>(rep).GetBoundingElement())
                        : static_cast<Zel2DRep&>(rep).GetBoundingElement();
     return bounds.IsUnbounded() && (!bounds.IsFinite() || rep.GetChildren());
 }
 
-bool HasOpenParts(ZelRep& rep)
+bool HasOpenParts(ZelRep& rep, bool showSpace)
 {
-    if (!IsOpen(rep) || rep.IsAKindOf(Zel3DLightSourceRep::MetaObject())) return false;
+    if (!IsOpen(rep, showSpace) || rep.IsAKindOf(Zel3DLightSourceRep::MetaObject())) return false;
     const list<ZelRep>* const children = rep.GetChildren();
     if (!children) return true;
     for (int i = 0; i < children->Count(); ++i)
-        if (HasOpenParts(*(*children)[i])) return true;
+        if (HasOpenParts(*(*children)[i], showSpace)) return true;
     return false;
 }
 
@@ -71,7 +72,7 @@ public:
     }
 
     using ZelRender::DrawRepresentation;
-    int DrawRepresentation(ZelRep& rep, int, void*&) override { return IsOpen(rep); }
+    int DrawRepresentation(ZelRep& rep, int, void*&) override { return IsOpen(rep, m_showSpace); }
 
     // --- Whatever the view sees of it ---
     using ZelRender::IsDrawable;
@@ -203,7 +204,7 @@ Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const zel::Scre
     const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
     Zel3DBoundingSphere sphere;
     for (Zel3DBagRep* bag : {viewpoint.GetMainBag(), viewpoint.GetFurtiveBag(), viewpoint.GetDialogBag()}) {
-        if (!HasOpenParts(*bag)) continue;
+        if (!HasOpenParts(*bag, viewpoint.IsShowSpace())) continue;
         const ZelGraphicWindow* const window =
             viewpoint.GetVizViewer() ? viewpoint.GetVizViewer()->GetSupport() : nullptr;
         OpenSphereRender render(window ? *window : ZelSupport::GetPlain(), screen, viewpoint);

@@ -65,13 +65,15 @@ float ChooseMinimumNear(float size, float farDistance, int depthBits)
                          : size > 5000 ? 100
                          : size > 500  ? 10
                          : size > 50   ? 1
-                                       : std::min(0.1f, 0.02f * size);
+                                       : std::min(0.1f, std::max(0.02f * size, 2e-5f * farDistance));
     return depthBits < 24 && 10 * chosen < farDistance ? 10 * chosen : chosen;
 }
 }
 
 void View3D::FitPlanes(const Zel3DBoundingSphere& shown, const zel::Screen& screen, int depthBits)
 {
+    if (!shown.IsFinite()) // nothing, or only endless lines
+        return FitPlanes({GetTarget(), 10 * focus, 0}, screen, depthBits);
     const float depth = (shown.center - eye) * sight;
     const float scale = IsPerspective() ? std::abs(depth) : std::max(std::abs(depth), focus);
     const double unitsPerPixel = scale == 0 ? 1 : scale * double(tangent) / (screen.height / 2);
