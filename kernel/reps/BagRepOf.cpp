@@ -199,8 +199,11 @@ void BagRepOf<Rep, Bounds, Matrix>::ComputeBoundingElement(int shownOnly)
     for (int i = 0; i < m_children.Count(); ++i) {
         auto* child = static_cast<Rep*>(m_children[i]);
         if (shownOnly && child->IsHidden()) continue;
-        if (child->IsInvalid()) child->ComputeBoundingElement(shownOnly);
+        const bool isMeasured = child->IsInvalid() != 0;
+        if (isMeasured) child->ComputeBoundingElement(shownOnly);
         Bounds bounds = child->GetBoundingElement();
+        // What counts hidden parts isn't kept below: it may be shown again, or in another place.
+        if (isMeasured && !shownOnly && child->GetChildren()) child->GetBoundingElement().SetInvalid(1);
         if (eachAlone) PlaceBounds(bounds);
         total += bounds;
     }

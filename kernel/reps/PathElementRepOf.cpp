@@ -150,7 +150,11 @@ template<class Rep> void PathElementRepOf<Rep>::Draw(ZelRender& render, int insi
 
 template<class Rep> void PathElementRepOf<Rep>::DrawShading(ZelRender& render, int inside)
 {
-    if (!m_path || m_isInvalid || !this->OkToDraw(render, inside)) return;
+    if (!m_path || m_isInvalid) return;
+    // The bounds may leave out what is hidden: in that space, what the path leads to is asked.
+    if (render.IsShowSpace() ? !this->OkToDraw(render, inside)
+                             : !render.IsDrawable(this->GetGraphicAttributes(), *this, nullptr))
+        return;
     std::scoped_lock lock(s_drawing);
     if (DrawnPath::IsDrawn(m_path.Get())) return;
     const DrawnPath drawn(m_path.Get());
