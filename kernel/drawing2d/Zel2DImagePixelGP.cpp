@@ -18,6 +18,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 using namespace zel;
 
@@ -61,6 +62,14 @@ bool ClipRectangle(const Zel3DViewport& viewport, float& x1, float& x2, float& y
 }
 }
 
+// It notes when its pixels change, since parts and zoomed copies of it are kept.
+class Zel2DImagePixelGP::OwnImage : public ZelPixelImage {
+public:
+    explicit OwnImage(const ZelPixelImage& source) : ZelPixelImage(source) {}
+    void SetImagePixelsModification() override { hasChanged = true; }
+    bool hasChanged = false;
+};
+
 Zel2DImagePixelGP::Zel2DImagePixelGP(const float* position, const ZelPixelImage* image, int zoomQuality, int offsetX,
                                      int offsetY, int offsetUnit)
     : m_position{position[0], position[1]}, m_zoomQuality(zoomQuality), m_offset{offsetX, offsetY},
@@ -75,13 +84,16 @@ Zel2DImagePixelGP::~Zel2DImagePixelGP() = default;
 void Zel2DImagePixelGP::TakeImage(const ZelPixelImage* image)
 {
     if (!image || !image->IsValid()) return;
-    m_image = ZelRef<ZelPixelImage>::Take(
+    const auto copy = ZelRef<ZelPixelImage>::Take(
         image->GetFormat() == ZelPixelImageBiLevel ? image->Duplicate() : image->Duplicate(ZelPixelImageRGBA));
-    if (!m_image) return;
+    if (!copy) return;
+    m_image = ZelRef<OwnImage>::Take(new OwnImage(*copy));
     m_image->GetSize(m_width, m_height);
     m_pixelSize[0] = m_image->GetXPixelSize();
     m_pixelSize[1] = m_image->GetYPixelSize();
 }
+
+ZelPixelImage* Zel2DImagePixelGP::GetImage() const { return m_image.Get(); }
 
 bool Zel2DImagePixelGP::IsZoomed() const { return m_zoomQuality != 0 && m_pixelSize[0] > 0 && m_pixelSize[1] > 0; }
 
@@ -120,6 +132,10 @@ bool Zel2DImagePixelGP::FindView(ZelRender& render, const ZelViewport* viewport,
 void Zel2DImagePixelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport)
 {
     if (!m_image) return;
+    if (std::exchange(m_image->hasChanged, false)) {
+        m_zoomed = {};
+        m_marks.clear();
+    }
     const bool isBilevel = m_image->GetFormat() == ZelPixelImageBiLevel, isPrint = IsPrint(render);
     const bool isStraight =
         isPrint && isBilevel && viewpoint && LiesAlongScreen(render, const_cast<ZelViewpoint&>(*viewpoint));

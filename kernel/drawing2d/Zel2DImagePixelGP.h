@@ -22,7 +22,7 @@ class Zel2DImagePixelGP : public ZelDynamicGP {
                       int offsetUnit);
     ~Zel2DImagePixelGP() override;
 
-    ZelPixelImage* GetImage() const { return m_image.Get(); }
+    ZelPixelImage* GetImage() const; // callers may change its pixels
     const float* GetPosition() const { return m_position; }
     int GetZoomQuality() const { return m_zoomQuality; }
     const int* GetOffset() const { return m_offset; }
@@ -47,6 +47,7 @@ private:
         float x = 0, y = 0;             // of the lower left corner, where the offset has moved it
         Window window{0, 0, 0, 0};
     };
+    class OwnImage;
     void TakeImage(const ZelPixelImage* image);                                      // a copy
     bool IsZoomed() const;                                                           // else pixel for pixel
     bool FindView(ZelRender& render, const ZelViewport* viewport, View& view) const; // false: nothing is seen
@@ -63,7 +64,7 @@ private:
     void DrawLines(ZelRender& render, const View& view, const int (&part)[4], bool isMoving);
 
     float m_position[2] = {0, 0};
-    ZelRef<ZelPixelImage> m_image;
+    ZelRef<OwnImage> m_image;
     int m_alphaMode = 0, m_zoomQuality = 0, m_offset[2] = {0, 0}, m_offsetUnit = 0;
     int m_width = 0, m_height = 0;
     float m_pixelSize[2] = {0, 0};
