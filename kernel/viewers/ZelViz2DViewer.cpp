@@ -36,7 +36,7 @@ ZelViz2DViewer::ZelViz2DViewer(const ZelString& name, const int width, const int
 ZelViz2DViewer::~ZelViz2DViewer()
 {
     _viewpointCallbacks = {};
-    _planeCallback = 0;
+    _planeCallbacks = {};
     if (_defaultViewpointEditor) DismissEditor(_defaultViewpointEditor);
     if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
     ZelCommandDeletion(_defaultViewpointEditor);
@@ -147,8 +147,11 @@ ZelMathPoint2Df ZelViz2DViewer::GetModelCoordinates(const ZelMathPoint2Df& pixel
 void ZelViz2DViewer::SetPlane(const ZelMathPlane& plane)
 {
     _plane = std::make_unique<ZelMathPlane>(plane);
-    _planeCallback =
-        AddCallback(GetMain2DViewpoint(), ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelViz2DViewer::Update3DMainViewpoint);
+    const auto follow = [this](ZelBaseUnknown* publisher, const char* event) {
+        return ZelSubscription(AddCallback(publisher, event, &ZelViz2DViewer::Update3DMainViewpoint));
+    };
+    _planeCallbacks = {follow(GetMain2DViewpoint(), ZelViewpoint::VIEWPOINT_MODIFIED())};
+    if (_window) _planeCallbacks[1] = follow(_window.Get(), ZelGraphicWindow::GRAPHICWINDOW_RESIZE());
     LookAtPlane();
 }
 

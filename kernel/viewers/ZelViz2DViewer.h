@@ -37,7 +37,7 @@ private:
     void LookAtPlane();
 
     std::array<ZelSubscription, 3> _viewpointCallbacks; // start, modification and end of a motion
-    ZelSubscription _planeCallback;
+    std::array<ZelSubscription, 2> _planeCallbacks;     // the drawing moves, or its window gets another size
     std::unique_ptr<ZelMathPlane> _plane;
     Zel2DViewpointEditor* _defaultViewpointEditor = nullptr;        // both owned
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // for scenes in place of the drawing

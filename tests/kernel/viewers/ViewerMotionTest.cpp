@@ -384,15 +384,18 @@ TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
     viewer->SetPlane(ZelMathPlane(ZelMathPoint(0, 0, 7), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
     viewer->SetPlane(ZelMathPlane(ZelMathPoint(1, 0, 0), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
     viewer->ReframeOn(-3, 5, 2, 6);
-    // A point of the drawing and its place on the plane stand at the same pixel.
-    const zel::Screen s = viewer->GetSupport()->GetScreen();
-    for (const ZelMathPoint2Df& point : {ZelMathPoint2Df(-3, 2), ZelMathPoint2Df(1, 4), ZelMathPoint2Df(5, 3)}) {
-        ZelMathPoint2Df pixel;
-        viewer->GetMain3DViewpoint()->ComputePixelFromModel({1, point.x, point.y}, pixel, s.width, s.height, s.density,
-                                                            s.aspect);
-        const ZelMathPoint2Df drawn = viewer->GetPixelCoordinates(point);
-        EXPECT_NEAR(pixel.x, drawn.x, 0.1);
-        EXPECT_NEAR(pixel.y, drawn.y, 0.1);
+    // A point of the drawing and its place on the plane stand at the same pixel, also in a window of another size.
+    for (const auto& [width, height] : {std::pair(300.f, 200.f), std::pair(400.f, 150.f)}) {
+        static_cast<ZelGraphicWindow*>(viewer->GetSupport())->ResizeWindow(width, height);
+        const zel::Screen s = viewer->GetSupport()->GetScreen();
+        for (const ZelMathPoint2Df& point : {ZelMathPoint2Df(-3, 2), ZelMathPoint2Df(1, 4), ZelMathPoint2Df(5, 3)}) {
+            ZelMathPoint2Df pixel;
+            viewer->GetMain3DViewpoint()->ComputePixelFromModel({1, point.x, point.y}, pixel, s.width, s.height,
+                                                                s.density, s.aspect);
+            const ZelMathPoint2Df drawn = viewer->GetPixelCoordinates(point);
+            EXPECT_NEAR(pixel.x, drawn.x, 0.1) << width;
+            EXPECT_NEAR(pixel.y, drawn.y, 0.1) << width;
+        }
     }
     EXPECT_EQ(ZelGetWebViewerByName("Viewer"), viewer.Get());
     EXPECT_EQ(ZelGetWebViewerByName("Another"), nullptr);
