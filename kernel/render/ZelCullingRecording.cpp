@@ -539,8 +539,10 @@ void ZelCullingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
     for (int i = 0; i < count; ++i)
         if (edges[i]) Draw3DEdge(*edges[i]);
 }
+// Highlights and single elements are lit by the scene, which has the lights along their paths already.
 void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 {
+    if (m_forcedList == Forced || (m_support && m_support->IsDrawingRepPath())) return;
     if (m_displayList && m_displayList->GetType() == ZelDisplayList3D)
         m_displayList->AppendLight(ZelDisplayList::FromElement<Zel3DLightSourceGP&>(light));
 }
