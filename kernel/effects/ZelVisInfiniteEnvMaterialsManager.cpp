@@ -77,8 +77,9 @@ int ZelVisInfiniteEnvMaterialsManager::IsDeclaredShaderMaterial(const ZelString&
 
 void ZelVisInfiniteEnvMaterialsManager::DeclareShaderMaterial(const ZelString& name, const ZelUnicodeString& source)
 {
-    if (!FindShader(name))
-        m_shaders.emplace_back(name, ZelVisMaterialServices::CreateShaderFromString(name, source.ConvertToChar()));
+    if (const Shader* const known = FindShader(name); known && known->material) return;
+    std::erase_if(m_shaders, [&](const Shader& shader) { return shader.name == name; }); // it had been missing
+    m_shaders.emplace_back(name, ZelVisMaterialServices::CreateShaderFromString(name, source.ConvertToChar()));
 }
 
 ZelTexturePixelImage* ZelVisInfiniteEnvMaterialsManager::GetTexture(const ZelString& name)

@@ -9,7 +9,8 @@ class ZelTexturePixelImage;
 class ZelUnicodeString;
 
 // The shader materials and textures that environments and effects share, each made once and found by its name. What
-// nobody else uses goes when a user leaves. A name for which nothing can be made is remembered too.
+// nobody else uses goes when a user leaves. A name for which nothing can be made is remembered too, until its shader is
+// declared: backgrounds that have asked before must be added again.
 //
 // Users announce themselves with Instanciate and leave with Release; the last one ends the manager. What is handed out
 // carries a reference for the caller, who gives it back with SubReference and Destroy. One thread at a time.

@@ -49,6 +49,15 @@ ZelVisInfiniteEnvironment* ZelVisInfiniteEnvironment::Create(const ZelString& na
 
 ZelVisInfiniteEnvironment* ZelVisInfiniteEnvironment::Clone() const
 {
+    auto* const clone = CloneForFrames();
+    for (ZelVisBackgroundEnvExtendedData& background : clone->m_data._backgrounds)
+        if (ZelVisShaderBackgroundFullEnvData* const shader = background.GetShaderData())
+            shader->_params = std::make_shared<std::vector<ZelVisShaderBackgroundFullEnvData::Param>>(*shader->_params);
+    return clone;
+}
+
+ZelVisInfiniteEnvironment* ZelVisInfiniteEnvironment::CloneForFrames() const
+{
     auto* clone = new ZelVisInfiniteEnvironment(m_data);
     clone->m_type = m_type;
     return clone;

@@ -21,7 +21,8 @@ class ZelVisInfiniteEnvironment : public zel::VisEnvironmentSource {
     static ZelVisInfiniteEnvironment* Create(const ZelString& name);
     explicit ZelVisInfiniteEnvironment(const ZelString& name) { m_data._name = name; }
     explicit ZelVisInfiniteEnvironment(const ZelVisInfiniteEnvironmentExtendedData& data) : m_data(data) {}
-    ZelVisInfiniteEnvironment* Clone() const; // shown by nobody
+    ZelVisInfiniteEnvironment* Clone() const;          // shown by nobody
+    ZelVisInfiniteEnvironment* CloneForFrames() const; // with the parameters that shader backgrounds have here
 
     const ZelString& GetID() const { return m_data._name; }
     const ZelString& GetName() const { return m_data._name; }

@@ -28,7 +28,8 @@ public:
 };
 
 // A shader background with the material made from its file, and with values for the shader's parameters. Copies share
-// both, so that a changed value shows in the next frame.
+// both, so that a changed value shows in the next frame; environments that are cloned for callers get values of their
+// own.
 class ZelVisShaderBackgroundFullEnvData : public ZelVisShaderBackgroundEnvData {
 public:
     using Value = std::variant<float, ZelVisColorf, ZelString>; // texts are only kept: no shader takes them

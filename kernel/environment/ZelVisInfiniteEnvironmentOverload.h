@@ -57,6 +57,7 @@ class ZelVisInfiniteEnvGridOverload : public ZelVisInfiniteEnvironmentOverload {
     void RestoreFaddingStrenght() { Set(m_fadingStrength, std::nullopt); }
     void SetRadialFadding(unsigned int fading) { Set(m_radialFading, zel::Bits<7>(fading)); }
     void RestoreRadialFadding() { Set(m_radialFading, std::nullopt); }
+    // Only kept: planes cut the scene, never its ground and grid.
     void SetClippingMode(unsigned int mode) { Set(m_clipping, zel::Bits<1>(mode)); }
     void RestoreClippingMode() { Set(m_clipping, std::nullopt); }
     void SetGridStepNum(unsigned int main, unsigned int sub) { Set(m_steps, Steps{main, sub, 0}); }

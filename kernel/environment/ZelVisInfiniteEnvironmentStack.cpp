@@ -230,7 +230,7 @@ void ZelVisInfiniteEnvironmentStack::Generate(int withLetter)
     if (m_modified) {
         m_effective = m_top;
         if (!m_overloads.empty()) {
-            m_effective = m_top ? Environment::Take(m_top->Clone()) : MakeNeutral();
+            m_effective = m_top ? Environment::Take(m_top->CloneForFrames()) : MakeNeutral();
             for (const auto& overload : m_overloads) m_effective->ApplicateOverload(*overload);
         }
         m_modified = false;
@@ -282,6 +282,11 @@ void ZelVisInfiniteEnvironmentStack::LockAutoGroundUpdate(int lock)
     m_groundLocks = std::max(0, m_groundLocks + (lock ? 1 : -1));
     if (m_letter) m_letter->LockAutoGroundUpdate(m_groundLocks);
     if (m_groundLocks == 0) Draw();
+}
+
+void ZelVisInfiniteEnvironmentStack::Leave(Zel3DViewpoint& viewpoint)
+{
+    if (m_letter) m_letter->Detach(viewpoint);
 }
 
 void ZelVisInfiniteEnvironmentStack::InvalidPosition()

@@ -56,6 +56,7 @@ public:
     void Generate(int withLetter);
     void InitFrameData(ZelFrameData& frame, unsigned int& changed); // 1: mirrors have changed; else it stays
     void LockAutoGroundUpdate(int lock);                            // nested
+    void Leave(Zel3DViewpoint& viewpoint);                          // it leaves the support
     void InvalidPosition();
     void InvalidShadows();
     void InvalidClipping(int count, const float* points, const float* normals); // before the support takes the planes

@@ -48,7 +48,7 @@ public:
     ZelVisColor _gridCol{0, 0, 0, 255};
     ZelVisColor _subGridCol{0, 0, 0, 128};
     float _mirrorCoef = 0;
-    float _mirrorBlur = 0; // the distance at which the mirrored scene is fully blurred
+    float _mirrorBlur = 0; // how far its image is blurred, in pixels: 1 to 8 are useful, 100 leave nothing of it
     zel::Bits<4> _mirrorBlurNum = 1;
 };
 

@@ -243,15 +243,25 @@ void l_ZelVisInfiniteEnvironment::AttachToCopy(ZelSupport& support, const l_ZelV
 void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
 {
     support.ImposeLook({}, {}, false);
-    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
-        Held* const held = Find(viewpoint);
-        if (!held) continue;
-        held->left = m_view.GetSameParts(*viewpoint);
-        held->own.Impose(*viewpoint);
-        viewpoint->SetAddToDialogFlag(1);
-        viewpoint->RemoveRep(&m_planeBag);
-        viewpoint->SetAddToDialogFlag(0);
-    }
+    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support))
+        if (Held* const held = Find(viewpoint)) LetGo(*viewpoint, *held);
+}
+
+void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
+{
+    Held* const held = Find(&viewpoint);
+    if (!held) return;
+    LetGo(viewpoint, *held);
+    m_held.erase(m_held.begin() + (held - m_held.data()));
+}
+
+void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
+{
+    held.left = m_view.GetSameParts(viewpoint);
+    held.own.Impose(viewpoint);
+    viewpoint.SetAddToDialogFlag(1);
+    viewpoint.RemoveRep(&m_planeBag);
+    viewpoint.SetAddToDialogFlag(0);
 }
 
 // --- Frames ---

@@ -36,6 +36,7 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     static std::vector<Zel3DViewpoint*> GetMainViewpoints(const ZelSupport& support);
     void Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous); // which has been detached, or null
     void Detach(ZelSupport& support);
+    void Detach(Zel3DViewpoint& viewpoint);                                            // which leaves the support
     void AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source); // which shows it already
 
     // --- Frames ---
@@ -77,6 +78,7 @@ private:
         View left; // what the user had made of it when it was detached
     };
     Held* Find(const Zel3DViewpoint* viewpoint);
+    void LetGo(Zel3DViewpoint& viewpoint, Held& held); // with its own view
 
     l_ZelVisInfiniteEnvironment() = default;
     void MakeLights(const ZelVisInfiniteEnvironmentExtendedData& data, bool atEye);

@@ -120,6 +120,7 @@ void ZelSupport::AddViewpoint(ZelViewpoint* viewpoint, int placement)
 void ZelSupport::RemoveViewpoint(ZelViewpoint* viewpoint)
 {
     if (!viewpoint) return;
+    if (GetEnvironments() && viewpoint->Is3D()) GetEnvironments()->Leave(static_cast<Zel3DViewpoint&>(*viewpoint));
     m_viewpoints.Remove(viewpoint);
     viewpoint->Modify(); // its viewer draws what is left
 }
