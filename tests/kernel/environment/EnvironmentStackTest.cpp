@@ -144,6 +144,13 @@ TEST_F(EnvironmentStack, HoldsEveryMainViewpoint)
     for (const Zel3DViewpoint* viewpoint : {first, second, third, late})
         EXPECT_EQ(viewpoint->GetProjectionType(), ZelParallel);
 
+    m_support.RemoveViewpoint(late); // has its own view elsewhere, and here the next time
+    EXPECT_EQ(late->GetProjectionType(), ZelPerspective);
+    m_support.InitAlgoData(frame.Get());
+    m_support.AddViewpoint(late, 1);
+    m_support.InitAlgoData(frame.Get());
+    EXPECT_EQ(late->GetProjectionType(), ZelParallel);
+
     m_support.SetInfiniteEnvironment(nullptr);
     m_support.InitAlgoData(frame.Get());
     for (const Zel3DViewpoint* viewpoint : {first, third, late})

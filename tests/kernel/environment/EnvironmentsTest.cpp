@@ -229,7 +229,10 @@ TEST_F(Environments, KeepTheParametersOfTheirShaders)
         EXPECT_EQ(one->GetShaderBackgroundParam(at + 1, 0, name), E_FAIL);
     };
     expectAll(environment);
-    expectAll(Environment::Take(environment->Clone()));
+    const Environment copy = Environment::Take(environment->Clone());
+    expectAll(copy);
+    EXPECT_EQ(copy->ModifyShaderBackground(at, "strength", 0.25f), S_OK);
+    expectAll(environment);
     EXPECT_EQ(environment->SaveToSettings("Mine"), 1);
     StartSession();
     expectAll(Environment::Take(ZelVisInfiniteEnvironment::CreateFromSettings("Mine")));
@@ -244,6 +247,9 @@ TEST_F(Environments, KeepTheParametersOfTheirShaders)
     shader._shaderFile = "NobodyKnows.fx";
     const auto unknown = unsigned(environment->AddShaderBackground({}, shader));
     EXPECT_EQ(environment->ModifyShaderBackground(unknown, "tint", 1.f), E_FAIL);
+    ZelVisInfiniteEnvMaterialsManager::Get()->DeclareShaderMaterial("NobodyKnows.fx", "void main() {}");
+    const auto known = unsigned(environment->AddShaderBackground({}, shader));
+    EXPECT_EQ(environment->ModifyShaderBackground(known, "tint", 1.f), S_OK);
 }
 
 TEST_F(Environments, GiveTheCodeThatBuildsThem)

@@ -1,7 +1,9 @@
 // Who ends whom: bags, shared children, several parents, weak handles, paths.
 #include "kernel/core/Zel4x4Matrix.h"
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSorted3DBagRep.h"
@@ -9,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <functional>
 #include <thread>
 
 namespace {
@@ -257,5 +260,60 @@ TEST_F(RepLife, APathFindsAnotherInsideItself)
     EXPECT_EQ(whole.Contains(path({&b, &d})), 0);
     EXPECT_EQ(whole.Contains(path({&c, &d})), 1); // cut short by the end of the path
     EXPECT_EQ(whole.Contains(path({&d})), 0);
+}
+
+// Each change is made twice: the second time nothing is new.
+TEST_F(RepLife, WhoMakesShadowsHearsOfWhatHidesAndOfNothingElse)
+{
+    Leaf leaf;
+    Zel3DBagRep bag;
+    Zel3DBagRepWithBox casters;
+    bag.AddChild(leaf);
+    casters.AddChild(bag);
+    const float white[] = {1, 1, 1};
+    ZelGraphicMaterial opaque(white, white, white, 1, 1, 1, 1, 0, 0), glass(white, white, white, 1, 1, 1, 1, 0.5f, 0),
+        other(white, white, white, 1, 1, 1, 1, 0, 0);
+    for (ZelGraphicMaterial* material : {&opaque, &glass, &other}) material->AddReference();
+    leaf.SetGraphicMaterial(&opaque);
+    leaf.SetMaterialInheritance(1);
+    ZelGraphicAttributeSet look = leaf.GetGraphicAttributes();
+    look.SetColorRGBA(1, 2, 3, 4);
+
+    const struct {
+        const char* name;
+        bool hides;
+        std::function<void()> make;
+    } changes[] = {
+        {"highlight", false, [&] { leaf.SetHighlightMode(1, 0); }},
+        {"highlighted bag", false, [&] { bag.SetHighlightMode(1, 1); }},
+        {"lowlight", false, [&] { leaf.SetLowlightMode(1); }},
+        {"colour", false, [&] { leaf.SetColorRGBA(255, 0, 0, 255); }},
+        {"colour for all below", false, [&] { bag.SetInheritanceMode(ZelInheritColor); }},
+        {"thickness", false, [&] { leaf.SetThickness(4); }},
+        {"picks", false, [&] { leaf.SetPickMode(1); }},
+        {"attributes", false, [&] { leaf.SetGraphicAttributes(look); }},
+        {"a material like the one before", false, [&] { leaf.SetGraphicMaterial(&other); }},
+        {"glass by material", true, [&] { leaf.SetGraphicMaterial(&glass); }},
+        {"glass by attribute", true, [&] { leaf.SetTransparentMode(1); }},
+        {"glass for all below", true, [&] { bag.SetInheritanceMode(ZelInheritTransparency); }},
+        {"filtered", true, [&] { leaf.SetFiltered(1); }},
+        {"layer", true, [&] { leaf.SetLayerNumber(5); }},
+        {"edges alone", true, [&] { leaf.SetViewMode(2, 1, 0); }},
+        {"empty", true, [&] { bag.Empty(); }},
+    };
+    for (const auto& change : changes)
+        for (const bool isNew : {true, false}) {
+            const unsigned before = casters.GetChangeCount();
+            change.make();
+            EXPECT_EQ(casters.GetChangeCount() > before, change.hides && isNew) << change.name;
+        }
+
+    const unsigned count = ZelGraphicMaterial::GetCoverChangeCount();
+    glass.SetColor(ZelColorDiffuse, 1, 0, 0);
+    glass.SetCoefficient(ZelCoefficientTransparency, 0.7f);
+    EXPECT_EQ(ZelGraphicMaterial::GetCoverChangeCount(), count);
+    glass.SetCoefficient(ZelCoefficientTransparency, 0);
+    EXPECT_EQ(ZelGraphicMaterial::GetCoverChangeCount(), count + 1);
+    leaf.SetGraphicMaterial(nullptr);
 }
 }

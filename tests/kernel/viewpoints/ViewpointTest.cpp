@@ -8,7 +8,9 @@
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -271,7 +273,7 @@ TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
         float focus, radius;
         int bits;
         float expected;
-    } cases[] = {{50, 1000, 24, 0.1f}, {50.5f, 1000, 24, 1}, {600, 1000, 32, 10},
+    } cases[] = {{50, 1000, 24, 0.1f}, {50.5f, 1000, 24, 1}, {600, 1000, 32, 10},       {0.5f, 2000, 24, 0.042f},
                  {600, 5000, 16, 100}, {60, 5, 16, 1},       {0.05f, 0.01f, 24, 0.001f}};
     for (const auto& c : cases) {
         View3D view;
@@ -346,6 +348,16 @@ TEST(Views3DCamera, ReframingLeavesOutWhatIsNotShown)
                   [](auto& view, auto& shown, auto&, auto&) {
                       shown.GetRepParents(0)->SetShowMode(1, 0);
                       view.SetShowSpace(0);
+                  }},
+                 {"hidden in an assembly whose bounds were asked for while that was hidden, too",
+                  [](auto&, auto&, auto& other, auto& bag) {
+                      Zel3DBagRep& inner = static_cast<Zel3DBagRep&>(*(*bag.GetChildren())[0]);
+                      bag.RemoveChild(other);
+                      inner.AddChild(other);
+                      other.SetShowMode(1, 0);
+                      bag.SetShowMode(1, 0);
+                      bag.GetBoundingElement();
+                      bag.SetShowMode(0, 0);
                   }},
                  {"left out by the application", [](auto&, auto&, auto& other, auto&) { other.SetFiltered(1); }}};
     for (const auto& c : cases) {
@@ -704,6 +716,26 @@ TEST(Views2D, ReframingShowsWhatIsShownAndComesToRest)
             view->RemoveRep(&bag);
             bag.Empty();
         }
+}
+
+TEST(Views3DCamera, HiddenPartsWithoutBoundsAreSeenWhole)
+{
+    const float ends[] = {0, 0, -300, 0, 0, 300};
+    Zel3DCustomRep open(new Zel3DLineGP(ends, 2, 1, 1), {});
+    Leaf shown(0, 0, 0, 1);
+    Zel3DBagRep bag;
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&open, &shown}) bag.AddChild(*rep);
+    open.SetShowMode(1, 0);
+    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    view->SetProjectionType(ZelParallel);
+    view->Set({0, 0, 1000}, {0, 0, -1}, {0, 1, 0});
+    view->AddRep(&bag);
+    for (const int showSpace : {1, 0}) { // the first frame measures the bag without it
+        view->SetShowSpace(showSpace);
+        view->CreateViewport(Width, Height, Density, 1);
+    }
+    EXPECT_LE(view->GetNearPlane(), 700);
+    EXPECT_GE(view->GetFarPlane(), 1300);
 }
 
 // Bounds that a frame of shown parts has left behind leave the hidden ones out.

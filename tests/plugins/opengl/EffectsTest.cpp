@@ -12,6 +12,7 @@
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "tests/plugins/opengl/CutBag.h"
@@ -612,5 +613,36 @@ TEST_F(Effects, ATransparentSceneIsAnOpaquePicture)
     for (Plate* const plate : {&small, &large}) m_viewpoint->RemoveRep(plate);
     m_viewpoint->RemoveRep(mirror);
     mirror->Destroy();
+}
+
+// By its path, as when somebody chooses it.
+TEST_F(Effects, AHighlightedAssemblyLeavesAllElseAsItIs)
+{
+    Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {120, 120, 120});
+    Plate inBag(ZelMathPointf(3, 0, 0), ZelMathVectorf(0.5f, 0, 0), ZelMathVectorf(0, 0.5f, 0), {120, 120, 120});
+    Zel3DLightSourceRep lamp(ZelDirectionalLight, ZelLightInScene, {}, ZelMathDirectionf(0, 0, 1), 0);
+    Zel3DBagRep bag;
+    bag.AddChild(inBag);
+    bag.AddChild(lamp);
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&plate, &bag}) m_viewpoint->AddRep(rep);
+    m_support->SetGlobalAmbientLight(0.2f, 0.2f, 0.2f);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    path->AddRep(&bag, 0);
+    for (const bool isHidden : {false, true}) { // hidden parts of a shown bag, seen in their own space
+        inBag.SetShowMode(isHidden, 0);
+        plate.SetShowMode(isHidden, 0);
+        m_viewpoint->SetShowSpace(!isHidden);
+        Draw();
+        const Color before = At(0, 0), beforeInBag = At(3, 0);
+        auto* const highlight = new ZelVizBasePathElementRep(path.Get(), 1);
+        highlight->SetHighlightMode(1, 0);
+        m_viewpoint->AddRepForHighlight(highlight);
+        Draw();
+        EXPECT_EQ(At(0, 0), before) << isHidden;
+        EXPECT_NE(At(3, 0), beforeInBag) << isHidden;
+        m_viewpoint->EmptyHighlightBag();
+        highlight->Destroy();
+    }
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&plate, &bag}) m_viewpoint->RemoveRep(rep);
 }
 }

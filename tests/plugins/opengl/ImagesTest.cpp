@@ -99,6 +99,9 @@ TEST_F(Images, StandPixelForPixelOrWithTheirSizeInTheDrawing)
     EXPECT_EQ(At(6 + 39, 8 + 19), (Color{19, 9, 0}));
     EXPECT_EQ(At(6 + 40, 8), blue);
     EXPECT_FLOAT_EQ(sized.GetBoundingElement().xmax, 23);
+    sized.GetPixelImage()->ModifyColor(0, 0, 0, 255, 0, 0);
+    Draw();
+    EXPECT_EQ(At(6, 8), red);
 
     // So large that a part, then single pixels fill the window.
     for (const float zoom : {4.f, 100.f, 4000.f}) {
