@@ -107,7 +107,8 @@ class ZelGraphicWindow : public ZelSupport {
     // --- Paths drawn over the present picture and taken off again, without a frame where that is enough ---
     void DrawRepPath(ZelRepPath& path, const int mode); // mode: the furtive level that draws them
     void DrawRepPathes(list<ZelRepPath>& paths, const int mode);
-    void DrawingRepPath(ZelViewpoint* viewpoint); // what culling has just recorded
+    void DrawingRepPath(ZelViewpoint* viewpoint);      // what culling has just recorded
+    void HoldPicture(bool on) { m_holdsPicture = on; } // such paths wait in it until SwapBackBuffer shows them together
     void UnDrawRepPath(ZelRepPath& path);
     void UnDrawRepPathes(list<ZelRepPath>& paths);
     static int _savedNbJitteringSamples; // the window's, while paths are drawn
@@ -170,6 +171,7 @@ private:
     _XtAppStruct* m_appContext = nullptr;
     unsigned long m_window = 0;
     short m_deprecated = 0;
+    bool m_holdsPicture = false;
     int m_sendEventWhenDrawing = 0;
     std::unique_ptr<Input> m_input; // null in a copy of a support
     ZelVizDuration m_frameRate;

@@ -56,6 +56,7 @@ void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint)
             viewpoints.Append(viewpoint);
             DrawWithRender(*render, viewpoints);
             SetNbJitteringSamples(_savedNbJitteringSamples);
+            if (m_holdsPicture) ZelSupport::SwitchBack(); // who comes from there has nothing to show
             SwitchBack();
         }
         UnsetContext();

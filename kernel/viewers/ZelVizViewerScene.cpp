@@ -32,11 +32,13 @@ void ZelVizViewer::EndRemoveRepsFurtive() { _3DViewpoint->EndRemoveFurtiveReps()
 void ZelVizViewer::BeginDrawElement()
 {
     if (_window) _window->RestoreRenderBuffer();
+    if (_window) _window->HoldPicture(true);
     _inDrawElementBracket = 1;
 }
 
 void ZelVizViewer::EndDrawElement(unsigned int save)
 {
+    if (_window) _window->HoldPicture(false);
     if (_window && save) _window->SaveRenderBuffer();
     if (_window) _window->SwapBackBuffer();
     _inDrawElementBracket = 0;

@@ -4,6 +4,8 @@
 #include "tests/plugins/opengl/CutBag.h"
 #include "tests/support/Desktop.h"
 
+#include <X11/Xutil.h>
+
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
@@ -72,6 +74,25 @@ TEST_F(PathsOverAWindow, FurtiveOnesComeAndGoWithoutAFrame)
     EXPECT_EQ(At(100, 20), 0x00FF00u);
     window->UnDrawRepPath(path);
     EXPECT_EQ(At(100, 50), 0x00FF00u);
+}
+
+TEST_F(PathsOverAWindow, WaitInAPictureThatIsHeld)
+{
+    const auto getShown = [this] {
+        desktop.Settle();
+        XImage* const pixel = XGetImage(desktop.display, window->GetWindow(), 100, 50, 1, 1, AllPlanes, ZPixmap);
+        const unsigned long color = XGetPixel(pixel, 0, 0);
+        XDestroyImage(pixel);
+        return color & 0xFFFFFF;
+    };
+    ZelRepPath path(viewpoint);
+    path.AddRep(feedback, 0);
+    window->HoldPicture(true);
+    window->DrawRepPath(path, 0);
+    EXPECT_EQ(getShown(), 0x00FF00u);
+    window->HoldPicture(false);
+    window->SwapBackBuffer();
+    EXPECT_EQ(getShown(), 0xFF0000u);
 }
 
 TEST_F(PathsOverAWindow, OthersGoWithTheNextFrame)
