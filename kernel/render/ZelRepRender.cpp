@@ -109,7 +109,7 @@ void ZelRepRender::DrawReps(list<ZelRep>* reps)
     }
     for (int i = 0; reps && i < reps->Count() && (*reps)[i]; ++i) {
         ZelRep& rep = *(*reps)[i];
-        if (rep.IsInvalid()) rep.ComputeBoundingElement(m_showSpace);
+        if (rep.IsInvalid()) rep.ComputeBoundingElement(!rep.IsHidden()); // in any space, since they stay
         rep.Draw(*this, 0);
     }
 }

@@ -273,7 +273,7 @@ void ZelViewpoint::RefreshBoundingElement()
 {
     for (int i = 0; m_reps && i < m_reps->Count(); ++i) {
         ZelRep* rep = (*m_reps)[i];
-        if (rep->IsInvalid()) rep->ComputeBoundingElement(m_showSpace);
+        if (rep->IsInvalid()) rep->ComputeBoundingElement(!rep->IsHidden());
     }
 }
 

@@ -359,6 +359,13 @@ TEST(Views3DCamera, ReframingLeavesOutWhatIsNotShown)
                       bag.GetBoundingElement();
                       bag.SetShowMode(0, 0);
                   }},
+                 {"hidden, and seen in the space of hidden parts before",
+                  [](auto& view, auto&, auto& other, auto&) {
+                      other.SetShowMode(1, 0);
+                      view.SetShowSpace(0);
+                      ZelRepRender(ZelSupport::GetPlain()).DrawViewpoint(&view);
+                      view.SetShowSpace(1);
+                  }},
                  {"left out by the application", [](auto&, auto&, auto& other, auto&) { other.SetFiltered(1); }}};
     for (const auto& c : cases) {
         Leaf shown(5, 0, 0, 1), other(500, 0, 0, 1);

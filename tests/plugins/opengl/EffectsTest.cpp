@@ -620,7 +620,7 @@ TEST_F(Effects, AHighlightedAssemblyLeavesAllElseAsItIs)
 {
     Plate plate(ZelMathPointf(0, 0, 0), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {120, 120, 120});
     Plate inBag(ZelMathPointf(3, 0, 0), ZelMathVectorf(0.5f, 0, 0), ZelMathVectorf(0, 0.5f, 0), {120, 120, 120});
-    Zel3DLightSourceRep lamp(ZelDirectionalLight, ZelLightInScene, {}, ZelMathDirectionf(0, 0, 1), 0);
+    Zel3DLightSourceRep lamp(ZelDirectionalLight, ZelLightInScene, {}, ZelMathDirectionf(0.9f, 0, 0.4f), 0);
     Zel3DBagRep bag;
     bag.AddChild(inBag);
     bag.AddChild(lamp);
@@ -629,8 +629,10 @@ TEST_F(Effects, AHighlightedAssemblyLeavesAllElseAsItIs)
     const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
     path->AddRep(&bag, 0);
     for (const bool isHidden : {false, true}) { // hidden parts of a shown bag, seen in their own space
+        if (isHidden) bag.RemoveChild(lamp); // which has no bounds
         inBag.SetShowMode(isHidden, 0);
         plate.SetShowMode(isHidden, 0);
+        Draw(); // which measures what is shown
         m_viewpoint->SetShowSpace(!isHidden);
         Draw();
         const Color before = At(0, 0), beforeInBag = At(3, 0);
