@@ -30,6 +30,7 @@ struct World {
     {
         stage.GetSupport().RemoveShadowingLight(&lamp);
         for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&lamp, &wall}) stage.viewpoint->RemoveRep(rep);
+        for (size_t i = 0; i < stage.reps.size(); ++i) stage.places[i]->AddChild(*stage.reps[i]); // ends with its place
     }
     Picture DrawAnew(const Scene& scene)
     {
