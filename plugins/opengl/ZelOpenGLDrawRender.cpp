@@ -105,6 +105,7 @@ void ZelOpenGLDrawRender::LeaveContext()
     for (const Scissor& scissor : m_scissors) m_states.ReleaseStencilMaskBit(scissor.bit);
     m_states.PopBackTo(m_outerPushes);
     if (m_picture) m_context.GetCanvas().Use(*m_picture);
+    glDisable(GL_SCISSOR_TEST);
     if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
 }
 
