@@ -3,33 +3,48 @@
 #include "kernel/filters/ZelVisBeforeDrawData.h"
 
 #include <algorithm>
+#include <utility>
 
-ZelVisBeforeDrawDataManager* ZelVisBeforeDrawDataManager::_theOne = nullptr;
-int ZelVisBeforeDrawDataManager::_nRef = 0;
+ZelVisBeforeDrawDataManager& ZelVisBeforeDrawDataManager::GetOnly()
+{
+    static auto* const only = new ZelVisBeforeDrawDataManager; // somebody may just be running it when the last user ends
+    return *only;
+}
 
-ZelVisBeforeDrawDataManager::~ZelVisBeforeDrawDataManager() = default;
+ZelVisBeforeDrawDataManager* ZelVisBeforeDrawDataManager::GetManager()
+{
+    ZelVisBeforeDrawDataManager& only = GetOnly();
+    const std::scoped_lock lock(only.m_mutex);
+    return only.m_users > 0 ? &only : nullptr;
+}
 
 void ZelVisBeforeDrawDataManager::AddRef()
 {
-    if (!_theOne) _theOne = new ZelVisBeforeDrawDataManager;
-    ++_nRef;
+    const std::scoped_lock lock(GetOnly().m_mutex);
+    ++GetOnly().m_users;
 }
 
 void ZelVisBeforeDrawDataManager::Release()
 {
-    if (--_nRef == 0) delete std::exchange(_theOne, nullptr);
+    Queue unwanted; // ends without the lock
+    const std::scoped_lock lock(GetOnly().m_mutex);
+    if (--GetOnly().m_users == 0) unwanted.swap(GetOnly().m_queue);
 }
 
 void ZelVisBeforeDrawDataManager::AddData(ZelVisBeforeDrawData* job)
 {
-    const auto isJob = [job](const auto& queued) { return queued.Get() == job; };
-    if (job && std::none_of(m_queue.begin(), m_queue.end(), isJob))
+    const std::scoped_lock lock(m_mutex);
+    if (job && std::ranges::find(m_queue, job, &ZelRef<ZelVisBeforeDrawData>::Get) == m_queue.end())
         m_queue.push_back(ZelRef<ZelVisBeforeDrawData>::Share(job));
+}
+
+ZelVisBeforeDrawDataManager::Queue ZelVisBeforeDrawDataManager::TakeQueue()
+{
+    const std::scoped_lock lock(m_mutex);
+    return std::exchange(m_queue, {});
 }
 
 void ZelVisBeforeDrawDataManager::Run()
 {
-    // A job may queue others, and may end the last user of this object.
-    const auto jobs = std::exchange(m_queue, {});
-    for (const auto& job : jobs) job->Update();
+    for (const auto& job : TakeQueue()) job->Update(); // which may queue others, and end the last user
 }

@@ -17,17 +17,16 @@ All& GetAll()
 }
 }
 
-RepBeforeFrame::RepBeforeFrame()
+void RepBeforeFrame::EnterFrames()
 {
     std::scoped_lock lock(GetAll().lock);
     GetAll().reps.Append(this);
 }
 
-RepBeforeFrame::~RepBeforeFrame()
+void RepBeforeFrame::LeaveFrames()
 {
     std::scoped_lock lock(GetAll().lock);
-    list<RepBeforeFrame>& reps = GetAll().reps;
-    reps.RemoveAt(reps.LocateOnly(this));
+    GetAll().reps.RemoveOnly(this);
 }
 
 void RepBeforeFrame::UpdateAll()

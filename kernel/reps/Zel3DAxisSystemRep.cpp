@@ -13,7 +13,8 @@ namespace {
 constexpr int planeMargin = 5;
 }
 
-Zel3DAxisSystemRep::Zel3DAxisSystemRep() : m_length(ZelGetAxisSystemLength()) {}
+Zel3DAxisSystemRep::Zel3DAxisSystemRep() : m_length(ZelGetAxisSystemLength()) { EnterFrames(); }
+Zel3DAxisSystemRep::~Zel3DAxisSystemRep() { LeaveFrames(); }
 
 Zel3DAxisSystemRep::Zel3DAxisSystemRep(const ZelMathPointf& point, const ZelMathDirectionf& u,
                                        const ZelMathDirectionf& v)
@@ -21,6 +22,7 @@ Zel3DAxisSystemRep::Zel3DAxisSystemRep(const ZelMathPointf& point, const ZelMath
 {
     AddGP(new Zel3DFixedPlanGP(point, u, v, float(m_length + planeMargin)), {});
     SetBoundingElement(Zel3DBoundingSphere(point, 0, float(m_length + 1)));
+    EnterFrames();
 }
 
 Zel3DAxisSystemRep::Zel3DAxisSystemRep(const ZelMathPointf& origin, const ZelMathDirectionf& x,
@@ -39,6 +41,7 @@ Zel3DAxisSystemRep::Zel3DAxisSystemRep(const ZelMathPointf& origin, const ZelMat
         AddGP(plane, {});
     }
     SetBoundingElement(Zel3DBoundingSphere(origin, 0, float(m_length + planeMargin)));
+    EnterFrames();
 }
 
 void Zel3DAxisSystemRep::FindForm(int length)

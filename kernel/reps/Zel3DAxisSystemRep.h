@@ -4,6 +4,8 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+#include <atomic>
+
 // Symbols of constant size on the screen for a plane, or for a whole axis system: its origin, axes and planes. They
 // follow the user's length of axis systems.
 class Zel3DAxisSystemRep : public Zel3DCustomRep, zel::RepBeforeFrame {
@@ -12,6 +14,7 @@ class Zel3DAxisSystemRep : public Zel3DCustomRep, zel::RepBeforeFrame {
     Zel3DAxisSystemRep(const ZelMathPointf& point, const ZelMathDirectionf& u, const ZelMathDirectionf& v); // a plane
     Zel3DAxisSystemRep(const ZelMathPointf& origin, const ZelMathDirectionf& x, const ZelMathDirectionf& y,
                        const ZelMathDirectionf& z);
+    ~Zel3DAxisSystemRep() override;
 
     // Null in the other form.
     ZelGraphicPrimitive* GetPlane() const { return m_form == Plane ? GetGP(0) : nullptr; }
@@ -34,5 +37,5 @@ private:
     void UpdateBeforeFrame() override; // the setting may have changed
 
     enum { Empty, Plane, AxisSystem } m_form = Empty;
-    int m_length; // the setting that the symbols were sized with
+    std::atomic<int> m_length; // the setting that the symbols were sized with
 };

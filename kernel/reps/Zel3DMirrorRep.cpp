@@ -33,9 +33,10 @@ Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, co
     const float* const center = m_surface->GetSphereCenter();
     m_bounds = Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), m_surface->GetSphereRadius(), 0);
     EditAttributes().SetGeometryKind(ZelKindSkin); // what stands before it hides it
+    EnterFrames();
 }
 
-Zel3DMirrorRep::~Zel3DMirrorRep() = default;
+Zel3DMirrorRep::~Zel3DMirrorRep() { LeaveFrames(); }
 
 // --- What it reflects ---
 
