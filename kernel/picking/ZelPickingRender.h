@@ -260,6 +260,7 @@ private:
     struct {
         bool isHit, isDone;
     } m_refined = {}; // of the primitive that is refined
+    ZelRef<ZelRefinementEngine> m_engine;
     unsigned int m_subSubElements = 0;
     int m_unpickable = 0;                  // brackets in which nothing is noted
     int m_boost = 0;                       // reps above that want to come first

@@ -6,6 +6,7 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/render/DynamicPrimitives.h"
 #include "kernel/render/WalkVolume.h"
 #include "kernel/vertexbuffers/LinePoints.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
@@ -462,11 +463,13 @@ void ZelPickingRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 
 void ZelPickingRender::DrawDynamicGP(ZelDynamicGP& primitive)
 {
+    const auto lock = LockDynamicPrimitives();
     if (m_viewpoint) primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
 }
 
 void ZelPickingRender::DrawZelVizDynamicPrimitive(ZelVizDynamicPrimitive& primitive)
 {
+    const auto lock = LockDynamicPrimitives();
     if (m_viewpoint) primitive.ImmediateDraw(*this, m_viewpoint.Get(), m_viewport.Get());
 }
 

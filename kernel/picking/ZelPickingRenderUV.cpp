@@ -11,15 +11,16 @@
 // Calls refine(engine), which reports to the callbacks. False: the primitive is good enough as it stands.
 template<class Refine> bool ZelPickingRender::PickRefined(Refine refine)
 {
-    const auto engine = ZelRef<ZelRefinementEngine>::Take(
-        ZelRefinementEngine::GetEngine(ZelRefinementEngine::ZelBuiltInEngine, ZelRefinementEngine::ZelSharedEngine));
-    if (!engine || !PrepareRefinement(*engine, m_3DViewpoint, m_3DViewport)) return false;
+    if (!m_engine) // one of its own: others may pick on threads
+        m_engine = ZelRef<ZelRefinementEngine>::Take(ZelRefinementEngine::GetEngine(
+            ZelRefinementEngine::ZelBuiltInEngine, ZelRefinementEngine::ZelPrivateEngine));
+    if (!m_engine || !PrepareRefinement(*m_engine, m_3DViewpoint, m_3DViewport)) return false;
     m_refined = {};
-    engine->ActivateFrustumCulling(!AsksForElementsBeside());
-    engine->SetTextureDimension(0);
-    engine->SetMeshCallback(UVFacePickingCB, this);
-    engine->SetBarsCallback(UVEdgePickingCB, this);
-    return refine(*engine) >= 0;
+    m_engine->ActivateFrustumCulling(!AsksForElementsBeside());
+    m_engine->SetTextureDimension(0);
+    m_engine->SetMeshCallback(UVFacePickingCB, this);
+    m_engine->SetBarsCallback(UVEdgePickingCB, this);
+    return refine(*m_engine) >= 0;
 }
 
 void ZelPickingRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face)
