@@ -1,5 +1,6 @@
 #pragma once
 
+class ZelRep;
 namespace zel {
 // A walk of the scene that several threads share, each with a render of its own: bags hand every child to one of them.
 struct SharedWalk {
@@ -7,5 +8,6 @@ struct SharedWalk {
     int stamp = 0;      // differs from one walk with this id to the next
     int thread = 0;     // 0, 1, 2 ...
     int occurrence = 0; // which of a rep's places in the scene is being visited; bags keep it
+    const ZelRep* entered = nullptr; // the bag whose children come next; null: the scene itself
 };
 }

@@ -91,7 +91,7 @@ ZelRepRender::~ZelRepRender()
 
 namespace {
 // The reps of a viewpoint are the children of one of its bags.
-const ZelRep* FindBag(const list<ZelRep>& reps)
+ZelRep* FindBag(const list<ZelRep>& reps)
 {
     const ZelRep* const first = reps[0];
     for (int i = 0; ZelRep* parent = first ? first->GetRepParents(i) : nullptr; ++i)
@@ -104,7 +104,7 @@ void ZelRepRender::DrawReps(list<ZelRep>* reps)
 {
     if (reps && m_multiThreadMode) {
         // Bounds were brought up to date before the threads started.
-        if (const ZelRep* bag = FindBag(*reps)) return DrawSharedChildren(*bag, *reps, *this, 0, nullptr);
+        if (ZelRep* bag = FindBag(*reps)) return DrawSharedChildren(*bag, *reps, *this, 0, nullptr);
         if (m_sharedWalk.thread != 0) return;
     }
     for (int i = 0; reps && i < reps->Count() && (*reps)[i]; ++i) {

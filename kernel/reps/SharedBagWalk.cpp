@@ -9,11 +9,13 @@
 
 #include <algorithm>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 // Each place of a rep in the scene has an entry for the walk: the number of threads inside, and the stamp of the last
-// walk that has finished it. Bags are entered one by one. Leaves go in chunks, which count as finished as soon as
-// somebody takes them; the entry of a chunk's first leaf stands for all.
+// walk that has finished it. Bags are entered one by one; others help once the bag has begun to share its children.
+// Leaves go in chunks, which count as finished as soon as somebody takes them; the entry of a chunk's first leaf stands
+// for all. What a leaf draws, or a bag that draws its children itself, belongs to the thread that is there.
 
 using namespace zel;
 namespace {
@@ -32,18 +34,36 @@ public:
         if (!m_flags.checkStructure(m_walk.id, m_entry)) return withoutEntry;
         return change(m_flags.GetEntry(m_walk.id, m_entry));
     }
-    bool Enter(bool alsoWithOthers)
+    bool Enter() // where nobody else is
     {
-        return Ask(!alsoWithOthers, [&](auto& entry) {
-            const bool free = entry.stamp != m_walk.stamp && (alsoWithOthers || entry.count == 0);
-            if (free) ++entry.count;
-            return free;
+        return Ask(true, [&](auto& entry) {
+            const bool isFree = entry.stamp != m_walk.stamp && entry.count == 0;
+            if (isFree) ++entry.count;
+            return isFree;
         });
+    }
+    bool Help() // those who are there, as soon as they know that they share it
+    {
+        for (;; std::this_thread::yield()) {
+            bool isKnown = true;
+            const bool isShared = Ask(false, [&](auto& entry) {
+                isKnown = entry.count == 0 || entry.isShared;
+                if (entry.isShared) ++entry.count;
+                return entry.isShared != 0;
+            });
+            if (isKnown) return isShared;
+        }
+    }
+    void BeginSharing()
+    {
+        Ask(false, [](auto& entry) { return entry.isShared = entry.count > 0; });
     }
     void Leave()
     {
         Ask(true, [&](auto& entry) {
-            if (--entry.count == 0) entry.stamp = m_walk.stamp;
+            if (--entry.count > 0) return true;
+            entry.stamp = m_walk.stamp;
+            entry.isShared = 0;
             return true;
         });
     }
@@ -70,54 +90,51 @@ int GetOccurrence(const ZelRep& child, const ZelRep& bag, int bagOccurrence)
 }
 }
 
-void DrawOneChild(const ZelRep& bag, ZelRep& child, ZelRender& render, int inside)
+void DrawOneChild(ZelRep& child, ZelRender& render, int inside)
 {
-    if (!render.IsMultiThreadMode()) return child.Draw(render, inside);
-    const int occurrence = render.GetSharedWalk().occurrence;
-    render.GetSharedWalk().occurrence = child.GetChildren() ? GetOccurrence(child, bag, occurrence) : 0;
+    const int threads = render.IsMultiThreadMode();
+    render.SetMultiThreadMode(0);
     child.Draw(render, inside);
-    render.GetSharedWalk().occurrence = occurrence;
+    render.SetMultiThreadMode(threads);
 }
 
-void DrawSharedChildren(const ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside,
-                        ChildIndex* index)
+void DrawSharedChildren(ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside, ChildIndex* index)
 {
     const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
     const SharedWalk walk = render.GetSharedWalk();
+    const auto drawAll = [&] {
+        for (int i = 0; i < children.Count(); ++i) DrawOneChild(*children[i], render, inside);
+    };
+    if (walk.entered && walk.entered != &bag) return drawAll(); // another rep draws it
+    if (walk.entered) Place(bag, walk, walk.occurrence).BeginSharing();
     if (index && index->IsOneShare()) { // what is repeated together belongs to one thread
         if (!Place(*children[0], walk, GetOccurrence(*children[0], bag, walk.occurrence)).Take()) return;
-        if (index->Draw(render, inside)) return;
-        for (int i = 0; i < children.Count(); ++i) DrawOneChild(bag, *children[i], render, inside);
+        if (!index->Draw(render, inside)) drawAll();
         return;
     }
 
-    const auto draw = [&](ZelRep& child, int occurrence) {
-        render.GetSharedWalk().occurrence = occurrence;
-        child.Draw(render, inside);
-    };
     int leaves = children.Count(); // with whatever stands between them; only bags stand behind
     while (leaves > 0 && children[leaves - 1]->GetChildren()) --leaves;
 
-    // First the bags that nobody has entered, then those that others are still drawing, to help them.
-    for (const bool withOthers : {false, true})
+    // First the bags that nobody has entered, then those that others are still drawing.
+    for (const bool helps : {false, true})
         for (int i = children.Count(); --i >= leaves;) {
             ZelRep& child = *children[i];
             const int occurrence = GetOccurrence(child, bag, walk.occurrence);
             Place place(child, walk, occurrence);
-            if (!place.Enter(withOthers)) continue;
-            draw(child, occurrence);
+            if (!(helps ? place.Help() : place.Enter())) continue;
+            render.GetSharedWalk().occurrence = occurrence;
+            render.GetSharedWalk().entered = &child;
+            child.Draw(render, inside);
             place.Leave();
         }
+    render.GetSharedWalk() = walk;
 
     // Each thread starts at a chunk of its own and goes on until it meets one that is taken.
     const int chunks = (leaves + chunkSize - 1) / chunkSize;
     for (int i = 0; i < chunks; ++i) {
         const int first = (i + walk.thread) % chunks * chunkSize, end = std::min(first + chunkSize, leaves);
         if (!Place(*children[first], walk, GetOccurrence(*children[first], bag, walk.occurrence)).Take()) break;
-        for (int k = first; k < end; ++k) {
-            ZelRep& child = *children[k];
-            draw(child, child.GetChildren() ? GetOccurrence(child, bag, walk.occurrence) : 0);
-        }
+        for (int k = first; k < end; ++k) DrawOneChild(*children[k], render, inside);
     }
-    render.GetSharedWalk().occurrence = walk.occurrence;
 }

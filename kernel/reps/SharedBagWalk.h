@@ -10,8 +10,8 @@ class ChildIndex;
 // Draws the calling thread's share of a bag's children, while other threads of the same walk draw theirs. Together they
 // draw each child once for each of its places in the scene. The scene must not change meanwhile. index: of the
 // children, or null.
-void DrawSharedChildren(const ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside,
+void DrawSharedChildren(ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside,
                         zel::ChildIndex* index);
 
-// A child that this thread draws alone, whether others share the walk or not.
-void DrawOneChild(const ZelRep& bag, ZelRep& child, ZelRender& render, int inside);
+// A child that this thread draws alone, with all below it, whether others share the walk or not.
+void DrawOneChild(ZelRep& child, ZelRender& render, int inside);

@@ -11,7 +11,8 @@ class ZelMPRenderingFlags {
 public:
     struct Entry {
         int32_t stamp = 0;
-        int32_t count = 0;
+        uint32_t count : 31 = 0;
+        uint32_t isShared : 1 = 0; // the rep, a bag, hands its children to all who enter
     };
     static constexpr int MaxEntries = 1 << 24; // occurrences multiply at each level of shared bags
 

@@ -64,7 +64,7 @@ static Found HoldWays(Scene& scene, Desktop& desktop)
     comparison.With("without what walks keep", stage->Draw());
     ChildIndex::s_isSwitchedOff = false;
     support.SetMultiThreadCullingMode(1);
-    for (int i = 0; i < 2; ++i) comparison.With("culled on several threads", stage->Draw());
+    for (int i = 0; i < 2; ++i) comparison.With("culled on a thread", stage->Draw());
     support.SetMultiThreadCullingMode(-1);
     support.SetOcclusionMode(1);
     for (int i = 0; i < 2; ++i) comparison.With("occlusion culling", stage->Draw());

@@ -471,7 +471,7 @@ std::vector<Operation> MakeOperations(Desktop& desktop)
              }
              case 14: w.RemoveClippingPlane(); break;
              case 15: w.SetSeeThruMode(unsigned(OneOf(2))); break;
-             case 16: w.SetMultiThreadCullingMode(OneOf(4) - 1); break;
+             case 16: w.SetMultiThreadCullingMode(OneOf(6) - 1); break;
              case 17: w.SetLightViewFitting(ZelVisLightViewFittingMode(OneOf(3))); break;
              case 18: w.ActivateSprites(OneOf(2)); break;
              case 19: w.SetModelCullingSize(OneOf(20)); break;

@@ -80,6 +80,20 @@ private:
     std::vector<float> m_places{0};
 };
 
+// Draw bags themselves, in two places: one holds them as children, the other one doesn't.
+template<class Base> struct Copies : Base {
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        for (const float place : {-0.25f, 0.25f}) {
+            Zel4x4Matrix matrix(ZelMathVectorf(place, 0, 0));
+            ZelRender* const below = render.PushMatrix(matrix);
+            for (Zel3DBagRep* const bag : bags) bag->Draw(*below, inside);
+            render.PopMatrix(below);
+        }
+    }
+    std::vector<Zel3DBagRep*> bags;
+};
+
 TEST(ZelPassCullingMT, RecordsWhatOneThreadWouldRecord)
 {
     const EnvironmentVariable sorted("ZelSortRep", "1");
@@ -125,6 +139,18 @@ TEST(ZelPassCullingMT, RecordsWhatOneThreadWouldRecord)
     };
     const size_t all = parts.size() + 10 * bags[0].GetChildren()->Count();
     compare(all);
+
+    Copies<Zel3DBagRep> parent;
+    Copies<Line> leaf;
+    std::deque<Zel3DBagRep> copied(3);
+    for (Zel3DBagRep& bag : copied) {
+        for (int i = 0; i < 10; ++i) bag.AddChild(parts[size_t(i)]);
+        parent.AddChild(bag);
+    }
+    parent.bags = leaf.bags = {&copied[0], &copied[2]};
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&parent, &leaf}) viewpoint->AddRep(rep);
+    compare(all + 20);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&parent, &leaf}) viewpoint->RemoveRep(rep);
 
     // Each thread finds its own way through a filter, which leaves out what lies beside a plane.
     bags[3].SetMatrix(Zel4x4Matrix(ZelMathVectorf(3, 0, 1)));
