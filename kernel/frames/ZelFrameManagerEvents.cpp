@@ -50,6 +50,13 @@ void ZelFrameManager::ReleaseEventLoopCB()
     m_eventPending = m_isMessageSent = false;
 }
 
+void ZelFrameManager::LeaveClosingDisplay(const void* display)
+{
+    if (!m_hiddenShell || XtDisplay(m_hiddenShell) != display) return;
+    m_hiddenShell = nullptr; // the next request makes another one, if there is a display left
+    m_eventPending = m_isMessageSent = false;
+}
+
 void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
 {
     // A replayed session calls the turns itself.

@@ -16,7 +16,8 @@ class ZelCharacterFont {
     static constexpr int SizeCount = 7,
                          FontCount = 2 * SizeCount; // font i + SizeCount: multi-byte characters of size i
 
-    explicit ZelCharacterFont(_XDisplay* display); // null: that of the rendering contexts. Without one there is no font
+    ZelCharacterFont() : m_display(nullptr) {}     // no font, as without a display
+    explicit ZelCharacterFont(_XDisplay* display); // null: that of the rendering contexts, if there is one
     ZelCharacterFont(const ZelCharacterFont&) = delete;
     ZelCharacterFont& operator=(const ZelCharacterFont&) = delete;
     virtual ~ZelCharacterFont();

@@ -24,6 +24,8 @@
 
 #include <Xm/Xm.h>
 
+#include <X11/Xlibint.h> // last, for its macros: tells when a display closes
+
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -127,16 +129,16 @@ void ZelGraphicWindow::GenerateSwapEvent()
 
 // --- Life ---
 
-void ZelGraphicWindow::ReplaceCharacterFont(_XDisplay* display)
+void ZelGraphicWindow::ReplaceCharacterFont(ZelCharacterFont* font)
 {
-    auto* const font = new ZelCharacterFont(display);
-    if (ZelCharacterFont* old = GetCharacterFont()) old->Destroy();
+    if (ZelCharacterFont* old = FindCharacterFont()) old->Destroy();
     SetCharacterFont(font);
+    WatchDisplay(font->GetDisplay());
 }
 
 void ZelGraphicWindow::Enter()
 {
-    if (!GetCharacterFont()) ReplaceCharacterFont(nullptr);
+    if (!GetCharacterFont()) ReplaceCharacterFont(new ZelCharacterFont(nullptr));
     m_pickOptions.SetPickingAlgo(new ZelEPickingAlgo(this));
     ZelVisualizationScheduler* const scheduler = ZelVisualizationScheduler::GetInstance();
     LiveWindows().push_back(this); // nothing fails behind it: a window that can't be made stays unknown
@@ -203,7 +205,8 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     Display* display = XtDisplayOfObject(parent);
     SetDisplay(display);
     ComputeVideoSize(display);
-    if (!GetCharacterFont() || !GetCharacterFont()->GetDisplay()) ReplaceCharacterFont(display);
+    WatchDisplay(display);
+    if (!GetCharacterFont() || !GetCharacterFont()->GetDisplay()) ReplaceCharacterFont(new ZelCharacterFont(display));
     XInternAtom(display, "Zel_Broadcast", False);
 
     if (!serveScreen(display, XScreenNumberOfScreen(XtScreenOfObject(parent)))) return;
@@ -236,7 +239,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     if (m_input) m_input->FindSpaceDriver(display);
 }
 
-void ZelGraphicWindow::ForgetWidget()
+void ZelGraphicWindow::ForgetWidget(bool isDisplayClosing)
 {
     if (!m_widget) return;
     LeaveWindow();
@@ -244,15 +247,17 @@ void ZelGraphicWindow::ForgetWidget()
         m_input->CancelTimers();
         m_input->ForgetSpaceDriver();
     }
-    XtRemoveEventHandler(m_widget, PointerMotionMask | EnterWindowMask | LeaveWindowMask, False, OnMotion, this);
-    XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
-    XtRemoveCallback(m_widget, XmNinputCallback, OnInput, this);
-    XtRemoveCallback(m_widget, XmNexposeCallback, OnExpose, this);
-    XtRemoveCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
-    const Display* display = XtDisplay(m_widget);
+    const Display* const display = XtDisplay(m_widget);
+    if (!isDisplayClosing) {
+        XtRemoveEventHandler(m_widget, PointerMotionMask | EnterWindowMask | LeaveWindowMask, False, OnMotion, this);
+        XtRemoveEventHandler(m_widget, KeyPressMask | KeyReleaseMask, False, OnKey, this);
+        XtRemoveCallback(m_widget, XmNinputCallback, OnInput, this);
+        XtRemoveCallback(m_widget, XmNexposeCallback, OnExpose, this);
+        XtRemoveCallback(m_widget, XmNdestroyCallback, InterpretDestroyEvent, this);
+    }
     m_widget = nullptr;
     m_window = 0;
-    ForgetDisplay(display);
+    ForgetDisplay(isDisplayClosing ? nullptr : display);
 }
 
 // Once its last drawing area has gone a display may close, with what belongs to it.
@@ -261,10 +266,35 @@ void ZelGraphicWindow::ForgetDisplay(const void* display)
     if (std::ranges::any_of(LiveWindows(), &ZelGraphicWindow::m_widget)) return;
     ZelVisualizationScheduler::GetInstance()->GetFrameManager()->ReleaseEventLoopCB();
     const ZelCharacterFont* font = GetCharacterFont();
-    if (display && font && font->GetDisplay() == display) ReplaceCharacterFont(nullptr);
+    if (display && font && font->GetDisplay() == display) ReplaceCharacterFont(new ZelCharacterFont(nullptr));
     if (_visual) XFree(_visual);
     _visual = nullptr;
     _colormap = 0;
+}
+
+// Applications may close a display, or end the whole toolkit, before the windows there. Xt doesn't know it any more then,
+// so nothing is asked of the widgets.
+void ZelGraphicWindow::LeaveClosingDisplay(_XDisplay* display)
+{
+    ZelVisualizationScheduler::GetInstance()->GetFrameManager()->LeaveClosingDisplay(display);
+    for (ZelGraphicWindow* const window : LiveWindows())
+        if (window->m_widget && XtDisplay(window->m_widget) == display) window->ForgetWidget(true);
+    const ZelCharacterFont* const font = FindCharacterFont();
+    if (font && font->GetDisplay() == display) ReplaceCharacterFont(new ZelCharacterFont);
+}
+
+void ZelGraphicWindow::WatchDisplay(_XDisplay* display)
+{
+    static auto* const watched = new std::vector<Display*>;
+    if (!display || std::ranges::find(*watched, display) != watched->end()) return;
+    const XExtCodes* const codes = XAddExtension(display);
+    if (!codes) return;
+    watched->push_back(display);
+    XESetCloseDisplay(display, codes->extension, [](Display* closing, XExtCodes*) {
+        std::erase(*watched, closing);
+        LeaveClosingDisplay(closing);
+        return 0;
+    });
 }
 
 // Xt copies a widget's callbacks before it calls them: an earlier one may have ended the window that a later one is

@@ -161,9 +161,11 @@ private:
     template<class Event> void SendTimes(const char* name, Event& event, ZelPass* pass, ZelFrameData* frame);
     static ZelGraphicWindow* FindLive(_WidgetRec* widget, void* window); // null: that window has ended
     void CreateDrawingArea(_WidgetRec* parent);
-    void ForgetWidget();
+    void ForgetWidget(bool isDisplayClosing = false);
     void ForgetDisplay(const void* display);
-    void ReplaceCharacterFont(_XDisplay* display);
+    static void LeaveClosingDisplay(_XDisplay* display);
+    static void WatchDisplay(_XDisplay* display); // to leave it when it closes
+    static void ReplaceCharacterFont(ZelCharacterFont* font);
     void Enter();
     void EndAnimation(ZelVisuAnimationWeakRef* animation);
 

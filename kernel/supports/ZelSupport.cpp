@@ -257,6 +257,7 @@ float* ZelSupport::GetOcclusionMap(int level)
 // --- Font ---
 
 ZelCharacterFont* ZelSupport::GetCharacterFont() const { return s_characterFont; }
+ZelCharacterFont* ZelSupport::FindCharacterFont() { return s_characterFont; }
 
 void ZelSupport::SetCharacterFont(ZelCharacterFont* font) { s_characterFont = font; }
 

@@ -268,6 +268,7 @@ public:
     void SetDisplayContext(ZelVizDisplayContext* context); // with a reference; null: the user's line types
     ZelVizDisplayContext* GetDisplayContext() const { return m_displayContext.Get(); }
     virtual ZelCharacterFont* GetCharacterFont() const; // one for all supports
+    static ZelCharacterFont* FindCharacterFont(); // the same without a support
     static void SetCharacterFont(ZelCharacterFont* font);
 
     // --- Stereo, buffers, anti-aliasing ---
