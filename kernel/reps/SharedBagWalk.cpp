@@ -92,10 +92,13 @@ int GetOccurrence(const ZelRep& child, const ZelRep& bag, int bagOccurrence)
 
 void DrawOneChild(ZelRep& child, ZelRender& render, int inside)
 {
-    const int threads = render.IsMultiThreadMode();
-    render.SetMultiThreadMode(0);
+    const struct Alone {
+        explicit Alone(ZelRender& render) : render(render) { render.SetMultiThreadMode(0); }
+        ~Alone() { render.SetMultiThreadMode(threads); }
+        ZelRender& render;
+        const int threads = render.IsMultiThreadMode();
+    } alone(render);
     child.Draw(render, inside);
-    render.SetMultiThreadMode(threads);
 }
 
 void DrawSharedChildren(ZelRep& bag, const list<ZelRep>& children, ZelRender& render, int inside, ChildIndex* index)
@@ -123,10 +126,13 @@ void DrawSharedChildren(ZelRep& bag, const list<ZelRep>& children, ZelRender& re
             const int occurrence = GetOccurrence(child, bag, walk.occurrence);
             Place place(child, walk, occurrence);
             if (!(helps ? place.Help() : place.Enter())) continue;
+            const struct Stay { // others may wait for its end, also when memory is short
+                ~Stay() { place.Leave(); }
+                Place& place;
+            } stay{place};
             render.GetSharedWalk().occurrence = occurrence;
             render.GetSharedWalk().entered = &child;
             child.Draw(render, inside);
-            place.Leave();
         }
     render.GetSharedWalk() = walk;
 
