@@ -5,18 +5,23 @@ using namespace zel;
 void HorizonLock::Set(Zel3DViewpoint& viewpoint)
 {
     viewpoint.Arrive();
-    if (!m_on) m_gravityBefore = viewpoint.GetGravityDirection();
+    m_gravityBefore = GetGravity(viewpoint);
     m_on = true;
-    m_up = viewpoint.GetUpDirection();
+    m_up = viewpoint.GetGravityMode() == ZelNoGravity ? viewpoint.GetUpDirection() : m_gravityBefore;
     m_origin = viewpoint.GetOrigin();
     viewpoint.SetGravityDirection(m_up);
 }
 
+ZelMathDirectionf HorizonLock::GetGravity(const Zel3DViewpoint& viewpoint) const
+{
+    const ZelMathDirectionf& now = viewpoint.GetGravityDirection();
+    return m_on && now == m_up ? m_gravityBefore : now;
+}
+
 void HorizonLock::Release(Zel3DViewpoint& viewpoint)
 {
-    if (!m_on) return;
+    if (m_on) viewpoint.SetGravityDirection(GetGravity(viewpoint));
     m_on = false;
-    viewpoint.SetGravityDirection(m_gravityBefore);
 }
 
 void HorizonLock::Level(View3D& view) const

@@ -3,7 +3,8 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 namespace zel {
-// Keeps the eye of a view in one horizontal plane. While it is on, up is what it was at that moment.
+// Keeps the eye of a view in one horizontal plane. While it is on, views without a gravity mode take what is up at that
+// moment for their vertical.
 class HorizonLock {
 public:
     bool IsOn() const { return m_on; }
@@ -11,7 +12,7 @@ public:
     void Release(Zel3DViewpoint& viewpoint);
     void Level(View3D& view) const;                          // puts the eye back into the plane
     void Follow(const View3D& view) { m_origin = view.eye; } // the plane moves with the eye
-    const ZelMathDirectionf& GetGravityBefore() const { return m_gravityBefore; }
+    ZelMathDirectionf GetGravity(const Zel3DViewpoint& viewpoint) const; // without the lock
 
 private:
     bool m_on = false;

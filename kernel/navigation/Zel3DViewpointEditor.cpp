@@ -26,7 +26,11 @@ Zel3DViewpointEditor::Zel3DViewpointEditor(const ZelString& name, Zel3DViewpoint
 {
 }
 
-Zel3DViewpointEditor::~Zel3DViewpointEditor() { EndFly(); }
+Zel3DViewpointEditor::~Zel3DViewpointEditor()
+{
+    EndFly();
+    UnlockHorizontal();
+}
 
 ZelGraphicWindow* Zel3DViewpointEditor::GetWindow() const { return _viewer ? _viewer->GetSupport() : nullptr; }
 

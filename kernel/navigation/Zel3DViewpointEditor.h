@@ -116,11 +116,12 @@ class Zel3DViewpointEditor : public ZelViewpointEditor {
     void ChangeSpeed(float speed) { _speed = speed; }
     float GetSpeed(); // 0 was set: one that suits the size of the scene
 
-    // While the horizon is locked, the eye stays at its height, and up is what it was at that moment.
+    // While the horizon is locked, the eye stays at its height. In views without a gravity mode the vertical is what
+    // was up at that moment. An editor that leaves its viewer, or ends, gives the former one back.
     void LockHorizontal() { _horizon.Set(*_viewpoint3D); }
     void UnlockHorizontal() { _horizon.Release(*_viewpoint3D); }
     int IsHorizontalLocked() const { return _horizon.IsOn(); }
-    ZelMathDirectionf GetLastGravity() const { return _horizon.GetGravityBefore(); } // before the lock
+    ZelMathDirectionf GetLastGravity() const { return _horizon.GetGravity(*_viewpoint3D); } // without the lock
 
 protected:
     void LeaveViewer() override;         // with its flight

@@ -128,6 +128,7 @@ void Zel3DViewpointEditor::LeaveViewer()
 {
     EndFly();
     CleanFly();
+    UnlockHorizontal();
 }
 
 ZelPickPath* Zel3DViewpointEditor::CollisionPick(ZelMathVectorf direction, float length, ZelMathPointf origin,

@@ -26,6 +26,7 @@ void ViewpointManipulation::Stop()
     m_viewer.SetForegroundIndicator(std::exchange(m_before, nullptr));
     std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
     m_viewer.SetStatusBarTemporaryText({});         // which told what the next drag does
+    m_editor->SetVizViewer(nullptr);                // it may live on for a while
     ZelCommandDeletion(std::exchange(m_editor, nullptr));
 }
 

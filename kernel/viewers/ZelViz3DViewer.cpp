@@ -297,9 +297,9 @@ void ZelViz3DViewer::UnreferenceManipulator(ZelManipulator* manipulator)
 void ZelViz3DViewer::EndManipulate(ZelCommand*, ZelNotification*, void*)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    StopViewpointManipulation();
     if (_default3DViewpointEditor && _default3DViewpointEditor->GetMode() == ZelBasic3DViewpointEditor::Walk)
         _default3DViewpointEditor->LockHorizontal();
-    StopViewpointManipulation();
     Dispatch(NAVIGATION_VIEWPOINT_ACTION_ENDED(), _navigationNotification.Get());
 }
 

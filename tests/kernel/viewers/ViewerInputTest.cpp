@@ -640,6 +640,31 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     ZelCleaner::Flush();
 }
 
+TEST_F(Navigation, KeepsTheVerticalThroughWalks)
+{
+    const ZelMathDirectionf vertical(0, 0, 1), other(0, 1, 0);
+    for (const ZelViewpointGravityMode mode : {ZelNoGravity, ZelGravityAtOnce}) {
+        SCOPED_TRACE(mode);
+        Camera().SetGravityMode(mode);
+        Camera().SetGravityDirection(vertical);
+        Camera().Set({300, 0, 80}, ZelMathDirectionf(-1, 0, -0.2f), vertical);
+        viewer->StartViewpointManipulation(ZelWalkViewpoint);
+        const ZelMathDirectionf &up = Camera().GetUpDirection(), &walked = Camera().GetGravityDirection();
+        EXPECT_EQ(walked, mode == ZelNoGravity ? up : vertical);
+        viewer->StopViewpointManipulation();
+        EXPECT_EQ(Camera().GetGravityDirection(), vertical);
+
+        viewer->SetNavigationStyle(ZelViz3DViewer::Walk);
+        viewer->StartViewpointManipulation(ZelWalkViewpoint);
+        viewer->SetGround(other, {1, 0, 0});
+        EXPECT_EQ(viewer->GetVertical(), other);
+        viewer->StopViewpointManipulation();
+        viewer->SetNavigationStyle(ZelViz3DViewer::TurnAround);
+        EXPECT_EQ(viewer->GetVertical(), other);
+        EXPECT_EQ(Camera().GetGravityDirection(), other);
+    }
+}
+
 TEST_F(Navigation, MovesDrawings)
 {
     Zel2DViewpoint& drawing = *viewer->GetMain2DViewpoint();
