@@ -142,13 +142,25 @@ void ZelSpaceListenerBase::SpaceCallback(_WidgetRec* shell, void* listener, _XEv
         if (found != alive->m_shells.end()) std::iter_swap(alive->m_shells.begin(), found);
         alive->ForceActiveWindow(1);
     }
+    // When another application gets the mouse, the word that it rests goes there, too. If it is still ours and pushed,
+    // its next message goes on.
+    const auto& focus = event->xfocus;
+    const bool isGrab = focus.mode == NotifyGrab || focus.mode == NotifyUngrab; // by a menu, say
+    if (event->type == FocusOut && !isGrab && focus.detail != NotifyInferior) alive->TellMotion({});
     if (event->type == ClientMessage) alive->Interpret(*event);
+}
+
+void ZelSpaceListenerBase::TellMotion(const std::array<short, 6>& raw)
+{
+    ZelTypeSpaceEvent_s record;
+    record.type = ZelTypeSpaceEvent_s::Motion;
+    m_calibration->Calibrate(raw.data(), record.matrix);
+    OnEvent(&record);
 }
 
 void ZelSpaceListenerBase::Interpret(_XEvent& event)
 {
     const Atom type = event.xclient.message_type;
-    ZelTypeSpaceEvent_s record;
     if (type && type == m_motion) {
         // The mouse is faster than the picture.
         const auto isMotion = [](Display*, XEvent* next, XPointer motion) {
@@ -157,20 +169,18 @@ void ZelSpaceListenerBase::Interpret(_XEvent& event)
         XEvent last = event, next;
         while (XCheckIfEvent(event.xclient.display, &next, isMotion, reinterpret_cast<XPointer>(&m_motion)))
             last = next;
-        short raw[6];
-        std::copy_n(last.xclient.data.s + 2, 6, raw);
+        std::array<short, 6> raw;
+        std::copy_n(last.xclient.data.s + 2, raw.size(), raw.begin());
         raw[2] = short(-raw[2]); // its z axes run into the screen
         raw[5] = short(-raw[5]);
-        record.type = ZelTypeSpaceEvent_s::Motion;
-        m_calibration->Calibrate(raw, record.matrix);
+        TellMotion(raw);
     } else if (type && (type == m_press || type == m_release)) {
+        ZelTypeSpaceEvent_s record;
         record.type = ZelTypeSpaceEvent_s::Button;
         record.button = event.xclient.data.s[2];
         record.pressed = type == m_press;
-    } else {
-        return;
+        OnEvent(&record);
     }
-    OnEvent(&record);
 }
 
 int ZelSpaceListenerBase::OnEvent(const ZelTypeSpaceEvent_s* event)

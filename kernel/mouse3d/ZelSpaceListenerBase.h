@@ -4,6 +4,7 @@
 #include "kernel/mouse3d/ZelSpaceNotification.h"
 #include "platform/framework/ZelRef.h"
 
+#include <array>
 #include <vector>
 
 class ZelGraphicWindow;
@@ -55,6 +56,7 @@ private:
     void StopListening(_WidgetRec* shell);
     void FindDaemon(_XDisplay* display);
     void Interpret(_XEvent& event);
+    void TellMotion(const std::array<short, 6>& raw); // as the daemon sends it
 
     static inline ZelSpaceListenerBase* s_instance = nullptr;
 

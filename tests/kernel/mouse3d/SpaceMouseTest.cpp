@@ -160,6 +160,18 @@ TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
     EXPECT_FALSE(ZelGetMinimumFPSMode());
     ZelSetMinimumSpaceFPSMode(0);
 
+    // Another application takes the mouse, which tells nothing here any more.
+    daemon->Push(0, 0, 0, 0, 200, 0);
+    EXPECT_TRUE(desktop.RunUntil([&] { return view.IsAnimated(); }));
+    XEvent event = {};
+    event.xfocus.type = FocusOut;
+    const auto listener = ZelRef<ZelSpaceListenerBase>::Take(ZelSpaceListenerBase::GetInstance());
+    for (const int mode : {NotifyGrab, NotifyNormal}) {
+        event.xfocus.mode = mode;
+        ZelSpaceListenerBase::SpaceCallback(desktop.shell, listener.Get(), &event);
+        EXPECT_EQ(view.IsAnimated(), mode == NotifyGrab);
+    }
+
     view.SetFocus(1000);
     daemon->Press(2); // fits all in
     daemon->Release(2);
