@@ -48,8 +48,15 @@ void ViewerAnimations::AbortAll(unsigned char flag)
 {
     const auto window = ZelRef<ZelGraphicWindow>::Share(m_viewer.GetSupport());
     m_afterFrames = 0;
-    m_alarm = {};
+    CancelAlarm();
     if (window) window->AbortAllAnimations(flag);
+}
+
+void ViewerAnimations::CancelAlarm()
+{
+    m_alarm = {};
+    const unsigned long call = std::exchange(m_delayedCall, 0);
+    if (ZelGraphicWindow* const window = m_viewer.GetSupport()) window->CancelDelayedCall(call);
 }
 
 float ViewerAnimations::SetAlarm()
@@ -57,10 +64,15 @@ float ViewerAnimations::SetAlarm()
     ZelGraphicWindow* window = m_viewer.GetSupport();
     if (!window) return 0;
     const float delay = window->AlarmClockForAnimations();
-    m_alarm = {};
-    if (ZelApplication* application = delay > 0 ? ZelApplication::MainApplication() : nullptr) {
+    CancelAlarm();
+    if (!(delay > 0)) return delay;
+    const int milliseconds = int(std::ceil(delay));
+    if (ZelApplication* application = ZelApplication::MainApplication()) {
         m_alarm = ZelRef<ZelCommand>::Take(new ZelCommand);
-        application->AddTimeOut(int(std::ceil(delay)), m_alarm.Get(), &m_viewer, &ZelVizViewer::WakeUpAnimations);
+        application->AddTimeOut(milliseconds, m_alarm.Get(), &m_viewer, &ZelVizViewer::WakeUpAnimations);
+    } else {
+        const auto wakeUp = static_cast<ZelGraphicWindow::DelayedOperation>(&ZelVizViewer::OnAnimationAlarm);
+        m_delayedCall = window->SetDelayedCall(unsigned(milliseconds), &m_viewer, wakeUp, nullptr);
     }
     return delay;
 }

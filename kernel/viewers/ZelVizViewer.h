@@ -271,6 +271,7 @@ class ZelVizViewer : public ZelCommand {
     void AbortAllAnimations(unsigned char flag);           // all jump to their end
     float AlarmClockForAnimations(); // milliseconds until the first one wakes; 0: one runs, -1: there is none
     static void WakeUpAnimations(void* viewer);
+    void OnAnimationAlarm(void*) { WakeUpAnimations(this); }
     void CheckAnimationsCB(const char*, void*, ZelNotification*, void*, ZelCallback); // after each frame
     static void DrawWhatHasWaited(); // for the end of a motion in any window
 

@@ -23,6 +23,7 @@
 
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "tests/support/User.h" // X after the others: it defines common words
 
@@ -62,7 +63,7 @@ protected:
         return viewer;
     }
     Desktop desktop;
-    ZelApplication application{desktop.app};
+    std::optional<ZelApplication> application{desktop.app};
 
 private:
     ZelRecord* const m_record = ZelRecord::GetMain();
@@ -204,13 +205,16 @@ TEST_F(ViewerMotion, WakesAnAnimationWhenItsDelayIsOver)
         bool& ended;
     };
     const auto viewer = Open<ZelViz3DViewer>();
-    bool ended = false;
-    ZelVisuAnimationWeakRef* animation = (new Flag(ended))->GetWeakRef();
-    viewer->AddAnimation(animation);
-    animation->Release();
-    EXPECT_GT(viewer->AlarmClockForAnimations(), 0);
-    EXPECT_TRUE(desktop.RunUntil([&] { return ended; }));
-    EXPECT_EQ(viewer->AlarmClockForAnimations(), -1);
+    for (const bool hasApplication : {true, false}) {
+        if (!hasApplication) application.reset();
+        bool ended = false;
+        ZelVisuAnimationWeakRef* animation = (new Flag(ended))->GetWeakRef();
+        viewer->AddAnimation(animation);
+        animation->Release();
+        EXPECT_GT(viewer->AlarmClockForAnimations(), 0);
+        EXPECT_TRUE(desktop.RunUntil([&] { return ended; })) << hasApplication;
+        EXPECT_EQ(viewer->AlarmClockForAnimations(), -1);
+    }
 }
 
 TEST_F(ViewerMotion, LooksStraightAtATriangle)
