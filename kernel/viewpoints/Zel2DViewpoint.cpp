@@ -166,6 +166,13 @@ void Zel2DViewpoint::SetZoomType(ZelViewpointZoomType type)
     Modify();
 }
 
+void Zel2DViewpoint::SetHorizontalRatio(float ratio)
+{
+    const auto alive = Arrive();
+    m_view.horizontalRatio = ratio;
+    Modify();
+}
+
 void Zel2DViewpoint::SetZoom(const float& zoom)
 {
     if (!std::isfinite(zoom)) return;

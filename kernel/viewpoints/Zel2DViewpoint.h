@@ -55,6 +55,8 @@ class Zel2DViewpoint : public ZelViewpoint {
     void SetZoom(const float& zoom) override;
     virtual ZelViewpointZoomType GetZoomType() const { return m_view.zoomType; }
     virtual void SetZoomType(ZelViewpointZoomType type);
+    float GetHorizontalRatio() const { return m_view.horizontalRatio; } // of the scales that ZelZoomHalfSides gives
+    void SetHorizontalRatio(float ratio);
     const Zel3x3Matrix& GetMatrix() const { return m_view.matrix; }
     Zel3x3Matrix GetInverseMatrix() const { return m_view.matrix.GetInvertedMatrix(); }
     Zel2DViewpoint& operator*=(const Zel3x3Matrix& matrix);              // without an event

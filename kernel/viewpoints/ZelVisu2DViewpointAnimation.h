@@ -14,7 +14,7 @@ public:
 private:
     struct View {
         ZelMathPoint2Df origin;
-        float zoom = 1;
+        float zoom = 1, horizontalRatio = 1;
     };
     static View GetView(const Zel2DViewpoint* viewpoint);
 

@@ -133,6 +133,15 @@ TEST(Motions, CarryDrawings)
     MoveTo<ZelVisu2DViewpointAnimation>(0.5f, *view, *to);
     EXPECT_EQ(view->GetOrigin(), ZelMathPoint2Df(2, 4));
     EXPECT_EQ(view->GetZoom(), 2);
+    to->SetZoomType(ZelZoomHalfSides);
+    view->SetZoomType(ZelZoomHalfSides);
+    to->ReframeOn(0, 100, 0, 10, 200, 100, 1, 1);
+    MoveTo<ZelVisu2DViewpointAnimation>(1, *view, *to);
+    ZelMathPoint2Df corner;
+    view->ComputeModelFromPixel(0, 0, corner.x, corner.y, 200, 100, 1, 1);
+    EXPECT_NEAR(corner.x, 0, 1e-3);
+    EXPECT_NEAR(corner.y, 10, 1e-3);
+    view->SetZoom(2);
     ZelVisu2DViewpointAnimation nowhere(1, view.Get(), nullptr);
     nowhere.CutShortImmediately();
     EXPECT_EQ(view->GetZoom(), 2);
