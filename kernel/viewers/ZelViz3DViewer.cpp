@@ -170,7 +170,7 @@ void ZelViz3DViewer::StopMotion(const ZelViewpoint& viewpoint)
 {
     if (!_moving.erase(&viewpoint) || !_moving.empty()) return;
     _window->SetQualityInMotion({});
-    if (ZelGetMinimumFPSMode()) _window->SetMotion(0);
+    if (_window->IsInMotion()) _window->SetMotion(0); // whatever the user has chosen meanwhile
     _window->SetInMotion(ZelSupport::HiddenLinesAreEdges | ZelSupport::DetailIsLeftOut, false);
     _record3DHistory = _record2DHistory = 1;
 }

@@ -258,6 +258,17 @@ TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
     EXPECT_FALSE(viewer->IsNextViewpoint());
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(viewpoint.GetAngle(), 20);
+
+    viewpoint.StartAnimation(nullptr);
+    viewpoint.SetAngle(30);
+    viewer->DisplayPreviousViewpoint(); // in the middle of a drag, which goes on
+    EXPECT_EQ(viewpoint.GetAngle(), 20);
+    viewpoint.SetAngle(25);
+    viewpoint.StopAnimation(nullptr);
+    for (const float angle : {20, 14}) {
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(viewpoint.GetAngle(), angle);
+    }
 }
 
 TEST_F(Viewers, KeepWhatIsSetWhileTheirViewMoves)
@@ -265,6 +276,12 @@ TEST_F(Viewers, KeepWhatIsSetWhileTheirViewMoves)
     const Viewer viewer = Open();
     Zel3DViewpoint& viewpoint = *viewer->GetMain3DViewpoint();
     viewer->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    ZelSetMinimumFPSMode(1);
+    viewpoint.StartAnimation(nullptr);
+    EXPECT_TRUE(viewer->GetSupport()->IsInMotion());
+    ZelSetMinimumFPSMode(0);
+    viewpoint.StopAnimation(nullptr);
+    EXPECT_FALSE(viewer->GetSupport()->IsInMotion());
     viewpoint.StartAnimation(nullptr);
     viewer->SetViewMode(ZelViewFaces, 1);
     viewer->SetStaticQuality(0.3f, 1);
