@@ -310,7 +310,8 @@ class ZelVizViewer : public ZelCommand {
     void UpdateLights(Zel3DViewpoint* viewpoint); // null: all of the window
     void UpdateActiveLightSource();               // marks the lights that the driver can show
 
-    // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp) ---
+    // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp). All 3D viewpoints share one
+    //     history, so in a window of several panes the previous view may be that of another pane ---
     virtual void SaveViewpoint();
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
