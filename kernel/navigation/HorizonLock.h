@@ -10,8 +10,8 @@ public:
     bool IsOn() const { return m_on; }
     void Set(Zel3DViewpoint& viewpoint); // again: the plane through the eye of today
     void Release(Zel3DViewpoint& viewpoint);
-    void Level(View3D& view) const;                          // puts the eye back into the plane
-    void Follow(const View3D& view) { m_origin = view.eye; } // the plane moves with the eye
+    void Level(View3D& view) const;                                      // puts the eye back into the plane
+    void Follow(const View3D& view) { m_origin = view.eye; }             // the plane moves with the eye
     ZelMathDirectionf GetGravity(const Zel3DViewpoint& viewpoint) const; // without the lock
 
 private:

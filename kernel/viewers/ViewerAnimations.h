@@ -37,8 +37,8 @@ private:
     void CancelAlarm();
 
     ZelVizViewer& m_viewer;
-    ZelSubscription m_afterFrames; // while there are animations
-    ZelRef<ZelCommand> m_alarm;    // the timer is its own, so that a new one replaces it
+    ZelSubscription m_afterFrames;   // while there are animations
+    ZelRef<ZelCommand> m_alarm;      // the timer is its own, so that a new one replaces it
     unsigned long m_delayedCall = 0; // the alarm in programs without a ZelApplication
 };
 }
