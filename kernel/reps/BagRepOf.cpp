@@ -150,6 +150,7 @@ HRESULT BagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
 template<class Rep, class Bounds, class Matrix> void BagRepOf<Rep, Bounds, Matrix>::RemoveChild(ZelRep& child)
 {
     if (&child == this) return;
+    if (child.GetNbParents() == 1) child.SetIsValidTC(0); // other materials may be in force where it comes next
     RemoveChildren(child);
     this->SetInvalid();
 }

@@ -13,12 +13,6 @@ Zel3DRep::~Zel3DRep() { SetGraphicMaterial(nullptr); }
 
 // --- Material ---
 
-void Zel3DRep::RemoveParent(ZelRep& parent)
-{
-    ZelRep::RemoveParent(parent);
-    m_textures.SetChanged(); // other materials may be in force where it is seen from now on
-}
-
 int Zel3DRep::GetCover() const { return m_material ? 4 * int(m_material->GetCover()) + m_materialInheritance : 0; }
 
 void Zel3DRep::SetGraphicMaterial(ZelGraphicMaterial* material)

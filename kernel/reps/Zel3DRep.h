@@ -12,7 +12,6 @@ class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     Zel3DRep(ZelModelIdentificator& id, void* controller) : BoundedRep(id, controller) {}
     ~Zel3DRep() override;
     int IsA3DRep() override { return 1; }
-    void RemoveParent(ZelRep& parent) override;
     virtual int IsUVMeshToCompute() const { return 0; }
 
     virtual void Stream(ZelStreamer& streamer, int tag); // what all 3D reps have

@@ -154,7 +154,10 @@ void Zel3DViewpoint::AddRep(Zel3DRep* rep)
 }
 void Zel3DViewpoint::RemoveRep(Zel3DRep* rep)
 {
-    if (rep) (m_addToDialog ? m_bags->dialog : m_bags->main).RemoveChild(*rep);
+    if (!rep) return;
+    Zel3DBagRep& bag = m_addToDialog ? m_bags->dialog : m_bags->main;
+    bag.RemoveChildren(*rep); // frames show whole scenes in other viewpoints for a while: their textures stay
+    bag.SetInvalid();
 }
 void Zel3DViewpoint::RemoveReps(Zel3DRep* rep)
 {

@@ -8,7 +8,9 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelMappingOperator.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/plugins/opengl/Pictures.h"
 
@@ -194,5 +196,58 @@ TEST_F(TexturedParts, NearSidesOfGlassCoverFarOnesInWhateverOrderTheyCome)
     }
     holes->SubReference();
     holes->Destroy();
+}
+
+class Counting : public ZelMappingOperator {
+public:
+    using ZelMappingOperator::ComputeTextureCoordinates;
+    void ComputeTextureCoordinates(const float*, const int, const float*, const int, const float*, const int,
+                                   float*) const override
+    {
+        ++count;
+    }
+    mutable int count = 0;
+};
+
+TEST_F(TexturedParts, KeepTheirCoordinatesFromFrameToFrame)
+{
+    auto* const mapping = new Counting;
+    auto* const bag = new Zel3DBagRep;
+    auto* const part = new Zel3DCylinderRep({-1, 0, 0}, {1, 0, 0}, 1, nullptr);
+    bag->AddChild(*part);
+    bag->SetGraphicMaterial(MakeMaterial(ZelMappingOwn, mapping, false));
+    bag->SetMaterialInheritance(1);
+    m_viewpoint->Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+    m_viewpoint->AddRep(bag);
+    m_support->Draw();
+    const int count = mapping->count;
+    EXPECT_GT(count, 0);
+
+    ZelRepPath path;
+    path.AddRep(bag, 0);
+    path.AddRep(part, 0);
+    auto* const highlight = new ZelVizBasePathElementRep(&path, 1);
+    highlight->SetHighlightMode(1, 0);
+    m_viewpoint->AddRepForHighlight(highlight);
+    m_support->SetShadowOnFlag(1);
+    m_support->SetShadowingLight(&m_light);
+    for (int frame = 0; frame < 3; ++frame) m_support->Draw();
+    m_viewpoint->EmptyHighlightBag();
+    highlight->Destroy();
+    m_support->RemoveShadowingLight(&m_light);
+    m_support->SetShadowOnFlag(0);
+    const auto other = CreatePictureSupport(Width, Height);
+    other->SetViewMode(ZelViewMaterials, 1);
+    other->AddViewpoint(m_viewpoint, 1);
+    other->Draw();
+    other->RemoveViewpoint(m_viewpoint);
+    m_support->Draw();
+    EXPECT_EQ(mapping->count, count);
+
+    part->Modify({-2, 0, 0}, {1, 0, 0}, 1, nullptr);
+    m_support->Draw();
+    EXPECT_EQ(mapping->count, 2 * count);
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
 }
 }
