@@ -10,9 +10,9 @@
 #include "plugins/opengl/ZelOpenGLSupport.h"
 #include "plugins/opengl/ZelOpenGLWindow.h"
 
-#include <span>
-
+#include <algorithm>
 #include <limits>
+#include <span>
 
 using namespace zel;
 
@@ -28,6 +28,9 @@ using Limits = ZelOpenGLContextFactory::Limits;
 ZelSupport* Driver_CreateSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int)
 {
     if (!reference || !target || !target->IsValid()) return nullptr;
+    int width = 0, height = 0;
+    target->GetSize(width, height);
+    if (std::max(width, height) > ZelOpenGLContextFactory::GetLimits().renderBufferSize) return nullptr;
     auto* const support = new ZelOpenGLSupport(*reference, *target, display);
     if (support->GetVisuContext()) return support;
     support->Release();

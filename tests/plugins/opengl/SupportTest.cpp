@@ -111,6 +111,15 @@ TEST_F(OffScreenSupport, DrawPutsTheScenesOfTheReferenceIntoTheImage)
     viewpoint->Release();
 }
 
+TEST_F(OffScreenSupport, ImagesBeyondTheLimitHaveNone)
+{
+    int width = 0, height = 0;
+    GetMaxPBufferSize(width, height);
+    EXPECT_TRUE(Create(Image::Take(new ZelPixelImage(width, 1, ZelPixelImageGrey))));
+    EXPECT_FALSE(Create(Image::Take(new ZelPixelImage(width + 1, 1, ZelPixelImageGrey))));
+    EXPECT_FALSE(Create(Image::Take(new ZelPixelImage(1, height + 1, ZelPixelImageGrey))));
+}
+
 TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
 {
     Fill(*m_support, 10, 20, 30);
