@@ -52,6 +52,24 @@ void Normalize(float* vector)
     for (int i = 0; length > 0 && i < 3; ++i) vector[i] /= length;
 }
 
+void BeginLogicalOperation(int operation)
+{
+    if (operation < GL_CLEAR || operation > GL_SET) return;
+    glLogicOp(GLenum(operation));
+    glEnable(GL_COLOR_LOGIC_OP);
+}
+
+void EndLogicalOperation(ZelOpenGLStateMachine& states)
+{
+    if (!glIsEnabled(GL_COLOR_LOGIC_OP)) return;
+    glDisable(GL_COLOR_LOGIC_OP);
+    states.PushAttrib(ZelVisuStateMachine::AllGroups); // the picture stays opaque
+    states.ColorMask(0, 0, 0, 1);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    states.PopAttrib();
+}
+
 // Those that faces may hide.
 bool HasLines(const ZelViewpoint& viewpoint)
 {
@@ -107,6 +125,7 @@ void ZelOpenGLDrawRender::LeaveContext()
     if (m_picture) m_context.GetCanvas().Use(*m_picture);
     glDisable(GL_SCISSOR_TEST);
     if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
+    glDisable(GL_COLOR_LOGIC_OP);
 }
 
 // --- Viewpoints ---
@@ -144,6 +163,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     SetMaterialProperties(*m_defaultMaterial);
     m_drawing.SetTexture({});
     BeginAttributes();
+    if (GetContent().isPicture) BeginLogicalOperation(m_support->GetLogicalOperation());
 }
 
 void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
@@ -151,6 +171,7 @@ void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
     if (m_drawsScene && IsInScene() && !m_support->IsDrawingRepPath())
         m_drawing.KeepScene(viewpoint.GetStretchRectangle(), m_depths);
     m_drawing.Flush();
+    EndLogicalOperation(m_states);
     glDisable(GL_SCISSOR_TEST);
     KeepSprites(viewpoint);
     EndReflection();

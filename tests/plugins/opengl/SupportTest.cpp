@@ -1,5 +1,6 @@
 // Off-screen supports of the driver, reached the way the kernel reaches them.
 #include "kernel/core/ZelVisColor.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisuContext.h"
@@ -10,6 +11,7 @@
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
 #include "plugins/opengl/OpenGLPicture.h"
@@ -118,6 +120,26 @@ TEST_F(OffScreenSupport, ImagesBeyondTheLimitHaveNone)
     EXPECT_TRUE(Create(Image::Take(new ZelPixelImage(width, 1, ZelPixelImageGrey))));
     EXPECT_FALSE(Create(Image::Take(new ZelPixelImage(width + 1, 1, ZelPixelImageGrey))));
     EXPECT_FALSE(Create(Image::Take(new ZelPixelImage(1, height + 1, ZelPixelImageGrey))));
+}
+
+TEST_F(OffScreenSupport, LogicalOperationsCombineColorsWithThoseThatAreThere)
+{
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(), 1));
+    const float corners[] = {-50, -50, 50, -50, 50, 50, -50, 50};
+    Zel2DPolygonRep area(corners, 4, 1);
+    area.SetColorRGBA(0xF0, 0x0F, 0xFF, 255);
+    viewpoint->AddRep(&area);
+    m_support->SetBackgroundColor(1, 1, 0);
+    m_support->AddViewpoint(viewpoint.Get(), 1);
+    const std::pair<int, Color> cases[] = {
+        {GL_XOR, {0x0F, 0xF0, 0xFF, 255}}, {GL_AND, {0xF0, 0x0F, 0, 255}}, {0, {0xF0, 0x0F, 0xFF, 255}}};
+    for (const auto& [operation, color] : cases) {
+        m_support->SetLogicalOperation(operation);
+        m_support->Draw();
+        EXPECT_EQ(Read(20, 15), color) << operation;
+    }
+    m_support->RemoveViewpoint(viewpoint.Get());
+    viewpoint->RemoveRep(&area);
 }
 
 TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
