@@ -63,17 +63,18 @@ Zel3DViewpoint* ZelEMPKRunGraphics::Duplicate3DViewpointToSlaveGW(Zel3DViewpoint
     for (int i = 0; i < reps.Count(); ++i) {
         auto* rep = static_cast<Zel3DRep*>(reps[i]);
         if (rep->IsAKindOf(Zel3DLightSourceRep::MetaObject())) {
-            // A light of mode 1 belongs to the eye: it shines from where the master sees it.
+            // Parts of the picture have eyes of their own: a light at the eye shines from where the master has it.
             auto* light = new Zel3DSlaveLightSourceRep(static_cast<Zel3DLightSourceRep&>(*rep));
-            light->SetMode(ZelLightInScene);
-            ZelLightSourceType type;
-            light->GetType(type);
-            if (type == ZelDirectionalLight) {
+            ZelLightSourceMode mode;
+            light->GetMode(mode);
+            if (mode == ZelLightAtEye) {
                 ZelMathPointf position;
                 ZelMathDirectionf direction;
                 light->GetLocationParameters(position, direction);
-                const Zel4x4Matrix& toEye = source->GetModelToEyeMatrix();
-                light->SetLocationParameters(toEye * position, ZelMathDirectionf(toEye * ZelMathVectorf(direction)));
+                const Zel4x4Matrix& toScene = source->GetEyeToModelMatrix();
+                light->SetLocationParameters(toScene * position,
+                                             ZelMathDirectionf(toScene * ZelMathVectorf(direction)));
+                light->SetMode(ZelLightInScene);
             }
             rep = light;
         }

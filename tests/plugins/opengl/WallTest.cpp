@@ -6,6 +6,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelEMPKRunGraphics.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 
 #include <X11/StringDefs.h>
@@ -141,5 +142,20 @@ TEST_F(Wall, ShowsOnePictureWithoutASeam)
         EXPECT_NE(OnScreen(Upper), before);
         EXPECT_EQ(CountDifferences(), 0);
     }
+}
+
+TEST_F(Wall, IsLitAsOnePicture)
+{
+    scene->Set({0, 40, 30}, ZelMathDirectionf(0, -4, -3), {0, 1, 0});
+    for (const ZelLightSourceType type : {ZelDirectionalLight, ZelSpotLight})
+        for (const ZelLightSourceMode mode : {ZelLightAtEye, ZelLightInScene}) {
+            SCOPED_TRACE(testing::Message() << type << ' ' << mode);
+            Zel3DLightSourceRep light(type, mode, {5, 20, 10}, ZelMathDirectionf(0.2f, 0.3f, 1), 180);
+            scene->AddRep(&light);
+            ShareThePicture();
+            EXPECT_TRUE(Draw());
+            EXPECT_LE(CountDifferences(), 40); // at borders
+            scene->RemoveRep(&light);
+        }
 }
 }
