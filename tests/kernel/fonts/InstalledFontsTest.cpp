@@ -16,7 +16,7 @@ protected:
     const EnvironmentVariable m_path{"ZelFontPath", nullptr}, m_user{"ZelUserSettingPath", nullptr};
 };
 
-TEST_F(InstalledFonts, TheStandardFontHasAllWesternCharacters)
+TEST_F(InstalledFonts, TheStandardFontHasTheCharactersOfEurope)
 {
     ZelFont* const font = ZelFont::sGetFont("SSS2.font", ZelFont::sGetVisuFontCurrentVersion());
     ASSERT_NE(font, nullptr);
@@ -24,6 +24,8 @@ TEST_F(InstalledFonts, TheStandardFontHasAllWesternCharacters)
         const bool isControl = code >= 0x7F && code < 0xA0;
         EXPECT_NE(font->HasCharacter(static_cast<unsigned short>(code)), int(isControl)) << code;
     }
+    for (const char16_t character : u"ąčďęěğıłńőřșťůűżŒ–—‘’‚“”„…•€≤≥≠≈⌀")
+        if (character) EXPECT_TRUE(font->HasCharacter(character)) << int(character);
     EXPECT_EQ(font->GetCapHeight(), 100);
 }
 
