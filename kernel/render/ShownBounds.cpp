@@ -306,8 +306,29 @@ private:
     {
         return rep.IsAKindOf(Zel3DBagRep::MetaObject()) && !(m_showSpace && rep.IsAKindOf(Zel2DTo3DRep::MetaObject()));
     }
+    static Zel3DBoundingSphere GetBoundsOfPlane(Zel2DTo3DRep& plane) // without what scissors in its drawings cut away
+    {
+        Zel3DBoundingSphere shown;
+        bool isWhole = true;
+        const list<ZelRep>& children = *plane.GetChildren();
+        for (int i = 0; i < children.Count(); ++i) {
+            ZelRep& child = *children[i];
+            if (child.IsHidden()) continue;
+            if (child.IsA3DRep()) {
+                shown += static_cast<Zel3DRep&>(child).GetBoundingElement();
+                continue;
+            }
+            const ShownBoxWalk::Part part = ShownBoxWalk(true).Measure(child, false, {});
+            shown += Zel3DBoundingSphere(part.box);
+            isWhole &= part.isWhole;
+        }
+        if (isWhole) return plane.GetBoundingElement(); // which its maker may have set
+        plane.PlaceBounds(shown);
+        return shown;
+    }
     Zel3DBoundingSphere GetBounds(ZelRep& rep) const
     {
+        if (rep.IsAKindOf(Zel2DTo3DRep::MetaObject())) return GetBoundsOfPlane(static_cast<Zel2DTo3DRep&>(rep));
         if (rep.IsA3DRep()) return static_cast<Zel3DRep&>(rep).GetBoundingElement();
         return Zel3DBoundingSphere(ShownBoxWalk(m_showSpace).Measure(rep, m_drawBoth, {}).box);
     }
