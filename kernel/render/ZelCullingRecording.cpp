@@ -237,6 +237,7 @@ template<class Append> void ZelCullingRender::ForBracketLists(Append append)
 void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
 {
     if (!m_displayList) return;
+    m_scissorBorders.push_back({nullptr, set});
     if (polygon[0] >= 1) {
         const int count = int(polygon[0]);
         const bool isForHidden = !m_showSpace && !m_drawBoth && !set.IsHidden(); // only for what is hidden below it
@@ -244,8 +245,7 @@ void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
             constexpr int copied = 1, closed = 2;
             auto* const border = new Zel2DLineGP(polygon + 1, count, copied, closed);
             m_displayList->Adopt(border);
-            SetCurrentAttribute(set);
-            Draw2DLine(*border);
+            m_scissorBorders.back().line = border;
         }
         polygon = static_cast<float*>(m_displayList->DuplicateElem(polygon, int(sizeof(float)) * (2 * count + 1)));
         polygon[0] = -polygon[0];
@@ -253,9 +253,16 @@ void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
     ForBracketLists([&](int list) { m_displayList->AppendToList(list, polygon, Opcode::DrawScissor); });
 }
 
+// The border lies over what it surrounds.
 void ZelCullingRender::EndDrawScissor()
 {
-    if (m_displayList) ForBracketLists([&](int list) { m_displayList->Append(list, nullptr, Opcode::EndDrawScissor); });
+    if (!m_displayList || m_scissorBorders.empty()) return;
+    ForBracketLists([&](int list) { m_displayList->Append(list, nullptr, Opcode::EndDrawScissor); });
+    ScissorBorder border = m_scissorBorders.back();
+    m_scissorBorders.pop_back();
+    if (!border.line) return;
+    SetCurrentAttribute(border.look);
+    Draw2DLine(*border.line);
 }
 
 namespace {

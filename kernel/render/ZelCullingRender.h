@@ -203,6 +203,11 @@ private:
     void WriteSections(l_ZelVisClippingSectionsFilter* filter, zel::DisplayListOpcode opcode);
 
     std::vector<Level> m_levels;
+    struct ScissorBorder {
+        Zel2DLineGP* line; // the display list's; null: it isn't drawn
+        ZelGraphicAttributeSet look;
+    };
+    std::vector<ScissorBorder> m_scissorBorders; // of those that are open
     // The views of the scene while the current ones are those of a part, and the place that these belong to.
     ZelRef<ZelViewpoint> m_sceneViewpoint;
     ZelRef<ZelViewport> m_sceneViewport;

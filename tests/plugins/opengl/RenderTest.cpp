@@ -5,6 +5,7 @@
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 #include "kernel/drawing2d/Zel2DPointRep.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
@@ -863,6 +864,35 @@ TEST_F(Rendering, DrawingsLieOverTheScene)
         drawing->RemoveRep(rep);
         rep->Destroy();
     }
+    drawing->Release();
+}
+
+TEST_F(Rendering, FramesOfDetailsLieOverWhatFillsThem)
+{
+    auto* const drawing = new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height);
+    drawing->SetZoomType(ZelZoomHalfHeight);
+    const float frame[] = {-40, -30, 40, -30, 40, 30, -40, 30}, larger[] = {-70, -60, 70, -60, 70, 60, -70, 60};
+    Zel2DScissorBagRep detail(4, frame, 1);
+    detail.ActivateScissor(1);
+    detail.SetColorRGBA(255, 0, 0, 255);
+    Zel2DPolygonRep area(larger, 4, 1);
+    area.SetColorRGBA(0, 255, 0, 255);
+    detail.AddChild(area);
+    drawing->AddRep(&detail);
+    m_support->AddViewpoint(drawing, 1);
+    Draw();
+    drawing->ResetFilledDisplayLists();
+    const auto isFramed = [&](int x, int y) { // the line lies on the border of two pixels
+        bool isRed = false;
+        for (int i = 0; i < 4; ++i)
+            isRed |= AtPixel(Width / 2 + x - i / 2, Height / 2 + y - i % 2) == Color{255, 0, 0, 255};
+        return isRed;
+    };
+    for (const auto& [x, y] : {std::pair(-40, 3), std::pair(40, 3), std::pair(3, -30), std::pair(3, 30)})
+        EXPECT_TRUE(isFramed(x, y)) << x << ' ' << y;
+    EXPECT_EQ(AtPixel(Width / 2, Height / 2), (Color{0, 255, 0, 255}));
+    m_support->RemoveViewpoint(drawing);
+    drawing->RemoveRep(&detail);
     drawing->Release();
 }
 
