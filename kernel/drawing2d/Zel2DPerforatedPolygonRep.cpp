@@ -113,10 +113,14 @@ void Zel2DPerforatedPolygonRep::DrawShading(ZelRender& render, int inside)
     if (!ZelRepRender::GetBoxRender(&render) || std::ranges::any_of(m_outlines, isSeen)) DrawOutlines(render);
 }
 
-void Zel2DPerforatedPolygonRep::DrawPath(ZelRender& render, int, ZelRepPath&)
+void Zel2DPerforatedPolygonRep::DrawPath(ZelRender& render, int inside, ZelRepPath&)
 {
     if (IsFiltered() && !render.DrawsFilteredReps()) return;
-    if (IsDrawableIn(render)) DrawOutlines(render);
+    if (!IsDrawableIn(render)) return;
+    if (m_fill && m_outlines.empty())
+        m_fill->DrawShading(render, inside);
+    else
+        DrawOutlines(render);
 }
 
 void Zel2DPerforatedPolygonRep::StreamPerforatedPolygon(ZelStreamer& streamer)

@@ -159,6 +159,14 @@ Zel2DPolyPolygonGP::Zel2DPolyPolygonGP(const float* points, const int polygonCou
 
 void Zel2DPolyPolygonGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*)
 {
+    if (!m_fill) {
+        const float* first = m_triangles.vertices.data();
+        for (const int size : m_polygonSizes) {
+            render.ImmediateDraw2DPolygon(first, size, 0, 0, nullptr, nullptr, nullptr, ZelTessPlain);
+            first += 2 * size_t(size);
+        }
+        return;
+    }
     render.ImmediateDraw2DPolygon(m_triangles.vertices.data(), m_total, m_fill, m_triangles.GetPrimitiveCount(),
                                   m_triangles.kinds.data(), m_triangles.sizes.data(), m_triangles.indices.data(),
                                   ZelTessPlain);

@@ -46,7 +46,8 @@ void Zel2DSymbolRep::BuildSymbol(const ZelMathPoint2Df& position, const float si
 Zel2DArrowSymbolRep::Zel2DArrowSymbolRep(const float* position, const float* direction, const float size,
                                          const float angle, ZelSymbolType symbol, const int sizeMode)
 {
-    SetBoundingElement(BoxOfSymbol(ZelMathPoint2Df(position[0], position[1]), size, sizeMode));
+    const bool isDouble = symbol == DOUBLE_OPEN_ARROW || symbol == DOUBLE_FILLED_ARROW;
+    SetBoundingElement(BoxOfSymbol(ZelMathPoint2Df(position[0], position[1]), isDouble ? 2 * size : size, sizeMode));
     SetPrimitive(new Zel2DArrowSymbolGP(position, direction, size, angle, symbol, sizeMode));
 }
 

@@ -352,6 +352,46 @@ TEST(Drawing, PrimitivesComeBackFromStreamsOfEveryVersion)
     }
 }
 
+TEST(Drawing, PolygonsHaveAnOutlineEach)
+{
+    const int sizes[] = {3, 5};
+    Zel2DPolyPolygonGP both(square, 2, sizes, 0, 0);
+    Zel2DPolygonGP first(square, 3, 0), second(square + 6, 5, 0);
+    EXPECT_EQ(Picture::Of(both), Picture::Of(first) + Picture::Of(second));
+}
+
+TEST(Drawing, ArrowsLieWithinTheirBounds)
+{
+    class Extent : public Picture {
+    public:
+        void ImmediateDraw2DPolyline(const float* xy, int count, TessFlag) override { Add(xy, count); }
+        void ImmediateDraw2DPolygon(const float* xy, int count, int, int, const int*, const int*, const int*,
+                                    TessFlag) override
+        {
+            Add(xy, count);
+        }
+        Zel2DBoundingBox box;
+
+    private:
+        void Add(const float* xy, int count)
+        {
+            for (int i = 0; i < count; ++i) box += Zel2DBoundingBox(xy[2 * i], xy[2 * i + 1], 0);
+        }
+    };
+    const float tip[] = {10, 20}, direction[] = {3, 4};
+    for (const ZelSymbolType type : {OPEN_ARROW, UNFILLED_ARROW, BLANKED_ARROW, FILLED_ARROW, DOUBLE_OPEN_ARROW,
+                                     DOUBLE_FILLED_ARROW, WAVE_ARROW}) {
+        Zel2DArrowSymbolRep arrow(tip, direction, 5, 0.3f, type, 1);
+        Extent drawn;
+        static_cast<Zel2DArrowSymbolGP*>(arrow.GetPrimitive())->ImmediateDraw(drawn, nullptr, nullptr);
+        const Zel2DBoundingBox& box = arrow.GetBoundingElement();
+        EXPECT_TRUE(drawn.box.xmin < drawn.box.xmax);
+        EXPECT_TRUE(box.xmin <= drawn.box.xmin && box.xmax >= drawn.box.xmax && box.ymin <= drawn.box.ymin &&
+                    box.ymax >= drawn.box.ymax)
+            << type;
+    }
+}
+
 TEST(Drawing, DamagedStreamsLeadNowhere)
 {
     const int sizes[] = {4, 4};
