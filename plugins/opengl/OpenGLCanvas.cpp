@@ -56,6 +56,7 @@ void OpenGLCanvas::Prepare(int width, int height)
     if (!m_main || m_width != width || m_height != height) {
         Replace(m_main, m_width = width, m_height = height);
         m_hasContent = m_hasSaved = m_hasSprites = false;
+        m_hasNewSize = true;
     }
     Use(usesMain ? *m_main : *m_target);
 }

@@ -3,6 +3,7 @@
 #include "plugins/opengl/OpenGLPicture.h"
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 class ZelPixelImage;
@@ -16,7 +17,8 @@ public:
     void Prepare(int width, int height);              // the size of the support; a changed one starts an empty picture
     OpenGLPicture& GetPicture() { return *m_target; } // what is drawn into at present
     bool HasContent() const { return m_hasContent; }  // since the last change of size
-    void Show();                                      // the main picture, in the back buffer of the context's window
+    bool TakeNewSize() { return std::exchange(m_hasNewSize, false); } // whether it has changed since the last call
+    void Show(); // the main picture, in the back buffer of the context's window
     void Clear(unsigned int mask, const float (&color)[4], int stencil = 0);
 
     // Faces are drawn as wires wherever nothing else is asked for.
@@ -67,6 +69,7 @@ private:
     std::vector<float> m_depths;   // keeps its memory from frame to frame
     int m_width = 0, m_height = 0; // as the support has them
     bool m_wires = false;
+    bool m_hasNewSize = false;
     bool m_hasContent = false, m_hasSaved = false, m_hasSprites = false;
 };
 }

@@ -34,8 +34,11 @@ short ZelOpenGLWindow::SetContext()
 void ZelOpenGLWindow::ShowPicture(OpenGLCanvas& canvas)
 {
     if (!canvas.HasContent()) return;
-    canvas.Show();
-    ZelOpenGLDisplay::Swap(m_visuContext->GetDrawable());
+    // GL may have asked for the window's size before it changed, and asks anew only when buffers are swapped.
+    for (int times = canvas.TakeNewSize() ? 2 : 1; times > 0; --times) {
+        canvas.Show();
+        ZelOpenGLDisplay::Swap(m_visuContext->GetDrawable());
+    }
 }
 
 void ZelOpenGLWindow::Expose()
