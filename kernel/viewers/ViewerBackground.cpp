@@ -59,9 +59,8 @@ void ViewerBackground::Show(bool on)
     m_resized = 0;
     if (!on) return;
 
-    const float density = m_viewer.GetMMInSupportUnit();
-    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(
-        new Zel2DViewpoint(ZelMathPoint2Df(), 1 / (density != 0 ? density : 1))); // in pixels
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(), 1));
+    viewpoint->SetZoomType(ZelZoomHalfSides); // so that it fills pictures of any size
     viewpoint->SetPriority(ZelVPBottom);
     viewpoint->AddRep(m_bag.get());
     m_layer = std::make_unique<ViewerLayer<Zel2DViewpoint>>(m_viewer, viewpoint, ZelBackgroundPlacement);
@@ -83,12 +82,16 @@ void ViewerBackground::Update()
     const ZelGraphicWindow* window = m_viewer.GetSupport();
     if (!window || !window->IsEnvironmentActivated("DefaultBackground")) return;
 
+    const zel::Screen screen = window->GetScreen();
+    const float x = screen.width / 2, y = screen.height / 2;
+    if (m_layer) (*m_layer)->ReframeOn(-x, x, -y, y, screen.width, screen.height, screen.density, screen.aspect);
+
     Color color;
     window->GetBackgroundColor(&color.red, &color.green, &color.blue);
     std::vector<float> points, colors;
     for (const Row& row : m_style == LightBand ? GetLightBand(color) : GetTwoBands(color))
         for (const float side : {-0.75f, 0.75f}) {
-            points.insert(points.end(), {side * window->GetWidth(), row.height * window->GetHeight()});
+            points.insert(points.end(), {side * screen.width, row.height * screen.height});
             colors.insert(colors.end(), {row.color.red, row.color.green, row.color.blue});
         }
     ZelGraphicAttributeSet attributes;

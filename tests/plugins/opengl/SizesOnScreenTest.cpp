@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DAxisRep.h"
@@ -12,6 +13,8 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelViz2DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -91,6 +94,28 @@ TEST_F(SizesOnScreen, TextsOfDrawingsGrowWithTheBagsAbove)
             if (scale == 1) alone = count;
             EXPECT_EQ(count, alone) << height << ' ' << scale;
         }
+    }
+}
+
+TEST(LargePictures, HaveTheGradientEverywhere)
+{
+    const auto viewer = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawing", Width, Height, 0));
+    viewer->SetGraduatedBackground(1);
+    const auto take = [&](int width, int height) { // a column of ten pixels on both sides
+        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGB));
+        ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()))->Draw();
+        std::vector<int> reds;
+        for (int row = height / 20; row < height; row += height / 10)
+            for (const int column : {0, width - 1})
+                reds.push_back(image->GetPixelsToRead()[3 * (row * width + column)]);
+        return reds;
+    };
+    const std::vector<int> expected = take(Width, Height);
+    EXPECT_GT(expected.front(), expected.back() + 50);
+    for (const auto& [width, height] :
+         {std::pair(3 * Width, 3 * Height), std::pair(6 * Width, Height), std::pair(50, 90)}) {
+        const std::vector<int> reds = take(width, height);
+        for (size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(reds[i], expected[i], 8) << width << ' ' << i;
     }
 }
 }
