@@ -5,7 +5,7 @@
 enum ZelViewModeBit : unsigned int {
     ZelViewFaces = 0x1,
     ZelViewEdges = 0x2,
-    ZelViewOutlines = 0x4,
+    ZelViewOutlines = 0x4, // of tessellated solids and tubes
     ZelViewMaterials = 0x8,
     ZelViewHiddenLineRemoval = 0x10,
     ZelViewHiddenLineCulling = 0x20, // culls with the hidden-line render; transparent faces may count as opaque

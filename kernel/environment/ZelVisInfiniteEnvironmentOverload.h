@@ -51,7 +51,7 @@ class ZelVisInfiniteEnvGridOverload : public ZelVisInfiniteEnvironmentOverload {
 
     void SetPosition(const ZelMathPointf& position, const ZelMathDirectionf& normal, const ZelMathDirectionf& direction,
                      float radius);
-    void SetDeltaPosition(const ZelMathVector2Df& delta) { Set(m_delta, delta); } // within the plane
+    void SetDeltaPosition(const ZelMathVector2Df& delta) { Set(m_delta, delta); } // within the plane; (1, 0) at first
     void SetRadius(float radius) { Set(m_radius, radius); }
     void SetFaddingStrength(unsigned int strength) { Set(m_fadingStrength, zel::Bits<4>(strength)); }
     void RestoreFaddingStrenght() { Set(m_fadingStrength, std::nullopt); }

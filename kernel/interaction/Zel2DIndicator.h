@@ -7,7 +7,8 @@
 
 class ZelDeviceEvent;
 
-// Also makes a move of the drawing out of a drag: each step carries a ZelTransformationIndicate with what it adds.
+// Also makes a move of the drawing out of a drag: each ZelManipulate carries a ZelTransformationIndicate with what it
+// adds. At the press it has the place of the pointer, after the drag still the last move.
 class Zel2DIndicator : public ZelIndicator {
     ZEL_CLASS(Zel2DIndicator, ZelIndicator)
     enum IndicationStyle : int { NoIndication = 0, Translation = 1, ScalingAlongAxis = 2, RotationWithScaling = 3 };
@@ -15,7 +16,7 @@ class Zel2DIndicator : public ZelIndicator {
                    const IndicationStyle style = Translation, const IndicationStyle shiftStyle = Translation);
 
     Zel2DViewpoint* Get2DViewpoint() const { return static_cast<Zel2DViewpoint*>(GetViewpoint()); }
-    virtual ZelMathTransformation2D GetIndication() const { return m_indication; } // of all steps
+    virtual ZelMathTransformation2D GetIndication() const { return m_indication; } // place of the press and all steps
     virtual void SetIndication(const ZelMathTransformation2D& indication) { m_indication = indication; }
     ZelMathPoint2D GetIntersection(ZelDeviceEvent* event) const; // the place in the drawing; the origin before a drag
 

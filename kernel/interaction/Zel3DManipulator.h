@@ -53,7 +53,8 @@ class Zel3DManipulator : public ZelManipulator {
     int Manipulate(ZelNotification* event, ZelManipulator*) override;
     int EndManipulate(ZelNotification* event, ZelManipulator*) override;
     int Context(ZelNotification* event, ZelManipulator*) override;
-    virtual int MouseManipulate(ZelDeviceEvent* event, ManipulationStyle style); // one step; 0: there is none
+    // One step; 0: there is none. Overrides tell the father themselves, by ZelManipulator::Manipulate.
+    virtual int MouseManipulate(ZelDeviceEvent* event, ManipulationStyle style);
 
     // --- Under the pointer, for motions of derived classes, in the view of the last step of the dialogue ---
     static ZelMathPoint GetPickPoint(const ZelViewerEvent* event); // where it has met the part

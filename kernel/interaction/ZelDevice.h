@@ -20,7 +20,7 @@ class ZelDevice : public ZelCallbackManager {
     virtual void SetViewpointEditor(ZelViewpointEditor* editor) { _viewpointEditor = editor; }
     ZelViewpointEditor* GetViewpointEditor() const { return _viewpointEditor; }
     virtual void ForgetEditor(const ZelViewpointEditor* editor);                             // it has ended
-    virtual void SetPlugedManip(ZelManipulator* manipulator) { _plugedManip = manipulator; } // being manipulated
+    virtual void SetPlugedManip(ZelManipulator* manipulator) { _plugedManip = manipulator; } // chosen last
     virtual ZelManipulator* GetPlugedManip() const { return _plugedManip; }
     virtual void SetPointedManip(ZelManipulator* manipulator) { _pointedManip = manipulator; } // under the pointer
     virtual ZelManipulator* GetPointedManip() const { return _pointedManip; }

@@ -1,4 +1,5 @@
-// What a window sends when frames have ended: its time, and where the time of the frame went.
+// What a window sends after each step of its frames (ZelUpdateEvent) and when they have ended (ZelSwapEvent): its time,
+// and where the time of the frame went.
 #pragma once
 
 #include "kernel/frames/ZelVizDuration.h"
@@ -9,8 +10,9 @@
 
 class ZelUpdateEvent : public ZelTimeStampedEvent {
     ZEL_CLASS(ZelUpdateEvent, ZelTimeStampedEvent)
-    int _updateSign = 0, _updateSign2 = 0; // 1: somebody asked for the update, -1: frames brought it
-    float _frameTime = 0;                  // seconds; the minimum frame rate takes its first step from it
+    // 1: the first window that a turn of the event loop has moved on; -1: a further one, or somebody asked.
+    int _updateSign = 0, _updateSign2 = 0;
+    float _frameTime = 0; // seconds; the minimum frame rate takes its first step from it
     std::vector<std::unique_ptr<ZelVizDuration>> _durations;
     std::vector<float> _cullingTimes; // milliseconds of each thread that walked the scene, when several did
 };

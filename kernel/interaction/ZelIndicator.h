@@ -8,7 +8,7 @@
 
 // The manipulator of a viewpoint: it gets what the user does where no rep has one, and tells its father where in the
 // scene that is. Each step carries the same ZelIndicateEvent, filled anew. Viewers use it after
-// SetBackgroundIndicator.
+// SetBackgroundIndicator if it is a Zel2DIndicator or Zel3DIndicator.
 //
 // With multi-selection the user draws a trap, and the father gets a ZelMultiSel with what lies in it.
 class ZelIndicator : public ZelManipulator {

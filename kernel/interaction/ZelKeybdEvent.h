@@ -41,8 +41,8 @@ class ZelKeybdEvent : public ZelNotification {
     ZEL_CLASS(ZelKeybdEvent, ZelNotification)
     ZelKeybdEvent() = default;
     explicit ZelKeybdEvent(_XEvent* event); // a key press or release; null: an empty description
-    // Shortcuts: a key or what it writes, with at least the modifiers and none of the excluded ones. The string stays
-    // the caller's.
+    // Shortcuts: a key or what it writes, with at least the modifiers and none of the excluded ones. With Control, "s"
+    // writes "\x13", with Shift "S". The string stays the caller's.
     ZelKeybdEvent(unsigned int keyCode, unsigned int modifiers, ZelKeybdType type, unsigned int excludedModifiers)
         : _keyCode(keyCode), _modifiers(modifiers), _excludedModifiers(excludedModifiers), _type(type)
     {

@@ -23,7 +23,7 @@ class ZelManipulator : public ZelCommand {
     static void Unlock(ZelManipulator* current); // the one whose operation is ending
     static const char* MANIPULATOR_DESTROYED();  // sent when it ends inside its own operation
 
-    // --- Reps. One that is attached while a button is held over it takes part at once ---
+    // --- Reps. One that is attached while a button is held over it takes part at once, unless a drag has begun ---
     ZelRep* GetRep() const { return m_rep; }
     void AssociateToRep(ZelRep* rep); // in place of all others; null: none
     void AddRepToManipulate(ZelRep* rep);
@@ -90,10 +90,10 @@ class ZelManipulator : public ZelCommand {
     void SetIndication2D(Zel2DIndication indication);
     Zel2DIndication* GetIndication2DPtr();
 
-    // Stored for others.
+    // Arrows that show where a drag in space can lead. 0: none, 2: over everything, others: among the parts.
     void SetFeedbackMode(int mode) { m_feedbackMode = mode; }
     int GetFeedbackMode() const { return m_feedbackMode; }
-    void SetRecursiveContextualMenu(int on) { m_recursiveContextualMenu = on; }
+    void SetRecursiveContextualMenu(int on) { m_recursiveContextualMenu = on; } // stored for others
     int IsRecursiveContextualMenu() const { return m_recursiveContextualMenu; }
 
 protected:

@@ -1,5 +1,5 @@
 // What a manipulator tells its father: one class for each step of its dialogue. They live until the end of the
-// transaction; a receiver may refuse the step.
+// transaction. A refusal is an answer to an application's own senders: manipulators go on.
 #pragma once
 
 #include "platform/framework/ZelNotification.h"

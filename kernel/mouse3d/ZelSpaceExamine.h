@@ -9,8 +9,8 @@
 class ZelVizViewer;
 
 // Moves and turns a view about its target for as long as a 3D mouse is pushed: a step after each frame of the viewer,
-// with what the mouse has said last. A step is never made for less than 15 milliseconds, so above 67 frames a second
-// the view moves faster.
+// with what the mouse has said last. Steps count for 15 to 40 milliseconds: with shorter frames the view moves faster,
+// with longer ones slower.
 class ZelSpaceExamine : public ZelEventSubscriber {
     ZEL_CLASS(ZelSpaceExamine, ZelEventSubscriber)
     ZelSpaceExamine(Zel3DViewpoint* viewpoint, ZelVizViewer* viewer); // which must live longer than it runs

@@ -60,7 +60,7 @@ class Zel3DViewpointEditor : public ZelViewpointEditor {
     void SetRotationCenterDirection(float x, float y) { _rotationCenter = {x, y}; } // parts of the width and height
     ZelMathPointf GetRotationCenter() const;
     void GetRotationCenterPixelCoordinates(int& x, int& y) const;
-    // How a ray meets a ball: 1, or 0 beside it.
+    // How a ray meets a ball: 1, or 0 beside it. The side is the one to look at: -1 the front, 1 the back.
     int GetSphereIntersection(ZelDeviceEvent* event, const ZelMathPointf& center, const float radius, int& side,
                               ZelMathPointf& point) const;
     Zel3DRep* UpdateBall(); // what is seen of the ball; the caller's

@@ -7,8 +7,8 @@ class Zel3DViewpoint;
 // What flies and walks through a scene: a position with a frame, moved by a velocity, three rates of turning and, for
 // walkers, a fall. It starts from a viewpoint and is written back into it after each step.
 //
-// Rates and velocities count for 30 milliseconds; a step of less time counts as long as that. So flights are faster
-// where more than 33 frames a second are drawn.
+// Rates and velocities count for 30 milliseconds. A step of less time counts as long as that, so flights are faster
+// where frames take less.
 class ZelFlyGlider {
 public:
     ZelFlyGlider() = default;

@@ -38,7 +38,7 @@ class ZelGraphicWindow : public ZelSupport {
     static const char* GRAPHICWINDOW_UPDATE();
     static const char* GRAPHICWINDOW_SWAP();
     static const char* GRAPHICWINDOW_EXPOSE(); // sent by nobody here
-    void GenerateUpdateEvent(int requested);   // 0: frames brought it
+    void GenerateUpdateEvent(int requested);   // see ZelUpdateEvent
     void GenerateSwapEvent();
 
     // --- Its drawing area. Without a suitable visual or display there is none ---

@@ -228,8 +228,8 @@ public:
     ZelVisContextFilter* GetViewModeContextualFilter() const { return m_contextualFilter.Get(); }
     void FillRenderWithFilter(ZelRepRender& render) const; // each render calls it when it is made
 
-    // --- Planes: three floats a point or normal; what lies on a normal's side is kept ---
-    void AddClippingPlane(const int count, const float* points, const float* normals, const int mode); // up to 6
+    // --- Planes: three floats a point or normal. Normals point to what clipping keeps, and out of a box ---
+    void AddClippingPlane(const int count, const float* points, const float* normals, const int mode); // all; up to 6
     void RemoveClippingPlane();
     int GetClippingPlaneCount() const { return m_clippingPlanes.count; }
     int GetClippingMode() const { return m_clippingMode; }
@@ -264,7 +264,7 @@ public:
     // --- Lines and text ---
     using zel::SupportSettings::LineTypeCount, zel::SupportSettings::LineTypeLengthCount;
     void GetLinetypeTable(int* counts, float (*lengths)[LineTypeLengthCount]) const;
-    void SetLinetypeTable(const int* counts, const float (*lengths)[LineTypeLengthCount]);
+    void SetLinetypeTable(const int* counts, const float (*lengths)[LineTypeLengthCount]); // only noted
     void SetDisplayContext(ZelVizDisplayContext* context); // with a reference; null: the user's line types
     ZelVizDisplayContext* GetDisplayContext() const { return m_displayContext.Get(); }
     virtual ZelCharacterFont* GetCharacterFont() const; // one for all supports
@@ -288,7 +288,7 @@ public:
     void SetUndrawMode(int mode) { m_undrawMode = mode; }
 
     // --- Plain switches, copied by renders or read by viewers and passes ---
-    virtual void SetLogicalOperation(const int operation) { m_logicalOperation = operation; }
+    virtual void SetLogicalOperation(const int operation) { m_logicalOperation = operation; } // only noted
     int GetLogicalOperation() const { return m_logicalOperation; }
     int GetTransparencyMode() const { return m_transparencyMode; }
     void SetTransparencyMode(int mode) { m_transparencyMode = mode; }
@@ -302,7 +302,7 @@ public:
     void SetAttributeResetMode(int mode) { m_attributeResetMode = mode; }
     int IsLightingDisabled() const { return m_lightingDisabled; }
     void DisableLighting(int on) { m_lightingDisabled = on; }
-    void SetBlankingPolygonMode(const int mode) { m_blankingPolygonMode = mode; }
+    void SetBlankingPolygonMode(const int mode) { m_blankingPolygonMode = mode; } // only noted
     int GetBlankingPolygonMode() const { return m_blankingPolygonMode; }
     void SetPBufferActivated(const int on) { m_pBufferActivated = on; }
     int GetPBufferActivated() const { return m_pBufferActivated; }
@@ -351,7 +351,7 @@ public:
     void SetSpritesList(const list<ZelRepPath>& paths); // takes the paths over
     list<ZelRepPath>* GetSpritesList();
     void ResetSpritesList();
-    void SetUpdateSpritesMapsFlag(short on);
+    void SetUpdateSpritesMapsFlag(short on); // 1 after each change to what is kept, and to the view
     short GetUpdateSpritesMapsFlag() const;
 
     // --- Shadows ---

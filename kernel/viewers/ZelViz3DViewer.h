@@ -25,14 +25,14 @@ class ZelViz3DViewer : public ZelVizViewer {
 
     // --- Events ---
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_GROUND_CHANGE)
-    ZEL_VIEWER_EVENT(ZelViz3DViewer, VIEWPORT_EVENT)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, VIEWPORT_EVENT) // sent by nobody here, as the next two
     ZEL_VIEWER_EVENT(ZelViz3DViewer, ROTATE_EVENT)
     ZEL_VIEWER_EVENT(ZelViz3DViewer, POSITION_EVENT)
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_WALK_ACTIVATED)
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_FLY_ACTIVATED)
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_TURN_AROUND_ACTIVATED)
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
-    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_3D_PICKING)
+    ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_3D_PICKING) // nor this one
 
     // --- Main viewpoint. While an editor of another kind than 3D drives it, the light is dim and fog is on ---
     void SetMainViewpoint(ZelViewpoint* viewpoint) override;
@@ -67,7 +67,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     virtual int IsReferenceAxis() { return _isAxisWanted; }
     void SetAxisPickable(int on); // then a click on them switches between 3D and 2D
     int IsAxisPickable() const { return _isAxisPickable; }
-    void SetCurrentScaleDisplay(int on); // the scale of the picture, as a number
+    void SetCurrentScaleDisplay(int on); // the scale of parallel views, as a number
     void RefreshCurrentScaleTextRep();
     // A ruler: its scale, size and steps. In a parallel view the picture keeps the scale.
     void ActivateScalePlane(const int on, const float scale, const float width, const float height, const int inScene,
@@ -77,9 +77,10 @@ class ZelViz3DViewer : public ZelVizViewer {
     ZelVRImmersionManager* GetVRImmersionManager() const { return _immersionManager.Get(); }
 
     // --- Handed on to the window ---
+    // Up to 6 planes, in place of those before. What lies on a normal's side is kept.
     void AddClippingPlane(const int count, const float* points, const float* normals, const int mode);
     void RemoveClippingPlane();
-    void AddCullingBox(const int count, const float* points, const float* normals); // 6 planes
+    void AddCullingBox(const int count, const float* points, const float* normals); // 6, normals outwards
     void RemoveCullingBox() { AddCullingBox(0, nullptr, nullptr); }
     int IsFogOn() const; // noted for the application: no picture shows it
     void SetFogMode(const int mode);

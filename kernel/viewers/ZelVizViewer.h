@@ -103,9 +103,9 @@ class ZelVizViewer : public ZelCommand {
     ~ZelVizViewer() override;
     virtual void Create(void* widget); // in a drawing area's parent widget
 
-    // --- Events ---
-    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_UPDATE) // after each frame, with a ZelViewerEvent
-    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_SELECTED)
+    // --- Events. Who waits for pictures takes GRAPHICWINDOW_SWAP of the window ---
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_UPDATE)   // after each step of a frame, with a ZelViewerEvent
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_SELECTED) // sent by nobody here
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_DESTROYED)
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_MAINVIEWPOINT_CHANGED)
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BACKGROUND_CHANGED)
@@ -178,7 +178,7 @@ class ZelVizViewer : public ZelCommand {
     void SetEdge(const int on);
     void SetOutLine(const int on);
     void SetMaterialRep(const int on);
-    void SetHLR(const int on);
+    void SetHLR(const int on); // off: no solids until SetViewMode(ZelViewFaces | ZelViewEdges, 1)
     void SetStereoMode(const int mode, const float value);
     void GetStereoMode(int* mode, float* value) const;
     void SetTransparencyMode(const int mode);
@@ -189,9 +189,9 @@ class ZelVizViewer : public ZelCommand {
     int GetAntiAliasingMode() const;
     virtual void SetOcclusionMode(const int mode);
     int GetOcclusionMode() const;
-    void SetLogicalOperation(const int operation);
+    void SetLogicalOperation(const int operation); // noted for the application: no picture shows it
     void SetPolygonDrawingMode(const int mode);
-    void ActivateSprites(int on);
+    void ActivateSprites(int on); // the kept picture stays until EmptySprites, also when the view turns
     int AreSpritesActivated() const;
     void EmptySprites();
     void SetTexture(ZelGraphicMaterial* material); // of whatever has none of its own
@@ -222,7 +222,7 @@ class ZelVizViewer : public ZelCommand {
     virtual void SetPreselectModeOn() {}
 
     // Pictures of the window, drawn before they are taken; y runs upwards. The memory is the caller's.
-    ZelPixelImage* GrabPixelImage();
+    ZelPixelImage* GrabPixelImage(); // without the two lowest rows
     ZelPixelImage* GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* image); // null: a new one
     void* ReadZBuffer(int code);
     void* ReadFrameBuffer(int code);
@@ -236,7 +236,7 @@ class ZelVizViewer : public ZelCommand {
     virtual void SetMainViewpoint(ZelViewpoint* viewpoint);
     virtual void RestoreLastMainViewpoint();
     // With a window, takes over one reference, which RemoveViewpoint hands back. Placed before or, in the foreground,
-    // after those of equal priority.
+    // after those of equal priority. It fills the window until SetStretchRectangle.
     void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
     void RemoveViewpoint(ZelViewpoint* viewpoint);
     void AddForeGroundViewpoint(ZelViewpoint* viewpoint) { AddViewpoint(viewpoint, ZelForegroundPlacement); }
@@ -247,8 +247,8 @@ class ZelVizViewer : public ZelCommand {
     list<zel::ViewpointEdition>* GetViewpointEditionList() { return &_viewpointEditionList; }
 
     // --- Frames ---
-    virtual void Draw(); // asks for one
-    void LockDrawRequest(int lock);
+    virtual void Draw();            // asks for one
+    void LockDrawRequest(int lock); // frames asked for meanwhile are lost: call Draw after it
     void GenerateUpdateEvent();
     virtual float GetLastUpdateDuration() const { return _lastUpdateDurationMs / 1000; } // seconds
     virtual void GetLastUpdateDuration(float& a, float& b, float& c, float& d, float& e) const
@@ -268,15 +268,15 @@ class ZelVizViewer : public ZelCommand {
     void AnimateViewpoint(Zel3DViewpoint& viewpoint, const zel::View3D& view); // at once unless it is the main one
     int AnimateViewpoint(const ZelMathPointf& p1, const ZelMathPointf& p2, const ZelMathPointf& p3);
     void AddAnimation(ZelVisuAnimationWeakRef* animation); // any other one
-    void AbortAllAnimations(unsigned char flag);           // all jump to their end
+    void AbortAllAnimations(unsigned char flag);           // all jump to their end, parts that fade in, too
     float AlarmClockForAnimations(); // milliseconds until the first one wakes; 0: one runs, -1: there is none
     static void WakeUpAnimations(void* viewer);
     void OnAnimationAlarm(void*) { WakeUpAnimations(this); }
     void CheckAnimationsCB(const char*, void*, ZelNotification*, void*, ZelCallback); // after each frame
     static void DrawWhatHasWaited(); // for the end of a motion in any window
 
-    // --- Scene (ZelVizViewerScene.cpp). Furtive reps lie over the others. The batch forms of removal are closed by the
-    //     End operations. Draw() shows the changes ---
+    // --- Scene (ZelVizViewerScene.cpp). Furtive reps lie over the others, but for their faces. The batch forms of
+    //     removal are closed by the End operations. Draw() shows the changes ---
     virtual void AddRep(Zel2DRep* rep);
     virtual void RemoveRep(Zel2DRep* rep);
     virtual void RemoveReps(Zel2DRep* rep);
@@ -312,7 +312,7 @@ class ZelVizViewer : public ZelCommand {
 
     // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp). All 3D viewpoints share one
     //     history, so in a window of several panes the previous view may be that of another pane ---
-    virtual void SaveViewpoint();
+    virtual void SaveViewpoint(); // 3D and 2D viewers save each new view themselves
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
     virtual int IsNextViewpoint() const;
@@ -335,7 +335,8 @@ class ZelVizViewer : public ZelCommand {
     ZelSpaceDevice* GetSpaceDevice() const { return _spaceDevice.Get(); }
     ViewerInteractiveState GetInteractiveState() const { return _interactiveState; }
     void SetInteractiveState(ViewerInteractiveState state) { _interactiveState = state; }
-    // The indicator that gets what no manipulator takes, or, in the foreground, everything. Answers the one before.
+    // The indicator that gets what no manipulator takes, or, in the foreground, everything. Answers the one before. The
+    // background takes a Zel2DIndicator or Zel3DIndicator; with null nobody hears of clicks there.
     ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement);
     ZelIndicator* SetBackgroundIndicator(ZelIndicator* i) { return SetIndicator(i, ZelBackgroundPlacement); }
     ZelIndicator* SetForegroundIndicator(ZelIndicator* i) { return SetIndicator(i, ZelForegroundPlacement); }
@@ -370,8 +371,8 @@ class ZelVizViewer : public ZelCommand {
     void Pick(const int style, const ZelMathPointf& origin, const ZelMathDirectionf& direction, const float nearValue,
               const float farValue, const float dx, const float dy, ZelPickPathList& list, ZelRepPath* path,
               const int viewMode);
-    int GetPickWindowSize() const; // pixels; 0 without window
-    void SetPickWindowSize(int size);
+    int GetPickWindowSize() const;          // pixels; 0 without window
+    void SetPickWindowSize(int size);       // does nothing: it is a setting of the user
     ZelVizPickOptions* GetPickingOptions(); // one for all viewers without window
     // The first thing of one viewpoint that lies under a pixel, and where it is hit. 0: there is none.
     int PickPoint(const ZelViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point);
@@ -406,7 +407,7 @@ class ZelVizViewer : public ZelCommand {
     void AddManipOnRepPath(ZelVizBasePathElementRep* element);
     void RemoveManipOnRepPath(ZelVizBasePathElementRep* element);
 
-    // A manipulator that was made or attached under the held button takes the drag over.
+    // A manipulator that was made or attached under the held button, before the drag has begun, takes it over.
     void SetManipulatorToActive(ZelManipulator* manipulator);
     ZelManipulator* GetManipulatorToActive() const { return _manipulatorToActive; }
     void RemoveManipulatorToActive();
@@ -414,7 +415,7 @@ class ZelVizViewer : public ZelCommand {
 
     // What the application shows on its own; handlers stay the caller's, null removes them.
     void SetCursorHandler(ZelVizCursor* handler) { _cursorHandler = handler; }
-    ZelVizCursor::ZelVizStyle SetCursor(ZelVizCursor::ZelVizStyle style); // answers the one that is shown
+    ZelVizCursor::ZelVizStyle SetCursor(ZelVizCursor::ZelVizStyle style); // answers the one before, if it is known
     void SetStatusBarHandler(ZelVizStatusBarHandler* handler) { _statusBarHandler = handler; }
     void SetStatusBarTemporaryText(const ZelUnicodeString& text); // empty: none
     void SetContextualMenuHandler(ZelVizContextualMenuHandler* handler) { _contextualMenuHandler = handler; }

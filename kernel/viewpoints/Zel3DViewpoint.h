@@ -99,8 +99,8 @@ class Zel3DViewpoint : public ZelViewpoint {
     // --- Motions ---
     void Reframe(float width, float height, float density, float aspect) override;
     virtual void Reframe(float width, float height, float density, float aspect, const Zel3DBoundingSphere& sphere);
-    virtual void Rotate(const ZelMathVectorf& rotation,
-                        const ZelMathPointf& center);        // in eye coordinates, by its length
+    // In eye coordinates, by the length of the rotation, about a point of the scene.
+    virtual void Rotate(const ZelMathVectorf& rotation, const ZelMathPointf& center);
     Zel3DViewpoint& operator*=(const Zel4x4Matrix& matrix);  // without an event
     void PutBack(const zel::View3D& view) { m_view = view; } // what it was before such motions
     virtual ZelViewpointGravityMode GetGravityMode() const { return m_view.gravityMode; }

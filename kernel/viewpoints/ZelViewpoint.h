@@ -130,7 +130,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     void SetRenderingStyle(int set) { m_renderingStyle = set; } // a set of rendering styles, or -1
     int GetRenderingStyle() const { return m_renderingStyle; }
 
-    // The part of the window that the view is stretched to.
+    // The part of the window that the view is stretched to. Set it after AddViewpoint of the viewer, which clears it.
     using Rectangle = zel::Screen::Rectangle;
     const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
     void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
@@ -182,7 +182,7 @@ private:
     ZelRef<ZelCallbackManager> m_callbackManager; // from the first subscription on
     int m_animations = 0;
     zel::VisuViewpointAnimation* m_journey = nullptr; // ends with itself, or with the viewpoint's next change
-    bool m_movesWindow = false; // unlike copies that were made meanwhile
+    bool m_movesWindow = false;                       // unlike copies that were made meanwhile
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;

@@ -16,7 +16,8 @@ class ZelViz2DCamera : public ZelVizCamera {
     virtual double GetScale() { return m_scale; }
     virtual void SetScale(double scale) { m_scale = scale; }
 
-    // What a reframe shows, in parts of the scene's box: (0, 0.5, 0.5, 1) is its upper left quarter.
+    // What a reframe shows, in parts of the scene's box; upper ends are parts of what lies above the lower ones.
+    // (0, 0.5, 0.5, 1) is its upper left quarter.
     virtual void Get2DBoundingBox(float& xMin, float& xMax, float& yMin, float& yMax)
     {
         xMin = m_box[0], xMax = m_box[1], yMin = m_box[2], yMax = m_box[3];
