@@ -18,8 +18,8 @@ class Zel3DBoundingSphere : public ZelBoundingElement {
     void Stream(ZelStreamer& streamer, int reserved) override;
     void UnStream(ZelStreamer& streamer) override;
 
-    // The sphere around what clipping planes leave of this one: the sides that the normals point to, three floats for
-    // each point and normal. Planes that aren't orthogonal to each other leave it whole.
+    // A sphere around what clipping planes leave of this one, maybe a larger one: the sides that the normals point to,
+    // three floats for each point and normal. Planes that aren't orthogonal to each other leave it whole.
     void GetClippedBoundingSphere(Zel3DBoundingSphere& out, const float* points, const float* normals, int count) const;
 
     ZelMathPointf center;

@@ -34,7 +34,7 @@ int Special_angle(const ZelMathVectorf& a, const ZelMathVectorf& b, const double
 double Value_angle(const ZelMathVectorf& a, const ZelMathVectorf& b, const ZelMathVectorf& axis);
 
 int IsIdenticalPoint(const ZelMathPointf& a, const ZelMathPointf& b, const float& tolerance);
-// The tolerance counts in lengths of the normal.
+// The tolerance is a distance for unit normals; the length of others multiplies what is compared with it.
 int IsPointOnPlane(const ZelMathPointf& point, const ZelMathPointf& origin, const ZelMathVectorf& normal,
                    float tolerance);
 

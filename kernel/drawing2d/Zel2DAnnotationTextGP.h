@@ -8,12 +8,12 @@
 
 #include <memory>
 
-// A text in a drawing whose characters keep their size on the screen.
+// A short text in a drawing, in the screen's font that fits best. A Zel2DGeometricTextGP is true to scale.
 class Zel2DAnnotationTextGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DAnnotationTextGP, ZelDynamicGP)
     Zel2DAnnotationTextGP() = default;
-    // The attributes are for the render, and kept only when the flag isn't 0. The height is in pixels; 0: the render's
-    // own.
+    // The attributes are for the render, and kept only when the flag isn't 0. Height 0: the same on the screen at every
+    // zoom. Else it is a length of the drawing, up to the largest font, and a bar stands for what is too small to read.
     Zel2DAnnotationTextGP(const ZelMathPoint2Df& position, const ZelUnicodeString& text, ZelAnchorPoint anchor,
                           const float height, const int flag, const ZelGraphicAttributeSet* first,
                           const ZelGraphicAttributeSet* second);

@@ -40,7 +40,7 @@ class Zel2DAnnotationTextRep : public Zel2DPrimitiveRep {
     Zel2DAnnotationTextRep(const float* position, const ZelUnicodeString& text, ZelAnchorPoint anchor,
                            const float height, const int flag, const ZelGraphicAttributeSet* first,
                            const ZelGraphicAttributeSet* second);
-    void SetBounds(); // around its anchor; it is never culled, since its letters have their size on the screen
+    void SetBounds(); // around its anchor; it is never culled, since its size depends on the view
     void DrawShading(ZelRender& render, int) override { DrawInside(render); }
 };
 

@@ -33,9 +33,10 @@ class ZelFont {
     virtual ~ZelFont();
 
     // --- The registry. Names are those of the files, as "DejaVuSans.ttf"; indices count from 0. Files lie in folders
-    //     "TrueType", "OpenType", "PostScript" or "Stroke" below those that the variable "ZelFontPath" names ---
+    //     "TrueType", "OpenType", "PostScript", "Stroke" or, collections, "Fonts" below those that the variable
+    //     "ZelFontPath" names ---
     static ZelFont* sGetFont(const char* name, unsigned int version); // null: reported on the error stream
-    static void sUnloadFont(const char* name);                        // the exact name
+    static void sUnloadFont(const char* name);                        // the exact name; no text may show it any more
     static void sChangeFontPath(const char* name, const char* path);
     // The font of another file in place of a registered one; null: it can't be read, which is reported once.
     static ZelFont* sGetFontInstead(const char* name, const char* path);
@@ -50,7 +51,7 @@ class ZelFont {
                                                 int& italic, ZelString& family, int& variablePitch, float& italicAngle,
                                                 ZelString& weight, ZelString& fullName, ZelString& fontName);
     static void sGetFontStyle(int index, int& bold, int& italic);
-    static unsigned int sGetVisuFontCurrentVersion() { return 21000; } // of the text rules
+    static unsigned int sGetVisuFontCurrentVersion() { return 21000; } // of the text rules, for new texts
     static void sResetEnvironment(); // all fonts end; the next request looks for the files again
     static int IsTextFilled();       // else outlined
     static void sSendErrorMessage(const char* className, const ZelError* error);

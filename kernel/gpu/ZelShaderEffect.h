@@ -5,12 +5,13 @@
 #include <functional>
 #include <initializer_list>
 
-// A program of the graphics driver that draws in place of a material's own colours and texture. Effects are known by
-// their names and live as long as the process, so nobody counts references.
+// A program of the graphics driver that passes and surroundings draw with, in place of a material's own colours and
+// texture; solids don't. Effects are known by their names and live as long as the process, so nobody counts references.
 class ZelShaderEffect {
 public:
     static const ZelShaderEffect* Find(const ZelString& name); // null: neither the driver's nor declared
-    // Made from the source of a fragment shader (see OpenGLEffects); the first one of a name stays.
+    // Made from the source of a fragment shader; the first one of a name stays. The source has "in vec3 place", "in
+    // vec4 color", "in vec2 coordinates" and "out vec4 result", and declares its parameters as uniforms.
     static const ZelShaderEffect* Declare(const ZelString& name, const ZelString& source);
 
     // Takes a parameter by its name, one to four numbers.

@@ -17,8 +17,8 @@ using ZelListPtrZelPixelImage = ZelVizPtrList<class ZelPixelImage>;
 // A raster image. Rows follow each other without padding; the first stored row is the picture's bottom row. A bilevel
 // image keeps one coded line per row instead (see CCITT.h); a row without a line is white.
 //
-// Operations that fail answer null or a ZelPixelImageCode and leave a message behind (GetLastError). Images that they
-// create come with one reference. One thread at a time uses an image.
+// Operations that fail answer null or a ZelPixelImageCode, and most leave a message that GetLastError answers once.
+// Images that they create come with one reference. One thread at a time uses an image.
 class ZelPixelImage : public ZelBaseUnknown {
     ZEL_CLASS(ZelPixelImage, ZelBaseUnknown)
     ZelPixelImage() = default;                                        // the invalid image

@@ -11,7 +11,7 @@ class ZelVizAnimatedTexture : public ZelTexturePixelImage {
     ~ZelVizAnimatedTexture() override;
 
     // Takes part in the picture's use. One that is too large is cut to its lower left part, one that is too small gets
-    // a blank border; one that can't be converted isn't added.
+    // a blank border; one that can't be converted isn't added. In these cases it ends here, unless others use it.
     void AddFrame(ZelTexturePixelImage* frame);
     unsigned int GetFramesCount() const { return unsigned(m_frames.Count()); }
     ZelTexturePixelImage* GetFrame(unsigned int index)

@@ -9,8 +9,8 @@
 class Zel3DAnnotationTextGP : public ZelDynamicGP {
     ZEL_CLASS(Zel3DAnnotationTextGP, ZelDynamicGP)
     Zel3DAnnotationTextGP() = default;
-    // Size 0: the same on the screen at every distance, as notes want it. Else it is the height in the model, and
-    // nothing is drawn while that is less than the smallest font on the screen.
+    // Size 0: the same on the screen at every distance, as notes want it. Else it is the height in the model, up
+    // to the largest font on the screen, and nothing is drawn while that is less than the smallest one.
     Zel3DAnnotationTextGP(const ZelMathPointf& anchorPoint, const ZelUnicodeString& text, ZelAnchorPoint anchorPosition,
                           float size, int option)
         : m_anchorPoint(anchorPoint), m_size(size), m_option(option), m_text(text), m_anchorPosition(anchorPosition)

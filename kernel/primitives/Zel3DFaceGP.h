@@ -50,10 +50,10 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
     ZelVizPrimitive* GetVizPrimitive(int& allocated) override;
     void SetVizPrimitive(ZelVizPrimitive* face, int copy) override;
 
-    using Zel3DBoundingGP::SetTextureCoordinates;
+    using Zel3DBoundingGP::SetTextureCoordinates; // does nothing for faces
     void GetTextureCoordinates(float** coordinates) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) override;
-    virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode);
+    virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode); // a ZelAllocationMode
     void ComputeTextureCoordinates(const ZelMappingOperator& mapping) override;
     virtual void ComputeTextureCoordinates(const ZelMappingOperator* mapping, const ZelBaseUnknown* object);
     virtual void SetUV(float* uv);

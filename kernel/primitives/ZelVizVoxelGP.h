@@ -35,7 +35,7 @@ class ZelVizVoxelGP : public ZelDynamicGP {
                                  float& childSize);
 
     // Whether cubes come within the tolerance of each other, or of the plane ax + by + cz + d = 0. A little more than
-    // that counts, since cubes are tested by the spheres around them. -1 without a tree. Matrices place the trees.
+    // that counts, since cubes are tested by the spheres around them. -1 for null. Matrices place the trees.
     static int Intersection(const ZelVizVoxelGP* a, const ZelVizVoxelGP* b, float tolerance, const Zel4x4Matrix* placeA,
                             const Zel4x4Matrix* placeB);
     static int Intersection(const ZelVizVoxelGP* a, const float* plane, float tolerance, const Zel4x4Matrix* place);

@@ -65,7 +65,7 @@ struct WalkVolume;
 
 // A visitor of the scene graph. Reps never draw themselves: a render walks them, and its class decides what a visit
 // means (record, replay, pick, measure). Most operations are empty here; the others take a primitive apart into the
-// immediate ones, so that a subclass that implements only those still draws everything.
+// immediate ones, so that a subclass with only those and PushMatrix still draws everything.
 //
 // A render lives for one walk. It works on copies of the viewpoint and viewport, which it owns between BeginDraw and
 // EndDraw.
@@ -104,7 +104,7 @@ class ZelRender : protected zel::RenderState {
     virtual void AddInstance(ZelRep* rep);
 
     // --- Matrices: what lies below is drawn with the render that PushMatrix answers, which goes back to PopMatrix ---
-    virtual ZelRender* PushMatrix(Zel4x4Matrix& matrix);
+    virtual ZelRender* PushMatrix(Zel4x4Matrix& matrix); // subclasses override both: here it is a plain render
     virtual ZelRender* PushMatrix(Zel3x3Matrix& matrix);
     virtual void PopMatrix(ZelRender* child);
     virtual void operator*=(const Zel4x4Matrix& matrix);

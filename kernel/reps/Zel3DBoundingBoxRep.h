@@ -5,8 +5,8 @@
 
 class ZelRepPath;
 
-// A wire box around another rep or a sphere, as they are when it is made: it doesn't follow them. Nothing of it can be
-// picked.
+// A wire cube around a sphere or that of another rep, as they are when it is made: it doesn't follow them. Nothing of
+// it can be picked.
 class Zel3DBoundingBoxRep : public Zel3DBagRep {
     ZEL_CLASS(Zel3DBoundingBoxRep, Zel3DBagRep)
     Zel3DBoundingBoxRep() = default; // without a box
@@ -15,7 +15,7 @@ class Zel3DBoundingBoxRep : public Zel3DBagRep {
     explicit Zel3DBoundingBoxRep(const Zel3DBoundingSphere* sphere);
     ~Zel3DBoundingBoxRep() override;
 
-    void CreateBox(const ZelMathPointf& center, float dx, float dy, float dz); // one more
+    void CreateBox(const ZelMathPointf& center, float dx, float dy, float dz); // one more, of any shape
     Zel3DRep* GetEnclosedRep() const; // itself around a sphere; null once the rep has died
 
 private:

@@ -49,7 +49,7 @@ class Zel3DLightSourceRep : public Zel3DRep {
     void SetFalloffParameters(const float first, const float second);
     void GetAttenuationParameters(float& first, float& second, float& third) const;
     void SetAttenuationParameters(const float first, const float second, const float third);
-    void GetAreaParameters(float& first, float& second, float** pair) const; // pair: where the two floats go
+    void GetAreaParameters(float& first, float& second, float** pair) const; // two pointers, each to a float
     void SetAreaParameters(const float first, float second, float* pair);
     void SetApplicativeMode(unsigned int mode);
     const Zel3DLightSourceGP* GetLightSourceGP() const { return m_primitive.get(); }

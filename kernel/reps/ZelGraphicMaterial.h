@@ -86,7 +86,7 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     virtual void SetPlanar(const ZelComposanteName component, const float a, const float b, const float c,
                            const float d);
 
-    // What the driver draws in place of all this; lives as long as the process.
+    // What passes and surroundings draw in place of all this, but no solid; lives as long as the process.
     const ZelShaderEffect* GetShaderEffect() const { return m_shaderEffect; }
     void SetShaderEffect(const ZelShaderEffect* effect) { m_shaderEffect = effect; }
 

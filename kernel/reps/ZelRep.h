@@ -78,23 +78,23 @@ class ZelRep : public ZelBaseUnknown {
     const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
     virtual void SetGraphicAttributes(const ZelGraphicAttributeSet& set);
     virtual int IsHidden() { return m_attributes.IsHidden(); }
-    // Surfacic reps and bags pass a colour on only with SetInheritanceMode(ZelInheritColor), its alpha only with
-    // ZelInheritTransparency and SetTransparentMode(1).
+    // Surfacic reps, custom reps and bags pass a colour on only with SetInheritanceMode(ZelInheritColor), its alpha
+    // only with ZelInheritTransparency and SetTransparentMode(1).
     virtual void SetColor(unsigned int index);
     virtual void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a);
     virtual void SetLineType(unsigned int type);
     virtual void SetThickness(unsigned int thickness);
     virtual void SetFixedThickness(unsigned int thickness);
     virtual void SetTransparentMode(unsigned int mode);
-    virtual void SetHighlightMode(int mode, int propagate);
-    virtual void SetShowMode(int mode, int reserved); // 1 hides
+    virtual void SetHighlightMode(int mode, int propagate); // faces with an active material keep their look
+    virtual void SetShowMode(int mode, int reserved);       // 1 hides
     virtual void SetLowlightMode(unsigned int mode);
     virtual void SetPickMode(unsigned int mode); // 1 makes the rep unpickable
     virtual void SetShowFreeMode(unsigned int mode);
     virtual void SortGraphicAttributeSet() {}
 
-    // A begin bit adds the bracket in which the rep forces an attribute on what lies below; 0, 1, 2, 3, 0x800 and
-    // 0x2000 take brackets away.
+    // A begin bit adds the bracket in which the rep forces an attribute on what lies below. 0 takes all away, 1 the
+    // colour, 2 the thickness, 3 the line type, 0x800 the separate colour, 0x2000 the transparency.
     void SetInheritanceMode(unsigned int mode);
     unsigned int GetInheritanceMode() const { return GetMode() >> InheritanceShift; }
     // The brackets to open for a visit: those of the mode, and one for highlight or lowlight.
@@ -102,14 +102,14 @@ class ZelRep : public ZelBaseUnknown {
     void SetFiltered(int filtered) { SetModeBit(Filtered, filtered & 1); }
     int IsFiltered() const { return (GetMode() & Filtered) != 0; }
     void SetKeepAttributes(int keep) { SetModeBit(KeepAttributes, keep); }
-    int KeepsAttributes() const { return (GetMode() & KeepAttributes) != 0; } // else the default set is drawn
+    int KeepsAttributes() const { return (GetMode() & KeepAttributes) != 0; } // else a mark: see LeaveOutPlainReps
     void SetCollectPath(int collect) { SetModeBit(CollectPath, collect); }
     int CollectsPath() const { return (GetMode() & CollectPath) != 0; } // culling keeps the path that leads here
 
     // --- What walks keep of the rep. A bag above may hold its bounds and what it records, as long as nothing has
     //     changed that a walk can see. Whoever keeps something marks the rep and everything between; a change climbs as
     //     far as the marks, and takes them away ---
-    void Changed()
+    void Changed() // in its look; another shape, with another shadow, needs SetInvalid
     {
         if (GetMode() & Kept) TellParents();
     }

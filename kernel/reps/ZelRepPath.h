@@ -29,7 +29,7 @@ public:
     const list<int>& GetSubElementList() const { return m_subElements; }
     int HasSubElement() const { return m_subElements.Count(); }
 
-    // Walking: null outside the path, and for a rep that has died.
+    // Walking: null outside the path, before the first NextElement, and for a rep that has died.
     virtual void InitToTopRep();
     virtual void InitToLeafRep();
     ZelRep* NextElement();

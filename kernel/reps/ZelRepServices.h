@@ -6,7 +6,7 @@
 #include "kernel/reps/ZelRep.h"
 #include "platform/framework/ZelHashTable.h"
 
-// The primitives of a rep, one after the other.
+// The primitives of a solid, a custom rep or a Zel3DLineRep, one after the other. Other reps show none here.
 class ZelGPIterator {
 public:
     explicit ZelGPIterator(ZelRep& rep) : m_rep(rep) {}

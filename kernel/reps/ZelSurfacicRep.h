@@ -30,7 +30,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     ZelGraphicAttributeSet* GeomFaceAttribut(const int index) const override;
     const ZelGraphicAttributeSet* FindFaceAttribut(int index) const; // the Find operations are for those who only read
     HRESULT SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set) override;
-    // What isn't added ends, so nobody may go on with a face or an edge after a failure.
+    // Faces need an attribute set. What isn't added ends, so nobody may go on with a face or an edge after a failure.
     HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override; // lit when it has a kind
 
     int GeomNumberOfEdges() const override { return int(m_geometry.edges.size()); }
@@ -64,7 +64,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     ZelGraphicAttributeSet* LODFaceAttribut(const int index) const override;
     const ZelGraphicAttributeSet* FindLODFaceAttribut(int index) const;
     float LODSag(const int index) const override;
-    HRESULT AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, const float sag);
+    HRESULT AddLOD(Zel3DFaceGP* face, ZelGraphicAttributeSet* set, const float sag); // needs a set, too
     void CleanLODs();
 
     // --- By sub-element number ---

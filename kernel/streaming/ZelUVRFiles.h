@@ -17,8 +17,8 @@ HRESULT ZelWriteUVRNoGeometry(ZelBaseUnknown* model, const ZelUnicodeString& fil
 HRESULT ZelWriteUVRNoGeometry(ZelBaseUnknown* model, char*& block, unsigned int& size, ZelVizUVRStreamOptions& options);
 HRESULT ZelWriteUVRNoGeometry(ZelBaseUnknown* model, ZelILockBytes2* bytes, ZelVizUVRStreamOptions& options);
 
-// S_FALSE: there are no such data. The rep is the caller's, and stays as it was when there is none. The options become
-// those of the file.
+// S_FALSE, as usual: no data of other modules. The rep is the caller's, and stays as it was when there is none. The
+// options become those of the file.
 HRESULT ZelReadUVR(const ZelUnicodeString& fileName, ZelVizUVRStreamOptions& options, ZelRep*& rep);
 HRESULT ZelReadUVR(const char* block, unsigned int size, ZelVizUVRStreamOptions& options, ZelRep*& rep);
 HRESULT ZelReadUVR(ZelILockBytes2* bytes, ZelVizUVRStreamOptions& options, ZelRep*& rep);
