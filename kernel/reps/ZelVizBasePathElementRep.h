@@ -5,7 +5,8 @@
 
 class ZelVizBasePathElementRep : public zel::PathElementRepOf<Zel3DRep> {
     ZEL_CLASS(ZelVizBasePathElementRep, Zel3DRep)
-    ZelVizBasePathElementRep(ZelRepPath* path, int highlighted); // shares the path
+    // Shares the path. A highlighted one shows its edges, in the colour of highlights after SetHighlightMode(1, 1).
+    ZelVizBasePathElementRep(ZelRepPath* path, int highlighted);
     ZelVizBasePathElementRep(const ZelVizBasePathElementRep&) = default;
     using PathElementRepOf::GetRepPath;
     void GetRepPath(ZelRepPath*& path) const; // with a reference; null without a path
