@@ -1,7 +1,6 @@
 // 2D reps.
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
-#include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DImagePixelGP.h"
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
@@ -64,34 +63,6 @@ ZelRep* ReadText2D(RepReader& from)
     ReadOne<Zel2DAnnotationTextGP>(from, text);
     text->SetBounds(); // older files have none
     return text;
-}
-
-void WriteCustom2D(RepWriter& to, ZelRep& rep)
-{
-    auto& custom = static_cast<Zel2DCustomRep&>(rep);
-    custom.Stream(to.stream, 0);
-    to.stream.WriteUInt(unsigned(custom.GetGPSize()));
-    for (int i = 0; i < custom.GetGPSize(); ++i) {
-        to.stream.WriteAttribute(*custom.GetAttribut(i));
-        to.WritePrimitive(custom.GetGP(i));
-    }
-}
-
-ZelRep* ReadCustom2D(RepReader& from)
-{
-    auto* rep = from.New<Zel2DCustomRep>();
-    rep->UnStream(from.stream);
-    unsigned int stored = 0;
-    from.stream.ReadUInt(stored);
-    const int count = from.stream.CheckCount(stored, 2);
-    for (int i = 0; i < count && !from.stream.IsCorrupted(); ++i) {
-        ZelGraphicAttributeSet look;
-        from.stream.ReadAttribute(look);
-        ZelPrimitivePtr<> gp = from.ReadPrimitive();
-        rep->AddGP(gp.get(), look);
-        static_cast<void>(gp.release());
-    }
-    return rep;
 }
 
 void WritePerforatedPolygon2D(RepWriter& to, ZelRep& rep)

@@ -59,6 +59,7 @@ REP_FORM(Voxels)
 REP_FORM(ExactSolid) // ExactSolids.cpp
 REP_FORM(ExactWire)
 REP_FORM(Custom) // SmallReps.cpp
+REP_FORM(Custom2D)
 REP_FORM(AxisSystem)
 REP_FORM(Axis)
 REP_FORM(FreeAxis)
@@ -75,8 +76,7 @@ REP_FORM(Cuboid)
 REP_FORM(Textured)
 REP_FORM(Light)
 REP_FORM(Mirror)
-REP_FORM(Custom2D) // Drawings.cpp
-REP_FORM(Point2D)
+REP_FORM(Point2D) // Drawings.cpp
 REP_FORM(Line2D)
 REP_FORM(ArcCircle2D)
 REP_FORM(ArcEllipse2D)

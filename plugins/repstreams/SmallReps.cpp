@@ -1,4 +1,5 @@
-// 3D reps that show a primitive or a few.
+// 3D reps that show a primitive or a few, and custom reps of drawings.
+#include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -65,9 +66,10 @@ ZelRep* ReadArcCircle(RepReader& from) { return ReadOne<Zel3DArcCircleRep, Zel3D
 
 // --- Any primitives, each with its look ---
 
-void WriteCustom(RepWriter& to, ZelRep& rep)
+namespace {
+template<class Rep> void WriteAny(RepWriter& to, ZelRep& rep)
 {
-    auto& custom = static_cast<Zel3DCustomRep&>(rep);
+    auto& custom = static_cast<Rep&>(rep);
     custom.Stream(to.stream, 0);
     to.stream.WriteUInt(unsigned(custom.GetGPSize()));
     for (int i = 0; i < custom.GetGPSize(); ++i) {
@@ -76,7 +78,6 @@ void WriteCustom(RepWriter& to, ZelRep& rep)
     }
 }
 
-namespace {
 template<class Rep> Rep* ReadAny(RepReader& from)
 {
     auto* rep = from.New<Rep>();
@@ -95,7 +96,10 @@ template<class Rep> Rep* ReadAny(RepReader& from)
 }
 }
 
+void WriteCustom(RepWriter& to, ZelRep& rep) { WriteAny<Zel3DCustomRep>(to, rep); }
 ZelRep* ReadCustom(RepReader& from) { return ReadAny<Zel3DCustomRep>(from); }
+void WriteCustom2D(RepWriter& to, ZelRep& rep) { WriteAny<Zel2DCustomRep>(to, rep); }
+ZelRep* ReadCustom2D(RepReader& from) { return ReadAny<Zel2DCustomRep>(from); }
 
 // The symbols have the size of the length that was set at the time.
 void WriteAxisSystem(RepWriter& to, ZelRep& rep)
