@@ -23,34 +23,75 @@ int PairPositions::FindInCoverage(size_t coverage, int glyph) const
     return -1;
 }
 
-std::optional<int> PairPositions::GetAdjustment(int left, int right, const char* script) const
+int PairPositions::ReadValue(size_t record, unsigned int format) const
 {
-    if (m_table.GetSize() == 0) return {};
-    const auto offsetAt = [&](size_t base, size_t field) { return base + m_table.U16(base + field); };
-    const size_t scripts = offsetAt(0, 4), features = offsetAt(0, 6), lookups = offsetAt(0, 8);
-    size_t language = 0;
-    for (const char* tag : {script, "DFLT"}) {
-        for (unsigned int i = 0, count = m_table.U16(scripts); i < count && !language; ++i) {
+    int value = 0;
+    for (unsigned int bit = 1; bit <= 4; bit <<= 1)
+        if (format & bit) {
+            if (bit != 2) value += m_table.S16(record);
+            record += 2;
+        }
+    return value;
+}
+
+std::optional<int> PairPositions::FindPair(size_t table, size_t set, int right) const
+{
+    const unsigned int values = m_table.U16(table + 4), seconds = m_table.U16(table + 6);
+    const size_t size = 2 + 2 * size_t(std::popcount(values) + std::popcount(seconds));
+    for (size_t low = 0, high = m_table.U16(set); low < high;) { // sorted by the second glyph
+        const size_t middle = (low + high) / 2, pair = set + 2 + size * middle;
+        const int second = int(m_table.U16(pair));
+        if (second == right) return ReadValue(pair + 2, values);
+        (second < right ? low : high) = second < right ? middle + 1 : middle;
+    }
+    return {};
+}
+
+bool PairPositions::AddLookup(size_t lookup, int left, int right, Sum& sum) const
+{
+    enum Type { SingleGlyphs = 1, Pairs = 2 };
+    const unsigned int type = m_table.U16(lookup);
+    bool hasPair = false;
+    for (unsigned int i = 0, count = m_table.U16(lookup + 4); i < count; ++i) {
+        if (--sum.steps < 0) return false;
+        const size_t table = GetOffset(lookup, 6 + 2 * size_t(i));
+        const unsigned int format = m_table.U16(table);
+        const int place = type > Pairs ? -1 : FindInCoverage(GetOffset(table, 2), left);
+        if (place < 0) continue;
+        if (type == SingleGlyphs) {
+            const unsigned int values = m_table.U16(table + 4);
+            const size_t size = 2 * size_t(std::popcount(values));
+            sum.adjustment += ReadValue(format == 1 ? table + 6 : table + 8 + size * size_t(place), values);
+            if (format == 1) break;
+        } else if (format == 1 && place < int(m_table.U16(table + 8))) {
+            const std::optional<int> pair = FindPair(table, GetOffset(table, 10 + 2 * size_t(place)), right);
+            sum.adjustment += pair.value_or(0);
+            hasPair = hasPair || pair;
+        }
+    }
+    return hasPair;
+}
+
+size_t PairPositions::FindLanguage(const char* script) const
+{
+    const size_t scripts = GetOffset(0, 4);
+    for (const char* tag : {script, "DFLT"})
+        for (unsigned int i = 0, count = m_table.U16(scripts); i < count; ++i) {
             const size_t record = scripts + 2 + 6 * size_t(i);
             if (!m_table.Has(record, 6) || std::memcmp(m_table.At(record), tag, 4) != 0) continue;
             const size_t table = scripts + m_table.U16(record + 4);
-            if (m_table.U16(table)) language = offsetAt(table, 0);
+            if (m_table.U16(table)) return GetOffset(table, 0);
         }
-    }
-    if (!language) return {};
+    return 0;
+}
 
-    // Placement and advance are what a record says about the pen.
-    const auto readValue = [&](size_t record, unsigned int format) {
-        int value = 0;
-        for (unsigned int bit = 1; bit <= 4; bit <<= 1)
-            if (format & bit) {
-                if (bit != 2) value += m_table.S16(record);
-                record += 2;
-            }
-        return value;
-    };
-    int adjustment = 0, steps = 10000;
-    bool foundPair = false;
+std::optional<int> PairPositions::GetAdjustment(int left, int right, const char* script) const
+{
+    const size_t language = m_table.GetSize() > 0 ? FindLanguage(script) : 0;
+    if (!language) return {};
+    const size_t features = GetOffset(0, 6), lookups = GetOffset(0, 8);
+    Sum sum;
+    bool hasPair = false;
     for (unsigned int i = 0, count = m_table.U16(language + 4); i < count; ++i) {
         const unsigned int index = m_table.U16(language + 6 + 2 * size_t(i));
         const size_t record = features + 2 + 6 * size_t(index);
@@ -60,38 +101,11 @@ std::optional<int> PairPositions::GetAdjustment(int left, int right, const char*
         const size_t feature = features + m_table.U16(record + 4);
         for (unsigned int k = 0, uses = m_table.U16(feature + 2); k < uses; ++k) {
             const unsigned int use = m_table.U16(feature + 4 + 2 * size_t(k));
-            if (--steps < 0) return {}; // shared tables of a damaged file
-            if (use >= m_table.U16(lookups)) continue;
-            const size_t lookup = offsetAt(lookups, 2 + 2 * size_t(use));
-            const unsigned int type = m_table.U16(lookup);
-            for (unsigned int s = 0, subtables = m_table.U16(lookup + 4); s < subtables; ++s) {
-                if (--steps < 0) return {};
-                const size_t table = offsetAt(lookup, 6 + 2 * size_t(s));
-                const unsigned int format = m_table.U16(table);
-                const int covered = type > 2 ? -1 : FindInCoverage(offsetAt(table, 2), left);
-                if (covered < 0) continue;
-                const unsigned int values = m_table.U16(table + 4);
-                const size_t size = 2 * size_t(std::popcount(values));
-                if (type == 1) {
-                    adjustment += readValue(format == 1 ? table + 6 : table + 8 + size * size_t(covered), values);
-                    if (format == 1) break;
-                } else if (format == 1 && covered < int(m_table.U16(table + 8))) {
-                    const unsigned int seconds = m_table.U16(table + 6);
-                    const size_t set = offsetAt(table, 10 + 2 * size_t(covered));
-                    const size_t pairSize = 2 + size + 2 * size_t(std::popcount(seconds));
-                    for (size_t low = 0, high = m_table.U16(set); low < high;) { // sorted by the second glyph
-                        const size_t middle = (low + high) / 2, pair = set + 2 + pairSize * middle;
-                        const int second = int(m_table.U16(pair));
-                        if (second == right) {
-                            adjustment += readValue(pair + 2, values);
-                            foundPair = foundPair || is("kern");
-                            break;
-                        }
-                        (second < right ? low : high) = second < right ? middle + 1 : middle;
-                    }
-                }
-            }
+            --sum.steps;
+            if (use < m_table.U16(lookups) && AddLookup(GetOffset(lookups, 2 + 2 * size_t(use)), left, right, sum))
+                hasPair = hasPair || is("kern");
+            if (sum.steps < 0) return {};
         }
     }
-    return foundPair ? std::optional(adjustment) : std::nullopt;
+    return hasPair ? std::optional(sum.adjustment) : std::nullopt;
 }
