@@ -1,5 +1,6 @@
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
+#include "kernel/clipping/ZelVisClippingTrihedron.h"
 #include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/render/ZelRepRender.h"
@@ -80,8 +81,30 @@ TEST(SectionsFilter, LeavesAHalfAndThenAQuarterOfSpace)
     list<ZelVisTetrahedron> cells;
     EXPECT_LT(letter->GetTetraedronList(cells), 0);
     EXPECT_EQ(letter->GetTetraedronList(cells), E_FAIL); // until the list changes
-    letter->AddClippingGeom(MakeCut(1, 0).Get());
+    const auto cut = MakeCut(1, 0);
+    letter->AddClippingGeom(cut.Get());
     EXPECT_EQ(keptCorners(), 2);
+
+    // What has changed counts when the list does.
+    const auto showAnew = [&](ZelVisClippingGeom& geometry) {
+        letter->RemoveAllClippingGeom();
+        letter->AddClippingGeom(&geometry);
+        return keptCorners();
+    };
+    const float corner[] = {0, -50, 0, 0, 0, 0, 50, 0, 0};
+    cut->SetPolygon(3, corner);
+    const int kept = showAnew(*cut);
+    cut->SetClippingOrientation(-1);
+    EXPECT_EQ(kept + showAnew(*cut), 4) << "a quarter, and the rest";
+
+    const auto axes = ZelRef<ZelVisClippingTrihedron>::Take(
+        ZelVisClippingTrihedron::Create({0, 0, -50}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1));
+    EXPECT_EQ(showAnew(*axes), 3);
+    axes->SetOrigin({0, -50, -50});
+    EXPECT_EQ(showAnew(*axes), 2);
+    axes->SetOrigin({0, 0, -50});
+    axes->SetClippingOrientation(-1);
+    EXPECT_EQ(showAnew(*axes), 1);
 }
 
 // What was opened is closed, whatever happened to the filter in between.

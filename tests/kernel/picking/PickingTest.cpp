@@ -14,6 +14,7 @@
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
@@ -24,7 +25,9 @@
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -210,8 +213,26 @@ TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
     ASSERT_EQ(found.GetPathCount(), 2); // the marker isn't there
     EXPECT_EQ(Path(0).GetViewpoint(), nullptr);
     EXPECT_NEAR(Path(0).GetGlobalIntersection().x, 5, 0.5f);
-    viewpoint->RemoveRep(rep);
     rep->Destroy();
+
+    // So they do in every form that lines have.
+    const unsigned int ends[] = {0, 1};
+    auto *const compact = new ZelVizMonoWireRep, *const refined = new ZelVizMonoWireRep;
+    compact->SetWireEdge(new ZelViz3DLine(points, 2, ZelLineOpen, 1, 0), {});
+    refined->SetWireEdge(new ZelVizUV3DLine(points, 2, ZelLineOpen, 1, 0), {});
+    Zel3DCustomRep* const square = MakeSquare(0);
+    viewpoint->AddRep(square);
+    for (Zel3DRep* const line : std::initializer_list<Zel3DRep*>{
+             new Zel3DCustomRep(new Zel3DIndexedLineGP(points, 2, 2, ends, 1, ZelLineOpen, 1), {}), compact, refined}) {
+        line->SetBoundingElement(Zel3DBoundingSphere({0, 0, -5}, 50, 0));
+        viewpoint->AddRep(line);
+        Pick(100, 50, 2);
+        ASSERT_EQ(found.GetPathCount(), 2) << line->IsA();
+        EXPECT_EQ(Path(0).GetTopRep(), line) << line->IsA();
+        EXPECT_NEAR(Path(0).GetGlobalIntersection().z, -5, 1e-3f) << line->IsA();
+        line->Destroy();
+    }
+    square->Destroy();
 }
 
 TEST_F(PicksInSpace, LeaveOutWhatClippingPlanesCutAway)

@@ -555,6 +555,28 @@ TEST_F(Navigation, AnswersToShortcuts)
         EXPECT_NEAR(Camera().GetFocus() / focus, c.distance, 1e-3) << c.key;
         EXPECT_EQ(sight.AngleTo(Camera().GetSightDirection()) > 0.1, c.modifiers == ShiftMask) << c.key;
     }
+
+    // Keys without them belong to a drag, which goes on from where they lead.
+    const auto measure = [&](const std::function<void()>& act) {
+        const ZelMathPointf eye = Camera().GetOrigin();
+        act();
+        return Camera().GetOrigin().DistanceTo(eye) / Camera().GetFocus();
+    };
+    viewer->Reframe();
+    user.MoveTo(100, 75);
+    user.Press(2);
+    for (int x = 110; const char* drag : {"pan", "turn", "zoom"}) {
+        if (drag == std::string("turn")) user.Press(1);
+        if (drag == std::string("zoom")) user.Release(1);
+        user.MoveTo(x += 5, 75);
+        for (const KeySym key : {XK_Left, XK_Up, XK_Prior, XK_Next}) {
+            EXPECT_GT(measure([&] { user.Strike(key); }), 0.05) << drag << key;
+            EXPECT_LT(measure([&] { user.MoveTo(++x, 75); }), 0.03) << drag << key;
+        }
+    }
+    user.Release(2);
+    EXPECT_EQ(measure([&] { user.Strike(XK_Left); }), 0);
+    EXPECT_EQ(CountMarkers(), 0);
 }
 
 TEST_F(Navigation, RollsTheSceneWithThePointer)
@@ -624,6 +646,39 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     user.Release(1);
     EXPECT_GT(sight.AngleTo(Camera().GetSightDirection()), 0.1);
     EXPECT_NEAR(Camera().GetSightDirection().z, height, 1e-4);
+
+    const ZelMathPointf eye = Camera().GetOrigin();
+    viewer->StartViewpointManipulation(ZelTiltViewpoint);
+    drag();
+    user.Release(1);
+    EXPECT_LT(Camera().GetOrigin().DistanceTo(eye), 1e-3 * Camera().GetFocus());
+    EXPECT_GT(sight.AngleTo(Camera().GetSightDirection()), 0.01);
+
+    const float focus = Camera().GetFocus();
+    const ZelMathPointf middle = Camera().GetView().ToModel({115, 70}, viewer->GetSupport()->GetScreen(), focus);
+    ZelSetViewpointAnimationMode(0);
+    viewer->StartViewpointManipulation(ZelZoomIntoArea);
+    drag(); // marks a rectangle with 3 twentieths of the width
+    user.Release(1);
+    desktop.Settle();
+    ZelSetViewpointAnimationMode(1);
+    EXPECT_NEAR(Camera().GetFocus() / focus, 0.15, 1e-3);
+    EXPECT_NEAR(GetPixel(middle).x, 100, 1);
+    EXPECT_NEAR(GetPixel(middle).y, 75, 1);
+
+    for (const ViewpointManipulationType type : {ZelFlyViewpoint, ZelWalkViewpoint}) {
+        const ZelMathPointf start = Camera().GetOrigin();
+        viewer->StartViewpointManipulation(type);
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.m_waits = false;
+        user.MoveTo(130, 65);
+        EXPECT_TRUE(desktop.RunUntil([&] { return Camera().GetOrigin().DistanceTo(start) > 0; })) << type;
+        user.Release(1);
+        user.m_waits = true;
+        EXPECT_FALSE(Camera().IsAnimated()) << type;
+        EXPECT_EQ(CountMarkers(), 0) << type;
+    }
     viewer->SetCursorHandler(nullptr);
     viewer->SetStatusBarHandler(nullptr);
 
@@ -684,6 +739,12 @@ TEST_F(Navigation, MovesDrawings)
     user.MoveTo(50, 50);
     user.Press(2);
     user.MoveTo(60, 45);
+    user.MoveTo(70, 55);
+    expectAt(120, 80);
+    user.Strike(XK_Left); // by a quarter of the window's height
+    user.MoveTo(70, 56);
+    expectAt(82.5f, 81);
+    user.Strike(XK_Right);
     user.MoveTo(70, 55);
     expectAt(120, 80);
     user.Press(1);

@@ -272,11 +272,19 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
     circle->UnStream(file);
     EXPECT_EQ(getPicture(), "rrgrrg");
 
+    // Both may go elsewhere, also on another plane.
+    const ZelMathDirectionf right(1, 0, 0), up(0, 1, 0);
+    circle->SetCircleAndPlane(centre, 1.8f, {-4, 0, 0}, right, up, outline);
+    EXPECT_EQ(getPicture(), "rggrgg");
+    bag.RemoveFilter(circle);
+    bag.AddFilter(polygon);
+    EXPECT_EQ(getPicture(), "rrgrrg");
+    polygon->SetPolygonAndPlane(4, square, {0, 0, 0}, up, right, outline);
+    EXPECT_EQ(getPicture(), "gggrrr");
+
     m_viewpoint->RemoveRep(&bag);
-    for (ZelVisFilter* filter : std::initializer_list<ZelVisFilter*>{planes, circle}) {
-        bag.RemoveFilter(filter);
-        filter->Release();
-    }
+    bag.EmptyFilters();
+    for (ZelVisFilter* filter : std::initializer_list<ZelVisFilter*>{planes, circle}) { filter->Release(); }
     polygon->Release();
 }
 
@@ -574,11 +582,11 @@ TEST_F(TwoDMode, ShowsAndPicksWhatLiesInThePlane)
 TEST_F(TwoDMode, GoesOnBehindABagWithPlanesOfItsOwn)
 {
     Zel3DFilterBagRep bag;
+    ZelRef<ZelVis2DModeFilter> last;
     for (const ZelMathVector& normal : {ZelMathVector(0, 0, 1), ZelMathVector(1, 0, 0)}) {
         const ZelMathPlane plane(ZelMathPoint(-3, 0, 1), normal);
-        ZelVis2DModeFilter* const filter = ZelVis2DModeFilter::Create(plane, ZelVis2DModeHide);
-        bag.AddFilter(filter);
-        filter->Release();
+        last = ZelRef<ZelVis2DModeFilter>::Take(ZelVis2DModeFilter::Create(plane, ZelVis2DModeHide));
+        bag.AddFilter(last.Get());
     }
     for (const char name : {'i', 'o'}) m_viewpoint->RemoveRep(m_reps[name]);
     bag.AddChild(*m_reps['i']);
@@ -589,6 +597,8 @@ TEST_F(TwoDMode, GoesOnBehindABagWithPlanesOfItsOwn)
     m_support->Set2DModePlane(plane);
     m_support->Set2DMode(ZelVis2DModeHide);
     EXPECT_EQ(GetPicture(), "bit");
+    last->SetPlane(ZelMathPlane(ZelMathPoint(-2, 0, 1), ZelMathVector(1, 0, 0)));
+    EXPECT_EQ(GetPicture(), "bt");
     m_viewpoint->RemoveRep(&bag);
 }
 
