@@ -150,7 +150,7 @@ bool ZelVisInfinitePlane::HasSamePlace(const ZelVisInfinitePlane& previous) cons
 {
     const unsigned int before = previous._flags;
     return previous._positionKind == _positionKind &&
-           (_positionKind == Placement::Manual || before & PositionComputed) && previous._normal == _normal &&
+           (_positionKind == Placement::Manual || _flags & before & PositionComputed) && previous._normal == _normal &&
            (_position - previous._position) * previous._normal == 0 && before & ShadowsComputed;
 }
 

@@ -9,6 +9,7 @@
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numbers>
 
@@ -357,6 +358,59 @@ TEST_F(Environment, IsSeenThroughPartsThatOnlyHideLines)
         }
     }
     m_viewpoint->RemoveRep(&mirror);
+}
+
+TEST_F(Environment, LooksAfterEachChangeAsIfMadeSo)
+{
+    using Kind = ZelVisInfiniteEnvironment;
+    ZelVisBackgroundEnvData plain;
+    ZelVisSkyEnvData sky;
+    ZelVisLightEnvData light;
+    ZelVisSunEnvData sun;
+    light._direction = {0.1f, -1, -0.3f}; // from the front
+    const struct {
+        const char* name;
+        std::function<void(Kind&)> act;
+    } changes[] = {
+        {"a sky", [&](Kind& e) { e.AddSky(plain, sky); }},
+        {"another sky",
+         [&](Kind& e) {
+             sky._color = {90, 0, 0, 255}, e.ModifySky(0, sky);
+         }},
+        {"a light", [&](Kind& e) { e.AddLight(light); }},
+        {"a weak one", [&](Kind& e) { light._intensity = 0.4f, e.ModifyLight(0, light); }},
+        {"a sun", [&](Kind& e) { sun._angle = 25, e.ModifySun(0, sun); }},
+        {"a ground", [&](Kind& e) { e.SetPlane(m_ground); }},
+        {"another ground",
+         [&](Kind& e) {
+             m_ground._color = {0, 90, 90, 255}, e.SetPlane(m_ground);
+         }},
+        {"no ground", [&](Kind& e) { e.RemovePlane(); }},
+        {"no lights", [&](Kind& e) { e.RemoveAllLights(); }},
+        {"no sky", [&](Kind& e) { e.RemoveAllBackgrounds(); }},
+        {"a plain background", [&](Kind& e) { e.AddBasicBackground(plain); }},
+        {"a green one",
+         [&](Kind& e) {
+             plain._color = {0, 90, 0, 255}, e.ModifyBackground(0, plain);
+         }},
+    };
+    const auto getPicture = [&](Kind* environment) {
+        m_support->SetInfiniteEnvironment(environment);
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + 4 * Width * Height);
+    };
+    std::vector<unsigned char> before = getPicture(m_environment.Get());
+    for (const auto& [name, act] : changes) {
+        act(*m_environment);
+        const std::vector<unsigned char> after = getPicture(m_environment.Get());
+        EXPECT_TRUE(after != before) << name;
+        getPicture(nullptr);
+        EXPECT_TRUE(getPicture(ZelRef<Kind>::Take(m_environment->Clone()).Get()) == after) << name;
+        before = getPicture(m_environment.Get());
+        EXPECT_TRUE(before == after) << name;
+    }
 }
 
 TEST_F(Environment, OfEachNameHasItsSkyAndLightsTheScene)
