@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <random>
 #include <string>
 
@@ -136,6 +137,52 @@ TEST(ImageFiles, EveryFormatIsReadByOthersAndByUs)
             EXPECT_LE(GetLargestDifference(TopDown(*read), pixels), row.tolerance);
         }
     }
+    ZelDeleteFile(path.c_str());
+}
+
+TEST(ImageFiles, BlocksOfMemoryHoldWhatFilesDo)
+{
+    using Read = std::function<ZelPixelImage*(std::string&)>;
+    using Write = std::function<int(const ZelPixelImage*, unsigned char**, int*)>;
+    const auto reader = [](auto read) {
+        return [read](std::string& block) {
+            return read(reinterpret_cast<unsigned char*>(block.data()), int(block.size()), ZelModifiable);
+        };
+    };
+    const auto writer = [](auto write, auto... options) {
+        return [=](const ZelPixelImage* image, unsigned char** data, int* size) {
+            return write(image, data, size, options...);
+        };
+    };
+    const struct {
+        const char* format;
+        Write write;
+        Read read;
+    } rows[] = {
+        {"PNG", writer(WriteToMemoryPNGPixelImage, 0), reader(ReadMemoryPNGPixelImage)},
+        {"BMP", writer(WriteToMemoryBMPPixelImage, 0), reader(ReadMemBMPPixelImage)},
+        {"TGA", writer(WriteToMemoryTGAPixelImage, 0), reader(ReadMemTGAPixelImage)},
+        {"TIFF", writer(WriteToMemoryTIFFPixelImage, 0, 0), reader(ReadMemTIFFPixelImage)},
+        {"JPEG_HIGH", writer(WriteToMemoryJPEGPixelImage, 100, 0), reader(ReadMemoryJPEGPixelImage)},
+    };
+    const std::string path = TemporaryPath("block");
+    for (const ZelPixelImageFormat format : {ZelPixelImageGrey, ZelPixelImageRGB, ZelPixelImageRGBA})
+        for (const auto& row : rows) {
+            SCOPED_TRACE(std::string(row.format) + " from format " + std::to_string(format));
+            const auto image = RandomImage(15, 13, format);
+            unsigned char* data = nullptr;
+            int size = 0;
+            ASSERT_EQ(row.write(image.Get(), &data, &size), 0);
+            std::string block(reinterpret_cast<char*>(data), size_t(size));
+            operator delete(data);
+            ASSERT_EQ(image->WriteToFile(row.format, path.c_str()), 0);
+            const auto fromFile = Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelModifiable)),
+                       fromBlock = Image::Take(row.read(block));
+            ASSERT_TRUE(fromFile && fromBlock);
+            EXPECT_LE(GetLargestDifference(TopDown(*fromBlock), TopDown(*fromFile)), 8);
+            block.resize(block.size() / 3);
+            const auto damaged = Image::Take(row.read(block)); // does no harm
+        }
     ZelDeleteFile(path.c_str());
 }
 

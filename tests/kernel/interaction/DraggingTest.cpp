@@ -249,6 +249,7 @@ TEST_F(Dragging, StaysWhereItMayGo)
     const struct {
         Manipulator::ManipulationStyle style;
         std::function<bool(const ZelMathPoint&)> isRight;
+        std::function<void(Manipulator&)> prepare = [](Manipulator&) {};
     } cases[] = {
         {Manipulator::NoMotion, [](const ZelMathPoint& p) { return p == ZelMathPoint(10, 0, 0); }},
         {Manipulator::TranslationOnLine,
@@ -256,12 +257,20 @@ TEST_F(Dragging, StaysWhereItMayGo)
         {Manipulator::RotationAroundLine,
          [](const ZelMathPoint& p) {
              return p.y > 1 && std::abs(p.z) < 1e-6 && std::abs(std::hypot(p.x, p.y) - 10) < 1e-6;
+         },
+         [](Manipulator& m) { m.SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0, 1))); }},
+        {Manipulator::TranslationOnLine,
+         [](const ZelMathPoint& p) { return p.y > 4 && std::abs(p.x - 10) < 1e-6 && std::abs(p.z) < 1e-6; },
+         [](Manipulator& m) {
+             m.SetTranslationDirection({0, 1, 0});
          }},
+        {Manipulator::TranslationOnPlane,
+         [](const ZelMathPoint& p) { return p.x > 13 && p.y > 4 && std::abs(p.y + p.z) < 1e-6; },
+         [](Manipulator& m) { m.SetTranslationPlane(ZelMathPlane(ZelMathPoint(7, 7, 7), ZelMathVector(0, 1, 1))); }},
     };
-    for (const auto& [style, isRight] : cases) {
+    for (const auto& [style, isRight, prepare] : cases) {
         auto* const manipulator = new Manipulator(m_father.Get(), "m", nullptr, style, style);
-        if (style == Manipulator::RotationAroundLine)
-            manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0, 1)));
+        prepare(*manipulator);
         m_father->point = {10, 0, 0};
         const ZelMathPoint2Df start = ToPixel(viewpoint, {10, 0, 0});
         Grab(*manipulator, start);

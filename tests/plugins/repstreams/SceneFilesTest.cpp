@@ -118,6 +118,19 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
         header.GetBoundingBox(writtenMin, writtenMax);
         EXPECT_EQ(max, writtenMax);
         EXPECT_EQ(ZelCheckWqsType(name.c_str()), 1);
+
+        char* block = nullptr;
+        int size = 0;
+        ASSERT_EQ(ZelWriteWqs(scene, block, size, AnySetting, nullptr, header), 0);
+        const ZelOwned<ZelRep> inMemory(ZelReadWqsWithHeader(block, size, read));
+        ASSERT_TRUE(inMemory && read);
+        EXPECT_EQ(GetDrawing(*inMemory), drawing);
+        for (const auto& each :
+             {ZelRef<ZelWqsHeader>::Take(read), ZelRef<ZelWqsHeader>::Take(ZelReadWqsHeader(block, size))}) {
+            ASSERT_TRUE(each);
+            EXPECT_STREQ(std::unique_ptr<char[]>(each->GetComment()).get(), "A pump");
+        }
+        std::free(block);
     }
 
     // Whatever a word asks for comes in addition.
