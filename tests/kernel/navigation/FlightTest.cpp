@@ -210,9 +210,21 @@ TEST_P(Flight, BeginsAndEndsWithTheMouse)
         flown->RemoveRep(&floor);
         return;
     }
+    user.MoveTo(50, 50); // straight on
+    user.Press(1);       // once more in passing: it goes backwards
+    user.Release(1);
+    EXPECT_TRUE(desktop.RunUntil([&] { return camera.GetOrigin().x < 0; }));
     user.Release(2);
     EXPECT_FALSE(camera.IsAnimated());
     EXPECT_EQ(flown->GetSupport()->GetViewpoints().Count(), views);
+
+    user.m_waits = true;
+    camera.Set({0, 0, 30}, {1, 0, -1}, {1, 0, 1});
+    user.MoveTo(50, 50);
+    user.Press(2); // a click goes half the way
+    user.Release(2);
+    EXPECT_TRUE(desktop.RunUntil([&] { return !camera.IsAnimated(); }));
+    EXPECT_NEAR(camera.GetOrigin().z, 15, 0.5);
     flown->RemoveRep(&floor);
 }
 
