@@ -8,9 +8,9 @@
 #include <cmath>
 #include <numbers>
 
-// --- What all have ---
-
 using namespace zel;
+
+// --- What all have ---
 
 unsigned int ZelVisInfiniteBackground::_defaultIndex[18] = {1, 0, 2, 3, 3, 7, 2, 6, 1, 5, 0, 4, 3, 7, 7, 4, 6, 5};
 float ZelVisInfiniteBackground::_defaultVertices[8 * 3] = {-1, -1, -1, -1, 1, -1, 1, 1, -1, 1, -1, -1,

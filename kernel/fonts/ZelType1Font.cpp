@@ -11,9 +11,9 @@
 #include FT_FREETYPE_H
 #include FT_TYPE1_TABLES_H
 
-// --- Names ---
-
 using namespace zel;
+
+// --- Names ---
 
 OutlineFontHeader ZelType1Font::ReadHeader(const FontRecord& record)
 {

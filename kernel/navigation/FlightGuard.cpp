@@ -15,9 +15,9 @@
 #include <cmath>
 #include <utility>
 
-// The step that the glider would make, and how it is corrected.
-
 using namespace zel;
+
+// The step that the glider would make, and how it is corrected.
 struct FlightGuard::Step {
     ZelFlyGlider& glider;
     const float units; // of time

@@ -13,9 +13,9 @@
 #include <algorithm>
 #include <cmath>
 
-// A place on the ribbon, with its frame.
-
 using namespace zel;
+
+// A place on the ribbon, with its frame.
 struct Zel3DFlyRep::Station {
     ZelMathPointf point;
     ZelMathVectorf forward{0, 0, 1}, up{0, 1, 0}, side{-1, 0, 0};

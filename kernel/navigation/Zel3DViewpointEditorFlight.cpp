@@ -7,9 +7,9 @@
 
 #include <cmath>
 
-// --- With the mouse ---
-
 using namespace zel;
+
+// --- With the mouse ---
 
 void Zel3DViewpointEditor::StartFly(ZelMouseEvent& event)
 {

@@ -6,9 +6,9 @@
 
 #include <cmath>
 
-// --- Shortcuts ---
-
 using namespace zel;
+
+// --- Shortcuts ---
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include <cmath>
 
-// --- Picks ---
-
 using namespace zel;
+
+// --- Picks ---
 
 void Zel3DViewpointEditor::SetTargetOnFrontObject()
 {

@@ -19,8 +19,7 @@ class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
         Tilt = 6,
         Nothing = 7,
         // A drag pans, one with a second button turns, one after a click of that button zooms, and a click looks at
-        // what
-        // lies under the pointer.
+        // what lies under the pointer.
         FullExamine = 8,
         PanAndZoom = 9,  // with the second button: zooms
         TurnAround = 10, // as FullExamine

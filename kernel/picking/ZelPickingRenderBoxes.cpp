@@ -10,11 +10,11 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace zel;
+
 // --- Texts and images ---
 
 // Two triangles where the picture has the box: around the pixel of its anchor, at the anchor's depth.
-
-using namespace zel;
 void ZelPickingRender::PickBox(const float* anchor, const ScreenBox& box, bool isCovering)
 {
     const ZelMathPointf place(anchor[0], anchor[1], anchor[2]);

@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <numeric>
 
-// --- Life ---
-
 using namespace zel;
+
+// --- Life ---
 
 Zel3DCurvedPipeGP::Zel3DCurvedPipeGP(float* centerLine, int ringCount, float* rings, int ringSize,
                                      const float* startNormal, const float* endNormal, float radius)

@@ -10,9 +10,9 @@
 #include <algorithm>
 #include <vector>
 
-// --- Life ---
-
 using namespace zel;
+
+// --- Life ---
 
 Zel3DEdgeGP::Zel3DEdgeGP() = default;
 

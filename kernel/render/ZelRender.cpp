@@ -37,9 +37,9 @@
 #include <cmath>
 #include <mutex>
 
-// --- Life ---
-
 using namespace zel;
+
+// --- Life ---
 
 RenderState::RenderState(const ZelSupport& support)
     : m_support(const_cast<ZelSupport*>(&support)), m_colorMap(support.GetColorMap()),

@@ -23,9 +23,9 @@
 #include <typeinfo>
 #include <utility>
 
-// The right-angled box of the support.
-
 using namespace zel;
+
+// The right-angled box of the support.
 struct ZelRepRender::Box {
     float centre[3], axes[9], halfSizes[3];
 };

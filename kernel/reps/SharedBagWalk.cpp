@@ -12,12 +12,13 @@
 #include <thread>
 #include <utility>
 
+using namespace zel;
+
 // Each place of a rep in the scene has an entry for the walk: the number of threads inside, and the stamp of the last
 // walk that has finished it. Bags are entered one by one; others help once the bag has begun to share its children.
 // Leaves go in chunks, which count as finished as soon as somebody takes them; the entry of a chunk's first leaf stands
 // for all. What a leaf draws, or a bag that draws its children itself, belongs to the thread that is there.
 
-using namespace zel;
 namespace {
 constexpr int chunkSize = 100;
 

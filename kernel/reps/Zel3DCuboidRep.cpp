@@ -8,9 +8,9 @@
 #include <mutex>
 #include <utility>
 
-// --- Life ---
-
 using namespace zel;
+
+// --- Life ---
 
 Zel3DCuboidRep::Zel3DCuboidRep(const int mask) : m_mask(mask) { EditAttributes().SetGeometryKind(ZelKindVolume); }
 

@@ -14,9 +14,9 @@
 
 #include <unordered_map>
 
-// --- Without a library: the mesh goes on as it is ---
-
 using namespace zel;
+
+// --- Without a library: the mesh goes on as it is ---
 
 namespace {
 constexpr ZelGeomType edgeTypes[] = {ZelGeomBorderEdges, ZelGeomInnerEdges, ZelGeomSmoothEdges};

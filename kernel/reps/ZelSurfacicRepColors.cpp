@@ -13,9 +13,9 @@
 #include <algorithm>
 #include <utility>
 
-// --- The colour that dominates the faces ---
-
 using namespace zel;
+
+// --- The colour that dominates the faces ---
 
 ZelGraphicAttributeSet* ZelSurfacicRep::DominantAttribute() const
 {

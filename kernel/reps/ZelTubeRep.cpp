@@ -14,9 +14,9 @@
 
 #include <algorithm>
 
-// --- Levels ---
-
 using namespace zel;
+
+// --- Levels ---
 
 ZelTubeRep::ZelTubeRep() { EditAttributes().SetGeometryKind(ZelKindVolume); }
 

@@ -25,9 +25,9 @@
 #include <unordered_map>
 #include <vector>
 
-// --- The coarse mesh, and a finer one ---
-
 using namespace zel;
+
+// --- The coarse mesh, and a finer one ---
 
 HRESULT ZelVizCreateMesh0RefinementLevel(ZelVizUV3DRep& rep, ZelVizRefinementLevel& level)
 {

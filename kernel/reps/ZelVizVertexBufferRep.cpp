@@ -12,9 +12,9 @@
 #include <cstdlib>
 #include <limits>
 
-// --- Content ---
-
 using namespace zel;
+
+// --- Content ---
 
 ZelVizVertexBufferRep::ZelVizVertexBufferRep() = default;
 

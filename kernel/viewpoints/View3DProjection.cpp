@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <cmath>
 
-// --- Zoom: narrows the view angle at constant focus ---
-
 using namespace zel;
+
+// --- Zoom: narrows the view angle at constant focus ---
 
 float View3D::GetZoom() const
 {

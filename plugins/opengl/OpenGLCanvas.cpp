@@ -11,9 +11,9 @@
 
 #include <epoxy/gl.h>
 
-// --- What is drawn into ---
-
 using namespace zel;
+
+// --- What is drawn into ---
 
 void OpenGLCanvas::Use(OpenGLPicture& picture)
 {

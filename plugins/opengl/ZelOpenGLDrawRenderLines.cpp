@@ -15,9 +15,9 @@
 #include <algorithm>
 #include <cstddef>
 
-// --- Indexed lines ---
-
 using namespace zel;
+
+// --- Indexed lines ---
 
 static unsigned CountLineIndices(unsigned count, int type)
 {

@@ -7,10 +7,10 @@
 
 #include <algorithm>
 
-// The picture keeps its colours, and is opaque within mirrors alone.
-
 using namespace zel;
 using namespace ZelVizElementTypes;
+
+// The picture keeps its colours, and is opaque within mirrors alone.
 void ZelOpenGLDrawRender::MakeTransparent()
 {
     m_states.ColorMask(0, 0, 0, 1);

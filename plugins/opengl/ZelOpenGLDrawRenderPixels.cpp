@@ -11,9 +11,9 @@
 
 #include <algorithm>
 
-// --- Texts ---
-
 using namespace zel;
+
+// --- Texts ---
 
 void ZelOpenGLDrawRender::ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text,
                                                         ZelAnchorPoint anchor, float size, int)

@@ -7,9 +7,9 @@
 
 #include <algorithm>
 
-// Calls refine(engine), which reports to this render. False: the primitive is good enough as it stands.
-
 using namespace zel;
+
+// Calls refine(engine), which reports to this render. False: the primitive is good enough as it stands.
 template<class Refine>
 bool ZelOpenGLDrawRender::DrawRefined(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, Refine refine)
 {

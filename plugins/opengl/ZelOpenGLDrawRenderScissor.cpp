@@ -9,9 +9,9 @@
 #include <cmath>
 #include <utility>
 
-// The polygon begins with the number of its points, which is negative when it has no border.
-
 using namespace zel;
+
+// The polygon begins with the number of its points, which is negative when it has no border.
 void ZelOpenGLDrawRender::DrawScissor(float* polygon, ZelGraphicAttributeSet&)
 {
     if (polygon[0] > 0) ImmediateDraw2DLine(polygon + 1, int(polygon[0]), 2, {});

@@ -14,9 +14,9 @@
 
 #include <array>
 
-// Whoever probes a file reads no more than its first bytes: the colour map comes last.
-
 using namespace zel;
+
+// Whoever probes a file reads no more than its first bytes: the colour map comes last.
 class ZelVmqDescription : public ZelBaseUnknown {
     ZEL_EXTENSION(ZelVmqDescription, "ZelDescribeWqs")
     HRESULT Stream(ZelStreamer& streamer, const ZelWQSSetting*, int);

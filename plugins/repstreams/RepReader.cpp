@@ -7,9 +7,9 @@
 
 #include <algorithm>
 
-// Shared reps that stand below another one end with it. So nothing ends before all have been asked.
-
 using namespace zel;
+
+// Shared reps that stand below another one end with it. So nothing ends before all have been asked.
 RepReader::~RepReader()
 {
     const auto isLoose = [](const ZelRep* rep) { return rep && rep->GetNbParents() == 0; };

@@ -30,9 +30,9 @@
 #include <algorithm>
 #include <vector>
 
-// --- One primitive ---
-
 using namespace zel;
+
+// --- One primitive ---
 
 namespace {
 void WriteOne(RepWriter& to, ZelRep& rep)
