@@ -32,6 +32,8 @@ static Found CheckPane(Bench& bench, int i)
     pane = nullptr; // what it had lit goes out
     pane = std::move(anew);
     if (hand.isInside) bench.Move(i, hand.x, hand.y);
+    bench.desktop.Settle();
+    pane->viewer->Draw(); // on a busy machine its first frames may still have the size that it was made with
     const Picture expected = pane->Grab();
     if (mode != pane->viewer->ViewMode(~0)) return say("view mode");
     const auto compare = [&](const std::string& what, const std::string& was, const std::string& is) -> Found {
