@@ -288,7 +288,7 @@ public:
     void SetUndrawMode(int mode) { m_undrawMode = mode; }
 
     // --- Plain switches, copied by renders or read by viewers and passes ---
-    virtual void SetLogicalOperation(const int operation) { m_logicalOperation = operation; } // only noted
+    virtual void SetLogicalOperation(const int operation) { m_logicalOperation = operation; } // of GL, as 0x1506; 0: none
     int GetLogicalOperation() const { return m_logicalOperation; }
     int GetTransparencyMode() const { return m_transparencyMode; }
     void SetTransparencyMode(int mode) { m_transparencyMode = mode; }

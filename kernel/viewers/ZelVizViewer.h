@@ -189,7 +189,7 @@ class ZelVizViewer : public ZelCommand {
     int GetAntiAliasingMode() const;
     virtual void SetOcclusionMode(const int mode);
     int GetOcclusionMode() const;
-    void SetLogicalOperation(const int operation); // noted for the application: no picture shows it
+    void SetLogicalOperation(const int operation); // between what is drawn and what is there: GL's number, 0 for none
     void SetPolygonDrawingMode(const int mode);
     void ActivateSprites(int on); // the kept picture stays until EmptySprites, also when the view turns
     int AreSpritesActivated() const;
