@@ -423,7 +423,7 @@ private:
     bool Repeat(const Found& found);
     void Check(ZelRep& child, const RepRecords::Rep& kept);
 
-    ChildIndex& m_index;
+    [[maybe_unused]] ChildIndex& m_index; // for checks
     const list<ZelRep>& m_children;
     const Kept m_kept;
     const BoxPyramid& m_boxes; // of what is kept
