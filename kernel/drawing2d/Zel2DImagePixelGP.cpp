@@ -18,12 +18,32 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <utility>
 
 using namespace zel;
 
 namespace {
 constexpr int markStep = 1024; // columns of a coded line
+
+// What has a size in the drawing is as sharp as the picture.
+class AllPixels {
+public:
+    explicit AllPixels(ZelRender& render) : m_render(render), m_scale(render.GetPixelScale())
+    {
+        if (m_scale != 1) m_render.SetPixelScale(1);
+    }
+    ~AllPixels()
+    {
+        if (m_scale != 1) m_render.SetPixelScale(m_scale);
+    }
+    AllPixels(const AllPixels&) = delete;
+    AllPixels& operator=(const AllPixels&) = delete;
+
+private:
+    ZelRender& m_render;
+    const float m_scale;
+};
 
 bool IsPrint(const ZelRender& render) { return render.IsAKindOf("ZelPrintRender"); }
 
@@ -136,6 +156,8 @@ void Zel2DImagePixelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* vie
         m_zoomed = {};
         m_marks.clear();
     }
+    std::optional<AllPixels> all;
+    if (IsZoomed()) all.emplace(render);
     const bool isBilevel = m_image->GetFormat() == ZelPixelImageBiLevel, isPrint = IsPrint(render);
     const bool isStraight =
         isPrint && isBilevel && viewpoint && LiesAlongScreen(render, const_cast<ZelViewpoint&>(*viewpoint));

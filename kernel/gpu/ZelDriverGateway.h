@@ -37,8 +37,8 @@ int UncompressDXTNPixelImage(const ZelPixelImage* in, ZelPixelImage*& out);
 ZelGraphicWindow* createGraphicWindow(const int width, const int height);
 ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, const int, const int, const int,
                                          const int);
-// Pictures without a window, as large as the image, into which each Draw() puts one. The reference, a window's support
-// or a plain ZelSupport, lends its viewpoints and settings. Null: there is no X server with GL.
+// Pictures without a window: each Draw() fills the image with what the reference shows, a window's support or a plain
+// one. Lines, texts and symbols grow with it. Null: no X server has GL, or GetMaxPBufferSize says that it is too large.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);

@@ -38,6 +38,7 @@ struct RenderState {
     float m_cullingModelSize, m_sagModelSize;
     float m_width, m_height;
     float m_pixelAspect, m_pixelsPerMillimeter;
+    float m_pixelScale;      // of the support: larger pictures have larger lines, symbols and texts
     float m_scaleFactor = 1; // model units in a pixel at unit depth
 
     ZelGraphicMaterial* m_currentMaterial = nullptr; // not owned

@@ -48,12 +48,12 @@ RenderState::RenderState(const ZelSupport& support)
       m_cullingPixelSize(float(support.GetModelCullingSize())), m_sagPixelSize(support.GetModelSag()),
       m_cullingModelSize(m_cullingPixelSize), m_sagModelSize(m_sagPixelSize), m_width(support.GetWidth()),
       m_height(support.GetHeight()), m_pixelAspect(support.GetPixelAspect()),
-      m_pixelsPerMillimeter(support.GetPixelDensity()), m_viewMode(unsigned(support.GetViewMode())),
-      m_stereoMode(support.GetStereoMode()), m_spritesActivated(support.GetSpritesActivation()),
-      m_lineDisplay(support.GetLineDisplay()), m_backFaceCullingMode(ZelGetBackFaceCullingMode()),
-      m_lightingDisabled(support.IsLightingDisabled()), m_clippingPlaneCount(support.GetClippingPlaneCount()),
-      m_clippingMode(support.GetClippingMode()), m_clippingPoints(support.GetClippingPoints()),
-      m_clippingNormals(support.GetClippingNormals())
+      m_pixelsPerMillimeter(support.GetPixelDensity()), m_pixelScale(support.GetPixelScale()),
+      m_viewMode(unsigned(support.GetViewMode())), m_stereoMode(support.GetStereoMode()),
+      m_spritesActivated(support.GetSpritesActivation()), m_lineDisplay(support.GetLineDisplay()),
+      m_backFaceCullingMode(ZelGetBackFaceCullingMode()), m_lightingDisabled(support.IsLightingDisabled()),
+      m_clippingPlaneCount(support.GetClippingPlaneCount()), m_clippingMode(support.GetClippingMode()),
+      m_clippingPoints(support.GetClippingPoints()), m_clippingNormals(support.GetClippingNormals())
 {
 }
 

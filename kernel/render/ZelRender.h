@@ -311,6 +311,10 @@ class ZelRender : protected zel::RenderState {
     float GetWidth() const { return m_width; } // of what it draws into, in pixels
     float GetHeight() const { return m_height; }
     float GetPixelAspect() const { return m_pixelAspect; }
+    // How many of its pixels stand for one of those that lines, texts and images count: more than one in pictures that
+    // are larger than what they show.
+    float GetPixelScale() const { return m_pixelScale; }
+    virtual void SetPixelScale(float scale) { m_pixelScale = scale; }
     float GetPixelsPerMillimeter() const { return m_pixelsPerMillimeter; }
     float GetMillimetersOnScreen(ZelViewpoint& viewpoint, const ZelMathPointf& from, const ZelMathPointf& to) const;
     Zel3DViewport* GetCurrent3DViewport() // null in a 2D viewpoint

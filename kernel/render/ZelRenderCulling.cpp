@@ -35,21 +35,21 @@ float ZelRender::GetPixelSizeAt(const ZelMathPointf& point) const
 float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point)
 {
     UpdateViews();
-    return GetPixelSizeAt(point);
+    return GetPixelSizeAt(point) * m_pixelScale;
 }
 
 float ZelRender::GetMMFromModelRatio(const ZelMathPointf& point)
 {
-    return GetPixelFromModelRatio(point) * m_pixelsPerMillimeter;
+    return GetPixelFromModelRatio(point) * m_pixelsPerMillimeter / m_pixelScale;
 }
 
 float ZelRender::GetPixelFromModelRatio()
 {
     UpdateViews();
-    return m_2DViewpoint ? m_scaleFactor * m_2DViewpoint->GetMatrix().scaling : 1;
+    return m_2DViewpoint ? m_scaleFactor * m_2DViewpoint->GetMatrix().scaling * m_pixelScale : 1;
 }
 
-float ZelRender::GetMMFromModelRatio() { return GetPixelFromModelRatio() * m_pixelsPerMillimeter; }
+float ZelRender::GetMMFromModelRatio() { return GetPixelFromModelRatio() * m_pixelsPerMillimeter / m_pixelScale; }
 
 // The part of the radius that keeps its size on the screen.
 float ZelRender::GetScreenPart(const Zel3DBoundingSphere& sphere) const

@@ -149,6 +149,14 @@ void ZelSupport::SetSize(float width, float height)
     m_height = height;
 }
 
+void ZelSupport::ScaleTo(float width, float height)
+{
+    const float scale = m_height > 0 ? height / m_height : 1;
+    m_pixelDensity *= scale;
+    m_pixelScale = std::max(m_pixelScale * scale, 1.0f); // smaller ones would lose them
+    SetSize(width, height);
+}
+
 // --- Frames ---
 
 ZelCullingRender* ZelSupport::CreateCullingRender()

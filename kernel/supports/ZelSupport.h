@@ -59,6 +59,7 @@ struct SupportSurface {
     void* m_display = nullptr;
     float m_width = 0, m_height = 0;
     float m_pixelDensity = 3.6f, m_pixelAspect = 1;
+    float m_pixelScale = 1;
     int m_pBufferActivated = 0;
     int m_drawingRepPath = 0;
     unsigned int m_drawingMask = ~0u;
@@ -144,6 +145,9 @@ public:
     float GetWidth() const { return m_width; } // pixels
     float GetHeight() const { return m_height; }
     void SetSize(float width, float height);
+    void ScaleTo(float width, float height); // shows the same as before, larger or smaller
+    // How many pixels stand for one of those that lines, symbols and texts count. Only larger pictures have more.
+    float GetPixelScale() const { return m_pixelScale; }
     zel::Screen GetScreen() const { return {m_width, m_height, m_pixelDensity, m_pixelAspect, {}}; } // all four
     float GetPixelDensity() const { return m_pixelDensity; } // pixels per millimetre
     float GetPixelAspect() const { return m_pixelAspect; }   // a pixel's width divided by its height

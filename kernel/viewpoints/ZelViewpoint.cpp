@@ -15,6 +15,7 @@
 #include "platform/framework/ZelCallbackManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -44,6 +45,23 @@ ZelViewpoint& ZelViewpoint::operator=(const ZelViewpoint& other)
     m_renderingStyle = other.m_renderingStyle;
     Modify();
     return *this;
+}
+
+ZelViewpoint::Rectangle ZelViewpoint::GetRectangleOn(const zel::Screen& picture) const
+{
+    const ZelVizViewer* const viewer = GetVizViewer();
+    const ZelSupport* const window = viewer ? viewer->GetSupport() : nullptr;
+    const Rectangle& own = m_stretchRectangle;
+    if (!window || !(window->GetWidth() > 0) || !(window->GetHeight() > 0)) return own;
+    const auto scale = [](int& from, int& length, float ratio) { // so that neighbours stay neighbours
+        const float end = std::round(float(from + length) * ratio);
+        from = int(std::round(float(from) * ratio));
+        length = std::max(int(end) - from, 1);
+    };
+    Rectangle scaled = own;
+    scale(scaled.x, scaled.width, picture.width / window->GetWidth());
+    scale(scaled.y, scaled.height, picture.height / window->GetHeight());
+    return scaled;
 }
 
 void ZelViewpoint::Freeze(const ZelViewpoint& source)

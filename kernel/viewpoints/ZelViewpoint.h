@@ -134,9 +134,10 @@ class ZelViewpoint : public ZelEventSubscriber {
     using Rectangle = zel::Screen::Rectangle;
     const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
     void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
-    zel::Screen GetScreen(const zel::Screen& window) const // what of a window this view is drawn on, and how
+    // What of the window this view is drawn on, and how; or of a picture, where the part has its place in proportion.
+    zel::Screen GetScreen(const zel::Screen& window) const
     {
-        zel::Screen own = window.GetPart(m_stretchRectangle);
+        zel::Screen own = m_stretchRectangle.IsSet() ? window.GetPart(GetRectangleOn(window)) : window;
         own.aspect *= m_stretchFactor;
         return own;
     }
@@ -170,6 +171,7 @@ protected:
 
 private:
     friend class zel::VisuViewpointAnimation;
+    Rectangle GetRectangleOn(const zel::Screen& picture) const;
     void SetIndicator(ZelIndicator* indicator, int isDefault);
     void Announce();
     void LetWindowRest(); // when nobody else moves it

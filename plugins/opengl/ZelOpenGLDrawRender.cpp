@@ -26,6 +26,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <span>
 #include <utility>
 
 using namespace zel;
@@ -218,8 +219,8 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     const Screen own = m_viewpoint->GetScreen({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
     const int x = int(own.corner.x), y = int(m_height - own.corner.y - own.height);
     glViewport(x, y, int(own.width), int(own.height));
-    frame.viewport[0] = own.width;
-    frame.viewport[1] = own.height;
+    frame.viewport[0] = own.width / m_pixelScale;
+    frame.viewport[1] = own.height / m_pixelScale;
     if (!own.isPart) {
         glDisable(GL_SCISSOR_TEST);
         return own;
@@ -235,10 +236,16 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     return own;
 }
 
+void ZelOpenGLDrawRender::SetPixelScale(float scale)
+{
+    for (float& size : std::span(m_drawing.ChangeFrame().viewport, 2)) size *= m_pixelScale / scale;
+    ZelDrawRender::SetPixelScale(scale);
+}
+
 void ZelOpenGLDrawRender::MoveToSample(OpenGLFrame& frame) const
 {
-    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / frame.viewport[0],
-                            (1 - 2 * GetPixelOffsetY()) / frame.viewport[1]};
+    const double shift[] = {(1 - 2 * GetPixelOffsetX()) / m_pixelScale / frame.viewport[0],
+                            (1 - 2 * GetPixelOffsetY()) / m_pixelScale / frame.viewport[1]};
     for (int r = 0; r < 2; ++r) {
         frame.shift[r] = float(shift[r]);
         for (int c = 0; c < 16; c += 4) frame.projection[c + r] += float(shift[r] * frame.projection[c + 3]);
@@ -295,7 +302,8 @@ void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame, const Screen& own)
     frame.projection[12] = frame.projection[13] = -1;
     frame.projection[15] = 1;
     MoveToSample(frame);
-    frame.viewport[2] = 0.26f; // on the border of pixels, where drawings often have them, lines lose their corners
+    frame.viewport[2] =
+        0.26f / m_pixelScale; // on the border of pixels, where drawings often have them, lines lose their corners
 }
 
 // --- Element lists ---
@@ -586,7 +594,8 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
     ZelGetLinetype(lineType, &pattern, &ratio, &kind, m_displayContext.Get());
     const int pixels =
         m_displayContext ? m_displayContext->GetThicknessInPixel(thickness) : ZelGetPixelThickness(thickness, 0);
-    m_drawing.SetLineStyle(pixels, kind == patternKind ? pattern : uint16_t(0xFFFF), ratio);
+    m_drawing.SetLineStyle(int(float(pixels) * m_pixelScale + 0.5f), kind == patternKind ? pattern : uint16_t(0xFFFF),
+                           ratio);
 }
 
 void ZelOpenGLDrawRender::SetPolygonMode(int mode)

@@ -61,6 +61,7 @@ public:
 
     // --- Viewpoints and lists ---
     void BeginDraw(ZelViewpoint& viewpoint) override;
+    void SetPixelScale(float scale) override;
     void EndDraw(ZelViewpoint& viewpoint) override;
     void BeginDrawDL(ZelVizElementType type) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;

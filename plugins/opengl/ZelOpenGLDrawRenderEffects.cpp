@@ -50,7 +50,7 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial
     OpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
     effects.SetTexture(parameter, GL_TEXTURE_RECTANGLE, texture);
-    effects.Set("level", {level});
+    effects.Set("level", {level * m_pixelScale});
     m_states.SetDepthTest(GetRenderMode() == ZelRenderMirrorSmoothing); // mirrors hide one another
     m_states.SetDepthFunc(GL_LEQUAL);                                   // and are drawn again and again
     std::vector<unsigned int> indices;
@@ -135,7 +135,7 @@ void ZelOpenGLDrawRender::DrawGlowing(ZelVisGlowing* glowing)
         m_drawing.Flush();
         OpenGLEffects& effects = m_drawing.GetEffects();
         if (!effects.UseSource(addedGlow)) return;
-        effects.Set("size", {glowing->GetSize(layer)});
+        effects.Set("size", {glowing->GetSize(layer) * m_pixelScale});
         effects.Set("strength", {glowing->GetStrength(layer)});
         CoverWindow(*glowing->GetVisuTexture(layer), GL_ONE);
         glowing->UnBind(&m_context, layer);

@@ -293,7 +293,7 @@ void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const floa
             indices.insert(indices.end(), {i, i + 1, i + 1, i + 2});
         unsigned short pattern = 0xFFFF, ratio = 1, kind = 1;
         ZelGetLinetype(int(grid->_lineType), &pattern, &ratio, &kind);
-        const int width = ZelGetPixelThickness(int(grid->_width), 1);
+        const int width = int(float(ZelGetPixelThickness(int(grid->_width), 1)) * m_pixelScale + 0.5f);
         glLineWidth(float(width));
         const OpenGLEffects::Shape lines{GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(),
                                          grid->_colors.data()};

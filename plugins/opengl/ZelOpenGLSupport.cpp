@@ -13,7 +13,7 @@ ZelOpenGLSupport::ZelOpenGLSupport(const ZelSupport& reference, ZelPixelImage& i
 {
     int width = 0, height = 0;
     image.GetSize(width, height);
-    SetSize(float(width), float(height));
+    ScaleTo(float(width), float(height));
 }
 
 ZelOpenGLSupport::~ZelOpenGLSupport() = default;

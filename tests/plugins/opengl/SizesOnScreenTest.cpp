@@ -3,7 +3,10 @@
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
@@ -15,6 +18,7 @@
 #include "kernel/reps/ZelVizVoxelRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz2DViewer.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -117,5 +121,87 @@ TEST(LargePictures, HaveTheGradientEverywhere)
         const std::vector<int> reds = take(width, height);
         for (size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(reds[i], expected[i], 8) << width << ' ' << i;
     }
+}
+
+// --- Pictures that are larger than their window ---
+
+// The pixels in the middle of those that stand for one of the window.
+std::vector<std::array<int, 3>> TakePicture(ZelVizViewer& viewer, int scale)
+{
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(scale * Width, scale * Height, ZelPixelImageRGB));
+    ZelRef<ZelSupport>::Take(createSupport(viewer.GetSupport(), image.Get()))->Draw();
+    std::vector<std::array<int, 3>> pixels;
+    for (int i = 0; i < Width * Height; ++i) {
+        const int column = i % Width * scale + scale / 2, row = i / Width * scale + scale / 2;
+        const unsigned char* const p = image->GetPixelsToRead() + 3 * (row * scale * Width + column);
+        pixels.push_back({p[0], p[1], p[2]});
+    }
+    return pixels;
+}
+
+// Pixels of one picture that the other one doesn't have there or beside it, where places are rounded.
+int CountMissing(const std::vector<std::array<int, 3>>& picture, const std::vector<std::array<int, 3>>& other)
+{
+    int missing = 0;
+    for (int y = 1; y + 1 < Height; ++y)
+        for (int x = 1; x + 1 < Width; ++x) {
+            bool found = false;
+            for (int near = 0; near < 9 && !found; ++near) {
+                const auto &a = picture[size_t(y * Width + x)],
+                           &b = other[size_t((y + near / 3 - 1) * Width + x + near % 3 - 1)];
+                found = std::abs(a[0] - b[0]) + std::abs(a[1] - b[1]) + std::abs(a[2] - b[2]) < 12;
+            }
+            missing += !found;
+        }
+    return missing;
+}
+
+Zel2DBagRep* MakeSheet()
+{
+    auto* const sheet = new Zel2DBagRep;
+    const auto add = [sheet](Zel2DRep* rep, int red, int green, int blue) {
+        rep->SetColorRGBA(red, green, blue, 255);
+        sheet->AddChild(*rep);
+        return rep;
+    };
+    add(new Zel2DLineRep({-40, -30}, {40, -30}), 0, 0, 0);
+    add(new Zel2DLineRep({-40, -25}, {40, 30}), 200, 0, 0)->SetThickness(4);
+    add(new Zel2DLineRep({-40, 30}, {40, 30}), 0, 0, 200)->SetLineType(4);
+    const float corner[] = {-35, 5}, second[] = {10, -20}, place[] = {-30, -15};
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(16, 12, ZelPixelImageRGB));
+    for (int i = 0; i < 16 * 12; ++i) image->GetPixelsToModify()[3 * i + i % 16 / 8] = 255;
+    image->SetXPixelSize(1);
+    image->SetYPixelSize(1);
+    sheet->AddChild(*new Zel2DImagePixelRep(corner, image.Get(), 1, 0, 0, 0));
+    sheet->AddChild(*new Zel2DImagePixelRep(second, image.Get(), 0, 5, 0, 0));
+    add(new Zel2DAnnotationTextRep(place, "Text", ZelAnchorBaseLeft, 0, 0, nullptr, nullptr), 0, 0, 0);
+    add(new Zel2DSymbolRep({25, 15}, 5, FILLED_SQUARE, 0), 0, 120, 0); // in millimetres of the screen
+    return sheet;
+}
+
+TEST(LargePictures, ShowTheSameAsTheWindow)
+{
+    const auto check = [](ZelVizViewer& viewer, const char* name) {
+        const auto picture = TakePicture(viewer, 1);
+        for (const int scale : {3, 5}) {
+            const auto larger = TakePicture(viewer, scale);
+            EXPECT_LE(CountMissing(picture, larger), 20) << name << scale;
+            EXPECT_LE(CountMissing(larger, picture), 20) << name << scale;
+        }
+    };
+    const auto flat = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawing", Width, Height, 0));
+    flat->SetGraduatedBackground(1);
+    flat->AddRep(MakeSheet());
+    flat->ReframeOn(-50, 50, -40, 40);
+    check(*flat, "drawing");
+
+    const auto space = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Scene", Width, Height, 0));
+    space->SetGraduatedBackground(1);
+    space->AddRep(new Zel2DTo3DRep(MakeSheet(), {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed));
+    space->GetMain3DViewpoint()->Set({0, 0, 0}, {0, 0, -1}, {0, 1, 0});
+    space->Reframe();
+    check(*space, "scene");
+    space->GetMain3DViewpoint()->SetStretchRectangle({20, 30, 120, 90});
+    check(*space, "pane");
 }
 }
