@@ -11,6 +11,7 @@ class Zel2DViewport : public ZelViewport {
     Zel2DViewport() = default;
     Zel2DViewport(float x1, float x2, float y1, float y2);
     Zel2DViewport* Clone() const override { return new Zel2DViewport(*this); }
+    using ZelViewport::Clone;
 
     void operator*=(const Zel3x3Matrix& matrix); // the smallest rectangle around the moved one
     // The ratio makes the box's size on the screen a size in the drawing. Both answer 0 for a box without an extent.

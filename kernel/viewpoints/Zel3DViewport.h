@@ -18,6 +18,7 @@ class Zel3DViewport : public ZelViewport {
     Zel3DViewport(int count, const float* a, const float* b, const float* c, const float* d);
     Zel3DViewport(int count, const ZelMathPointf* points, const ZelMathDirectionf* normals);
     Zel3DViewport* Clone() const override { return new Zel3DViewport(*this); }
+    using ZelViewport::Clone;
 
     int IsInside(const float* point) const;
     int IsInside(const float* center, float radius) const; // wholly

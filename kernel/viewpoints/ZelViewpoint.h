@@ -103,15 +103,18 @@ class ZelViewpoint : public ZelEventSubscriber {
 
     // --- Display lists: a culling walk fills one and adds it; drawing renders replay them; the support resets them
     //     after the frame ---
-    ZelDLPool* GetDisplayListPool();                               // made on first use
-    void SetDisplayListPool(ZelDLPool* pool);                      // shared by all who have it
-    ZelPooledDisplayList* GetPooledDisplayList(unsigned int slot); // a free one, by the content of the walk
+    ZelDLPool* GetDisplayListPool();                                   // made on first use
+    void SetDisplayListPool(ZelDLPool* pool);                          // shared by all who have it
+    ZelPooledDisplayList* GetPooledDisplayList(unsigned int slot = 0); // a free one, by the content of the walk
+    ZelPooledDisplayList* GetPooledDisplayList3D(unsigned int slot) { return GetPooledDisplayList(slot); }
+    ZelPooledDisplayList* GetPooledDisplayList2D(unsigned int slot) { return GetPooledDisplayList(slot); }
     ZelPooledDisplayList* GetDisplayListToFill() const { return m_displayListToFill; }
     void SetDisplayListToFill(ZelPooledDisplayList* displayList) { m_displayListToFill = displayList; }
     void AddFilledDisplayList(ZelPooledDisplayList* displayList); // once only
     const list<ZelPooledDisplayList>& GetFilledDisplayList() const { return m_filledDisplayLists; }
     void GiveFilledDisplayLists(ZelViewpoint& other);
     void ResetFilledDisplayLists(); // empties them and gives them back to their pools
+    void ResetFilledDisplayListList() { ResetFilledDisplayLists(); }
 
     // --- State without events ---
     void SetViewer(ZelVizViewer* viewer);
