@@ -1,6 +1,8 @@
 // Drawings on planes of a 3D scene.
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/render/ShownBounds.h"
 #include "kernel/render/ZelCullingRender.h"
@@ -28,7 +30,9 @@ public:
     }
     void PopMatrix(ZelRender*) override {}
     void Draw2DLine(Zel2DLineGP&) override { axes.push_back(m_matrix * ZelMathVectorf(1, 0, 0)); }
+    void Draw2DPolygon(Zel2DPolygonGP&) override { ++polygons; }
     std::vector<ZelMathVectorf> axes;
+    int polygons = 0;
 
 private:
     Zel4x4Matrix m_matrix;
@@ -165,5 +169,48 @@ TEST_F(PlacedDrawings, AreFramedWithAPathIntoThem)
     m_viewpoint->RemoveRep(again);
     again->Destroy();
     rep->Destroy();
+}
+
+TEST_F(PlacedDrawings, AreFramedWithoutWhatTheirScissorsCutAway)
+{
+    const float outline[] = {0, 0, 4, 0, 4, 4, 0, 4}, far[] = {0, 0, 500, 500};
+    auto* const detail = new Zel2DScissorBagRep(4, outline, 1);
+    detail->ActivateScissor(1);
+    detail->AddChild(*new Zel2DLineRep(far, 2, 1, 1, ZelTessPlain));
+    m_bag->AddChild(*detail);
+    auto* const rep = new Zel2DTo3DRep(m_bag, {5, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    m_viewpoint->AddRep(rep);
+    const Zel3DBoundingSphere sphere = ComputeShownSphere(*m_viewpoint, m_support);
+    EXPECT_NEAR(sphere.center.x, 7, 1e-4);
+    EXPECT_NEAR(sphere.center.y, 2, 1e-4);
+    EXPECT_LE(sphere.radius, 4);
+    m_viewpoint->RemoveRep(rep);
+    rep->Destroy();
+}
+
+TEST_F(PlacedDrawings, ShowTheirAreasThroughPaths)
+{
+    const float corners[] = {0, 0, 2, 0, 2, 2};
+    const int count = 3;
+    for (const int mode : {0, 1, 2}) { // the outline, the area, or both
+        auto* const bag = new Zel2DBagRep;
+        auto* const area = new Zel2DPerforatedPolygonRep(1, &count, corners, mode);
+        bag->AddChild(*area);
+        auto* const rep = new Zel2DTo3DRep(bag, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+        const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+        for (ZelRep* each : std::initializer_list<ZelRep*>{rep, bag, area}) path->AddRep(each, 0);
+        auto* const again = new ZelVizBasePathElementRep(path.Get(), 0);
+        m_viewpoint->AddRep(again);
+        const std::unique_ptr<ZelCullingRender> culling(m_support.CreateCullingRender());
+        m_support.DrawWithRender(*culling, m_support.GetViewpoints());
+        PlaneDriver driver(m_support);
+        m_support.DrawWithRender(driver, m_support.GetViewpoints());
+        m_viewpoint->ResetFilledDisplayLists();
+        EXPECT_EQ(driver.polygons, 1) << mode;
+        m_viewpoint->RemoveRep(again);
+        again->Destroy();
+        rep->Destroy();
+    }
+    m_bag->Destroy();
 }
 }
