@@ -27,3 +27,31 @@ int XAnswers::CountRefusals()
     XSync(m_display, False);
     return m_refusals;
 }
+
+void XAnswers::Watch(unsigned long window)
+{
+    std::scoped_lock lock(m_windowsLock);
+    XSync(m_display, False);
+    ReadEnds(); // the same id may have been that of another window
+    XSelectInput(m_display, window, StructureNotifyMask);
+    Window root;
+    int x, y;
+    unsigned int width, height, border, depth;
+    if (XGetGeometry(m_display, window, &root, &x, &y, &width, &height, &border, &depth)) m_windows.insert(window);
+}
+
+bool XAnswers::HasWindow(unsigned long window)
+{
+    std::scoped_lock lock(m_windowsLock);
+    ReadEnds();
+    return m_windows.count(window) != 0;
+}
+
+void XAnswers::ReadEnds()
+{
+    while (XEventsQueued(m_display, QueuedAfterReading)) {
+        XEvent event;
+        XNextEvent(m_display, &event);
+        if (event.type == DestroyNotify) m_windows.erase(event.xdestroywindow.window);
+    }
+}

@@ -46,7 +46,10 @@ ZelOpenGLContext* ZelOpenGLContext::Create(ZelVisuContext* share, void* device, 
     if (!glContext) return nullptr;
     auto* const context = new ZelOpenGLContext(share, glContext);
     context->SetDevice(device);
-    if (!drawable) drawable = context->m_pixelBuffer = ZelOpenGLDisplay::CreatePixelBuffer();
+    if (drawable)
+        ZelOpenGLDisplay::WatchWindow(drawable);
+    else
+        drawable = context->m_pixelBuffer = ZelOpenGLDisplay::CreatePixelBuffer();
     context->SetDrawable(drawable);
     if (drawable) return context;
     delete context;

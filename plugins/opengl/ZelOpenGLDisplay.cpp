@@ -220,6 +220,13 @@ void MakeNoneCurrent()
     if (IsAlive()) glXMakeCurrent(s_connection->display, None, nullptr);
 }
 
+void WatchWindow(unsigned long window)
+{
+    if (IsAlive()) s_connection->answers->Watch(window);
+}
+
+bool HasWindow(unsigned long window) { return IsAlive() && s_connection->answers->HasWindow(window); }
+
 void Swap(unsigned long window)
 {
     if (!IsAlive()) return;

@@ -15,6 +15,8 @@ unsigned long CreatePixelBuffer(); // the drawable of a context without window
 void DestroyPixelBuffer(unsigned long buffer);
 bool MakeCurrent(void* context, unsigned long drawable);
 void MakeNoneCurrent();
+void WatchWindow(unsigned long window); // before it is drawn into
+bool HasWindow(unsigned long window);   // false: another program may have ended it, and drawing would damage memory
 void Swap(unsigned long window);
 
 // --- Who draws in the current context ---

@@ -33,7 +33,7 @@ short ZelOpenGLWindow::SetContext()
 
 void ZelOpenGLWindow::ShowPicture(OpenGLCanvas& canvas)
 {
-    if (!canvas.HasContent()) return;
+    if (!canvas.HasContent() || !ZelOpenGLDisplay::HasWindow(m_visuContext->GetDrawable())) return;
     // GL may have asked for the window's size before it changed, and asks anew only when buffers are swapped.
     for (int times = canvas.TakeNewSize() ? 2 : 1; times > 0; --times) {
         canvas.Show();
