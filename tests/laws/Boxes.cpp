@@ -32,9 +32,13 @@ static Found HoldBoxes(Scene& scene, Desktop&)
         ComputeBoundingBoxFromRep(stage->GetSupport(), stage->GetRoot(), min, max);
         const float box[] = {width / 2 + 10 * min.x, height / 2 - 10 * max.y, width / 2 + 10 * max.x,
                              height / 2 - 10 * min.y}; // ten pixels a unit
-        for (int i = 0; i < 4; ++i)
-            if (std::abs(box[i] - float(seen[i])) > float(GetReach(stage->shown[0]) + 1))
+        // Thin parts may fall between the pixels.
+        const bool isThin = std::min(box[2] - box[0], box[3] - box[1]) < 2;
+        for (int i = 0; i < 4; ++i) {
+            const float beyond = i < 2 ? box[i] - float(seen[i]) : float(seen[i]) - box[i]; // the box; else within it
+            if ((isThin ? beyond : std::abs(beyond)) > float(GetReach(stage->shown[0]) + 1))
                 return Breach{part.name + " has another box", {}, picture, picture};
+        }
     }
     return {};
 }

@@ -4,12 +4,22 @@
 #include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/primitives/Zel3DImagePixelGP.h"
+#include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Colored.h"
 
 #include <algorithm>
+
+static bool ShowsImage(const Stage::Shown& part) // in its own colours
+{
+    const auto* const rep = dynamic_cast<const Zel3DCustomRep*>(part.rep);
+    for (int i = 0; rep && i < rep->GetGPSize(); ++i)
+        if (dynamic_cast<const Zel3DImagePixelGP*>(rep->GetGP(i))) return true;
+    return false;
+}
 
 // What is found at or below the end of a path: the reps down to it, and its element.
 using Hits = std::vector<std::vector<const void*>>;
@@ -111,7 +121,7 @@ static Found HoldPicks(Scene& scene, Desktop&)
             const bool mayLieBelow = seen && GetReach(*seen) > 2;
             const bool mayBeEmpty = picked && isCut && GetReach(*picked) > 8;
             if (picked && !mayLieBelow && !mayBeEmpty && !picture.HasNear(picked->color, x, y, GetReach(*picked)) &&
-                isFoundAround(*picked, true))
+                !ShowsImage(*picked) && isFoundAround(*picked, true))
                 return say(*picked, " is picked, but not seen");
             if (seen && !stage->Finds(*seen, px, py, float(std::min(GetReach(*seen), 8)) + 0.5f) &&
                 !isFoundAround(*seen, false))
