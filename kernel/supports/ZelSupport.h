@@ -183,7 +183,9 @@ public:
     short GetUpdatePassAlgoFlag() const { return m_updatePassAlgo; }
     void LockUpdatePassAlgoFlag() { ++m_updatePassAlgoLocks; }
     void UnlockUpdatePassAlgoFlag() { --m_updatePassAlgoLocks; }
-    virtual void SetMultiThreadCullingMode(int mode); // above 0 on, below 0 off; only while "ZelSortRep" is set
+    // The number of threads, below 0: off; only while "ZelSortRep" is set. With several, parts that lie in one plane
+    // may cover each other in another order in each frame.
+    virtual void SetMultiThreadCullingMode(int mode);
     int GetMultiThreadCullingMode() const { return m_multiThreadCullingMode; }
     // Milliseconds that each thread needed for its share of the last culling. Passes write them on their own threads.
     std::vector<float> GetCullingTimes() const;
