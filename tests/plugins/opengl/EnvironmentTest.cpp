@@ -385,6 +385,24 @@ TEST_F(Environment, LooksAfterEachChangeAsIfMadeSo)
          [&](Kind& e) {
              m_ground._color = {0, 90, 90, 255}, e.SetPlane(m_ground);
          }},
+        {"a lower ground",
+         [&](Kind& e) {
+             m_ground._origin = {0, 0, -2}, e.SetPlane(m_ground);
+         }},
+        {"one at a place of its own",
+         [&](Kind& e) {
+             m_ground._positionMode = ZelVisPlaneEnvData::ZelVisPositionManual, m_ground._radius = 4;
+             e.SetPlane(m_ground);
+         }},
+        {"below the scene",
+         [&](Kind& e) { m_ground._positionMode = ZelVisPlaneEnvData::ZelVisPositionAutomatic, e.SetPlane(m_ground); }},
+        {"a light from elsewhere",
+         [&](Kind& e) {
+             light._direction = {0.5f, -1, -1}, e.ModifyLight(0, light);
+         }},
+        {"occlusion", [&](Kind& e) { e.SetGlobalIllumination({}, ZelVisSSAOGIEnvData()); }},
+        {"further lights", [&](Kind& e) { e.SetGlobalIllumination({}, ZelVisFacticeLightsGIEnvData()); }},
+        {"no illumination", [&](Kind& e) { e.ActivateGlobalIllumination(0); }},
         {"no ground", [&](Kind& e) { e.RemovePlane(); }},
         {"no lights", [&](Kind& e) { e.RemoveAllLights(); }},
         {"no sky", [&](Kind& e) { e.RemoveAllBackgrounds(); }},
