@@ -191,17 +191,23 @@ TEST(LargePictures, ShowTheSameAsTheWindow)
     };
     const auto flat = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawing", Width, Height, 0));
     flat->SetGraduatedBackground(1);
-    flat->AddRep(MakeSheet());
+    Zel2DBagRep* const sheet = MakeSheet();
+    flat->AddRep(sheet);
     flat->ReframeOn(-50, 50, -40, 40);
     check(*flat, "drawing");
+    flat->RemoveRep(sheet);
+    sheet->Destroy();
 
     const auto space = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Scene", Width, Height, 0));
     space->SetGraduatedBackground(1);
-    space->AddRep(new Zel2DTo3DRep(MakeSheet(), {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed));
+    auto* const plane = new Zel2DTo3DRep(MakeSheet(), {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    space->AddRep(plane);
     space->GetMain3DViewpoint()->Set({0, 0, 0}, {0, 0, -1}, {0, 1, 0});
     space->Reframe();
     check(*space, "scene");
     space->GetMain3DViewpoint()->SetStretchRectangle({20, 30, 120, 90});
     check(*space, "pane");
+    space->RemoveRep(plane);
+    plane->Destroy();
 }
 }
