@@ -302,8 +302,8 @@ void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame, const Screen& own)
     frame.projection[12] = frame.projection[13] = -1;
     frame.projection[15] = 1;
     MoveToSample(frame);
-    frame.viewport[2] =
-        0.26f / m_pixelScale; // on the border of pixels, where drawings often have them, lines lose their corners
+    // On the border of pixels, where drawings often have them, lines lose their corners.
+    frame.viewport[2] = 0.26f / m_pixelScale;
 }
 
 // --- Element lists ---

@@ -72,7 +72,8 @@ ZelOpenGLDrawRender::Area ZelOpenGLDrawRender::FindArea(const CutSolid& solid) c
     for (int r = 0; r < 3; ++r)
         eye[r] = float(view[r] * solid.center[0] + view[4 + r] * solid.center[1] + view[8 + r] * solid.center[2] +
                        view[12 + r]);
-    const float marginX = 6 / m_width, marginY = 6 / m_height;
+    const float(&viewport)[4] = m_drawing.GetFrame().viewport; // of a pane, maybe
+    const float marginX = 6 / viewport[0], marginY = 6 / viewport[1];
     Area area{1, 1, -1, -1};
     for (int corner = 0; corner < 8; ++corner) {
         float clip[4];
