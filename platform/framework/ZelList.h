@@ -29,7 +29,8 @@ public:
     T* operator[](int i) const { return i >= 0 && i < m_count ? Items()[i] : nullptr; }
     T* const* Items() const
     {
-        if (m_places) CloseGaps();
+        if (m_places) [[unlikely]]
+            CloseGaps();
         return m_room.get() + m_first;
     }
 
@@ -152,7 +153,8 @@ private:
 
     // --- Gaps that RemoveOnly has left ---
     T* GetGap() const { return reinterpret_cast<T*>(m_places.get()); } // an address that no element has
-    void CloseGaps() const                                             // by readers, maybe on several threads
+    // By readers, maybe on several threads. Out of line, or readers of lists without gaps no longer inline.
+    [[gnu::cold, gnu::noinline]] void CloseGaps() const
     {
         m_places->Close([this](int extent) { std::remove(At(0), At(extent), GetGap()); });
     }
