@@ -163,10 +163,10 @@ void ZelVisPolygon3D::Cut(const ZelMathPlane& plane, const float (&equation)[4],
 
         status = 1;
         Vertex* between = nullptr;
-        for (int k = 0; newVertices[k] && !between; k += 3)
-            if ((newVertices[k] == from && newVertices[k + 1] == to) ||
-                (newVertices[k] == to && newVertices[k + 1] == from))
-                between = newVertices[k + 2];
+        Vertex* const* const entries = newVertices.Items();
+        for (int k = 0; k < newVertices.Count() && !between; k += 3)
+            if ((entries[k] == from && entries[k + 1] == to) || (entries[k] == to && entries[k + 1] == from))
+                between = entries[k + 2];
         if (!between) {
             between = new ZelVisPolyhedronVertex(edge.EvalPoint(t));
             from->AddRef();
