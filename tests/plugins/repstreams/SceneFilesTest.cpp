@@ -36,6 +36,7 @@
 #include "platform/framework/ZelTie.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/settings/ZelSettingRepository.h"
+#include "platform/storage/ZelLockBytes.h"
 #include "platform/storage/ZelStorage.h"
 #include "tests/plugins/repstreams/SampleReps.h"
 #include "tests/support/Surroundings.h"
@@ -55,6 +56,13 @@ using namespace zel;
 
 namespace {
 constexpr ZelSettingWqs AnySetting;
+
+ZelRef<ZelILockBytes2> OpenBytes(const std::string& name)
+{
+    ZelILockBytes2* bytes = nullptr;
+    ZelCreateFileILockBytes2(ZelUnicodeString(name.c_str()).ConvertToUCChar(), bytes);
+    return ZelRef<ZelILockBytes2>::Take(bytes);
+}
 
 class SceneFiles : public testing::Test {
 protected:
@@ -160,18 +168,27 @@ TEST_F(SceneFiles, ASceneIsTheSameAfterTwoSaves)
         ZelStorage* storage = nullptr;
         return ZelStorage::OpenRootStg(unicodeName.ConvertToUCChar(), 1, storage, 3) ? -1 : ZelWriteWqs(&rep, storage);
     };
-    const auto toUVR = [&](ZelRep& rep) {
+    const auto bytes = OpenBytes(name);
+    const auto toBytes = [&](ZelRep& rep) {
+        return int(ZelWriteTargetWqs(&rep, bytes.Get(), AnySetting, ZelWqsCurrentVersion));
+    };
+    const auto writeUVR = [](ZelRep& rep, const auto& target) {
         ZelVizUVRStreamOptions options(ZelUVRTessellated);
         ZelWQSSetting setting(7);
         options.SetWQSSettings(&setting);
-        return int(ZelWriteUVR(rep, unicodeName, options));
+        return int(ZelWriteUVR(rep, target, options));
     };
+    const auto toUVR = [&](ZelRep& rep) { return writeUVR(rep, unicodeName); };
+    const auto toUVRBytes = [&](ZelRep& rep) { return writeUVR(rep, bytes.Get()); };
     const auto fromFile = [&] { return ZelReadWqsWithStatus(name.c_str()).rep; };
-    const auto fromUVR = [&] {
+    const auto fromBytes = [&] { return ZelReadWqs(bytes.Get()); };
+    const auto readUVR = [](const auto& source) {
         ZelRep* rep = nullptr;
-        ZelReadUVR(unicodeName, rep);
+        ZelReadUVR(source, rep);
         return rep;
     };
+    const auto fromUVR = [&] { return readUVR(unicodeName); };
+    const auto fromUVRBytes = [&] { return readUVR(bytes.Get()); };
     const struct {
         const char* name;
         std::function<int(ZelRep& rep)> write;
@@ -181,7 +198,9 @@ TEST_F(SceneFiles, ASceneIsTheSameAfterTwoSaves)
                  {"light file", toFile, fromFile, true},
                  {"storage", toStorage, fromFile},
                  {"light storage", toStorage, fromFile, true},
-                 {"UVR", toUVR, fromUVR}};
+                 {"bytes", toBytes, fromBytes},
+                 {"UVR", toUVR, fromUVR},
+                 {"UVR as bytes", toUVRBytes, fromUVRBytes}};
     for (const auto& road : roads) {
         SCOPED_TRACE(road.name);
         ZelSetLightSceneGraph(road.isLight);
@@ -812,14 +831,16 @@ TEST_F(SceneFiles, OtherModulesAddTheirData)
     EXPECT_EQ(ZelLoadApplicativeContainers(scene, nullptr, &main, nullptr), S_OK);
     EXPECT_EQ(TestAdhesion::read, 77);
 
-    ZelVizWQSDocument document(name.c_str());
-    const std::unique_ptr<ZelWQSContainer> data(document.GetWQSContainer("TSTForVisuContainer"));
-    ASSERT_TRUE(data);
-    int value = 0;
-    data->GetDataStreamer()->ReadInt(value);
-    EXPECT_EQ(value, 77);
-    EXPECT_EQ(document.GetWQSContainer("Other"), nullptr);
-    EXPECT_EQ(GetDrawing(*document.GiveRep()), GetDrawing(*scene));
+    ZelVizWQSDocument byName(name.c_str()), fromBytes(OpenBytes(name).Get());
+    for (ZelVizWQSDocument* document : {&byName, &fromBytes}) {
+        const std::unique_ptr<ZelWQSContainer> data(document->GetWQSContainer("TSTForVisuContainer"));
+        ASSERT_TRUE(data);
+        int value = 0;
+        data->GetDataStreamer()->ReadInt(value);
+        EXPECT_EQ(value, 77);
+        EXPECT_EQ(document->GetWQSContainer("Other"), nullptr);
+        EXPECT_EQ(GetDrawing(*document->GiveRep()), GetDrawing(*scene));
+    }
     const ZelWQSContainerPath path = ZelWQSContainerPath::ParsePath("/A//B/");
     ASSERT_EQ(path.GetCount(), 3);
     EXPECT_EQ(path[2], ZelUnicodeString("B"));

@@ -1,5 +1,6 @@
 // Scenes as XML documents.
 #include "kernel/core/ZelInheritance.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -10,6 +11,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/streaming/ZelXMLScenes.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "platform/xml/ZelLightXml.h"
 #include "tests/plugins/repstreams/SampleReps.h"
 #include "tests/support/TemporaryFolder.h"
@@ -299,6 +301,28 @@ TEST_F(XmlScenes, ADocumentHoldsManyRepresentations)
     EXPECT_EQ(ZelReadXMLLight(associated, options, read), S_OK);
     ASSERT_TRUE(read);
     read->Destroy();
+}
+
+TEST_F(XmlScenes, HoldTheLightsOfAViewer)
+{
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Lights", 100, 100, 0));
+    Zel3DLightSourceRep* const lights[] = {
+        new Zel3DLightSourceRep(ZelSpotLight, {}, {1, 2, 3}, {0, 0, -1}, 30),
+        new Zel3DLightSourceRep(ZelDirectionalLight, {}, {0, 0, 0}, {0, 0.6f, 0.8f}, 90)};
+    viewer->SetLightSourceReps(lights[0], lights[1]);
+    ZelLightXmlElement element;
+    ASSERT_EQ(ZelWriteXMLLight(*viewer, element, options), S_OK);
+    ASSERT_EQ(element.GetChildCount(), 2u);
+    for (size_t i = 0; i < 2; ++i) {
+        Zel3DLightSourceRep* read = nullptr;
+        EXPECT_EQ(ZelReadXMLLight(element.GetChild(i), options, read), S_OK);
+        const ZelOwned<ZelRep> owner(read);
+        ASSERT_TRUE(read);
+        EXPECT_TRUE(GetBytes(*read) == GetBytes(*lights[i])) << i;
+    }
+    ZelVizXMLStreamOptions xaml(ZelXMLXAML);
+    EXPECT_EQ(ZelWriteXMLLight(*viewer, element, xaml), E_NOTIMPL);
+    EXPECT_EQ(element.GetChildCount(), 2u);
 }
 
 // No document does harm, whatever it says; a whole one comes back whole.
