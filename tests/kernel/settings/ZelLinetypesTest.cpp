@@ -90,6 +90,31 @@ TEST_F(Linetypes, ChangesSurviveARestartAndLocksHold)
     EXPECT_EQ(Get(9), (Words{70, 1, 2}));
 }
 
+TEST_F(Linetypes, ChangesAreTakenBackToTheLastCommit)
+{
+    const float dashes[] = {3, -1};
+    ZelSetLinetype(9, 0x00FF, 2, 1);
+    ZelSetLinetypeSegments(9, 2, dashes);
+    ZelSetPixelThickness(9, 7);
+    ZelSetMMThickness(9, 4.5f);
+    ZelCommitLinetypeRepository();
+    ZelCommitThicknessRepository();
+    ZelSetLinetype(9, 1, 1, 1);
+    ZelSetLinetypeSegments(9, 0, dashes);
+    ZelSetLinetype(10, 1, 1, 1);
+    ZelSetPixelThickness(9, 2);
+    ZelSetMMThickness(9, 1);
+    ZelSetPixelThickness(10, 2);
+    ZelRollbackLinetypeRepository();
+    ZelRollbackThicknessRepository();
+    EXPECT_EQ(Get(9), (Words{0x00FF, 2, 1}));
+    EXPECT_EQ(GetSegments(9), (std::vector<float>{3, -1}));
+    EXPECT_EQ(Get(10), (Words{71, 1, 2}));
+    EXPECT_EQ(ZelGetPixelThickness(9, 0), 7);
+    EXPECT_EQ(ZelGetMMThickness(9, 0), 4.5f);
+    EXPECT_EQ(ZelGetPixelThickness(10, 0), 1);
+}
+
 TEST_F(Linetypes, ARefusedWriteChangesNothing)
 {
     ZelSettingRepository* repository = ZelGetLinetypeRepository();

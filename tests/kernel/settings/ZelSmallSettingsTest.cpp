@@ -66,6 +66,15 @@ TEST_F(SmallSettings, BasicColoursAreCompleteAndKeepTheBackground)
     EXPECT_EQ(ZelGetBasicColors(table.data()), 144);
     EXPECT_EQ(table, expected);
 
+    // Changes are taken back to the last commit.
+    expected[5] = table[5] = 77;
+    ZelSetBasicColors(table.data());
+    ZelCommitBasicColorsRepository();
+    ZelSetBasicColors(builtIn.data());
+    ZelRollbackBasicColorsRepository();
+    ZelGetBasicColors(table.data());
+    EXPECT_EQ(table, expected);
+
     ZelSettingRepository* repository = ZelSettingRepository::GetRepository("BColors");
     repository->WriteSetting("BasicColorsTable", table.data(), 100);
     ZelInitializeBasicColorsRepository();
@@ -83,6 +92,14 @@ TEST_F(SmallSettings, CustomColours)
     ZelSaveCustomColorsRepository();
     StartSession();
     std::vector<int> stored(64);
+    ZelGetCustomColors(stored.data());
+    EXPECT_EQ(stored, table);
+
+    table[5] = 77;
+    ZelSetCustomColors(table.data());
+    ZelCommitCustomColorsRepository();
+    ZelSetCustomColors(std::vector<int>(64).data());
+    ZelRollbackCustomColorsRepository();
     ZelGetCustomColors(stored.data());
     EXPECT_EQ(stored, table);
 }
