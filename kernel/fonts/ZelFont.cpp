@@ -81,7 +81,10 @@ void ZelFont::sChangeFontPath(const char* name, const char* path)
     const auto lock = Lock();
     FontRegistry* const registry =
         IsUsable(name, longestName) && IsUsable(path, longestPath) ? FontRegistry::Get() : nullptr;
-    if (FontRecord* record = registry ? registry->Find(name, false) : nullptr) record->path = path;
+    if (FontRecord* record = registry ? registry->Find(name, false) : nullptr) {
+        record->path = path;
+        record->header.reset(); // that of the former file
+    }
 }
 
 ZelFont* ZelFont::sGetFontInstead(const char* name, const char* path)

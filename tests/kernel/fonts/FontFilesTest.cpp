@@ -298,6 +298,49 @@ TEST_F(FontQuestions, FailWhereTheFileHasNoAnswer)
     EXPECT_EQ(endless->GetGlyphHorHeader('A', header), E_FAIL);
 }
 
+TEST_F(FontQuestions, NamesAndStylesAreThoseOfTheFileAlsoOfANewOne)
+{
+    const struct {
+        std::string path;
+        int style;
+        const char* fullName;
+    } cases[] = {{m_folder.Write("TrueType/Mine.ttf", m_sound), 0, "DejaVu Sans"},
+                 {"/usr/share/fonts/truetype/dejavu/DejaVuSans-BoldOblique.ttf", 1, "DejaVu Sans Bold Oblique"}};
+    ZelFont::sResetEnvironment();
+    for (const auto& c : cases) {
+        if (!fs::exists(c.path)) GTEST_SKIP() << c.path;
+        ZelFont::sUnloadFont("Mine.ttf");
+        ZelFont::sChangeFontPath("Mine.ttf", c.path.c_str());
+        ZelFont* font = nullptr;
+        ASSERT_EQ(ZelFontGetFont("Mine.ttf", font), S_OK);
+        ZelUnicodeString registered, path;
+        EXPECT_EQ(ZelFontGetFontNames(font, registered, path), S_OK);
+        EXPECT_EQ(registered, ZelUnicodeString("Mine.ttf"));
+        EXPECT_EQ(path, ZelUnicodeString(c.path.c_str()));
+
+        ZelString name, characterSet, longName, shortName, family, weight, fullName, fontName;
+        int kind = 0, bold = -1, italic = -1, variablePitch = -1;
+        float angle = -1;
+        EXPECT_EQ(ZelFontGetFontGeneralInformation(font, name, kind, characterSet), S_OK);
+        EXPECT_STREQ(name.CastToCharPtr(), "Mine.ttf");
+        EXPECT_EQ(kind, ZelTrueTypeKind);
+        EXPECT_EQ(ZelFontGetFontOtherGeneralInformation(font, longName, shortName, bold, italic, family, variablePitch,
+                                                        angle, weight, fullName, fontName),
+                  S_OK);
+        EXPECT_EQ(bold, c.style);
+        EXPECT_EQ(italic, c.style);
+        EXPECT_EQ(angle < 0, c.style == 1);
+        EXPECT_EQ(variablePitch, 1);
+        EXPECT_STREQ(family.CastToCharPtr(), "DejaVu Sans");
+        EXPECT_STREQ(fullName.CastToCharPtr(), c.fullName);
+    }
+    ZelFont* none = nullptr;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(ZelFontGetFont("None.ttf", none), E_FAIL);
+    testing::internal::GetCapturedStderr();
+    EXPECT_EQ(none, nullptr);
+}
+
 TEST_F(FontQuestions, TheVersionOfATextChoosesTheReaderOfTrueTypeFontsAlone)
 {
     m_folder.Write("TrueType/One.ttf", m_sound);
