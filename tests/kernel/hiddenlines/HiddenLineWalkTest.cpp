@@ -1,11 +1,13 @@
 // What an engine for hidden lines gets: the instances of a scene, and the volumes that cut them.
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelModelIdentificator.h"
-#include "kernel/filters/ZelVisFilter.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/hiddenlines/ZelHLRCullingRender.h"
 #include "kernel/hiddenlines/ZelVisHLRClippingVolumeBy2DProfile.h"
 #include "kernel/hiddenlines/ZelVisHLRClippingVolumeByPlanes.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DSemanticBagRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -113,28 +115,47 @@ TEST_F(HiddenLineWalk, AGroupIsReportedOnceForItsModelObject)
 
 // --- Volumes ---
 
-TEST_F(HiddenLineWalk, ThePlanesOfTheSupportCutInstances)
+TEST_F(HiddenLineWalk, PlanesAndOutlinesCutInstances)
 {
     std::deque<Part> parts(3);
     std::deque<Zel3DBagRep> places(3);
+    Zel3DFilterBagRep row; // whose filters are moved with it
+    row.SetMatrix(Zel4x4Matrix(ZelMathVectorf(-10, 0, 0)));
     for (int i = 0; i < 3; ++i) {
-        places[i].SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(10 * i - 10), 0, 0)));
+        places[i].SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(10 * i), 0, 0)));
         places[i].AddChild(parts[i]);
-        scene.AddChild(places[i]);
+        row.AddChild(places[i]);
     }
+    scene.AddChild(row);
+    const auto expectCut = [&](const char* by) {
+        SCOPED_TRACE(by);
+        ZelHLRCullingRender cutting(support);
+        viewpoints.Empty();
+        viewpoints.Append(viewpoint.Get());
+        support.DrawWithRender(cutting, viewpoints);
+        const auto& instances = cutting.GetHLRDisplayList()->GetInstances();
+        ASSERT_EQ(instances.size(), 2u) << "one lies outside";
+        for (const auto& instance : instances)
+            EXPECT_EQ(instance->crossingVolumes.Count(), instance->rep == &parts[1] ? 1 : 0);
+    };
     const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
     support.AddClippingPlane(1, point, normal, 0);
-    ZelHLRCullingRender cutting(support);
-    support.DrawWithRender(
-        cutting, viewpoints = [&] {
-            list<ZelViewpoint> one;
-            one.Append(viewpoint.Get());
-            return one;
-        }());
-    const auto& instances = cutting.GetHLRDisplayList()->GetInstances();
-    ASSERT_EQ(instances.size(), 2u) << "one lies outside";
-    for (const auto& instance : instances)
-        EXPECT_EQ(instance->crossingVolumes.Count(), instance->rep == &parts[1] ? 1 : 0);
+    expectCut("a plane of the support");
+    support.RemoveClippingPlane();
+
+    const float inRow[] = {10, 0, 0}, centre[] = {20, 0}, square[] = {10, -5, 30, -5, 30, 5, 10, 5};
+    const int mode = 0;
+    const ZelMathDirectionf right(1, 0, 0), up(0, 1, 0);
+    const std::pair<const char*, ZelVisFilter*> filters[] = {
+        {"a plane", ZelVisClippingFilter::Create(1, inRow, normal, &mode, nullptr)},
+        {"a polygon", ZelVisPolygonalScissorFilter::Create(4, square, {0, 0, 0}, right, up, {})},
+        {"a circle", ZelVisCircularScissorFilter::Create(centre, 10, {0, 0, 0}, right, up, {})}};
+    for (const auto& [name, filter] : filters) {
+        row.AddFilter(filter);
+        expectCut(name);
+        row.RemoveFilter(filter);
+        filter->Release();
+    }
 }
 
 TEST(ClippingVolumes, TellWhereRepsLie)
