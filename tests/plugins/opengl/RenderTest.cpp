@@ -17,7 +17,9 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/render/ZelVisPLMRenderingStyleManager.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelCharacterFont.h"
@@ -659,6 +661,36 @@ TEST_F(Rendering, SolidsShowTheirFacesAndEdgesMerged)
         EXPECT_TRUE(At(0, 0.5f) == white || At(-0.01f, 0.5f) == white) << "the edge between two faces";
     }
     m_viewpoint->RemoveRep(solid);
+
+    // A style puts its own material and edges in place of theirs.
+    const float turquoise[] = {0, 1, 1};
+    auto* const material = new ZelGraphicMaterial(turquoise, turquoise, turquoise, 0.5f, 1, 1, 0, 0, 0);
+    material->SetMaterialPropertiesActivation(1);
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 255, 0, 255);
+    auto* const styles = new ZelVisPLMRenderingStyleData[3];
+    styles[1] = {material, look, 1, 0};
+    styles[2] = {material, look, 0, 0};
+    ZelVisPLMRenderingStyleManager::GetManager()->SetRenderingStyles(2, styles, 3);
+    Zel3DPLMBagRep bag;
+    bag.AddChild(*solid);
+    m_viewpoint->AddRep(&bag);
+    const Color white{255, 255, 255, 255}, red{255, 0, 0, 255}, yellow{255, 255, 0, 255}, other{0, 255, 255, 255};
+    const struct {
+        int set;
+        unsigned int style;
+        Color face, edge;
+    } cases[] = {{-1, 1, red, white}, {2, 0, red, red}, {2, 1, other, yellow}, {2, 2, other, other}};
+    for (const auto& c : cases) {
+        m_viewpoint->SetRenderingStyle(c.set);
+        bag.SetPLMRenderingStyle(2, c.style);
+        Draw();
+        EXPECT_EQ(At(-2.5f, 0.5f), c.face) << c.set << ' ' << c.style;
+        EXPECT_TRUE(At(0, 0.5f) == c.edge || At(-0.01f, 0.5f) == c.edge) << c.set << ' ' << c.style;
+    }
+    ZelVisPLMRenderingStyleManager::Destroy();
+    m_viewpoint->RemoveRep(&bag);
+    bag.RemoveChild(*solid);
     solid->Destroy();
 }
 
