@@ -1,4 +1,5 @@
 // Images from rep to pixel: scans and pictures in drawings, images in space, and what textures do to a face.
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DBitmapGP.h"
@@ -9,6 +10,7 @@
 #include "kernel/images/ZelVizAnimatedTexture.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DImagePixelGP.h"
+#include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -63,6 +65,16 @@ protected:
     ZelViewpoint* m_shown = m_drawing.Get();
     Image m_picture;
 };
+
+// So far in front of the origin; a fifth of the distance is as wide as the picture.
+ZelRef<Zel3DViewpoint> MakeCamera(float distance)
+{
+    auto camera =
+        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(ZelMathPointf(0, 0, distance), ZelMathDirectionf(0, 0, -1),
+                                                        ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, distance));
+    camera->SetAngle(4.5739213f);
+    return camera;
+}
 
 // Each pixel has its column as red and its row as green.
 Image MakeRamp(int width, int height)
@@ -184,9 +196,7 @@ TEST_F(Images, ScansLieWhereOtherImagesLie)
 TEST_F(Images, LookTheSameOnAPlaneOfAScene)
 {
     const Image logo = MakeRamp(30, 20), scan = Image::Take(logo->Duplicate(ZelPixelImageBiLevel));
-    const auto scene = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
-        ZelMathPointf(0, 0, 500), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 500));
-    scene->SetAngle(4.5739213f); // the same 100 by 80 units
+    const auto scene = MakeCamera(500); // the same 100 by 80 units
     for (const Image& image : {logo, scan}) {
         image->SetXPixelSize(1);
         image->SetYPixelSize(1);
@@ -211,6 +221,101 @@ TEST_F(Images, LookTheSameOnAPlaneOfAScene)
                 << (image.Get() == scan.Get() ? "scan" : "logo") << " at " << x;
         }
     }
+}
+
+// What a printer gets of an image. Its render is known by its name.
+struct Printed {
+    int images = 0, polygons = 0, columns = 0, rows = 0;
+    ZelMathPointf corner;
+    float pixel[2] = {0, 0};
+};
+class ZelPrintRender : public ZelDrawRender {
+    ZEL_CLASS(ZelPrintRender, ZelDrawRender)
+    using ZelDrawRender::PushMatrix;
+    using ZelDrawRender::ZelDrawRender;
+    ZelRender* PushMatrix(Zel4x4Matrix& matrix) override
+    {
+        m_place = matrix;
+        return this;
+    }
+    void ImmediateDraw2DImagePixel(const float* xy, const ZelPixelImage* image, int, int, int) override
+    {
+        Take({xy[0], xy[1], 0}, *image);
+    }
+    void ImmediateDraw3DImagePixel(const float* xyz, const ZelPixelImage* image, int, int, int) override
+    {
+        Take(m_place * ZelMathPointf(xyz[0], xyz[1], xyz[2]), *image);
+    }
+    void ImmediateDraw2DPolygon(const float*, int, int, int, const int*, const int*, const int*, TessFlag) override
+    {
+        ++printed.polygons;
+    }
+    Printed printed;
+
+private:
+    void Take(const ZelMathPointf& corner, const ZelPixelImage& image)
+    {
+        printed = {printed.images + 1, printed.polygons, 0, 0, corner, {image.GetXPixelSize(), image.GetYPixelSize()}};
+        image.GetSize(printed.columns, printed.rows);
+    }
+    Zel4x4Matrix m_place;
+};
+
+TEST_F(Images, ArePrintedAsLargeAsTheyAreShown)
+{
+    const Image logo = MakeRamp(20, 10);
+    logo->SetXPixelSize(1);
+    logo->SetYPixelSize(2);
+    const Image scan = Image::Take(logo->Duplicate(ZelPixelImageBiLevel));
+    const auto print = [&](auto& viewpoint, auto& rep) {
+        viewpoint.AddRep(&rep);
+        DrawPicture(*m_support);
+        ZelPrintRender render(*m_support);
+        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        m_shown->ResetFilledDisplayLists();
+        viewpoint.RemoveRep(&rep);
+        return render.printed;
+    };
+    constexpr float corner[] = {3, 4};
+    for (const Image& image : {logo, scan})
+        for (const int quality : {0, 1}) {
+            SCOPED_TRACE(std::string(image.Get() == scan.Get() ? "scan " : "logo ") + std::to_string(quality));
+            Zel2DImagePixelRep rep(corner, image.Get(), quality, 0, 0, 0);
+            const Printed printed = print(*m_drawing, rep);
+            EXPECT_EQ(printed.images, 1);
+            EXPECT_EQ(printed.polygons, 0);
+            EXPECT_EQ(printed.corner, ZelMathPointf(3, 4, 0));
+            EXPECT_TRUE(printed.columns == 20 && printed.rows == 10);
+            EXPECT_NEAR(printed.pixel[0], quality ? 1 : 0.5f, 1e-4);
+            EXPECT_NEAR(printed.pixel[1], quality ? 2 : 0.5f, 1e-4);
+        }
+
+    // Scans that don't lie along the paper are printed as polygons: it, and a row each.
+    const auto scene = MakeCamera(500); // the same 100 by 80 units
+    Show(scene.Get());
+    for (const int degrees : {90, 30})
+        for (const Image& image : {logo, scan}) {
+            const float angle = float(degrees) * float(ZelPI) / 180;
+            const ZelMathDirectionf right(std::cos(angle), std::sin(angle), 0), up(-right.y, right.x, 0);
+            auto* const sheet = new Zel2DBagRep;
+            sheet->AddChild(*new Zel2DImagePixelRep(corner, image.Get(), 1, 0, 0, 0));
+            const ZelOwned<Zel2DTo3DRep> plane(new Zel2DTo3DRep(sheet, {0, 0, 0}, right, up, Zel2DTo3DRep::Fixed));
+            const Printed printed = print(*scene, *plane);
+            const bool isImage = degrees == 90 || image.Get() == logo.Get();
+            EXPECT_EQ(printed.images, isImage ? 1 : 0) << degrees;
+            EXPECT_EQ(printed.polygons, isImage ? 0 : 11) << degrees;
+        }
+
+    // Images in space keep their size on the screen, here half way to the eye.
+    const ZelMathPointf anchor(1, 2, 250);
+    Zel3DCustomRep icon(new Zel3DImagePixelGP(anchor, logo.Get(), 0, 0), {});
+    icon.SetBoundingElement(Zel3DBoundingSphere(anchor, 4, 0));
+    const Printed printed = print(*scene, icon);
+    EXPECT_EQ(printed.images, 1);
+    EXPECT_EQ(printed.corner, anchor);
+    EXPECT_NEAR(printed.pixel[0], 0.25f, 1e-4);
+    EXPECT_NEAR(printed.pixel[1], 0.25f, 1e-4);
+    Show(m_drawing.Get());
 }
 
 TEST_F(Images, LargerThanAnyTextureStillShowWhatIsInTheWindow)
@@ -274,7 +379,6 @@ class Decals : public Images {
 protected:
     Decals()
     {
-        m_scene->SetAngle(4.5739213f);
         Show(m_scene.Get());
         m_support->SetViewMode(ZelViewMaterials, 1);
         m_support->SetGlobalAmbientLight(1, 1, 1);
@@ -303,8 +407,7 @@ protected:
         part->Destroy();
         return At(-20, -20);
     }
-    ZelRef<Zel3DViewpoint> m_scene = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(
-        ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50));
+    ZelRef<Zel3DViewpoint> m_scene = MakeCamera(50);
 };
 
 TEST_F(Decals, OnlyTheTexelsSayHowTransparentTheyAre)
