@@ -102,6 +102,9 @@ TEST(SectionsFilter, LeavesAHalfAndThenAQuarterOfSpace)
     EXPECT_EQ(showAnew(*axes), 3);
     axes->SetOrigin({0, -50, -50});
     EXPECT_EQ(showAnew(*axes), 2);
+    axes->SetAxis({1, 0, 0}, {0, -1, 0}, {0, 0, 1});
+    EXPECT_EQ(showAnew(*axes), 4);
+    axes->SetAxis({1, 0, 0}, {0, 1, 0}, {0, 0, 1});
     axes->SetOrigin({0, 0, -50});
     axes->SetClippingOrientation(-1);
     EXPECT_EQ(showAnew(*axes), 1);

@@ -131,6 +131,7 @@ TEST(ImageFiles, EveryFormatIsReadByOthersAndByUs)
             if (row.others) {
                 EXPECT_LE(GetLargestDifference(ReadByAnotherProgram(row.others, path), pixels), row.tolerance);
             }
+            EXPECT_EQ(ZelPixelImage::IsValidBitmapFile(path.c_str()), int(row.isReadByUs));
             if (!row.isReadByUs) continue;
             const auto read = Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelModifiable));
             ASSERT_TRUE(read);

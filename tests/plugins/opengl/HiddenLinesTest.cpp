@@ -28,6 +28,7 @@
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 #include "tests/plugins/opengl/Pictures.h"
 #include "tests/support/CurvedSolids.h"
 #include "tests/support/Surroundings.h"
@@ -325,6 +326,8 @@ class ExactSquare : public Zel3DRep {
 // Takes the borders of exact squares as visible, and leaves all else to the pass.
 class Engine : public ZelHLRPlaneView {
 public:
+    enum Form { InSpace, OnPlane, AsCurve };
+    static inline Form s_form = InSpace;
     static inline int s_instances = 0, s_views = 0;
 
 protected:
@@ -339,13 +342,24 @@ protected:
                 m_outputMaker->AddNonHandledRep(int(i));
                 continue;
             }
-            float border[12];
-            for (int corner = 0; corner < 4; ++corner) {
-                const ZelMathPointf point(corner == 1 || corner == 2 ? 1 : -1, corner < 2 ? -1 : 1, 0);
-                std::copy_n((instances[i]->matrix * point).Data(), 3, border + 3 * corner);
+            const ZelMathPlane plane({1, 2, 0}, {0, 1, 0}, {-1, 0, 0});
+            float border[15], flat[10];
+            for (int corner = 0; corner < 5; ++corner) {
+                const ZelMathPointf point(corner == 1 || corner == 2 ? 1 : -1, corner % 4 < 2 ? -1 : 1, 0);
+                const ZelMathPointf placed = instances[i]->matrix * point;
+                double u, v;
+                plane.Project(ZelMathPoint(placed), u, v);
+                std::copy_n(placed.Data(), 3, border + 3 * corner);
+                flat[2 * corner] = float(u);
+                flat[2 * corner + 1] = float(v);
             }
+            const ZelGraphicAttributeSet& look = instances[i]->attributes;
+            float knots[] = {0, 0, 1, 2, 3, 4, 4}, weights[] = {1, 1, 1, 1, 1};
             m_outputMaker->StartNewResult();
-            m_outputMaker->CreateOutputVectors(0, 4, border, instances[i]->attributes, 2, ZelTessPlain);
+            if (s_form == InSpace) m_outputMaker->CreateOutputVectors(0, 4, border, look, 2, ZelTessPlain);
+            if (s_form == OnPlane) m_outputMaker->CreateOutput2DVectors(0, 4, flat, look, plane, 2, ZelTessPlain);
+            if (s_form == AsCurve)
+                m_outputMaker->CreateOutputNurbs(0, 2, flat, 5, knots, 7, 0, 4, weights, nullptr, 0, plane, look);
             m_outputMaker->StopCurrentResult();
         }
     }
@@ -374,12 +388,17 @@ TEST_F(HiddenLines, AnEngineFindsTheLinesOfTheRepsThatItKnows)
     const float point[] = {0, 2, 0}, normal[] = {0, -1, 0}; // keeps what lies below y = 2
     support->AddClippingPlane(1, point, normal, 0);
     support->SetViewMode(ZelViewHiddenLineRemoval, 1);
-    for (int frame = 0; frame < 2; ++frame) Draw();
-
-    EXPECT_EQ(Engine::s_views, 2) << "one a frame";
-    EXPECT_EQ(Engine::s_instances, 2) << "the same place counts once";
-    EXPECT_GT(CountLit(-3.2f, -0.5f, -2.8f, 0.5f), 15);
-    EXPECT_GT(CountLit(1.8f, -0.5f, 2.2f, 0.5f), 15) << "a rep that the engine leaves to others";
+    for (const Engine::Form form : {Engine::InSpace, Engine::OnPlane, Engine::AsCurve}) {
+        SCOPED_TRACE(form);
+        Engine::s_form = form;
+        Engine::s_views = 0;
+        for (int frame = 0; frame < 2; ++frame) Draw();
+        EXPECT_EQ(Engine::s_views, 2) << "one a frame";
+        EXPECT_EQ(Engine::s_instances, 2) << "the same place counts once";
+        EXPECT_GT(CountLit(-3.2f, -0.5f, -2.8f, 0.5f), 15);
+        EXPECT_EQ(CountLit(-2.8f, -0.8f, -1.2f, 0.8f), 0);
+        EXPECT_GT(CountLit(1.8f, -0.5f, 2.2f, 0.5f), 15) << "a rep that the engine leaves to others";
+    }
     EXPECT_EQ(back->GetParents()->Count(), 1);
     EXPECT_EQ(support->GetClippingPlaneCount(), 1);
 
