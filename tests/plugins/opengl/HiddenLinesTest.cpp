@@ -25,8 +25,10 @@
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathPlane.h"
 #include "tests/plugins/opengl/Pictures.h"
@@ -412,11 +414,14 @@ TEST_F(HiddenLines, AnEngineFindsTheLinesOfTheRepsThatItKnows)
 
 using Colors = std::unordered_map<ZelRep*, unsigned int>;
 
-unsigned int Identify(ZelRep* rep, ZelGraphicPrimitive* primitive, Zel4x4Matrix*, void* colors)
+template<class Primitive, class Face>
+unsigned int Identify(ZelRep* rep, Primitive* primitive, Zel4x4Matrix*, void* colors)
 {
-    const bool isFace = primitive->IsAKindOf(Zel3DFaceGP::MetaObject());
-    return isFace ? static_cast<Colors*>(colors)->at(rep) : ZelHardHLRCullingRender::NotRecorded;
+    return dynamic_cast<Face*>(primitive) ? static_cast<Colors*>(colors)->at(rep)
+                                          : ZelHardHLRCullingRender::NotRecorded;
 }
+constexpr auto identify = Identify<ZelGraphicPrimitive, Zel3DFaceGP>;
+constexpr auto identifyCompact = Identify<ZelVizPrimitive, ZelViz3DFace>;
 
 TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
 {
@@ -430,8 +435,15 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     for (unsigned int i = 1; i <= 300; ++i) {
         const unsigned int color = (i * 0x010305u) << 8 | 0xFF;
         ZelSurfacicRep* const square = MakeSquare(next(7), next(7), next(9), 0.2f + std::abs(next(1)), color);
-        viewpoint->AddRep(square);
-        colors[square] = color;
+        Zel3DRep* rep = square;
+        if (i % 3 == 0) {
+            auto* const compact = new ZelVizSurfacicRepProxy;
+            compact->BuildFrom(square, 1);
+            square->Destroy();
+            rep = compact;
+        }
+        viewpoint->AddRep(rep);
+        colors[rep] = color;
     }
     support->SetViewMode(ZelViewEdges, 0);
     support->DisableLighting(1);
@@ -441,9 +453,9 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
 
     struct Computation : ZelComputeHRV {
         using ZelComputeHRV::ZelComputeHRV;
-        void ComputeWith(ZelSupport& other) { VisibilityComputation::Compute(other, 1, 0, Identify, {}, 0); }
+        void ComputeWith(ZelSupport& other) { VisibilityComputation::Compute(other, 1, 0, identify, {}, 0); }
     } computation(viewpoint, support.Get(), &colors, nullptr);
-    computation.Compute(1, 0, Identify);
+    computation.Compute(1, 0, identify, identifyCompact);
     float* depths;
     unsigned char* seen;
     void** entries;
@@ -465,11 +477,20 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
         new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
     viewpoint->AddRep(mirror);
     colors[mirror] = 0xABCDEFFF;
-    computation.Compute(1, 0, Identify);
-    computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
-    ASSERT_TRUE(seen);
-    constexpr unsigned char expected[] = {0xAB, 0xCD, 0xEF};
-    EXPECT_EQ(std::memcmp(seen + 4 * (Size / 2 * Size + Size / 2), expected, 3), 0) << "a mirror";
+    ZelVizUV3DRep* const sphere = MakeCoarseSphere(0.5f, 24);
+    Zel3DBagRep nearer;
+    nearer.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 12)));
+    nearer.AddChild(*sphere);
+    colors[sphere] = 0x123456FF;
+    for (const bool hasSphere : {false, true}) {
+        if (hasSphere) viewpoint->AddRep(&nearer);
+        computation.Compute(1, 0, identify, identifyCompact);
+        computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
+        ASSERT_TRUE(seen);
+        const unsigned char* const middle = seen + 4 * (Size / 2 * Size + Size / 2);
+        EXPECT_EQ(middle[0] << 16 | middle[1] << 8 | middle[2], hasSphere ? 0x123456 : 0xABCDEF);
+    }
+    viewpoint->RemoveRep(&nearer);
 
     // Pictures for developers go into a folder where others may have left links.
     const TemporaryFolder folder;
@@ -477,7 +498,7 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     std::filesystem::create_symlink(precious, folder / "cbuffer.tif");
     const EnvironmentVariable variable("HVL_WKT_TMP", folder.Path().c_str());
     computation.EnableTifImagesForDebug(1);
-    computation.Compute(1, 0, Identify);
+    computation.Compute(1, 0, identify, identifyCompact);
     EXPECT_EQ(std::filesystem::file_size(precious), 4u);
     EXPECT_TRUE(std::filesystem::is_regular_file(std::filesystem::symlink_status(folder / "cbuffer.tif")));
 
