@@ -2,6 +2,7 @@
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DFixedArrowGP.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DMarkerGP.h"
 #include "kernel/drawing2d/Zel2DNurbsGP.h"
@@ -11,10 +12,12 @@
 #include "kernel/drawing2d/Zel2DRectangleGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DSymbolGP.h"
+#include "kernel/fonts/ZelFont.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 
 #include <gtest/gtest.h>
 
@@ -68,7 +71,7 @@ public:
     void SetForeground(const int& index) override { m_text << "color" << index << " "; }
     void SetForegroundRGBA(int rgba) override { m_text << "rgba" << std::hex << rgba << std::dec << " "; }
 
-private:
+protected:
     static ZelSupport& Support()
     {
         static ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
@@ -220,6 +223,38 @@ TEST_F(Arcs, CurvesFollowTheirControlPoints)
     EXPECT_EQ(bezier[1], (std::vector<float>{4, 0, 6, 0}));
     ZelSet2DFixedAccuracy(10);
     EXPECT_EQ(draw(Zel2DPolyBezierGP(chain, 4, 1))[0], (std::vector<float>{0, 0, 4, 0})) << "a chord is good enough";
+}
+
+// The render of a printer is known by its name.
+class ZelPrintRender : public Picture {
+    ZEL_CLASS(ZelPrintRender, Picture)
+    void ImmediateDraw2DNurbsOrPolyBezier(int order, const float* points, int count, const float*, int, float, float,
+                                          const float*, const float* chain, int chainCount) override
+    {
+        Note("curve", order, order ? points : chain, order ? count : chainCount);
+    }
+    void ImmediateDraw2DPolyline(const float* xy, int count, TessFlag) override { Note("line", 1, xy, count); }
+    void ImmediateDraw2DGeomText(ZelFont* font, const ZelUnicodeString& text, Zel2DGeomTextAttributeSet&, float height,
+                                 int) override
+    {
+        m_text << font->GetName() << " " << text.ConvertToChar() << " " << height;
+    }
+};
+
+TEST(Drawing, PrintersGetWholeCurvesAndTexts)
+{
+    const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
+    const auto print = [&](ZelDynamicGP&& primitive) {
+        ZelPrintRender printer;
+        primitive.ImmediateDraw(printer, viewpoint.Get(), nullptr);
+        return printer.Take();
+    };
+    const float chain[] = {0, 0, 0, 4, 4, 4, 4, 0, 6, 0}, knots[] = {0, 0, 0, 1, 1, 1}, weights[] = {1, 2, 1};
+    EXPECT_EQ(print(Zel2DPolyBezierGP(chain, 5, 1)), "curve0(0,0 0,4 4,4 4,0) line1(4,0 6,0) ");
+    EXPECT_EQ(print(Zel2DNurbsGP(3, chain, 3, knots, 6, 0, 1, weights, 1)), "curve3(0,0 0,4 4,4) ");
+    EXPECT_EQ(print(Zel2DGeometricTextGP(chain, "A pump", 5, 0, 3, 1, ZelFont::sGetFont("SSS2.font", 0), 0, 0, 0, 1, 0,
+                                         0, ZelFont::sGetVisuFontCurrentVersion())),
+              "SSS2.font A pump 5");
 }
 
 // --- Symbols ---
