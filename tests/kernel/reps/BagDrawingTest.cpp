@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/supports/ZelSupport.h"
 #include "tests/support/RecordingRender.h"
@@ -139,7 +140,7 @@ TEST_F(BagDrawing, APathDrawsItsLastRepInTheBracketsOfTheRepsAbove)
 {
     top.SetInheritanceMode(ZelInheritThickness);
     bag.SetHighlightMode(1, 0);
-    ZelRepPath toC, toBag, toNowhere;
+    ZelRepPath toC, toBag, toNowhere, toLevels;
     auto* dying = new Leaf;
     bag.AddChild(*dying);
     for (ZelRepPath* path : {&toC, &toBag, &toNowhere}) {
@@ -149,6 +150,12 @@ TEST_F(BagDrawing, APathDrawsItsLastRepInTheBracketsOfTheRepsAbove)
     toC.AddRep(&c, 0);
     toNowhere.AddRep(dying, 0);
     dying->Destroy();
+    Zel3DLodRep levels; // which it owns
+    levels.AddLod(new Leaf, 0.1f);
+    levels.AddLod(new Leaf, 1);
+    top.AddChild(levels);
+    toLevels.AddRep(&top, 0);
+    toLevels.AddRep(&levels, 0);
 
     const struct {
         ZelRepPath& path;
@@ -157,9 +164,12 @@ TEST_F(BagDrawing, APathDrawsItsLastRepInTheBracketsOfTheRepsAbove)
         {toC, "inherit:0x10 inherit:0x1 c{ drawn } inherit:0x2 inherit:0x20"},
         {toBag, "inherit:0x10 inherit:0x1 b{ drawn } c{ drawn } inherit:0x2 inherit:0x20"},
         {toNowhere, "inherit:0x10 inherit:0x1 inherit:0x2 inherit:0x20"}, // and not the whole bag
+        {toLevels, "inherit:0x10 coarse{ drawn } inherit:0x20"},
     };
     for (const auto& test : cases) {
         RecordingRender render = MakeRender(RecordingRender::Reps | RecordingRender::Brackets);
+        render.Name(levels.GetLod(1), "coarse");
+        render.GetAnswers().levelOfDetail = 1;
         test.path.InitToTopRep();
         test.path.NextChildRep()->DrawPath(render, 0, test.path);
         EXPECT_EQ(render.Take(), test.record);
