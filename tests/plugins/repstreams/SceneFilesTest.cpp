@@ -1,6 +1,8 @@
 // Scenes in files: whole, refused, damaged, and in the forms of older writers.
 #include "kernel/core/ZelPickingStyle.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/DeferredDestructions.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/ChildIndex.h"
@@ -39,6 +41,7 @@
 #include "platform/storage/ZelLockBytes.h"
 #include "platform/storage/ZelStorage.h"
 #include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/RecordingRender.h"
 #include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
 #include "tests/support/WebServer.h"
@@ -224,10 +227,16 @@ TEST_F(SceneFiles, OlderVersionsCanBeWritten)
     const std::string drawing = GetDrawing(*solid);
     for (const int version : {1101430, 1101800}) {
         EXPECT_EQ(ZelWriteTargetWqs(solid, name.c_str(), AnySetting, ZelVizTargetWQS(version)), S_OK);
-        ZelRep* copy = ZelReadWqs(name.c_str(), AnySetting);
-        ASSERT_TRUE(copy) << version;
-        EXPECT_EQ(GetDrawing(*copy), drawing) << version;
-        copy->Destroy();
+        void* block = nullptr;
+        unsigned int size = 0;
+        EXPECT_EQ(ZelWriteTargetWqs(solid, block, size, AnySetting, ZelVizTargetWQS(version)), S_OK);
+        for (ZelRep* copy :
+             {ZelReadWqs(name.c_str(), AnySetting), ZelReadWqs(static_cast<const char*>(block), int(size))}) {
+            ASSERT_TRUE(copy) << version;
+            EXPECT_EQ(GetDrawing(*copy), drawing) << version;
+            copy->Destroy();
+        }
+        std::free(block);
     }
     solid->Destroy();
     EXPECT_EQ(ZelWriteTargetReleaseWqs(scene, name.c_str(), AnySetting, nullptr, 1101429), ZelWqsTooOld);
@@ -547,6 +556,22 @@ TEST_F(LightScenes, StayLightInAWindow)
     ZelPickPathList found;
     window->Pick(ZelPickInside, 50, 50, 50, 50, found, nullptr, nullptr, 0, 0);
     EXPECT_GT(found.GetPathCount(), 0);
+
+    // A solid that was picked can be highlighted, now and when it has come whole.
+    ZelPickPath* picked = nullptr;
+    for (int i = 0; !picked && i < found.GetPathCount(); ++i) {
+        ZelPickPath& path = *found.GetPickPathList()[i];
+        if (path[path.Size() - 1]->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject())) picked = &path;
+    }
+    ASSERT_TRUE(picked);
+    const auto highlight = [&](int contentLevel) {
+        RecordingRender render(*window, RecordingRender::Primitives, ZelViewDefault);
+        render.SetContentLevel(contentLevel);
+        picked->InitToTopRep();
+        picked->NextChildRep()->DrawPath(render, 0, *picked);
+        return render.Take();
+    };
+    EXPECT_NE(highlight(-1), "");
     for (ZelWQSRep* const file : files) EXPECT_TRUE(IsLight(*file));
 
     // Other threads may bring in the solids while a walk is at one of their proxies.
@@ -557,6 +582,7 @@ TEST_F(LightScenes, StayLightInAWindow)
         EXPECT_EQ(files[0]->SwitchToFull(), S_OK);
         EXPECT_TRUE(part->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()));
     }
+    EXPECT_NE(highlight(6).find("Zel3DEdgeGP"), std::string::npos);
     window->RemoveViewpoint(viewpoint.Get());
     viewpoint->RemoveRep(bag);
     bag->Destroy();
