@@ -519,6 +519,20 @@ TEST(FontFiles, LargeLettersAreRound)
         EXPECT_LT(area / std::hypot(c[0] - a[0], c[1] - a[1]), 5);
     }
 
+    // An application may ask for more, but not for less.
+    auto& outlines = dynamic_cast<ZelOutlineFont&>(*font);
+    const int usual = lines.sizes[0];
+    const auto countPoints = [&] {
+        font->GetTextPolyLine("O", set, lines);
+        return lines.sizes[0];
+    };
+    outlines.SetQuality(1);
+    EXPECT_EQ(countPoints(), usual);
+    outlines.SetQuality(outlines.GetQuality() / 100);
+    EXPECT_GT(countPoints(), usual);
+    outlines.ResetQuality();
+    EXPECT_EQ(countPoints(), usual);
+
     int ascender, descender, capHeight, stem, first, last, count, *widths = nullptr;
     ASSERT_EQ(font->GetPrintFontMetrics(ascender, descender, capHeight, stem, first, last, count, widths), S_OK);
     EXPECT_EQ(count, last + 1);
