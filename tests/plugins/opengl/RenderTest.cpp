@@ -663,9 +663,15 @@ TEST_F(Rendering, SolidsShowTheirFacesAndEdgesMerged)
     m_viewpoint->RemoveRep(solid);
 
     // A style puts its own material and edges in place of theirs.
-    const float turquoise[] = {0, 1, 1};
-    auto* const material = new ZelGraphicMaterial(turquoise, turquoise, turquoise, 0.5f, 1, 1, 0, 0, 0);
-    material->SetMaterialPropertiesActivation(1);
+    const auto makeMaterial = [](float red, float green, float blue) {
+        const float color[] = {red, green, blue};
+        auto* const material = new ZelGraphicMaterial(color, color, color, 0.5f, 1, 1, 0, 0, 0);
+        material->SetMaterialPropertiesActivation(1);
+        return material;
+    };
+    ZelGraphicMaterial* const material = makeMaterial(0, 1, 1);
+    solid->SetGraphicMaterial(makeMaterial(1, 0, 1));
+    solid->SetMaterialInheritance(1);
     ZelGraphicAttributeSet look;
     look.SetColorRGBA(255, 255, 0, 255);
     auto* const styles = new ZelVisPLMRenderingStyleData[3];
@@ -675,12 +681,13 @@ TEST_F(Rendering, SolidsShowTheirFacesAndEdgesMerged)
     Zel3DPLMBagRep bag;
     bag.AddChild(*solid);
     m_viewpoint->AddRep(&bag);
-    const Color white{255, 255, 255, 255}, red{255, 0, 0, 255}, yellow{255, 255, 0, 255}, other{0, 255, 255, 255};
+    const Color white{255, 255, 255, 255}, red{255, 0, 0, 255}, own{255, 0, 255, 255}, yellow{255, 255, 0, 255},
+        other{0, 255, 255, 255};
     const struct {
         int set;
         unsigned int style;
         Color face, edge;
-    } cases[] = {{-1, 1, red, white}, {2, 0, red, red}, {2, 1, other, yellow}, {2, 2, other, other}};
+    } cases[] = {{-1, 1, red, white}, {2, 0, own, own}, {2, 1, other, yellow}, {2, 2, other, other}};
     for (const auto& c : cases) {
         m_viewpoint->SetRenderingStyle(c.set);
         bag.SetPLMRenderingStyle(2, c.style);
