@@ -207,6 +207,34 @@ TEST(ImageFiles, PalettesAndRunsOfOtherProgramsAreRead)
     ZelDeleteFile(path.c_str());
 }
 
+TEST(ImageFiles, EachPageOfAFileIsReadAlone)
+{
+    const std::string path = TemporaryPath("pages");
+    std::vector<Image> pages;
+    std::string command = "gm convert -adjoin";
+    for (const int width : {5, 9, 7}) {
+        pages.push_back(RandomImage(width, 4, ZelPixelImageRGB));
+        const std::string page = path + std::to_string(width);
+        ASSERT_EQ(pages.back()->WriteToFile("PNG", page.c_str()), 0);
+        command += " PNG:" + page;
+    }
+    ASSERT_EQ(std::system((command + " TIFF:" + path).c_str()), 0);
+    EXPECT_EQ(ZelPixelImage::GetNumberOfPages(path.c_str()), 3);
+    for (int i = -1; i <= 3; ++i) {
+        SCOPED_TRACE(i);
+        const auto read = Image::Take(ZelPixelImage::CreateFromFile(path.c_str(), ZelReadOnly, i)),
+                   byFormat = Image::Take(ZelPixelImage::CreateFromFile("TIFF", path.c_str(), ZelReadOnly, i));
+        const bool exists = i >= 0 && i < 3;
+        ASSERT_TRUE(bool(read) == exists && bool(byFormat) == exists);
+        if (!exists) continue;
+        EXPECT_EQ(TopDown(*read), TopDown(*pages[size_t(i)]));
+        EXPECT_EQ(TopDown(*byFormat), TopDown(*pages[size_t(i)]));
+    }
+    for (const int width : {5, 9, 7}) ZelDeleteFile((path + std::to_string(width)).c_str());
+    EXPECT_EQ(ZelPixelImage::GetNumberOfPages((path + "5").c_str()), 0) << "no file";
+    ZelDeleteFile(path.c_str());
+}
+
 // Steps beyond the row, as many as would bring the column around to below 0, then a pixel.
 TEST(ImageFiles, StepsOfARunCodedFileStayInTheirRow)
 {
