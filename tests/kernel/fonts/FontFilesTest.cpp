@@ -279,6 +279,24 @@ TEST_F(FontQuestions, FailWhereTheFileHasNoAnswer)
     ZelGlyphHorHeader header;
     EXPECT_EQ(sound->GetGlyphHorHeader('A', header), S_OK);
     EXPECT_EQ(header.advanceWidth, 1401);
+    ZelFontNames names;
+    EXPECT_EQ(sound->GetFontNames(names), S_OK);
+    EXPECT_EQ(names.family, ZelUnicodeString("DejaVu Sans"));
+    EXPECT_EQ(names.style, ZelUnicodeString("Book"));
+    EXPECT_EQ(names.postScriptName, ZelUnicodeString("DejaVuSans"));
+    ZelFontPanose panose;
+    EXPECT_EQ(sound->GetFontPanoseInfo(panose), S_OK);
+    EXPECT_TRUE(panose.familyType == 2 && panose.serifStyle == 11 && panose.weight == 6 && panose.xHeight == 4);
+    ZelFontPostScriptInfo information;
+    EXPECT_EQ(sound->GetFontPostscriptInfo(information), S_OK);
+    EXPECT_LT(information.underlinePosition, 0);
+    EXPECT_GT(information.underlineThickness, 0);
+    EXPECT_EQ(information.isFixedPitch, 0u);
+    ZelFontHorHeader widest;
+    EXPECT_EQ(sound->GetFontHorHeader(widest), S_OK);
+    EXPECT_GT(widest.advanceWidthMax, header.advanceWidth);
+    ZelFontVerHeader vertical;
+    EXPECT_EQ(sound->GetFontVerHeader(vertical), E_FAIL);
 
     for (const std::string table : {"hhea", "hmtx", "glyf", "loca", "head", "maxp"}) {
         SCOPED_TRACE(table);
