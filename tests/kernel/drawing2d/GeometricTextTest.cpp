@@ -223,6 +223,27 @@ TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
         }
 }
 
+// Texts of one version leave the rules open.
+TEST_F(GeometricText, SomeUseTheirFontOnlyIfItHasAllCharacters)
+{
+    if (!std::ifstream(outlines)) GTEST_SKIP() << outlines;
+    const EnvironmentVariable path("ZelFontPath", m_both.Path().c_str());
+    ZelFont::sResetEnvironment();
+    for (const auto& [characters, expected] :
+         {std::pair("\u041C\u0438\u0440", "Body.ttf"), {"\u6CF5 1", "SSS2.font"}}) {
+        constexpr float position[] = {10, 20};
+        Zel2DGeometricTextGP text(position, characters, 5, 0, 3, 1, ZelFont::sGetFont("Body.ttf", 0), 0, 0, -10000, 1,
+                                  0, 0, 18300);
+        int length;
+        char* codes;
+        ZelFont* font;
+        Zel2DGeomTextAttributeSet set;
+        Zel2DGeomTextBoundingBox box;
+        text.Get(&length, &codes, &font, &set, &box);
+        EXPECT_STREQ(font->GetName(), expected);
+    }
+}
+
 // How far a text reaches out of a box with four corners.
 float GetExcess(Zel2DGeometricTextGP& text, const float (&corners)[8])
 {
