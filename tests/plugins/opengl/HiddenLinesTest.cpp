@@ -510,6 +510,31 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     for (const auto& [rep, color] : colors) rep->Destroy();
 }
 
+TEST_F(HiddenLines, SilhouettesAreIdentifiedLikeOtherLines)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    Zel3DCylinderRep cylinder({-1.5f, 0, 0}, {1.5f, 0, 0}, 1, nullptr);
+    viewpoint->AddRep(&cylinder);
+    ZelComputeHRV computation(viewpoint, support.Get(), nullptr, nullptr);
+    const auto countLinePixels = [&](int outlines) {
+        computation.Compute(
+            1, outlines, +[](ZelRep*, ZelGraphicPrimitive* primitive, Zel4x4Matrix*, void*) {
+                return primitive->IsAKindOf(Zel3DLineGP::MetaObject()) ? 0x00FF00FFu : 0xFF0000FFu;
+            });
+        float* depths;
+        unsigned char* seen;
+        void** entries;
+        int *opcodes, count, lines = 0;
+        computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
+        for (int i = 0; seen && i < Size * Size; ++i) lines += seen[4 * i + 1] == 255;
+        return lines;
+    };
+    const int rings = countLinePixels(0);
+    EXPECT_GT(rings, 40);
+    EXPECT_GT(countLinePixels(1), rings + 100) << "both long sides";
+    viewpoint->RemoveRep(&cylinder);
+}
+
 TEST_F(HiddenLines, InstancesBehindOthersAreLeftOut)
 {
     const ZelGraphicAttributeSet look;
