@@ -1,5 +1,6 @@
 // Primitives that tell whether any of them lies in the box that a support draws.
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -56,6 +57,11 @@ TEST(DetailCulling, KeepsWhatReachesIntoTheBox)
     const float base[] = {0, -9, -9}, axis[] = {0, 0, 18};
     EXPECT_EQ(Zel3DCylinderGP(base, axis, 9, 0.01f).DetailCulling(&render), 1) << "its side goes through the middle";
     EXPECT_EQ(Zel3DCylinderGP(base, axis, 20, 0.01f).DetailCulling(&render), 0) << "the box lies within";
+
+    for (const float x : {0.f, 9.f})
+        EXPECT_EQ(Zel3DArcEllipseGP({x, 0, 0}, {0, 0, 1}, 9, 9, {1, 0, 0}, 0, 6.2831853f, 0).DetailCulling(&render),
+                  x > 0)
+            << "a circle around the box, or through its middle";
 
     const float points[] = {5, 0, 0, 0.5f, 0, 0};
     EXPECT_EQ(Zel3DMarkerGP(points, 1, CROSS, 1).DetailCulling(&render), 0);
