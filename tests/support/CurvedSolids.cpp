@@ -1,11 +1,15 @@
 #include "tests/support/CurvedSolids.h"
 
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/Zel3DCurvedPipeRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/uv/ZelUVCylinder.h"
 #include "kernel/uv/ZelUVPlane.h"
 #include "kernel/uv/ZelUVSphere.h"
 #include "kernel/uv/ZelVizUV3DEdge.h"
 #include "kernel/uv/ZelVizUV3DFace.h"
+#include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 
@@ -161,4 +165,28 @@ ZelVizUV3DRep* MakeCoarsePipe(float radius, float length, int segments)
         solid.AddCircle(new ZelUVCircle({0, 0, z}, {0, 0, 1}, radius), wallRings[end], wall, ring, disc);
     }
     return solid.Make(std::hypot(radius, length / 2));
+}
+
+Zel3DCurvedPipeRep* MakeBend(float radius)
+{
+    constexpr int bends = 9, facets = 16;
+    std::vector<float> centers, rings;
+    for (int i = 0; i < bends; ++i) {
+        const float t = float(i) / (bends - 1) * float(turn / 4);
+        const ZelMathVectorf out(std::cos(t), std::sin(t), 0), up(0, 0, 1);
+        const ZelMathPointf center = ZelMathPointf(-1, -1, 0) + 3.0f * out;
+        centers.insert(centers.end(), center.Data(), center.Data() + 3);
+        for (int k = 0; k < facets; ++k) {
+            const float angle = float(turn) * float(k) / facets;
+            const ZelMathPointf point = center + radius * (std::cos(angle) * out + std::sin(angle) * up);
+            rings.insert(rings.end(), point.Data(), point.Data() + 3);
+        }
+    }
+    const float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
+    auto* const rep = new Zel3DCurvedPipeRep(radius, 0.3f * radius); // one tube, and a line for the distance
+    rep->AddLOD(0, new Zel3DCurvedPipeGP(ZelCopyArray(centers.data(), centers.size()), bends,
+                                         ZelCopyArray(rings.data(), rings.size()), facets, start, end, radius));
+    rep->AddLOD(1, new Zel3DLineGP(centers.data(), bends, 1, ZelLineOpen));
+    rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0.5f, 0.5f, 0), 3.5f, 0));
+    return rep;
 }

@@ -8,7 +8,6 @@
 #include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
 #include "kernel/hiddenlines/ZelVisHLRClippingVolumeBy2DProfile.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
-#include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -27,7 +26,6 @@
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
-#include "kernel/vertexbuffers/ZelCopyArray.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathPlane.h"
@@ -130,31 +128,6 @@ TEST_F(HiddenLines, FacesHideTheEdgesBehindThem)
     const int dotted = CountLit(1.8f, -0.5f, 2.2f, 0.5f);
     EXPECT_GT(dotted, 3);
     EXPECT_LT(dotted, 15);
-}
-
-// A quarter of a ring.
-Zel3DCurvedPipeRep* MakeBend(float radius)
-{
-    constexpr int bends = 9, facets = 16;
-    std::vector<float> centers, rings;
-    for (int i = 0; i < bends; ++i) {
-        const float t = float(i) / (bends - 1) * float(ZelPI / 2);
-        const ZelMathVectorf out(std::cos(t), std::sin(t), 0), up(0, 0, 1);
-        const ZelMathPointf center = ZelMathPointf(-1, -1, 0) + 3.0f * out;
-        centers.insert(centers.end(), center.Data(), center.Data() + 3);
-        for (int k = 0; k < facets; ++k) {
-            const float angle = 2 * float(ZelPI) * float(k) / facets;
-            const ZelMathPointf point = center + radius * (std::cos(angle) * out + std::sin(angle) * up);
-            rings.insert(rings.end(), point.Data(), point.Data() + 3);
-        }
-    }
-    const float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
-    auto* const rep = new Zel3DCurvedPipeRep(radius, 0.3f * radius); // one tube, and a line for the distance
-    rep->AddLOD(0, new Zel3DCurvedPipeGP(ZelCopyArray(centers.data(), centers.size()), bends,
-                                         ZelCopyArray(rings.data(), rings.size()), facets, start, end, radius));
-    rep->AddLOD(1, new Zel3DLineGP(centers.data(), bends, 1, ZelLineOpen));
-    rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0.5f, 0.5f, 0), 3.5f, 0));
-    return rep;
 }
 
 // Half a tube along the x axis. Its borders are edges, which often lie on the contour.

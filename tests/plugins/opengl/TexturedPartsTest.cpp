@@ -1,9 +1,11 @@
 // Pictures and glass on whole parts: the same shape looks the same, however it is made.
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCurvedPipeRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -13,6 +15,7 @@
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/plugins/opengl/Pictures.h"
+#include "tests/support/CurvedSolids.h"
 
 #include <gtest/gtest.h>
 
@@ -101,7 +104,23 @@ ZelSurfacicRep* MakeSolid(const std::vector<Zel3DFaceGP*>& faces, const ZelGraph
     return solid;
 }
 
-TEST_F(TexturedParts, CylindersLookLikeFacesOfTheirOwnMesh)
+// One face with the triangles of a shape.
+ZelSurfacicRep* MakeSolidOf(Zel3DBoundingGP& shape, const ZelGraphicAttributeSet& look)
+{
+    int allocated, vertices, normals, triangles, strips, fans, *triangle, *strip, *stripSizes, *fan, *fanSizes;
+    float *vertex, *normal;
+    shape.Get(&allocated, &vertex, &vertices, &normal, &normals, &triangle, &triangles, &strip, &strips, &stripSizes,
+              &fan, &fans, &fanSizes);
+    ZelSurfacicRep* const solid =
+        MakeSolid({new Zel3DFaceGP(vertex, vertices, normal, normals, triangle, triangles, strip, strips, stripSizes,
+                                   fan, fans, fanSizes, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr)},
+                  look);
+    shape.Clear(&allocated, &vertex, &vertices, &normal, &normals, &triangle, &triangles, &strip, &strips, &stripSizes,
+                &fan, &fans, &fanSizes);
+    return solid;
+}
+
+TEST_F(TexturedParts, TubesLookLikeFacesOfTheirOwnMesh)
 {
     constexpr float radius = 2, sag = 0.05f;
     const struct {
@@ -113,36 +132,32 @@ TEST_F(TexturedParts, CylindersLookLikeFacesOfTheirOwnMesh)
                  {"glass", nullptr}};
     for (const auto& [name, material] : cases) {
         if (material) material->AddReference();
-        for (const ZelMathVectorf& axis :
-             {ZelMathVectorf(1, 2, 5), ZelMathVectorf(-1, -2, -5), ZelMathVectorf(0, 6, 0)})
-            for (const ZelMathVectorf& sight : {ZelMathVectorf(0.3f, 1, -0.6f), ZelMathVectorf(-1, -0.5f, 0.7f)}) {
-                ZelGraphicAttributeSet look;
-                look.SetColorRGBA(230, 140, 40, material ? 255 : 120);
-                look.SetTransparentMode(!material);
-                look.SetGeometryKind(ZelKindVolume);
-                const ZelMathPointf base = ZelMathPointf() - 0.5f * axis;
-                auto* const cylinder = new Zel3DCylinderRep(base, base + axis, radius, &sag);
-                cylinder->SetGraphicAttributes(look);
-
-                Zel3DCylinderGP shape(base.Data(), axis.Data(), radius, sag);
-                int allocated, vertices, normals, triangles, strips, fans, *triangle, *strip, *stripSizes, *fan,
-                    *fanSizes;
-                float *vertex, *normal;
-                shape.Get(&allocated, &vertex, &vertices, &normal, &normals, &triangle, &triangles, &strip, &strips,
-                          &stripSizes, &fan, &fans, &fanSizes);
-                ZelSurfacicRep* const solid = MakeSolid(
-                    {new Zel3DFaceGP(vertex, vertices, normal, normals, triangle, triangles, strip, strips, stripSizes,
-                                     fan, fans, fanSizes, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr)},
-                    look);
-                shape.Clear(&allocated, &vertex, &vertices, &normal, &normals, &triangle, &triangles, &strip, &strips,
-                            &stripSizes, &fan, &fans, &fanSizes);
-                for (Zel3DRep* rep : {static_cast<Zel3DRep*>(cylinder), static_cast<Zel3DRep*>(solid)}) {
-                    rep->SetGraphicMaterial(material);
-                    rep->SetMaterialInheritance(1);
-                }
-                EXPECT_LT(CountDifferent(Draw(cylinder, sight), Draw(solid, sight)), 20)
-                    << name << ", axis " << axis.x << ", seen along " << sight.x;
+        ZelGraphicAttributeSet look;
+        look.SetColorRGBA(230, 140, 40, material ? 255 : 120);
+        look.SetTransparentMode(!material);
+        look.SetGeometryKind(ZelKindVolume);
+        const auto compare = [&, name = name, material = material](Zel3DRep* tube, Zel3DBoundingGP& shape,
+                                                                   const ZelMathVectorf& sight) {
+            Zel3DRep* const solid = MakeSolidOf(shape, look);
+            const char* const kind = tube->IsA();
+            tube->SetGraphicAttributes(look);
+            for (Zel3DRep* rep : {tube, solid}) {
+                rep->SetGraphicMaterial(material);
+                rep->SetMaterialInheritance(1);
             }
+            EXPECT_LT(CountDifferent(Draw(tube, sight), Draw(solid, sight)), 20)
+                << name << ", " << kind << ", seen along " << sight.x;
+        };
+        for (const ZelMathVectorf& sight : {ZelMathVectorf(0.3f, 1, -0.6f), ZelMathVectorf(-1, -0.5f, 0.7f)}) {
+            for (const ZelMathVectorf& axis :
+                 {ZelMathVectorf(1, 2, 5), ZelMathVectorf(-1, -2, -5), ZelMathVectorf(0, 6, 0)}) {
+                const ZelMathPointf base = ZelMathPointf() - 0.5f * axis;
+                Zel3DCylinderGP shape(base.Data(), axis.Data(), radius, sag);
+                compare(new Zel3DCylinderRep(base, base + axis, radius, &sag), shape, sight);
+            }
+            Zel3DCurvedPipeRep* const bend = MakeBend(0.7f);
+            compare(bend, static_cast<Zel3DCurvedPipeGP&>(*bend->GetLOD(0)), sight);
+        }
         if (!material) continue;
         material->SubReference();
         material->Destroy();
