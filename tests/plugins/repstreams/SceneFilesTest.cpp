@@ -572,6 +572,9 @@ TEST_F(LightScenes, StayLightInAWindow)
         return render.Take();
     };
     EXPECT_NE(highlight(-1), "");
+    ZelVizPtrList<ZelWQSRep> scenes;
+    ZelGetListOfWQSReps(bag, scenes);
+    EXPECT_EQ(scenes.Count(), int(std::size(files)));
     for (ZelWQSRep* const file : files) EXPECT_TRUE(IsLight(*file));
 
     // Other threads may bring in the solids while a walk is at one of their proxies.
@@ -865,6 +868,9 @@ TEST_F(SceneFiles, OtherModulesAddTheirData)
         data->GetDataStreamer()->ReadInt(value);
         EXPECT_EQ(value, 77);
         EXPECT_EQ(document->GetWQSContainer("Other"), nullptr);
+        const auto others = ZelQuery<ZelIWQSDocument>(document);
+        ASSERT_TRUE(others.Get());
+        EXPECT_TRUE(std::unique_ptr<ZelWQSContainer>(others->GetWQSContainer("TSTForVisuContainer", 0)));
         EXPECT_EQ(GetDrawing(*document->GiveRep()), GetDrawing(*scene));
     }
     const ZelWQSContainerPath path = ZelWQSContainerPath::ParsePath("/A//B/");
