@@ -1,4 +1,4 @@
-// Picks in windows and viewers without a display.
+// Picks in windows and viewers, nearly all without a display.
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3x3Matrix.h"
@@ -26,11 +26,15 @@
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/reps/ZelVizUVServices.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
-#include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "tests/support/CurvedSolids.h"
 #include "tests/support/Surroundings.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +64,25 @@ Zel3DCustomRep* MakeSquare(float z)
                Kind(ZelKindSkin));
     rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, z}, 60, 0));
     return rep;
+}
+
+// A pipe in both of its forms has three faces. Where a ray enters it at the lower edge, it meets all of them.
+enum PipeElement : int { Wall, Lower, Upper, LowerEdge };
+Zel3DBagRep* Lean(Zel3DRep& pipe)
+{
+    auto* const bag = new Zel3DBagRep;
+    const float c = std::cos(0.5f), s = std::sin(0.5f);
+    bag->SetMatrix({{c, 0, -s}, {0, 1, 0}, {s, 0, c}, {0, 0, 0}});
+    bag->AddChild(pipe);
+    return bag;
+}
+
+std::vector<int> GetElements(const ZelPickPathList& found)
+{
+    std::vector<int> elements;
+    for (int i = 0; i < found.GetPathCount(); ++i)
+        elements.push_back(found.GetPickPathList()[i]->GetCurrentSubElement());
+    return elements;
 }
 
 // Cuts what lies below it.
@@ -169,6 +192,40 @@ TEST_F(PicksInSpace, TakeTheOutlinesOfRoundPartsForTheseParts)
     }
     tube->Destroy();
     behind->Destroy();
+}
+
+TEST_F(PicksInSpace, TakeTheFacesBesideAPickedEdgeWhereOnlyEdgesAreShown)
+{
+    const ZelVizFacesSelectionModeInWireframe before = ZelGetNewFacesSelectionForWireframeMode();
+    const struct {
+        ZelVizFacesSelectionModeInWireframe mode;
+        unsigned int viewMode;
+        float x;
+        std::vector<int> found;
+    } cases[] = {
+        {ZelVizFacesSelectedByNewMode, ZelViewEdges, 6, {LowerEdge, Wall, Lower}},
+        {ZelVizFacesSelectedByNewMode, ZelViewEdges, 8, {Upper, Wall}}, // no edge is near
+        {ZelVizFacesSelectedByNewMode, ZelViewEdges | ZelViewFaces, 6, {Upper, LowerEdge, Wall, Lower}},
+        {ZelVizFacesSelectedAsBefore, ZelViewEdges, 6, {LowerEdge, Upper, Wall}},
+    };
+    ZelVizUV3DRep* const pipe = MakeCoarsePipe(10, 10, 24);
+    float sag = 0;
+    auto* const standard = static_cast<Zel3DRep*>(ZelVizConvertUVRepToStdRep(*pipe, sag));
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{pipe, standard}) {
+        Zel3DBagRep* const leaning = Lean(*rep);
+        viewpoint->AddRep(leaning);
+        for (const auto& c : cases) {
+            ZelSetNewFacesSelectionForWireframeMode(c.mode);
+            window->SetViewMode(0xFFFF, 0);
+            window->SetViewMode(int(c.viewMode), 1);
+            const ZelMathPoint2Df pixel = ToPixel({c.x, 0, 0});
+            Pick(pixel.x, pixel.y, 1);
+            EXPECT_EQ(GetElements(found), c.found) << rep->IsA() << " " << &c - cases;
+        }
+        viewpoint->RemoveRep(leaning);
+        leaning->Destroy();
+    }
+    ZelSetNewFacesSelectionForWireframeMode(before);
 }
 
 // The first pick leaves bounds behind that hold the shown parts only.
@@ -717,6 +774,43 @@ TEST(PicksInViewers, EndInTheBackground)
     EXPECT_EQ(found.GetPickPathList()[0]->Size(), 0);
     viewer->Pick(ZelPickSimplePlain, 100, 50, 2, 2, found, nullptr, nullptr, 0, 0);
     EXPECT_EQ(found.GetPathCount(), 0);
+}
+
+TEST(PicksInViewers, LookCloselyFirstIfTheUserWantsThat)
+{
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Viewer", 200, 100, 0));
+    Zel3DViewpoint& viewpoint = *viewer->GetMain3DViewpoint();
+    viewpoint.Set({0, 0, 100}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+    viewpoint.SetFocus(100);
+    Zel3DBagRep* const leaning = Lean(*MakeCoarsePipe(10, 10, 24));
+    viewer->AddRep(leaning);
+    viewer->SetViewMode(0xFFFF, 0);
+    viewer->SetViewMode(ZelViewEdges, 1);
+
+    const ZelVizFacesSelectionModeInWireframe before = ZelGetNewFacesSelectionForWireframeMode();
+    const struct {
+        int isAccurate;
+        ZelVizFacesSelectionModeInWireframe mode;
+        float x;
+        std::vector<int> found;
+    } cases[] = {
+        {0, ZelVizFacesSelectedAsBefore, 5, {LowerEdge, Upper, Lower}},
+        {1, ZelVizFacesSelectedAsBefore, 5, {Upper, Lower}},
+        {1, ZelVizFacesSelectedByNewMode, 5, {Lower}},      // of these the one beside the edge
+        {1, ZelVizFacesSelectedAsBefore, -13, {LowerEdge}}, // nothing is closer
+    };
+    for (const auto& c : cases) {
+        ZelSetAccuratePickingMode(c.isAccurate);
+        ZelSetNewFacesSelectionForWireframeMode(c.mode);
+        const ZelMathPoint2Df pixel = viewpoint.GetView().ToPixel({c.x, 0, 0}, viewer->GetSupport()->GetScreen());
+        ZelPickPathList found;
+        viewer->Pick(ZelPickSimplePlain, pixel.x, pixel.y, 4, 4, found, nullptr, nullptr, 0, 0);
+        EXPECT_EQ(GetElements(found), c.found) << &c - cases;
+    }
+    ZelSetAccuratePickingMode(0);
+    ZelSetNewFacesSelectionForWireframeMode(before);
+    viewer->RemoveRep(leaning);
+    leaning->Destroy();
 }
 
 TEST(PicksInDrawings, FollowWhatIsTurned)
