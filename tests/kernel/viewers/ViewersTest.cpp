@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/ZelManipulator.h"
@@ -26,6 +27,7 @@
 #include "platform/commands/ZelCleaner.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <random>
 #include <set>
@@ -268,6 +270,19 @@ TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
     for (const float angle : {20, 14}) {
         viewer->DisplayPreviousViewpoint();
         EXPECT_EQ(viewpoint.GetAngle(), angle);
+    }
+
+    // Later viewers begin with the quality that the session has by then.
+    float usual = 0;
+    int cullingSize = 0;
+    ZelVizViewer::GetSessionDynamicQuality(usual, cullingSize);
+    ZelVizViewer::SetSessionDynamicQuality(3 * usual, cullingSize);
+    const Viewer later = Open();
+    ZelVizViewer::SetSessionDynamicQuality(usual, cullingSize);
+    for (const Viewer& each : {viewer, later}) {
+        each->GetMain3DViewpoint()->StartAnimation(nullptr);
+        EXPECT_EQ(each->GetSupport()->GetModelSag(), each.Get() == later.Get() ? 3 * usual : usual);
+        each->GetMain3DViewpoint()->StopAnimation(nullptr);
     }
 }
 
@@ -616,6 +631,39 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
         EXPECT_EQ(early->GetSupport()->GetViewpoints().Count(), without + on);
     }
     ZelSetDisplayCurrentScale(0);
+}
+
+TEST_F(Overlays, LeaveNothingOfPartsThatGoTogether)
+{
+    const auto check = [&]<class Rep>(const std::array<Rep*, 3>& reps, void (ZelVizViewer::*add)(Rep*),
+                                      void (ZelVizViewer::*remove)(Rep*), void (ZelVizViewer::*end)()) {
+        const auto frame = [&] { return viewer->Reframe(), Grab(); };
+        (*viewer.*add)(reps[0]);
+        const Picture alone = frame();
+        for (const int i : {1, 2}) (*viewer.*add)(reps[i]);
+        EXPECT_NE(Compare(*alone, *frame()), Extent());
+        for (const int i : {1, 2}) (*viewer.*remove)(reps[i]);
+        (*viewer.*end)();
+        EXPECT_EQ(Compare(*alone, *frame()), Extent());
+        (*viewer.*remove)(reps[0]);
+        (*viewer.*end)();
+        EXPECT_NE(Compare(*alone, *frame()), Extent());
+    };
+    std::array<Zel3DRep*, 3> solids;
+    std::array<Zel2DRep*, 3> areas;
+    for (const size_t i : {0, 1, 2}) {
+        const float x = 40 * float(i), corners[] = {x, 0, x + 10, 0, x + 10, 10, x, 10};
+        solids[i] = new Zel3DCuboidRep({x, 0, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+        areas[i] = new Zel2DPolygonRep(corners, 4, 1);
+    }
+    using V = ZelVizViewer;
+    check(solids, &V::AddRep, &V::RemoveReps, &V::EndRemoveReps);
+    check(solids, &V::AddRepFurtive, &V::RemoveRepsFurtive, &V::EndRemoveRepsFurtive);
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    check(areas, &V::AddRep, &V::RemoveReps, &V::End2DRemoveReps);
+    check(areas, &V::AddRepFurtive, &V::RemoveRepsFurtive, &V::End2DRemoveRepsFurtive);
+    for (Zel3DRep* const rep : solids) rep->Destroy();
+    for (Zel2DRep* const rep : areas) rep->Destroy();
 }
 
 TEST_F(Overlays, FillTheBackgroundWithItsColour)
