@@ -2,6 +2,7 @@
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/frames/ZelVizDuration.h"
+#include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -329,6 +330,43 @@ TEST_F(ViewerMotion, TurnsToStandardViewsAboutTheTarget)
     EXPECT_EQ(ZelVizApplyCameraToViewpoint(viewer->GetMain2DViewpoint(), camera.Get(), 0), E_FAIL);
     static_cast<ZelViz3DCamera&>(*camera).SetType(ZelCamera2D);
     EXPECT_EQ(ZelVizApplyCameraToViewpoint(viewer->GetMain2DViewpoint(), camera.Get(), 0), E_FAIL);
+}
+
+// --- Keys ---
+
+// Who has put a viewer into a window of his own may end it at a key.
+struct Father : ZelCommand {
+    void AnalyseNotification(ZelCommand*, ZelNotification* notification) override
+    {
+        const auto& key = static_cast<ZelKeybdEvent&>(*notification);
+        if (key._type == ZelKeybdPress) keys.push_back(key._keyCode);
+        if (key._keyCode == ZelKeybdEscape) viewer = {};
+    }
+    ZelRef<ZelVizViewer> viewer;
+    std::vector<unsigned int> keys;
+};
+
+TEST_F(ViewerMotion, HandsOnTheKeysThatMoveIt)
+{
+    for (const bool is3D : {true, false}) {
+        const auto father = ZelRef<Father>::Take(new Father);
+        using Any = ZelRef<ZelVizViewer>;
+        father->viewer =
+            is3D ? Any::Share(Open<ZelViz3DWebViewer>().Get()) : Any::Share(Open<ZelViz2DWebViewer>().Get());
+        father->viewer->SetFather(father.Get());
+        ZelViewpoint& view = *father->viewer->GetMainViewpoint();
+        EXPECT_EQ(view.Is3D(), is3D);
+        int changes = 0;
+        const ZelSubscription steps = ZelSubscribe(
+            father->viewer.Get(), &view, ZelViewpoint::VIEWPOINT_MODIFIED(),
+            [&](const char*, void*, ZelNotification*, void*, ZelCallback) { ++changes; }, nullptr);
+        User user(desktop, *father->viewer);
+        user.Strike(XK_Left, ControlMask);
+        EXPECT_GT(changes, 0) << is3D;
+        user.Strike(XK_Escape);
+        EXPECT_EQ(father->keys, (std::vector<unsigned int>{ZelKeybdLeft, ZelKeybdEscape}));
+        EXPECT_FALSE(father->viewer);
+    }
 }
 
 // --- Drawings ---
