@@ -53,6 +53,7 @@ class SelectionTraps : public testing::Test {
 protected:
     SelectionTraps()
     {
+        viewer->SetLocalTransformation(1);
         viewer->Create(desktop.area);
         desktop.Settle();
     }
@@ -270,15 +271,29 @@ TEST_F(SelectionTraps, AUserDrawsThemWithTheMouse)
     EXPECT_TRUE(father->chosen.empty());
 
     indicator->SetTrapStyle(Trap::Polygonal);
-    const int corners[][2] = {{10, 5}, {190, 5}, {190, 95}, {10, 95}};
-    for (const auto& [x, y] : corners) {
+    const auto click = [&](int x, int y) {
         user.MoveTo(x, y);
         user.Press(1);
         user.Release(1);
+    };
+    // A drag in between pans parallel views, and the corners go along with the scene. Perspective views stay.
+    for (const ZelProjectionType type : {ZelPerspective, ZelParallel}) {
+        viewpoint.SetProjectionType(type);
+        const int pan = type == ZelParallel ? 40 : 0;
+        if (pan) viewpoint.SetZoom(0.04f); // the box is as large as before
+        click(80, 30);
+        click(120, 30);
+        user.MoveTo(60, 50);
+        user.Press(2);
+        user.MoveTo(100, 50);
+        user.Release(2);
+        EXPECT_NEAR(viewpoint.GetView().ToPixel({}, viewer->GetSupport()->GetScreen()).x, 100 + pan, 1);
+        click(120 + pan, 70);
+        click(80 + pan, 70);
+        user.DoubleClick(1);
+        EXPECT_EQ(father->selections, pan ? 4 : 3);
+        EXPECT_EQ(father->chosen, std::vector<ZelRep*>{box});
     }
-    user.DoubleClick(1);
-    EXPECT_EQ(father->selections, 3);
-    EXPECT_EQ(father->chosen, std::vector<ZelRep*>{box});
 
     viewer->SetIndicator(former, ZelBackgroundPlacement);
     indicator->Destroy();
