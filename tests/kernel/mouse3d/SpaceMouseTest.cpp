@@ -17,6 +17,8 @@
 
 #include <cmath>
 #include <random>
+#include <set>
+#include <string>
 
 #include "tests/support/Desktop.h" // X after the others: it defines common words
 #include "tests/support/SpaceDaemon.h"
@@ -87,7 +89,9 @@ public:
     void SetDriverButtonAssignment(int button, int function) override { functions[button] = function; }
     void SetDriverButtonRestoreDefault(int button) override { functions[button] = button; }
     void SetDriverSensitivity(float sensitivity) override { wanted = sensitivity; }
-    int functions[33] = {};
+    void SetDriverButtonText(int, const ZelUnicodeString& text) override { titled += !text.IsEmpty(); }
+    void GetDriverFunction(int index) override { GetCalibration().AddFunction(index, 10 * index, "own"); }
+    int functions[33] = {}, titled = 0;
     float wanted = 0;
 };
 
@@ -129,6 +133,44 @@ TEST(SpaceMouse, SensitivityGoesInStepsHereOrInItsDriver)
     EXPECT_EQ(calibration.GetDriverButtonAssignment(4), 0);
     calibration.SetDriverButtonRestoreDefault(4);
     EXPECT_EQ(calibration.GetDriverButtonAssignment(4), 4);
+}
+
+TEST(SpaceMouse, KnowsTheFunctionsOfItsDriver)
+{
+    const auto driver = ZelRef<Driver>::Take(new Driver);
+    ZelSpaceCalibration& calibration = driver->GetCalibration();
+    int lists = 0, button = 0;
+    const ZelSubscription complete = ZelSubscribe(
+        driver.Get(), &calibration, ZelSpaceCalibration::SYNC_FUNCTION_LIST_EVENT(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { ++lists; }, nullptr);
+    const ZelSubscription assigned = ZelSubscribe(
+        driver.Get(), &calibration, ZelSpaceCalibration::SYNC_BUTTON_EVENT(),
+        [&](const char*, void*, ZelNotification* n, void*, ZelCallback) {
+            button = static_cast<ZelSpaceSyncNotification*>(n)->_button;
+        },
+        nullptr);
+    calibration.SetFunctionCount(3);
+    EXPECT_EQ(lists, 1);
+    calibration.AddFunction(2, 20, "renamed");
+    EXPECT_EQ(calibration.GetFunctionCount(), 3);
+    ZelUnicodeString title;
+    int code = 0;
+    EXPECT_EQ(calibration.GetFunctionTitle(20, title), 2);
+    EXPECT_TRUE(title == "renamed");
+    calibration.GetFunctionData(3, &code, title);
+    EXPECT_EQ(code, 30);
+    EXPECT_TRUE(title == "own");
+    calibration.GetFunctionData(4, &code, title);
+    EXPECT_EQ(code, 0);
+
+    calibration.SetButtonAssignment(32, 20);
+    calibration.SetButtonAssignment(33, 30); // there is none
+    EXPECT_EQ(calibration.GetButtonAssignment(32), 20);
+    EXPECT_EQ(calibration.GetButtonAssignment(33), 0);
+    EXPECT_EQ(button, 32);
+    calibration.SetSpaceDeviceID(29, 0);
+    driver->InitBase();
+    EXPECT_GT(driver->titled, 10);
 }
 
 TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
@@ -176,6 +218,54 @@ TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
     daemon->Press(2); // fits all in
     daemon->Release(2);
     EXPECT_TRUE(desktop.RunUntil([&] { return view.GetFocus() < 100; }));
+
+    const auto press = [&](short button, const auto& hasAnswered) {
+        daemon->Press(button);
+        daemon->Release(button);
+        EXPECT_TRUE(desktop.RunUntil(hasAnswered)) << button;
+    };
+    std::set<int> modes;
+    for (int i = 0; i < 6; ++i) {
+        const int mode = viewer->GetSupport()->GetViewMode();
+        press(13, [&] { return viewer->GetSupport()->GetViewMode() != mode; });
+        modes.insert(viewer->GetSupport()->GetViewMode());
+    }
+    EXPECT_EQ(modes.size(), 6u);
+
+    // It moves and turns the scene, or in the other styles the user himself, who walks upright.
+    const struct {
+        int style;
+        const char *moved, *turned; // the eye; the sight to the right and up, and the top to the right
+    } styles[] = {{ZelViz3DViewer::TurnAround, "--+", "+--"},
+                  {ZelViz3DViewer::Walk, "++-", "-00"},
+                  {ZelViz3DViewer::Fly, "++-", "-++"}};
+    const auto getSigns = [](float x, float y, float z) {
+        std::string signs;
+        for (const float value : {x, y, z}) signs += value > 1e-4f ? '+' : value < -1e-4f ? '-' : '0';
+        return signs;
+    };
+    for (const auto& [style, moved, turned] : styles) {
+        SCOPED_TRACE(style);
+        EXPECT_EQ(viewer->GetNavigationStyle(), style);
+        const ZelMathPointf &eye = view.GetOrigin(), start(0, 0, 10);
+        const ZelMathDirectionf &sight = view.GetSightDirection(), &up = view.GetUpDirection();
+        const auto rest = [&] {
+            daemon->Push(0, 0, 0, 0, 0, 0);
+            EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+            view.Set(start, {0, 0, -1}, {0, 1, 0});
+            view.SetFocus(10);
+        };
+        rest();
+        daemon->Push(20, 20, 20, 0, 0, 0);
+        EXPECT_TRUE(desktop.RunUntil([&] { return eye != start; }));
+        EXPECT_EQ(getSigns(eye.x, eye.y, eye.z - 10), moved);
+        rest();
+        daemon->Push(0, 0, 0, 20, 20, 20);
+        EXPECT_TRUE(desktop.RunUntil([&] { return sight.x != 0; }));
+        EXPECT_EQ(getSigns(sight.x, sight.y, up.x), turned);
+        rest();
+        press(14, [&] { return viewer->GetNavigationStyle() != style; });
+    }
 
     daemon = {};
     EXPECT_FALSE(ZelSpaceIsDriverInstalled(desktop.display));
