@@ -666,6 +666,62 @@ TEST_F(Overlays, LeaveNothingOfPartsThatGoTogether)
     for (Zel2DRep* const rep : areas) rep->Destroy();
 }
 
+TEST_F(Overlays, ShowElementsBetweenFrames)
+{
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    view.SetFocus(100);
+    viewer->Draw();
+    const auto getMiddleRow = [&] { // as the user sees it
+        desktop.Settle();
+        XImage* const row =
+            XGetImage(desktop.display, viewer->GetSupport()->GetWindow(), 0, Height / 2, Width, 1, AllPlanes, ZPixmap);
+        std::array<unsigned long, Width> pixels;
+        for (int x = 0; x < Width; ++x) pixels[size_t(x)] = XGetPixel(row, x, 0);
+        XDestroyImage(row);
+        return pixels;
+    };
+    const auto frame = getMiddleRow();
+
+    constexpr int count = 4; // each in a quarter of the window
+    Zel3DRep* parts[count];
+    ZelRepPath paths[count];
+    for (int i = 0; i < count; ++i) {
+        parts[i] = new Zel3DCuboidRep({18.f * float(i) - 28, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, 1);
+        paths[i].AddRep(parts[i], 0);
+        paths[i].SetFurtive(1);
+    }
+    auto& [a, b, c, d] = paths;
+    list<ZelRepPath> pair;
+    pair.Append(&a);
+    pair.Append(&c);
+    const struct {
+        std::function<void()> act;
+        const char* shown;
+    } steps[] = {
+        {[&] { viewer->DrawElement(b); }, "b"},
+        {[&] { viewer->DrawElements(pair); }, "ac"}, // in its place
+        {[&] { viewer->UndrawElements(pair); }, ""},
+        {[&] { viewer->BeginDrawElement(), viewer->DrawElement(a), viewer->DrawElement(b); }, ""},
+        {[&] { viewer->EndDrawElement(0); }, "ab"},
+        {[&] { viewer->BeginDrawElement(), viewer->DrawElement(c), viewer->EndDrawElement(1); }, "c"}, // to stay
+        {[&] { viewer->DrawElement(d); }, "cd"},
+        {[&] { viewer->UndrawElement(d); }, "c"},
+        {[&] { viewer->Draw(); }, ""},
+    };
+    for (const auto& step : steps) {
+        step.act();
+        const auto row = getMiddleRow();
+        std::string shown;
+        for (int i = 0; i < count; ++i) {
+            const auto start = row.begin() + i * Width / count;
+            if (!std::equal(start, start + Width / count, frame.begin() + i * Width / count)) shown += char('a' + i);
+        }
+        EXPECT_EQ(shown, step.shown) << &step - steps;
+    }
+    for (Zel3DRep* const part : parts) part->Destroy();
+}
+
 TEST_F(Overlays, FillTheBackgroundWithItsColour)
 {
     viewer->SetReferenceAxis(0);
