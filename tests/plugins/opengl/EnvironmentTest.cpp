@@ -367,6 +367,8 @@ TEST_F(Environment, LooksAfterEachChangeAsIfMadeSo)
     ZelVisSkyEnvData sky;
     ZelVisLightEnvData light;
     ZelVisSunEnvData sun;
+    ZelVisPlaneBasicTextureEnvData texture;
+    ZelVisTexturedBackgroundEnvData walls;
     light._direction = {0.1f, -1, -0.3f}; // from the front
     const struct {
         const char* name;
@@ -381,6 +383,9 @@ TEST_F(Environment, LooksAfterEachChangeAsIfMadeSo)
         {"a weak one", [&](Kind& e) { light._intensity = 0.4f, e.ModifyLight(0, light); }},
         {"a sun", [&](Kind& e) { sun._angle = 25, e.ModifySun(0, sun); }},
         {"a ground", [&](Kind& e) { e.SetPlane(m_ground); }},
+        {"a texture on it", [&](Kind& e) { texture._texture = "Playground_top.png", e.SetPlaneTexture(texture); }},
+        {"a turned one", [&](Kind& e) { texture._rotate = 30, e.SetPlaneTexture(texture); }},
+        {"no texture", [&](Kind& e) { e.RemovePlaneTexture(); }},
         {"another ground",
          [&](Kind& e) {
              m_ground._color = {0, 90, 90, 255}, e.SetPlane(m_ground);
@@ -410,6 +415,16 @@ TEST_F(Environment, LooksAfterEachChangeAsIfMadeSo)
         {"a green one",
          [&](Kind& e) {
              plain._color = {0, 90, 0, 255}, e.ModifyBackground(0, plain);
+         }},
+        {"pictures all around",
+         [&](Kind& e) {
+             for (ZelString& file : walls._textureFiles) file = "Playground_front.png";
+             e.ModifyTexturedBackground(0, walls);
+         }},
+        {"others",
+         [&](Kind& e) {
+             for (ZelString& file : walls._textureFiles) file = "Playground_left.png";
+             e.ModifyTexturedBackground(0, walls);
          }},
     };
     const auto getPicture = [&](Kind* environment) {
