@@ -7,6 +7,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelRecord.h"
 #include "platform/threads/ZelThreads.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,8 @@
 #include <algorithm>
 
 #include "tests/support/User.h" // X after the others: it defines common words
+
+#include <X11/keysym.h>
 
 namespace {
 
@@ -157,6 +160,27 @@ TEST_P(Flight, GoesOnFromAnyOtherViewThatIsAskedForMeanwhile)
     editor->EndFly();
 }
 
+TEST_P(Flight, StaysLevelThroughALoop)
+{
+    ZelRecord record(1); // each step takes the same time
+    ZelRecord* const former = ZelRecord::GetMain();
+    ZelRecord::SetMain(&record);
+    view.SetGravityMode(ZelGravityAtOnce);
+    view.Set({0, 0, 30}, {1, 0, 0}, ZelMathDirectionf(0, 0.3f, 1)); // it leans
+    zel::Flight flight(*viewer, view, false);
+    flight.Step();
+    constexpr int count = 60;
+    flight.GetGlider().Pull(2 * float(ZelPI) / count);
+    for (int step = 0; step < count; ++step) {
+        const float angle = 2 * float(ZelPI) * float(step) / count;
+        const ZelMathDirectionf& sight = view.GetSightDirection();
+        EXPECT_LT(sight.AngleTo(ZelMathDirectionf(std::cos(angle), 0, std::sin(angle))), 1e-3f) << step;
+        EXPECT_NEAR(view.GetRightDirection().y, -1, 1e-3f) << step;
+        flight.Step();
+    }
+    ZelRecord::SetMain(former);
+}
+
 TEST_P(Flight, BringsParallelViewsNearer)
 {
     ZelSetFlyCollisionMode(0);
@@ -210,6 +234,18 @@ TEST_P(Flight, BeginsAndEndsWithTheMouse)
         flown->RemoveRep(&floor);
         return;
     }
+    const auto getSpeed = [&] {
+        return static_cast<Zel3DViewpointEditor*>(flown->Get3DViewpointEditor())->InitFly(1)->GetVelocity();
+    };
+    const float speed = getSpeed();
+    user.Strike(XK_Prior);
+    EXPECT_GT(getSpeed(), speed);
+    user.Strike(XK_Next);
+    EXPECT_LT(getSpeed(), speed);
+    user.Hold(ShiftMask);
+    user.MoveTo(66, 50); // it leans over
+    EXPECT_TRUE(desktop.RunUntil([&] { return std::abs(camera.GetRightDirection().z) > 0.01f; }));
+    user.Hold(0);
     user.MoveTo(50, 50); // straight on
     user.Press(1);       // once more in passing: it goes backwards
     user.Release(1);

@@ -579,6 +579,40 @@ TEST_F(Navigation, AnswersToShortcuts)
     EXPECT_EQ(CountMarkers(), 0);
 }
 
+TEST_F(Navigation, HasOtherGesturesWhereTheUserFlies)
+{
+    viewer->SetNavigationStyle(ZelViz3DViewer::Fly);
+    user.MoveTo(100, 75);
+    const struct {
+        std::function<void()> act;
+        const char* changed; // the eye's place, the target's, the direction between them
+    } steps[] = {
+        {[&] { user.Hold(ControlMask), user.Press(2), user.Release(2); }, "eye "}, // a step back
+        {[&] { user.Press(2), user.MoveTo(105, 75), user.MoveTo(105, 85); }, "eye "},
+        {[&] { user.MoveTo(125, 85); }, "eye sight "}, // around the target
+        {[&] { user.Strike(XK_Prior); }, "eye "},
+        {[&] { user.Release(2), user.Hold(0); }, ""},
+        {[&] { user.Press(2), user.Press(1), user.MoveTo(115, 80), user.MoveTo(105, 75); }, "target sight "},
+        {[&] { user.Strike(XK_Left); }, "target sight "},
+        {[&] { user.Strike(XK_Down); }, "target sight "},
+        {[&] { user.Strike(XK_Next); }, "eye target "},
+        {[&] { user.Release(1), user.Release(2); }, ""},
+    };
+    for (const auto& step : steps) {
+        const zel::View3D before = Camera().GetView();
+        step.act();
+        const zel::View3D after = Camera().GetView();
+        const float slack = 1e-4f * before.focus;
+        std::string changed;
+        if (after.eye.DistanceTo(before.eye) > slack) changed += "eye ";
+        if (after.GetTarget().DistanceTo(before.GetTarget()) > slack) changed += "target ";
+        if (after.sight.AngleTo(before.sight) > 1e-3) changed += "sight ";
+        EXPECT_EQ(changed, step.changed) << &step - steps;
+    }
+    EXPECT_FALSE(Camera().IsAnimated());
+    EXPECT_EQ(CountMarkers(), 0);
+}
+
 TEST_F(Navigation, RollsTheSceneWithThePointer)
 {
     Zel3DViewpointEditor& editor = static_cast<Zel3DViewpointEditor&>(*viewer->Get3DViewpointEditor());
