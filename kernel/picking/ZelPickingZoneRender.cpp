@@ -7,8 +7,11 @@
 #include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/render/DynamicPrimitives.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <algorithm>
@@ -221,6 +224,24 @@ void ZelPickingZoneRender::Draw3DFace(Zel3DFaceGP& face)
 }
 
 void ZelPickingZoneRender::Draw2DGeometricText(Zel2DGeometricTextGP& text) { DrawDynamicGP(text); }
+
+// Images only tell of what lies in the rectangle that they get: here the window, since what sticks out of the zone
+// counts, too.
+void ZelPickingZoneRender::DrawDynamicGP(ZelDynamicGP& primitive)
+{
+    if (!IsIn2D()) return ZelPickingRender::DrawDynamicGP(primitive);
+    Zel2DBoundingBox shown;
+    for (const float right : {0.f, m_width})
+        for (const float down : {0.f, m_height}) {
+            float x = 0, y = 0;
+            m_2DViewpoint->ComputeModelFromPixel(right, down, x, y, m_width, m_height, m_pixelsPerMillimeter,
+                                                 m_pixelAspect);
+            shown += Zel2DBoundingBox(x, x, y, y);
+        }
+    const Zel2DViewport window(shown.xmin, shown.xmax, shown.ymin, shown.ymax);
+    const auto lock = LockDynamicPrimitives();
+    primitive.ImmediateDraw(*this, m_viewpoint.Get(), &window);
+}
 
 unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int count) const
 {

@@ -39,6 +39,7 @@ class ZelPickingZoneRender : public ZelPickingRender {
 
     void Draw3DFace(Zel3DFaceGP& face) override;
     void Draw2DGeometricText(Zel2DGeometricTextGP& text) override; // as a whole
+    void DrawDynamicGP(ZelDynamicGP& primitive) override;
 
     // These note how an element lies, and never answer a hit.
     int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id) override;

@@ -6,11 +6,16 @@
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DBitmapGP.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DImagePixelGP.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
+#include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/fonts/ZelFont.h"
+#include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -911,6 +916,62 @@ TEST(PicksInDrawings, JudgeAreasWithTheirBorders)
     }
     viewpoint->RemoveRep(area);
     area->Destroy();
+}
+
+// A rep with a line in the lower left corner and something else in the upper right one, of 10 by 3 at least.
+TEST(PicksInDrawings, CountTextsAndImagesWithTheRestOfTheirReps)
+{
+    const EnvironmentVariable display("DISPLAY", nullptr);
+    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
+    auto* const viewpoint = new Zel2DViewpoint;
+    window->AddViewpoint(viewpoint, 1);
+    window->InitViewpoints();
+    const auto pick = [&](int style, float left, float low, float right, float high) {
+        const auto toPixel = [&](float& x, float& y) {
+            viewpoint->ComputePixelFromModel(x, y, x, y, 200, 200, window->GetPixelDensity(), window->GetPixelAspect());
+        };
+        toPixel(left, low);
+        toPixel(right, high);
+        ZelPickPathList found;
+        window->Pick(style, (left + right) / 2, (low + high) / 2, (right - left) / 2, (low - high) / 2, found, nullptr,
+                     nullptr, 0, 0);
+        return found.GetPathCount() > 0;
+    };
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(60, 20, ZelPixelImageRGB));
+    image->SetXPixelSize(0.25f);
+    image->SetYPixelSize(0.25f);
+    std::fill_n(image->GetPixelsToModify(), 3 * 60 * 20, static_cast<unsigned char>(0));
+    const auto drawing = ZelRef<ZelPixelImage>::Take(image->Duplicate(ZelPixelImageBiLevel));
+    const float place[] = {0, 0}, line[] = {-15, -5, -10, -5};
+    const float strip[] = {0, 0, 0, 3, 10, 0, 10, 3}, colours[12] = {};
+    const unsigned char bits[] = {0xFF, 0xFF, 0xFF};
+    const struct {
+        const char* name;
+        ZelGraphicPrimitive* element;
+    } cases[] = {
+        {"image", new Zel2DImagePixelGP(place, image.Get(), 0, 0, 0, 0)},
+        {"image with a size", new Zel2DImagePixelGP(place, image.Get(), 1, 0, 0, 0)},
+        {"black and white", new Zel2DImagePixelGP(place, drawing.Get(), 1, 0, 0, 0)},
+        {"bitmap", new Zel2DBitmapGP(0, 0, bits, 8, 3, 0, 2, 1, 0)},
+        {"strip", new Zel2DQuadStripGP(strip, 4, colours)},
+        {"text", new Zel2DGeometricTextGP(place, "HIHHI", 5, 0, 3, 1, ZelFont::sGetDefaultStrokeFont(), 0, 0, -10000, 1,
+                                          0, 0, ZelFont::sGetVisuFontCurrentVersion())},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto* const rep = new Zel2DCustomRep(c.element, ZelGraphicAttributeSet());
+        rep->AddGP(new Zel2DLineGP(line, 2, 1, ZelLineOpen), ZelGraphicAttributeSet());
+        viewpoint->AddRep(rep);
+        EXPECT_TRUE(pick(ZelPickSimple, 0, 1, 3, 2));
+        EXPECT_FALSE(pick(ZelPickSimple, 1, -2, 2, -1));
+        EXPECT_TRUE(pick(ZelPickInside, -16, -6, 22, 8));
+        EXPECT_FALSE(pick(ZelPickInside, -16, -6, -9, -4)) << "around the line";
+        EXPECT_TRUE(pick(ZelPickNoInside, -16, -6, -9, -4));
+        EXPECT_FALSE(pick(ZelPickInside, -16, -6, 2, 8)) << "it sticks out";
+        EXPECT_TRUE(pick(ZelPickOutside, -16, 10, -9, 12));
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
 }
 
 // The text tells which of its characters lies under the pointer, and the nearest boundary between two of them.
