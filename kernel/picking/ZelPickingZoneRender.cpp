@@ -12,6 +12,7 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
 #include <algorithm>
@@ -225,11 +226,18 @@ void ZelPickingZoneRender::Draw3DFace(Zel3DFaceGP& face)
 
 void ZelPickingZoneRender::Draw2DGeometricText(Zel2DGeometricTextGP& text) { DrawDynamicGP(text); }
 
-// Images only tell of what lies in the rectangle that they get: here the window, since what sticks out of the zone
-// counts, too.
+// Images only tell of what lies in the viewport that they get: here that of the window, since what sticks out of the
+// zone counts, too.
 void ZelPickingZoneRender::DrawDynamicGP(ZelDynamicGP& primitive)
 {
-    if (!IsIn2D()) return ZelPickingRender::DrawDynamicGP(primitive);
+    if (!m_viewpoint) return;
+    const auto lock = LockDynamicPrimitives();
+    const Screen screen = m_viewpoint->GetScreen({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
+    if (m_3DViewpoint) {
+        const Zel3DViewport window =
+            m_3DViewpoint->GetView().GetRegion(screen.GetMiddle(), screen.width / 2, screen.height / 2, screen);
+        return primitive.ImmediateDraw(*this, m_3DViewpoint, &window);
+    }
     Zel2DBoundingBox shown;
     for (const float right : {0.f, m_width})
         for (const float down : {0.f, m_height}) {
@@ -239,8 +247,7 @@ void ZelPickingZoneRender::DrawDynamicGP(ZelDynamicGP& primitive)
             shown += Zel2DBoundingBox(x, x, y, y);
         }
     const Zel2DViewport window(shown.xmin, shown.xmax, shown.ymin, shown.ymax);
-    const auto lock = LockDynamicPrimitives();
-    primitive.ImmediateDraw(*this, m_viewpoint.Get(), &window);
+    primitive.ImmediateDraw(*this, m_2DViewpoint, &window);
 }
 
 unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int count) const

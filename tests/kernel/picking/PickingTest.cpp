@@ -14,6 +14,7 @@
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 #include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPath.h"
@@ -918,25 +919,23 @@ TEST(PicksInDrawings, JudgeAreasWithTheirBorders)
     area->Destroy();
 }
 
-// A rep with a line in the lower left corner and something else in the upper right one, of 10 by 3 at least.
+// A rep with a line in the lower left corner and something else in the upper right one, of 10 by 3 at least. On a sheet
+// and on one that lies in space.
 TEST(PicksInDrawings, CountTextsAndImagesWithTheRestOfTheirReps)
 {
     const EnvironmentVariable display("DISPLAY", nullptr);
-    const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200));
-    auto* const viewpoint = new Zel2DViewpoint;
-    window->AddViewpoint(viewpoint, 1);
-    window->InitViewpoints();
-    const auto pick = [&](int style, float left, float low, float right, float high) {
-        const auto toPixel = [&](float& x, float& y) {
-            viewpoint->ComputePixelFromModel(x, y, x, y, 200, 200, window->GetPixelDensity(), window->GetPixelAspect());
-        };
-        toPixel(left, low);
-        toPixel(right, high);
-        ZelPickPathList found;
-        window->Pick(style, (left + right) / 2, (low + high) / 2, (right - left) / 2, (low - high) / 2, found, nullptr,
-                     nullptr, 0, 0);
-        return found.GetPathCount() > 0;
-    };
+    auto* const plane = new Zel2DViewpoint;
+    auto* const space = new Zel3DViewpoint;
+    space->Set({0, 0, 100}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+    space->SetFocus(100);
+    space->SetAngle(12);
+    const std::pair<ZelRef<ZelGraphicWindow>, ZelViewpoint*> views[] = {
+        {ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200)), plane},
+        {ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(200, 200)), space}};
+    for (const auto& [window, viewpoint] : views) {
+        window->AddViewpoint(viewpoint, 1);
+        window->InitViewpoints();
+    }
     const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(60, 20, ZelPixelImageRGB));
     image->SetXPixelSize(0.25f);
     image->SetYPixelSize(0.25f);
@@ -958,18 +957,37 @@ TEST(PicksInDrawings, CountTextsAndImagesWithTheRestOfTheirReps)
                                           0, 0, ZelFont::sGetVisuFontCurrentVersion())},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.name);
         auto* const rep = new Zel2DCustomRep(c.element, ZelGraphicAttributeSet());
         rep->AddGP(new Zel2DLineGP(line, 2, 1, ZelLineOpen), ZelGraphicAttributeSet());
-        viewpoint->AddRep(rep);
-        EXPECT_TRUE(pick(ZelPickSimple, 0, 1, 3, 2));
-        EXPECT_FALSE(pick(ZelPickSimple, 1, -2, 2, -1));
-        EXPECT_TRUE(pick(ZelPickInside, -16, -6, 22, 8));
-        EXPECT_FALSE(pick(ZelPickInside, -16, -6, -9, -4)) << "around the line";
-        EXPECT_TRUE(pick(ZelPickNoInside, -16, -6, -9, -4));
-        EXPECT_FALSE(pick(ZelPickInside, -16, -6, 2, 8)) << "it sticks out";
-        EXPECT_TRUE(pick(ZelPickOutside, -16, 10, -9, 12));
-        viewpoint->RemoveRep(rep);
+        rep->SetBoundingElement(Zel2DBoundingBox(-15, 21, -5, 6));
+        auto* const sheet = new Zel2DTo3DRep;
+        sheet->AddChild(*rep);
+        plane->AddRep(rep);
+        space->AddRep(sheet);
+        for (const auto& view : views) {
+            SCOPED_TRACE(testing::Message() << c.name << " " << &view - views);
+            const auto pick = [&](int style, float left, float low, float right, float high) {
+                const auto& [window, viewpoint] = view;
+                const zel::Screen s = window->GetScreen();
+                ZelMathPoint2Df from, to;
+                viewpoint->ComputePixelFromModel({left, high, 0}, from, s.width, s.height, s.density, s.aspect);
+                viewpoint->ComputePixelFromModel({right, low, 0}, to, s.width, s.height, s.density, s.aspect);
+                ZelPickPathList found;
+                window->Pick(style, (from.x + to.x) / 2, (from.y + to.y) / 2, (to.x - from.x) / 2, (to.y - from.y) / 2,
+                             found, nullptr, nullptr, 0, 0);
+                return found.GetPathCount() > 0;
+            };
+            EXPECT_TRUE(pick(ZelPickSimple, 0, 1, 3, 2));
+            EXPECT_FALSE(pick(ZelPickSimple, 1, -2, 2, -1));
+            EXPECT_TRUE(pick(ZelPickInside, -16, -6, 22, 8));
+            EXPECT_FALSE(pick(ZelPickInside, -16, -6, -9, -4)) << "around the line";
+            EXPECT_TRUE(pick(ZelPickNoInside, -16, -6, -9, -4));
+            EXPECT_FALSE(pick(ZelPickInside, -16, -6, 2, 8)) << "it sticks out";
+            EXPECT_TRUE(pick(ZelPickOutside, -16, 10, -9, 12));
+        }
+        space->RemoveRep(sheet);
+        sheet->Destroy();
+        plane->RemoveRep(rep);
         rep->Destroy();
     }
 }
