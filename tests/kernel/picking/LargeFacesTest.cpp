@@ -77,6 +77,21 @@ public:
         for (int i = 0; i < found.GetPathCount(); ++i) depths.push_back(found.GetPickPathList()[i]->GetDeep());
         return depths;
     }
+    bool IsInPolygon(std::initializer_list<ZelMathPoint2Df> corners) // of the plane z = 0, seen from above
+    {
+        m_viewpoint->Set({side / 2, side / 2, 500}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+        m_viewpoint->SetFocus(500);
+        m_viewpoint->SetAngle(10);
+        const zel::Screen screen = m_window->GetScreen();
+        std::vector<float> polygon;
+        for (const ZelMathPoint2Df& corner : corners) {
+            const ZelMathPoint2Df pixel = m_viewpoint->GetView().ToPixel({corner.x, corner.y, 0}, screen);
+            polygon.insert(polygon.end(), {pixel.x, screen.height - pixel.y});
+        }
+        ZelPickPathList found;
+        m_window->Pick(ZelPickInsidePolygon, 0, 0, 0, 0, found, nullptr, polygon.data(), int(corners.size()), 0);
+        return found.GetPathCount() > 0;
+    }
     ZelSurfacicRep& GetRep() { return m_rep; }
 
 private:
@@ -108,6 +123,20 @@ TEST(LargeFaces, ArePickedAsManySmallOnes)
         EXPECT_EQ(*std::min_element(depths.begin(), depths.end()), *std::min_element(inRows.begin(), inRows.end()));
     }
     EXPECT_GT(hits, 200);
+}
+
+TEST(LargeFaces, LieInPolygonsWithAllTheirTriangles)
+{
+    Picked picked;
+    picked.Add(Sheet().MakeFace(0, side));
+    picked.GetRep().SetBoundingElement(Zel3DBoundingSphere({}, 300, 0)); // it is a small part of what is shown
+    picked.Show();
+    EXPECT_FALSE(picked.IsInPolygon({{60, -5}, {75, -5}, {75, 45}})) << "beside it";
+    EXPECT_FALSE(picked.IsInPolygon({{10, 10}, {30, 10}, {30, 30}})) << "within it";
+    for (const float slit : {-10, 5, 35, 45, 75}) // down to this height
+        EXPECT_EQ(picked.IsInPolygon({{-35, -35}, {75, -35}, {75, 90}, {21, 90}, {20, slit}, {19, 90}, {-35, 90}}),
+                  slit > side)
+            << slit;
 }
 
 TEST(LargeFaces, AreFoundWhereTheirVerticesHaveMovedTo)
