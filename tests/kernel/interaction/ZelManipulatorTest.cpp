@@ -94,6 +94,9 @@ TEST_F(Manipulators, LetGoOfTheirReps)
     manipulator->AddRepToManipulate(second);
     manipulator->AddRepToManipulate(second);
     second->Destroy();
+    manipulator->AddRepToManipulate(third);
+    manipulator->RemoveRepToManipulate(third);
+    EXPECT_EQ(third->GetManipulator(), nullptr);
     manipulator->AssociateToRep(third);
     EXPECT_EQ(first->GetManipulator(), nullptr);
     EXPECT_EQ(third->GetManipulator(), manipulator);

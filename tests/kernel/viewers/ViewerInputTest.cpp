@@ -890,6 +890,26 @@ TEST_F(Navigation, DefinesAViewpointWithOneDrag)
     EXPECT_EQ(CountMarkers(), 0);
     const float before = Camera().GetTarget().DistanceTo(eye);
     EXPECT_NEAR(Camera().GetFocus(), 0.3f * before, 0.01f * before); // three tenths of the picture fill it
+
+    // A second button turns the new camera.
+    const zel::View3D first = Camera().GetView();
+    user.Hold(ShiftMask);
+    user.MoveTo(100, 75);
+    user.Press(2);
+    user.MoveTo(110, 75);
+    user.MoveTo(130, 75);
+    user.Press(1);
+    user.MoveTo(150, 95);
+    user.MoveTo(160, 95);
+    user.Release(1);
+    user.MoveTo(140, 75); // and from here on the picture grows again
+    ZelSetViewpointAnimationMode(0);
+    user.Release(2);
+    user.Hold(0);
+    EXPECT_TRUE(desktop.RunUntil([&] { return first.sight.AngleTo(Camera().GetSightDirection()) > 0.1; }));
+    ZelSetViewpointAnimationMode(1);
+    EXPECT_LT(Camera().GetTarget().DistanceTo(first.GetTarget()), 1e-3f * first.focus);
+    EXPECT_NEAR(Camera().GetFocus() / first.focus, 0.4, 0.05);
     viewer->RemoveRep(part);
     part->Destroy();
 }
