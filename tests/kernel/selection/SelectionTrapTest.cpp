@@ -142,6 +142,31 @@ TEST_F(SelectionTraps, APolygonTakesNoCornerThatCrossesItsSides)
     EXPECT_EQ(trap->Move(pointer.At(1, 1)), S_OK) << "ended all the same";
 }
 
+TEST_F(SelectionTraps, APolygonStaysInItsPaneAndEndsWithIt)
+{
+    auto* const pane = new Zel3DViewpoint;
+    viewer->AddViewpoint(pane, ZelForegroundPlacement);
+    pane->SetStretchRectangle({10, 10, 100, 80}); // from the bottom
+    const auto trap = ZelRef<Trap>::Take(Make(Trap::Polygonal));
+    const auto press = [&](float x, float y) {
+        trap->Move(pointer.At(x, y));
+        Press(*trap, x, y);
+    };
+    press(20, 30);
+    press(190, 30);
+    press(190, 99);
+    trap->Edit(pointer.At(20, 99));
+    EXPECT_EQ(TakePoints(), "|20,70 110,70 110,10 20,10 ");
+
+    press(20, 30);
+    press(60, 30);
+    viewer->RemoveViewpoint(pane);
+    pane->Release();
+    desktop.Settle();
+    EXPECT_EQ(trap->Move(pointer.At(60, 60)), S_OK);
+    EXPECT_EQ(TakePoints(), "");
+}
+
 TEST_F(SelectionTraps, EndWithTheirViewerOrInsideTheirEvent)
 {
     Trap* const released = Make(Trap::Rectangular);

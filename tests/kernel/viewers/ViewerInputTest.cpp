@@ -785,6 +785,10 @@ TEST_F(Navigation, MovesDrawings)
     user.MoveTo(70, 65);
     user.MoveTo(70, 155); // the first motion starts from where it is
     EXPECT_NEAR(drawing.GetZoom(), 0.5, 0.05);
+    user.Strike(XK_Up);
+    EXPECT_NEAR(drawing.GetZoom(), 1, 0.1);
+    user.Strike(XK_Down);
+    EXPECT_NEAR(drawing.GetZoom(), 0.5, 0.05);
     user.Release(1);
     user.Release(2);
 
