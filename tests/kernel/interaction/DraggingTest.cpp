@@ -318,6 +318,27 @@ TEST_F(Dragging, WorksInDrawings)
     EXPECT_EQ(indicator.MouseManipulate(m_mouse.Get(), Zel2DIndicator::Translation), 1);
     EXPECT_GT((indicator.GetIndication() * ZelMathPoint2D() - before).Norm(), 1);
     manipulator->Destroy();
+
+    // About a point, which goes along when the father moves the part himself; with a second button along a line.
+    const auto turning = ZelRef<Zel2DManipulator>::Take(new Zel2DManipulator(
+        m_father.Get(), "t", nullptr, Zel2DManipulator::RotationAroundPoint, Zel2DManipulator::TranslationOnLine));
+    turning->SetTranslationDirection(ZelMathDirection2D(1, 0));
+    turning->SetRotationPoint({3, 4});
+    turning->SetPosition(ZelMathAxis2D(ZelMathPoint2D(-3, -4), ZelMathVector2D(1, 0), ZelMathVector2D(0, 1)));
+    const auto at = [&](double distance, double degrees) {
+        const double angle = degrees * ZelDegreeToRadian;
+        return ZelMathPoint2D(distance * std::cos(angle), distance * std::sin(angle));
+    };
+    const auto toPixel = [&](const ZelMathPoint2D& p) { return ToPixel(viewpoint, {float(p.x), float(p.y), 0}); };
+    m_father->place = at(10, 0);
+    Grab(*turning, toPixel(m_father->place));
+    for (const double degrees : {60, 150, 290, 200, 0}) {
+        Tell(*turning, &ZelManipulator::Manipulate, toPixel(at(30, degrees)));
+        EXPECT_LT((m_father->place - at(10, degrees)).Norm(), 1e-3) << degrees;
+    }
+    m_mouse->_flags = ZelMouseEvent::FirstChord;
+    Tell(*turning, &ZelManipulator::Manipulate, toPixel({35, 20}));
+    EXPECT_LT((m_father->place - ZelMathPoint2D(35, 0)).Norm(), 1e-3);
 }
 
 TEST_F(Dragging, SurvivesTheEndOfWhateverTakesPart)

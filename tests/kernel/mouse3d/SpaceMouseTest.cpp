@@ -232,6 +232,22 @@ TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
     }
     EXPECT_EQ(modes.size(), 6u);
 
+    const ZelMathDirectionf up = view.GetUpDirection(), right = view.GetRightDirection();
+    const struct {
+        short button;
+        ZelMathDirectionf sight, up;
+    } turns[] = {{9, view.GetSightDirection(), -right},
+                 {10, view.GetSightDirection(), up},
+                 {3, {0, 0, -1}, {-1, 0, 0}}, // the top view
+                 {12, {1, 1, -1}, {1, 1, 2}},
+                 {15, {0, 0, -1}, {-1, 0, 0}}, // the previous one
+                 {16, {1, 1, -1}, {1, 1, 2}}};
+    for (const auto& turn : turns)
+        press(turn.button, [&] {
+            return turn.sight.AngleTo(view.GetSightDirection()) < 1e-3f &&
+                   turn.up.AngleTo(view.GetUpDirection()) < 1e-3f;
+        });
+
     // It moves and turns the scene, or in the other styles the user himself, who walks upright.
     const struct {
         int style;

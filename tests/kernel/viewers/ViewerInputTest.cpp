@@ -630,6 +630,28 @@ TEST_F(Navigation, RollsTheSceneWithThePointer)
     EXPECT_LT(Camera().GetOrigin().DistanceTo(eye), 1e-3 * Camera().GetFocus());
 }
 
+TEST_F(Navigation, RollsUntilThePointerComesIntoTheBall)
+{
+    user.MoveTo(5, 75);
+    user.Press(2);
+    user.Press(1);
+    user.MoveTo(5, 76);
+    const struct {
+        int x, y;
+        bool isInside;
+    } steps[] = {{5, 90, false}, {60, 95, false}, {70, 95, true}, {80, 90, true}}; // where each begins
+    for (const auto& [x, y, isInside] : steps) {
+        const zel::View3D before = Camera().GetView();
+        user.MoveTo(x, y);
+        const float turned = before.sight.AngleTo(Camera().GetSightDirection());
+        EXPECT_EQ(turned > 1e-3f, isInside) << x;
+        EXPECT_LT(turned, 0.3f) << x;
+        EXPECT_GT(before.up.AngleTo(Camera().GetUpDirection()), 1e-3f) << x;
+    }
+    user.Release(1);
+    user.Release(2);
+}
+
 TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
 {
     const ZelMathPointf target = Camera().GetTarget();

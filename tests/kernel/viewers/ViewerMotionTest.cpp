@@ -327,6 +327,15 @@ TEST_F(ViewerMotion, TurnsToStandardViewsAboutTheTarget)
     view.Set({}, {0, 1, 0}, {0, 0, 1});
     EXPECT_EQ(ZelVizApplyCameraToViewer(viewer.Get(), camera.Get()), S_OK);
     EXPECT_LT(view.GetOrigin().DistanceTo({11, 2, 3}), 1e-4);
+    Solid solid({100, 200, 300}, 9);
+    viewer->AddRep(&solid);
+    camera->SetReframe(1); // as it looks, but at all that there is
+    for (const bool reframe : {false, true}) {
+        EXPECT_EQ(ZelVizApplyCameraToViewpoint(&view, camera.Get(), reframe), S_OK);
+        EXPECT_EQ(view.GetTarget().DistanceTo({100, 200, 300}) < 1, reframe);
+        EXPECT_LT((view.GetSightDirection() - ZelMathVectorf(-1, 0, 0)).Norm(), 1e-5);
+    }
+    viewer->RemoveRep(&solid);
     EXPECT_EQ(ZelVizApplyCameraToViewpoint(viewer->GetMain2DViewpoint(), camera.Get(), 0), E_FAIL);
     static_cast<ZelViz3DCamera&>(*camera).SetType(ZelCamera2D);
     EXPECT_EQ(ZelVizApplyCameraToViewpoint(viewer->GetMain2DViewpoint(), camera.Get(), 0), E_FAIL);
