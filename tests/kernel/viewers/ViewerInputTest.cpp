@@ -160,6 +160,15 @@ TEST_F(ViewerInput, PointsAtPartsThatWereDrilledForButNotAtEndedOnes)
     const std::string drag = "m.Preactivate m.EndActivate m.Activate m.BeginManipulate m.Manipulate m.EndManipulate ";
     EXPECT_EQ(click(), drag + "m.Preactivate m.EndPreactivate ");
 
+    viewer->SetFather(father.Get());
+    father->then = [&](ZelVueNotification& step) {
+        if (step.IsAKindOf(ZelActivate::MetaObject())) viewer->GetMouseDevice()->StartDrill(), father->then = nullptr;
+    };
+    EXPECT_EQ(click(), "m.Preactivate m.EndActivate m.Activate m.BeginManipulate m.EndManipulate m.Preactivate "
+                       "Viewer.DrillStartNotif m.EndPreactivate ");
+    EXPECT_EQ(click(), drag + "m.Preactivate m.EndPreactivate ");
+    viewer->SetFather(nullptr);
+
     father->then = [&](ZelVueNotification& step) {
         if (step.IsAKindOf(ZelEndManipulate::MetaObject())) manipulator->Destroy(); // as a command that is over
     };
