@@ -691,6 +691,14 @@ TEST(Views2D, TheWindowStaysInsideItsBounds)
     EXPECT_NEAR(view->GetOrigin().x, 100 - 10 * Width / Height, 1e-3);
     view->Reframe(Width, Height, Density, 1); // nor does a frame around nothing
     EXPECT_EQ(view->GetZoom(), 0.1f);
+
+    view->SetOrigin({-300, 0});
+    view->CreateViewport(Width, Height, Density, 1);
+    EXPECT_NEAR(region.xmin, -100, 1e-3);
+    view->SetZoom(0.001f); // it shows more than there is
+    view->CreateViewport(Width, Height, Density, 1);
+    EXPECT_NEAR(region.xmin, -region.xmax, 1e-3);
+    EXPECT_NEAR(region.ymin, -region.ymax, 1e-3);
 }
 
 TEST(Views2D, ReframingShowsWhatIsShownAndComesToRest)
