@@ -234,6 +234,33 @@ TEST_F(PicksInSpace, TakeTheFacesBesideAPickedEdgeWhereOnlyEdgesAreShown)
     ZelSetNewFacesSelectionForWireframeMode(before);
 }
 
+TEST_F(PicksInSpace, FindOnlyWhatThePickModeOfARepLeaves)
+{
+    const struct {
+        int mode;
+        std::vector<int> found;
+    } cases[] = {{0, {Upper, LowerEdge, Wall}}, {ZelViewFaces, {Upper, Wall}}, {ZelViewEdges, {LowerEdge}}, {4, {}}};
+    const ZelMathPoint2Df pixel = ToPixel({6, 0, 0});
+    for (const auto& c : cases) {
+        ZelVizUV3DRep* const pipe = MakeCoarsePipe(10, 10, 24);
+        pipe->SetRepPickMode(c.mode, 1);
+        Zel3DBagRep* const leaning = Lean(*pipe);
+        Zel3DCustomRep* const behind = MakeSquare(-20);
+        viewpoint->AddRep(leaning);
+        viewpoint->AddRep(behind);
+        Pick(pixel.x, pixel.y, 1);
+        ASSERT_GT(found.GetPathCount(), 0);
+        EXPECT_EQ(Path(found.GetPathCount() - 1).GetTopRep(), behind) << "others have all";
+        std::vector<int> elements = GetElements(found);
+        elements.pop_back();
+        EXPECT_EQ(elements, c.found) << c.mode;
+        viewpoint->RemoveRep(leaning);
+        viewpoint->RemoveRep(behind);
+        leaning->Destroy();
+        behind->Destroy();
+    }
+}
+
 // The first pick leaves bounds behind that hold the shown parts only.
 TEST_F(PicksInSpace, FindHiddenPartsFarFromTheShownOnesBesideThem)
 {
