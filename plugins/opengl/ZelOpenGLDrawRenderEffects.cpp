@@ -51,6 +51,7 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial
     if (!effects.Use(*effect)) return;
     effects.SetTexture(parameter, GL_TEXTURE_RECTANGLE, texture);
     effects.Set("level", {level * m_pixelScale});
+    effects.Set("pixelScale", {m_pixelScale});
     m_states.SetDepthTest(GetRenderMode() == ZelRenderMirrorSmoothing); // mirrors hide one another
     m_states.SetDepthFunc(GL_LEQUAL);                                   // and are drawn again and again
     std::vector<unsigned int> indices;
@@ -73,6 +74,7 @@ void ZelOpenGLDrawRender::DrawOverWindow(ZelVisuTexture& picture, const ZelGraph
     OpenGLEffects& effects = m_drawing.GetEffects();
     if (!effects.Use(*effect)) return;
     giveParameters([&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+    effects.Set("pixelScale", {m_pixelScale});
     CoverWindow(picture, GL_ONE_MINUS_SRC_ALPHA);
 }
 
@@ -118,6 +120,7 @@ void ZelOpenGLDrawRender::DrawSSAO(ZelVisSSAO* occlusion)
     if (!effects.Use(*effect)) return;
     occlusion->GiveParameters(
         [&](const char* name, std::initializer_list<float> values) { effects.Set(name, values); });
+    effects.Set("pixelScale", {m_pixelScale});
     effects.SetMatrix("projection", m_drawing.GetFrame().projection);
     GLint view[4];
     glGetIntegerv(GL_VIEWPORT, view);

@@ -64,6 +64,7 @@ void main()
 // Outlines, one colour inside the other, around all that has no red; red between 0 and 1 is their halo.
 constexpr char outlines[] = R"(
 uniform sampler2DRect picture;
+uniform float pixelScale;
 uniform vec4 firstColor, secondColor, thirdColor;
 uniform vec3 widths;
 void main()
@@ -73,7 +74,8 @@ void main()
     float reach = min(max(widths.x, max(widths.y, widths.z)), 16.0), nearest = 1000.0;
     for (float y = -floor(reach); y <= reach; ++y)
         for (float x = -floor(reach); x <= reach; ++x)
-            if (texture(picture, gl_FragCoord.xy + vec2(x, y)).r == 0.0) nearest = min(nearest, length(vec2(x, y)));
+            if (texture(picture, gl_FragCoord.xy + pixelScale * vec2(x, y)).r == 0.0)
+                nearest = min(nearest, length(vec2(x, y)));
     result = nearest <= widths.z   ? thirdColor
              : nearest <= widths.y ? secondColor
              : nearest <= widths.x ? firstColor
@@ -83,13 +85,14 @@ void main()
 
 constexpr char halo[] = R"(
 uniform sampler2DRect advancedEffectOnTexture;
+uniform float pixelScale;
 void main()
 {
     const int reach = 4;
     result = vec4(0.0);
     for (int y = -reach; y <= reach; ++y)
         for (int x = -reach; x <= reach; ++x)
-            result += texture(advancedEffectOnTexture, gl_FragCoord.xy + vec2(x, y));
+            result += texture(advancedEffectOnTexture, gl_FragCoord.xy + pixelScale * vec2(x, y));
     result /= float((2 * reach + 1) * (2 * reach + 1));
     result.r = max(result.r, 1.0 / 255.0); // 0 is what it surrounds
 }
@@ -98,12 +101,14 @@ void main()
 // Light spreads by two pixels at a time.
 constexpr char glow[] = R"(
 uniform sampler2DRect advancedEffectOnTexture;
+uniform float pixelScale;
 void main()
 {
     result = vec4(0.0);
     for (int y = -2; y <= 2; ++y)
         for (int x = -2; x <= 2; ++x)
-            result += float((3 - abs(x)) * (3 - abs(y))) * texture(advancedEffectOnTexture, gl_FragCoord.xy + vec2(x, y));
+            result += float((3 - abs(x)) * (3 - abs(y))) *
+                      texture(advancedEffectOnTexture, gl_FragCoord.xy + pixelScale * vec2(x, y));
     result /= 81.0;
     result.rgb += GetGrain();
 }
@@ -194,7 +199,7 @@ void main()
 constexpr char smoothedOcclusion[] = R"(
 uniform sampler2DRect occlusion;
 uniform vec2 direction, edges; // how much depths and normals tell of edges
-uniform float level, strength;
+uniform float level, strength, pixelScale;
 vec3 Normal(vec4 texel)
 {
     vec2 n = 2.0 * texel.gb - 1.0;
@@ -207,7 +212,7 @@ void main()
     for (float side = -1.0; side <= 1.0 && here.w != 0.0; side += 2.0) {
         float weight = 1.0;
         for (float i = 1.0; i <= level; ++i) {
-            vec2 pixel = gl_FragCoord.xy + side * i * direction;
+            vec2 pixel = gl_FragCoord.xy + side * i * pixelScale * direction;
             vec4 there = See(pixel), texel = texture(occlusion, pixel);
             if (there.w == 0.0) break;
             weight *= mix(1.0, 1.0 / (1.0 + abs(there.z - here.z) / radius * strength), edges.x);

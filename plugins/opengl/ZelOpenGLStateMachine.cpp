@@ -34,12 +34,6 @@ template<class Value, size_t count> bool Take(const Value (&taken)[count], unsig
     for (size_t i = 0; i < count; ++i) changed |= std::exchange(current[i], taken[i].applied) != taken[i].applied;
     return changed;
 }
-
-void ApplyOffset(unsigned int level)
-{
-    Switch(GL_POLYGON_OFFSET_FILL, level);
-    glPolygonOffset(GLfloat(level), GLfloat(level));
-}
 }
 
 ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_context(context) {}
@@ -59,7 +53,10 @@ int ZelOpenGLStateMachine::ApplyModification(int index)
     case ZelStateCulledFace: glCullFace(value); break;
     case ZelStateStencilMask: glStencilMask(value); break;
     case ZelStateStencilTest: Switch(GL_STENCIL_TEST, value); break;
-    case ZelStatePolygonOffsetFill: ApplyOffset(value); break;
+    case ZelStatePolygonOffsetFill:
+        Switch(GL_POLYGON_OFFSET_FILL, value);
+        glPolygonOffset(GLfloat(value) * m_pixelScale, GLfloat(value));
+        break;
     case ZelStateDepthMask: glDepthMask(value != 0); break;
     case ZelStateBlend: Switch(GL_BLEND, value); break;
     case ZelStatePolygonStipple: Switch(GL_POLYGON_STIPPLE, value); break;

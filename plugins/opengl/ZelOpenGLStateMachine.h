@@ -32,6 +32,9 @@ public:
     unsigned int GetCurrent(ZelVisuState state) const { return m_current.values[state]; }
     int GetClippingPlanes(double (&equations)[ClippingPlaneCount][4]) const; // the enabled ones, of the scene
 
+    // How many pixels wide the thinnest lines are: faces make room for these. Before anything is drawn.
+    void SetPixelScale(float scale) { m_pixelScale = scale; }
+
     // Drawing that must reach every pixel, whatever is set: masks and scissor are off between the two.
     void SuspendMasks();
     void RestoreMasks();
@@ -53,5 +56,6 @@ private:
     ZelOpenGLContext& m_context;
     Values m_current = s_defaults;
     std::vector<Saved> m_saved;
+    float m_pixelScale = 1;
     bool m_scissor = false; // while the masks are suspended
 };

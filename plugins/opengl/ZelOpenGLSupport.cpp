@@ -5,6 +5,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/OpenGLCanvas.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 using namespace zel;
 
@@ -33,8 +34,10 @@ void ZelOpenGLSupport::Draw()
 ZelVisuContext* ZelOpenGLSupport::MakeContext()
 {
     ZelVisuContextManager& manager = *ZelVisualizationScheduler::GetContextManager();
-    return manager.CreateOffScreenContext(m_contextDisplay ? m_contextDisplay : manager.GetDisplay(), 0, 1,
-                                          int(GetWidth()), int(GetHeight()), 1);
+    ZelVisuContext* const context = manager.CreateOffScreenContext(
+        m_contextDisplay ? m_contextDisplay : manager.GetDisplay(), 0, 1, int(GetWidth()), int(GetHeight()), 1);
+    if (context) static_cast<ZelOpenGLContext*>(context)->GetStates().SetPixelScale(GetPixelScale());
+    return context;
 }
 
 void ZelOpenGLSupport::ShowPicture(OpenGLCanvas& canvas)

@@ -1,5 +1,7 @@
 // What has a size on the screen, below bags that scale.
 #include "kernel/core/ZelAnchorPoint.h"
+#include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelVisAdvancedHighlightData.h"
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
@@ -13,8 +15,12 @@
 #include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DAxisSystemRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPlanRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/reps/ZelVizVoxelRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz2DViewer.h"
@@ -23,6 +29,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/plugins/opengl/DrawnPixels.h"
+#include "tests/support/AllEffects.h"
 
 #include <functional>
 
@@ -209,5 +216,53 @@ TEST(LargePictures, ShowTheSameAsTheWindow)
     check(*space, "pane");
     space->RemoveRep(plane);
     plane->Destroy();
+}
+
+// A line in a corner, where both faces come towards the eye; and outlines around a part.
+TEST(LargePictures, HaveLinesAndOutlinesInProportion)
+{
+    ZelSupport::SetAlgoFactory(ZelRef<AllEffects>::Take(new AllEffects).Get());
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("Scene", Width, Height, 0));
+    Zel3DCuboidRep floor({0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 1}, ZelColorWhite),
+        wall({0, 9, 1}, {10, 0, 0}, {0, 1, 0}, {0, 0, 6}, ZelColorWhite),
+        part({12, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, ZelColorWhite);
+    Zel3DLineRep line({0, 9, 1}, {10, 9, 1});
+    ZelGraphicAttributeSet edge;
+    edge.SetColorRGBA(255, 0, 0, 255);
+    edge.SetGeometryKind(ZelKindEdge); // else it is drawn over everything
+    line.SetGraphicAttributes(edge);
+    const std::initializer_list<Zel3DRep*> reps{&floor, &wall, &part, &line};
+    for (Zel3DRep* const rep : reps) viewer->AddRep(rep);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    path->AddRep(&part, 1);
+    ZelVizBasePathElementRep highlight(path.Get(), 1);
+    highlight.SetHighlightMode(1, 0);
+    viewer->GetMain3DViewpoint()->AddRepForHighlight(&highlight);
+    const ZelVisAdvancedHighlightData outlines;
+    viewer->GetSupport()->ActivateAdvancedHighlight(1, outlines);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0.5f, 0.7f, -0.6f}, {0, 0, 1});
+    viewer->Reframe();
+
+    const ZelVisColor colors[] = {{255, 0, 0, 255}, outlines._firstColor, outlines._secondColor};
+    const auto count = [&](int scale) { // in pixels of the window
+        const auto image =
+            ZelRef<ZelPixelImage>::Take(new ZelPixelImage(scale * Width, scale * Height, ZelPixelImageRGB));
+        ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()))->Draw();
+        std::array<float, 3> found{};
+        const unsigned char* pixel = image->GetPixelsToRead();
+        for (int i = 0; i < scale * scale * Width * Height; ++i, pixel += 3)
+            for (size_t k = 0; k < found.size(); ++k)
+                if (pixel[0] == colors[k].red && pixel[1] == colors[k].green && pixel[2] == colors[k].blue)
+                    found[k] += 1 / float(scale * scale);
+        return found;
+    };
+    const auto expected = count(1), found = count(6);
+    for (size_t k = 0; k < found.size(); ++k) {
+        EXPECT_GT(expected[k], 40) << k;
+        EXPECT_NEAR(found[k] / expected[k], 1, 0.2) << k;
+    }
+    viewer->GetMain3DViewpoint()->EmptyHighlightBag();
+    for (Zel3DRep* const rep : reps) viewer->RemoveRep(rep);
+    ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory).Get());
 }
 }
