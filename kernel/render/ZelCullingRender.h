@@ -27,7 +27,7 @@ class ZelCullingRender : public ZelRepRender {
     void DisableMarkerElements() { m_leftOut |= Markers; }
     void DisableLineicElements() { m_leftOut |= Lines; }
     void LeaveOutHidden() { m_hasOccluders = true; } // in the first main viewpoint
-    void SetWidthAndHeight(float width, float height) { m_width = width, m_height = height; }
+    void SetWidthAndHeight(float width, float height) { m_width = width, m_height = height, m_pixelScale = 1; }
 
     // --- The walk ---
     void DrawDialog(list<ZelViewpoint>& viewpoints, int mode, float value) override;

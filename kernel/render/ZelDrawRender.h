@@ -104,7 +104,10 @@ class ZelDrawRender : public ZelRender {
     zel::RenderContent GetContent() const { return ZelGetRenderContent(m_renderMode); }
     void SetNbJitteringSamples(int samples) { m_samples = samples > 0 ? samples : 1; }
     int GetNbJitteringSamples() const { return m_samples; }
-    void SetWidthAndHeight(const float& width, const float& height) { m_width = width, m_height = height; }
+    void SetWidthAndHeight(const float& width, const float& height)
+    {
+        m_width = width, m_height = height, m_pixelScale = 1;
+    }
 
     void SetMirroring(l_Zel3DMirroring* mirroring);
     l_Zel3DMirroring* GetMirroring() const { return m_mirroring.Get(); }

@@ -219,6 +219,7 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     const Screen own = m_viewpoint->GetScreen({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
     const int x = int(own.corner.x), y = int(m_height - own.corner.y - own.height);
     glViewport(x, y, int(own.width), int(own.height));
+    m_states.SetPixelScale(m_pixelScale);
     frame.viewport[0] = own.width / m_pixelScale;
     frame.viewport[1] = own.height / m_pixelScale;
     if (!own.isPart) {

@@ -32,7 +32,7 @@ public:
     unsigned int GetCurrent(ZelVisuState state) const { return m_current.values[state]; }
     int GetClippingPlanes(double (&equations)[ClippingPlaneCount][4]) const; // the enabled ones, of the scene
 
-    // How many pixels wide the thinnest lines are: faces make room for these. Before anything is drawn.
+    // How many pixels wide the thinnest lines are: from its next change on, the polygon offset makes room for these.
     void SetPixelScale(float scale) { m_pixelScale = scale; }
 
     // Drawing that must reach every pixel, whatever is set: masks and scissor are off between the two.

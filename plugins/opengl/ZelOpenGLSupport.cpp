@@ -5,7 +5,6 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/OpenGLCanvas.h"
-#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 using namespace zel;
 
@@ -34,10 +33,8 @@ void ZelOpenGLSupport::Draw()
 ZelVisuContext* ZelOpenGLSupport::MakeContext()
 {
     ZelVisuContextManager& manager = *ZelVisualizationScheduler::GetContextManager();
-    ZelVisuContext* const context = manager.CreateOffScreenContext(
-        m_contextDisplay ? m_contextDisplay : manager.GetDisplay(), 0, 1, int(GetWidth()), int(GetHeight()), 1);
-    if (context) static_cast<ZelOpenGLContext*>(context)->GetStates().SetPixelScale(GetPixelScale());
-    return context;
+    return manager.CreateOffScreenContext(m_contextDisplay ? m_contextDisplay : manager.GetDisplay(), 0, 1,
+                                          int(GetWidth()), int(GetHeight()), 1);
 }
 
 void ZelOpenGLSupport::ShowPicture(OpenGLCanvas& canvas)
