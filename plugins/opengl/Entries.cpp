@@ -32,7 +32,10 @@ ZelSupport* Driver_CreateSupport(ZelSupport* reference, ZelPixelImage* target, v
     target->GetSize(width, height);
     if (std::max(width, height) > ZelOpenGLContextFactory::GetLimits().renderBufferSize) return nullptr;
     auto* const support = new ZelOpenGLSupport(*reference, *target, display);
-    if (support->GetVisuContext()) return support;
+    if (support->SetContext()) { // with the memory for its picture
+        support->UnsetContext();
+        return support;
+    }
     support->Release();
     return nullptr;
 }

@@ -3,6 +3,7 @@
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "platform/framework/ZelRef.h"
+#include "plugins/opengl/OpenGLRefusal.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
@@ -25,6 +26,7 @@ void OpenGLCanvas::Replace(std::unique_ptr<OpenGLPicture>& picture, int width, i
                            OpenGLPicture::Precision precision)
 {
     if (picture && picture->GetWidth() == width && picture->GetHeight() == height) return;
+    if (m_target == picture.get()) m_target = nullptr;
     picture.reset(); // first, since both together may be too much
     picture = std::make_unique<OpenGLPicture>(m_context, width, height, precision);
 }
@@ -92,11 +94,9 @@ void OpenGLCanvas::Clear(unsigned int mask, const float (&color)[4], int stencil
 void OpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength)
 {
     m_context.FlushDrawing();
-    while (glGetError() != GL_NO_ERROR) {}
     glUseProgram(0);
     glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, texture);
-    const bool rectangle = glGetError() != GL_NO_ERROR; // a texture is of one kind for ever
+    const bool rectangle = IsRefusedByGL([=] { glBindTexture(GL_TEXTURE_2D, texture); }); // it is of one kind for ever
     const GLenum kind = rectangle ? GL_TEXTURE_RECTANGLE : GL_TEXTURE_2D;
     GLint right = 1, top = 1;
     if (rectangle) {

@@ -1,10 +1,12 @@
 #include "plugins/opengl/OpenGLPicture.h"
 
+#include "plugins/opengl/OpenGLRefusal.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <algorithm>
 #include <cfloat>
+#include <new>
 #include <span>
 #include <vector>
 
@@ -44,17 +46,25 @@ OpenGLPicture::OpenGLPicture(ZelOpenGLContext& context, int width, int height, P
     glActiveTexture(GL_TEXTURE0);
     glGenFramebuffers(1, &m_frameBuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
-    if (precision == DepthsAlone)
-        glDrawBuffer(GL_NONE);
-    else
-        m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
-                                 GL_UNSIGNED_BYTE, m_width, m_height);
-    m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
-                                    GL_UNSIGNED_INT_24_8, m_width, m_height);
+    const auto attach = [&] {
+        if (precision == DepthsAlone)
+            glDrawBuffer(GL_NONE);
+        else
+            m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
+                                     GL_UNSIGNED_BYTE, m_width, m_height);
+        m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
+                                        GL_UNSIGNED_INT_24_8, m_width, m_height);
+    };
+    if (IsRefusedByGL(attach)) {
+        Free();
+        throw std::bad_alloc();
+    }
     Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, {0, 0, 0, 1});
 }
 
-OpenGLPicture::~OpenGLPicture()
+OpenGLPicture::~OpenGLPicture() { Free(); }
+
+void OpenGLPicture::Free()
 {
     glDeleteFramebuffers(1, &m_frameBuffer);
     const GLuint textures[] = {m_color, m_depthStencil};

@@ -9,8 +9,9 @@ namespace zel {
 // Everything here needs its context to be current; elements that are still to be drawn are drawn first.
 class OpenGLPicture {
 public:
-    enum Precision { Bytes, Floats, DepthsAlone };                                      // of the colours
-    OpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision = Bytes); // at least 1 x 1; black
+    enum Precision { Bytes, Floats, DepthsAlone }; // of the colours
+    // At least 1 x 1; black. Short memory is thrown.
+    OpenGLPicture(ZelOpenGLContext& context, int width, int height, Precision = Bytes);
     ~OpenGLPicture();
     OpenGLPicture(const OpenGLPicture&) = delete;
     OpenGLPicture& operator=(const OpenGLPicture&) = delete;
@@ -38,6 +39,7 @@ public:
     void WriteDepths(const float* depths); // all; the stencil stays
 
 private:
+    void Free();
     void Copy(OpenGLPicture& source, unsigned int mask);
 
     ZelOpenGLContext& m_context;

@@ -1,6 +1,7 @@
 #include "plugins/opengl/ZelOpenGLGeometry.h"
 
 #include "platform/memory/ReadyMemory.h"
+#include "plugins/opengl/OpenGLRefusal.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 
 #include <algorithm>
@@ -100,11 +101,12 @@ bool ZelOpenGLGeometry::FindRoom(Kind kind, uint32_t count, Slice& slice)
     buffer.kind = kind;
     buffer.capacity = std::max(count, uint32_t(std::clamp(size, smallestBuffer, largestBuffer) / SizeOf(kind)));
     buffer.used = count;
-    while (glGetError() != GL_NO_ERROR) {}
-    glGenBuffers(1, &buffer.id);
-    glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.id);
-    buffer.memory = GiveMemory(buffer.id, buffer.capacity * SizeOf(kind));
-    if (glGetError() != GL_NO_ERROR) {
+    const auto make = [&] {
+        glGenBuffers(1, &buffer.id);
+        glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.id);
+        buffer.memory = GiveMemory(buffer.id, buffer.capacity * SizeOf(kind));
+    };
+    if (IsRefusedByGL(make)) {
         glDeleteBuffers(1, &buffer.id);
         return false;
     }

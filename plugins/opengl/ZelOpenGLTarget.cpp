@@ -50,12 +50,14 @@ template<class Base> short ZelOpenGLTarget<Base>::SetContext()
     if (!GetVisuContext()) return 0;
     ZelVisuContextManager& manager = *ZelVisualizationScheduler::GetContextManager();
     manager.SetCurrentContext(this->m_visuContext);
-    if (ZelOpenGLContext::GetCurrent() != this->m_visuContext) { // another thread has it
-        manager.UnsetCurrentContext(this->m_visuContext);
-        return 0;
-    }
-    GetCanvas().Prepare(int(this->GetWidth()), int(this->GetHeight()));
-    return 1;
+    const auto prepare = [this] {
+        if (ZelOpenGLContext::GetCurrent() != this->m_visuContext) return false; // another thread has it
+        GetCanvas().Prepare(int(this->GetWidth()), int(this->GetHeight()));
+        return true;
+    };
+    if (ZelFailWhenMemoryIsShort(false, prepare)) return 1;
+    manager.UnsetCurrentContext(this->m_visuContext);
+    return 0;
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::UnsetContext()

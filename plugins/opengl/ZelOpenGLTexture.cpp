@@ -1,6 +1,8 @@
 #include "plugins/opengl/ZelOpenGLTexture.h"
 
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelString.h"
+#include "plugins/opengl/OpenGLRefusal.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 
 #include <algorithm>
@@ -74,8 +76,15 @@ void ZelOpenGLTexture::CreateTextureObject(int& texture)
     GetDimension(width, height);
     const Format format = GetGLFormat(GetFormat());
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexImage2D(target, 0, format.internal, std::max(width, 1), std::max(height, 1), 0, format.pixels,
-                 GL_UNSIGNED_BYTE, GetPixelsArray());
+    const auto make = [&] {
+        glTexImage2D(target, 0, format.internal, std::max(width, 1), std::max(height, 1), 0, format.pixels,
+                     GL_UNSIGNED_BYTE, GetPixelsArray());
+    };
+    if (zel::IsRefusedByGL(make)) { // the next frame tries it again
+        glDeleteTextures(1, &name);
+        texture = 0;
+        return ZelTellShortMemory();
+    }
     if (GetFormat() == ZelTextureOneChannel) {
         const GLint everywhere[] = {GL_RED, GL_RED, GL_RED, GL_RED};
         glTexParameteriv(target, GL_TEXTURE_SWIZZLE_RGBA, everywhere);

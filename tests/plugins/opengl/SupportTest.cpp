@@ -14,7 +14,10 @@
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/OpenGLPicture.h"
+#include "tests/plugins/opengl/CutBag.h"
+#include "tests/support/AllEffects.h"
 
 #include <array>
 #include <cstdlib>
@@ -120,6 +123,62 @@ TEST_F(OffScreenSupport, ImagesBeyondTheLimitHaveNone)
     EXPECT_TRUE(Create(Image::Take(new ZelPixelImage(width, 1, ZelPixelImageGrey))));
     EXPECT_FALSE(Create(Image::Take(new ZelPixelImage(width + 1, 1, ZelPixelImageGrey))));
     EXPECT_FALSE(Create(Image::Take(new ZelPixelImage(1, height + 1, ZelPixelImageGrey))));
+}
+
+// GL refuses one picture, or all from there on.
+int s_askedCount, s_firstRefused;
+bool s_refusesAll;
+PFNGLTEXIMAGE2DPROC s_makeTexture;
+void MakeTextureOrRefuse(GLenum target, GLint level, GLint format, GLsizei width, GLsizei height, GLint border,
+                         GLenum pixels, GLenum type, const void* data)
+{
+    const int later = data ? -1 : s_askedCount++ - s_firstRefused;
+    if (later == 0 || (later > 0 && s_refusesAll)) return glEnable(GL_NONE); // an error
+    s_makeTexture(target, level, format, width, height, border, pixels, type, data);
+}
+
+TEST_F(OffScreenSupport, ImagesAreWholeOrKeptWhenPicturesAreRefused)
+{
+    ZelSupport::SetAlgoFactory(ZelRef<AllEffects>::Take(new AllEffects).Get());
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    viewpoint->SetMainViewpoint(1);
+    auto* const scene = new CutBag;
+    scene->AddChild(*new Zel3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite));
+    scene->Cut({-9, 0, 0, 9, 0, 0});
+    viewpoint->AddRep(scene);
+    viewpoint->Reframe(40, 30, 1, 1);
+    m_reference.AddViewpoint(viewpoint.Get(), 1);
+    m_reference.SetNbJitteringSamples(2);
+    m_reference.SetInfiniteEnvironment("AdvancedShiny");
+
+    constexpr size_t size = 40 * 30 * 4;
+    const auto draw = [&] {
+        unsigned char* const pixels = m_image->GetPixelsToModify();
+        std::fill_n(pixels, size, 0);
+        if (const Support support = Create(m_image)) support->Draw();
+        return std::vector(pixels, pixels + size);
+    };
+    const auto whole = draw(), none = std::vector<unsigned char>(size);
+    s_makeTexture = std::exchange(glTexImage2D, MakeTextureOrRefuse);
+    for (const bool all : {false, true}) {
+        s_refusesAll = all;
+        for (s_firstRefused = 0;; ++s_firstRefused) {
+            s_askedCount = 0;
+            const ShortMemoryWatch watch;
+            const auto found = draw();
+            if (s_askedCount <= s_firstRefused) break;
+            EXPECT_TRUE(watch.HasSeenAny()) << s_firstRefused << all;
+            EXPECT_TRUE(found == none) << s_firstRefused << all;
+        }
+        EXPECT_GT(s_firstRefused, 10);
+    }
+    glTexImage2D = s_makeTexture;
+    EXPECT_TRUE(draw() == whole);
+
+    m_reference.RemoveViewpoint(viewpoint.Get());
+    viewpoint->RemoveRep(scene);
+    scene->Destroy();
+    ZelSupport::SetAlgoFactory(ZelRef<ZelSupportAlgoFactory>::Take(new ZelSupportAlgoFactory).Get());
 }
 
 TEST_F(OffScreenSupport, LogicalOperationsCombineColorsWithThoseThatAreThere)
