@@ -96,6 +96,16 @@ float GetDistance(int surface, vec3 from, vec3 sight)
     float slope = dot(plane.xyz, sight);
     return slope > 0.0 ? -(dot(plane.xyz, from) + plane.w) / slope : 0.0;
 }
+
+// Solids are told apart by numbers made of their paint, which count up to a prime: sums of them and of their powers over
+// all solids along the sight stay exact.
+const uint prime = 65537u;
+const float numberStep = 1.0 / 262144.0;
+uint Reduce(uint sum)
+{
+    uint low = sum & 0xFFFFu, high = sum >> 16;
+    return low - high + (low < high ? prime : 0u);
+}
 #endif
 )";
 
@@ -191,6 +201,9 @@ out vec3 eyeNormal;       // or the colour
 #ifdef SIDES
 flat out float handedness; // below 0: the matrix mirrors
 #endif
+#ifdef CUT
+flat out vec3 powers;     // of the number by which this solid is told from others
+#endif
 #if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
 out vec2 textureCoordinates;
 #endif
@@ -235,6 +248,11 @@ void main()
 #endif
 #ifdef SIDES
     handedness = dot(cross(x.xyz, y.xyz), z.xyz);
+#endif
+#ifdef CUT
+    uint bits = (paint.x & 0xFFFFFFu) * 2654435761u ^ paint.y * 2246822519u ^ paint.z * 3266489917u ^ paint.w;
+    uint number = (bits ^ bits >> 15) * 2654435761u >> 16, square = Reduce(number * number);
+    powers = vec3(number, square, Reduce(square * number));
 #endif
 
 #ifdef SPRITE
@@ -303,6 +321,9 @@ in vec3 eyeNormal;
 #endif
 #ifdef SIDES
 flat in float handedness;
+#endif
+#ifdef CUT
+flat in vec3 powers;
 #endif
 #if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
 in vec2 textureCoordinates;
@@ -428,25 +449,17 @@ bool IsClipped(vec3 point)
 }
 #endif
 
-#ifdef CUT
-// Solids are told apart by two numbers of 17 bits, made of their paint: sums over all solids along the sight stay exact.
-const float numberStep = 1.0 / 262144.0;
-float Mix(uint bits) { return float((bits ^ bits >> 15) * 2654435761u >> 15); }
-float GetNumber()
-{
-    return Mix((paint.x & 0xFFFFFFu) * 2654435761u ^ paint.y * 2246822519u ^ paint.z * 3266489917u ^ paint.w);
-}
-float GetSecondNumber(float number) { return Mix(uint(number) * 2246822519u); }
-#endif
-
 #ifdef CUTS
-// Whether this solid is the one that a cut lies in, or one of two. Those that the sight enters and leaves behind the cut
-// have gone out of the sums.
-bool IsAround(float sum, float secondSum)
+// Whether this solid is one of those that a cut lies in, of which so many can be told apart: without it, the sums must be
+// those of one solid less. What the sight enters and leaves behind the cut has gone out of them.
+bool IsAround(vec3 sums, int most)
 {
-    float count = floor(sum), number = GetNumber(), other = (sum - count) / numberStep - number;
-    return count == 1.0 ? other == 0.0
-                        : other >= 0.0 && GetSecondNumber(number) + GetSecondNumber(other) == secondSum;
+    int count = int(sums.x);
+    vec3 others = vec3(fract(sums.x) / numberStep, max(sums.yz, 0.0)) - powers + float(prime);
+    uint a = Reduce(uint(others.x)), b = Reduce(uint(others.y)), c = Reduce(uint(others.z)), square = Reduce(a * a);
+    if (count == 3) a = Reduce(Reduce(a * Reduce(square + 3u * (prime - b))) + 2u * c);
+    if (count == 2) a = Reduce(square + prime - b);
+    return count <= most && a == 0u;
 }
 #endif
 
@@ -493,9 +506,10 @@ void main()
     for (int i = 0; i < 4 && found[i] > 0.0; ++i) {
         float distance = GetDistance(int(found[i]), origin, sight);
         if (distance < here && !IsClipped(origin + distance * sight))
-            result[i] = (leaves ? 1.0 : -1.0) * (1.0 + GetNumber() * numberStep);
+            result[i] = (leaves ? 1.0 : -1.0) * (1.0 + powers.x * numberStep);
     }
-    if (found.z == 0.0) result.zw = sign(result.xy) * GetSecondNumber(GetNumber());
+    if (found.z == 0.0) result.zw = sign(result.xy) * powers.y;
+    if (found.y == 0.0) result.y = sign(result.x) * powers.z;
     return;
 #endif
 
@@ -511,7 +525,8 @@ void main()
     }
     if (first == 4 || found[first] == 0.0) discard;
     // Of several solids around the cut the one that ends first is seen.
-    bool isAround = IsAround(around[first], found.z == 0.0 ? around[first + 2] : -1.0);
+    bool isAround = found.z == 0.0 ? IsAround(vec3(around[first], around[first + 2], around.y), found.y == 0.0 ? 3 : 2)
+                                   : IsAround(vec3(around[first], 0.0, 0.0), 1);
     gl_FragDepth = 0.5 * (min(GetDepth(eyePosition), gl_DepthRange.far) + (isAround ? 0.0 : gl_DepthRange.far));
     vec3 n = -texelFetch(sections, int(found[first])).xyz;
     float depthOfCut = max(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));

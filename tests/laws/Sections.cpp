@@ -251,7 +251,7 @@ static Found HoldSections(Scene& scene, Desktop&)
             return other.boxes == seen.boxes && other.isOnCut == seen.isOnCut &&
                    std::abs(other.place - seen.place) <= seen.next - seen.place;
         });
-        if (!isClear || (seen.isOnCut && seen.boxes.size() > 2)) continue; // of many, one behind them may show
+        if (!isClear || (seen.isOnCut && seen.boxes.size() > 3)) continue; // of many, one behind them may show
         const char* const where = seen.isOnCut ? "on a cut" : "beside cuts";
         int wrong = 0; // a single pixel may lie between two triangles
         for (const int dx : {-1, 0, 1})

@@ -210,6 +210,8 @@ TEST_F(CutsOfAScene, LookLikeTheSolidAroundThem)
     expect("a solid lies behind the cut", red);
     addBox(*bag, 3, -4, 4, blue);
     expect("it lies in two others", blue);
+    addBox(*bag, 3.5f, -4.5f, 4.5f, {255, 255, 0});
+    expect("it lies in three others", blue);
 
     m_viewpoint->RemoveRep(bag);
     bag->Destroy();
