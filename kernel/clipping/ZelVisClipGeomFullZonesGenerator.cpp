@@ -94,12 +94,25 @@ void ZelVisClipGeomFullZonesGenerator::IsFullOrEmptyAccordingToItsOwnSections(co
     state = opinions.empty == opinions.full ? Undecided : opinions.full ? Full : Empty;
 }
 
-// A corner within the band of a section has no opinion about its side: rounding may have put it on the wrong one.
+namespace {
+double getWidth(const ZelVisTetrahedron& t, int face)
+{
+    const ZelVisPolyhedronVertex* corners[3];
+    t.GetOthersVertices(face, corners);
+    const ZelMathPoint &a = corners[0]->point, &b = corners[1]->point, &c = corners[2]->point;
+    const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
+    return longest > 0 ? ((b - a) ^ (c - a)).Norm() / longest : 0;
+}
+}
+
+// A corner within the band of a section has no opinion about its side: rounding may have put it on the wrong one. Nor
+// has a face that is no wider: it may lie beyond the end of its section.
 void ZelVisClipGeomFullZonesGenerator::Ask(const ZelVisTetrahedron& t, double band, Opinions& opinions) const
 {
     ZelRawCollint geometries, sections;
     for (int face = 0; face < 4; ++face) {
         if (t.GetGeomAndSectionNumForFace(face, geometries, sections) != S_OK) return;
+        if (geometries.Size() > 0 && getWidth(t, face) < band) continue;
         for (int k = 1; k <= geometries.Size(); ++k) {
             ZelMathPlane plane;
             ZelMathVector clipVector;

@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <random>
+#include <string>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -60,6 +61,30 @@ TEST_F(KeptSpace, AgreesWithItsCells)
             wrong += space->Contains(point) != (inside != 0);
         }
         EXPECT_EQ(wrong, 0) << scene;
+    }
+}
+
+TEST_F(KeptSpace, HasAllTeethOfCombs)
+{
+    for (int comb = 0; comb < 60; ++comb) {
+        const ZelMathDirectionf along = RandomDirection(), across(along ^ RandomDirection());
+        const float pitch = comb % 2 ? 0.01f : 5, length = pitch * float(2 + comb);
+        const ZelMathPointf start = RandomPoint(10 * pitch);
+        std::vector<ZelMathPointf> line;
+        for (int i = 0; i < 12; ++i)
+            for (const float end : {-length, length})
+                line.push_back(start + across * (pitch * float(i)) + (along ^ across) * (i % 2 ? -end : end));
+        const auto profile =
+            ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, along, comb % 3 ? -1 : 1));
+        profile->SetPolygon(int(line.size()), line[0].Data());
+        const auto filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+        filter->AddClippingGeom(profile.Get());
+        const auto space = filter->GetKeptSpace();
+        ASSERT_NE(space, nullptr);
+        std::string kept;
+        for (int i = -1; i < 12; ++i)
+            kept += space->Contains(ZelMathPoint(start + across * (pitch * (float(i) + 0.5f)))) ? '#' : '-';
+        EXPECT_EQ(kept, comb % 3 ? "#-#-#-#-#-#-#" : "-#-#-#-#-#-#-") << comb;
     }
 }
 
