@@ -1,6 +1,5 @@
 // What clipping planes, sections, scissors and the support's box leave of the scene.
-#include "kernel/clipping/ZelVisPolyhedronVertex.h"
-#include "kernel/clipping/ZelVisTetrahedron.h"
+#include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/picking/ZelPickingRender.h"
@@ -51,6 +50,25 @@ Space::Cell MakeCell(const Zel4x4Matrix& toScene, int count, const float* points
     Space::Cell cell;
     for (int i = 0; i < count; ++i) cell.push_back(MakePlane(toScene, points + 3 * i, normals + 3 * i));
     return cell;
+}
+
+// Each part that sections keep; what lies around it is known.
+void AddCells(const Zel4x4Matrix& toScene, const VisKeptSpace& space, int part, Space::Cell& around,
+              std::vector<Space::Cell>& cells)
+{
+    if (part == VisKeptSpace::Kept) cells.push_back(around);
+    if (part < 0) return;
+    const auto& [plane, over, under] = space.GetDivisions()[size_t(part)];
+    const ZelMathVector aside = std::abs(plane.normal.x) < 0.7 ? ZelMathVector(1, 0, 0) : ZelMathVector(0, 1, 0);
+    const ZelMathVector u = plane.normal ^ aside, v = plane.normal ^ u;
+    const ZelMathPoint point = ZelMathPoint() - plane.distance * plane.normal;
+    const Space::Plane inScene = MakePlane(Place(toScene, point), Place(toScene, point + u), Place(toScene, point + v),
+                                           Place(toScene, point - plane.normal));
+    around.push_back(inScene);
+    AddCells(toScene, space, under, around, cells);
+    around.back() = {-inScene.normal, -inScene.constant};
+    AddCells(toScene, space, over, around, cells);
+    around.pop_back();
 }
 
 // The inside of a polygon, where a line from outside has crossed an odd number of its sides, in trapezoids.
@@ -158,20 +176,12 @@ void ZelPickingRender::RemoveClippingPlanes(float*) { m_seen.EndCut(); }
 
 void ZelPickingRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filter)
 {
-    const Zel4x4Matrix& toScene = m_path->GetMatrix();
     std::vector<Space::Cell> cells;
-    list<ZelVisTetrahedron> kept;
-    if (!filter || filter->GetKeptTetrahedra(kept) < 0) cells.resize(1); // the picture shows everything, too
-    for (int i = 0; i < kept.Count(); ++i) {
-        ZelMathPoint corners[4];
-        std::transform(kept[i]->GetVertices(), kept[i]->GetVertices() + 4, corners,
-                       [&](const ZelVisPolyhedronVertex* vertex) { return Place(toScene, vertex->point); });
+    if (const auto space = filter ? filter->GetKeptSpace() : nullptr) {
         Space::Cell cell;
-        for (int face = 0; face < 4; ++face) {
-            const auto& [a, b, c] = ZelVisTetrahedron::FaceCorners[face];
-            cell.push_back(MakePlane(corners[a], corners[b], corners[c], corners[face]));
-        }
-        cells.push_back(std::move(cell));
+        AddCells(m_path->GetMatrix(), *space, space->GetRoot(), cell, cells);
+    } else {
+        cells.resize(1); // the picture shows everything, too
     }
     m_seen.Cut(std::move(cells), Space::Solid);
 }
