@@ -97,8 +97,8 @@ float GetDistance(int surface, vec3 from, vec3 sight)
     return slope > 0.0 ? -(dot(plane.xyz, from) + plane.w) / slope : 0.0;
 }
 
-// Solids are told apart by numbers made of their paint, which count up to a prime: sums of them and of their powers over
-// all solids along the sight stay exact.
+// Solids are told apart by numbers made of their paint, which count up to a prime: sums of them and of their powers
+// over all solids along the sight stay exact.
 const uint prime = 65537u;
 const float numberStep = 1.0 / 262144.0;
 uint Reduce(uint sum)
@@ -112,8 +112,11 @@ uint Reduce(uint sum)
 // The surfaces of sections that the eye may see at a pixel, from the nearest one on, as their texels; 0: there are no
 // more.
 const char* const surfaceFinder = R"(
+uniform bool areNext;       // behind others that lie in no solid
+uniform sampler2DRect cuts; // they tell then where the next solid begins
 const float none = 1e30;
 vec4 distances = vec4(none); // of the nearest surfaces, which are the result
+float start = 0.0;           // of the search
 
 void AddSurface(int surface, float distance)
 {
@@ -134,7 +137,7 @@ void AddSurface(int surface, float distance)
 bool IsEntered(int surface, vec3 from, vec3 sight, out float distance)
 {
     distance = GetDistance(surface, from, sight);
-    if (distance <= 0.0 || distance >= distances[3]) return false;
+    if (distance <= start || distance >= distances[3]) return false;
     vec3 point = from + distance * sight;
     float slack = 2e-6 * dot(abs(point), vec3(1.0)); // no gaps between surfaces
     for (int side = 1; side < 4; ++side) {
@@ -146,19 +149,24 @@ bool IsEntered(int surface, vec3 from, vec3 sight, out float distance)
 
 void main()
 {
+    if (areNext) {
+        vec4 cut = texture(cuts, gl_FragCoord.xy);
+        if (cut.a < 2.0) discard;
+        start = cut.r;
+    }
     vec3 from, sight;
     GetSight(gl_FragCoord.xy, from, sight);
     result = vec4(0.0);
     for (int space = 0, end; space < counts.z; space = end) {
         vec4 head = texelFetch(sections, space);
         vec4 x = texelFetch(sections, space + 1), y = texelFetch(sections, space + 2), z = texelFetch(sections, space + 3);
-        vec3 start = vec3(dot(x, vec4(from, 1.0)), dot(y, vec4(from, 1.0)), dot(z, vec4(from, 1.0)));
+        vec3 origin = vec3(dot(x, vec4(from, 1.0)), dot(y, vec4(from, 1.0)), dot(z, vec4(from, 1.0)));
         vec3 along = vec3(dot(x.xyz, sight), dot(y.xyz, sight), dot(z.xyz, sight));
         vec3 steps = 1.0 / mix(along, vec3(1e-15), lessThan(abs(along), vec3(1e-15)));
         end = int(head.x);
         for (int place = int(head.z); place < end;) {
             vec4 low = texelFetch(sections, place), high = texelFetch(sections, place + 1);
-            vec3 a = (low.xyz - start) * steps, b = (high.xyz - start) * steps;
+            vec3 a = (low.xyz - origin) * steps, b = (high.xyz - origin) * steps;
             vec3 enters = min(a, b), leaves = max(a, b);
             if (max(max(enters.x, enters.y), max(enters.z, 0.0)) >
                 min(min(leaves.x, leaves.y), min(leaves.z, distances[3]))) {
@@ -171,6 +179,7 @@ void main()
                 if (IsEntered(place, from, sight, distance)) AddSurface(place, distance);
         }
     }
+    if (result.x == 0.0) discard;
 }
 )";
 
@@ -450,8 +459,8 @@ bool IsClipped(vec3 point)
 #endif
 
 #ifdef CUTS
-// Whether this solid is one of those that a cut lies in, of which so many can be told apart: without it, the sums must be
-// those of one solid less. What the sight enters and leaves behind the cut has gone out of them.
+// Whether this solid is one of those that a cut lies in, of which so many can be told apart: without it, the sums must
+// be those of one solid less. What the sight enters and leaves behind the cut has gone out of them.
 bool IsAround(vec3 sums, int most)
 {
     int count = int(sums.x);
@@ -500,6 +509,7 @@ void main()
     float here = (origin.z - eyePosition.z) * 0.99999; // faces on a cut aren't behind it
     bool leaves = IsInside(GetNormal());
     vec4 found = texture(surfaces, gl_FragCoord.xy);
+    if (found.x == 0.0 || GetDistance(int(found.x), origin, sight) >= here) discard;
 #endif
 #ifdef SOLIDS
     result = vec4(0.0);
@@ -514,16 +524,23 @@ void main()
 #endif
 
 #ifdef CUTS
+    if (!leaves && found.w == 0.0) discard;
     vec4 around = texture(solids, gl_FragCoord.xy);
     vec3 point;
     int first = 0;
     for (; first < 4 && found[first] > 0.0; ++first) {
         float distance = GetDistance(int(found[first]), origin, sight);
-        if (!leaves || distance >= here) discard;
+        if (distance >= here) discard;
         point = origin + distance * sight;
         if (around[first] > 0.5 && !IsClipped(point)) break;
     }
-    if (first == 4 || found[first] == 0.0) discard;
+    if (first == 4) { // none lies in a solid, so the search goes on where the next one begins
+        if (leaves) discard;
+        result = vec4(here, 0.0, 0.0, 2.0);
+        gl_FragDepth = gl_FragCoord.z;
+        return;
+    }
+    if (!leaves || found[first] == 0.0) discard;
     // Of several solids around the cut the one that ends first is seen.
     bool isAround = found.z == 0.0 ? IsAround(vec3(around[first], around[first + 2], around.y), found.y == 0.0 ? 3 : 2)
                                    : IsAround(vec3(around[first], 0.0, 0.0), 1);

@@ -20,7 +20,7 @@ public:
     {
         const size_t start = m_texels.size() / 4,
                      firstBox = start + headTexels + divisionTexels * space.GetDivisions().size();
-        Add(0, space.GetRoot(), double(firstBox), 0);
+        Add(0, space.GetRoot(), double(firstBox), CountEntries(space));
         for (int r = 0; r < 3; ++r) Add(m_back.m[r], m_back.m[4 + r], m_back.m[8 + r], m_back.m[12 + r]);
         for (const VisKeptSpace::Division& division : space.GetDivisions()) {
             Add(division.plane);
@@ -42,6 +42,17 @@ public:
     }
 
 private:
+    // A line goes through each part once.
+    static int CountEntries(const VisKeptSpace& space)
+    {
+        int kept = 0, removed = 0;
+        for (const VisKeptSpace::Division& division : space.GetDivisions())
+            for (const int part : {division.over, division.under}) {
+                kept += part == VisKeptSpace::Kept;
+                removed += part == VisKeptSpace::Removed;
+            }
+        return std::min(kept, removed);
+    }
     void Add(double x, double y, double z, double w)
     {
         m_texels.insert(m_texels.end(), {float(x), float(y), float(z), float(w)});
@@ -97,4 +108,11 @@ const OpenGLSections::Texels& OpenGLSections::End()
 {
     if (m_open.size() > 1) m_open.pop_back();
     return m_open.back();
+}
+
+float OpenGLSections::CountEntries(const std::vector<float>& texels)
+{
+    float count = 0;
+    for (size_t space = 0; space < texels.size(); space = 4 * size_t(texels[space])) count += texels[space + 3];
+    return count;
 }

@@ -222,7 +222,7 @@ private:
     void LimitTo(const Area& area);
     void LimitToCuts();
     void DrawCuts(const list<ZelPooledDisplayList>& displayLists);
-    bool FindSurfaces();
+    bool FindSurfaces(bool areNext);
     zel::OpenGLPicture& DrawCutsAside(const list<ZelPooledDisplayList>& displayLists);
     bool ShowCuts(const zel::OpenGLPicture& surfaces);
 

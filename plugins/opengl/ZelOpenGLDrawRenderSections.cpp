@@ -144,7 +144,12 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
             (std::ranges::any_of(m_currentCuts, meets) ? later : m_currentCuts).push_back(cuts);
         }
         left = std::move(later);
-        if (!FindSurfaces() || !ShowCuts(DrawCutsAside(displayLists))) break;
+        float entries = 1; // of the sight into what is kept, at most
+        for (const Cuts& cuts : m_currentCuts) entries = std::max(entries, OpenGLSections::CountEntries(*cuts.texels));
+        int rounds = 0; // each finds four
+        while (4 * float(rounds) < entries && FindSurfaces(rounds > 0) && ShowCuts(DrawCutsAside(displayLists)))
+            ++rounds;
+        if (rounds == 0) break;
     }
     glScissor(outer[0], outer[1], outer[2], outer[3]);
     if (!isPart) glDisable(GL_SCISSOR_TEST);
@@ -155,8 +160,9 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
 }
 
-// Once for each pixel, what all solids there will be asked for. False when GL refuses the program.
-bool ZelOpenGLDrawRender::FindSurfaces()
+// Once for each pixel, what all solids there will be asked for: the nearest surfaces, or the next ones where those have
+// shown no cut. False when there are none, or GL refuses the program.
+bool ZelOpenGLDrawRender::FindSurfaces(bool areNext)
 {
     OpenGLCanvas& canvas = m_context.GetCanvas();
     OpenGLPicture &picture = canvas.GetPicture(), &surfaces = canvas.GetCutPicture(OpenGLCanvas::SectionSurfaces);
@@ -166,13 +172,29 @@ bool ZelOpenGLDrawRender::FindSurfaces()
     m_states.SetStencilTest(0);
     m_states.SetBlend(0);
     m_states.ColorMask(1, 1, 1, 1);
-    const bool isUsable = m_drawing.GetEffects().UseSource(OpenGLPrograms::GetSurfaceFinder());
-    if (isUsable) {
-        m_drawing.GetEffects().SetUnit("sections", OpenGLPrograms::SectionUnit);
+    LimitToCuts();
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    OpenGLEffects& effects = m_drawing.GetEffects();
+    GLuint areAny = effects.UseSource(OpenGLPrograms::GetSurfaceFinder()), query = 0;
+    if (areAny) {
+        effects.SetUnit("sections", OpenGLPrograms::SectionUnit);
+        effects.Set("areNext", {float(areNext)});
+        if (areNext) {
+            effects.SetTexture("cuts", GL_TEXTURE_RECTANGLE,
+                               canvas.GetCutPicture(OpenGLCanvas::CutSurfaces).GetColor());
+            glGenQueries(1, &query);
+            glBeginQuery(GL_ANY_SAMPLES_PASSED, query);
+        }
         for (const Cuts& cuts : m_currentCuts) {
             UseCuts(cuts);
             m_drawing.GiveFrame();
             CoverWindow();
+        }
+        if (areNext) {
+            glEndQuery(GL_ANY_SAMPLES_PASSED);
+            glGetQueryObjectuiv(query, GL_QUERY_RESULT, &areAny);
+            glDeleteQueries(1, &query);
         }
     }
     m_drawing.SetSections(nullptr); // until a filter begins
@@ -182,7 +204,7 @@ bool ZelOpenGLDrawRender::FindSurfaces()
     glBindTexture(GL_TEXTURE_RECTANGLE, surfaces.GetColor());
     glBindSampler(OpenGLPrograms::SurfaceUnit, 0);
     glActiveTexture(GL_TEXTURE0);
-    return isUsable;
+    return areAny;
 }
 
 // Two walks find the surfaces: how many solids each cut lies in, then what these look like there.

@@ -74,10 +74,13 @@ Box MakeBox(const Part& part)
     return box;
 }
 
-// What it keeps lies on the positive side of all planes; or, for a corner that is cut out, not on that of all.
+// What it keeps lies on the positive side of all planes; or, for a corner that is cut out, not on that of all; or, for
+// a comb, on that of an odd number.
 struct Section {
+    enum Shape { Slice, Corner, Comb };
     std::vector<std::pair<ZelMathVectorf, double>> planes;
-    bool isCorner = false;
+    Shape shape = Slice;
+    bool Keeps(size_t count) const { return shape == Comb ? count % 2 : (count == planes.size()) == (shape == Slice); }
 };
 
 Section AddSection(ZelVisClippingSectionsFilter& filter, Values& values)
@@ -88,25 +91,33 @@ Section AddSection(ZelVisClippingSectionsFilter& filter, Values& values)
     const auto add = [&](const ZelMathDirectionf& normal, const ZelMathPointf& point) {
         section.planes.push_back({normal, normal * (point - ZelMathPointf())});
     };
-    const auto cutAlong = [&](const ZelMathDirectionf& normal, const ZelMathPointf& point) {
-        const ZelMathVectorf along = (normal ^ b) * 100.f;
-        const ZelMathPointf ends[] = {point - along, point + along};
+    const auto cutAlong = [&](const ZelMathDirectionf& normal, const ZelMathPointf& point, int count = 1) {
+        ZelMathVectorf along = (normal ^ b) * 100.f;
+        std::vector<ZelMathPointf> line;
+        for (int i = 0; i < count; ++i, along = -along) {
+            const ZelMathPointf middle = point + normal * (0.5f * float(i));
+            line.insert(line.end(), {middle - along, middle + along});
+            add(normal, middle);
+        }
         const auto profile = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create(point, b, -1));
-        profile->SetPolygon(2, ends[0].Data());
+        profile->SetPolygon(int(line.size()), line[0].Data());
         filter.AddClippingGeom(profile.Get());
-        add(normal, point);
     };
-    switch (values.OneOf(3)) {
+    switch (values.OneOf(4)) {
     case 0: cutAlong(a, place); break;
     case 1: // a slice
         cutAlong(a, place);
         cutAlong(-a, place + a * values.Between(0.5f, 4));
         break;
+    case 2:
+        cutAlong(a, place - a * 4.f, 16);
+        section.shape = Section::Comb;
+        break;
     default: {
         const auto corner = ZelRef<ZelVisClippingTrihedron>::Take(ZelVisClippingTrihedron::Create(place, a, b, c, 1));
         filter.AddClippingGeom(corner.Get());
         for (const ZelMathDirectionf& axis : {a, b, c}) add(axis, place);
-        section.isCorner = true;
+        section.shape = Section::Corner;
     }
     }
     return section;
@@ -153,7 +164,7 @@ Seen See(const std::vector<Box>& boxes, const Section& section, const Line& line
         const auto count = std::ranges::count_if(section.planes, [&](const auto& plane) {
             return plane.first * (from + line.along * float(middle)) > plane.second;
         });
-        const bool isKept = (size_t(count) == section.planes.size()) != section.isCorner;
+        const bool isKept = section.Keeps(size_t(count));
         Seen seen;
         seen.place = stops[i];
         seen.next = stops[i + 1];
@@ -219,7 +230,7 @@ static Found HoldSections(Scene& scene, Desktop&)
     }
     // Into what has been taken away
     ZelMathVectorf inwards = section.planes[0].first;
-    if (section.isCorner) inwards = -(inwards + section.planes[1].first + section.planes[2].first);
+    if (section.shape == Section::Corner) inwards = -(inwards + section.planes[1].first + section.planes[2].first);
     const ZelMathDirectionf sight(turn * inwards + values.Vector(1));
     const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(
         new Zel3DViewpoint(ZelMathPointf() - sight * 30.f, sight, ZelMathDirectionf(sight ^ values.Vector(1)), 1, 1000,
@@ -251,7 +262,8 @@ static Found HoldSections(Scene& scene, Desktop&)
             return other.boxes == seen.boxes && other.isOnCut == seen.isOnCut &&
                    std::abs(other.place - seen.place) <= seen.next - seen.place;
         });
-        if (!isClear || (seen.isOnCut && seen.boxes.size() > 3)) continue; // of many, one behind them may show
+        const size_t toldApart = section.shape == Section::Comb ? 1 : 3; // of more, one behind them may show
+        if (!isClear || (seen.isOnCut && seen.boxes.size() > toldApart)) continue;
         const char* const where = seen.isOnCut ? "on a cut" : "beside cuts";
         int wrong = 0; // a single pixel may lie between two triangles
         for (const int dx : {-1, 0, 1})

@@ -242,6 +242,31 @@ TEST_F(CutsOfAScene, HaveSurfacesHoweverManyThereAre)
     all->Destroy();
 }
 
+TEST_F(CutsOfAScene, HaveSurfacesBehindAnyNumberOfSteps)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    std::vector<float> comb;
+    for (float z = 0; z > -20; z -= 2) comb.insert(comb.end(), {-2, 0, z, 2, 0, z, 2, 0, z - 1, -2, 0, z - 1});
+    std::vector<float> back;
+    for (size_t i = comb.size(); i > 0; i -= 3) back.insert(back.end(), {comb[i - 3], comb[i - 2], comb[i - 1]});
+    auto* const bag = new CutBag;
+    m_viewpoint->AddRep(bag);
+    for (int tooth = 0; tooth < 10; ++tooth) {
+        auto* const solid =
+            new Zel3DCuboidRep({-1, -1, -2.f * float(tooth) - 0.5f}, {2, 0, 0}, {0, 2, 0}, {0, 0, 1}, ZelColorWhite);
+        bag->AddChild(*solid);
+        for (const auto* const line : {&comb, &back}) {
+            bag->CutInstead(*line);
+            Draw();
+            EXPECT_GT(At(0, 0)[0], 100) << "in tooth " << tooth;
+        }
+        bag->RemoveChild(*solid);
+        solid->Destroy();
+    }
+    m_viewpoint->RemoveRep(bag);
+    bag->Destroy();
+}
+
 // Boxes within boxes, of which the innermost one leaves the right half.
 TEST_F(CutsOfAScene, ByPlanesHoldHoweverDeepTheyLie)
 {
