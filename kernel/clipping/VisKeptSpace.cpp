@@ -117,6 +117,15 @@ bool VisKeptSpace::ContainsSphere(int part, const ZelMathPoint& center, double r
            (distance > radius || ContainsSphere(division.under, center, radius));
 }
 
+bool VisKeptSpace::MeetsSphere(int part, const ZelMathPoint& center, double radius) const
+{
+    if (part < 0) return part == Kept;
+    const Division& division = m_divisions[size_t(part)];
+    const double distance = division.plane.DistanceTo(center);
+    return (distance >= -radius && MeetsSphere(division.over, center, radius)) ||
+           (distance <= radius && MeetsSphere(division.under, center, radius));
+}
+
 // --- Divisions ---
 
 namespace {

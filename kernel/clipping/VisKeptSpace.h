@@ -45,6 +45,10 @@ public:
     {
         return ContainsSphere(m_root, center, radius);
     }
+    bool MeetsSphere(const ZelMathPoint& center, double radius) const // false: surely not
+    {
+        return MeetsSphere(m_root, center, radius);
+    }
     int GetRoot() const { return m_root; }
     const std::vector<Division>& GetDivisions() const { return m_divisions; }
     const std::vector<Surface>& GetSurfaces() const { return m_surfaces; }
@@ -54,6 +58,7 @@ private:
     struct Piece;
     using Pieces = std::vector<Piece>;
     bool ContainsSphere(int part, const ZelMathPoint& center, double radius) const;
+    bool MeetsSphere(int part, const ZelMathPoint& center, double radius) const;
     int Divide(const Pieces& pieces);
     void Add(int first, int count);
 

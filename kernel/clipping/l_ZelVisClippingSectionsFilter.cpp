@@ -67,23 +67,6 @@ HRESULT l_ZelVisClippingSectionsFilter::GetTetraedronList(list<ZelVisTetrahedron
     return Ask([&] { return m_manager.GetTetrahedronList(tetrahedra); });
 }
 
-HRESULT l_ZelVisClippingSectionsFilter::GetKeptTetrahedra(list<ZelVisTetrahedron>& tetrahedra)
-{
-    return Ask([&] {
-        ZelRawCollint zones;
-        list<ZelVisTetrahedron> all;
-        if (const HRESULT result = m_manager.GetFullZones(zones); result < 0) return result;
-        m_manager.GetTetrahedronList(all);
-        for (int i = 0; i < all.Count(); ++i) {
-            constexpr double flat = 1e-9;
-            int isKept = 0;
-            if (m_manager.IsFullTetrahedron(all[i], isKept) == S_OK && isKept && all[i]->GetVolume() >= flat)
-                tetrahedra.Append(all[i]);
-        }
-        return S_OK;
-    });
-}
-
 std::shared_ptr<const VisKeptSpace> l_ZelVisClippingSectionsFilter::GetKeptSpace()
 {
     std::shared_ptr<const VisKeptSpace> space;

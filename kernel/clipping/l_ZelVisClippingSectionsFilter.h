@@ -22,8 +22,7 @@ public:
 
     // Computed at the first question after a change; E_FAIL from then on when that fails.
     HRESULT GetTetraedronList(list<ZelVisTetrahedron>& tetrahedra);
-    HRESULT GetKeptTetrahedra(list<ZelVisTetrahedron>& tetrahedra); // without the flat ones
-    std::shared_ptr<const zel::VisKeptSpace> GetKeptSpace();        // null where the others fail
+    std::shared_ptr<const zel::VisKeptSpace> GetKeptSpace(); // null where the others fail
     HRESULT GetClippingVolumeDomains(float*& positions, float*& normals, int& floatCount, int*& indices,
                                      int*& trianglesPerZone, int& zoneCount);
     HRESULT ComputeScreenBasedPartitioning(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport,

@@ -1,7 +1,6 @@
 #include "kernel/render/ShownBounds.h"
 
-#include "kernel/clipping/ZelVisPolyhedronVertex.h"
-#include "kernel/clipping/ZelVisTetrahedron.h"
+#include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
@@ -48,22 +47,8 @@ Removes RemovesBehind(const ZelClippingPlaneRecord& planes)
 
 Removes RemovesBeside(l_ZelVisClippingSectionsFilter& sections)
 {
-    list<ZelVisTetrahedron> kept;
-    if (sections.GetKeptTetrahedra(kept) < 0) return [](const Zel3DBoundingSphere&) { return false; };
-    return [cells = std::vector<ZelVisTetrahedron*>(kept.Items(), kept.Items() + kept.Count())](
-               const Zel3DBoundingSphere& sphere) {
-        const auto isBeside = [&](const ZelVisTetrahedron* cell) {
-            const auto at = [&](int corner) { return cell->GetVertices()[corner]->point; };
-            for (int face = 0; face < 4; ++face) {
-                const auto& [a, b, c] = ZelVisTetrahedron::FaceCorners[face];
-                ZelMathVector outwards = (at(b) - at(a)) ^ (at(c) - at(a));
-                if (outwards * (at(face) - at(a)) > 0) outwards = -outwards;
-                if (outwards * (ZelMathPoint(sphere.center) - at(a)) > double(sphere.radius) * outwards.Norm())
-                    return true;
-            }
-            return false;
-        };
-        return std::all_of(cells.begin(), cells.end(), isBeside);
+    return [space = sections.GetKeptSpace()](const Zel3DBoundingSphere& sphere) {
+        return space && !space->MeetsSphere(ZelMathPoint(sphere.center), sphere.radius);
     };
 }
 

@@ -3,8 +3,8 @@
 
 #include "tests/support/Desktop.h"
 
+#include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/ZelVisClippingProfile.h"
-#include "kernel/clipping/ZelVisTetrahedron.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Triangles2D.h"
@@ -636,15 +636,15 @@ TEST(ShortMemory, CutsAreComputedWholeOrLater)
     profile->SetPolygon(3, line);
     ZelRef<l_ZelVisClippingSectionsFilter> filter;
     const auto count = [&] {
-        list<ZelVisTetrahedron> kept;
-        return filter->GetKeptTetrahedra(kept) == S_OK ? kept.Count() : 0;
+        const auto space = filter->GetKeptSpace();
+        return space ? space->GetSurfaces().size() : 0;
     };
     const auto begin = [&] {
         filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
         filter->AddClippingGeom(profile.Get());
     };
     begin();
-    const int whole = count();
+    const size_t whole = count();
     EXPECT_GT(whole, 0);
     begin();
     StarveEachAllocation([&](int) { return ZelFailWhenMemoryIsShort(false, [&] { return count() == whole; }); },

@@ -50,14 +50,19 @@ TEST_F(KeptSpace, AgreesWithItsCells)
                 ((i + scene) % 3 == 0 ? MakeCorner(size, place) : MakeCurve(i % 2 ? 1 : 12, size, place)).Get());
         const auto space = filter->GetKeptSpace();
         list<ZelVisTetrahedron> cells;
-        ASSERT_EQ(filter->GetKeptTetrahedra(cells), S_OK);
+        ASSERT_EQ(filter->GetTetraedronList(cells), S_OK);
         ASSERT_NE(space, nullptr);
         int wrong = 0;
         for (int i = 0; i < 300; ++i) {
             const ZelMathPoint point(place + 2 * Random(size), 2 * Random(size), 2 * Random(size));
             int inside = 0;
-            for (int k = 0; k < cells.Count() && !inside; ++k)
-                filter->GetManager().ComputeVertexInsideTetrahedra(point, cells[k], inside);
+            for (int k = 0; k < cells.Count() && !inside; ++k) {
+                constexpr double flat = 1e-9;
+                int isKept = 0;
+                if (filter->GetManager().IsFullTetrahedron(cells[k], isKept) == S_OK && isKept &&
+                    cells[k]->GetVolume() >= flat)
+                    filter->GetManager().ComputeVertexInsideTetrahedra(point, cells[k], inside);
+            }
             wrong += space->Contains(point) != (inside != 0);
         }
         EXPECT_EQ(wrong, 0) << scene;
@@ -82,8 +87,12 @@ TEST_F(KeptSpace, HasAllTeethOfCombs)
         const auto space = filter->GetKeptSpace();
         ASSERT_NE(space, nullptr);
         std::string kept;
-        for (int i = -1; i < 12; ++i)
-            kept += space->Contains(ZelMathPoint(start + across * (pitch * (float(i) + 0.5f)))) ? '#' : '-';
+        for (int i = -1; i < 12; ++i) {
+            const ZelMathPoint middle(start + across * (pitch * (float(i) + 0.5f)));
+            kept += space->Contains(middle) ? '#' : '-';
+            EXPECT_EQ(space->MeetsSphere(middle, 0.4 * pitch), space->Contains(middle)) << comb;
+            EXPECT_TRUE(space->MeetsSphere(middle, 0.6 * pitch)) << comb;
+        }
         EXPECT_EQ(kept, comb % 3 ? "#-#-#-#-#-#-#" : "-#-#-#-#-#-#-") << comb;
     }
 }
