@@ -194,11 +194,13 @@ int VisKeptSpace::Divide(const Pieces& pieces)
     const auto part = [&] {
         for (const Piece& piece : pieces) {
             const Sides sides(plane, piece.corners, m_band);
-            if (!sides.over && !sides.under) {
+            const bool isOwn = *piece.plane == plane || turn(*piece.plane) == plane; // however far its corners lie off
+            if (isOwn || (!sides.over && !sides.under)) {
                 ZelMathVector area;
                 for (size_t i = 2; i < piece.corners.size(); ++i)
                     area += (piece.corners[i - 1] - piece.corners[0]) ^ (piece.corners[i] - piece.corners[0]);
                 keptOver += area * plane.normal;
+                continue;
             }
             if (sides.over) over.push_back({getPartOver(plane, piece.corners, m_band), piece.plane});
             if (sides.under) under.push_back({getPartOver(turn(plane), piece.corners, m_band), piece.plane});

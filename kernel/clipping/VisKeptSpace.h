@@ -19,6 +19,7 @@ public:
         ZelMathVector normal; // of length 1
         double distance = 0;  // of the origin; points over the plane have a positive one
         double DistanceTo(const ZelMathPoint& p) const { return normal * (p - ZelMathPoint()) + distance; }
+        bool operator==(const Plane& o) const { return normal == o.normal && distance == o.distance; }
     };
     enum Part { Kept = -1, Removed = -2 }; // else the number of a division
     struct Division {
