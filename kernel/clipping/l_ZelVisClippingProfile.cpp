@@ -11,7 +11,7 @@
 #include <limits>
 
 namespace {
-constexpr double sideBand = 1.0, boundaryBand = 0.1, nullPointBeyond = 10.0, extentBand = 1e-6;
+constexpr double sideBand = 1.0, boundaryBand = 0.1, nullPointBeyond = 10.0, extentBand = 1e-6, extentShare = 1e-8;
 constexpr double straightBand = 0.01, straightShare = 1e-4, singlePrecision = 1e-6, samePlane = 2e-6;
 constexpr double endless = std::numeric_limits<double>::infinity();
 }
@@ -77,6 +77,7 @@ HRESULT l_ZelVisClippingProfile::ComputeSectionInformations()
     if (m_orientation == 0 || m_count < 2) return E_FAIL;
 
     m_sections.resize(m_count - 1);
+    m_extentBand = std::max(extentBand, extentShare * GetBiggestCoordinate()); // far points are less exact
     FindRuns();
     const int last = m_count - 2;
     for (int i = 0; i <= last; ++i)
@@ -295,7 +296,7 @@ double l_ZelVisClippingProfile::AlongSegment(int i, const ZelMathPoint& point) c
 
 l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::ExtentOf(int i) const
 {
-    return {i == 0 ? -endless : 0, i == m_count - 2 ? endless : PointAt(i + 1).DistanceTo(PointAt(i))};
+    return {i == 0 ? -endless : 0, i == m_count - 2 ? endless : PointAt(i + 1).DistanceTo(PointAt(i)), m_extentBand};
 }
 
 // Between the sections of a run there is no cut, so a triangle may lie on several: they count as one.
@@ -303,10 +304,10 @@ l_ZelVisClippingProfile::Extent l_ZelVisClippingProfile::ExtentOfRun(int i) cons
 {
     const auto& [start, end] = m_runs[i];
     return {start == 0 ? -endless : AlongSegment(i, PointAt(start)),
-            end == m_count - 1 ? endless : AlongSegment(i, PointAt(end))};
+            end == m_count - 1 ? endless : AlongSegment(i, PointAt(end)), m_extentBand};
 }
 
-bool l_ZelVisClippingProfile::Extent::Holds(double v) const { return v >= start - extentBand && v <= end + extentBand; }
+bool l_ZelVisClippingProfile::Extent::Holds(double v) const { return v >= start - band && v <= end + band; }
 
 int l_ZelVisClippingProfile::IsPointInsideSection(int i, const ZelMathPointf& point) const
 {

@@ -48,7 +48,7 @@ protected:
 
 private:
     struct Extent { // along the segment
-        double start, end;
+        double start, end, band;
         bool Holds(double v) const;
     };
 
@@ -67,6 +67,7 @@ private:
     float* m_polygon = nullptr;
     int m_count = 0;
     int m_orientation;
+    double m_extentBand = 0; // around the ends of a segment
     std::vector<Section> m_sections;
     struct Run {
         int start, end; // points

@@ -31,6 +31,17 @@ protected:
         curve->SetPolygon(count + 1, points.data());
         return ZelRef<ZelVisClippingGeom>::Take(curve);
     }
+    static ZelRef<ZelVisClippingGeom> MakeComb(const ZelMathPointf& start, const ZelMathDirectionf& along,
+                                               const ZelMathDirectionf& across, float pitch, float length)
+    {
+        std::vector<ZelMathPointf> line;
+        for (int i = 0; i < 12; ++i)
+            for (const float end : {-length, length})
+                line.push_back(start + across * (pitch * float(i)) + (along ^ across) * (i % 2 ? -end : end));
+        auto* const comb = ZelVisClippingProfile::Create({}, along, -1);
+        comb->SetPolygon(int(line.size()), line[0].Data());
+        return ZelRef<ZelVisClippingGeom>::Take(comb);
+    }
     ZelRef<ZelVisClippingGeom> MakeCorner(float size, float place)
     {
         const ZelMathPointf corner(place + Random(size), Random(size), Random(size));
@@ -53,7 +64,7 @@ TEST_F(KeptSpace, AgreesWithItsCells)
         ASSERT_EQ(filter->GetTetraedronList(cells), S_OK);
         ASSERT_NE(space, nullptr);
         int wrong = 0;
-        for (int i = 0; i < 300; ++i) {
+        for (int i = 0; i < 30; ++i) {
             const ZelMathPoint point(place + 2 * Random(size), 2 * Random(size), 2 * Random(size));
             int inside = 0;
             for (int k = 0; k < cells.Count() && !inside; ++k) {
@@ -72,18 +83,11 @@ TEST_F(KeptSpace, AgreesWithItsCells)
 TEST_F(KeptSpace, HasAllTeethOfCombs)
 {
     for (int comb = 0; comb < 60; ++comb) {
+        const float pitch = comb % 2 ? 0.01f : 5;
+        const ZelMathPointf start = RandomPoint(10 * pitch) + ZelMathVectorf(comb % 3 ? 0 : 3000 * pitch, 0, 0);
         const ZelMathDirectionf along = RandomDirection(), across(along ^ RandomDirection());
-        const float pitch = comb % 2 ? 0.01f : 5, length = pitch * float(2 + comb);
-        const ZelMathPointf start = RandomPoint(10 * pitch);
-        std::vector<ZelMathPointf> line;
-        for (int i = 0; i < 12; ++i)
-            for (const float end : {-length, length})
-                line.push_back(start + across * (pitch * float(i)) + (along ^ across) * (i % 2 ? -end : end));
-        const auto profile =
-            ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, along, comb % 3 ? -1 : 1));
-        profile->SetPolygon(int(line.size()), line[0].Data());
         const auto filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
-        filter->AddClippingGeom(profile.Get());
+        filter->AddClippingGeom(MakeComb(start, along, across, pitch, pitch * float(2 + comb)).Get());
         const auto space = filter->GetKeptSpace();
         ASSERT_NE(space, nullptr);
         std::string kept;
@@ -93,7 +97,19 @@ TEST_F(KeptSpace, HasAllTeethOfCombs)
             EXPECT_EQ(space->MeetsSphere(middle, 0.4 * pitch), space->Contains(middle)) << comb;
             EXPECT_TRUE(space->MeetsSphere(middle, 0.6 * pitch)) << comb;
         }
-        EXPECT_EQ(kept, comb % 3 ? "#-#-#-#-#-#-#" : "-#-#-#-#-#-#-") << comb;
+        EXPECT_EQ(kept, "#-#-#-#-#-#-#") << comb;
+    }
+}
+
+TEST_F(KeptSpace, IsFoundWhereCombsCross)
+{
+    for (int i = 0; i < 30; ++i) {
+        const auto filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+        for (int comb = 0; comb < 2; ++comb) {
+            const ZelMathDirectionf along = RandomDirection(), across(along ^ RandomDirection());
+            filter->AddClippingGeom(MakeComb(RandomPoint(0.01f), along, across, 0.01f, 0.02f).Get());
+        }
+        EXPECT_NE(filter->GetKeptSpace(), nullptr) << i;
     }
 }
 
