@@ -36,7 +36,6 @@ constexpr RepForm forms[] = {
     ROW(ZelVizMonoWireRep, Zel3DCustomRep, 13, ExactWire),
     ROW(ZelVizMonoWireRep, Zel3DCustomRep, 11, VizWire), // of files that have its points alone
     ROW(ZelVizUV3DRep, Zel3DCustomRep, 12, ExactSolid),
-    {"", "Zel3DCustomRep", 14, WriteTextured, ReadTextured}, // of any class that has no place for coordinates
     OWN(Zel3DCylinderRep, Cylinder),
     OWN(Zel3DLodRep, Lod),
     OWN(ZelSurfacicRep, Surfacic),
@@ -95,8 +94,6 @@ constexpr struct {
     {"Zel3DAxisRepWithOutFilter", IsOf<Zel3DAxisRepWithOutFilter>},
 };
 }
-
-const RepForm& GetTexturedForm() { return *FindByClass(""); }
 
 const RepForm* FindRepForm(const ZelRep& rep)
 {

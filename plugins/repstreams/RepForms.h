@@ -2,6 +2,9 @@
 
 #include "platform/framework/ZelResult.h"
 
+#include <utility>
+#include <vector>
+
 class ZelStreamer;
 class ZelRep;
 namespace zel {
@@ -20,11 +23,16 @@ struct RepForm {
 
 const zel::RepForm* FindRepForm(const ZelRep& rep); // of its class or the next one above it; null when there is none
 const zel::RepForm* FindRepForm(int classIndex, unsigned char variant);
-// Whether it holds all texture coordinates of the rep; else another form does, with the one for its class inside.
-bool HoldsTextures(const zel::RepForm& form, ZelRep& rep);
-const zel::RepForm& GetTexturedForm();
 bool HasVariants(const zel::RepForm& form); // the variant follows the tag
 bool HasVariants(int classIndex);
+
+// Boxes and cylinders are kept as their measures. Their texture coordinates follow behind the whole scene, where older
+// readers don't look.
+bool HoldsMeasures(const zel::RepForm& form);
+bool HasTextures(ZelRep& measured);
+using MeasuredReps = std::vector<std::pair<unsigned int, ZelRep*>>; // with their places in the stream, in this order
+void WriteTextures(ZelStreamer& stream, const MeasuredReps& reps);
+void ReadTextures(ZelStreamer& stream, const MeasuredReps& reps); // if they come next
 
 // From the solids of a file, in the place of the proxy that comes in.
 HRESULT RestoreSolid(ZelStreamer& solids, void*& object);
@@ -73,7 +81,6 @@ REP_FORM(Plane)
 REP_FORM(ArcCircle)
 REP_FORM(ArcEllipse)
 REP_FORM(Cuboid)
-REP_FORM(Textured)
 REP_FORM(Light)
 REP_FORM(Mirror)
 REP_FORM(Point2D) // Drawings.cpp

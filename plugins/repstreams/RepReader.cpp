@@ -37,7 +37,10 @@ ZelRep* RepReader::ReadRep(int classIndex)
     ZelRep* rep = nullptr;
     const size_t begun = m_begun.size();
     ++m_depth;
+    const unsigned int place = stream.GetPosition();
     m_shown.Count([&] { rep = form->read(*this); });
+    if (HoldsMeasures(*form)) m_measured.emplace_back(place, rep);
+    ReadTextures(stream, m_measured); // also in between, where another library has written a scene of its own
     --m_depth;
     m_begun.resize(begun);
     m_begun.push_back(rep);

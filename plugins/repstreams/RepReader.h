@@ -2,6 +2,7 @@
 
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/ShownReps.h"
 
 #include <utility>
@@ -62,6 +63,7 @@ private:
     std::vector<Shared> m_shared;
     std::vector<ZelRep*> m_begun;   // and not yet below another one
     std::vector<ZelRep*> m_refused; // by those that they were for
+    MeasuredReps m_measured;
     ShownReps m_shown;
     int m_depth = 0;
     bool m_isDamaged = false;

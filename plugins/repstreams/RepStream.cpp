@@ -15,6 +15,7 @@ HRESULT RepStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, i
     if (!object || !object->IsAKindOf(ZelRep::MetaObject())) return E_FAIL;
     RepWriter writer(streamer, setting);
     const bool isWritten = writer.WriteRep(static_cast<ZelRep&>(*object));
+    writer.WriteTextures();
     writer.Report();
     return isWritten ? writer.GetResult() : E_FAIL;
 }

@@ -56,7 +56,7 @@ bool RepWriter::WriteRep(ZelRep& rep)
     }
     if (!known.form) return false;
     const Textures above = std::exchange(m_textures, FindTextures(rep));
-    const ZelOwned<ZelRep> copy = CopyWithTextures(*known.form, rep);
+    ZelOwned<ZelRep> copy = CopyWithTextures(*known.form, rep);
     ZelRep& written = copy ? *copy : rep;
     if (rep.IsFiltered()) LeaveOut("mark of a filtered rep");
     if (rep.ViewMode(~0, nullptr) != 0) LeaveOut("view mode of a rep");
@@ -65,17 +65,16 @@ bool RepWriter::WriteRep(ZelRep& rep)
     const ZelGraphicMaterial* const material = stream.GetTextures() ? nullptr : rep.GetGraphicMaterial();
     if (material && material->GetTextureImage()) ++m_unwanted["textures"];
     ++m_depth;
-    m_shown.Count([&] { WriteForm(HoldsTextures(*known.form, written) ? *known.form : GetTexturedForm(), written); });
+    stream.WriteClassName(known.form->tagName);
+    if (HasVariants(*known.form)) stream.WriteUChar(known.form->variant);
+    if (HoldsMeasures(*known.form) && HasTextures(written)) {
+        m_measured.emplace_back(stream.GetSize(), &written);
+        if (copy) m_copies.push_back(std::move(copy));
+    }
+    m_shown.Count([&] { known.form->write(*this, written); });
     --m_depth;
     m_textures = above;
     return true;
-}
-
-void RepWriter::WriteForm(const RepForm& form, ZelRep& rep)
-{
-    stream.WriteClassName(form.tagName);
-    if (HasVariants(form)) stream.WriteUChar(form.variant);
-    form.write(*this, rep);
 }
 
 // --- Textures ---

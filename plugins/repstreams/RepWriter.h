@@ -3,6 +3,7 @@
 #include "kernel/core/ZelOwned.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWqsFormat.h"
+#include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/ShownReps.h"
 
 #include <map>
@@ -28,7 +29,7 @@ public:
     }
 
     bool WriteRep(ZelRep& rep); // with its class tag; false, and nothing written, when its class has no form
-    void WriteForm(const RepForm& form, ZelRep& rep); // with its tag
+    void WriteTextures() { ::WriteTextures(stream, m_measured); } // behind all reps
     void WriteChildren(const list<ZelRep>* children);
     void WriteMatrix(const AffineMatrix* matrix);
     void WritePrimitive(ZelGraphicPrimitive* primitive);
@@ -69,6 +70,8 @@ private:
     std::string m_refusal;                            // why nothing may be kept of what has been written
     ShownReps m_shown;
     int m_depth = 0;
-    Textures m_textures; // below the reps that are being written
+    Textures m_textures;                    // below the reps that are being written
+    MeasuredReps m_measured;                // boxes and cylinders with textures
+    std::vector<ZelOwned<ZelRep>> m_copies; // of some of these
 };
 }

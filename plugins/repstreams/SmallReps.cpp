@@ -260,14 +260,17 @@ ZelRep* ReadCuboid(RepReader& from)
     return rep;
 }
 
-// Texture coordinates go behind the form of a rep that only has measures.
+// --- Texture coordinates of boxes and cylinders ---
+
 namespace {
-std::vector<Zel3DBoundingGP*> FindMeasuredSurfaces(ZelRep& rep)
+constexpr char texturesMark[8] = {'T', 'e', 'x', 't', 'u', 'r', 'e', 's'};
+
+std::vector<Zel3DBoundingGP*> FindSurfaces(ZelRep& measured)
 {
     std::vector<Zel3DBoundingGP*> surfaces;
-    if (const auto* const cuboid = dynamic_cast<Zel3DCuboidRep*>(&rep))
+    if (const auto* const cuboid = dynamic_cast<Zel3DCuboidRep*>(&measured))
         for (int i = 0; i < cuboid->GetFaceCount(); ++i) surfaces.push_back(cuboid->GetFace(i));
-    else if (const auto* const cylinder = dynamic_cast<Zel3DCylinderRep*>(&rep))
+    else if (const auto* const cylinder = dynamic_cast<Zel3DCylinderRep*>(&measured))
         for (int i = 0; i < cylinder->GetLevelCount() - 1; ++i)
             surfaces.push_back(static_cast<Zel3DCylinderGP*>(cylinder->GetLevel(i)));
     return surfaces;
@@ -288,60 +291,71 @@ int CountVertices(Zel3DBoundingGP& surface)
     surface.ClearVertices(&allocated, &vertices, &floats);
     return floats / 3;
 }
-}
 
-bool HoldsTextures(const RepForm& form, ZelRep& rep)
+void ReadTexturesOf(ZelStreamer& stream, ZelRep& rep)
 {
-    if (form.write != WriteCuboid && form.write != WriteCylinder) return true;
-    return std::ranges::none_of(FindMeasuredSurfaces(rep),
-                                [](Zel3DBoundingGP* surface) { return GetCoordinates(*surface) != nullptr; });
-}
-
-void WriteTextured(RepWriter& to, ZelRep& rep)
-{
-    to.WriteForm(*FindRepForm(rep), rep);
-    const std::vector<Zel3DBoundingGP*> surfaces = FindMeasuredSurfaces(rep);
-    to.stream.WriteUInt(unsigned(surfaces.size()));
-    for (Zel3DBoundingGP* surface : surfaces) {
-        const float* const coordinates = GetCoordinates(*surface);
-        const int count = coordinates ? CountVertices(*surface) : 0;
-        to.stream.WriteUInt(unsigned(count));
-        to.stream.WriteFloat(coordinates, 3 * count);
-    }
-}
-
-namespace {
-ZelRep* ReadMeasured(RepReader& from)
-{
-    const int classIndex = from.stream.ReadClassIndex();
-    unsigned char variant = 0;
-    if (HasVariants(classIndex)) from.stream.ReadUChar(variant);
-    const RepForm* const form = from.stream.IsCorrupted() ? nullptr : FindRepForm(classIndex, variant);
-    if (form && (form->read == ReadCuboid || form->read == ReadCylinder)) return form->read(from);
-    from.stream.SetCorrupted();
-    return from.New<Zel3DCuboidRep>(0);
-}
-}
-
-ZelRep* ReadTextured(RepReader& from)
-{
-    ZelRep* const rep = ReadMeasured(from);
-    const std::vector<Zel3DBoundingGP*> surfaces = FindMeasuredSurfaces(*rep);
+    const std::vector<Zel3DBoundingGP*> surfaces = FindSurfaces(rep);
     unsigned int surfaceCount = 0;
-    from.stream.ReadUInt(surfaceCount);
-    for (unsigned int i = 0; i < surfaceCount && !from.stream.IsCorrupted(); ++i) {
+    stream.ReadUInt(surfaceCount);
+    for (unsigned int i = 0; i < surfaceCount && !stream.IsCorrupted(); ++i) {
         unsigned int stored = 0;
-        from.stream.ReadUInt(stored);
-        const int count = from.stream.CheckCount(stored, 3 * sizeof(float));
+        stream.ReadUInt(stored);
+        const int count = stream.CheckCount(stored, 3 * sizeof(float));
         std::vector<float> coordinates(3 * size_t(count));
-        if (count > 0) from.stream.ReadFloat(coordinates.data(), 3 * count);
+        if (count > 0) stream.ReadFloat(coordinates.data(), 3 * count);
         if (count == 0 || i >= surfaces.size() || count != CountVertices(*surfaces[i])) continue;
         if (auto* const face = dynamic_cast<Zel3DFaceGP*>(surfaces[i]))
             face->SetTextureCoordinates(coordinates.data(), 3, ZelCopyTextures);
         else
             surfaces[i]->SetTextureCoordinates(coordinates.data(), 3);
     }
-    return rep;
+}
+}
+
+bool HoldsMeasures(const RepForm& form) { return form.write == WriteCuboid || form.write == WriteCylinder; }
+
+bool HasTextures(ZelRep& measured)
+{
+    return std::ranges::any_of(FindSurfaces(measured),
+                               [](Zel3DBoundingGP* surface) { return GetCoordinates(*surface) != nullptr; });
+}
+
+// The stream may become a part of another one, so places are told from here.
+void WriteTextures(ZelStreamer& stream, const MeasuredReps& reps)
+{
+    if (reps.empty()) return;
+    const auto here = unsigned(stream.GetSize());
+    stream.WriteChar(texturesMark, sizeof texturesMark);
+    stream.WriteUInt(unsigned(reps.size()));
+    for (const auto& [place, rep] : reps) {
+        const std::vector<Zel3DBoundingGP*> surfaces = FindSurfaces(*rep);
+        stream.WriteUInt(here - place);
+        stream.WriteUInt(unsigned(surfaces.size()));
+        for (Zel3DBoundingGP* surface : surfaces) {
+            const float* const coordinates = GetCoordinates(*surface);
+            const int count = coordinates ? CountVertices(*surface) : 0;
+            stream.WriteUInt(unsigned(count));
+            stream.WriteFloat(coordinates, 3 * count);
+        }
+    }
+}
+
+void ReadTextures(ZelStreamer& stream, const MeasuredReps& reps)
+{
+    const unsigned int here = stream.GetPosition();
+    if (reps.empty() || stream.IsCorrupted() || unsigned(stream.GetSize()) - here < sizeof texturesMark) return;
+    char mark[sizeof texturesMark];
+    stream.ReadChar(mark, sizeof mark);
+    if (!std::ranges::equal(mark, texturesMark)) return stream.SetPosition(here);
+    unsigned int count = 0;
+    stream.ReadUInt(count);
+    for (; count > 0 && !stream.IsCorrupted(); --count) {
+        unsigned int distance = 0;
+        stream.ReadUInt(distance);
+        const auto found = std::ranges::lower_bound(reps, here - distance, {}, &MeasuredReps::value_type::first);
+        if (found == reps.end() || found->first != here - distance) return stream.SetCorrupted();
+        ReadTexturesOf(stream, *found->second);
+    }
 }
 
 namespace {

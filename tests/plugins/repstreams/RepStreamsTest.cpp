@@ -14,9 +14,12 @@
 #include "kernel/refinement/ZelKVRefinementEngine.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -319,6 +322,38 @@ TEST(RepStreams, DamageDoesNoHarm)
             for (int k = 0; k < 2; ++k) damaged[random() % damaged.size()] = char(random());
             use(damaged, isDamaged);
         }
+    }
+}
+
+// Older versions read all in front of them, and take the parts for plain ones.
+TEST(RepStreams, TextureCoordinatesOfBoxesAndCylindersStandBehindTheScene)
+{
+    auto *const scene = new Zel3DBagRep, *const inner = new Zel3DBagRep;
+    scene->AddChild(*new Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 5));
+    scene->AddChild(*inner);
+    scene->AddChild(*new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)));
+    inner->AddChild(*new Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 1, 3}, 5));
+    inner->AddChild(*new Zel3DCylinderRep({0, 0, 0}, {0, 1, 5}, 2, nullptr));
+    auto* const material = new ZelGraphicMaterial;
+    material->SetTextureImage(new ZelTexturePixelImage(4, 4, ZelPixelImageRGB));
+    inner->SetGraphicMaterial(material);
+    inner->SetMaterialInheritance(2);
+    const std::string plain = GetBytes(*scene);
+    material->SetMappingOperator(new ZelMappingOperator);
+    const std::string textured = GetBytes(*scene);
+    scene->Destroy();
+    ASSERT_TRUE(textured.starts_with(plain) && textured.size() > plain.size());
+
+    bool isDamaged = true;
+    ZelRep* const read = Read(textured, &isDamaged);
+    EXPECT_FALSE(isDamaged);
+    EXPECT_TRUE(GetBytes(*read) == textured) << "without the operator";
+    read->Destroy();
+    std::mt19937 random(1);
+    for (int i = 0; i < 1000; ++i) {
+        std::string damaged = textured;
+        damaged[plain.size() + random() % 80] = char(random());
+        if (ZelRep* const part = Read(damaged.substr(0, damaged.size() - random() % 2 * 100))) part->Destroy();
     }
 }
 
