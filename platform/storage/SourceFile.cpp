@@ -68,7 +68,8 @@ std::string SourceFile::Find() const
 std::shared_ptr<const int> SourceFile::GetKept() const
 {
     const std::scoped_lock lock(s_lock);
-    return m_kept;
+    ZelFileInfo now; // it may have other names, under which others write into it
+    return m_kept && ZelGetFileInfo(*m_kept, now) == 0 && now == m_state ? m_kept : nullptr;
 }
 
 HRESULT SourceFile::Open(ZelStorage*& storage) const

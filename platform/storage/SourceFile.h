@@ -28,9 +28,9 @@ public:
     static int Replace(const std::string& path, const std::string& target);
 
 private:
-    bool IsAt(const std::string& path) const; // as it was
-    std::string Find() const;                 // where it is; empty: nowhere
-    std::shared_ptr<const int> GetKept() const;
+    bool IsAt(const std::string& path) const;   // as it was
+    std::string Find() const;                   // where it is; empty: nowhere
+    std::shared_ptr<const int> GetKept() const; // null also when it isn't as it was
 
     std::string m_name;
     const ZelFileInfo m_state;

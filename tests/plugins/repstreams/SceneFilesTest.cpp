@@ -735,6 +735,17 @@ TEST_F(LightScenes, TakeNothingFromAnotherScene)
     EXPECT_EQ(ZelWriteUVR(*file, ZelUnicodeString((name + "2").c_str()), options), S_FALSE);
     other->Destroy();
     file->Destroy();
+
+    // A file that was replaced lives on by its other name, where another program writes into it.
+    ZelWQSRep* const first = Read();
+    ZelWQSRep* const second = Read();
+    std::filesystem::create_hard_link(name, name + "3");
+    EXPECT_EQ(ZelWriteWqs(first, name.c_str()), 0);
+    std::ofstream(name + "3", std::ios::binary) << present.substr(0, 5000);
+    EXPECT_LT(second->SwitchToFull(), 0);
+    EXPECT_TRUE(IsLight(*second));
+    first->Destroy();
+    second->Destroy();
 }
 
 TEST_F(SceneFiles, ABufferHoldsOneRep)
