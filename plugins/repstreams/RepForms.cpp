@@ -36,6 +36,7 @@ constexpr RepForm forms[] = {
     ROW(ZelVizMonoWireRep, Zel3DCustomRep, 13, ExactWire),
     ROW(ZelVizMonoWireRep, Zel3DCustomRep, 11, VizWire), // of files that have its points alone
     ROW(ZelVizUV3DRep, Zel3DCustomRep, 12, ExactSolid),
+    {"", "Zel3DCustomRep", 14, nullptr, ReadTextured}, // of files that have the coordinates behind each part
     OWN(Zel3DCylinderRep, Cylinder),
     OWN(Zel3DLodRep, Lod),
     OWN(ZelSurfacicRep, Surfacic),

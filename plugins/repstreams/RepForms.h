@@ -33,6 +33,7 @@ bool HasTextures(ZelRep& measured);
 using MeasuredReps = std::vector<std::pair<unsigned int, ZelRep*>>; // with their places in the stream, in this order
 void WriteTextures(ZelStreamer& stream, const MeasuredReps& reps);
 void ReadTextures(ZelStreamer& stream, const MeasuredReps& reps); // if they come next
+ZelRep* ReadTextured(zel::RepReader& from);                       // a single one, with its own
 
 // From the solids of a file, in the place of the proxy that comes in.
 HRESULT RestoreSolid(ZelStreamer& solids, void*& object);

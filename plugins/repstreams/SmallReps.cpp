@@ -358,6 +358,14 @@ void ReadTextures(ZelStreamer& stream, const MeasuredReps& reps)
     }
 }
 
+ZelRep* ReadTextured(RepReader& from)
+{
+    ZelRep* const rep = from.ReadRep();
+    if (!rep) return from.New<Zel3DCuboidRep>(0); // the stream is damaged
+    ReadTexturesOf(from.stream, *rep);
+    return rep;
+}
+
 namespace {
 // All numbers of a light, for reading and for writing.
 template<class Light, class Visit> void ForEachArray(Light& light, Visit visit)

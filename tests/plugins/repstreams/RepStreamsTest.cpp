@@ -349,6 +349,22 @@ TEST(RepStreams, TextureCoordinatesOfBoxesAndCylindersStandBehindTheScene)
     EXPECT_FALSE(isDamaged);
     EXPECT_TRUE(GetBytes(*read) == textured) << "without the operator";
     read->Destroy();
+
+    // Some files have them behind each part.
+    Zel3DCuboidRep cuboid({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 5);
+    const std::string box = GetBytes(cuboid), coordinates(4 * 3 * sizeof(float), '\1');
+    ZelStreamer stream;
+    stream.WriteClassName("Zel3DCustomRep");
+    stream.WriteUChar(14);
+    stream.WriteChar(box.data(), int(box.size()));
+    stream.WriteUInt(1); // face
+    stream.WriteUInt(4); // vertices
+    stream.WriteChar(coordinates.data(), int(coordinates.size()));
+    ZelRep* const part = Read({stream.GetBuffer(), size_t(stream.GetSize())});
+    ASSERT_TRUE(part);
+    EXPECT_TRUE(GetBytes(*part).starts_with(box) && GetBytes(*part).find(coordinates) != std::string::npos);
+    part->Destroy();
+
     std::mt19937 random(1);
     for (int i = 0; i < 1000; ++i) {
         std::string damaged = textured;
