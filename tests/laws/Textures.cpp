@@ -152,12 +152,21 @@ Picture DrawAsWindow(ZelSupport& support) // which leaves light scenes as they a
     return Grab(support);
 }
 
+bool HasGlass(ZelRep& rep)
+{
+    if (const auto* solid = dynamic_cast<ZelSurfacicRep*>(&rep)) return solid->GeomFaceAttribut(0)->IsTransparent();
+    const list<ZelRep>* const children = rep.GetChildren();
+    for (int i = 0; children && i < children->Count(); ++i)
+        if (HasGlass(*(*children)[i])) return true;
+    return false;
+}
+
 // Solids that are glass, and one that has two faces in one place: light scenes draw faces in another order.
 bool DependsOnOrder(const Part& part)
 {
-    if (part.name != "ZelSurfacicRep") return false;
+    if (!IsWild(part)) return part.name == "ZelSurfacicRep";
     const ZelOwned<ZelRep> rep(MakeRep(part));
-    return !IsWild(part) || static_cast<ZelSurfacicRep&>(*rep).GeomFaceAttribut(0)->IsTransparent();
+    return HasGlass(*rep);
 }
 
 void Prepare(Scene& scene)

@@ -66,6 +66,13 @@ bool IsBroken(const Law& law, Desktop& desktop, unsigned seed, const Options& op
     return IsBroken(
         law, MakeScene(seed, law.subject), [&](Scene& scene) { return law.ofScenes(scene, desktop); }, options);
 }
+
+int Refuse(const char* what, std::string_view name, const std::vector<std::string_view>& known)
+{
+    std::cerr << "There is no " << what << " \"" << name << "\". There are:\n";
+    for (const std::string_view each : known) std::cerr << "  " << each << '\n';
+    return 2;
+}
 }
 
 bool IsKnown(std::string_view fault)
@@ -85,12 +92,23 @@ int main(int count, char** arguments)
             continue;
         }
         const char* const value = i + 1 < count ? arguments[++i] : "";
-        if (name == "--law") options.law = value;
-        if (name == "--folder") options.folder = value;
-        if (name == "--with") letIn = value;
-        if (name == "--seed") options.seed = unsigned(std::atoi(value));
-        if (name == "--count") options.count = unsigned(std::atoi(value));
+        if (name == "--law")
+            options.law = value;
+        else if (name == "--folder")
+            options.folder = value;
+        else if (name == "--with")
+            letIn = value;
+        else if (name == "--seed")
+            options.seed = unsigned(std::atoi(value));
+        else if (name == "--count")
+            options.count = unsigned(std::atoi(value));
+        else
+            return Refuse("option", name, {"--law", "--seed", "--count", "--folder", "--with", "--faults"});
     }
+    std::vector<std::string_view> names;
+    for (const Law* const law : Law::GetAll()) names.push_back(law->name);
+    if (!options.law.empty() && std::ranges::find(names, options.law) == names.end())
+        return Refuse("law", options.law, names);
     setenv("ZelSortRep", "1", 1); // or there are no culling threads
     setenv("ZelVisuNbThread", "3", 1);
 
