@@ -51,8 +51,8 @@ bool IsPrint(const ZelRender& render) { return render.IsAKindOf("ZelPrintRender"
 ZelMathPoint2Df GetPixel(const ZelRender& render, ZelViewpoint& viewpoint, float x, float y)
 {
     ZelMathPoint2Df pixel;
-    viewpoint.ComputePixelFromModel(ZelMathPointf(x, y, 0), pixel, render.GetWidth(), render.GetHeight(), 1,
-                                    render.GetPixelAspect());
+    viewpoint.ComputePixelFromModel(ZelMathPointf(x, y, 0), pixel, render.GetWidth(), render.GetHeight(),
+                                    render.GetPixelsPerMillimeter(), render.GetPixelAspect());
     return pixel;
 }
 
@@ -93,7 +93,7 @@ public:
 Zel2DImagePixelGP::Zel2DImagePixelGP(const float* position, const ZelPixelImage* image, int zoomQuality, int offsetX,
                                      int offsetY, int offsetUnit)
     : m_position{position[0], position[1]}, m_zoomQuality(zoomQuality), m_offset{offsetX, offsetY},
-      m_offsetUnit(offsetUnit), m_zoomOrigin{position[0], position[1]}
+      m_offsetUnit(offsetUnit)
 {
     TakeImage(image);
 }
@@ -119,7 +119,22 @@ bool Zel2DImagePixelGP::IsZoomed() const { return m_zoomQuality != 0 && m_pixelS
 
 // --- What is seen ---
 
-bool Zel2DImagePixelGP::FindView(ZelRender& render, const ZelViewport* viewport, View& view) const
+// Whether the picture has the image's rectangle elsewhere than the image, which always stands upright on its corner.
+bool Zel2DImagePixelGP::IsTurned(const ZelRender& render, ZelViewpoint& viewpoint, const View& view) const
+{
+    const float columns = float(m_width) * view.xScale, rows = float(m_height) * view.yScale;
+    const auto at = [&](float column, float row) {
+        return GetPixel(render, viewpoint, m_position[0] + column * view.ratio * view.aspect,
+                        m_position[1] + row * view.ratio);
+    };
+    const ZelMathPoint2Df corner = at(0, 0), right = at(columns, 0), top = at(0, rows);
+    const float apart = std::abs(right.x - corner.x - columns) + std::abs(right.y - corner.y) +
+                        std::abs(top.x - corner.x) + std::abs(corner.y - top.y - rows);
+    return !(apart < 1 + 1e-3f * (columns + rows));
+}
+
+bool Zel2DImagePixelGP::FindView(ZelRender& render, ZelViewpoint* viewpoint, const ZelViewport* viewport,
+                                 View& view) const
 {
     const auto* const inSpace = viewport && viewport->IsAKindOf(Zel3DViewport::MetaObject())
                                     ? static_cast<const Zel3DViewport*>(viewport)
@@ -135,6 +150,17 @@ bool Zel2DImagePixelGP::FindView(ZelRender& render, const ZelViewport* viewport,
     view.yOffset = float(m_offset[1]) * (m_offsetUnit ? view.yScale : 1);
 
     const float columns = float(m_width) * view.xScale, rows = float(m_height) * view.yScale;
+    const auto shows = [&](float left, float right, float bottom, float top) {
+        view.window = {std::max(0.f, left), std::min(columns, right), std::max(0.f, bottom), std::min(rows, top)};
+        return view.window.left <= columns && view.window.bottom <= rows && view.window.right >= 0 &&
+               view.window.top >= 0;
+    };
+    if (viewpoint && IsTurned(render, *viewpoint, view)) {
+        view.isTurned = true;
+        const ZelMathPoint2Df point = GetPixel(render, *viewpoint, m_position[0], m_position[1]);
+        const float x = point.x + view.xOffset, y = render.GetHeight() - point.y + view.yOffset;
+        return shows(-x, render.GetWidth() - x, -y, render.GetHeight() - y);
+    }
     const float x = view.x = m_position[0] + view.xOffset * width, y = view.y = m_position[1] + view.yOffset * height;
     float x1 = x, x2 = x + columns * width, y1 = y, y2 = y + rows * height;
     if (inSpace) {
@@ -142,9 +168,7 @@ bool Zel2DImagePixelGP::FindView(ZelRender& render, const ZelViewport* viewport,
     } else if (viewport) {
         static_cast<const Zel2DViewport*>(viewport)->GetParameter(&x1, &x2, &y1, &y2);
     }
-    view.window = {std::max(0.f, (x1 - x) / width), std::min(columns, (x2 - x) / width),
-                   std::max(0.f, (y1 - y) / height), std::min(rows, (y2 - y) / height)};
-    return view.window.left <= columns && view.window.bottom <= rows && view.window.right >= 0 && view.window.top >= 0;
+    return shows((x1 - x) / width, (x2 - x) / width, (y1 - y) / height, (y2 - y) / height);
 }
 
 // --- Drawing ---
@@ -174,7 +198,7 @@ void Zel2DImagePixelGP::DrawZoomed(ZelRender& render, const ZelViewpoint* viewpo
 {
     View view;
     if (!viewport) return;
-    if (!FindView(render, viewport, view)) {
+    if (!FindView(render, const_cast<ZelViewpoint*>(viewpoint), viewport, view)) {
         m_zoomed = {};
         return;
     }
@@ -189,8 +213,7 @@ void Zel2DImagePixelGP::DrawZoomed(ZelRender& render, const ZelViewpoint* viewpo
             m_sharpened = false;
         }
         m_zoomWindow = {};
-        m_zoomOrigin[0] = m_position[0];
-        m_zoomOrigin[1] = m_position[1];
+        m_zoomOffset[0] = m_zoomOffset[1] = 0;
     } else if (!m_zoomed || m_zoomRatio != view.ratio || !(m_zoomWindow == view.window)) {
         ZoomPart(render, view);
     }
@@ -201,8 +224,16 @@ void Zel2DImagePixelGP::DrawZoomed(ZelRender& render, const ZelViewpoint* viewpo
         m_zoomed->Sharpen(int(2 / view.xScale + 0.5f));
         m_sharpened = true;
     }
-    render.ImmediateDraw2DImagePixel(m_zoomOrigin, m_zoomed.Get(), m_alphaMode, int(std::floor(view.xOffset + 0.5f)),
-                                     int(std::floor(view.yOffset + 0.5f)));
+    float position[] = {m_position[0], m_position[1]}, x = view.xOffset, y = view.yOffset;
+    if (view.isTurned) {
+        x += m_zoomOffset[0];
+        y += m_zoomOffset[1];
+    } else { // a point in the picture is more exact
+        position[0] += m_zoomOffset[0] * view.ratio * view.aspect;
+        position[1] += m_zoomOffset[1] * view.ratio;
+    }
+    render.ImmediateDraw2DImagePixel(position, m_zoomed.Get(), m_alphaMode, int(std::floor(x + 0.5f)),
+                                     int(std::floor(y + 0.5f)));
 }
 
 // Only what is seen, and never much more than the window has pixels
@@ -221,8 +252,8 @@ void Zel2DImagePixelGP::ZoomPart(const ZelRender& render, const View& view)
     const auto part = ZelRef<ZelPixelImage>::Take(m_image->CreateSubImage(x0, y0, x1, y1));
     if (!part) return;
     m_zoomed = ZelRef<ZelPixelImage>::Take(part->CreateZoomedImage(int(width), int(height), m_zoomQuality));
-    m_zoomOrigin[0] = m_position[0] + float(x0) * m_pixelSize[0];
-    m_zoomOrigin[1] = m_position[1] + float(y0) * m_pixelSize[1];
+    m_zoomOffset[0] = float(x0) * view.xScale;
+    m_zoomOffset[1] = float(y0) * view.yScale;
 }
 
 void Zel2DImagePixelGP::MagnifyPart(const View& view)
@@ -241,8 +272,8 @@ void Zel2DImagePixelGP::MagnifyPart(const View& view)
         }
     }
     m_zoomed = picture;
-    m_zoomOrigin[0] = m_position[0] + window.left * view.ratio * view.aspect;
-    m_zoomOrigin[1] = m_position[1] + window.bottom * view.ratio;
+    m_zoomOffset[0] = window.left;
+    m_zoomOffset[1] = window.bottom;
 }
 
 // --- On paper ---
@@ -343,7 +374,7 @@ void Zel2DImagePixelGP::BILEVELImmediateDraw(ZelRender& render, const ZelViewpoi
                                              const ZelViewport* viewport)
 {
     View view;
-    if (!FindView(render, viewport, view)) return;
+    if (!FindView(render, nullptr, viewport, view)) return;
     const bool isPrint = IsPrint(render);
     const float x = view.x, y = view.y;
     const float x2 = x + float(m_width) * view.xScale * view.ratio * view.aspect;

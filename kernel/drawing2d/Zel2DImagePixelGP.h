@@ -11,7 +11,8 @@ class BlackRuns;
 }
 
 // An image in a drawing: pixel for pixel on the screen, or with a size in the drawing. It keeps a copy of its own,
-// black and white as coded lines, everything else as RGBA.
+// black and white as coded lines, everything else as RGBA. Where its drawing is turned, only black and white turns with
+// it: all others stand upright on their corner.
 class Zel2DImagePixelGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DImagePixelGP, ZelDynamicGP)
     Zel2DImagePixelGP(); // without an image, until it reads one
@@ -45,12 +46,15 @@ private:
         float xScale = 1, yScale = 1;   // pixels of the screen for one of the image
         float xOffset = 0, yOffset = 0; // pixels of the screen
         float x = 0, y = 0;             // of the lower left corner, where the offset has moved it
+        bool isTurned = false;          // its drawing, while the image stands upright
         Window window{0, 0, 0, 0};
     };
     class OwnImage;
-    void TakeImage(const ZelPixelImage* image);                                      // a copy
-    bool IsZoomed() const;                                                           // else pixel for pixel
-    bool FindView(ZelRender& render, const ZelViewport* viewport, View& view) const; // false: nothing is seen
+    void TakeImage(const ZelPixelImage* image); // a copy
+    bool IsZoomed() const;                      // else pixel for pixel
+    bool IsTurned(const ZelRender& render, ZelViewpoint& viewpoint, const View& view) const;
+    // False: nothing is seen. Without a viewpoint, the image turns with its drawing.
+    bool FindView(ZelRender& render, ZelViewpoint* viewpoint, const ZelViewport* viewport, View& view) const;
     bool LiesAlongScreen(const ZelRender& render, ZelViewpoint& viewpoint) const;
     bool ImmediateDrawPrint(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport);
     void DrawZoomed(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport);
@@ -71,7 +75,7 @@ private:
 
     // The zoomed copy that the last frame has shown
     ZelRef<ZelPixelImage> m_zoomed;
-    float m_zoomRatio = 0, m_zoomOrigin[2] = {0, 0};
+    float m_zoomRatio = 0, m_zoomOffset[2] = {0, 0}; // pixels of the screen
     Window m_zoomWindow{0, 0, 0, 0};
     bool m_sharpened = false;
 

@@ -31,6 +31,9 @@ void Zel2DImagePixelRep::SetImage(Zel2DImagePixelGP* image)
         const float y = position[1] + (unit ? float(offset[1]) * ySize : 0);
         box = Zel2DBoundingBox(x, x + float(width) * xSize, y, y + float(height) * ySize);
         if (!unit) box.pixelSize = float(std::max(std::abs(offset[0]), std::abs(offset[1]))); // or less
+        // On planes in space it is as deep as its point, and reaches out of the box where they are turned.
+        box += Zel2DBoundingBox(position[0], position[1], 0);
+        box.SetState(ZelBoundingElement::Finite | ZelBoundingElement::Unbounded);
     }
     SetBoundingElement(box);
 }

@@ -6,6 +6,7 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelLightSolids.h"
 #include "kernel/reps/ZelMappingOperator.h"
@@ -155,6 +156,9 @@ Picture DrawAsWindow(ZelSupport& support) // which leaves light scenes as they a
 bool HasGlass(ZelRep& rep)
 {
     if (const auto* solid = dynamic_cast<ZelSurfacicRep*>(&rep)) return solid->GeomFaceAttribut(0)->IsTransparent();
+    const auto* const levels = dynamic_cast<const Zel3DLodRep*>(&rep);
+    for (int i = 0; levels && i < levels->GetNumberOfLods(); ++i)
+        if (HasGlass(*levels->GetLod(i))) return true;
     const list<ZelRep>* const children = rep.GetChildren();
     for (int i = 0; children && i < children->Count(); ++i)
         if (HasGlass(*(*children)[i])) return true;

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
 
 #include <gtest/gtest.h>
@@ -315,6 +316,40 @@ TEST_F(Images, ArePrintedAsLargeAsTheyAreShown)
     EXPECT_EQ(printed.corner, anchor);
     EXPECT_NEAR(printed.pixel[0], 0.25f, 1e-4);
     EXPECT_NEAR(printed.pixel[1], 0.25f, 1e-4);
+    Show(m_drawing.Get());
+}
+
+TEST_F(Images, StayUprightOnTheirCornerWhenTheirPlaneIsTurned)
+{
+    const Image logo = MakeRamp(30, 20);
+    logo->SetXPixelSize(1);
+    logo->SetYPixelSize(1);
+    const auto scene = MakeCamera(500);
+    Show(scene.Get());
+    const auto take = [&](float x, float y, float turn, int offset) {
+        const float c = std::cos(turn), s = std::sin(turn), corner[] = {0, 0};
+        auto* const sheet = new Zel2DBagRep;
+        sheet->AddChild(*new Zel2DImagePixelRep(corner, logo.Get(), 1, offset, offset, 1));
+        auto* const plane = new Zel2DTo3DRep(sheet, {x, y, 0}, {c, s, 0}, {-s, c, 0}, Zel2DTo3DRep::Fixed);
+        scene->AddRep(plane);
+        Draw();
+        scene->RemoveRep(plane);
+        plane->Destroy();
+        return m_picture;
+    };
+    constexpr struct {
+        float x, y;
+        int offset;
+    } cases[] = {{-10, -10, 0}, {-60, 20, 0}, {40, -45, 0}, {5, 5, 3}};
+    for (const float zoom : {1.f, 8.f, 100.f}) // also larger than the window
+        for (const auto& c : cases) {
+            scene->SetAngle(4.5739213f / zoom);
+            const Image upright = take(c.x / zoom, c.y / zoom, 0, c.offset);
+            for (const float turn : {0.8f, 1.6f, 3.1f, 4.5f})
+                EXPECT_TRUE(std::equal(upright->GetPixelsToRead(), upright->GetPixelsToRead() + 4 * Width * Height,
+                                       take(c.x / zoom, c.y / zoom, turn, c.offset)->GetPixelsToRead()))
+                    << zoom << " times at " << c.x << ", turned by " << turn;
+        }
     Show(m_drawing.Get());
 }
 
