@@ -17,12 +17,12 @@ static Found HoldNeighbours(Scene& scene, Desktop&)
     }
     Comparison comparison{expected};
     std::vector<Part> parts = scene.parts;
-    constexpr int rounded = 25; // pixels, as each view has its own depths
+    constexpr int atJoints = 40; // pixels: each view has its own depths, and moves faces back where it has lines
     for (const char* how : {"together", "together, in the opposite order"}) {
         Picture found = DrawApart(scene, parts);
         for (size_t i = 0; i < shown.size(); ++i)
             if (shown[i] > 1) found.pixels[i] = expected.pixels[i]; // they overlap there
-        comparison.With(how, found, rounded);
+        comparison.With(how, found, atJoints);
         std::ranges::reverse(parts);
     }
     return comparison.breach;

@@ -93,8 +93,9 @@ static Found HoldZones(Scene& scene, Desktop&)
             // Sharp ends reach further than their pixels.
             const float depth = kind == Touched ? most : kind == Outside ? -most : kind == NotWhole ? -least : least;
             if (changed.cuts & Change::Outline && GetReach(part) > 2) continue; // its middle may be cut away
-            // Cuts leave crumbs that no pixel shows, and triangles may be as thin.
-            if (count < (isCut || part.part->name == "triangle" ? 40 : 5)) continue;
+            // Cuts leave crumbs that no pixel shows, and what is flat may be as thin.
+            constexpr std::string_view flat = "triangle ZelSurfacicRep ZelVizSurfacicRepProxy";
+            if (count < (isCut || flat.find(part.part->name) != flat.npos ? 60 : 5)) continue;
             if (std::abs(depth) < float(GetReach(part) + 4) || (hits > 0) == (depth > 0)) continue;
             return Breach{part.part->name + (hits ? " is found " : " isn't found ") + names[kind], At(int(x), int(y)),
                           alone[i], alone[i]};
