@@ -116,6 +116,8 @@ TEST(Mirroring, FindsTheMirrorsAgainWhenTheSceneChanges)
     outer.AddChild(inner);
     inner.AddChild(*clear);
     for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{blurred.get(), &outer, &light}) viewpoint->AddRep(rep);
+    viewpoint->SetMainViewpoint(1);
+    viewpoint->AddRepForHighlight(clear.get()); // which makes no more mirrors
 
     Zel3DMirroring* const mirroring = Zel3DMirroring::Create(viewpoint.Get());
     const auto letter = ZelRef<l_Zel3DMirroring>::Share(mirroring->GenerateLetter());
@@ -147,6 +149,7 @@ TEST(Mirroring, FindsTheMirrorsAgainWhenTheSceneChanges)
     EXPECT_NE(mirroring->GenerateLetter(), moved.Get());
 
     mirroring->Destroy(); // and not the scene with it
+    viewpoint->EmptyHighlightBag();
     inner.RemoveChild(*clear);
     outer.RemoveChild(inner);
     for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{blurred.get(), &outer, &light}) viewpoint->RemoveRep(rep);
