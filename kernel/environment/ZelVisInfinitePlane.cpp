@@ -52,7 +52,10 @@ void ZelVisInfinitePlane::Build(const ZelVisPlaneEnvExtendedData& data, list<Zel
                                 unsigned int& flags)
 {
     SetPlacement(data);
-    if (_inDepthBuffer) _depthRep.reset(new Zel3DRep);
+    if (_inDepthBuffer) {
+        _depthRep.reset(new Zel3DRep);
+        _depthRep->SetShowFreeMode(1); // the ground lies below hidden parts, too
+    }
     if (_positionKind == Placement::Manual) Place(_origin, _size);
     SetColors(data, lights, ambient);
     if (data._groundActivation) BuildGround(data);

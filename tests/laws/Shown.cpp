@@ -193,7 +193,8 @@ static Found HoldShown(Scene& scene, Desktop&)
         event.happen(world, *world.stage.reps[part], *world.stage.places[part], random);
         const Picture found = world.stage.Draw();
         Comparison comparison{world.DrawAnew(scene)};
-        comparison.With(event.name, found);
+        constexpr int atRims = 100; // grounds keep their opacity until it changes by a level
+        comparison.With(event.name, found, atRims);
         if (comparison.breach) return comparison.breach;
         world.TakeBack();
     }

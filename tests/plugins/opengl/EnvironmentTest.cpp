@@ -252,6 +252,24 @@ TEST_F(Environment, WithoutItsFilesLeavesTheSceneAsItIs)
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 
+TEST_F(Environment, ReachesAsFarBelowHiddenParts)
+{
+    m_ground._positionMode = ZelVisPlaneEnvData::ZelVisPositionHalfManualWithZBuffer;
+    m_environment->SetPlane(m_ground);
+    float farDistances[2];
+    for (const int showSpace : {0, 1}) {
+        m_plate.SetShowMode(!showSpace, 0);
+        m_viewpoint->SetShowSpace(showSpace);
+        Show();
+        m_viewpoint->SetNearFar(Width, Height, 1);
+        float other[5];
+        m_viewpoint->GetFrustum(Width, Height, 1, 1, other, other + 1, other + 2, other + 3, other + 4,
+                                &farDistances[showSpace]);
+    }
+    EXPECT_GT(farDistances[1], 22) << "behind the plate";
+    EXPECT_FLOAT_EQ(farDistances[0], farDistances[1]);
+}
+
 TEST_F(Environment, MayBeAPieceOfGroundWhoseAxesAreSeenFromAllSides)
 {
     ZelGroundRep ground({0, 0, 0}, {0, 0, 1}, 20, 0, 1, 2, 1, 0);
