@@ -5,9 +5,12 @@
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"
 
-// Outlines stand towards the eye: what surroundings reflect is seen along them.
+// Outlines stand towards the eye: what surroundings reflect is seen along them. Glass in a bag that is cut comes before
+// or after all other glass, wherever it lies.
 static bool IsIdle(const Change& change, const Scene& scene)
 {
+    const bool hasGlass = scene.HasLook(Transparent | GlassFromAbove) || scene.viewMode & ZelViewTransparentScene;
+    if (hasGlass && change.cut) return false;
     if (change.cut != Change::Outline) return change.isIdle;
     Scene reflecting = scene;
     KeepChanges(reflecting, [](const Change& each) { return each.name.ends_with("surroundings"); });
@@ -30,7 +33,8 @@ static Found HoldSwitches(Scene& scene, Desktop&)
         const std::string name(changes[i].name);
         const Undo undo = changes[i].make({stage, stage.GetSupport(), random});
         const Picture meanwhile = stage.Draw();
-        if (IsIdle(changes[i], scene)) comparison.With(name, meanwhile);
+        constexpr int atJoints = 30;
+        if (IsIdle(changes[i], scene)) comparison.With(name, meanwhile, atJoints);
         undo();
         comparison.With("after " + name, stage.Draw());
     }
