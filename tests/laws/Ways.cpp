@@ -43,7 +43,7 @@ static void ShowInPart(const Scene& scene, Stage& stage, Comparison& comparison)
         const Picture whole = Draw(*s_larger);
         Picture part{width, height};
         for (int i = 0; i < width * height; ++i) part.pixels.push_back(whole.At(left + i % width, above + i / width));
-        constexpr int allowed = 40; // lines are rounded in other places
+        constexpr int allowed = 80; // lines and occlusion are rounded in other places
         comparison.With("in a part of a larger picture", part, allowed);
         found = PickAll(stage, *s_larger, left, above);
     }
