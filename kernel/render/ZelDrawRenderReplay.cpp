@@ -61,6 +61,30 @@ void ZelDrawRender::BeginAttributes()
     ApplyLineAttributes(true);
 }
 
+namespace {
+bool BeginsCut(DisplayListOpcode opcode)
+{
+    return opcode == DisplayListOpcode::BeginClippingPlanes || opcode == DisplayListOpcode::BeginClippingSections;
+}
+bool EndsCut(DisplayListOpcode opcode)
+{
+    return opcode == DisplayListOpcode::EndClippingPlanes || opcode == DisplayListOpcode::EndClippingSections;
+}
+
+// Where a cut ends that has nothing to draw; else -1.
+int FindEndOfEmptyCut(const int* opcodes, int begin, int count)
+{
+    int depth = 0;
+    for (int i = begin; i < count; ++i) {
+        const auto opcode = DisplayListOpcode(opcodes[i]);
+        if (opcode < DisplayListOpcode::Reserved47 || opcode == DisplayListOpcode::ClusterBlock) return -1;
+        depth += BeginsCut(opcode) - EndsCut(opcode);
+        if (depth == 0) return i;
+    }
+    return -1;
+}
+}
+
 void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
 {
     if (!m_support) return;
@@ -98,6 +122,13 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
 
     Replay replay;
     replay.textured = type != OccluderClosedFaces && type != OccluderOpenFaces;
+    // All lists hold every cut, and glass is sorted from one to the next.
+    int endOfEmptyCut = -1;
+    const auto isOfEmptyCut = [&](int i) {
+        const bool begins = BeginsCut(Opcode(opcodes[i]));
+        if (begins && i > endOfEmptyCut) endOfEmptyCut = FindEndOfEmptyCut(opcodes, i, count);
+        return i <= endOfEmptyCut && (begins || EndsCut(Opcode(opcodes[i])));
+    };
     for (int i = 0; i < count; ++i) {
         const auto opcode = Opcode(opcodes[i]);
         // Once the time is over nothing more is drawn, but every change of state is still taken back.
@@ -122,6 +153,8 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
             if (displayList.GetStamp(type) < 2) continue;
             if (m_dialogFilter && ZelDisplayList::ToInt(values[i])) return;
             if (!m_dialogFilter) SetAlphaTransparency(ZelDisplayList::ToInt(values[i]));
+        } else if (isOfEmptyCut(i)) {
+            continue;
         } else if (opcode == Opcode::BeginClippingPlanes) {
             m_clippingResume = IsClippingPlanesPass2Activated() ? i : -1;
             DrawClippingPlanes(static_cast<float*>(values[i]));

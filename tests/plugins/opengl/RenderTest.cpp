@@ -7,6 +7,7 @@
 #include "kernel/drawing2d/Zel2DPointRep.h"
 #include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -19,6 +20,7 @@
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelVisPLMRenderingStyleManager.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -447,11 +449,16 @@ TEST_F(Rendering, GlassTintsWhatLiesBehindWhateverTheOrder)
     for (Part* glass : {&red, &green}) glass->SetTransparentMode(1);
     nearer.AddChild(red);
     farther.AddChild(green);
+    Zel3DFilterBagRep cut; // between the others, with no glass in it
+    const float point[] = {-50, 0, 0}, normal[] = {1, 0, 0};
+    const int noMode = 0;
+    cut.AddFilter(ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, normal, &noMode, nullptr)).Get());
+    cut.AddChild(solid);
     m_support->SetGlobalAmbientLight(1, 1, 1);
 
     Color first;
     for (const bool reversed : {false, true}) {
-        Zel3DRep* const reps[] = {&solid, reversed ? &farther : &nearer, reversed ? &nearer : &farther};
+        Zel3DRep* const reps[] = {reversed ? &farther : &nearer, &cut, reversed ? &nearer : &farther};
         for (Zel3DRep* rep : reps) m_viewpoint->AddRep(rep);
         Draw();
         for (Zel3DRep* rep : reps) m_viewpoint->RemoveRep(rep);
