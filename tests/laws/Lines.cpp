@@ -15,7 +15,7 @@ static Found HoldLines(Scene& scene, Desktop&)
     scene.RemoveParts("Zel3DCloudOfPointsRep Zel3DPointRep"); // lines are seen between points
     // Faces without light lie over all others, and hide lines by their depth alone.
     scene.RemoveParts("ZelSurfacicRep ZelVizSurfacicRepProxy ZelVizVertexBufferRep ZelVizUV3DRep Zel3DCustomRep "
-                      "Zel2DPerforatedPolygonRep sphere pipe text");
+                      "Zel2DPerforatedPolygonRep Zel3DLodRep Zel3DSemanticBagRep sphere pipe text");
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     const auto draw = [&](int mode) {
         stage->GetSupport().SetViewMode(0xFFFFF, 0);
