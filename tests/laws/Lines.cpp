@@ -40,8 +40,10 @@ static Found HoldLines(Scene& scene, Desktop&)
                 return Breach{stage->GetShown(color)->part->name + what, At(x, y), faces, lines};
             };
             const uint32_t line = lines.At(x, y);
-            if (stage->GetShown(line) && !isNear(faces, x, y, [=](uint32_t color) { return color == line; }) &&
-                ++hidden > 12) // some parts are too thin for faces
+            const bool isAtBorder = std::min({x, y, Stage::Width - 1 - x, Stage::Height - 1 - y}) < 2;
+            if (stage->GetShown(line) && !isAtBorder &&
+                !isNear(faces, x, y, [=](uint32_t color) { return color == line; }) &&
+                ++hidden > 12) // some parts are too thin for faces, and some faces lie beyond the border
                 return say(line, " shows hidden lines");
             const uint32_t face = faces.At(x, y), beside = faces.At(x + 1, y), below = faces.At(x, y + 1);
             const uint32_t other = !face != !beside ? beside : below, seen = face ? face : other;
