@@ -17,6 +17,7 @@ class Zel3DMirroring : public Zel3DBagRep {
 
     l_Zel3DMirroring* GenerateLetter(); // of the next frame; the same until something changes
     void SetInvalid() override;
+    void CoverChanged() override { SetInvalid(); }
     void ForceInvalid() { m_changed = true; }
     // 1: only the environment has mirrors; scene changes count while one of them is blurred.
     void SetFastUpdateMode(int on)

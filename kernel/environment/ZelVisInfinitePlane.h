@@ -46,6 +46,7 @@ class ZelVisInfinitePlane : public Zel3DBagRep {
 
     // --- Frames. Scene changes and callers invalidate from any thread ---
     void SetInvalid() override;
+    void CoverChanged() override { SetInvalid(); }
     void Invalid(int position, int shadows);
     int IsUpdated();
     void LockAutoPositionUpdate(int lock); // changes wait until the lock is gone

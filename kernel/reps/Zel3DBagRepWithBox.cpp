@@ -11,6 +11,17 @@ void Zel3DBagRepWithBox::SetBoundingBox(const float* box)
 void Zel3DBagRepWithBox::SetInvalid()
 {
     Zel3DBagRep::SetInvalid();
+    ForgetBox();
+}
+
+void Zel3DBagRepWithBox::CoverChanged()
+{
+    Zel3DBagRep::CoverChanged();
+    ForgetBox();
+}
+
+void Zel3DBagRepWithBox::ForgetBox()
+{
     m_hasBox = false;
     ++m_changeCount;
 }

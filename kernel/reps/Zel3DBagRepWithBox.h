@@ -8,9 +8,12 @@ class Zel3DBagRepWithBox : public Zel3DBagRep {
     void SetBoundingBox(const float* box); // six floats, copied; null for none
     float* GetBoundingBox() { return m_hasBox ? m_box : nullptr; }
     void SetInvalid() override;
+    void CoverChanged() override;
     unsigned GetChangeCount() const { return m_changeCount; }
 
 private:
+    void ForgetBox();
+
     float m_box[6];
     bool m_hasBox = false;
     unsigned m_changeCount = 0;

@@ -178,22 +178,30 @@ list<ZelRep>* ZelRep::GetParentListCopy() const
     return copy;
 }
 
-void ZelRep::SetParentsInvalid()
+void ZelRep::Climb(void (ZelRep::*tell)())
 {
     static constinit thread_local RepClimb* s_climb = nullptr; // since the ways parted
     if (s_climb) {
         for (int i = 0; ZelRep* parent = GetRepParents(i); ++i)
-            if (s_climb->Enters(*parent, *this)) parent->SetInvalid();
+            if (s_climb->Enters(*parent, *this)) (parent->*tell)();
     } else if (GetNbParents() > 1) {
         RepClimb climb;
         const struct Scope {
             explicit Scope(RepClimb& begun) { s_climb = &begun; }
             ~Scope() { s_climb = nullptr; }
         } scope(climb);
-        SetParentsInvalid();
+        Climb(tell);
     } else if (ZelRep* parent = GetRepParents(0)) {
-        parent->SetInvalid();
+        (parent->*tell)();
     }
+}
+
+void ZelRep::SetParentsInvalid() { Climb(&ZelRep::SetInvalid); }
+
+void ZelRep::CoverChanged()
+{
+    Changed();
+    if (IsA3DRep()) Climb(&ZelRep::CoverChanged);
 }
 
 // --- Drawing ---

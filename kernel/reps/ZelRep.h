@@ -171,12 +171,10 @@ class ZelRep : public ZelBaseUnknown {
 
 protected:
     void SetParentsInvalid(); // the climb of SetInvalid
-    // For changes that leave the bounds alone, but not what the rep hides: shadows, grounds and mirrors hear of them by
-    // the same climb. They cost a new picture of each, so colours and highlights must not come here.
-    void CoverChanged()
-    {
-        if (IsA3DRep()) SetParentsInvalid();
-    }
+    // For changes that leave the bounds alone (an application may have given some to a bag above), but not what the rep
+    // hides: shadows, grounds and mirrors hear of them. They cost a new picture of each, so colours and highlights must
+    // not come here.
+    virtual void CoverChanged();
     // Whether a render enters the rep: by its filtered flag and the space, show or no-show, that it lives in.
     bool IsVisitedBy(const ZelRender& render) const;
     // The record that all reps have: inheritance mode and attributes. Reading clears the identificator.
@@ -197,6 +195,7 @@ private:
     unsigned int GetMode() const { return m_mode.load(std::memory_order_relaxed); }
     void SetModeBit(ModeBit bit, int on);
     void TellParents();
+    void Climb(void (ZelRep::*tell)());
     void LeaveParents();
     void DetachManipulator();
 

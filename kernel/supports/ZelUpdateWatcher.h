@@ -18,6 +18,7 @@ public:
     void SetUpToDateFlag(unsigned int algorithm);
     unsigned int GetUpToDateFlag(unsigned int algorithm) const; // 1 when it isn't watched
     void SetInvalid() override;
+    void CoverChanged() override { SetInvalid(); }
     void Destroy() override; // the watched bags stay
 
 private:

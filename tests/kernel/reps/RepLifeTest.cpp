@@ -187,6 +187,26 @@ TEST_F(RepLife, SpheresFollowChangesUpToTheRoots)
     hidden->Destroy();
 }
 
+TEST_F(RepLife, BoundsThatABagWasGivenStayUntilThoseOfAPartChange)
+{
+    Bag top;
+    auto* const leaf = new Leaf;
+    top.AddChild(*leaf);
+    top.GetBoundingElement();
+    top.SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(), 40, 0));
+    leaf->SetLayerNumber(3);
+    leaf->SetViewMode(2, 1, 0);
+    leaf->SetFiltered(1);
+    leaf->SetTransparentMode(1);
+    leaf->SetInheritanceMode(ZelInheritTransparency);
+    const float color[] = {1, 1, 1};
+    leaf->SetGraphicMaterial(new ZelGraphicMaterial(color, color, color, 1, 1, 1, 1, 0.5f, 0));
+    EXPECT_EQ(top.GetBoundingElement().radius, 40);
+    leaf->SetInvalid();
+    EXPECT_EQ(top.GetBoundingElement().radius, 1);
+    leaf->Destroy();
+}
+
 TEST_F(RepLife, AChangeReachesEachRepAboveOnceHoweverManyWaysLeadThere)
 {
     struct CountingBag : Zel3DBagRep {
