@@ -67,7 +67,7 @@ void ZelViz2DViewer::ViewpointChanged(const char*, void*, ZelNotification*, void
     if (!_window) return;
     const auto kind = Motion(reinterpret_cast<intptr_t>(motion));
     if (kind == Modified) {
-        if (_record2DHistory) SaveViewpoint();
+        if (_record2DHistory && IsNewInHistory(*GetMain2DViewpoint())) SaveViewpoint();
         return;
     }
     const bool moves = kind == Started;

@@ -187,7 +187,7 @@ void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*,
     if (!is3D && !isMain2D) return;
     if (kind == Started)
         StartMotion(*viewpoint, is3D);
-    else if ((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory))
+    else if (((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory)) && IsNewInHistory(*viewpoint))
         SaveInHistory(*viewpoint);
     if (kind == Modified && isMain3D && _scalePlane) _scalePlane->Update();
 }

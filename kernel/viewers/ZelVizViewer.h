@@ -425,6 +425,7 @@ protected:
     void Dispatch(const char* event, ZelNotification* notification = nullptr);
     void DismissEditor(ZelViewpointEditor* editor); // ends its drag and forgets it; the editor lives on
     void SaveInHistory(const ZelViewpoint& viewpoint);
+    bool IsNewInHistory(const ZelViewpoint& viewpoint) const; // unlike the displayed page
 
     ZelRef<ZelCallbackManager> _callbackManager;
     ZelRef<ZelGraphicWindow> _window;
@@ -459,6 +460,7 @@ private:
     bool PrepareElement(ZelRepPath& path) const;
     template<class Step> void DrawNow(ZelRepPath& first, Step draw);
     template<class Step> void UndrawNow(ZelRepPath& first, Step undraw);
+    bool HasUnsavedView() const;
     void BrowseHistory(int back);
     void Zoom(float factor);
     Zel3DBoundingSphere GetSphereToFrame(Zel3DViewpoint& viewpoint) const;

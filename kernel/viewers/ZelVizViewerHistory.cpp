@@ -45,16 +45,28 @@ void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of it
     });
 }
 
-// A view that moves is the newest one, though it isn't saved before it rests.
+bool ZelVizViewer::IsNewInHistory(const ZelViewpoint& viewpoint) const
+{
+    if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
+        return !_3DHistory.Shows(static_cast<const Zel3DViewpoint&>(viewpoint));
+    return !_2DHistory.Shows(static_cast<const Zel2DViewpoint&>(viewpoint));
+}
+
+// A view in motion is the newest one, though it isn't saved before it rests.
+bool ZelVizViewer::HasUnsavedView() const
+{
+    const ZelViewpoint& viewpoint = GetBrowsedViewpoint();
+    return viewpoint.IsOnItsWay() || (viewpoint.IsAnimated() && IsNewInHistory(viewpoint));
+}
+
 int ZelVizViewer::IsPreviousViewpoint() const
 {
-    const bool isMoving = GetBrowsedViewpoint().IsAnimated();
-    return IsMain3D() ? _3DHistory.HasPrevious(isMoving) : _2DHistory.HasPrevious(isMoving);
+    return IsMain3D() ? _3DHistory.HasPrevious(HasUnsavedView()) : _2DHistory.HasPrevious(HasUnsavedView());
 }
 
 int ZelVizViewer::IsNextViewpoint() const
 {
-    if (GetBrowsedViewpoint().IsAnimated()) return 0;
+    if (HasUnsavedView()) return 0;
     return IsMain3D() ? _3DHistory.HasNext() : _2DHistory.HasNext();
 }
 
@@ -72,7 +84,7 @@ void ZelVizViewer::BrowseHistory(int back)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     GetBrowsedViewpoint().Arrive();
-    if (GetBrowsedViewpoint().IsAnimated()) SaveViewpoint(); // a drag, which goes on from the view that comes now
+    if (HasUnsavedView()) SaveViewpoint(); // a drag, which goes on from the view that comes now
     if (IsMain3D())
         Show(_3DHistory, back, *GetMain3DViewpoint(), _record3DHistory);
     else

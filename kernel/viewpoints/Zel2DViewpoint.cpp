@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 struct Zel2DViewpoint::Bags {
@@ -143,6 +144,16 @@ Zel2DBoundingBox Zel2DViewpoint::GetBoundingBox()
 }
 
 // --- View ---
+
+bool Zel2DViewpoint::IsLike(const Zel2DViewpoint& other) const
+{
+    const auto getAll = [](const Zel2DViewpoint& viewpoint) {
+        const View& view = viewpoint.m_view;
+        return std::tie(view.origin, viewpoint.m_zoom, view.anchor, view.zoomType, view.horizontalRatio, view.xmin,
+                        view.xmax, view.ymin, view.ymax, viewpoint.m_minimumZoom, viewpoint.m_maximumZoom);
+    };
+    return getAll(*this) == getAll(other);
+}
 
 void Zel2DViewpoint::SetOrigin(const ZelMathPoint2Df& origin)
 {

@@ -47,6 +47,7 @@ class Zel2DViewpoint : public ZelViewpoint {
     Zel2DBoundingBox GetBoundingBox(); // of the main and furtive reps
 
     // --- View ---
+    bool IsLike(const Zel2DViewpoint& other) const; // shows the same part in the same way, within the same bounds
     const ZelMathPoint2Df& GetOrigin() const { return m_view.origin; }
     virtual void SetOrigin(const ZelMathPoint2Df& origin);               // ignored when it isn't finite
     void Pan(const ZelMathVector2Df& pixels, const zel::Screen& window); // what is shown goes that way

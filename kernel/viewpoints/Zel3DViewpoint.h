@@ -57,6 +57,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     // --- Camera (Zel3DViewpointCamera.cpp). Points and numbers that aren't finite are ignored ---
     const zel::View3D& GetView() const { return m_view; }
     void SetView(const zel::View3D& view);
+    bool IsLike(const Zel3DViewpoint& other) const; // wherever the planes lie that are fitted to what is shown
     virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
     virtual const ZelMathPointf& GetOrigin() const { return m_view.eye; }
     virtual void SetOrigin(const ZelMathPointf& eye);

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 using namespace zel;
 
@@ -35,6 +36,17 @@ void Zel3DViewpoint::SetView(const View3D& view)
     const auto alive = Arrive();
     m_view = view;
     Modify();
+}
+
+bool Zel3DViewpoint::IsLike(const Zel3DViewpoint& other) const
+{
+    const auto getAll = [](const Zel3DViewpoint& viewpoint) {
+        const View3D& view = viewpoint.m_view;
+        return std::tie(view.eye, view.sight, view.up, view.indirectAxis, view.type, view.focus, view.angle,
+                        view.clippingMode, view.clippingNear, view.clippingFar, view.oblique, view.projectionDirection,
+                        view.gravity, view.gravityMode, viewpoint.m_minimumZoom, viewpoint.m_maximumZoom);
+    };
+    return getAll(*this) == getAll(other);
 }
 
 // --- Frame ---

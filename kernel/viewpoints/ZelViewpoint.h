@@ -69,6 +69,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     // --- On the way to another view (ZelVizViewer::AnimateViewpoint). Whatever changes the view then counts from its
     //     goal: operations that set one, and brackets, let it arrive at once. Those who compute a change from the
     //     present view, or from what stands where in the picture, do it themselves ---
+    bool IsOnItsWay() const { return m_journey != nullptr; }
     ZelRef<ZelViewpoint> Arrive();     // itself, to be kept: listeners may let go of it
     ZelViewpoint* CloneAtGoal() const; // Clone, where this one is going to
 

@@ -431,6 +431,8 @@ TEST_F(Navigation, PansTurnsAndZoomsWithTheSecondButton)
 
             EXPECT_EQ(CountMarkers(), 0);
             EXPECT_FALSE(Camera().IsAnimated());
+            for (const unsigned button : {2, 1}) user.Press(button); // and no motion: nothing to go back from
+            for (const unsigned button : {1, 2}) user.Release(button);
             viewer->DisplayPreviousViewpoint();
             EXPECT_LT(Camera().GetOrigin().DistanceTo(eye), 1e-3 * focus);
         }

@@ -262,6 +262,11 @@ TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
     EXPECT_EQ(viewpoint.GetAngle(), 20);
 
     viewpoint.StartAnimation(nullptr);
+    EXPECT_TRUE(viewer->IsNextViewpoint());
+    viewpoint.StopAnimation(nullptr); // where it was
+    EXPECT_TRUE(viewer->IsNextViewpoint());
+
+    viewpoint.StartAnimation(nullptr);
     viewpoint.SetAngle(30);
     viewer->DisplayPreviousViewpoint(); // in the middle of a drag, which goes on
     EXPECT_EQ(viewpoint.GetAngle(), 20);
