@@ -232,12 +232,6 @@ void SurfacicDrawing::DrawOutlines()
 
 // --- Edges and lines merged for the GPU ---
 
-SurfacicRepMerged& SurfacicDrawing::GetMerged() const
-{
-    if (!m_geometry.merged) m_geometry.merged = std::make_unique<SurfacicRepMerged>();
-    return *m_geometry.merged;
-}
-
 bool SurfacicDrawing::IsUsable(const Zel3DIndexedLineGPVBO* line) const
 {
     ZelVisGPUStorageManager* manager = m_render.GetGPUStorageManager();
@@ -246,7 +240,7 @@ bool SurfacicDrawing::IsUsable(const Zel3DIndexedLineGPVBO* line) const
 
 bool SurfacicDrawing::DrawMergedEdges()
 {
-    SurfacicRepMerged& merged = GetMerged();
+    SurfacicRepMerged& merged = m_geometry.GetMerged();
     if (merged.edge ? !IsUsable(merged.edge.Get()) : !merged.edgeTried) {
         if (merged.edge) m_rep.Changed(); // walks may repeat the former copy
         const ShortMemoryWatch watch;

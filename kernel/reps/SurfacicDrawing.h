@@ -46,7 +46,6 @@ private:
     bool AreMergedFacesUsable() const;
     bool IsUsable(const Zel3DIndexedLineGPVBO* line) const;
     bool NeedsUpdate(Zel3DFaceGP& face, bool mustExist) const;
-    SurfacicRepMerged& GetMerged() const;
 
     // Whether a storage has to be built anew. mustExist: also when there was none yet.
     static bool DoUpdateMergeFace(ZelVisGPUStorageManager& manager, const Zel3DFaceGP& face, bool mustExist);

@@ -127,7 +127,7 @@ void SurfacicDrawing::DrawSingleFace(const SurfacicRepFace& single, bool buffere
 bool SurfacicDrawing::DrawMergedFaces()
 {
     if (Shows(ZelViewLineDisplay)) return false;
-    SurfacicRepMerged& merged = GetMerged();
+    SurfacicRepMerged& merged = m_geometry.GetMerged();
     if (!merged.faces.empty() && !AreMergedFacesUsable()) {
         m_rep.Changed();
         merged.faces.clear();
@@ -168,7 +168,7 @@ void SurfacicDrawing::MergeFaces()
     static constinit ZelMutex oneAtATime;
     std::scoped_lock lock(oneAtATime);
 
-    SurfacicRepMerged& merged = GetMerged();
+    SurfacicRepMerged& merged = m_geometry.GetMerged();
     const ShortMemoryWatch watch;
     MarkCopied();
 

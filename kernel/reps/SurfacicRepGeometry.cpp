@@ -44,3 +44,9 @@ SurfacicRepGeometry::~SurfacicRepGeometry()
         if (edge) edge->Release();
     if (vertexBuffer) vertexBuffer->Release();
 }
+
+SurfacicRepMerged& SurfacicRepGeometry::GetMerged()
+{
+    if (!merged) merged = std::make_unique<SurfacicRepMerged>();
+    return *merged;
+}

@@ -43,17 +43,17 @@ struct SurfacicRepExtras {
     ~SurfacicRepExtras();
     std::vector<SurfacicRepIsos> isos;
     std::vector<SurfacicRepLOD> lods; // in the order in which they were added
-    std::unique_ptr<ZelOutlineBuilder> outlineBuilder;
 };
 
-// Copies of a rep's faces and edges, merged for the GPU by the drawing code. A change to a face or an edge drops them,
-// one in place with the next visit.
+// What walks make from a rep's faces and edges, under its lock: copies merged for the GPU, and the mesh of its
+// silhouette. A change to a face or an edge drops them, one in place with the next visit.
 struct SurfacicRepMerged {
     SurfacicRepMerged();
     ~SurfacicRepMerged();
     std::vector<SurfacicRepFace> faces;
     ZelRef<Zel3DIndexedLineGPVBO> edge;         // all edges
     bool facesTried = false, edgeTried = false; // when there is none, don't try again
+    std::unique_ptr<ZelOutlineBuilder> outlineBuilder;
 };
 
 enum class SurfacicTransparency : uint8_t { Unknown, SomeFaces, NoFace };
@@ -65,6 +65,7 @@ struct SurfacicRepGeometry {
     ~SurfacicRepGeometry();
     SurfacicRepGeometry(const SurfacicRepGeometry&) = delete;
     SurfacicRepGeometry& operator=(const SurfacicRepGeometry&) = delete;
+    zel::SurfacicRepMerged& GetMerged();
 
     std::vector<zel::SurfacicRepFace> faces;
     std::vector<Zel3DEdgeGP*> edges; // with a reference each

@@ -126,8 +126,8 @@ void ZelSurfacicRep::DropMergedFaces()
 void ZelSurfacicRep::DropMergedEdge()
 {
     Changed();
-    if (m_geometry.extras) m_geometry.extras->outlineBuilder.reset(); // it knows which edges are drawn
     if (!m_geometry.merged) return;
+    m_geometry.merged->outlineBuilder.reset(); // it knows which edges are drawn
     m_geometry.merged->edge = {};
     m_geometry.merged->edgeTried = false;
 }
@@ -168,7 +168,7 @@ void ZelSurfacicRep::FacesChanged()
     GeometryChanged();
     DropMergedFaces();
     m_geometry.transparency = SurfacicTransparency::Unknown;
-    if (m_geometry.extras) m_geometry.extras->outlineBuilder.reset();
+    if (m_geometry.merged) m_geometry.merged->outlineBuilder.reset();
 }
 
 // --- Faces ---
@@ -623,14 +623,14 @@ void ZelSurfacicRep::UpdateTexturesAs(const ZelSurfacicRep& original, ZelMapping
 const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
 {
     const std::scoped_lock lock(RepDrawing::GetLock(*this));
-    SurfacicRepExtras& extras = MakeExtras();
-    if (!extras.outlineBuilder) {
+    SurfacicRepMerged& merged = m_geometry.GetMerged();
+    if (!merged.outlineBuilder) {
         std::vector<Zel3DBoundingGP*> faces;
         for (const SurfacicRepFace& face : m_geometry.faces)
             if (face.face) faces.push_back(face.face.Get());
         DropOutdatedCopies();
         MarkCopied();
-        extras.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces, m_geometry.edges);
+        merged.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces, m_geometry.edges);
     }
-    return extras.outlineBuilder.get();
+    return merged.outlineBuilder.get();
 }
