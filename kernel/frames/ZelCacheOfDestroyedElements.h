@@ -22,13 +22,16 @@ public:
     };
     using End = void (*)(void* object);
 
+    // There is room from the start, since much ends where memory is short.
+    ZelCacheOfDestroyedElements() { m_elements.reserve(64); }
     ~ZelCacheOfDestroyedElements() override;
-    void Add(Kind kind, void* object, End end) { m_elements[kind].push_back({object, end}); }
+    void Add(Kind kind, void* object, End end) { m_elements.push_back({kind, object, end}); }
 
 private:
     struct Element {
+        Kind kind;
         void* object;
         End end;
     };
-    std::vector<Element> m_elements[KindCount];
+    std::vector<Element> m_elements;
 };

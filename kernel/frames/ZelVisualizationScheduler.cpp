@@ -165,8 +165,8 @@ void ZelVisualizationScheduler::ManageCurrentDestroyedCache()
 void ZelVisualizationScheduler::LockCachedDestructions()
 {
     std::scoped_lock lock(s_cacheLock);
-    ++s_manualLocks;
     if (!CurrentCache()) CurrentCache() = ZelRef<ZelCacheOfDestroyedElements>::Take(new ZelCacheOfDestroyedElements);
+    ++s_manualLocks; // behind what may be refused
 }
 
 void ZelVisualizationScheduler::UnlockCachedDestructions()
