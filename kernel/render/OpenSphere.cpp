@@ -7,6 +7,7 @@
 #include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DRep.h"
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
@@ -202,6 +203,7 @@ private:
 Zel3DBoundingSphere ComputeOpenSphere(Zel3DViewpoint& viewpoint, const zel::Screen& screen)
 {
     const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
+    const DeferredDestructions deferred;                             // but other threads may
     Zel3DBoundingSphere sphere;
     for (Zel3DBagRep* bag : {viewpoint.GetMainBag(), viewpoint.GetFurtiveBag(), viewpoint.GetDialogBag()}) {
         if (!HasOpenParts(*bag, viewpoint.IsShowSpace())) continue;

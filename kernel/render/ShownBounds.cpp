@@ -4,6 +4,7 @@
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/supports/ZelSupport.h"
@@ -340,6 +341,7 @@ private:
     std::vector<Bag> m_bags; // that the walk is in
     std::vector<Zel4x4Matrix> m_matrices;
     std::vector<Cut> m_cuts;
+    const zel::DeferredDestructions m_deferred; // other threads may bring in solids
     bool m_ignoresCuts = false;
     ZelMathDirectionf m_sight;
     float m_spread = 0; // of the lines of sight: how far aside they lead at a distance of 1

@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
@@ -34,7 +35,8 @@ Zel4x4Matrix GetMatrixOf(const ZelMathTransformation& transformation)
 }
 
 Zel3DBoundingBoxRender::Zel3DBoundingBoxRender(const ZelSupport& support, const ZelMathTransformation& frame)
-    : ZelRender(support), m_min(infinite, infinite, infinite), m_max(-infinite, -infinite, -infinite)
+    : ZelRender(support), m_min(infinite, infinite, infinite), m_max(-infinite, -infinite, -infinite),
+      m_deferred(std::make_shared<DeferredDestructions>())
 {
     m_contentLevel = -1;
     // A solid is as large whatever lines the support shows of it.

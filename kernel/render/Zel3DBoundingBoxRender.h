@@ -3,11 +3,15 @@
 #include "kernel/render/ZelRender.h"
 #include "platform/framework/ZelResult.h"
 
+#include <memory>
 #include <vector>
 
 class Zel3DArcEllipseGP;
 class ZelMathTransformation;
 class ZelVizVoxelIterator;
+namespace zel {
+struct DeferredDestructions;
+}
 
 // Measures: a rep draws itself into it, and it answers the box of all that has a size in the model, in a frame of the
 // caller's choice. Drawings and what has a size on the screen add nothing, nor do edges: they lie on their faces.
@@ -75,5 +79,6 @@ private:
     bool IsWithin(const Zel3DBoundingSphere& sphere) const; // the box so far
     bool IsEmpty() const { return m_min.x > m_max.x || m_min.y > m_max.y || m_min.z > m_max.z; }
 
-    std::vector<Zel4x4Matrix> m_outer; // of the walk so far: there are no child renders
+    std::vector<Zel4x4Matrix> m_outer;                           // of the walk so far: there are no child renders
+    const std::shared_ptr<zel::DeferredDestructions> m_deferred; // other threads may bring in solids
 };

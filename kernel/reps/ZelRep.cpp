@@ -118,8 +118,8 @@ void ZelRep::AddParent(ZelRep& parent)
     // A bag's geometry kind is the smallest of its children's.
     if (const list<ZelRep>* siblings = parent.GetChildren()) {
         const ZelGeometryKind kind = m_attributes.GetGeometryKind();
-        if (siblings->Count() < 2 || kind < parent.m_attributes.GetGeometryKind())
-            parent.EditAttributes().SetGeometryKind(kind);
+        const ZelGeometryKind former = parent.m_attributes.GetGeometryKind();
+        if (kind < former || (kind > former && siblings->Count() < 2)) parent.EditAttributes().SetGeometryKind(kind);
     }
 
     if (!m_parentList && (!m_parent || m_parent == &parent)) {

@@ -1,4 +1,5 @@
 // The reps and lights that an application puts into its viewer.
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/render/ZelUpdateActiveLightSourceRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -130,6 +131,7 @@ void ZelVizViewer::UpdateActiveLightSource()
     Zel3DViewpoint* const viewpoint = GetMain3DViewpoint();
     if (!_window || !viewpoint) return;
     _window->SetActiveLightCount(0);
+    const zel::DeferredDestructions deferred; // other threads may bring in solids
     ZelUpdateActiveLightSourceRender render(*_window);
     if (Zel3DBagRep* scene = viewpoint->GetMainBag()) scene->Draw(render, 1);
 }

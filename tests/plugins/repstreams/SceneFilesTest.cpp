@@ -4,6 +4,7 @@
 #include "kernel/frames/DeferredDestructions.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/render/Zel3DBoundingBoxRender.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/SemanticLevelScope.h"
@@ -37,6 +38,7 @@
 #include "platform/framework/ZelColl.h"
 #include "platform/framework/ZelTie.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "platform/mathematics/ZelMathTransformation.h"
 #include "platform/settings/ZelSettingRepository.h"
 #include "platform/storage/ZelLockBytes.h"
 #include "platform/storage/ZelStorage.h"
@@ -585,6 +587,22 @@ TEST_F(LightScenes, StayLightInAWindow)
         EXPECT_EQ(files[0]->SwitchToFull(), S_OK);
         EXPECT_TRUE(part->IsAKindOf(ZelVizSurfacicRepProxy::MetaObject()));
     }
+    struct Measure : Zel3DBoundingBoxRender {
+        explicit Measure(ZelWQSRep& file)
+            : Zel3DBoundingBoxRender(ZelSupport::GetPlain(), ZelMathTransformation()), file(file)
+        {
+        }
+        using Zel3DBoundingBoxRender::DrawRepresentation;
+        int DrawRepresentation(ZelRep& rep, int, void*&) override
+        {
+            if (rep.IsAKindOf(ZelVizSurfacicRepProxy::MetaObject())) EXPECT_EQ(file.SwitchToFull(), S_OK);
+            return 1;
+        }
+        ZelWQSRep& file;
+    } measure(*files[1]);
+    EXPECT_TRUE(IsLight(*files[1]));
+    files[1]->Draw(measure, 1);
+    EXPECT_FALSE(IsLight(*files[1]));
     EXPECT_NE(highlight(6).find("Zel3DEdgeGP"), std::string::npos);
     window->RemoveViewpoint(viewpoint.Get());
     viewpoint->RemoveRep(bag);
