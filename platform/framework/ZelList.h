@@ -3,6 +3,7 @@
 #include "platform/framework/ListPlaces.h"
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <utility>
 
@@ -26,7 +27,11 @@ public:
     }
 
     int Count() const { return m_count; }
-    T* operator[](int i) const { return i >= 0 && i < m_count ? Items()[i] : nullptr; }
+    T* operator[](int i) const // the former element or the new one while another thread calls Replace
+    {
+        if (i < 0 || i >= m_count) return nullptr;
+        return std::atomic_ref(const_cast<T*&>(Items()[i])).load(std::memory_order_acquire);
+    }
     T* const* Items() const
     {
         if (m_places) [[unlikely]]
@@ -53,7 +58,7 @@ public:
     void Replace(int at, T* item)
     {
         Settle();
-        *At(at) = item;
+        std::atomic_ref(*At(at)).store(item, std::memory_order_release);
     }
 
     int Locate(const T* item) const // the last one; -1 when absent
