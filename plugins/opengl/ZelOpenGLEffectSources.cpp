@@ -186,7 +186,8 @@ void main()
         vec3 end = here.xyz + reach * part * sign(dot(ray, normal)) * ray;
         vec4 onPicture = projection * vec4(end, 1.0);
         vec4 seen = See(gl_FragCoord.xy + (onPicture.xy / onPicture.w - place.xy) * halfView);
-        if (seen.w == 0.0 || seen.z <= end.z || dot(normal, normalize(seen.xyz - here.xyz)) <= slot) continue;
+        vec3 toSeen = seen.xyz - here.xyz; // nothing where the ray stays in its pixel
+        if (seen.w == 0.0 || seen.z <= end.z || dot(normal, toSeen) <= slot * length(toSeen)) continue;
         float apart = (here.z - seen.z) / reach;
         sum += 1.0 / (attenuation * apart * apart + 1.0);
     }

@@ -9,6 +9,8 @@
 #include "kernel/supports/l_ZelSupport.h"
 #include "tests/plugins/opengl/FramesWithEffects.h"
 
+#include <utility>
+
 namespace {
 class WithEnvironment : public FramesWithEffects {
 protected:
@@ -65,6 +67,15 @@ TEST_F(WithEnvironment, CornersAreDarkerThanOpenFaces)
             for (const float x : {-1.5f, 1.5f, 4.f}) EXPECT_EQ(At(x, 0), ordinary) << x;
             EXPECT_EQ(At(0, 3), (Color{0, 0, 0}));
         }
+
+    // From so far that no ray leaves its pixel, even slanted faces are open.
+    const float radius = std::exchange(occlusion._radius, 1e-3f);
+    m_environment->SetGlobalIllumination(light, occlusion);
+    Show();
+    for (const float x : {-1.5f, 0.1f, 1.5f}) EXPECT_EQ(At(x, 0), ordinary) << x;
+    occlusion._radius = radius;
+    m_environment->SetGlobalIllumination(light, occlusion);
+    Show();
 
     // What is cut away hides no corner.
     Plate cutAway(ZelMathPointf(0, 0, 4), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 255, 255});
