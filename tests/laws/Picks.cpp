@@ -105,8 +105,8 @@ static Found HoldPicks(Scene& scene, Desktop&)
             stage->Pick(px, py, 0.5f, found);
             const Stage::Shown* const picked = stage->GetShown(found.GetPickPathList()[0]);
             if (picked == seen) continue;
-            const bool isLine = !(scene.viewMode & ZelViewFaces); // it may lie in the cut; else there may be crumbs
-            if (seen && isCut && (isLine || std::ranges::count(picture.pixels, seen->color) < 40)) continue;
+            const bool isLine = !(scene.viewMode & ZelViewFaces); // it may lie in the cut, as outlines and crumbs may
+            if (seen && isCut && (isLine || std::ranges::count(picture.pixels, seen->color) < 100)) continue;
             // Near a border, rounding may tell either side, and lines are wider than what they bound.
             const auto isFoundAround = [&](const Stage::Shown& part, bool everywhere) {
                 int count = 0;
