@@ -91,6 +91,7 @@ std::map<std::string, int> Record(Stage& stage, int threads)
     pass->Run(frame.Get());
     Counter driver(support);
     support.DrawWithRender(driver, frame->GetMainViewpointList());
+    support.SwitchBackLeft(); // pictures for two eyes end with the right one
     support.ResetDL(frame->GetMainViewpointList());
     support.SetMultiThreadCullingMode(-1);
     return driver.drawn;
