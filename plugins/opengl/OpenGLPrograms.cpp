@@ -460,7 +460,8 @@ bool IsClipped(vec3 point)
 
 #ifdef CUTS
 // Whether this solid is one of those that a cut lies in, of which so many can be told apart: without it, the sums must
-// be those of one solid less. What the sight enters and leaves behind the cut has gone out of them.
+// be those of one solid less, as Newton's identities tell. What the sight enters and leaves behind the cut has gone out
+// of them.
 bool IsAround(vec3 sums, int most)
 {
     int count = int(sums.x);

@@ -22,7 +22,8 @@ static Found HoldMagnified(Scene& scene, Desktop&)
     Picture middles{Stage::Width, Stage::Height}; // of the squares that stand for a pixel
     for (int i = 0; i < Stage::Width * Stage::Height; ++i)
         middles.pixels.push_back(whole.At(i % Stage::Width * scale + scale / 2, i / Stage::Width * scale + scale / 2));
-    comparison.With("magnified", middles, 100);
+    constexpr int rounded = 200; // assemblies have many lines
+    comparison.With("magnified", middles, rounded);
     return comparison.breach;
 }
 
