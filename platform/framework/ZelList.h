@@ -39,7 +39,12 @@ public:
         return m_room.get() + m_first;
     }
 
-    void Append(T* item) { Insert(m_count, item); }
+    void Append(T* item)
+    {
+        if (m_places && m_places->AreKnown() && AppendKnown(item)) [[unlikely]]
+            return;
+        Insert(m_count, item);
+    }
     void Prepend(T* item) { Insert(0, item); }
     void Insert(int at, T* item) // moves the shorter side
     {
@@ -84,14 +89,7 @@ public:
     }
     bool RemoveOnly(const T* item) // one that occurs once; many may leave a long list like that, in any order
     {
-        if (m_places && m_places->AreKnown() && m_cursor == 0) {
-            const int at = m_places->Find(item);
-            if (at < 0 || *At(at) != item) return false;
-            *At(at) = GetGap();
-            --m_count;
-            m_places->LeaveGap();
-            return true;
-        }
+        if (m_places && m_places->AreKnown() && m_cursor == 0) return RemoveKnown(item);
         const int at = LocateOnly(item);
         if (at < 0) return false;
         RemoveAt(at);
@@ -163,6 +161,34 @@ private:
     {
         m_places->Close([this](int extent) { std::remove(At(0), At(extent), GetGap()); });
     }
+    [[gnu::noinline]] bool RemoveKnown(const T* item)
+    {
+        int at = m_places->Find(item), steps = 0;
+        if (at < 0 || *At(at) != item) { // it may have come later
+            int front = m_places->GetKnown(), back = m_places->GetExtent() - 1;
+            for (; front <= back && *At(front) != item && *At(back) != item; ++front, --back) ++steps;
+            if (front > back) return false;
+            at = *At(back) == item ? back : front;
+        }
+        *At(at) = GetGap();
+        --m_count;
+        m_places->LeaveGap();
+        if (steps > 0) NoteSearch(steps);
+        return true;
+    }
+    [[gnu::noinline]] bool AppendKnown(T* item) // behind all gaps; false where there is no room
+    {
+        const int extent = m_places->GetExtent();
+        if (m_first + extent == m_size) {
+            Settle();
+            if (m_size < 2 * m_count) MoveInto(2 * m_count, 0); // so that the places are known for long the next time
+            return false;
+        }
+        *At(extent) = item;
+        ++m_count;
+        m_places->Extend();
+        return true;
+    }
     void Settle()
     {
         if (!m_places) return;
@@ -173,7 +199,9 @@ private:
     {
         try {
             if (!m_places) m_places = std::make_unique<zel::ListPlaces>();
-            if (m_places->IsWorthKnowing(steps, m_count)) m_places->Know(m_count, [this](int i) { return *At(i); });
+            if (!m_places->IsWorthKnowing(steps, m_count)) return;
+            CloseGaps();
+            m_places->Know(m_count, [this](int i) { return *At(i); });
         } catch (const std::bad_alloc&) {
         } // the next one is looked for, too
     }

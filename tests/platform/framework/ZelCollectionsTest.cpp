@@ -94,6 +94,27 @@ TEST(List, LosesManyElementsInAnyOrder)
     check();
 }
 
+TEST(List, KeepsItsOrderWhileElementsAreReplacedOneByOne)
+{
+    std::vector<int> items(6000);
+    std::vector<int*> expected, others;
+    list<int> some;
+    for (size_t i = 0; i < items.size(); ++i) (i % 2 ? others : expected).push_back(&items[i]);
+    for (int* item : expected) some.Append(item);
+    std::mt19937 random(7);
+    for (int step = 0; step < 30000; ++step) {
+        const size_t at = random() % expected.size(), next = random() % others.size();
+        ASSERT_TRUE(some.RemoveOnly(expected[at]));
+        ASSERT_FALSE(some.RemoveOnly(others[next]));
+        if (random() % 2) std::swap(expected[at], others[next]); // else the same comes back
+        some.Append(expected[at]);
+        std::rotate(expected.begin() + long(at), expected.begin() + long(at) + 1, expected.end());
+        if (step % 5000 && random() % 4000) continue;
+        ASSERT_EQ(std::vector<int*>(some.Items(), some.Items() + some.Count()), expected) << step;
+    }
+    ASSERT_EQ(std::vector<int*>(some.Items(), some.Items() + some.Count()), expected);
+}
+
 TEST(List, FindsTheLastOfEquals)
 {
     ZelVizPtrList<int> some;
