@@ -24,7 +24,7 @@
 using namespace zel;
 
 namespace {
-constexpr const char *typeAttribute = "xsi:type", *hiddenAttribute = "hidden", *inheritanceAttribute = "inheritance";
+constexpr const char *typeAttribute = "xsi:type", *inheritanceAttribute = "inheritance";
 constexpr int mostRepsInEachOther = 500; // deeper scenes would need more stack than a thread may have
 
 using Element = ZelLightXmlElementItf;
@@ -365,7 +365,8 @@ HRESULT Write(const XmlContext& to, Zel3DBagRep& bag, Element& element)
         ZelRep* const rep = (*children)[i];
         if (!rep) continue;
         const bool isWanted = to.streamer.isBelowHidden || IsWanted(to.options, *rep);
-        if (!isWanted && !(to.options.SaveNoShowSpace() && rep->GetChildren())) continue; // hidden reps may lie below
+        const bool mayHoldOthers = to.options.SaveNoShowSpace() || (to.options.SaveShowFreeSpace() && !rep->IsHidden());
+        if (!isWanted && !(mayHoldOthers && rep->GetChildren())) continue;
         const Extension extension =
             to.streamer.depth < mostRepsInEachOther ? ZelProtocolXMLStream::Find(*rep) : Extension();
         if (!extension) {
@@ -374,10 +375,7 @@ HRESULT Write(const XmlContext& to, Zel3DBagRep& bag, Element& element)
         }
         // XAML has models only, one beside the other.
         ZelLightXmlElement child = Make("Rep");
-        const bool wasBelowHidden = to.streamer.isBelowHidden;
-        to.streamer.isBelowHidden |= rep->IsHidden() != 0;
         const HRESULT written = extension->Stream(to.IsQubex() ? child : element, &to.streamer, to.options);
-        to.streamer.isBelowHidden = wasBelowHidden;
         ZelLightXmlElement first;
         if (to.IsQubex() && written >= 0 && (isWanted || ZelVizXMLGetChild(child, "Rep", first) >= 0))
             element.AddChild(child);
@@ -422,7 +420,7 @@ public:
         own->Use(options);
         const XmlContext to{*own, options};
         if (to.IsQubex()) element.SetAttributeValue(typeAttribute, ZelVizXMLConvertToXSIType(Rep::ClassName()));
-        if (to.IsQubex() && rep->IsHidden()) element.SetAttributeValue(hiddenAttribute, "1");
+        if (to.IsQubex()) WriteMarks(*rep, element);
 
         // What the rep brings along holds for all that it shows.
         ZelGraphicMaterial* const material = rep->GetGraphicMaterial();
@@ -430,10 +428,15 @@ public:
         const unsigned int mode = inheritance & rep->GetBracketsToOpen(); // without stored end bits
         own->SetInheritanceMode(mode, look, 0);
         if (material) own->PushMaterial(material, _XMLMaterialInheritance(rep->GetMaterialInheritance() % 3));
+        const bool wasBelowHidden = own->isBelowHidden;
+        own->isBelowHidden |= options.SaveNoShowSpace() && rep->IsHidden();
         const HRESULT result = Write(to, *rep, element);
+        own->isBelowHidden = wasBelowHidden;
         if (material) own->PopMaterial();
         own->SetInheritanceMode(mode, look, 1);
-        const bool hasOtherMarks = look.IsLowlighted() || !look.IsPickable() || rep->IsFiltered();
+        const bool hasOtherMarks = look.IsLowlighted() || !look.IsPickable() || rep->IsFiltered() ||
+                                   !rep->KeepsAttributes() || rep->ViewMode(~0, nullptr) != 0 ||
+                                   rep->GetRepPickMode(~0) != 0;
         return hasOtherMarks ? Merge(result, S_FALSE) : result;
     }
 
@@ -448,21 +451,31 @@ public:
             Zel3DLightSourceRep* light = nullptr;
             const HRESULT result = own->UnStreamLightSource(element, light);
             out = light;
-            Show(out, element);
+            ReadMarks(out, element);
             return result;
         } else {
             ZelOwned<Rep> rep(new Rep);
             const HRESULT result = Read(XmlContext{*own, options}, element, *rep);
-            Show(rep.get(), element);
+            ReadMarks(rep.get(), element);
             if (result >= 0) out = rep.release();
             return result;
         }
     }
 
 private:
-    static void Show(ZelRep* rep, const Element& element)
+    static void WriteMarks(ZelRep& rep, Element& element)
     {
-        if (rep && ReadNumber(element, hiddenAttribute)) rep->SetShowMode(1, 0);
+        if (rep.IsHidden()) element.SetAttributeValue("hidden", "1");
+        if (rep.GetGraphicAttributes().IsShowFree()) element.SetAttributeValue("showFree", "1");
+        if (const int layer = rep.GetLayerNumber(); layer >= 0)
+            element.SetAttributeValue("layer", ZelVizXMLFormatString(layer));
+    }
+    static void ReadMarks(ZelRep* rep, const Element& element)
+    {
+        if (!rep) return;
+        if (ReadNumber(element, "hidden")) rep->SetShowMode(1, 0);
+        if (ReadNumber(element, "showFree")) rep->SetShowFreeMode(1);
+        if (const int layer = ReadNumber(element, "layer", -1); layer >= 0) rep->SetLayerNumber(layer);
     }
 };
 

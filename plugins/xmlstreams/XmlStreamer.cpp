@@ -12,9 +12,11 @@
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "plugins/xmlstreams/XmlNumbers.h"
 
+#include <cmath>
 #include <cstdio>
 #include <memory>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 using namespace zel;
@@ -47,13 +49,32 @@ ZelUnicodeString GetText(const ZelLightXmlElementItf& element, const char* name)
 
 // --- Vertices ---
 
+// Below matrices normals stay upright on stretched surfaces, and outside on mirrored ones.
+void XmlStreamer::StreamNormals(const float* normals, unsigned int count, ZelUnicodeString& text)
+{
+    std::vector<float> turned(normals, normals + 3 * size_t(count));
+    if (const Zel4x4Matrix* const matrix = GetMatrix(); matrix && !matrix->IsIdentity()) {
+        ZelMathVectorf u, v, w;
+        ZelMathPointf origin;
+        matrix->GetComponents(u, v, w, origin);
+        const ZelMathVectorf sides[] = {v ^ w, w ^ u, u ^ v};
+        for (size_t i = 0; i < turned.size(); i += 3) {
+            const ZelMathVectorf normal = sides[0] * turned[i] + sides[1] * turned[i + 1] + sides[2] * turned[i + 2];
+            const float length = std::hypot(normal.x, normal.y, normal.z);
+            const float factor = length > 0 ? (IsMirrored() ? -1 : 1) / length : 0;
+            for (int axis = 0; axis < 3; ++axis) turned[i + size_t(axis)] = normal.Data()[axis] * factor;
+        }
+    }
+    ZelVizXMLStreamer(*m_options).StreamNormalArray(turned.data(), count, text); // which has no matrix
+}
+
 HRESULT XmlStreamer::StreamVertexBuffer(ZelVizVertexBuffer& buffer, ZelLightXmlElementItf& element, int)
 {
     SetVertexBuffer(&buffer);
     ZelUnicodeString positions, normals, textures;
     const HRESULT result = StreamVertexArray(buffer.GetVertices(), buffer.GetNumberOfVertices(), positions, 0);
     if (result != S_OK) return result;
-    if (buffer.GetNormals()) StreamNormalArray(buffer.GetNormals(), buffer.GetNumberOfNormals(), normals);
+    if (buffer.GetNormals()) StreamNormals(buffer.GetNormals(), buffer.GetNumberOfNormals(), normals);
     if (buffer.GetTextures())
         StreamTextureArray(buffer.GetTextures(), buffer.GetNumberOfTextures(), 0,
                            buffer.GetNumberOfTextureCoordinates(), textures, nullptr);
@@ -81,6 +102,17 @@ HRESULT XmlStreamer::UnStreamVertexBuffer(const ZelLightXmlElementItf& element, 
 
 // --- Faces ---
 
+// Of all triangles. A mirroring matrix would turn these inside out, unless they go the other way round.
+std::vector<unsigned int> XmlStreamer::GetCorners(const ZelViz3DFace& face, unsigned int vertexCount) const
+{
+    std::vector<unsigned int> corners;
+    face.ForEachTriangle(vertexCount, [&](unsigned int a, unsigned int b, unsigned int c) {
+        if (IsMirrored()) std::swap(b, c);
+        corners.insert(corners.end(), {a, b, c});
+    });
+    return corners;
+}
+
 HRESULT XmlStreamer::StreamFace(Zel3DFaceGP& face, ZelLightXmlElementItf& element, int)
 {
     if (!face.GetVizFace()) return E_FAIL;
@@ -93,14 +125,19 @@ HRESULT XmlStreamer::StreamFace(Zel3DFaceGP& face, ZelLightXmlElementItf& elemen
     const auto countIndices = [](const unsigned int* sizes, unsigned int count) {
         return std::accumulate(sizes, sizes + count, 0u);
     };
-    write("triangles", parts.triangles, 3 * parts.triangleCount, false);
-    write("strips", parts.strips, countIndices(parts.stripSizes, parts.stripCount), false);
-    write("stripSizes", parts.stripSizes, parts.stripCount, true);
-    write("fans", parts.fans, countIndices(parts.fanSizes, parts.fanCount), false);
-    write("fanSizes", parts.fanSizes, parts.fanCount, true);
+    if (IsMirrored()) {
+        const std::vector<unsigned int> corners = GetCorners(*face.GetVizFace(), ~0u);
+        write("triangles", corners.data(), unsigned(corners.size()), false);
+    } else {
+        write("triangles", parts.triangles, 3 * parts.triangleCount, false);
+        write("strips", parts.strips, countIndices(parts.stripSizes, parts.stripCount), false);
+        write("stripSizes", parts.stripSizes, parts.stripCount, true);
+        write("fans", parts.fans, countIndices(parts.fanSizes, parts.fanCount), false);
+        write("fanSizes", parts.fanSizes, parts.fanCount, true);
+    }
     if (!parts.normal) return S_OK;
     ZelUnicodeString normal;
-    StreamNormalArray(const_cast<float*>(parts.normal), 1, normal);
+    StreamNormals(parts.normal, 1, normal);
     SetText(element, "normal", normal);
     return S_OK;
 }
@@ -436,11 +473,7 @@ HRESULT XmlStreamer::StreamMesh(Zel3DFaceGP& face, ZelGraphicAttributeSet& look,
 {
     ZelVizVertexBuffer* const buffer = face.GetVertexBuffer();
     if (!buffer || !face.GetVizFace()) return E_FAIL;
-    std::vector<unsigned int> corners;
-    face.GetVizFace()->ForEachTriangle(buffer->GetNumberOfVertices(),
-                                       [&](unsigned int a, unsigned int b, unsigned int c) {
-                                           corners.insert(corners.end(), {a, b, c});
-                                       });
+    std::vector<unsigned int> corners = GetCorners(*face.GetVizFace(), buffer->GetNumberOfVertices());
     // The triangles of this face alone, whatever else lies in the buffer.
     ZelUnicodeString positions, indices;
     const HRESULT result =

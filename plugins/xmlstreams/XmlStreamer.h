@@ -2,6 +2,10 @@
 
 #include "kernel/streaming/ZelVizXMLStreamer.h"
 
+#include <vector>
+
+class ZelViz3DFace;
+
 namespace zel {
 // Primitives as elements. Faces and edges have the vertices of the buffer in front of them; everything else brings its
 // points along.
@@ -43,6 +47,9 @@ public:
     using ZelVizXMLStreamer::GetVertexBuffer;
 
 private:
+    bool IsMirrored() const { return GetMatrix() && GetMatrix()->determinant < 0; }
+    void StreamNormals(const float* normals, unsigned int count, ZelUnicodeString& text);
+    std::vector<unsigned int> GetCorners(const ZelViz3DFace& face, unsigned int vertexCount) const;
     void WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttributeSet& usual, ZelLightXmlElementItf& element,
                    const ZelUnicodeString& symbol = {});
     ZelGraphicAttributeSet ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual);

@@ -10,6 +10,7 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/streaming/ZelXMLScenes.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "platform/xml/ZelLightXml.h"
@@ -140,6 +141,73 @@ TEST_F(XmlScenes, GeometryLiesWhereTheSceneShowsIt)
     scene->Destroy();
 }
 
+// Documents have no matrices: a part is written as its assembly shows it.
+TEST_F(XmlScenes, StretchedAndMirroredPartsKeepTheirOutside)
+{
+    auto* const cube = new ZelSurfacicRep;
+    for (int side = 0; side < 6; ++side) { // as triangles, as a strip, as a fan
+        const int axis = side % 3, sign = side < 3 ? 1 : -1;
+        float corners[12], normals[12] = {};
+        for (int i = 0; i < 4; ++i) {
+            corners[3 * i + axis] = float(sign);
+            corners[3 * i + (axis + 1) % 3] = i == 1 || i == 2 ? 1 : -1;
+            corners[3 * i + (axis + 2) % 3] = float(i < 2 ? -sign : sign);
+            normals[3 * i + axis] = float(sign);
+        }
+        const int triangles[] = {0, 3, 6, 0, 6, 9}, strip[] = {3, 6, 0, 9}, fan[] = {0, 3, 6, 9}, four = 4;
+        cube->AddGeomFace(new Zel3DFaceGP(corners, 12, normals, 12, triangles, axis == 0 ? 2 : 0, strip, axis == 1,
+                                          &four, fan, axis == 2, &four, nullptr, 0, ZelCopyVertices | ZelCopyNormals,
+                                          nullptr),
+                          new ZelGraphicAttributeSet);
+    }
+    Zel3DBagRep place;
+    place.AddChild(*cube);
+    const struct {
+        const char* name;
+        ZelMathVectorf u, v, w;
+    } cases[] = {{"as it is", {1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                 {"stretched and slanted", {5, 0, 0}, {3, 1, 0}, {0, 0, 0.1f}},
+                 {"mirrored", {-1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                 {"all at once", {0, 4, 1}, {0.5f, 0, 0}, {0, 1, 2}}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        place.SetMatrix(Zel4x4Matrix(each.u, each.v, each.w, {0, 0, 0}));
+        ASSERT_EQ(ZelWriteXML(place, name.c_str(), options), S_OK);
+        const ZelOwned<ZelRep> read(Read());
+        auto& solid = static_cast<ZelSurfacicRep&>(*(*read->GetChildren())[0]);
+        ASSERT_EQ(solid.GeomNumberOfFaces(), 6);
+        for (int i = 0; i < 6; ++i) {
+            ZelVizVertexBuffer& buffer = *solid.GeomFace(i)->GetVertexBuffer();
+            const auto at = [](const float* values, unsigned int offset) {
+                return ZelMathVectorf(values[offset], values[offset + 1], values[offset + 2]);
+            };
+            int count = 0;
+            solid.GeomFace(i)->GetVizFace()->ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
+                const ZelMathVectorf corner = at(buffer.GetVertices(), a);
+                ZelMathVectorf outside =
+                    (at(buffer.GetVertices(), b) - corner) ^ (at(buffer.GetVertices(), c) - corner);
+                outside = outside * (1 / outside.Norm());
+                EXPECT_GT(outside * corner, 0) << i;
+                EXPECT_NEAR(outside * at(buffer.GetNormals(), a), 1, 1e-5) << i;
+                ++count;
+            });
+            EXPECT_EQ(count, 2);
+        }
+
+        ZelVizXMLStreamOptions xaml(ZelXMLXAML);
+        ASSERT_EQ(ZelWriteXML(place, name.c_str(), xaml), S_OK);
+        const std::string text = ReadFile();
+        const std::regex mesh("Positions=\"([^ ]+) ([^ ]+) ([^,]+),([^ ]+) ([^ ]+) ([^,]+),([^ ]+) ([^ ]+) ([^,]+),");
+        int meshes = 0;
+        for (std::sregex_iterator found(text.begin(), text.end(), mesh), end; found != end; ++found, ++meshes) {
+            ZelMathVectorf corners[3];
+            for (size_t i = 0; i < 9; ++i) corners[i / 3].Data()[i % 3] = std::stof((*found)[i + 1]);
+            EXPECT_GT(((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * corners[0], 0) << (*found)[0];
+        }
+        EXPECT_EQ(meshes, 6);
+    }
+}
+
 TEST_F(XmlScenes, BracketsThatNobodyOpenedForceNothingOnLaterParts)
 {
     auto *scene = new Zel3DBagRep, *first = new Zel3DBagRep;
@@ -162,11 +230,20 @@ TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
         return result;
     };
     const HRESULT usual = write(MakeScene(MakeSampleSolid(false)));
-    ZelSurfacicRep* const solids[] = {new ZelSurfacicRep, new ZelSurfacicRep, new ZelSurfacicRep, new ZelSurfacicRep};
-    solids[1]->SetLowlightMode(1);
-    solids[2]->SetPickMode(1);
-    solids[3]->SetFiltered(1);
-    for (int i = 0; i < 4; ++i) EXPECT_EQ(write(MakeScene(solids[i])), i == 0 ? S_OK : S_FALSE) << i;
+    const std::function<void(ZelRep&)> marks[] = {
+        [](ZelRep&) {},
+        [](ZelRep& rep) { rep.SetLowlightMode(1); },
+        [](ZelRep& rep) { rep.SetPickMode(1); },
+        [](ZelRep& rep) { rep.SetFiltered(1); },
+        [](ZelRep& rep) { rep.SetKeepAttributes(0); },
+        [](ZelRep& rep) { rep.SetViewMode(2, 1, 0); },
+        [](ZelRep& rep) { rep.SetRepPickMode(4, 1); },
+    };
+    for (const auto& mark : marks) {
+        auto* const solid = new ZelSurfacicRep;
+        mark(*solid);
+        EXPECT_EQ(write(MakeScene(solid)), &mark == marks ? S_OK : S_FALSE) << &mark - marks;
+    }
     for (const bool hasFilter : {false, true}) {
         auto* const bag = new Zel3DFilterBagRep;
         constexpr unsigned char all[ZelVisFiltersStack::LayerCount] = {};
@@ -179,15 +256,18 @@ TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
 
 TEST_F(XmlScenes, HoldWhatIsAskedFor)
 {
-    // Each solid is named by its sag; below a hidden bag all count as hidden.
+    // Each solid is named by its sag; below a hidden bag all count as hidden. The sixth lies in both spaces.
     auto *const scene = new Zel3DBagRep, *const inner = new Zel3DBagRep, *const hidden = new Zel3DBagRep;
     const auto add = [](Zel3DBagRep* bag, float sag, int isHidden) {
         ZelSurfacicRep* const solid = MakeSampleSolid(false);
         solid->SetGeomSag(sag);
         solid->SetShowMode(isHidden, 0);
+        solid->SetLayerNumber(int(sag));
         bag->AddChild(*solid);
+        return solid;
     };
     add(scene, 1, 0), add(scene, 2, 1), add(inner, 3, 0), add(inner, 4, 1), add(hidden, 5, 0);
+    add(inner, 6, 0)->SetShowFreeMode(1);
     hidden->SetShowMode(1, 0);
     inner->AddChild(*hidden);
     scene->AddChild(*inner);
@@ -195,6 +275,10 @@ TEST_F(XmlScenes, HoldWhatIsAskedFor)
         std::string names;
         if (rep.IsAKindOf(ZelSurfacicRep::MetaObject()))
             names += std::to_string(int(static_cast<ZelSurfacicRep&>(rep).GetGeomSag()));
+        if (!rep.GetChildren()) {
+            EXPECT_EQ(std::to_string(rep.GetLayerNumber()), names);
+            EXPECT_EQ(rep.GetGraphicAttributes().IsShowFree(), names == "6");
+        }
         const list<ZelRep>* const children = rep.GetChildren();
         for (int i = 0; children && i < children->Count(); ++i) names += collect(*(*children)[i]);
         return names;
@@ -202,16 +286,18 @@ TEST_F(XmlScenes, HoldWhatIsAskedFor)
     _ZelVizXMLSetOfOptions wanted;
     options.GetStreamingOptions(wanted);
     const struct {
-        bool shown, hidden, faces;
+        bool shown, hidden, showFree, faces, isRootHidden;
         const char* expected;
-    } cases[] = {{true, false, true, "13"},
-                 {false, true, true, "245"},
-                 {true, true, true, "12345"},
-                 {true, true, false, "12345"}};
+    } cases[] = {{true, false, false, true, false, "136"},   {false, true, false, true, false, "245"},
+                 {true, true, false, true, false, "123465"}, {true, true, false, false, false, "123465"},
+                 {false, false, true, true, false, "6"},     {true, false, false, true, true, "136"},
+                 {false, true, false, true, true, "123465"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.expected);
         wanted.saveShowSpace = each.shown;
         wanted.saveNoShowSpace = each.hidden;
+        wanted.saveShowFreeSpace = each.showFree;
+        scene->SetShowMode(each.isRootHidden, 0);
         wanted.saveTypes[ZelXMLFaces] = wanted.saveTypes[ZelXMLLevelsOfDetail] = each.faces;
         options.SetStreamingOptions(wanted, ~0u);
         EXPECT_GE(ZelWriteXML(*scene, name.c_str(), options), 0);
