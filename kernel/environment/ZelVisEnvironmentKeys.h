@@ -132,6 +132,7 @@ template<class Values> void ZelVisit(ZelVisPlaneEnvData& record, Values&& values
     ZEL_VALUE("ColorAutomatic", _colorMode);
     ZEL_VALUE("FadingStrenght", _fadingStrength);
     ZEL_VALUE("RadialRatioFading", _radialRatioFading);
+    ZEL_VALUE("Radius", _radius);
     ZEL_VALUE("RadiusRatio", _radiusRatio);
     ZEL_VALUE("Background/BackgroundGeneration", _backgroundGeneration);
     ZEL_VALUE("Background/SkyLineFading", _skyLineFading);
@@ -246,6 +247,9 @@ inline ZelVisPlaneEnvData::ZelVisColorMode ZelGetKnown(ZelVisPlaneEnvData::ZelVi
 // the operation that an environment takes the records with; null: none does.
 template<class Out> void ZelWriteEnvironment(const ZelVisInfiniteEnvironmentExtendedData& data, Out& out)
 {
+    out.Switch("OverloadBackground", "SetOverloadBg", data._overloadBackground);
+    out.Switch("OverloadLights", "SetOverloadLights", data._overloadLights);
+
     out.Section("Global illumination");
     const ZelVisGIEnvExtendedData& illumination = data._globalIllumination;
     out.Record("ZelVisGlobalIlluminationEnvData", "GlobalIllumination.", illumination);

@@ -91,6 +91,10 @@ struct Code {
             text += "env->ModifyShaderBackground(" + std::to_string(background) + ", " + GetText(name) + ", " +
                     std::visit([](const auto& v) { return GetText(v); }, value) + ");\n";
     }
+    void Switch(const char*, const char* method, bool isOn)
+    {
+        if (!isOn) text += "env->" + std::string(method) + "(0);\n";
+    }
     void Call(const char* method)
     {
         if (method) text += "\nenv->" + std::string(method) + "(" + arguments + ");\n";

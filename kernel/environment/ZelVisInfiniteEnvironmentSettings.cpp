@@ -68,6 +68,7 @@ public:
     // --- What an environment writes itself to ---
     void Section(const char*) {}
     void Call(const char*) {}
+    void Switch(const char* key, const char*, bool isOn) { Setting(key, unsigned(isOn)); }
     template<class T> void Record(const char*, const std::string& group, T record)
     {
         ZelVisit(record, [&](const char* key, const char*, auto& value) { Setting(group + key, value); });
@@ -259,6 +260,8 @@ int ZelVisInfiniteEnvironment::ReadFromSettings(const ZelString& name, const Zel
     tree.version = version;
     tree.Read("Name", m_data._infoName);
     SetType(ZelVisInfiniteEnvType(tree.ReadNumber("Type", 0)));
+    SetOverloadBg(int(tree.ReadNumber("OverloadBackground", 1)));
+    SetOverloadLights(int(tree.ReadNumber("OverloadLights", 1)));
 
     ReadIllumination(tree, m_data._globalIllumination);
     m_data._glow = tree.ReadRecord<ZelVisGlowingData>("Glow.");

@@ -104,10 +104,17 @@ TEST_F(Environments, OfTheUserComeBackInTheNextSession)
     ZelVisPlaneEnvData plane;
     plane._gridNum = 77;
     plane._colorMode = ZelVisPlaneEnvData::ZelVisColorManual;
+    plane._positionMode = ZelVisPlaneEnvData::ZelVisPositionManual;
+    plane._radius = 120;
     plain->SetPlane(plane);
     plain->RemovePlane();
+    plain->SetOverloadLights(0);
     EXPECT_EQ(plain->SaveToSettings("Mine"), 1);
     const Environment found = Environment::Take(ZelVisInfiniteEnvironment::CreateFromSettings("Mine"));
+    found->GetPlaneData(plane);
+    EXPECT_EQ(plane._radius, 120);
+    EXPECT_TRUE(found->IsDefaultLightsActivated());
+    EXPECT_FALSE(found->IsDefaultBackgroundActivated());
     EXPECT_EQ(GetCode(found), GetCode(plain));
     EXPECT_EQ(found->GetGlobalIlluminationType(), ZelVisGlobalIlluminationEnvData::ZelVisNoGI);
 }
