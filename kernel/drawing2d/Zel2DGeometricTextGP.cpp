@@ -24,6 +24,7 @@ using Box = Zel2DGeomTextBoundingBox;
 namespace {
 constexpr float strokeSpacing = 1 / 7.f; // more than outline fonts have
 constexpr float lean = 15;               // of slanted strokes, degrees
+constexpr unsigned int openType = 18000; // the first font version that reads TrueType fonts as OpenType
 
 struct Direction {
     explicit Direction(float angle) : x(std::cos(angle)), y(std::sin(angle)) {}
@@ -60,7 +61,7 @@ Zel2DGeometricTextGP::Zel2DGeometricTextGP(const float* position, const ZelUnico
     set.fontVersion = fontVersion;
 
     // Texts of this version use their TrueType font if it has all their characters, else the default font.
-    constexpr unsigned int undecided = 18300, openType = 18000;
+    constexpr unsigned int undecided = 18300;
     if (m_font && m_font->GetKind() == ZelTrueTypeKind && fontVersion == undecided) {
         auto* const reader = dynamic_cast<ZelOpenTypeFont*>(m_font->GetFontForVersion(openType));
         set.fontVersion = reader && reader->CheckIfAllCharactersPresent(GetLength(), GetCharacters()) ? openType : 0;
@@ -78,6 +79,9 @@ void Zel2DGeometricTextGP::InitWithAttributeSet(const Set set)
 {
     if (!m_font || GetLength() == 0) return;
     if (ZelFont* const font = m_font->GetFontForVersion(set.fontVersion)) m_font = font;
+    // Whoever reads the text again takes the font by its version, and an older one wouldn't kern.
+    const bool isNewer = m_font->GetKind() == ZelTrueTypeKind && dynamic_cast<const ZelOpenTypeFont*>(m_font);
+    const unsigned int fontVersion = isNewer ? std::max(set.fontVersion, openType) : set.fontVersion;
 
     int bold = 0, italic = 0;
     ZelFont::sGetFontStyle(m_font->GetRegistryIndex(), bold, italic);
@@ -90,7 +94,7 @@ void Zel2DGeometricTextGP::InitWithAttributeSet(const Set set)
     const ZelUnicodeString text = GetText();
     ZelFont::sComputeGeomAttributeSet(m_layout.attributes, set.position, text, set.height, set.horizontalAnchor,
                                       set.verticalAnchor, set.pitchMode, m_font, set.path, set.orientation,
-                                      set.characterSpacing, set.widthRatio, slant, set.kerning, set.fontVersion);
+                                      set.characterSpacing, set.widthRatio, slant, set.kerning, fontVersion);
     m_font->Compute2DGeomTextBoundingBox(text, m_layout.attributes, m_layout.box);
     m_stroke.reset();
     if (!isStroke) MakeStrokeCopy();

@@ -36,11 +36,14 @@ Zel2DSymbolRep::Zel2DSymbolRep(const ZelMathPoint2Df& position, const float size
 void Zel2DSymbolRep::BuildSymbol(const ZelMathPoint2Df& position, const float size, ZelSymbolType symbol,
                                  const int sizeMode)
 {
-    m_symbol = symbol;
-    m_size = size;
-    m_sizeMode = sizeMode;
     SetBoundingElement(BoxOfSymbol(position, size, sizeMode));
     SetPrimitive(new Zel2DSymbolGP(&position.x, size, symbol, sizeMode));
+}
+
+void Zel2DSymbolRep::Modify(const ZelMathPoint2Df& position)
+{
+    if (const auto* const symbol = static_cast<const Zel2DSymbolGP*>(GetPrimitive()))
+        BuildSymbol(position, symbol->GetSize(), symbol->GetSymbolType(), symbol->GetSizeMode());
 }
 
 Zel2DArrowSymbolRep::Zel2DArrowSymbolRep(const float* position, const float* direction, const float size,

@@ -19,12 +19,7 @@ public:
     // sizeMode 0: millimetres of the screen, else units of the drawing.
     Zel2DSymbolRep(const ZelMathPoint2Df& position, const float size, ZelSymbolType symbol, const int sizeMode);
     void BuildSymbol(const ZelMathPoint2Df& position, const float size, ZelSymbolType symbol, const int sizeMode);
-    void Modify(const ZelMathPoint2Df& position) { BuildSymbol(position, m_size, m_symbol, m_sizeMode); }
-
-private:
-    ZelSymbolType m_symbol = NOTUSED;
-    float m_size = 0;
-    int m_sizeMode = 0;
+    void Modify(const ZelMathPoint2Df& position);
 };
 
 class Zel2DArrowSymbolRep : public Zel2DPrimitiveRep {

@@ -15,6 +15,10 @@ class Zel2DSymbolGP : public ZelDynamicGP {
     {
     }
 
+    float GetSize() const { return m_size; }
+    ZelSymbolType GetSymbolType() const { return m_type; }
+    int GetSizeMode() const { return m_sizeMode; }
+
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
     void Stream(ZelStreamer& streamer, int tag) override;
     void UnStream(ZelStreamer& streamer) override;

@@ -98,6 +98,46 @@ const ZelVizBaseCodeExtensionID s_header("HeaderStream", "ZelWqsHeader", "ZelPro
 // What special ones have more stands at the end, so that older readers take them for plain ones.
 enum : unsigned char { NoView, PlainView, SpecialView };
 
+// What older files don't have.
+void WriteLaterPart(ZelStreamer& streamer, const Zel3DViewpoint& viewpoint)
+{
+    const View3D& view = viewpoint.GetView();
+    for (const int value : {int(view.indirectAxis), int(view.gravityMode), viewpoint.IsShowSpace(),
+                            viewpoint.GetRenderingStyle(), int(view.frustumMode)})
+        streamer.WriteInt(value, 0);
+    const Frustum& frustum = view.frustum;
+    for (const float value : {view.gravity.x, view.gravity.y, view.gravity.z, frustum.left, frustum.right,
+                              frustum.bottom, frustum.top, frustum.nearDistance, frustum.farDistance})
+        streamer.WriteFloat(value);
+}
+
+void ReadLaterPart(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)
+{
+    int isMirrored = 0, gravityMode = 0, showSpace = 1, style = -1, frustumMode = 0;
+    for (int* value : {&isMirrored, &gravityMode, &showSpace, &style, &frustumMode}) streamer.ReadInt(*value);
+    ZelMathVectorf gravity;
+    float frustum[6] = {};
+    streamer.ReadFloat(gravity.Data(), 3);
+    streamer.ReadFloat(frustum, 6);
+    if (streamer.IsCorrupted()) return;
+    if (isMirrored) viewpoint.SetIndirectAxisMode();
+    if (gravityMode >= ZelNoGravity && gravityMode <= ZelGravityInSteps)
+        viewpoint.SetGravityMode(ZelViewpointGravityMode(gravityMode));
+    viewpoint.SetGravityDirection(ZelMathDirectionf(gravity));
+    viewpoint.SetShowSpace(showSpace != 0);
+    viewpoint.SetRenderingStyle(style);
+    if (frustumMode != View3D::Computed)
+        viewpoint.SetFrustum(frustum[0], frustum[1], frustum[2], frustum[3], frustum[4], frustum[5]);
+}
+
+bool IsSpecial(const Zel3DViewpoint& viewpoint)
+{
+    const View3D &view = viewpoint.GetView(), usual;
+    return view.oblique || view.clippingMode != 0 || view.indirectAxis || view.frustumMode != View3D::Computed ||
+           view.gravityMode != usual.gravityMode || view.gravity != usual.gravity || !viewpoint.IsShowSpace() ||
+           viewpoint.GetRenderingStyle() != -1;
+}
+
 void ReadSpecialView(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)
 {
     int clippingMode = 0;
@@ -112,6 +152,7 @@ void ReadSpecialView(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)
     viewpoint.SetClippingValue(planes[0], planes[1]);
     viewpoint.SetClippingMode(clippingMode);
     if (isSlanted) viewpoint.SetProjectionDirectionAs(ZelMathDirectionf(direction));
+    if (int(streamer.GetPosition()) < streamer.GetSize()) ReadLaterPart(streamer, viewpoint);
 }
 
 template<class Accuracy, class Numbers, class Words>
@@ -153,7 +194,7 @@ HRESULT HeaderStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting
     }
 
     const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(header->GetViewpoint());
-    const bool isSpecial = viewpoint && (viewpoint->IsProjectionDirection() || viewpoint->GetClippingMode() != 0);
+    const bool isSpecial = viewpoint && IsSpecial(*viewpoint);
     streamer.WriteUChar(isSpecial ? SpecialView : viewpoint ? PlainView : NoView);
     if (!viewpoint) return S_OK;
     streamer.WriteFloat(viewpoint->GetOrigin().Data(), 3);
@@ -170,6 +211,7 @@ HRESULT HeaderStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting
     streamer.WriteFloat(planes, 2);
     streamer.WriteUChar(viewpoint->IsProjectionDirection() != 0);
     streamer.WriteFloat(viewpoint->GetProjectionDirection().Data(), 3);
+    WriteLaterPart(streamer, *viewpoint);
     return S_OK;
 }
 

@@ -61,7 +61,7 @@ ZelRep* ReadText2D(RepReader& from)
     auto* const text =
         from.New<Zel2DAnnotationTextRep>(nowhere, ZelUnicodeString(), ZelAnchorBottomLeft, 1.f, 0, nullptr, nullptr);
     ReadOne<Zel2DAnnotationTextGP>(from, text);
-    text->SetBounds(); // older files have none
+    if (text->GetBoundingElement().GetState() == ZelBoundingElement::Empty) text->SetBounds(); // older files have none
     return text;
 }
 

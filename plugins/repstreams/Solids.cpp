@@ -16,6 +16,7 @@
 #include "plugins/repstreams/RepWriter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <unordered_map>
 
@@ -347,12 +348,28 @@ void WriteSurfacic(RepWriter& to, ZelRep& rep)
     to.stream.WriteUInt(unsigned(solids->GetSize() - position));
 }
 
+namespace {
+// Files don't tell whether a solid had measured its bounds itself. Then it goes on doing so when it changes.
+void GoOnMeasuring(ZelSurfacicRep& solid)
+{
+    const Zel3DBoundingSphere stored = solid.GetBoundingElement();
+    if (!stored.IsFinite()) return;
+    solid.ResetBoundingElement();
+    solid.ComputeBoundingElement(0);
+    const Zel3DBoundingSphere& own = solid.GetBoundingElement();
+    const float slack = 1e-5f * stored.radius;
+    const bool isOwn = std::abs(own.radius - stored.radius) <= slack && (own.center - stored.center).Norm() <= slack;
+    if (!isOwn) solid.SetBoundingElement(stored);
+}
+}
+
 ZelRep* ReadSurfacic(RepReader& from)
 {
     auto* rep = from.New<ZelSurfacicRep>();
     ReadGeomRep(from, *rep);
     if (!from.stream.ReadBoolean()) {
         SurfacicReader(from, *rep).Read();
+        GoOnMeasuring(*rep);
         return rep;
     }
     unsigned int position = 0, size = 0;
@@ -362,10 +379,14 @@ ZelRep* ReadSurfacic(RepReader& from)
     ZelStreamer* const solids = from.stream.GetStreamer(ZelWqsSurfacicReps);
     const bool isBehindTheLast = solids && position >= solids->GetPosition(); // else few data could be very many solids
     const bool isWhole = isBehindTheLast && ReadSolid(*solids, position, size, *rep);
-    if (isWhole) solids->SetPosition(position + size);
-    if (!isWhole) from.SetDamaged();
+    if (!isWhole) {
+        from.SetDamaged();
+        return rep;
+    }
+    solids->SetPosition(position + size);
+    GoOnMeasuring(*rep);
     const bool wantsProxies = from.stream.GetNarrowIndices();
-    return wantsProxies && isWhole ? MakeProxy(from, rep, int(position), int(size)) : rep;
+    return wantsProxies ? MakeProxy(from, rep, int(position), int(size)) : rep;
 }
 
 HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
@@ -376,6 +397,7 @@ HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
     auto* full = reader.New<ZelSurfacicRep>();
     if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) return E_FAIL;
     ZelVizSurfacicRepProxy::CopyRep(*proxy, *full);
+    GoOnMeasuring(*full);
     full->SetIsValidTC(0); // an operator may have made others than those in the file
     full->SetGeomSag(proxy->GetSag());
     full->SetGeomAngle(proxy->GetGeomAngle());

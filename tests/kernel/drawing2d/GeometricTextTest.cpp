@@ -244,8 +244,7 @@ TEST_F(GeometricText, SomeUseTheirFontOnlyIfItHasAllCharacters)
     }
 }
 
-// How far a text reaches out of a box with four corners.
-float GetExcess(Zel2DGeometricTextGP& text, const float (&corners)[8])
+std::vector<float> GetOutlines(Zel2DGeometricTextGP& text)
 {
     int length;
     char* characters;
@@ -253,8 +252,15 @@ float GetExcess(Zel2DGeometricTextGP& text, const float (&corners)[8])
     Zel2DGeomTextAttributeSet set;
     Zel2DGeomTextBoundingBox box;
     text.Get(&length, &characters, &font, &set, &box);
-    const auto& lines = *reinterpret_cast<const Zel2DGeomTextPolylineList*>(
-        font->Tess2DText(0, length, reinterpret_cast<const unsigned short*>(characters), set, box));
+    return reinterpret_cast<const Zel2DGeomTextPolylineList*>(
+               font->Tess2DText(0, length, reinterpret_cast<const unsigned short*>(characters), set, box))
+        ->points;
+}
+
+// How far a text reaches out of a box with four corners.
+float GetExcess(Zel2DGeometricTextGP& text, const float (&corners)[8])
+{
+    const std::vector<float> points = GetOutlines(text);
     float excess = 0, area = 0;
     for (int i = 0; i < 4; ++i) {
         const float *const a = &corners[2 * i], *const b = &corners[2 * ((i + 1) % 4)];
@@ -263,10 +269,41 @@ float GetExcess(Zel2DGeometricTextGP& text, const float (&corners)[8])
     for (int i = 0; i < 4; ++i) {
         const float *const a = &corners[2 * i], *const b = &corners[2 * ((i + 1) % 4)];
         const float x = b[0] - a[0], y = b[1] - a[1], size = std::hypot(x, y) * (area > 0 ? 1 : -1);
-        for (size_t k = 0; k < lines.points.size(); k += 2)
-            excess = std::max(excess, (y * (lines.points[k] - a[0]) - x * (lines.points[k + 1] - a[1])) / size);
+        for (size_t k = 0; k < points.size(); k += 2)
+            excess = std::max(excess, (y * (points[k] - a[0]) - x * (points[k + 1] - a[1])) / size);
     }
     return excess;
+}
+
+TEST_F(GeometricText, PairsStayTogetherWhateverVersionTheTextNames)
+{
+    if (!std::ifstream(outlines)) GTEST_SKIP() << outlines;
+    const EnvironmentVariable path("ZelFontPath", m_both.Path().c_str());
+    ZelFont::sResetEnvironment();
+    Zel2DGeomTextAttributeSet form;
+    form.height = 15;
+    const auto measure = [](Zel2DGeometricTextGP& text) {
+        float right = 0;
+        const std::vector<float> points = GetOutlines(text);
+        for (size_t i = 0; i < points.size(); i += 2) right = std::max(right, points[i]);
+        return right;
+    };
+    float widths[2];
+    for (const unsigned int fontVersion : {0u, 18000u})
+        for (const int kerning : {0, 1}) {
+            form.kerning = kerning;
+            form.fontVersion = fontVersion;
+            const auto text = ZelRef<Zel2DGeometricTextGP>::Take(new Zel2DGeometricTextGP(
+                "AVAVAV", form, ZelFont::sGetFont("Body.ttf", ZelFont::sGetVisuFontCurrentVersion())));
+            widths[kerning] = measure(*text);
+            ZelStreamer stream;
+            text->Stream(stream, 0);
+            ZelStreamer reader(stream.GetBuffer(), stream.GetSize());
+            const auto read = ZelRef<Zel2DGeometricTextGP>::Take(new Zel2DGeometricTextGP);
+            read->UnStream(reader);
+            EXPECT_EQ(measure(*read), widths[kerning]) << fontVersion << ' ' << kerning;
+            if (kerning) EXPECT_LT(widths[1], widths[0] - 1);
+        }
 }
 
 TEST_F(GeometricText, LiesWithinItsBoxesWhereverItRuns)

@@ -1,9 +1,11 @@
 // Reps of all classes, written and read back.
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/images/ZelTexturePixelImage.h"
@@ -88,6 +90,63 @@ TEST(RepStreams, AnyRepComesBackEqual)
         EXPECT_TRUE(GetBytes(*read) == bytes);
         read->Destroy();
         written->Destroy();
+    }
+}
+
+Zel3DFaceGP* MakeTriangle(float size)
+{
+    const float corners[] = {0, 0, 0, size, 0, 0, 0, size, 0};
+    const int triangle[] = {0, 3, 6};
+    return new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                           ZelCopyVertices, nullptr);
+}
+
+TEST(RepStreams, ChangesMeanTheSameAfterReading)
+{
+    constexpr float nowhere[] = {0, 0};
+    const auto grow = [](ZelRep& rep) {
+        static_cast<ZelSurfacicRep&>(rep).AddGeomFace(MakeTriangle(200), new ZelGraphicAttributeSet);
+        static_cast<ZelSurfacicRep&>(rep).GetBoundingElement();
+    };
+    const auto makeSolid = [] {
+        auto* const solid = new ZelSurfacicRep;
+        solid->AddGeomFace(MakeTriangle(20), new ZelGraphicAttributeSet);
+        return solid;
+    };
+    const struct {
+        const char* name;
+        std::function<ZelRep*()> make;
+        std::function<void(ZelRep&)> change;
+    } cases[] = {
+        {"a solid grows", makeSolid, grow},
+        {"a solid grows whose bounds somebody has given",
+         [&] {
+             ZelSurfacicRep* const solid = makeSolid();
+             solid->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 50, 0));
+             return solid;
+         },
+         grow},
+        {"a symbol moves", [] { return new Zel2DSymbolRep(ZelMathPoint2Df(1, 2), 7, FILLED_SQUARE, 1); },
+         [](ZelRep& rep) { static_cast<Zel2DSymbolRep&>(rep).Modify(ZelMathPoint2Df(50, 60)); }},
+        {"the bounds of a note stay",
+         [&] {
+             auto* const note =
+                 new Zel2DAnnotationTextRep(nowhere, "A long note", ZelAnchorBottomLeft, 10, 0, nullptr, nullptr);
+             note->SetBoundingElement(Zel2DBoundingBox(0, 100, 0, 10));
+             return note;
+         },
+         [](ZelRep&) {}},
+    };
+    for (const auto& [name, make, change] : cases) {
+        SCOPED_TRACE(name);
+        const ZelOwned<ZelRep> made(make());
+        if (auto* const solid = dynamic_cast<ZelSurfacicRep*>(made.get())) solid->GetBoundingElement();
+        const ZelOwned<ZelRep> read(Read(GetBytes(*made)));
+        ASSERT_TRUE(read);
+        change(*made);
+        change(*read);
+        EXPECT_EQ(GetDrawing(*read), GetDrawing(*made));
+        EXPECT_TRUE(GetBytes(*read) == GetBytes(*made));
     }
 }
 
