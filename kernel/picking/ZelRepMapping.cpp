@@ -9,7 +9,9 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelTubeRep.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <cmath>
@@ -141,6 +143,12 @@ void ZelRepMapping::TakeColor(ZelRep& from, int fromIndex, ZelRep& to, int toInd
     } else if (auto* const custom = dynamic_cast<Zel3DCustomRep*>(&from)) {
         if (fromIndex < 0 || fromIndex >= custom->GetGPSize()) return;
         source = *custom->GetAttribut(fromIndex);
+    } else if (auto* const buffered = dynamic_cast<ZelVizVertexBufferRep*>(&from)) {
+        ZelVizPrimitiveSet* const faces = buffered->FindPrimitiveSet(ZelGeomFaces);
+        const ZelGraphicAttributeSet* const face =
+            faces && fromIndex >= 0 ? faces->GetGraphicAttributeSet(unsigned(fromIndex)) : nullptr;
+        if (!face) return;
+        source = *face;
     }
 
     if (auto* const solid = dynamic_cast<ZelSurfacicRep*>(&to)) {

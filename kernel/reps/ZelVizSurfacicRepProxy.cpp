@@ -83,6 +83,13 @@ void ZelVizSurfacicRepProxy::CopyRep(Zel3DRep& from, Zel3DRep& to)
     to.SetNamingContext(from.GetNamingContext());
     to.SetGqmId(from.GetGqmId());
     to.SetIsValidTC(from.GetIsValidTC());
+    int isForced = 0;
+    const int viewMode = from.ViewMode(~0, &isForced);
+    to.SetViewMode(viewMode, 1, isForced);
+    to.SetRepPickMode(from.GetRepPickMode(~0), 1);
+    to.SetFiltered(from.IsFiltered());
+    to.SetKeepAttributes(from.KeepsAttributes());
+    to.SetCollectPath(from.CollectsPath());
 }
 
 void ZelVizSurfacicRepProxy::UpdateTextureCoordinates(ZelMappingOperator* mapping)

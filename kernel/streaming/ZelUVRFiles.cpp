@@ -41,6 +41,7 @@ HRESULT WriteRep(ZelRep& rep, ZelStreamer& streamer, ZelVizUVRStreamOptions& opt
     ZelLoadRepStreams();
     streamer.SetUVROptions(&options);
     streamer.SetOptions(skeletonModes);
+    if (!options.GetWQSSettings()->GetLineicFlag()) streamer.PreProcessWQS(&rep);
     if (const auto extension = FindExtension(static_cast<ZelBaseUnknown*>(&rep)))
         return extension->Stream(streamer, options, 1);
     return ZelStreamRep(rep, streamer, ZelWQSSetting(options.GetWQSSettings()));

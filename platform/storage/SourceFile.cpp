@@ -25,8 +25,22 @@ std::unordered_set<SourceFile*>& GetAll()
 }
 }
 
+// For reading; -1: it can't be.
+static std::shared_ptr<const int> OpenToKeep(const std::string& path)
+{
+    return {new int(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)), [](const int* opened) {
+                if (*opened >= 0) close(*opened);
+                delete opened;
+            }};
+}
+
 SourceFile::SourceFile(const char* name, const ZelFileInfo& state) : m_name(name), m_state(state)
 {
+    // Other programs may replace it at any time. A program can't keep very many files open, though.
+    constexpr int mostFiles = 200;
+    ZelFileInfo found;
+    const std::shared_ptr<const int> opened = OpenToKeep(name);
+    if (*opened >= 0 && *opened < mostFiles && ZelGetFileInfo(*opened, found) == 0 && found == state) m_kept = opened;
     std::error_code error;
     const std::filesystem::path whole = std::filesystem::canonical(name, error);
     if (!error) m_name = whole.string();
@@ -46,7 +60,7 @@ bool SourceFile::IsNamed(const std::string& path) const
     if (ZelGetFileInfo(path.c_str(), &info) == 0 && info.device == m_state.device && info.number == m_state.number)
         return true;
     std::error_code error;
-    return std::filesystem::weakly_canonical(path, error) == m_name;
+    return std::filesystem::weakly_canonical(std::filesystem::absolute(path, error), error) == m_name;
 }
 
 bool SourceFile::IsAt(const std::string& path) const
@@ -75,7 +89,7 @@ std::shared_ptr<const int> SourceFile::GetKept() const
 HRESULT SourceFile::Open(ZelStorage*& storage) const
 {
     std::string path;
-    while (!GetKept() && !(path = Find()).empty()) {
+    while ((IsAt(m_name) || !GetKept()) && !(path = Find()).empty()) {
         const auto bytes = ZelRef<ZelILockBytes>::Take(new FileLockBytes(path));
         const HRESULT result = ZelStorage::OpenRootStg(bytes.Get(), 0, storage, 3);
         if (IsAt(path)) return result;
@@ -96,13 +110,10 @@ int SourceFile::Keep(const std::string& path)
 {
     const std::scoped_lock lock(s_lock);
     if (GetAll().empty()) return 0;
-    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK), error = file < 0 ? errno : 0;
-    const std::shared_ptr<const int> kept(new int(file), [](const int* opened) {
-        if (*opened >= 0) close(*opened);
-        delete opened;
-    });
+    const std::shared_ptr<const int> kept = OpenToKeep(path);
+    const int error = *kept < 0 ? errno : 0;
     ZelFileInfo found;
-    if ((error ? ZelGetFileInfo(path.c_str(), &found) : ZelGetFileInfo(file, found)) != 0) return 0;
+    if ((error ? ZelGetFileInfo(path.c_str(), &found) : ZelGetFileInfo(*kept, found)) != 0) return 0;
     for (SourceFile* each : GetAll()) {
         if (each->m_kept || each->m_state != found) continue;
         if (error) return error;

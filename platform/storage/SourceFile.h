@@ -9,7 +9,7 @@ class ZelStorage;
 
 namespace zel {
 // A file that was read in part. Whoever has this can read the rest later, as it was then: also when the file has got
-// another name in its folder, and when this process has replaced it.
+// another name in its folder, and when another file has taken its place. Only what is written into it is in the way.
 class SourceFile {
 public:
     SourceFile(const char* name, const ZelFileInfo& state);
@@ -34,6 +34,6 @@ private:
 
     std::string m_name;
     const ZelFileInfo m_state;
-    std::shared_ptr<const int> m_kept; // a descriptor, once it has lost its place
+    std::shared_ptr<const int> m_kept; // a descriptor; null while the file is found by its name alone
 };
 }

@@ -4,6 +4,8 @@
 #include "kernel/frames/DeferredDestructions.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelRepMapping.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/Zel3DBoundingBoxRender.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/ChildIndex.h"
@@ -106,6 +108,11 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
             viewpoint->SetProjectionDirectionAs(ZelMathDirectionf(0, 0.8f, 0.6f));
             viewpoint->SetClippingValue(3, 40);
             viewpoint->SetClippingMode(3);
+            viewpoint->SetIndirectAxisMode();
+            viewpoint->SetGravityMode(ZelGravityInSteps);
+            viewpoint->SetGravityDirection({0, 1, 0});
+            viewpoint->SetShowSpace(0);
+            viewpoint->SetRenderingStyle(2);
         }
         header.SetComment("A pump");
         header.SetLightSources(lights, 1);
@@ -120,11 +127,10 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
         const std::unique_ptr<char[]> comment(read->GetComment());
         EXPECT_STREQ(comment.get(), "A pump");
         const auto view = ZelRef<Zel3DViewpoint>::Take(read->GetViewpoint());
-        EXPECT_EQ(view->GetOrigin(), ZelMathPointf(1, 2, 3));
-        EXPECT_EQ(view->IsProjectionDirection(), viewpoint->IsProjectionDirection());
-        EXPECT_EQ(view->GetProjectionDirection(), viewpoint->GetProjectionDirection());
-        EXPECT_EQ(view->GetClippingMode(), viewpoint->GetClippingMode());
+        EXPECT_TRUE(view->IsLike(*viewpoint));
         EXPECT_EQ(view->GetFarPlane(), viewpoint->GetFarPlane());
+        EXPECT_EQ(view->IsShowSpace(), viewpoint->IsShowSpace());
+        EXPECT_EQ(view->GetRenderingStyle(), viewpoint->GetRenderingStyle());
         EXPECT_EQ(CompareWqsHeaderWithSession(read), S_OK);
         ZelMathPointf min, max, writtenMin, writtenMax;
         read->GetBoundingBox(min, max);
@@ -537,6 +543,54 @@ TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
     bag->Destroy();
 }
 
+TEST_F(LightScenes, GiveTheirSolidsWhatWasSetForThem)
+{
+    ZelWQSRep* const file = Read();
+    ZelRep* const proxy = FindProxy(*file);
+    const ZelRep_WR part(proxy);
+    proxy->SetViewMode(2, 1, 1);
+    proxy->SetRepPickMode(4, 1);
+    proxy->SetFiltered(1);
+    proxy->SetKeepAttributes(0);
+    proxy->SetCollectPath(1);
+    ASSERT_EQ(file->SwitchToFull(), S_OK);
+    ZelRep& solid = *part.GiveRep();
+    EXPECT_TRUE(solid.IsAKindOf(ZelSurfacicRep::MetaObject()));
+    int isForced = 0;
+    EXPECT_EQ(solid.ViewMode(~0, &isForced), 2);
+    EXPECT_EQ(isForced, 1);
+    EXPECT_EQ(solid.GetRepPickMode(~0), 4);
+    EXPECT_TRUE(solid.IsFiltered() && !solid.KeepsAttributes() && solid.CollectsPath());
+    file->Destroy();
+}
+
+TEST_F(LightScenes, LendTheirColoursToMappings)
+{
+    auto* const colored = new ZelSurfacicRep;
+    for (const float z : {0.f, 5.f}) {
+        const float corners[] = {0, 0, z, 3, 0, z, 0, 3, z};
+        const int triangle[] = {0, 3, 6};
+        auto* const look = new ZelGraphicAttributeSet;
+        look->SetTrueColor(z > 0 ? 0xFF0000FF : 0x0000FFFF);
+        look->SetGeometryKind(ZelKindSkin);
+        colored->AddGeomFace(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                             nullptr, nullptr, 0, ZelCopyVertices, nullptr),
+                             look);
+    }
+    colored->SetGeomSag(0.5f);
+    Zel3DBagRep bag;
+    bag.AddChild(*colored);
+    ASSERT_EQ(ZelWriteWqs(&bag, name.c_str()), 0);
+    ZelWQSRep* const file = Read();
+    for (int i = 0; i < 2; ++i) colored->GeomFaceAttribut(i)->SetTrueColor(0x00FF00FF);
+    ZelRepMapping mapping;
+    mapping.DoColorMapping(1);
+    EXPECT_EQ(mapping.DoMapping(static_cast<Zel3DBagRep*>(GetScene(*file)), &bag), S_OK);
+    EXPECT_EQ(colored->GeomFaceAttribut(0)->rgba, 0x0000FFFFu);
+    EXPECT_EQ(colored->GeomFaceAttribut(1)->rgba, 0xFF0000FFu);
+    file->Destroy();
+}
+
 TEST_F(LightScenes, StayLightInAWindow)
 {
     const auto window = ZelRef<ZelGraphicWindow>::Take(new ZelGraphicWindow(100, 100));
@@ -648,6 +702,8 @@ TEST_F(LightScenes, KeepTheirSolidsWhateverIsMovedAndReplaced)
     const std::string names[] = {folder / "a", folder / "b", folder / "c"};
     const auto exists = [](const std::string& path) { return std::filesystem::exists(path); };
     for (int round = 0; round < 10; ++round) {
+        std::vector<std::ifstream> others(round % 2 ? 250 : 0); // then scenes don't keep their files open
+        for (std::ifstream& other : others) other.open("/dev/null");
         Scene scenes[2];
         ZelOwned<Zel3DBagRep> clipboard(new Zel3DBagRep);
         Colors cut;
@@ -719,25 +775,45 @@ TEST_F(LightScenes, FindTheirFileAfterItHasMoved)
     EXPECT_EQ(CountSolids(name), count);
     file->Destroy();
 
-    // In another folder it is found when it is to be replaced. The former name isn't given to a file without solids.
-    file = Read();
     std::filesystem::create_directory(folder / "other");
     const std::string moved = folder / "other/scene.wqs";
-    std::filesystem::rename(name, moved);
+    for (const std::string& target : {name, moved}) {
+        file = Read();
+        std::filesystem::rename(name, moved);
+        EXPECT_EQ(ZelWriteWqs(file, target.c_str()), 0);
+        EXPECT_EQ(CountSolids(target), count);
+        file->Destroy();
+    }
+
+    // Its name isn't given to a file without solids.
+    std::filesystem::rename(moved, name);
+    file = Read();
+    std::filesystem::resize_file(name, 1000);
+    std::filesystem::remove(name);
+    std::filesystem::current_path(folder.Path());
+    EXPECT_EQ(ZelWriteWqs(file, "scene.wqs"), ZelWqsOwnSource);
+    std::filesystem::current_path(former);
     EXPECT_EQ(ZelWriteWqs(file, name.c_str()), ZelWqsOwnSource);
     EXPECT_FALSE(std::filesystem::exists(name));
-    EXPECT_EQ(ZelWriteWqs(file, moved.c_str()), 0);
-    EXPECT_EQ(CountSolids(moved), count);
     file->Destroy();
 }
 
 TEST_F(LightScenes, TakeNothingFromAnotherScene)
 {
-    ZelWQSRep* const file = Read();
+    const int count = CountSolids(name);
     auto* const other = new Zel3DBagRep;
     other->AddChild(*MakeSampleSolid(true));
     ASSERT_EQ(ZelWriteWqs(other, (name + "2").c_str()), 0);
-    std::filesystem::rename(name + "2", name); // as another program replaces it
+    ZelWQSRep* file = Read();
+    std::filesystem::copy_file(name + "2", name + "1");
+    std::filesystem::rename(name + "1", name); // as another program replaces it
+    EXPECT_EQ(ZelWriteWqs(file, (name + "1").c_str()), 0);
+    EXPECT_EQ(CountSolids(name + "1"), count);
+    file->Destroy();
+
+    std::filesystem::rename(name + "1", name);
+    file = Read();
+    std::filesystem::copy_file(name + "2", name, std::filesystem::copy_options::overwrite_existing); // into it
     EXPECT_LT(file->SwitchToFull(), 0);
     EXPECT_TRUE(IsLight(*file));
 
