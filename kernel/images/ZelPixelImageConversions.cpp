@@ -62,9 +62,11 @@ unsigned char* ZelPixelImage::CreateBitmap(const ZelPixelImageFormat format) con
             plain->m_width != m_width || plain->m_height != m_height)
             return nullptr;
         if (!m_blockLineOrder) plain->InvertLineProgression();
-        if (plain->ChangeFormat(format) != ZelImageDone || plain->m_deallocation != ZelDeallocateByDelete)
-            return nullptr;
-        return std::exchange(plain->m_pixels, nullptr);
+        if (plain->ChangeFormat(format) != ZelImageDone) return nullptr;
+        const auto size = size_t(GetBufferSize(m_width, m_height, format));
+        auto* const pixels = static_cast<unsigned char*>(::operator new(size, std::nothrow));
+        if (pixels) std::memcpy(pixels, plain->m_pixels, size);
+        return pixels;
     }
 
     const int size = GetBufferSize(m_width, m_height, format);

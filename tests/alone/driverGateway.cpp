@@ -137,6 +137,10 @@ TEST(DriverGateway, BlockCompressedImagesBecomePlainOnes)
         const auto image = ZelRef<ZelPixelImage>::Take(decoded);
         ASSERT_EQ(image->GetFormat(), alpha.empty() && format == 6 ? ZelPixelImageRGB : ZelPixelImageRGBA);
 
+        const auto copy = ZelRef<ZelPixelImage>::Take(source->Duplicate(image->GetFormat()));
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(copy->GetFormat(), image->GetFormat());
+
         const unsigned char* pixels = image->GetPixelsToRead();
         const size_t pixelSize = firstRow.size() / 4;
         EXPECT_EQ(Bytes(pixels, pixels + firstRow.size()), firstRow);
