@@ -1,48 +1,70 @@
 #include "kernel/fonts/FontFace.h"
 
 #include "kernel/fonts/ZelBezierGlyph.h"
-#include "kernel/fonts/ZelFontResourceError.h"
 
 #include <algorithm>
-#include <new>
+#include <cstring>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_MODULE_H
 #include FT_OUTLINE_H
 
 using namespace zel;
 
 namespace {
+void* Allocate(FT_Memory, long size)
+{
+    void* const block = ::operator new(size_t(size), std::nothrow);
+    if (!block) ZelTellShortMemory();
+    return block;
+}
+void Free(FT_Memory, void* block) { ::operator delete(block); }
+void* Reallocate(FT_Memory memory, long before, long size, void* block)
+{
+    void* const other = Allocate(memory, size);
+    if (!other) return nullptr;
+    std::memcpy(other, block, size_t(std::min(before, size)));
+    Free(memory, block);
+    return other;
+}
+
 FT_Library GetLibrary()
 {
-    static const FT_Library library = [] { // texts last until the end
-        FT_Library made = nullptr;
-        FT_Init_FreeType(&made);
-        return made;
-    }();
+    static FT_MemoryRec_ s_memory = {nullptr, Allocate, Free, Reallocate};
+    static const FT_Library library =
+        WithMemory([] {
+            FT_Library made = nullptr;
+            FT_New_Library(&s_memory, &made);
+            if (made) FT_Add_Default_Modules(made), FT_Set_Default_Properties(made);
+            return std::unique_ptr<FT_LibraryRec_, FT_Error (*)(FT_Library)>(made, FT_Done_Library);
+        }).release(); // texts last until the end
     return library;
 }
 
-void Check(FT_Error error, const char* path)
-{
-    if (error == FT_Err_Out_Of_Memory) throw std::bad_alloc(); // the file is well: the next try may read it
-    if (error) ZelThrowFontError(FoInNotReadable, path);
-}
+using Face = std::unique_ptr<FT_FaceRec_, FT_Error (*)(FT_Face)>;
 
-FT_Face OpenFace(const FontFile& file, const std::string& path, int number)
+Face OpenFace(const FontFile& file, int number)
 {
-    FT_Face face = nullptr;
-    Check(FT_New_Memory_Face(GetLibrary(), file.At(0), FT_Long(file.GetSize()), number, &face), path.c_str());
-    return face;
+    return WithMemory([&] {
+        FT_Face face = nullptr;
+        FT_New_Memory_Face(GetLibrary(), file.At(0), FT_Long(file.GetSize()), number, &face);
+        return Face(face, FT_Done_Face);
+    });
 }
 
 constexpr float unit = 64; // FreeType counts in parts of a pixel
 }
 
-FontFace::FontFace(const std::string& path, int number)
-    : m_path(path), m_file(FontFile::Share(path)),
-      m_face(OpenFace(*m_file, path, number), [](FT_Face face) { FT_Done_Face(face); })
+FontFace::FontFace(const std::string& path, int number, ZelFontErrorId damage)
+    : m_path(path), m_damage(damage), m_file(FontFile::Share(path)), m_face(OpenFace(*m_file, number))
 {
+    Check(m_face != nullptr);
+}
+
+void FontFace::Check(bool isSound) const
+{
+    if (!isSound) ZelThrowFontError(m_damage, GetPath());
 }
 
 int FontFace::GetCount(const std::string& path)
@@ -56,11 +78,15 @@ int FontFace::GetCount(const std::string& path)
 }
 
 // A pixel for each unit: outlines keep fractions.
-void FontFace::SetUnits(int count) { Check(FT_Set_Pixel_Sizes(Get(), 0, FT_UInt(count)), GetPath()); }
+void FontFace::SetUnits(int count)
+{
+    Check(WithMemory([&] { return FT_Set_Pixel_Sizes(Get(), 0, FT_UInt(count)); }) == 0);
+}
 
 FontFace::Extents FontFace::LoadOutline(int glyph, ZelBezierGlyph& outline) const
 {
-    Check(FT_Load_Glyph(Get(), FT_UInt(glyph), FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP), GetPath());
+    constexpr int mode = FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
+    Check(WithMemory([&] { return FT_Load_Glyph(Get(), FT_UInt(glyph), mode); }) == 0);
     using Glyph = ZelBezierGlyph;
     static constexpr auto place = [](const FT_Vector* v) {
         return Glyph::Point{float(v->x) / unit, float(v->y) / unit};

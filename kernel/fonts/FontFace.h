@@ -1,6 +1,8 @@
 #pragma once
 
 #include "kernel/fonts/FontFile.h"
+#include "kernel/fonts/ZelFontResourceError.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <memory>
 #include <string>
@@ -9,11 +11,22 @@ class ZelBezierGlyph;
 struct FT_FaceRec_;
 
 namespace zel {
+// For calls of FreeType. Without memory it may go on with a part of the font, or take it for damaged: then this throws,
+// and the next try may find all.
+template<class Call> auto WithMemory(Call&& call)
+{
+    const ShortMemoryWatch watch;
+    auto answer = call();
+    if (watch.HasSeenAny()) throw std::bad_alloc();
+    return answer;
+}
+
 // A face of a font file, which FreeType reads. Under ZelFont::Lock
 class FontFace {
 public:
-    FontFace(const std::string& path, int number); // throws when it can't be read
-    static int GetCount(const std::string& path);  // 1 for anything but a sound collection
+    // Throws when the file can't be read, and the given error when what it holds is damaged.
+    FontFace(const std::string& path, int number, ZelFontErrorId damage = FoInNotReadable);
+    static int GetCount(const std::string& path); // 1 for anything but a sound collection
 
     FT_FaceRec_* Get() const { return m_face.get(); }
     const char* GetPath() const { return m_path.c_str(); }
@@ -26,8 +39,11 @@ public:
     Extents LoadOutline(int glyph, ZelBezierGlyph& outline) const; // throws when the glyph is damaged
 
 private:
+    void Check(bool isSound) const;
+
     const std::string m_path;
+    const ZelFontErrorId m_damage;
     const std::shared_ptr<const FontFile> m_file; // FreeType reads in it
-    const std::unique_ptr<FT_FaceRec_, void (*)(FT_FaceRec_*)> m_face;
+    const std::unique_ptr<FT_FaceRec_, int (*)(FT_FaceRec_*)> m_face;
 };
 }

@@ -81,7 +81,8 @@ std::vector<int> SfntFace::GetComponents(int glyph) const
 {
     std::vector<int> components;
     const FT_GlyphSlot slot = m_face->glyph;
-    if (!Has("glyf") || FT_Load_Glyph(m_face, FT_UInt(glyph), FT_LOAD_NO_RECURSE)) return components;
+    if (!Has("glyf") || WithMemory([&] { return FT_Load_Glyph(m_face, FT_UInt(glyph), FT_LOAD_NO_RECURSE); }))
+        return components;
     for (FT_UInt i = 0; slot->format == FT_GLYPH_FORMAT_COMPOSITE && i < slot->num_subglyphs; ++i) {
         FT_Int component = 0, first, second;
         FT_UInt flags;
@@ -104,7 +105,8 @@ bool SfntFace::HasFewComponents(int glyph) const
 
 bool SfntFace::Load(int glyph) const
 {
-    return HasFewComponents(glyph) && FT_Load_Glyph(m_face, FT_UInt(glyph), FT_LOAD_NO_SCALE) == 0;
+    return HasFewComponents(glyph) &&
+           WithMemory([&] { return FT_Load_Glyph(m_face, FT_UInt(glyph), FT_LOAD_NO_SCALE); }) == 0;
 }
 
 int SfntFace::GetAdvance(int glyph) const
@@ -189,7 +191,7 @@ ZelFontNames SfntFace::GetNames() const
     for (FT_UInt i = 0, count = FT_Get_Sfnt_Name_Count(m_face); i < count; ++i) {
         constexpr int windows = 3, english = 0x409;
         FT_SfntName name;
-        if (FT_Get_Sfnt_Name(m_face, i, &name)) continue;
+        if (WithMemory([&] { return FT_Get_Sfnt_Name(m_face, i, &name); })) continue;
         if (name.platform_id != windows || name.language_id != english || name.name_id > 7) continue;
         std::vector<unsigned short> units;
         for (FT_UInt k = 0; k + 1 < name.string_len; k += 2)

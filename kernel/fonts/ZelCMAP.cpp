@@ -42,7 +42,7 @@ ZelCMAP* ZelCMAP::Find(const std::string& registry, const std::string& ordering)
 
 void ZelCMAP::ReadHeader()
 {
-    if (std::exchange(m_hasHeader, true)) return;
+    if (m_hasHeader) return;
     try {
         const FontText text = ReadFile(m_path);
         m_registry = FontText::GetParenthesis(text.Find("/Registry").value_or(""));
@@ -54,6 +54,7 @@ void ZelCMAP::ReadHeader()
     } catch (const ZelError& error) {
         ZelFont::sSendErrorMessage("ZelFont", &error);
     }
+    m_hasHeader = true; // unless memory was short
 }
 
 bool ZelCMAP::ConvertCodeToCID(unsigned short code, int& cid)

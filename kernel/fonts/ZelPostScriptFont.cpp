@@ -15,10 +15,10 @@
 using namespace zel;
 
 ZelPostScriptFont::ZelPostScriptFont(const FontRecord& record, const char* format)
-    : ZelOutlineFont(record), m_face(record.path, 0)
+    : ZelOutlineFont(record), m_face(record.path, 0, FoInType1FontReading)
 {
     const char* const found = FT_Get_Font_Format(m_face.Get());
-    if (!found || std::strcmp(found, format) != 0) ZelThrowFontError(FoInNotReadable, GetPath());
+    if (!found || std::strcmp(found, format) != 0) ZelThrowFontError(FoInType1FontReading, GetPath());
     constexpr int units = 1000;
     m_face.SetUnits(units);
 }
@@ -75,13 +75,14 @@ std::string Separate(std::string name)
     return name;
 }
 
-void Remove(std::string& name, const std::string& word) // with a blank beside it
+void Remove(std::string& name, const std::string& word) // with a blank or hyphen beside it
 {
+    const auto separates = [](char c) { return c == ' ' || c == '-'; };
     size_t at = word.empty() ? std::string::npos : name.find(word), length = word.size();
     if (at == std::string::npos) return;
-    if (name[at + length] == ' ') {
+    if (separates(name[at + length])) {
         ++length;
-    } else if (at > 0 && name[at - 1] == ' ') {
+    } else if (at > 0 && separates(name[at - 1])) {
         --at;
         ++length;
     }

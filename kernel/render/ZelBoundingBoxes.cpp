@@ -4,6 +4,7 @@
 #include "kernel/render/Zel3DOrientedBoundingBoxRender.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/supports/ZelSupport.h"
+#include "platform/framework/ZelShortMemory.h"
 #include "platform/mathematics/ZelMath3x3Matrix.h"
 #include "platform/mathematics/ZelMathTransformation.h"
 
@@ -32,14 +33,18 @@ HRESULT ComputeEigen3DCoordinateSystem(const float* points, int count, Zel4x4Mat
 HRESULT ZelVizGetOrientedBoundingBox(Zel3DRep* rep, ZelMathPointf& min, ZelMathPointf& max, Zel4x4Matrix& frame)
 {
     if (!rep) return S_FALSE;
-    Zel3DOrientedBoundingBoxRender render(ZelSupport::GetPlain());
-    rep->Draw(render, 1);
-    return render.GetOrientedBoundingBox(min, max, frame);
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        Zel3DOrientedBoundingBoxRender render(ZelSupport::GetPlain());
+        rep->Draw(render, 1);
+        return render.GetOrientedBoundingBox(min, max, frame);
+    });
 }
 
 HRESULT ComputeBoundingBoxFromRep(const ZelSupport& support, ZelRep& rep, ZelMathPointf& min, ZelMathPointf& max)
 {
-    Zel3DBoundingBoxRender render(support, ZelMathTransformation());
-    rep.Draw(render, 1);
-    return render.GetBoundingBox(min, max);
+    return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&] {
+        Zel3DBoundingBoxRender render(support, ZelMathTransformation());
+        rep.Draw(render, 1);
+        return render.GetBoundingBox(min, max);
+    });
 }

@@ -175,7 +175,7 @@ static void WriteDefaults(ZelSettingRepository& repository)
     for (const SettingRow& row : ZelSettingRows) {
         if (row.count == 0)
             repository.WriteSetting(row.key, &values.floatValues[row.place], 1);
-        else if (row.place < VisuSettings::packedIntegers)
+        else
             repository.WriteSetting(row.key, &values.intValues[row.place], row.count);
     }
 }

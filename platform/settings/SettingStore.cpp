@@ -5,6 +5,7 @@
 #include "platform/framework/ZelShortMemory.h"
 
 #include <cstdio>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <pwd.h>
@@ -60,11 +61,18 @@ void Copy(const ZelSettingEntries& source, ZelSettingEntries& target) { target =
 SettingStore& SettingStore::Get(const char* name)
 {
     Guard guard(s_mutex);
-    SettingStore*& store = All().byName[name ? name : ""];
-    if (!store) store = new SettingStore(name ? name : "");
-    if (store->m_state == State::Failed) store->m_state = State::Unread;
-    store->Load();
-    return *store;
+    if (!name) name = "";
+    auto& stores = All().byName;
+    auto at = stores.find(std::string_view(name));
+    if (at == stores.end()) {
+        std::unique_ptr<SettingStore> made(new SettingStore(name));
+        at = stores.emplace(name, made.get()).first;
+        static_cast<void>(made.release()); // it stays until the end
+    }
+    SettingStore& store = *at->second;
+    if (store.m_state == State::Failed) store.m_state = State::Unread;
+    store.Load();
+    return store;
 }
 
 void SettingStore::Forget(const char* userFolder, const char* administratorFolder)
@@ -77,8 +85,12 @@ void SettingStore::Forget(const char* userFolder, const char* administratorFolde
 
 bool SettingStore::Load()
 {
-    if (m_state != State::Unread) return m_state == State::Ready;
+    if (m_state == State::Unread) ZelFailWhenMemoryIsShort(false, [this] { return Read(), true; });
+    return m_state == State::Ready;
+}
 
+void SettingStore::Read()
+{
     const SettingFile user = UserFile();
     auto result = user.Read(m_name, m_saved, true);
     if (result == SettingFile::Result::Damaged) {
@@ -93,7 +105,6 @@ bool SettingStore::Load()
     const bool failed = result == SettingFile::Result::Failed || administrators == SettingFile::Result::Failed;
     m_present = m_committed = m_saved;
     m_state = failed ? State::Failed : State::Ready;
-    return !failed;
 }
 
 void SettingStore::MoveDamagedFileAside(const SettingFile& file)
@@ -190,19 +201,19 @@ HRESULT SettingStore::SetLock(std::string_view key, bool on)
 void SettingStore::Commit()
 {
     Guard guard(s_mutex);
-    if (Load()) Copy(m_present, m_committed);
+    if (Load()) ZelFailWhenMemoryIsShort(false, [this] { return Copy(m_present, m_committed), true; });
 }
 
 void SettingStore::Rollback()
 {
     Guard guard(s_mutex);
-    if (Load()) Copy(m_committed, m_present);
+    if (Load()) ZelFailWhenMemoryIsShort(false, [this] { return Copy(m_committed, m_present), true; });
 }
 
 bool SettingStore::Save()
 {
     Guard guard(s_mutex);
-    return ZelFailWhenMemoryIsShort(false, [&] {
+    const bool isSaved = ZelFailWhenMemoryIsShort(false, [&] {
         if (!Load()) return false;
         Copy(m_present, m_committed);
         if (m_present == m_saved) return true;
@@ -217,4 +228,6 @@ bool SettingStore::Save()
         Copy(m_present, m_saved);
         return true;
     });
+    if (!isSaved) std::fprintf(stderr, "the settings \"%s\" can't be saved\n", m_name.c_str());
+    return isSaved;
 }

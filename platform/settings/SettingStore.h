@@ -37,6 +37,7 @@ public:
 private:
     explicit SettingStore(const char* name) : m_name(name) {}
     bool Load();
+    void Read();
     char LockOf(std::string_view key) const;
     static void MoveDamagedFileAside(const SettingFile& file);
 

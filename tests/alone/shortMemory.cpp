@@ -6,6 +6,7 @@
 #include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
+#include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/drawing2d/Triangles2D.h"
 #include "kernel/effects/Zel3DMirroring.h"
@@ -23,6 +24,7 @@
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/render/ZelDLPool.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
@@ -352,12 +354,29 @@ TEST(ShortMemory, ImagesAreWrittenWholeOrNotAtAll)
     }
 }
 
+TEST(ShortMemory, BoxesAreMeasuredOrRefused)
+{
+    const ZelOwned<Zel3DBagRep> assembly(new Zel3DBagRep);
+    assembly->AddChild(*MakeCoarseSphere(1, 4));
+    const ZelSupport& support = ZelSupport::GetPlain();
+    ZelMathPointf min, max;
+    Zel4x4Matrix frame;
+    for (const bool isOriented : {false, true})
+        StarveEachAllocation(
+            [&](int) {
+                return (isOriented ? ZelVizGetOrientedBoundingBox(assembly.get(), min, max, frame)
+                                   : ComputeBoundingBoxFromRep(support, *assembly, min, max)) == S_OK;
+            },
+            [](int, bool) {});
+}
+
 TEST(ShortMemory, TextsAreWholeOnceThereIsMemoryAgain)
 {
-    const auto write = [] {
-        return ZelFailWhenMemoryIsShort(std::vector<float>(), [] {
+    const char* name = nullptr;
+    const auto write = [&name] {
+        return ZelFailWhenMemoryIsShort(std::vector<float>(), [name] {
             const ZelUnicodeString text("AVo ");
-            ZelFont* const font = ZelFont::sGetFont("DejaVuSans.ttf", ZelFont::sGetVisuFontCurrentVersion());
+            ZelFont* const font = ZelFont::sGetFont(name, ZelFont::sGetVisuFontCurrentVersion());
             Zel2DGeomTextPolylineList lines;
             if (!font) return lines.points;
             Zel2DGeomTextAttributeSet set{};
@@ -368,14 +387,18 @@ TEST(ShortMemory, TextsAreWholeOnceThereIsMemoryAgain)
             return lines.points;
         });
     };
-    const std::vector<float> expected = write();
-    ASSERT_FALSE(expected.empty());
-    StarveEachAllocation(
-        [&](int) {
-            ZelFont::sResetEnvironment(); // all is read anew
-            return write() == expected;
-        },
-        [&](int, bool) { EXPECT_EQ(write(), expected); });
+    for (const char* const each : {"DejaVuSans.ttf", "NimbusSans-Regular.otf"}) { // the second isn't on all machines
+        SCOPED_TRACE(name = each);
+        const std::vector<float> expected = write();
+        if (expected.empty() && each[0] == 'N') continue;
+        ASSERT_FALSE(expected.empty());
+        StarveEachAllocation(
+            [&](int) {
+                ZelFont::sResetEnvironment(); // all is read anew
+                return write() == expected;
+            },
+            [&](int, bool) { EXPECT_EQ(write(), expected); });
+    }
 }
 
 TEST(ShortMemory, PolygonsAreFilledOrRefused)
