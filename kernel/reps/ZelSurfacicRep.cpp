@@ -527,6 +527,29 @@ bool ZelSurfacicRep::MeasuresItself() const
            (m_bounds.radius == m_geometry.measuredRadius && m_bounds.center == m_geometry.measuredCenter);
 }
 
+void ZelSurfacicRep::GoOnMeasuring()
+{
+    if (!m_bounds.IsFinite()) return;
+    // Releases have measured in different ways, but none that far off.
+    const auto fits = [stored = m_bounds.radius](const Zel3DBoundingSphere& own) { return stored <= 2 * own.radius; };
+    const Zel3DBoundingSphere stored = m_bounds;
+    Zel3DBoundingSphere faces;
+    for (const SurfacicRepFace& face : m_geometry.faces)
+        if (face.face) {
+            const float* const center = face.face->GetSphereCenter();
+            faces += Zel3DBoundingSphere({center[0], center[1], center[2]}, face.face->GetSphereRadius(), 0);
+        }
+    if (!fits(faces)) { // lines may reach farther
+        m_bounds = {};
+        ComputeBoundingElement(0);
+        const bool isGiven = !fits(m_bounds);
+        m_bounds = stored;
+        if (isGiven) return;
+    }
+    m_geometry.measuredCenter = stored.center;
+    m_geometry.measuredRadius = stored.radius;
+}
+
 void ZelSurfacicRep::ComputeBoundingElement(int)
 {
     if (!MeasuresItself()) return m_bounds.SetInvalid(0);

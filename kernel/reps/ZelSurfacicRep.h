@@ -102,6 +102,8 @@ class ZelSurfacicRep : public Zel3DGeomRep {
 
     // Around the geometry, unless somebody gave the rep bounds: those stay.
     void ComputeBoundingElement(int shownOnly) override;
+    // For bounds from files, which don't tell whose they are: those that fit the geometry change with it.
+    void GoOnMeasuring();
 
     // --- Drawing ---
     void DrawShading(ZelRender& render, int inside) override;

@@ -16,7 +16,6 @@
 #include "plugins/repstreams/RepWriter.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <unordered_map>
 
@@ -348,28 +347,13 @@ void WriteSurfacic(RepWriter& to, ZelRep& rep)
     to.stream.WriteUInt(unsigned(solids->GetSize() - position));
 }
 
-namespace {
-// Files don't tell whether a solid had measured its bounds itself. Then it goes on doing so when it changes.
-void GoOnMeasuring(ZelSurfacicRep& solid)
-{
-    const Zel3DBoundingSphere stored = solid.GetBoundingElement();
-    if (!stored.IsFinite()) return;
-    solid.ResetBoundingElement();
-    solid.ComputeBoundingElement(0);
-    const Zel3DBoundingSphere& own = solid.GetBoundingElement();
-    const float slack = 1e-5f * stored.radius;
-    const bool isOwn = std::abs(own.radius - stored.radius) <= slack && (own.center - stored.center).Norm() <= slack;
-    if (!isOwn) solid.SetBoundingElement(stored);
-}
-}
-
 ZelRep* ReadSurfacic(RepReader& from)
 {
     auto* rep = from.New<ZelSurfacicRep>();
     ReadGeomRep(from, *rep);
     if (!from.stream.ReadBoolean()) {
         SurfacicReader(from, *rep).Read();
-        GoOnMeasuring(*rep);
+        rep->GoOnMeasuring();
         return rep;
     }
     unsigned int position = 0, size = 0;
@@ -384,9 +368,10 @@ ZelRep* ReadSurfacic(RepReader& from)
         return rep;
     }
     solids->SetPosition(position + size);
-    GoOnMeasuring(*rep);
     const bool wantsProxies = from.stream.GetNarrowIndices();
-    return wantsProxies ? MakeProxy(from, rep, int(position), int(size)) : rep;
+    if (wantsProxies) return MakeProxy(from, rep, int(position), int(size));
+    rep->GoOnMeasuring();
+    return rep;
 }
 
 HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
@@ -397,7 +382,7 @@ HRESULT RestoreSolid(ZelStreamer& solids, void*& object)
     auto* full = reader.New<ZelSurfacicRep>();
     if (!ReadSolid(solids, proxy->GetFullRepPosition(), proxy->GetFullRepSize(), *full)) return E_FAIL;
     ZelVizSurfacicRepProxy::CopyRep(*proxy, *full);
-    GoOnMeasuring(*full);
+    full->GoOnMeasuring();
     full->SetIsValidTC(0); // an operator may have made others than those in the file
     full->SetGeomSag(proxy->GetSag());
     full->SetGeomAngle(proxy->GetGeomAngle());
