@@ -57,7 +57,10 @@ void l_ZelVisScissorFilter::Push(ZelRepRender& render, ZelVisFiltersStack& stack
 
 void l_ZelVisScissorFilter::Pop(ZelRepRender& render, ZelVisFiltersStack& stack)
 {
-    if (stack.EndCut(*this)) render.EndDrawScissor();
+    if (!stack.EndCut(*this)) return;
+    ZelRender* const inPlane = render.PushMatrix(*m_placement); // its outline is drawn last
+    if (inPlane) inPlane->EndDrawScissor();
+    render.PopMatrix(inPlane);
 }
 
 void l_ZelVisScissorFilter::AddBounds(Zel3DBoundingSphere& bounds) const

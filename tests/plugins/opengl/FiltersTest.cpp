@@ -319,13 +319,13 @@ TEST_F(Filters, TheOutlineOfAScissorIsSeenWhateverItHolds)
     m_viewpoint->AddRep(&scene);
     ZelGraphicAttributeSet white;
     white.SetColorRGBA(255, 255, 255, 255);
-    const float square[] = {-3, -2, 1, -2, 1, 2, -3, 2}, centre[] = {-1, 0};
-    const ZelMathPointf origin(0, 0, 0);
-    const ZelMathDirectionf right(1, 0, 0), up(0, 1, 0);
+    const float square[] = {-2, 0, 2, 0, 2, 4, -2, 4}, centre[] = {0, 2};
+    const ZelMathPointf origin(1, 0, 0);
+    const ZelMathDirectionf first(0, 1, 0), second(-1, 0, 0);
     const auto polygon = ZelRef<ZelVisPolygonalScissorFilter>::Take(
-        ZelVisPolygonalScissorFilter::Create(4, square, origin, right, up, white));
+        ZelVisPolygonalScissorFilter::Create(4, square, origin, first, second, white));
     const auto circle = ZelRef<ZelVisCircularScissorFilter>::Take(
-        ZelVisCircularScissorFilter::Create(centre, 2, origin, right, up, white));
+        ZelVisCircularScissorFilter::Create(centre, 2, origin, first, second, white));
     const auto isSeen = [&] { // its left end
         Draw();
         return At(-2, 0)[0] + At(-1.95f, 0)[0] + At(-2.05f, 0)[0] > 0;
