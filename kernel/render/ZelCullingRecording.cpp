@@ -228,8 +228,8 @@ void ZelCullingRender::SetMultiThreadMode(int count) { m_multiThreadMode = short
 
 template<class Append> void ZelCullingRender::ForBracketLists(Append append)
 {
-    const int first = m_furtive ? int(Furtive) : m_forcedList == ByOrder ? int(Level0) : m_displayList->GetFirstList();
-    const int last = m_furtive || m_forcedList == ByOrder ? int(Furtive) : m_displayList->GetLastList();
+    const int first = m_forcedList == ByOrder ? int(Level0) : m_displayList->GetFirstList();
+    const int last = m_forcedList == ByOrder ? int(Furtive) : m_displayList->GetLastList();
     for (int list = first; list <= last; ++list) append(list);
 }
 
