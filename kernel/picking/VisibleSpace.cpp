@@ -98,7 +98,7 @@ bool VisibleSpace::HasNone(const ZelMathPointf& center, float radius) const
     return false;
 }
 
-bool VisibleSpace::CutBy(const Cell& cell, Outline& outline)
+bool VisibleSpace::CutBy(const Cell& cell, float slack, Outline& outline)
 {
     Outline left;
     for (const Plane& plane : cell) {
@@ -106,7 +106,7 @@ bool VisibleSpace::CutBy(const Cell& cell, Outline& outline)
         left.clear();
         for (size_t i = 0; i < count; ++i) {
             const ZelMathPointf &from = outline[i], &to = outline[(i + 1) % count];
-            const double fromHere = plane.DistanceTo(from), fromThere = plane.DistanceTo(to);
+            const double fromHere = plane.DistanceTo(from) - slack, fromThere = plane.DistanceTo(to) - slack;
             if (fromHere <= 0) left.push_back(from);
             if (i < sides && (fromHere <= 0) != (fromThere <= 0))
                 left.push_back(from + float(fromHere / (fromHere - fromThere)) * (to - from));

@@ -26,7 +26,13 @@ public:
     void EndCut();                                      // the innermost one
 
     bool IsWhole() const { return !m_innermost; } // then nobody needs to ask
-    bool Contains(const ZelMathPointf& point) const { return HasAll(point, 0); }
+    // Cuts may leave out less, or more where the slack is below 0.
+    bool Contains(const ZelMathPointf& point, float slack = 0) const { return HasAll(point, -slack); }
+    // Calls visit(outline) for each visible part of a point, a segment or a convex outline.
+    template<class Visit> void ForEachPart(const Outline& outline, Visit visit, float slack = 0) const
+    {
+        VisitParts(m_innermost.get(), outline, slack, visit);
+    }
     bool HasAll(const ZelMathPointf& center, float radius) const;  // surely
     bool HasNone(const ZelMathPointf& center, float radius) const; // surely
     // What has a size on the screen is seen whole where its place is, but for scissors.
@@ -39,11 +45,6 @@ public:
     };
     std::vector<Entry> FindSurfaces(const ZelMathPointf& from, const ZelMathPointf& to) const;
     bool HasSurfaces() const { return m_innermost && m_innermost->hasSurfaces; }
-    // Calls visit(outline) for each visible part of a point, a segment or a convex outline.
-    template<class Visit> void ForEachPart(const Outline& outline, Visit visit) const
-    {
-        VisitParts(m_innermost.get(), outline, visit);
-    }
 
 private:
     struct Kept {
@@ -53,13 +54,13 @@ private:
         bool hasSurfaces;                                            // any up to here
         bool Holds(const ZelMathPointf& center, float radius) const; // surely
     };
-    static bool CutBy(const Cell& cell, Outline& outline); // false: nothing is left
+    static bool CutBy(const Cell& cell, float slack, Outline& outline); // false: nothing is left
 
-    template<class Visit> static void VisitParts(const Kept* kept, const Outline& outline, Visit& visit)
+    template<class Visit> static void VisitParts(const Kept* kept, const Outline& outline, float slack, Visit& visit)
     {
         if (!kept) return visit(outline);
         for (const Cell& cell : kept->cells)
-            if (Outline part = outline; CutBy(cell, part)) VisitParts(kept->outer.get(), part, visit);
+            if (Outline part = outline; CutBy(cell, slack, part)) VisitParts(kept->outer.get(), part, slack, visit);
     }
 
     std::shared_ptr<const Kept> m_innermost;

@@ -154,19 +154,27 @@ protected:
     // What the picture shows of a sphere in the frame of what is walked. Both are sure when they answer true.
     bool IsHidden(const float* center, float radius) const;
     bool IsShownWhole(const float* center, float radius) const;
+    // What lies in a cut is seen. But of a solid's face the side counts that the solid lies on.
+    struct Margin {
+        float slack = 0;      // below 0: what only touches the cut is gone
+        ZelMathVectorf aside; // into the solid, in the scene
+    };
+    Margin GetMargin(const ZelMathPointf* points, int count) const; // of an element; three are a triangle
     // Calls visit(points, count) for each part of a point, a segment or a convex outline that the picture shows.
-    template<class Visit> void ForEachSeenPart(const ZelMathPointf* points, int count, Visit visit) const
+    template<class Visit>
+    void ForEachSeenPart(const ZelMathPointf* points, int count, const Margin& margin, Visit visit) const
     {
         if (m_seen.IsWhole()) return visit(points, count);
         Zel4x4Matrix back;
         const Zel4x4Matrix& toScene = m_path->GetMatrix();
         toScene.GetInvertedMatrix(back);
         zel::VisibleSpace::Outline outline(points, points + count);
-        for (ZelMathPointf& point : outline) point = toScene * point;
-        m_seen.ForEachPart(outline, [&](zel::VisibleSpace::Outline part) {
-            for (ZelMathPointf& point : part) point = back * point;
+        for (ZelMathPointf& point : outline) point = toScene * point + margin.aside;
+        const auto visitPart = [&](zel::VisibleSpace::Outline part) {
+            for (ZelMathPointf& point : part) point = back * (point - margin.aside);
             visit(part.data(), int(part.size()));
-        });
+        };
+        m_seen.ForEachPart(outline, visitPart, margin.slack);
     }
     ZelMathPoint2Df ToPixel(const ZelMathPointf& point) const;
     ZelMathPoint2Df ToPixel(float x, float y) const { return ToPixel({x, y, 0}); }
@@ -215,7 +223,6 @@ private:
 
     bool IsOutsideZone(const float* center, float radius) const;
     bool IsInsideZone(const float* center, float radius) const;
-    bool IsSeen(const ZelMathPointf& point) const;
     void CutAsSupport(ZelViewpoint& viewpoint);
     void NoteCrossing(const float* a, const float* b, const float* c, float part);
     bool IsBack(const float* a, const float* b, const float* c);

@@ -158,9 +158,24 @@ bool ZelPickingRender::IsShownWhole(const float* center, float radius) const
     return m_seen.HasAll(sphere.center, sphere.radius) && m_box.HasAll(sphere.center, sphere.radius);
 }
 
-bool ZelPickingRender::IsSeen(const ZelMathPointf& point) const
+// For the rounding of the element, and of cuts that reach through the whole scene.
+ZelPickingRender::Margin ZelPickingRender::GetMargin(const ZelMathPointf* points, int count) const
 {
-    return m_seen.IsWhole() || m_seen.Contains(m_path->GetMatrix() * point);
+    if (m_seen.IsWhole()) return {};
+    const Zel4x4Matrix& toScene = m_path->GetMatrix();
+    ZelMathPointf inScene[3];
+    float size = (toScene * m_ray.direction).Norm() / 8;
+    for (int i = 0; i < count; ++i) {
+        inScene[i] = toScene * points[i];
+        for (const ZelMathPointf& point : {points[i], inScene[i]})
+            size = std::max({size, std::abs(point.x), std::abs(point.y), std::abs(point.z)});
+    }
+    const float slack = 2e-6f * size;
+    if (count < 3 || m_currentAttribute.GetGeometryKind() != ZelKindVolume || IsTransparent()) return {slack, {}};
+    const ZelMathVectorf outward = m_outward ? ZelMathVectorf(m_outward[0], m_outward[1], m_outward[2])
+                                             : (points[1] - points[0]) ^ (points[2] - points[0]);
+    const ZelMathDirectionf normal((inScene[1] - inScene[0]) ^ (inScene[2] - inScene[0]));
+    return {-slack, (normal * (toScene * outward) > 0 ? -2 : 2) * slack * normal};
 }
 
 // --- Filters ---

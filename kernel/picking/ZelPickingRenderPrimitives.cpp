@@ -48,9 +48,9 @@ template<class Point> bool CutSegment(Point& a, Point& b, float fromA, float fro
     return true;
 }
 
-// Where the ray meets the triangle, as a part of the ray; false when it passes by or along it.
+// Where the ray meets the triangle, also as a part of the ray; false when it passes by or along it.
 bool MeetsTriangle(const ZelMathPointf& from, const ZelMathVectorf& along, const float* a, const float* b,
-                   const float* c, float& part)
+                   const float* c, float& part, ZelMathPointf& place)
 {
     const ZelMathVector direction(along), e1(ToPoint(b) - ToPoint(a)), e2(ToPoint(c) - ToPoint(a)),
         w(from - ToPoint(a));
@@ -60,6 +60,7 @@ bool MeetsTriangle(const ZelMathPointf& from, const ZelMathVectorf& along, const
     const ZelMathVector q = (direction ^ w);
     const double u = (e2 * q) / slope, v = -(e1 * q) / slope;
     part = float(-(normal * w) / slope);
+    place = ToPoint(a) + ZelMathVectorf(u * e1 + v * e2);
     constexpr double slack = ZelEpsilon; // no gaps between triangles
     return u >= -slack && v >= -slack && u + v <= 1 + slack;
 }
@@ -87,21 +88,24 @@ bool ZelPickingRender::GetDepth(const ZelMathPointf& point, float& depth) const
 bool ZelPickingRender::FindPoint(const float* point, Hit& hit) const
 {
     hit.point = ToPoint(point);
-    if (IsOutsideZone(point, 0) || !IsSeen(hit.point)) return false;
-    return GetDepth(hit.point, hit.depth);
+    if (IsOutsideZone(point, 0)) return false;
+    bool isSeen = false;
+    ForEachSeenPart(&hit.point, 1, GetMargin(&hit.point, 1), [&](const ZelMathPointf*, int) { isSeen = true; });
+    return isSeen && GetDepth(hit.point, hit.depth);
 }
 
 bool ZelPickingRender::FindLine(const float* a, const float* b, Hit& hit) const
 {
     if (!m_3DViewport) return false;
     ZelMathPointf from = ToPoint(a), to = ToPoint(b);
+    const ZelMathPointf whole[] = {from, to};
     for (int i = 0; i < std::min(m_3DViewport->GetPlaneCount(), 6); ++i)
         if (!CutSegment(from, to, m_3DViewport->DistanceTo(i, from.Data()), m_3DViewport->DistanceTo(i, to.Data())))
             return false;
     if (FindPoint(a, hit) || FindPoint(b, hit)) return true;
     bool isSeen = false;
     const ZelMathPointf segment[] = {from, to};
-    ForEachSeenPart(segment, 2, [&](const ZelMathPointf* part, int count) {
+    ForEachSeenPart(segment, 2, GetMargin(whole, 2), [&](const ZelMathPointf* part, int count) {
         if (!std::exchange(isSeen, true)) hit.point = 0.5f * (part[0] + part[count - 1]);
     });
     return isSeen && GetDepth(hit.point, hit.depth);
@@ -141,7 +145,9 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     if (m_rep != Tested) return TakeSmallRep();
     if (!a || !b || !c || !m_3DViewport) return 0;
     float part = 0;
-    if (m_mayShowInside && MeetsTriangle(m_ray.nearPoint, m_ray.direction, a, b, c, part)) NoteCrossing(a, b, c, part);
+    ZelMathPointf place;
+    if (m_mayShowInside && MeetsTriangle(m_ray.nearPoint, m_ray.direction, a, b, c, part, place))
+        NoteCrossing(a, b, c, part);
     if (m_3DViewport->LeavesOut(a, b, c)) return 0;
     const auto getDirection = [&] {
         return ZelMathDirectionf(normal ? ZelMathVectorf(normal[0], normal[1], normal[2])
@@ -158,9 +164,11 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
 
     if (m_mayHoldEye && IsBack(a, b, c)) return 0;
     Ray ray = m_ray;
+    const ZelMathPointf triangle[] = {ToPoint(a), ToPoint(b), ToPoint(c)};
+    const Margin margin = GetMargin(triangle, 3);
     const auto meetsIt = [&] {
-        return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part) &&
-               IsSeen(ray.nearPoint + part * ray.direction);
+        return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part, place) &&
+               m_seen.Contains(m_path->GetMatrix() * place + margin.aside, margin.slack);
     };
     const bool meetsMiddle = meetsIt();
     bool meets = meetsMiddle;

@@ -256,7 +256,8 @@ unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int cou
     ZelMathPointf points[3];
     for (int i = 0; i < count; ++i) points[i] = {corners[i][0], corners[i][1], corners[i][2]};
     unsigned int parts = 0;
-    ForEachSeenPart(points, count, [&](const ZelMathPointf* part, int size) { parts |= RelateInSpace(part, size); });
+    ForEachSeenPart(points, count, GetMargin(points, count),
+                    [&](const ZelMathPointf* part, int size) { parts |= RelateInSpace(part, size); });
     return parts;
 }
 
@@ -264,7 +265,8 @@ unsigned int ZelPickingZoneRender::RelatePoint(const ZelMathPointf& point) const
 {
     unsigned int parts = 0;
     if (m_3DViewport)
-        ForEachSeenPart(&point, 1, [&](const ZelMathPointf* part, int) { parts = RelateInSpace(part, 1); });
+        ForEachSeenPart(&point, 1, GetMargin(&point, 1),
+                        [&](const ZelMathPointf* part, int) { parts = RelateInSpace(part, 1); });
     return parts;
 }
 

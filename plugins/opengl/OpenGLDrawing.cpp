@@ -653,6 +653,8 @@ const OpenGLProgram& OpenGLDrawing::GetProgram(const Style& style)
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= OpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= OpenGLPrograms::Sectioned;
+    const bool isCut = m_frame.planeCount || m_frame.sectionCount;
+    if (isCut && m_ofSolids && style.shape == OpenGLShape::Mesh && !style.wires) switches |= OpenGLPrograms::Volume;
     const bool comparesLines = m_frame.content == OpenGLFrame::SeenLines || m_frame.content == OpenGLFrame::HiddenLines;
     if (comparesLines && style.GetPrimitive() == GL_LINES) switches |= OpenGLPrograms::Beside;
     if (m_frame.content == OpenGLFrame::OnlySolids) switches |= OpenGLPrograms::Solids;

@@ -46,10 +46,11 @@ public:
     const OpenGLMatrix& GetMatrix() const { return m_matrix; }
     // What was pushed stays; answers the one before.
     OpenGLMatrix ReplaceMatrix(const OpenGLMatrix& toEye);
-    void SetColor(uint32_t rgba);              // red in the lowest byte
-    bool SetLit(bool on);                      // answers whether they were
-    void SetClosed(bool on) { m_closed = on; } // lit meshes show only what looks towards the eye
-    void SetMirror(bool on) { m_mirror = on; } // meshes show the picture on the mirrors' texture unit
+    void SetColor(uint32_t rgba);                  // red in the lowest byte
+    bool SetLit(bool on);                          // answers whether they were
+    void SetOfSolids(bool on) { m_ofSolids = on; } // all that comes until the next Flush
+    void SetClosed(bool on) { m_closed = on; }     // lit meshes show only what looks towards the eye
+    void SetMirror(bool on) { m_mirror = on; }     // meshes show the picture on the mirrors' texture unit
     void SetMaterial(const OpenGLMaterial& material, bool ownColors);
     void SetTexture(const OpenGLTextureUse& use); // of texture 0: none
     void ShowTexture(bool on);
@@ -227,7 +228,7 @@ private:
     uint32_t m_color = 0xFFFFFFFF;
     OpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
     uint32_t m_specular = 0xFFFFFF; // of it, as a colour
-    bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false;
+    bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false, m_ofSolids = false;
     Order m_order = Order::AsGiven;
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;

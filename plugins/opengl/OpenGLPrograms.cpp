@@ -42,8 +42,11 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(SOLIDS) || defined(CUTS)
 #define CUT // solids are asked where they are cut
 #endif
-#if defined(CUT) || defined(CLOSED)
+#if defined(CUT) || defined(CLOSED) || defined(VOLUME)
 #define SIDES
+#endif
+#if defined(LIT) || defined(SIDES)
+#define NORMALS
 #endif
 #ifdef DASH
 #define LINE
@@ -58,21 +61,22 @@ const char* const spaces = R"(
 #ifdef SECTIONED
 uniform samplerBuffer sections; // see OpenGLSections
 
-bool IsKept(int space, vec3 point)
+bool IsKept(int space, vec3 point, float over)
 {
     int part = int(texelFetch(sections, space).y);
     while (part >= 0) {
         int place = space + 4 + 2 * part;
         vec4 plane = texelFetch(sections, place), parts = texelFetch(sections, place + 1);
-        part = int(dot(plane.xyz, point) + plane.w >= 0.0 ? parts.x : parts.y);
+        part = int(dot(plane.xyz, point) + plane.w + over >= 0.0 ? parts.x : parts.y);
     }
     return part == -1;
 }
 
-bool IsCutAway(vec3 point)
+// What lies so close to a cut is kept as well.
+bool IsCutAway(vec3 point, float slack)
 {
     for (int space = 0; space < counts.z; space = int(texelFetch(sections, space).x))
-        if (!IsKept(space, point)) return true;
+        if (!IsKept(space, point, slack) && (slack == 0.0 || !IsKept(space, point, -slack))) return true;
     return false;
 }
 #endif
@@ -144,7 +148,7 @@ bool IsEntered(int surface, vec3 from, vec3 sight, out float distance)
         vec4 plane = texelFetch(sections, surface + side);
         if (dot(plane.xyz, point) + plane.w < -slack) return false;
     }
-    return !IsCutAway(point + 1e-5 * distance * sight); // by other sections
+    return !IsCutAway(point + 1e-5 * distance * sight, 0.0); // by other sections
 }
 
 void main()
@@ -204,7 +208,7 @@ flat out vec4 color;      // software drivers cut dashes out with floats, which 
 #ifdef PLACES
 out vec3 eyePosition;
 #endif
-#if defined(LIT) || defined(GRADIENT)
+#if defined(NORMALS) || defined(GRADIENT)
 out vec3 eyeNormal;       // or the colour
 #endif
 #ifdef SIDES
@@ -249,7 +253,7 @@ void main()
 #ifdef GRADIENT
     eyeNormal = normal.rgb / 32767.0;
 #endif
-#ifdef LIT
+#ifdef NORMALS
     // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
     eyeNormal = normal.w == 0.0 ? vec3(0.0)
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
@@ -325,7 +329,7 @@ flat in vec4 color;
 #ifdef PLACES
 in vec3 eyePosition;
 #endif
-#if defined(LIT) || defined(GRADIENT)
+#if defined(NORMALS) || defined(GRADIENT)
 in vec3 eyeNormal;
 #endif
 #ifdef SIDES
@@ -376,7 +380,9 @@ float Arriving(int map, vec3 point)
     return mix(mix(lit.x, lit.y, part.x), mix(lit.z, lit.w, part.x), part.y);
 }
 #endif
+#endif
 
+#ifdef NORMALS
 // The surface's own normal looks towards the eye; the vertices' may be turned the other way.
 vec3 GetNormal()
 {
@@ -392,7 +398,9 @@ bool IsInside(vec3 n)
     return dot(eyeNormal, eyeNormal) == 0.0 ? gl_FrontFacing == (handedness < 0.0) : dot(eyeNormal, n) * handedness < 0.0;
 }
 #endif
+#endif
 
+#ifdef LIT
 vec3 Shade(vec3 point, vec3 n)
 {
     vec3 ambient = Color(paint.x).rgb, diffuse = Color(paint.y).rgb, specular = Color(paint.z).rgb;
@@ -450,10 +458,10 @@ float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
 #endif
 
 #ifdef PLACES
-bool IsClipped(vec3 point)
+bool IsClipped(vec3 point, float slack)
 {
     for (int i = 0; i < counts.y; ++i)
-        if (dot(planes[i], vec4(point, 1.0)) < 0.0) return true;
+        if (dot(planes[i], vec4(point, 1.0)) < -slack) return true;
     return false;
 }
 #endif
@@ -516,7 +524,7 @@ void main()
     result = vec4(0.0);
     for (int i = 0; i < 4 && found[i] > 0.0; ++i) {
         float distance = GetDistance(int(found[i]), origin, sight);
-        if (distance < here && !IsClipped(origin + distance * sight))
+        if (distance < here && !IsClipped(origin + 1.00001 * distance * sight, 0.0))
             result[i] = (leaves ? 1.0 : -1.0) * (1.0 + powers.x * numberStep);
     }
     if (found.z == 0.0) result.zw = sign(result.xy) * powers.y;
@@ -533,7 +541,7 @@ void main()
         float distance = GetDistance(int(found[first]), origin, sight);
         if (distance >= here) discard;
         point = origin + distance * sight;
-        if (around[first] > 0.5 && !IsClipped(point)) break;
+        if (around[first] > 0.5 && !IsClipped(origin + 1.00001 * distance * sight, 0.0)) break;
     }
     if (first == 4) { // none lies in a solid, so the search goes on where the next one begins
         if (leaves) discard;
@@ -552,11 +560,21 @@ void main()
     vec3 point = eyePosition;
 #endif
 
-#if defined(CLIPPED) && !defined(CUTS)
-    if (IsClipped(point)) discard;
+#if (defined(CLIPPED) || defined(SECTIONED)) && !defined(CUTS)
+    // What lies in a cut is seen. But of a solid's face the side counts that the solid lies on.
+    vec3 place = point;
+    float slack = 1e-6 * (length(point) + length(toScene[3].xyz)); // for rounding
+#ifdef VOLUME
+    vec3 towardsEye = GetNormal();
+    place += IsInside(towardsEye) ? slack * towardsEye : -slack * towardsEye;
+    slack = 0.0;
 #endif
-#if defined(SECTIONED) && !defined(CUTS)
-    if (IsCutAway(point)) discard;
+#ifdef CLIPPED
+    if (IsClipped(place, slack)) discard;
+#endif
+#ifdef SECTIONED
+    if (IsCutAway(place, slack)) discard;
+#endif
 #endif
 #if defined(LIT) && !defined(CUTS)
     vec3 n = GetNormal();
@@ -607,14 +625,14 @@ void main()
     if (pixel.r == 0.0) discard;
 #endif
 #elif defined(TEXTURED)
-    vec2 place = textureCoordinates;
+    vec2 inImage = textureCoordinates;
 #ifdef LIT
     if (mapping.x == 3u) { // what the eye sees reflected
         vec3 r = reflect(normalize(eyePosition), n) + vec3(0.0, 0.0, 1.0);
-        place = r.xy * 0.5 * inversesqrt(max(dot(r, r), 1e-20)) + 0.5;
+        inImage = r.xy * 0.5 * inversesqrt(max(dot(r, r), 1e-20)) + 0.5;
     }
 #endif
-    vec4 texel = texture(image, place);
+    vec4 texel = texture(image, inImage);
     if (mapping.y == 0u)
         result.rgb = mix(result.rgb, texel.rgb, texel.a);
     else if (mapping.y == 1u)
@@ -738,8 +756,9 @@ OpenGLPrograms::~OpenGLPrograms()
 const OpenGLProgram& OpenGLPrograms::Get(OpenGLShape shape, unsigned switches, int lights)
 {
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
-    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED", "MIRROR",
-                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",     "BESIDE"};
+    static constexpr const char* names[] = {"CLIPPED", "TEXTURED", "LIT",       "PLACED",       "SHADOWED",
+                                            "MIRROR",  "CLOSED",   "SECTIONED", "SHADOW_ALONE", "SOLIDS",
+                                            "CUTS",    "BESIDE",   "VOLUME"};
     static_assert(1u << std::size(names) == SwitchCount);
     auto& byLights = m_programs[int(shape)][switches];
     if (!byLights) byLights = std::make_unique<ByLights>();

@@ -46,7 +46,8 @@ public:
         Solids = 512,  // how many of them the nearest cuts lie in
         Cuts = 1024,   // the surfaces of these, with their depths in place of opacity
         Beside = 2048, // lines are seen where a surface before them ends beside them
-        SwitchCount = 4096
+        Volume = 4096, // faces of solids
+        SwitchCount = 8192
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const OpenGLProgram& Get(OpenGLShape shape, unsigned switches, int lights);

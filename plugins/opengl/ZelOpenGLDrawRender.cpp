@@ -377,9 +377,11 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     UpdateClippingPlanes(); // for lists that are drawn without BeginDrawDL
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
     m_hidesBacks = type == ClosedFaces && !m_drawsCuts && !ShowsBacks();
+    m_drawing.SetOfSolids(type == ClosedFaces || type == OccluderClosedFaces);
     const bool comparesLines = CompareLines(displayLists, type);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
+    m_drawing.SetOfSolids(false);
     if (comparesLines) m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
     m_drawing.SetLit(false);
     m_hidesBacks = false;

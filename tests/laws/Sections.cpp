@@ -86,8 +86,16 @@ struct Section {
 Section AddSection(ZelVisClippingSectionsFilter& filter, Values& values)
 {
     Section section;
-    const ZelMathDirectionf a(values.Vector(1)), b(a ^ values.Vector(1)), c(a ^ b);
-    const ZelMathPointf place = ZelMathPointf() + values.Vector(1);
+    // Many lie where faces do, as those of designers.
+    const bool isInJoint = values.OneOf(2);
+    const auto getAxis = [&](const ZelMathVectorf& other) {
+        ZelMathVectorf axis;
+        axis.Data()[values.OneOf(3)] = values.OneOf(2) ? 1.f : -1.f;
+        return isInJoint && axis * other == 0 ? axis : values.Vector(1);
+    };
+    const ZelMathDirectionf a(getAxis({})), b(a ^ getAxis(a)), c(a ^ b);
+    ZelMathPointf place = ZelMathPointf() + values.Vector(isInJoint ? 3.f : 1.f);
+    if (isInJoint) place = {std::round(place.x), std::round(place.y), std::round(place.z)};
     const auto add = [&](const ZelMathDirectionf& normal, const ZelMathPointf& point) {
         section.planes.push_back({normal, normal * (point - ZelMathPointf())});
     };
@@ -129,9 +137,9 @@ struct Line { // of sight
 };
 
 struct Seen {
-    std::vector<const Box*> boxes; // that begin there
-    double place = 0, next = 1;    // where they do, and where anything begins or ends behind that
-    bool isOnCut = false;
+    std::vector<const Box*> boxes;         // that begin there
+    double place = 0, next = 1;            // where they do, and where anything begins or ends behind that
+    bool isInCut = false, isOnCut = false; // none of them has a face there
 };
 
 Seen See(const std::vector<Box>& boxes, const Section& section, const Line& line)
@@ -154,8 +162,10 @@ Seen See(const std::vector<Box>& boxes, const Section& section, const Line& line
         stops.insert(stops.end(), {spans.back().first, spans.back().second});
     }
     const ZelMathVectorf from = line.from - ZelMathPointf();
+    std::vector<double> cuts;
     for (const auto& [normal, distance] : section.planes)
-        stops.push_back((distance - normal * from) / (normal * line.along));
+        cuts.push_back((distance - normal * from) / (normal * line.along));
+    stops.insert(stops.end(), cuts.begin(), cuts.end());
     std::ranges::sort(stops);
 
     for (size_t i = 0; i + 1 < stops.size(); ++i) {
@@ -174,6 +184,7 @@ Seen See(const std::vector<Box>& boxes, const Section& section, const Line& line
             seen.boxes.push_back(&boxes[k]);
             if (std::abs(spans[k].first - stops[i]) < 1e-6) seen.isOnCut = false;
         }
+        seen.isInCut = std::ranges::any_of(cuts, [&](double cut) { return std::abs(cut - stops[i]) < 1e-6; });
         if (!seen.boxes.empty()) return seen;
     }
     return {};
@@ -263,7 +274,7 @@ static Found HoldSections(Scene& scene, Desktop&)
                    std::abs(other.place - seen.place) <= seen.next - seen.place;
         });
         const size_t toldApart = section.shape == Section::Comb ? 1 : 3; // of more, one behind them may show
-        if (!isClear || (seen.isOnCut && seen.boxes.size() > toldApart)) continue;
+        if (!isClear || (seen.isInCut && seen.boxes.size() > toldApart)) continue;
         const char* const where = seen.isOnCut ? "on a cut" : "beside cuts";
         int wrong = 0; // a single pixel may lie between two triangles
         for (const int dx : {-1, 0, 1})

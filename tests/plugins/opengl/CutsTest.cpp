@@ -11,6 +11,8 @@
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelPickingZoneRender.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -28,6 +30,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <initializer_list>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -330,6 +334,72 @@ TEST_F(CutsOfAScene, LieBehindFacesInThem)
     }
     m_viewpoint->RemoveRep(scene);
     scene->Destroy();
+}
+
+// Designers cut along joints and axes: then rounding must not tell what is there.
+TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    std::mt19937 random;
+    const auto any = [&] { return float(random() % 2001) / 1000 - 1; };
+    for (int turn = 0; turn < 10; ++turn) {
+        const ZelMathDirectionf normal(any(), any(), 1.2f), u(normal ^ ZelMathVectorf(any(), 1, 0)), v(normal ^ u);
+        const ZelMathPointf joint(any() / 3, any() / 3, any() / 3);
+        const ZelMathVectorf across = 4.f * u, up = 4.f * v, deep = 2.f * normal;
+        auto* const bag = new Zel3DFilterBagRep;
+        auto* const gone = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, deep, ZelColorWhite);
+        auto* const left = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, -deep, ZelColorWhite);
+        auto* const line = new Zel3DLineRep(joint - across, joint + across);
+        gone->SetColorRGBA(255, 0, 0, 255);
+        left->SetColorRGBA(0, 255, 0, 255);
+        line->SetColorRGBA(0, 0, 255, 255);
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{left, gone, line}) bag->AddChild(*rep);
+        m_viewpoint->AddRep(bag);
+
+        const ZelMathVectorf along = 50.f * u, kept = -normal;
+        const ZelMathPointf polygon[] = {joint - along, joint + along};
+        const auto profile = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create(joint, v, -1));
+        profile->SetPolygon(2, polygon[0].Data());
+        const auto section = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+        section->AddClippingGeom(profile.Get());
+        const int mode = 0;
+        const auto plane = ZelRef<ZelVisClippingFilter>::Take(
+            ZelVisClippingFilter::Create(1, joint.Data(), kept.Data(), &mode, nullptr));
+        for (ZelVisFilter* const filter : std::initializer_list<ZelVisFilter*>{section.Get(), plane.Get()}) {
+            bag->AddFilter(filter);
+            Draw();
+            int wrong = 0, missing = 0, picks = 0;
+            const auto pick = [&](float x, float y, float reach) {
+                ZelPickPathList found;
+                ZelPickingRender render(*m_support, Width / 2 + 20 * x, Height / 2 - 20 * y, reach, reach, found);
+                m_support->DrawWithRender(render, m_support->GetViewpoints());
+                found.SortGraphicAttributeSet(ZelPickByDepth);
+                const ZelRepPath* const first = found.GetPathCount() ? found.GetPickPathList()[0] : nullptr;
+                return first ? (*first)[first->Size() - 1] : nullptr;
+            };
+            for (float x = -0.8f; x < 0.9f; x += 0.2f) {
+                for (float y = -0.8f; y < 0.9f; y += 0.2f) {
+                    wrong += At(x, y)[0] > 0 || At(x, y)[1] + At(x, y)[2] < 200;
+                    picks += pick(x, y, 0.5f) == gone;
+                }
+                const ZelMathPointf on = joint + x * u;
+                const float seenX = on.x * 50 / (50 - on.z), seenY = on.y * 50 / (50 - on.z);
+                int blue = 0;
+                for (const float dx : {-0.05f, 0.f, 0.05f})
+                    for (const float dy : {-0.05f, 0.f, 0.05f}) blue += At(seenX + dx, seenY + dy)[2] > 200;
+                missing += blue < 2;
+                picks += pick(seenX, seenY, 3) != line;
+            }
+            EXPECT_EQ(wrong + missing + picks, 0) << turn << ": " << wrong << ", " << missing << ", " << picks;
+            ZelPickPathList chosen;
+            ZelPickingInsideRender rectangle(*m_support, Width / 2, Height / 2, Width / 2, Height / 2, chosen);
+            m_support->DrawWithRender(rectangle, m_support->GetViewpoints());
+            EXPECT_EQ(chosen.GetPathCount(), 2) << turn;
+            bag->RemoveFilter(filter);
+        }
+        m_viewpoint->RemoveRep(bag);
+        bag->Destroy();
+    }
 }
 
 // Solids show their backs when they are cut, not when others are.
