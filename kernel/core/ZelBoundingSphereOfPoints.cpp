@@ -7,7 +7,7 @@ void CreateBoundingSphere(float* centre, float* radius, const float* points, int
     CreateBoundingSphere(centre, radius, points, count, 1);
 }
 
-void CreateBoundingSphere(float* centre, float* radius, const float* points, int count, float scale)
+void CreateBoundingSphere(float* centre, float* radius, const float* points, int count, float)
 {
     centre[0] = centre[1] = centre[2] = *radius = 0;
     const int pointCount = count / 3;
@@ -43,8 +43,7 @@ void CreateBoundingSphere(float* centre, float* radius, const float* points, int
     const ZelMathPointf middle = 0.5f * (first + second);
     for (int axis = 0; axis < 3; ++axis) centre[axis] = middle.Data()[axis];
 
-    const float smallest = float(ZelGetDefaultTolerance().small * 1000 * scale);
-    if (squareDiameter < smallest * smallest) return;
+    if (!(squareDiameter > 0)) return;
     *radius = float(std::sqrt(double(squareDiameter)) * 0.5);
     UpdateBoundingSphere(centre, radius, points, count);
 }

@@ -5,6 +5,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 
 void Zel3DBoundingGP::Draw(ZelRender& render) { render.DrawSurface(*this); }
@@ -97,4 +98,8 @@ void Zel3DBoundingGP::UnStream(ZelStreamer& streamer)
     streamer.ReadFloat(m_halfExtents, 3);
     streamer.ReadFloat(m_sphereCenter, 3);
     streamer.ReadFloat(m_sphereRadius);
+    if (m_sphereRadius > 0) return;
+    // Former versions gave small surfaces none.
+    const float halfDiagonal = std::hypot(m_halfExtents[0], m_halfExtents[1], m_halfExtents[2]);
+    if (halfDiagonal > 0) SetSphere(m_boxCenter, halfDiagonal);
 }

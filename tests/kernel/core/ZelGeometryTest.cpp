@@ -158,15 +158,13 @@ TEST(CreateBoundingSphere, HoldsEveryPointAndHardlyMore)
     float centre[3] = {9, 9, 9}, radius = 9;
     CreateBoundingSphere(centre, &radius, nullptr, 0);
     EXPECT_TRUE(radius == 0 && centre[0] == 0);
-    const float pair[] = {1, 2, 3, 1, 2, 7}, close[] = {1, 0, 0, 1, 0.0009f, 0};
+    const float pair[] = {1, 2, 3, 1, 2, 7}, close[] = {1, 0, 0, 1, 0.0001f, 0};
     CreateBoundingSphere(centre, &radius, pair, 3);
     EXPECT_TRUE(radius == 0 && centre[2] == 3);
     CreateBoundingSphere(centre, &radius, pair, 6);
     EXPECT_TRUE(radius == 2 && centre[2] == 5);
-    CreateBoundingSphere(centre, &radius, close, 6);
-    EXPECT_EQ(radius, 0);
-    CreateBoundingSphere(centre, &radius, close, 6, 0.5f);
-    EXPECT_GT(radius, 0);
+    CreateBoundingSphere(centre, &radius, close, 6); // the unit may be a metre
+    EXPECT_FLOAT_EQ(radius, 0.00005f);
 
     std::mt19937 random(5);
     std::normal_distribution<float> part(10, 3);

@@ -99,6 +99,24 @@ TEST(FaceRecord, StandsAloneWithoutTheCountOfItsVertices)
     EXPECT_EQ(ContentOf(*copy).size(), ContentOf(*face).size());
 }
 
+TEST(FaceRecord, SmallSurfacesOfFormerVersionsGetTheirSphereFromTheirBox)
+{
+    class Former : public Zel3DBoundingGP {
+    public:
+        Former()
+        {
+            const float corners[] = {1, 1, 1, 1.0002f, 1.0004f, 1};
+            SetBox(corners, 6, 1);
+            SetSphere(GetBoxCenter(), 0);
+        }
+    } former, read;
+    ZelStreamer streamer;
+    former.Stream(streamer, 0);
+    ZelStreamer reader(streamer.GetBuffer(), int(streamer.GetSize()));
+    read.UnStream(reader);
+    EXPECT_NEAR(read.GetSphereRadius(), 0.000223f, 1e-6);
+}
+
 TEST(FaceRecord, StripsOfNegativeSizeAreDamage)
 {
     constexpr int version = 1000500;
