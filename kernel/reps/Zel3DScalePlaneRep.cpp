@@ -147,35 +147,11 @@ void Zel3DScalePlaneRep::ComputeScaleInCylindric(ZelVizViewer* viewer)
     const float density = support->GetPixelDensity();
     const float factor = viewpoint->GetScaleFactor(width, height, density, support->GetPixelAspect());
     const float scaling = viewpoint->GetEyeToModelMatrix().scaling;
-    const auto scaleAt = [&](double focus) { return double(std::abs(float(focus * scaling)) * factor * density); };
 
-    constexpr double tolerance = 1e-6;
-    constexpr int maxSteps = 50;
-    constexpr float farFocus = 500; // for a scale that no focus reaches
-    const double least = m_inverseScale - tolerance, most = m_inverseScale + tolerance;
-    const float former = viewpoint->GetFocus();
-    double low = 0, high = 100.0 * former;
-    float found = former;
-    if (m_inverseScale <= tolerance / 2) {
-        found = farFocus;
-    } else {
-        for (int step = 0; scaleAt(high) < least; ++step) {
-            if (step == maxSteps - 1) return;
-            high *= 2;
-        }
-        for (int step = 0; step < maxSteps; ++step) {
-            const double middle = (low + high) / 2, scale = scaleAt(middle);
-            if (scale > most) {
-                high = middle;
-            } else if (scale < least) {
-                low = middle;
-            } else {
-                found = float(middle);
-                break;
-            }
-        }
-    }
+    constexpr float least = 5e-7f, farFocus = 500; // for a scale that no focus reaches
+    const float focus = m_inverseScale > least ? m_inverseScale / (std::abs(scaling) * factor * density) : farFocus;
+    if (!std::isfinite(focus)) return;
     viewpoint->BeginModification();
-    viewpoint->SetFocus(found);
+    viewpoint->SetFocus(focus);
     viewpoint->EndModification(0);
 }

@@ -71,7 +71,8 @@ void Apply(Zel3DViewpoint& viewpoint, ZelViz3DCamera& camera)
     viewpoint.ResetProjectionDirection();
     viewpoint.Set(ZelMathPointf(camera.GetOrigin()), ZelMathDirectionf(camera.GetDirection()),
                   ZelMathDirectionf(camera.GetZenith()));
-    viewpoint.SetFocus(std::max(float(camera.GetOrigin().DistanceTo(camera.GetTarget())), 1.0f));
+    const auto distance = float(camera.GetOrigin().DistanceTo(camera.GetTarget()));
+    viewpoint.SetFocus(distance > 0 ? distance : 1);
     viewpoint.SetProjectionType(type == ZelCameraPerspective ? ZelPerspective : ZelParallel);
     if (type == ZelCameraParallel && camera.GetZoom() > 0)
         viewpoint.SetZoom(float(camera.GetZoom()));

@@ -300,23 +300,23 @@ TEST_F(ViewerMotion, TurnsToStandardViewsAboutTheTarget)
 {
     const auto viewer = Open<ZelViz3DViewer>();
     Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
-    view.Set({11, 2, 3}, {-1, 0, 0}, {0, 0, 1});
-    view.SetFocus(10);
     view.SetProjectionType(ZelParallel);
-    const float zoom = view.GetZoom();
-    for (const int animated : {0, 1}) {
-        ZelSetViewpointAnimationMode(animated);
+    for (const float distance : {0.01f, 10.f}) { // the unit may be a metre
+        view.Set({1 + distance, 2, 3}, {-1, 0, 0}, {0, 0, 1});
+        view.SetFocus(distance);
+        const float zoom = view.GetZoom();
+        ZelSetViewpointAnimationMode(distance == 10);
         ZelUnicodeString top("* top"), front("* front"), none("* none");
         EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), none), S_OK);
         EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), top), S_OK);
         EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
-        EXPECT_LT(view.GetOrigin().DistanceTo({1, 2, 13}), 1e-4);
+        EXPECT_LT(view.GetOrigin().DistanceTo({1, 2, 3 + distance}), 1e-5 * distance + 1e-6);
         EXPECT_LT((view.GetUpDirection() - ZelMathVectorf(-1, 0, 0)).Norm(), 1e-5);
         EXPECT_FALSE(view.IsPerspective());
-        EXPECT_NEAR(view.GetZoom(), zoom, 1e-5);
+        EXPECT_NEAR(view.GetZoom(), zoom, 1e-4 * zoom);
         EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), front), S_OK);
         EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
-        EXPECT_LT(view.GetOrigin().DistanceTo({11, 2, 3}), 1e-4);
+        EXPECT_LT(view.GetOrigin().DistanceTo({1 + distance, 2, 3}), 1e-5 * distance + 1e-6);
     }
 
     // A captured view comes back; one of the other kind isn't taken.

@@ -613,8 +613,12 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
         return main.GetFocus() * main.GetScaleFactor(screen.width, screen.height, screen.density, screen.aspect) *
                screen.density;
     };
-    const float scale = getScale();
+    for (const float scale : {1 / 50.f, 1 / 1000.f, 3.f}) {
+        viewer->ActivateScalePlane(1, scale, 60, 40, 1, 10, 10);
+        EXPECT_NEAR(getScale() * scale, 1, 1e-5);
+    }
     viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10); // it hears of the size after the text
+    const float scale = getScale();
     viewer->Resize(Width * 0.75f, Height * 0.75f);
     EXPECT_NEAR(getScale(), scale, 1e-3 * scale);
     const Picture told = Grab();
