@@ -1,5 +1,6 @@
 #include "kernel/navigation/FlightGuard.h"
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/navigation/Zel3DFlyRep.h"
 #include "kernel/navigation/ZelFlyGlider.h"
@@ -63,7 +64,9 @@ void FlightGuard::BendNextStep(ZelFlyGlider& glider, unsigned int milliseconds, 
 
     std::optional<Surface> ground;
     if (m_settings.walks) {
-        ground = Probe(step.from, step.down, 1e6f);
+        const Zel3DBoundingSphere scene = m_viewpoint.GetBoundingSphere();
+        const float reach = scene.IsFinite() ? step.from.DistanceTo(scene.center) + scene.radius : 1e6f;
+        ground = Probe(step.from, step.down, reach);
         if (glider._onGround) step.motion = step.motion - (step.down * step.motion) * step.down;
     }
     if (m_settings.hasBody) {
@@ -112,7 +115,7 @@ void FlightGuard::KeepAltitude(Step& step, const std::optional<Surface>& ground)
     if (!ground) return step.Float(); // nothing to fall onto
     const float above = ground->distance - m_settings.altitude;
     const float fall = (step.glider._fallVelocity.Norm() + step.glider._gravityStep.Norm()) * step.units;
-    if (above > 0 && ground->distance >= fall) return step.Fall();
+    if (above > 0 && above >= fall) return step.Fall();
     step.Move(above * step.down);
     step.Stand();
 }
@@ -187,7 +190,8 @@ void FlightGuard::PushBodyOut(Step& step, const std::optional<Surface>& ground)
     if (!m_settings.walks) return;
     const float above = ground ? ground->distance - m_settings.altitude - radius : 0;
     if (!ground) return step.Float();
-    if (above > 0) return step.Fall();
-    step.Move(0.05f * above * step.down); // it rises slowly
+    const float fall = (step.glider._fallVelocity.Norm() + step.glider._gravityStep.Norm()) * step.units;
+    if (above > 0 && above >= fall) return step.Fall();
+    step.Move((above > 0 ? 1 : 0.05f) * above * step.down); // it rises slowly
     step.Stand();
 }

@@ -77,6 +77,18 @@ TEST_P(Flight, WalksOnTheGround)
     EXPECT_LT(view.GetOrigin().x, -10);
 }
 
+TEST_P(Flight, KeepsTheAltitudeInMetres)
+{
+    ZelSetFollowGroundMode(1);
+    ZelSetFollowGroundAltitude(1.7f);
+    ZelSetFlyCollisionSphereRadius(0.3f);
+    view.Set({0, 0, 1.9f}, {-1, 0, 0}, {0, 0, 1});
+    zel::Flight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(0.02f);
+    for (int step = 0; step < 100; ++step) flight.Step();
+    EXPECT_NEAR(view.GetOrigin().z, GetParam() ? 2 : 1.7, 0.02);
+}
+
 // At the eye's height there is nothing ahead, and below it only the floor.
 TEST_P(Flight, FallsIntoNoWall)
 {
