@@ -12,8 +12,27 @@
 namespace {
 enum State { Undecided = -1, Empty = 0, Full = 1 };
 constexpr int onNoSection = 1;
-// Corners this near to a section count as lying on it; in small models it is a share of the space around them.
-constexpr double thin = 0.01, thinShare = 1e-7;
+// Corners this near to a section count as lying on it; in small models it is a share of the space around them, and of
+// the sections' own coordinates.
+constexpr double thin = 0.01, thinShare = 1e-7, thinShareOfSections = 2e-5;
+
+double GetReachOfSections(const list<ZelVisClippingGeom>& geometries) // their largest coordinate
+{
+    double largest = 0;
+    for (int g = 0; g < geometries.Count(); ++g) {
+        int sections = 0;
+        geometries[g]->GetSectionCount(sections);
+        for (int s = 0; s < sections; ++s) {
+            ZelMathPlane plane;
+            ZelMathVector clipVector;
+            if (geometries[g]->GetSectionPlane(s, plane, clipVector) != S_OK) continue;
+            const ZelMathPoint& origin = plane.GetOrigin();
+            for (const double x : {origin.x, origin.y, origin.z})
+                if (std::isfinite(x)) largest = std::max(largest, std::abs(x));
+        }
+    }
+    return largest;
+}
 }
 
 ZelVisClipGeomFullZonesGenerator::~ZelVisClipGeomFullZonesGenerator()
@@ -56,7 +75,9 @@ HRESULT ZelVisClipGeomFullZonesGenerator::ComputeFullZones()
     for (int i = 0; i < m_tetrahedra.Count(); ++i)
         for (const ZelVisPolyhedronVertex* vertex : std::span(m_tetrahedra[i]->GetVertices(), 4))
             farthest = std::max(farthest, std::abs(vertex->point.x));
-    const double band = std::min(thin, thinShare * farthest);
+    double band = std::min(thin, thinShare * farthest);
+    if (const double reach = GetReachOfSections(m_geometries); reach > 0)
+        band = std::min(band, thinShareOfSections * reach);
 
     std::vector<ZelVisTetrahedron*> zone;
     for (int i = 0; i < m_tetrahedra.Count(); ++i) {

@@ -12,7 +12,7 @@
 
 namespace {
 constexpr double sideBand = 1.0, boundaryBand = 0.1, nullPointBeyond = 10.0, extentBand = 1e-6, extentShare = 1e-8;
-constexpr double straightBand = 0.01, straightShare = 1e-4, singlePrecision = 1e-6, samePlane = 2e-6;
+constexpr double straightBand = 0.01, straightShare = 1e-4, singlePrecision = 2e-7, samePlane = 2e-6;
 constexpr double endless = std::numeric_limits<double>::infinity();
 }
 

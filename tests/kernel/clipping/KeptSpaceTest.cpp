@@ -147,4 +147,40 @@ TEST_F(KeptSpace, IsTheSameInMetres)
     EXPECT_LT(kept, 1500);
     EXPECT_LT(different, 10);
 }
+
+TEST_F(KeptSpace, HasThinSlicesOfSmallParts)
+{
+    for (const float unit : {1.f, 0.001f}) { // of a millimetre
+        const auto filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+        for (const int side : {1, -1}) {
+            const float y = side < 0 ? 0 : 0.05f * unit, line[] = {-9 * unit, y, 0, 9 * unit, y, 0};
+            const auto profile =
+                ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, {0, 0, 1}, side));
+            profile->SetPolygon(2, line);
+            filter->AddClippingGeom(profile.Get());
+        }
+        const auto space = filter->GetKeptSpace();
+        ASSERT_TRUE(space) << unit;
+        EXPECT_TRUE(space->Contains({0, 0.025 * unit, 0})) << unit;
+        EXPECT_FALSE(space->Contains({0, 0.075 * unit, 0})) << unit;
+    }
+}
+
+TEST_F(KeptSpace, EndsStraightBehindASmallArcFarFromTheOrigin)
+{
+    constexpr float far = 200000, radius = 10;
+    std::vector<float> line;
+    for (int i = 0; i <= 20; ++i) { // its last side leads upwards
+        const float angle = float(ZelPI) * float(i) / 20;
+        line.insert(line.end(), {far - radius * std::cos(angle), -radius * std::sin(angle), 0});
+    }
+    const auto filter = ZelRef<l_ZelVisClippingSectionsFilter>::Take(l_ZelVisClippingSectionsFilter::Create());
+    const auto arc = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, {0, 0, 1}, 1));
+    arc->SetPolygon(int(line.size() / 3), line.data());
+    filter->AddClippingGeom(arc.Get());
+    const auto space = filter->GetKeptSpace();
+    ASSERT_TRUE(space);
+    constexpr double high = 40, aside = radius + 0.0787 * high; // the last side leans by 4.5 degrees
+    EXPECT_NE(space->Contains({far + aside - 2, high, 0}), space->Contains({far + aside + 2, high, 0}));
+}
 }
