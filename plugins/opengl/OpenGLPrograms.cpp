@@ -148,7 +148,8 @@ bool IsEntered(int surface, vec3 from, vec3 sight, out float distance)
         vec4 plane = texelFetch(sections, surface + side);
         if (dot(plane.xyz, point) + plane.w < -slack) return false;
     }
-    return !IsCutAway(point + 1e-5 * distance * sight, 0.0); // by other sections
+    float behind = max(1e-5 * distance, 1e-6 * dot(abs(point), vec3(1.0)));
+    return !IsCutAway(point + behind * sight, 0.0); // by other sections
 }
 
 void main()
@@ -207,6 +208,7 @@ flat out vec4 color;      // software drivers cut dashes out with floats, which 
 #endif
 #ifdef PLACES
 out vec3 eyePosition;
+out vec3 turnedPosition;  // without the way from the eye, which costs digits
 #endif
 #if defined(NORMALS) || defined(GRADIENT)
 out vec3 eyeNormal;       // or the colour
@@ -248,6 +250,7 @@ void main()
     gl_Position = projection * vec4(toEye, 1.0);
 #ifdef PLACES
     eyePosition = toEye;
+    turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));
 #endif
 
 #ifdef GRADIENT
@@ -328,6 +331,7 @@ flat in vec4 color;
 #endif
 #ifdef PLACES
 in vec3 eyePosition;
+in vec3 turnedPosition;
 #endif
 #if defined(NORMALS) || defined(GRADIENT)
 in vec3 eyeNormal;
@@ -386,7 +390,7 @@ float Arriving(int map, vec3 point)
 // The surface's own normal looks towards the eye; the vertices' may be turned the other way.
 vec3 GetNormal()
 {
-    vec3 facing = cross(dFdx(eyePosition), dFdy(eyePosition));
+    vec3 facing = cross(dFdx(turnedPosition), dFdy(turnedPosition));
     vec3 n = dot(eyeNormal, eyeNormal) == 0.0 ? facing : eyeNormal;
     return n * inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
 }
