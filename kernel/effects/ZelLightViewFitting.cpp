@@ -107,6 +107,9 @@ void SetLightView(float size, float aspect, float density, Zel3DViewpoint* light
     light->Set(position, direction, up);
     if (light->IsPerspective()) {
         light->SetAngle(std::min(angle, 45.f)); // as the fit has it; 360 is a lamp without a cone
+        const Zel3DBoundingSphere lit = light->GetBoundingSphere();
+        const float reach = lit.center.DistanceTo(position) + lit.radius;
+        if (reach > 0 && reach < 1) light->SetFocus(reach); // small scenes want a near plane to their measure
         light->SetNearFar(size, size, density);
     } else {
         light->Reframe(size, size, density, aspect, light->GetBoundingSphere());

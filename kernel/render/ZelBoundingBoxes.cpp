@@ -8,19 +8,25 @@
 #include "platform/mathematics/ZelMath3x3Matrix.h"
 #include "platform/mathematics/ZelMathTransformation.h"
 
+#include <algorithm>
+#include <cmath>
+
 HRESULT ComputeEigen3DCoordinateSystem(const float* points, int count, Zel4x4Matrix& frame, double*& values,
                                        int& valueCount)
 {
-    constexpr double tolerance = 1e-6;
-    double center[3] = {};
-    for (int i = 0; i < 3 * count; ++i) center[i % 3] += double(points[i]) / count;
+    double center[3] = {}, largest = 0;
+    for (int i = 0; i < 3 * count; ++i) {
+        center[i % 3] += double(points[i]) / count;
+        largest = std::max(largest, std::abs(double(points[i])));
+    }
     ZelMath3x3Matrix scatter;
     for (int point = 0; point < count; ++point)
         for (int i = 0; i < 3; ++i)
             for (int j = 0; j < 3; ++j)
                 scatter(i, j) += (points[3 * point + i] - center[i]) * (points[3 * point + j] - center[j]);
     const double norm = scatter.InfiniteNorm();
-    if (!(norm >= tolerance)) return E_FAIL;
+    const double rounding = 1e-7 * largest;
+    if (!(norm > rounding * rounding)) return E_FAIL; // all in one place
 
     ZelMathVector axes[3];
     values = static_cast<double*>(::operator new(3 * sizeof(double)));

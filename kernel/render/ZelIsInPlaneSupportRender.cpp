@@ -38,11 +38,10 @@ void ZelIsInPlaneSupportRender::Look(const float* xyz, int count)
     if (!xyz || count < 1) return;
     if (!m_inDynamic) m_hasOthers = true;
     for (const float* const end = xyz + 3 * size_t(count); xyz != end; xyz += 3) {
-        // Far from the origin floats are coarse.
-        constexpr float far = 1e6f, tolerance = 0.005f, farTolerance = 0.2f;
-        const bool isFar = std::any_of(xyz, xyz + 3, [](float value) { return std::fabs(value) > far; });
-        const bool isOn =
-            IsPointOnPlane({xyz[0], xyz[1], xyz[2]}, m_origin, m_normal, isFar ? farTolerance : tolerance);
+        constexpr float leastTolerance = 0.005f, rounding = 5e-7f; // far from the origin floats are coarse
+        const float largest = std::max({std::fabs(xyz[0]), std::fabs(xyz[1]), std::fabs(xyz[2])});
+        const float tolerance = std::max(leastTolerance, rounding * largest);
+        const bool isOn = IsPointOnPlane({xyz[0], xyz[1], xyz[2]}, m_origin, m_normal, tolerance);
         (isOn ? m_hasPointOn : m_hasPointOff) = true;
         if (!isOn && !m_inDynamic) return Refuse();
     }

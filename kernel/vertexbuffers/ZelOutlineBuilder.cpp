@@ -54,7 +54,8 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
                         largest = std::max(largest, x);
         });
     }
-    const double tolerance = ZelEpsilon * largest;
+    constexpr double rounding = 2.5e-7;
+    const double tolerance = rounding * largest;
     if (!(tolerance > 0)) return;
 
     PointNumbers points(tolerance, count);

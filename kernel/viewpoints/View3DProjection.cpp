@@ -61,11 +61,12 @@ bool UsesSceneSizeForNear()
 // The nearer the plane, the less is left of the depth buffer for the rest. Small scenes get a share of their size.
 float ChooseMinimumNear(float size, float farDistance, int depthBits)
 {
-    const float chosen = size > 50000  ? 1000
-                         : size > 5000 ? 100
-                         : size > 500  ? 10
-                         : size > 50   ? 1
-                                       : std::min(0.1f, std::max(0.02f * size, 2e-5f * farDistance));
+    const float chosen = size > 1e7f    ? 1e-4f * size
+                         : size > 50000 ? 1000
+                         : size > 5000  ? 100
+                         : size > 500   ? 10
+                         : size > 50    ? 1
+                                        : std::min(0.1f, std::max(0.02f * size, 2e-5f * farDistance));
     return depthBits < 24 && 10 * chosen < farDistance ? 10 * chosen : chosen;
 }
 }

@@ -206,6 +206,11 @@ TEST(OrientedBoundingBox, FollowsTheThinnestDirection)
     EXPECT_NEAR(middle.x, 10, 1e-4f);
     EXPECT_NEAR(middle.y, 0, 1e-4f);
 
+    constexpr float small = 1e-5f;
+    bag.SetMatrix(Zel4x4Matrix({small, 0, 0}, {0, small, 0}, {0, 0, small}, {0, 0, 0}));
+    ASSERT_EQ(ZelVizGetOrientedBoundingBox(&bag, min, max, frame), S_OK);
+    EXPECT_NEAR(max.z - min.z, 4 * small, 1e-4f * small);
+
     EXPECT_EQ(ZelVizGetOrientedBoundingBox(nullptr, min, max, frame), S_FALSE);
     Zel3DBagRep empty;
     EXPECT_EQ(ZelVizGetOrientedBoundingBox(&empty, min, max, frame), E_FAIL);
