@@ -8,6 +8,7 @@
 #include "kernel/render/PixelSize.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -146,8 +147,9 @@ bool Zel2DImagePixelGP::FindView(ZelRender& render, ZelViewpoint* viewpoint, con
     if (!(width > 0) || !(height > 0)) return false;
     view.xScale = IsZoomed() ? m_pixelSize[0] / width : 1 / view.aspect;
     view.yScale = IsZoomed() ? m_pixelSize[1] / height : 1;
-    view.xOffset = float(m_offset[0]) * (m_offsetUnit ? view.xScale : 1);
-    view.yOffset = float(m_offset[1]) * (m_offsetUnit ? view.yScale : 1);
+    const float pixel = IsZoomed() && render.GetSupport() ? render.GetSupport()->GetPixelScale() : 1; // of the screen
+    view.xOffset = float(m_offset[0]) * (m_offsetUnit ? view.xScale : pixel);
+    view.yOffset = float(m_offset[1]) * (m_offsetUnit ? view.yScale : pixel);
 
     const float columns = float(m_width) * view.xScale, rows = float(m_height) * view.yScale;
     const auto shows = [&](float left, float right, float bottom, float top) {

@@ -59,9 +59,8 @@ std::string FindBMP(std::string name)
 
 bool IsOnGraphicPath(std::string_view path)
 {
-    const char* const folders = ZelGetEnv("ZelGraphicPath");
-    if (!folders) return true;
-    for (std::string_view rest = folders; !rest.empty();) {
+    const ZelString folders = ZelGetDataFolders("ZelGraphicPath");
+    for (std::string_view rest = folders.CastToCharPtr(); !rest.empty();) {
         const std::string_view folder = rest.substr(0, rest.find(':'));
         if (!folder.empty() && path.starts_with(folder)) return true;
         rest.remove_prefix(std::min(folder.size() + 1, rest.size()));

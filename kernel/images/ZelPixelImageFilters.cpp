@@ -97,6 +97,8 @@ ZelPixelImage* ZelPixelImage::CreateRotatedImage(int angle) const
     const bool turned = angle != 180;
     ZelPixelImage* image = Make(turned ? m_height : m_width, turned ? m_width : m_height, m_format);
     if (!DiscardInvalid(image)) return nullptr;
+    image->SetXPixelSize(turned ? m_yPixelSize : m_xPixelSize);
+    image->SetYPixelSize(turned ? m_xPixelSize : m_yPixelSize);
     if (m_format == ZelPixelImageBiLevel) {
         try {
             if (turned)

@@ -136,8 +136,11 @@ TEST(PixelImage, SecondaryPixelsFollowEveryEdit)
 TEST(PixelImage, AQuarterTurnFollowsTheStoredRows)
 {
     const auto image = Make(3, 2, ZelPixelImageGrey, {1, 2, 3, 4, 5, 6});
+    image->SetXPixelSize(0.1f), image->SetYPixelSize(0.2f);
     const auto turned = Image::Take(image->CreateRotatedImage(90));
     EXPECT_EQ(PixelsOf(*turned), (Pixels{4, 1, 5, 2, 6, 3}));
+    EXPECT_EQ(turned->GetXPixelSize(), 0.2f);
+    EXPECT_EQ(turned->GetYPixelSize(), 0.1f);
     EXPECT_EQ(PixelsOf(*Image::Take(turned->CreateRotatedImage(270))), PixelsOf(*image));
     EXPECT_EQ(PixelsOf(*Image::Take(image->CreateRotatedImage(180))), (Pixels{6, 5, 4, 3, 2, 1}));
 }
