@@ -47,9 +47,11 @@ bool Zel2DNurbsGP::IsDrawable() const
            m_knots.size() >= count + size_t(m_order);
 }
 
-int Zel2DNurbsGP::CountChords(ZelRender& render, double radius)
+int Zel2DNurbsGP::CountChords(ZelRender& render, const float* xy, int count)
 {
     constexpr int most = 100;
+    const Zel2DBoundingBox box = ZelGet2DBoxOf(xy, count);
+    const double radius = std::hypot(double(box.xmax) - box.xmin, double(box.ymax) - box.ymin) / 2;
     float scale = 1;
     render.GetToleranceScale(scale);
     const double sag = ZelGet2DAccuracyMode() == 0 ? radius * ZelGet2DProportionnalAccuracy() / 100
@@ -99,12 +101,18 @@ void Zel2DNurbsGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const Z
     if (!m_visuPoints.empty())
         return render.ImmediateDraw2DPolyline(m_visuPoints.data(), int(m_visuPoints.size() / 2), ZelTessCurve);
     if (!(m_start < m_end)) return;
-    const int chords = CountChords(render, m_radius);
     std::vector<float> line;
-    for (int i = 0; i <= chords; ++i) {
+    const auto add = [&](float t) {
         float point[2];
-        if (Evaluate(i < chords ? m_start + float(i) * (m_end - m_start) / float(chords) : m_end, point))
-            line.insert(line.end(), point, point + 2);
+        if (Evaluate(t, point)) line.insert(line.end(), point, point + 2);
+    };
+    add(m_start);
+    for (size_t span = size_t(m_order) - 1; span < m_weights.size(); ++span) { // each may have a bend of its own
+        const float from = std::max(m_knots[span], m_start), to = std::min(m_knots[span + 1], m_end);
+        if (!(from < to)) continue;
+        const int chords = CountChords(render, &m_points[2 * (span + 1 - size_t(m_order))], m_order);
+        for (int i = 1; i < chords; ++i) add(from + float(i) * (to - from) / float(chords));
+        add(to);
     }
     if (!line.empty()) render.ImmediateDraw2DPolyline(line.data(), int(line.size() / 2), ZelTessCurve);
 }

@@ -22,8 +22,8 @@ class Zel2DNurbsGP : public ZelDynamicGP {
     void SetBezierKnots(const float* xy, const int count); // for print renders
     void SetVisuPoints(const float* xy, const int count);  // drawn instead of the curve, but not printed
 
-    // For a curve of this radius: 1 to 100.
-    static int CountChords(ZelRender& render, double radius);
+    // For a piece of a curve with these control points: 1 to 100.
+    static int CountChords(ZelRender& render, const float* xy, int count);
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) override;
     void Stream(ZelStreamer& streamer, int tag) override;

@@ -6,24 +6,21 @@
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 
-#include <cmath>
 #include <vector>
 
 namespace {
-void DrawCurve(ZelRender& render, const float* p) // four points
+void AddCurve(std::vector<float>& line, ZelRender& render, const float* p) // four points, of which the first is there
 {
-    const int chords = Zel2DNurbsGP::CountChords(render, std::hypot(double(p[6]) - p[0], double(p[7]) - p[1]) / 2);
-    std::vector<float> line(2 * size_t(chords + 1));
-    for (int i = 0; i <= chords; ++i) {
+    const int chords = Zel2DNurbsGP::CountChords(render, p, 4);
+    for (int i = 1; i <= chords; ++i) {
         const double u = double(i) / chords, v = 1 - u;
         const double factors[] = {v * v * v, 3 * v * v * u, 3 * v * u * u, u * u * u};
         for (size_t axis = 0; axis < 2; ++axis) {
             double sum = 0;
             for (size_t k = 0; k < 4; ++k) sum += factors[k] * p[2 * k + axis];
-            line[2 * size_t(i) + axis] = float(sum);
+            line.push_back(float(sum));
         }
     }
-    render.ImmediateDraw2DPolyline(line.data(), chords + 1, ZelTessCurve);
 }
 }
 
@@ -35,10 +32,13 @@ void Zel2DPolyBezierGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, co
     const int rest = (count - 1) % 3, last = count - 1 - rest;
     if (render.IsAKindOf("ZelPrintRender")) {
         render.ImmediateDraw2DNurbsOrPolyBezier(0, nullptr, 0, nullptr, 0, 0, 0, nullptr, p, last + 1);
-    } else {
-        for (int i = 0; i < last; i += 3) DrawCurve(render, p + 2 * i);
+        if (rest > 0) render.ImmediateDraw2DPolyline(p + 2 * last, rest + 1, ZelTessCurve);
+        return;
     }
-    if (rest > 0) render.ImmediateDraw2DPolyline(p + 2 * last, rest + 1, ZelTessCurve);
+    std::vector<float> line(p, p + 2); // one for all, so that dashes go on
+    for (int i = 0; i < last; i += 3) AddCurve(line, render, p + 2 * i);
+    line.insert(line.end(), p + 2 * (last + 1), p + 2 * count);
+    render.ImmediateDraw2DPolyline(line.data(), int(line.size() / 2), ZelTessCurve);
 }
 
 void Zel2DPolyBezierGP::Stream(ZelStreamer& streamer, int tag)

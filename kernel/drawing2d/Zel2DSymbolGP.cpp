@@ -25,6 +25,7 @@ struct Pen {
     const ZelViewport* viewport;
     const ZelMathPoint2Df centre;
     const float half;
+    const bool hasFixedSize; // on the screen
 
     using Shape = std::initializer_list<ZelMathPoint2Df>;
     void Place(Shape shape, float* xy) const
@@ -52,11 +53,23 @@ struct Pen {
         Place(corners, xy);
         render.ImmediateDraw2DPolygon(xy, int(corners.size()), fill, 0, nullptr, nullptr, nullptr, ZelTessPlain);
     }
-    void Circle(int fill) const
+    void Arc(const ZelMathPoint2Df& middle, double radius, double start, double end, int fill) const
     {
-        Zel2DArcCircleGP circle(centre, double(half), 0, 2 * std::numbers::pi, fill, 0);
-        circle.ImmediateDraw(render, viewpoint, viewport);
+        if (!hasFixedSize)
+            return Zel2DArcCircleGP(middle, radius, start, end, fill, 0).ImmediateDraw(render, viewpoint, viewport);
+        constexpr int segments = 64; // as round in any unit, whatever the accuracy of the drawing
+        float xy[2 * (segments + 1)];
+        for (int i = 0; i <= segments; ++i) {
+            const double angle = start + (end - start) * i / segments;
+            xy[2 * i] = float(middle.x + radius * std::cos(angle));
+            xy[2 * i + 1] = float(middle.y + radius * std::sin(angle));
+        }
+        if (fill)
+            render.ImmediateDraw2DPolygon(xy, segments + 1, fill, 0, nullptr, nullptr, nullptr, ZelTessCurve);
+        else
+            render.ImmediateDraw2DPolyline(xy, segments + 1, ZelTessCurve);
     }
+    void Circle(int fill) const { Arc(centre, double(half), 0, 2 * std::numbers::pi, fill); }
     void SetColor(int index) const { render.SetForeground(index); }
     template<class Fill> void Blank(const Fill& fill) const // hides what lies below
     {
@@ -94,7 +107,7 @@ float Zel2DSymbolGP::GetDrawnSize(ZelRender& render, const ZelViewport* viewport
 
 void Zel2DSymbolGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport)
 {
-    const Pen pen{render, viewpoint, viewport, m_position, GetDrawnSize(render, viewport) / 2};
+    const Pen pen{render, viewpoint, viewport, m_position, GetDrawnSize(render, viewport) / 2, m_sizeMode == 0};
     const Pen::Shape square = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, triangle = {{0, 1}, {-1, -1}, {1, -1}};
     const Pen::Shape rising = {{diagonal, diagonal}, {-diagonal, -diagonal}};
     const Pen::Shape falling = {{diagonal, -diagonal}, {-diagonal, diagonal}};
@@ -182,7 +195,7 @@ void Zel2DArrowSymbolGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* vi
     const bool isOnScreen = viewport && viewport->IsAKindOf(Zel2DViewport::MetaObject());
     const float length = isOnScreen ? GetDrawnSize(render, viewport) : m_size;
     const float width = std::tan(m_angle);
-    const Pen pen{render, viewpoint, viewport, m_position, length};
+    const Pen pen{render, viewpoint, viewport, m_position, length, isOnScreen && m_sizeMode == 0};
     // Both corners of the base around the tip; a second arrowhead has its tip on the base of the first.
     const auto corner = [&](float back, float side) {
         return ZelMathPoint2Df(-back * x + side * width * y, -back * y - side * width * x);
@@ -208,7 +221,7 @@ void Zel2DArrowSymbolGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* vi
             const double radius = length / 2, start = std::atan2(double(x), double(-y)) + (side > 0 ? 0 : halfTurn);
             const ZelMathPoint2Df centre(m_position.x + float(side * radius) * y,
                                          m_position.y - float(side * radius) * x);
-            Zel2DArcCircleGP(centre, radius, start, start + halfTurn, 0, 0).ImmediateDraw(render, viewpoint, viewport);
+            pen.Arc(centre, radius, start, start + halfTurn, 0);
         }
         break;
     default: break;
