@@ -11,7 +11,8 @@ public:
 
     void DrawShading(ZelRender& render, int inside) override;
 
-    // Of the class that the rep shows. The former one ends, once no frame may draw it any more.
+    // Of the class that the rep shows. The former one ends, once no frame may draw it any more. The bounds stay:
+    // call SetBoundingElement.
     void SetPrimitive(ZelGraphicPrimitive* primitive);
     ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
 

@@ -20,7 +20,8 @@ private:
     float m_saved = 1;
 };
 
-// A bag of any kind whose content is drawn under a tolerance scale of its own.
+// A bag of any kind whose content is drawn under a tolerance scale of its own, by which the fixed accuracies of curves
+// are multiplied. Curves in a bag that enlarges them ten times stay smooth with 0.1.
 template<class Bag> class WithToleranceScale : public Bag {
 public:
     void SetToleranceScale(float scale) { m_toleranceScale = scale; }

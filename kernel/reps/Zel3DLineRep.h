@@ -2,7 +2,7 @@
 
 #include "kernel/reps/Zel3DPrimitiveRep.h"
 
-// A straight segment.
+// A straight segment. From a million units on it counts as endless, as construction lines are: Reframe leaves it out.
 class Zel3DLineRep : public Zel3DPrimitiveRep {
     ZEL_CLASS(Zel3DLineRep, Zel3DRep)
     Zel3DLineRep() = default; // draws nothing

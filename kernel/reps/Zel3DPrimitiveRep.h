@@ -8,7 +8,8 @@ class Zel3DPrimitiveRep : public Zel3DRep {
 public:
     void DrawShading(ZelRender& render, int inside) override;
 
-    // Of the class that the rep shows. The former one ends, once no frame may draw it any more.
+    // Of the class that the rep shows. The former one ends, once no frame may draw it any more. The bounds stay:
+    // call SetBoundingElement.
     void SetPrimitive(ZelGraphicPrimitive* gp);
     ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
 

@@ -56,19 +56,19 @@ int ZelGetFlyCollisionMode();
 int ZelGetFlyCollisionType(); // 0 or 1
 float ZelGetFlyCollisionShereRadius();
 int ZelGetFlySensitivity();
-int ZelGetFlySpeedMode(); // 0 or 1
-int ZelGetFlySpeed();
+int ZelGetFlySpeedMode(); // 0 by the distance, right in any unit, or 1 by ZelGetFlySpeed
+int ZelGetFlySpeed();     // units of the model for each step
 int ZelGetMouseSpeedValue();
 int ZelGetKeyboardRotationAngleValue();
 
 // Performance and accuracy
 int ZelGetOcclusionCullingMode();
-int ZelGet3DAccuracyMode(); // 0 proportional, 1 fixed
-float ZelGet3DProportionnalAccuracy();
-float ZelGet3DFixedAccuracy();
-float ZelGet3DCurveAccuracy();       // a ratio, 0.1 to 1
-float ZelGetRealYx3DCurveAccuracy(); // the same ratio, stretched to 0.3 to 1
-int ZelGet2DAccuracyMode();          // 0 proportional, 1 fixed
+int ZelGet3DAccuracyMode();            // 0 proportional, 1 fixed
+float ZelGet3DProportionnalAccuracy(); // in percent of the size of each curve, right in any unit
+float ZelGet3DFixedAccuracy();         // in units of the model, at least 0.01: too coarse for models in metres
+float ZelGet3DCurveAccuracy();         // a ratio, 0.1 to 1
+float ZelGetRealYx3DCurveAccuracy();   // the same ratio, stretched to 0.3 to 1
+int ZelGet2DAccuracyMode();            // 0 proportional, 1 fixed
 float ZelGet2DProportionnalAccuracy();
 float ZelGet2DFixedAccuracy();
 float ZelGetStaticLOD();
