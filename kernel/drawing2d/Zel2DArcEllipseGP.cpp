@@ -99,6 +99,25 @@ const std::vector<float>& Zel2DArcEllipseGP::ComputeGeometry(float toleranceScal
     return points;
 }
 
+Zel2DBoundingBox Zel2DArcEllipseGP::GetBox() const
+{
+    const double cosRotation = std::cos(m_rotation), sinRotation = std::sin(m_rotation);
+    // Along x and y: the middle, then the factors of the angle's cosine and sine.
+    const double axes[2][3] = {{m_centre.x, m_radius1 * cosRotation, -m_radius2 * sinRotation},
+                               {m_centre.y, m_radius1 * sinRotation, m_radius2 * cosRotation}};
+    float low[2], high[2];
+    for (int i = 0; i < 2; ++i) {
+        const auto& [middle, c, s] = axes[i];
+        const auto at = [&](double angle) { return middle + c * std::cos(angle) + s * std::sin(angle); };
+        const auto isOnArc = [&](double angle) { return angle + std::ceil((m_start - angle) / turn) * turn <= m_end; };
+        const auto [least, most] = std::minmax({at(m_start), at(m_end)});
+        const double reach = std::hypot(c, s), farthest = std::atan2(s, c);
+        low[i] = float(isOnArc(farthest + turn / 2) ? middle - reach : least);
+        high[i] = float(isOnArc(farthest) ? middle + reach : most);
+    }
+    return {low[0], high[0], low[1], high[1]};
+}
+
 void Zel2DArcEllipseGP::GetTangents(float* xy) const
 {
     for (const double angle : {m_start, m_end}) {

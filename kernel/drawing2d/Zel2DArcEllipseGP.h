@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
@@ -19,6 +20,7 @@ class Zel2DArcEllipseGP : public ZelDynamicGP {
 
     // x and y each, for lengths of this scale. Valid until the thread makes the points of another arc.
     const std::vector<float>& ComputeGeometry(float toleranceScale) const;
+    Zel2DBoundingBox GetBox() const;   // of the arc alone, not of the whole turn
     void GetTangents(float* xy) const; // unit vectors at the start and at the end
     bool IsFilled() const { return m_fill != 0; }
     double GetStartAngle() const { return m_start; }

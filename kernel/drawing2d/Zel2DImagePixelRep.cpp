@@ -17,25 +17,34 @@ Zel2DImagePixelRep::Zel2DImagePixelRep(const float* position, const ZelPixelImag
 void Zel2DImagePixelRep::SetImage(Zel2DImagePixelGP* image)
 {
     SetPrimitive(image);
-    const float* const position = image->GetPosition();
-    const int* const offset = image->GetOffset();
-    const int unit = image->GetOffsetUnit();
-
-    Zel2DBoundingBox box; // of what keeps its size on the screen: it is drawn wherever it is
-    box.SetState(ZelBoundingElement::Unbounded);
-    if (const ZelPixelImage* const own = GetPixelImage(); own && image->GetZoomQuality() != 0) {
-        int width, height;
-        own->GetSize(width, height);
-        const float xSize = own->GetXPixelSize(), ySize = own->GetYPixelSize();
-        const float x = position[0] + (unit ? float(offset[0]) * xSize : 0);
-        const float y = position[1] + (unit ? float(offset[1]) * ySize : 0);
-        box = Zel2DBoundingBox(x, x + float(width) * xSize, y, y + float(height) * ySize);
-        if (!unit) box.pixelSize = float(std::max(std::abs(offset[0]), std::abs(offset[1]))); // or less
+    Zel2DBoundingBox box = GetImageBox();
+    if (box.IsFinite()) {
         // On planes in space it is as deep as its point, and reaches out of the box where they are turned.
-        box += Zel2DBoundingBox(position[0], position[1], 0);
+        box += Zel2DBoundingBox(image->GetPosition()[0], image->GetPosition()[1], 0);
         box.SetState(ZelBoundingElement::Finite | ZelBoundingElement::Unbounded);
     }
     SetBoundingElement(box);
+}
+
+Zel2DBoundingBox Zel2DImagePixelRep::GetImageBox() const
+{
+    Zel2DBoundingBox box; // of what keeps its size on the screen: it is drawn wherever it is
+    box.SetState(ZelBoundingElement::Unbounded);
+    const Zel2DImagePixelGP* const image = GetImage();
+    const ZelPixelImage* const own = GetPixelImage();
+    if (!own || image->GetZoomQuality() == 0) return box;
+
+    int width, height;
+    own->GetSize(width, height);
+    const float* const position = image->GetPosition();
+    const int* const offset = image->GetOffset();
+    const int unit = image->GetOffsetUnit();
+    const float xSize = own->GetXPixelSize(), ySize = own->GetYPixelSize();
+    const float x = position[0] + (unit ? float(offset[0]) * xSize : 0);
+    const float y = position[1] + (unit ? float(offset[1]) * ySize : 0);
+    box = Zel2DBoundingBox(x, x + float(width) * xSize, y, y + float(height) * ySize);
+    if (!unit) box.pixelSize = float(std::max(std::abs(offset[0]), std::abs(offset[1]))); // or less
+    return box;
 }
 
 Zel2DImagePixelGP* Zel2DImagePixelRep::GetImage() const { return static_cast<Zel2DImagePixelGP*>(GetPrimitive()); }

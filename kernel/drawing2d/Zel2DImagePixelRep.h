@@ -15,6 +15,7 @@ class Zel2DImagePixelRep : public Zel2DPrimitiveRep {
     void Modify(const float* position);
     void SetAlphaMode(int mode);
     ZelPixelImage* GetPixelImage() const; // the rep's own copy, until the next Modify
+    Zel2DBoundingBox GetImageBox() const; // without its point, which bounds hold, too
 
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override; // the outline of what has a fixed size
 

@@ -6,12 +6,12 @@
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DSymbolGP.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace {
-Zel2DBoundingBox BoxAround(const auto* centre, const auto radius) // of the whole turn, whatever the arc
+Zel2DBoundingBox BoxOfArc(const ZelGraphicPrimitive* arc)
 {
-    return {float(centre[0] - radius), float(centre[0] + radius), float(centre[1] - radius), float(centre[1] + radius)};
+    return static_cast<const Zel2DArcEllipseGP*>(arc)->GetBox();
 }
 
 Zel2DBoundingBox BoxOfSymbol(const ZelMathPoint2Df& position, float size, int sizeMode)
@@ -50,7 +50,8 @@ Zel2DArrowSymbolRep::Zel2DArrowSymbolRep(const float* position, const float* dir
                                          const float angle, ZelSymbolType symbol, const int sizeMode)
 {
     const bool isDouble = symbol == DOUBLE_OPEN_ARROW || symbol == DOUBLE_FILLED_ARROW;
-    SetBoundingElement(BoxOfSymbol(ZelMathPoint2Df(position[0], position[1]), isDouble ? 2 * size : size, sizeMode));
+    const float reach = size * std::hypot(isDouble ? 2.f : 1.f, std::tan(angle)); // of the corners
+    SetBoundingElement(BoxOfSymbol(ZelMathPoint2Df(position[0], position[1]), reach, sizeMode));
     SetPrimitive(new Zel2DArrowSymbolGP(position, direction, size, angle, symbol, sizeMode));
 }
 
@@ -79,7 +80,7 @@ Zel2DArcCircleRep::Zel2DArcCircleRep(const float* centre, const float radius, co
 {
     SetPrimitive(
         new Zel2DArcCircleGP(ZelMathPoint2Df(centre[0], centre[1]), radius, start, end, fill, fixedTessellation));
-    SetBoundingElement(BoxAround(centre, radius));
+    SetBoundingElement(BoxOfArc(GetPrimitive()));
 }
 
 Zel2DArcCircleRep::Zel2DArcCircleRep(const double* centre, const double radius, const double start, const double end,
@@ -87,14 +88,14 @@ Zel2DArcCircleRep::Zel2DArcCircleRep(const double* centre, const double radius, 
 {
     SetPrimitive(
         new Zel2DArcCircleGP(ZelMathPoint2D(centre[0], centre[1]), radius, start, end, fill, fixedTessellation));
-    SetBoundingElement(BoxAround(centre, radius));
+    SetBoundingElement(BoxOfArc(GetPrimitive()));
 }
 
 void Zel2DArcCircleRep::Modify(const float* centre, const float radius)
 {
     if (!GetPrimitive()) return;
     static_cast<Zel2DArcCircleGP*>(GetPrimitive())->Modify(centre, radius);
-    SetBoundingElement(BoxAround(centre, radius));
+    SetBoundingElement(BoxOfArc(GetPrimitive()));
 }
 
 Zel2DArcEllipseRep::Zel2DArcEllipseRep(const float* centre, const float radius1, const float radius2, const float start,
@@ -103,7 +104,7 @@ Zel2DArcEllipseRep::Zel2DArcEllipseRep(const float* centre, const float radius1,
 {
     SetPrimitive(new Zel2DArcEllipseGP(ZelMathPoint2Df(centre[0], centre[1]), radius1, radius2, start, end, rotation,
                                        fill, fixedTessellation));
-    SetBoundingElement(BoxAround(centre, std::max(radius1, radius2)));
+    SetBoundingElement(BoxOfArc(GetPrimitive()));
 }
 
 Zel2DArcEllipseRep::Zel2DArcEllipseRep(const double* centre, const double radius1, const double radius2,
@@ -112,5 +113,5 @@ Zel2DArcEllipseRep::Zel2DArcEllipseRep(const double* centre, const double radius
 {
     SetPrimitive(new Zel2DArcEllipseGP(ZelMathPoint2D(centre[0], centre[1]), radius1, radius2, start, end, rotation,
                                        fill, fixedTessellation));
-    SetBoundingElement(BoxAround(centre, std::max(radius1, radius2)));
+    SetBoundingElement(BoxOfArc(GetPrimitive()));
 }

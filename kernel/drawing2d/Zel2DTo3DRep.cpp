@@ -9,7 +9,7 @@
 using namespace zel;
 
 namespace {
-constexpr float shortest = 1e-2f; // of what directions are made from
+constexpr float straight = 1e-4f; // the sine between two directions that are one
 
 Zel3DViewpoint* GetViewpoint(ZelRender& render) { return dynamic_cast<Zel3DViewpoint*>(render.Get3DViewpoint()); }
 
@@ -28,6 +28,13 @@ Zel2DTo3DRep::Zel2DTo3DRep(Zel2DBagRep* bag, const ZelMathPointf& origin, const 
     if (!bag) return;
     SetMatrix(Zel4x4Matrix(xAxis, yAxis, xAxis ^ yAxis, {origin.x, origin.y, origin.z}));
     Zel2DTo3DRep::AddChild(*bag);
+}
+
+void Zel2DTo3DRep::SetPlane(const ZelMathPointf& origin, int mode)
+{
+    m_origin = origin;
+    m_mode = mode;
+    SetInvalid();
 }
 
 HRESULT Zel2DTo3DRep::AddChild(ZelRep& child) { return AddChildOfAnyDimension(child); }
@@ -52,8 +59,12 @@ Zel3DBoundingSphere& Zel2DTo3DRep::Unite(bool shownOnly, const Get2D& get2D, con
 void Zel2DTo3DRep::ComputeBoundingElement(int shownOnly)
 {
     const auto get = [&](auto& child) {
-        if (child.IsInvalid()) child.ComputeBoundingElement(shownOnly);
-        return child.GetBoundingElement();
+        const bool isMeasured = child.IsInvalid() != 0;
+        if (isMeasured) child.ComputeBoundingElement(shownOnly);
+        const auto bounds = child.GetBoundingElement();
+        // What counts hidden parts isn't kept below, as in other bags.
+        if (isMeasured && !shownOnly && child.GetChildren()) child.GetBoundingElement().SetInvalid(1);
+        return bounds;
     };
     Unite(shownOnly != 0, get, get);
 }
@@ -84,11 +95,11 @@ int Zel2DTo3DRep::ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* v
                                          const ZelMathPointf& centre) const
 {
     if (!matrix || !viewpoint) return 0;
-    const ZelMathVectorf normal = viewpoint->GetOrigin() - centre, x = viewpoint->GetUpDirection() ^ normal,
-                         y = normal ^ x;
-    for (const ZelMathVectorf& axis : {normal, x, y})
-        if (!(axis.Norm() > shortest)) return 0;
-    matrix->SetComponents(x / x.Norm(), y / y.Norm(), normal / normal.Norm(), centre);
+    const ZelMathVectorf toEye = viewpoint->GetOrigin() - centre;
+    if (!(toEye.Norm() > 0)) return 0;
+    const ZelMathVectorf normal = toEye / toEye.Norm(), x = viewpoint->GetUpDirection() ^ normal;
+    if (!(x.Norm() > straight)) return 0;
+    matrix->SetComponents(x / x.Norm(), normal ^ x / x.Norm(), normal, centre);
     return 1;
 }
 

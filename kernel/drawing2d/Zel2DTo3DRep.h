@@ -17,7 +17,7 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     void SetSpherical(int on) { m_spherical = on; }
     int IsSpherical() const { return m_spherical; }
     // The matrix places the plane; the origin is where one that faces the viewer stays.
-    void SetPlane(const ZelMathPointf& origin, int mode) { m_origin = origin, m_mode = mode; }
+    void SetPlane(const ZelMathPointf& origin, int mode);
     const ZelMathPointf& GetOrigin() const { return m_origin; }
     int GetMode() const { return m_mode; }
     // In a fixed plane: elements cover each other by their drawing order, whatever their depth, among all such

@@ -11,6 +11,7 @@
 
 namespace {
 constexpr int ConstantSegments = 400; // of a whole turn
+constexpr double MaxPoints = 100000;  // settings and files may ask for any accuracy
 constexpr int RecordSince = 1101700;
 }
 
@@ -73,6 +74,16 @@ float Zel3DArcEllipseGP::GetReach() const
     return float(std::max(m_firstRadius * m_firstAxis.Norm(), m_secondRadius * (m_normal ^ m_firstAxis).Norm()));
 }
 
+Zel3DBoundingSphere Zel3DArcEllipseGP::GetSphere() const
+{
+    // Around the middle between both ends; from a quarter of a turn on the whole ellipse is hardly larger.
+    const double half = (m_end - m_start) / 2;
+    const ZelMathPointf start = GetPoint(m_start), end = GetPoint(m_end), middle = start + 0.5f * (end - start);
+    const float reach = GetReach(), radius = 0.5f * (end - start).Norm() + (GetPoint(m_start + half) - middle).Norm();
+    if (half < ZelPI / 4 && radius < reach) return {middle, radius, 0};
+    return {m_center, reach, 0};
+}
+
 // --- Points ---
 
 int Zel3DArcEllipseGP::CountPoints(ZelRender& render) const
@@ -91,12 +102,12 @@ int Zel3DArcEllipseGP::CountPoints(ZelRender& render) const
         sag = ZelGet3DProportionnalAccuracy() * radius * 0.01f;
     }
     if (Zel2PI * radius < sag) return 0;
-    int segments = ConstantSegments;
+    double segments = ConstantSegments;
     if (!m_constantSampling) {
-        const auto halfAngle = float(std::acos(1 - std::min(sag, radius) / radius));
-        if (halfAngle > 0) segments = int(ZelPI / halfAngle + 0.5);
+        const double halfAngle = std::acos(1 - double(std::min(sag, radius)) / radius);
+        if (halfAngle > 0) segments = std::floor(ZelPI / halfAngle + 0.5);
     }
-    return int(sweep * segments / Zel2PI + 2.5);
+    return int(std::min(sweep * segments / Zel2PI + 2.5, MaxPoints));
 }
 
 const std::vector<ZelMathPointf>& Zel3DArcEllipseGP::ComputePoints(ZelRender& render) const

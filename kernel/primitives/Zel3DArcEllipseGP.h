@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/mathematics/ZelMathVector.h"
 
@@ -28,7 +29,8 @@ class Zel3DArcEllipseGP : public ZelDynamicGP {
     double GetEndAngle() const { return m_end; }     // never less than the start
     ZelMathPointf GetPoint(double angle) const;      // in the model, also beyond the arc
     const ZelMathPointf& GetCenter() const { return m_center; }
-    float GetReach() const; // from the centre; larger than the radii when the axes are longer than 1
+    float GetReach() const;                // from the centre; larger than the radii when the axes are longer than 1
+    Zel3DBoundingSphere GetSphere() const; // around the arc alone, not around the whole turn
     float GetLargerRadius() const { return float(m_firstRadius > m_secondRadius ? m_firstRadius : m_secondRadius); }
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override;

@@ -157,24 +157,31 @@ int Zel3DFaceGP::GetNVert() const
 
 std::vector<float> Zel3DFaceGP::CollectUsedVertices() const
 {
+    const unsigned int count = m_buffer->GetNumberOfVertices();
+    const float* const vertices = m_buffer->GetVertices();
     std::vector<float> points;
-    const float* vertices = m_buffer->GetVertices();
-    m_face->ForEachTriangle(m_buffer->GetNumberOfVertices(), [&](unsigned int a, unsigned int b, unsigned int c) {
-        for (const unsigned int offset : {a, b, c})
-            points.insert(points.end(), vertices + offset, vertices + offset + 3);
+    const auto add = [&](size_t offset) { points.insert(points.end(), vertices + offset, vertices + offset + 3); };
+    if (!(m_allocationMode & (ZelCopyVertices | ZelAdoptVertices))) { // the buffer may hold thousands of other faces
+        m_face->ForEachTriangle(count, [&](unsigned int a, unsigned int b, unsigned int c) { add(a), add(b), add(c); });
+        return points;
+    }
+    std::vector<bool> isUsed(count);
+    m_face->ForEachTriangle(count, [&](unsigned int a, unsigned int b, unsigned int c) {
+        isUsed[a / 3] = isUsed[b / 3] = isUsed[c / 3] = true;
     });
+    for (size_t vertex = 0; vertex < count; ++vertex)
+        if (isUsed[vertex]) add(3 * vertex);
     return points;
 }
 
 void Zel3DFaceGP::ComputeBox(float sag)
 {
     if (!m_buffer || !m_buffer->GetVertices()) return;
-    if (HasVertices()) {
+    const std::vector<float> points = m_face ? CollectUsedVertices() : std::vector<float>(); // scans have stray ones
+    if (!points.empty())
+        SetBox(points.data(), int(points.size()), sag);
+    else if (HasVertices())
         SetBox(m_buffer->GetVertices(), int(3 * m_buffer->GetNumberOfVertices()), sag);
-    } else if (m_face) { // the buffer holds other faces too
-        const std::vector<float> points = CollectUsedVertices();
-        if (!points.empty()) SetBox(points.data(), int(points.size()), sag);
-    }
 }
 
 // --- Parts that come from elsewhere ---

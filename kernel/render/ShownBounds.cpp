@@ -3,6 +3,7 @@
 #include "kernel/clipping/VisKeptSpace.h"
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/frames/DeferredDestructions.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
@@ -98,9 +99,14 @@ public:
         };
         const list<ZelRep>* const children = rep.GetChildren();
         if (!children) {
-            const Zel2DBoundingBox& own = static_cast<Zel2DRep&>(rep).GetBoundingElement();
-            const bool isWhole = isSeen(own);
-            return {isWhole ? own : Zel2DBoundingBox(), isWhole};
+            const Zel2DBoundingBox& bounds = static_cast<Zel2DRep&>(rep).GetBoundingElement();
+            if (!isSeen(bounds)) return {{}, false};
+            const bool isOfImage = bounds.IsUnbounded() && rep.IsAKindOf(Zel2DImagePixelRep::MetaObject());
+            if (!isOfImage) return {bounds, true};
+            const Zel2DBoundingBox image = static_cast<Zel2DImagePixelRep&>(rep).GetImageBox();
+            const bool isBesidePoint = image.xmin != bounds.xmin || image.xmax != bounds.xmax ||
+                                       image.ymin != bounds.ymin || image.ymax != bounds.ymax;
+            return {image, !isBesidePoint}; // only turned planes need its point
         }
 
         auto& bag = static_cast<Zel2DBagRep&>(rep);
@@ -141,7 +147,7 @@ private:
     }
     static bool Meets(const Outline& outline, const Zel2DBoundingBox& box)
     {
-        if (box.GetState() != ZelBoundingElement::Finite || IsWithin(outline, box.GetCenter())) return true;
+        if (!box.IsFinite() || IsWithin(outline, box.GetCenter())) return true;
         for (size_t i = 0; i < outline.size(); ++i) {
             const ZelMathPoint2Df &a = outline[i], &b = outline[(i + 1) % outline.size()];
             float from = 0, to = 1; // the part of the side that lies in the box
@@ -230,9 +236,9 @@ public:
             // Where nothing is left out the bag's own bounds hold, which its maker may have set.
             if (isWhole) sphere = static_cast<Zel3DBagRep&>(rep).GetBoundingElement();
         } else {
-            sphere = GetBounds(rep);
-            isWhole = !IsCutAway(sphere);
-            if (!isWhole) sphere = {};
+            isWhole = true;
+            sphere = GetBounds(rep, isWhole);
+            if (IsCutAway(sphere)) sphere = {}, isWhole = false;
             const size_t outermost = m_bags.back().pathLevel.value_or(m_matrices.size());
             for (size_t level = m_matrices.size(); level-- > outermost;) sphere *= m_matrices[level];
         }
@@ -292,10 +298,9 @@ private:
     {
         return rep.IsAKindOf(Zel3DBagRep::MetaObject()) && !(m_showSpace && rep.IsAKindOf(Zel2DTo3DRep::MetaObject()));
     }
-    static Zel3DBoundingSphere GetBoundsOfPlane(Zel2DTo3DRep& plane) // without what scissors in its drawings cut away
+    static Zel3DBoundingSphere GetBoundsOfPlane(Zel2DTo3DRep& plane, bool& isWhole) // without what scissors cut away
     {
         Zel3DBoundingSphere shown;
-        bool isWhole = true;
         const list<ZelRep>& children = *plane.GetChildren();
         for (int i = 0; i < children.Count(); ++i) {
             ZelRep& child = *children[i];
@@ -312,9 +317,10 @@ private:
         plane.PlaceBounds(shown);
         return shown;
     }
-    Zel3DBoundingSphere GetBounds(ZelRep& rep) const
+    Zel3DBoundingSphere GetBounds(ZelRep& rep, bool& isWhole) const
     {
-        if (rep.IsAKindOf(Zel2DTo3DRep::MetaObject())) return GetBoundsOfPlane(static_cast<Zel2DTo3DRep&>(rep));
+        if (rep.IsAKindOf(Zel2DTo3DRep::MetaObject()))
+            return GetBoundsOfPlane(static_cast<Zel2DTo3DRep&>(rep), isWhole);
         if (rep.IsA3DRep()) return static_cast<Zel3DRep&>(rep).GetBoundingElement();
         return Zel3DBoundingSphere(ShownBoxWalk(m_showSpace).Measure(rep, m_drawBoth, {}).box);
     }
@@ -330,7 +336,7 @@ private:
     };
     bool IsCutAway(const Zel3DBoundingSphere& bounds) const
     {
-        if (m_ignoresCuts || bounds.GetState() != ZelBoundingElement::Finite) return false;
+        if (m_ignoresCuts || !bounds.IsFinite()) return false;
         return std::ranges::any_of(m_cuts, [&](const Cut& cut) {
             Zel3DBoundingSphere sphere = bounds;
             for (size_t level = m_matrices.size(); level-- > cut.level;) sphere *= m_matrices[level];

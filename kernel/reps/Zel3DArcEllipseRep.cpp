@@ -49,6 +49,5 @@ void Zel3DArcEllipseRep::FixArc(int fixed)
 void Zel3DArcEllipseRep::SetBounds()
 {
     const Zel3DArcEllipseGP& arc = *GetArc();
-    const float reach = arc.GetReach();
-    SetBoundingElement(Zel3DBoundingSphere(arc.GetCenter(), arc.IsFixed() ? 0 : reach, arc.IsFixed() ? reach : 0));
+    SetBoundingElement(arc.IsFixed() ? Zel3DBoundingSphere(arc.GetCenter(), 0, arc.GetReach()) : arc.GetSphere());
 }

@@ -1,6 +1,5 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 
-#include "kernel/core/ZelBoundingSphereOfPoints.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
@@ -14,7 +13,9 @@
 #include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
+#include <utility>
 
 using namespace zel;
 
@@ -521,6 +522,50 @@ int ZelSurfacicRep::GetGPDimension(int index) const
 
 // --- Bounds ---
 
+namespace {
+// How far a part of a solid reaches: not beyond its box, nor beyond its sphere.
+struct Extent {
+    ZelMathPointf low, high, center;
+    float radius;
+
+    explicit Extent(const float* point) : low(point[0], point[1], point[2]), high(low), center(low), radius(0) {}
+    explicit Extent(const Zel3DBoundingGP& face) : Extent(face.GetSphereCenter())
+    {
+        radius = face.GetSphereRadius();
+        const float *const middle = face.GetBoxCenter(), *const half = face.GetHalfExtents();
+        const bool hasBox = half[0] > 0 || half[1] > 0 || half[2] > 0;
+        const ZelMathVectorf reach =
+            hasBox ? ZelMathVectorf(half[0], half[1], half[2]) : ZelMathVectorf(radius, radius, radius);
+        const ZelMathPointf box = hasBox ? ZelMathPointf(middle[0], middle[1], middle[2]) : center;
+        low = box - reach;
+        high = box + reach;
+    }
+    float GetReach(const ZelMathPointf& from) const
+    {
+        const float x = std::max(high.x - from.x, from.x - low.x), y = std::max(high.y - from.y, from.y - low.y),
+                    z = std::max(high.z - from.z, from.z - low.z);
+        return std::min(std::hypot(x, y, z), center.DistanceTo(from) + radius);
+    }
+};
+
+template<class Visit> void ForEachExtent(const SurfacicRepGeometry& geometry, Visit visit) // edges lie on faces
+{
+    const auto visitPoints = [&](const float* points, int count) {
+        for (int i = 0; points && i < count; ++i) visit(Extent(points + 3 * size_t(i)));
+    };
+    for (const SurfacicRepFace& face : geometry.faces)
+        if (face.face) visit(Extent(*face.face));
+    for (const ZelGeomGPSet* set = geometry.gpSets.get(); set; set = set->GetNext())
+        for (int i = 0; i < set->GetCount(); ++i) {
+            const ZelGraphicPrimitive* gp = set->GetGP(i);
+            if (const auto* line = dynamic_cast<const Zel3DLineGP*>(gp))
+                visitPoints(line->GetPoints(), line->GetNumberOfPoints());
+            else if (const auto* marker = dynamic_cast<const Zel3DMarkerGP*>(gp))
+                visitPoints(marker->GetPoints(), marker->GetNumberOfPoints());
+        }
+}
+}
+
 bool ZelSurfacicRep::MeasuresItself() const
 {
     return m_bounds.GetState() == ZelBoundingElement::Empty ||
@@ -553,26 +598,19 @@ void ZelSurfacicRep::GoOnMeasuring()
 void ZelSurfacicRep::ComputeBoundingElement(int)
 {
     if (!MeasuresItself()) return m_bounds.SetInvalid(0);
+    ZelMathPointf low, high;
+    bool isEmpty = true;
+    ForEachExtent(m_geometry, [&](const Extent& part) {
+        if (std::exchange(isEmpty, false)) low = part.low, high = part.high;
+        low = {std::min(low.x, part.low.x), std::min(low.y, part.low.y), std::min(low.z, part.low.z)};
+        high = {std::max(high.x, part.high.x), std::max(high.y, part.high.y), std::max(high.z, part.high.z)};
+    });
     Zel3DBoundingSphere total;
-    const auto add = [&total](const float* center, float radius) {
-        total += Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), radius, 0);
-    };
-    const auto addPoints = [&add](const float* points, int count) {
-        float center[3], radius = 0;
-        if (!points || count < 1) return;
-        CreateBoundingSphere(center, &radius, points, 3 * count);
-        add(center, radius);
-    };
-    for (const SurfacicRepFace& face : m_geometry.faces)
-        if (face.face) add(face.face->GetSphereCenter(), face.face->GetSphereRadius());
-    for (const ZelGeomGPSet* set = m_geometry.gpSets.get(); set; set = set->GetNext())
-        for (int i = 0; i < set->GetCount(); ++i) {
-            const ZelGraphicPrimitive* gp = set->GetGP(i); // edges lie on faces
-            if (const auto* line = dynamic_cast<const Zel3DLineGP*>(gp))
-                addPoints(line->GetPoints(), line->GetNumberOfPoints());
-            else if (const auto* marker = dynamic_cast<const Zel3DMarkerGP*>(gp))
-                addPoints(marker->GetPoints(), marker->GetNumberOfPoints());
-        }
+    if (!isEmpty) {
+        total = {low + 0.5f * (high - low), 0, 0};
+        ForEachExtent(m_geometry,
+                      [&](const Extent& part) { total.radius = std::max(total.radius, part.GetReach(total.center)); });
+    }
     m_geometry.measuredCenter = total.center;
     m_geometry.measuredRadius = total.radius;
     total.SetInvalid(0);

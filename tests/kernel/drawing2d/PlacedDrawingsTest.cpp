@@ -141,6 +141,10 @@ TEST_F(PlacedDrawings, FaceTheViewer)
     ZelMathPointf eye(0, 0, 50);
     Zel4x4Matrix matrix;
     EXPECT_EQ(rep->ComputeSphericalMatrix(&matrix, m_viewpoint, eye), 0);
+    EXPECT_EQ(rep->ComputeSphericalMatrix(&matrix, m_viewpoint, {0, 0, 49.999f}), 1) << "the unit may be a metre";
+
+    rep->SetPlane(ZelMathPointf(500, 0, 0), facing);
+    EXPECT_EQ(rep->GetBoundingElement().center, ZelMathPointf(500, 0, 0));
     rep->Destroy();
 }
 

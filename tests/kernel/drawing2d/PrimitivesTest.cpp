@@ -14,6 +14,7 @@
 #include "kernel/drawing2d/Zel2DSymbolGP.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
@@ -25,6 +26,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <random>
 #include <sstream>
 
 namespace {
@@ -216,11 +218,23 @@ TEST_F(Arcs, CurvesFollowTheirControlPoints)
 
     const float chain[] = {0, 0, 0, 4, 4, 4, 4, 0, 6, 0};
     const auto bezier = draw(Zel2DPolyBezierGP(chain, 5, 1));
-    ASSERT_EQ(bezier.size(), 2u);
+    ASSERT_EQ(bezier.size(), 1u) << "one line, so that dashes go on";
     float top = 0;
     for (size_t i = 1; i < bezier[0].size(); i += 2) top = std::max(top, bezier[0][i]);
     EXPECT_NEAR(top, 3, 0.05);
-    EXPECT_EQ(bezier[1], (std::vector<float>{4, 0, 6, 0}));
+    EXPECT_EQ(std::vector<float>(bezier[0].end() - 4, bezier[0].end()), (std::vector<float>{4, 0, 6, 0}));
+    const float loop[] = {0, 0, 4, 4, -4, 4, 0, 0};
+    EXPECT_GT(draw(Zel2DPolyBezierGP(loop, 4, 1))[0].size(), 20u);
+
+    // A spline with many bends has them all.
+    std::vector<float> wave, steps;
+    for (int i = 0; i < 200; ++i) wave.insert(wave.end(), {float(i), i % 2 ? 1.f : -1.f});
+    for (int i = 0; i < 204; ++i) steps.push_back(float(i));
+    const auto spline = draw(Zel2DNurbsGP(4, wave.data(), 200, steps.data(), 204, 3, 200, nullptr, 1));
+    ASSERT_EQ(spline.size(), 1u);
+    int crossings = 0;
+    for (size_t i = 3; i < spline[0].size(); i += 2) crossings += spline[0][i] * spline[0][i - 2] < 0;
+    EXPECT_EQ(crossings, 197);
     ZelSet2DFixedAccuracy(10);
     EXPECT_EQ(draw(Zel2DPolyBezierGP(chain, 4, 1))[0], (std::vector<float>{0, 0, 4, 0})) << "a chord is good enough";
 }
@@ -258,6 +272,25 @@ TEST(Drawing, PrintersGetWholeCurvesAndTexts)
 }
 
 // --- Symbols ---
+
+TEST(Drawing, MarksOfAFixedSizeAreRoundInAnyUnit)
+{
+    class Corners : public Picture {
+    public:
+        void ImmediateDraw2DPolygon(const float*, int count, int, int, const int*, const int*, const int*,
+                                    TessFlag) override
+        {
+            number = count;
+        }
+        int number = 0;
+    };
+    const float position[] = {0, 0};
+    for (const float size : {4000.f, 4.f, 0.004f}) {
+        Corners drawn;
+        Zel2DSymbolGP(position, size, FILLED_CIRCLE, 0).ImmediateDraw(drawn, nullptr, nullptr);
+        EXPECT_EQ(drawn.number, 65) << size;
+    }
+}
 
 TEST(Drawing, SymbolsLeaveTheColorAsItWas)
 {
@@ -416,7 +449,7 @@ TEST(Drawing, ArrowsLieWithinTheirBounds)
     const float tip[] = {10, 20}, direction[] = {3, 4};
     for (const ZelSymbolType type : {OPEN_ARROW, UNFILLED_ARROW, BLANKED_ARROW, FILLED_ARROW, DOUBLE_OPEN_ARROW,
                                      DOUBLE_FILLED_ARROW, WAVE_ARROW}) {
-        Zel2DArrowSymbolRep arrow(tip, direction, 5, 0.3f, type, 1);
+        Zel2DArrowSymbolRep arrow(tip, direction, 5, 0.8f, type, 1);
         Extent drawn;
         static_cast<Zel2DArrowSymbolGP*>(arrow.GetPrimitive())->ImmediateDraw(drawn, nullptr, nullptr);
         const Zel2DBoundingBox& box = arrow.GetBoundingElement();
@@ -458,10 +491,37 @@ TEST(Drawing, DamagedStreamsLeadNowhere)
 
 // --- Reps ---
 
+TEST(Drawing, ArcsFitTheirBounds)
+{
+    std::mt19937 random(3);
+    const auto between = [&](float low, float high) { return std::uniform_real_distribution(low, high)(random); };
+    for (int i = 0; i < 500; ++i) {
+        const float centre[] = {between(-9, 9), between(-9, 9)}, start = between(-7, 7), sweep = between(0, 6);
+        const float first = between(1, 9), second = between(1, 9), rotation = between(-4, 4);
+        const Zel2DBoundingBox box =
+            Zel2DArcEllipseRep(centre, first, second, start, start + sweep, rotation, 0, 1).GetBoundingElement();
+        const Zel3DBoundingSphere sphere =
+            Zel3DArcEllipseRep({centre[0], centre[1], 0}, {0, 0, 1}, first, second, {1, 0, 0}, start, start + sweep, 0)
+                .GetBoundingElement();
+        Zel2DBoundingBox expected;
+        for (int k = 0; k <= 1000; ++k) {
+            const float angle = start + sweep * float(k) / 1000, x = first * std::cos(angle),
+                        y = second * std::sin(angle);
+            expected += Zel2DBoundingBox(centre[0] + std::cos(rotation) * x - std::sin(rotation) * y,
+                                         centre[1] + std::sin(rotation) * x + std::cos(rotation) * y, 0);
+            ASSERT_LE(sphere.center.DistanceTo({centre[0] + x, centre[1] + y, 0}), sphere.radius + 1e-4f) << i;
+        }
+        EXPECT_NEAR(box.xmin, expected.xmin, 1e-3) << i;
+        EXPECT_NEAR(box.xmax, expected.xmax, 1e-3) << i;
+        EXPECT_NEAR(box.ymin, expected.ymin, 1e-3) << i;
+        EXPECT_NEAR(box.ymax, expected.ymax, 1e-3) << i;
+    }
+}
+
 TEST(Drawing, ArcsMoveWithTheirBox)
 {
     const float centre[] = {1, 1}, other[] = {5, 5};
-    auto* rep = new Zel2DArcCircleRep(centre, 2, 0, 1, 0, 0);
+    auto* rep = new Zel2DArcCircleRep(centre, 2, 0, 7, 0, 0);
     EXPECT_EQ(rep->GetBoundingElement().xmin, -1);
     EXPECT_EQ(rep->GetBoundingElement().ymax, 3);
     rep->Modify(other, 1);

@@ -13,9 +13,9 @@ const ZelMathVectorf z(0, 0, 1), x(1, 0, 0);
 
 TEST(ArcReps, TheBoundsFollowTheArc)
 {
-    Zel3DArcEllipseRep arc(ZelMathPointf(1, 2, 3), z, 3, 5, x, 0, 1, 0), nothing;
+    Zel3DArcEllipseRep arc(ZelMathPointf(1, 2, 3), z, 3, 5, x, 0, 3, 0), nothing;
     EXPECT_EQ(arc.GetBoundingElement().radius, 5);
-    arc.Modify(ZelMathPointf(4, 0, 0), 7, 2, 0, 1);
+    arc.Modify(ZelMathPointf(4, 0, 0), 7, 2, 0, 3);
     EXPECT_EQ(arc.GetBoundingElement().radius, 7);
     arc.Modify(ZelMathPointf(9, 0, 0), x, z);
     EXPECT_EQ(arc.GetBoundingElement().radius, 7);

@@ -181,6 +181,24 @@ TEST(SurfacicRep, MeasuresItselfUntilItIsGivenBounds)
     EXPECT_EQ(rep.GetBoundingElement().center.x, 100);
 }
 
+TEST(SurfacicRep, LiesTightlyInItsBounds)
+{
+    ZelSurfacicRep ring;
+    constexpr int sides = 48;
+    for (int i = 0; i < sides; ++i) { // a stray point beside each
+        const float from = float(Zel2PI) * float(i) / sides, to = float(Zel2PI) * float(i + 1) / sides;
+        const float points[] = {std::cos(from), std::sin(from), 0, std::cos(to), std::sin(to), 0,
+                                std::cos(from), std::sin(from), 1, 100,          100,          100};
+        const int triangle[] = {0, 3, 6};
+        ring.AddGeomFace(new Zel3DFaceGP(points, 12, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                         nullptr, 0, ZelCopyVertices, nullptr),
+                         new Attributes);
+    }
+    const Zel3DBoundingSphere& bounds = ring.GetBoundingElement();
+    EXPECT_LT(bounds.center.DistanceTo(ZelMathPointf(0, 0, 0.5f)), 1e-3);
+    EXPECT_NEAR(bounds.radius, std::sqrt(1.25f), 0.06);
+}
+
 TEST(SurfacicRep, LevelsOfDetailKeepTheirOrder)
 {
     ZelSurfacicRep rep;

@@ -2,14 +2,19 @@
 #include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DFixedArrowGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
@@ -123,6 +128,66 @@ TEST_F(SeenWhole, WithoutBounds)
                 EXPECT_EQ(Count(shallow, type), whole) << c.name << type << ' ' << z;
                 EXPECT_EQ(Count(c.make(z), type), whole) << c.name << type << ' ' << z;
             }
+}
+
+// A short line in a drawing, and something far beside it that nobody sees.
+TEST_F(SeenWhole, FramedWithoutWhatIsCutAwayOrHidden)
+{
+    const auto logo = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(4, 2, ZelPixelImageRGB));
+    logo->SetXPixelSize(1);
+    logo->SetYPixelSize(1);
+    enum Other { None, Line, Image };
+    enum Way { CutByPlane, CutByScissors, Hidden };
+    const auto getZoom = [&](Other other, Way way, bool isInAssembly) {
+        const float corner[] = {500, 0}, outline[] = {-5, -5, 5, -5, 5, 5, -5, 5};
+        Zel2DBagRep* drawing = new Zel2DBagRep;
+        if (way == CutByScissors) {
+            auto* const detail = new Zel2DScissorBagRep(4, outline, 0);
+            detail->ActivateScissor(1);
+            drawing = detail;
+        }
+        drawing->AddChild(*new Zel2DLineRep({0, 0}, {4, 2}));
+        Zel2DRep* rep = nullptr;
+        if (other == Line) rep = new Zel2DLineRep({500, 0}, {504, 2});
+        if (other == Image) rep = new Zel2DImagePixelRep(corner, logo.Get(), 1, 0, 0, 1);
+        auto* const sheet = new Zel2DBagRep; // what is cut lies on a plane of its own
+        if (rep) (way == CutByPlane ? sheet : drawing)->AddChild(*rep);
+        if (rep && way == Hidden) rep->SetShowMode(1, 0);
+        auto* const scene = new Zel3DFilterBagRep;
+        for (Zel2DBagRep* const each : {drawing, sheet}) {
+            Zel3DRep* plane = new Zel2DTo3DRep(each, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+            if (isInAssembly) {
+                auto* const assembly = new Zel3DBagRep;
+                assembly->AddChild(*plane);
+                assembly->SetShowMode(1, 0);
+                assembly->ComputeBoundingElement(0); // as for a highlight of what is hidden
+                assembly->SetShowMode(0, 0);
+                plane = assembly;
+            }
+            scene->AddChild(*plane);
+        }
+        const float point[] = {30, 0, 0}, normal[] = {-1, 0, 0};
+        const int mode = 0;
+        if (way == CutByPlane) scene->AddFilter(ZelVisClippingFilter::Create(1, point, normal, &mode, nullptr));
+        const auto view = ZelRef<Zel3DViewpoint>::Take(
+            new Zel3DViewpoint({0, 0, 60}, {0, 0, -1}, {0, 1, 0}, 1, 1000, ZelParallel, 60));
+        view->AddRep(scene);
+        view->SetMainViewpoint(1);
+        m_support->AddViewpoint(view.Get(), 1);
+        view->Reframe(Width, Height, 1, 1);
+        const float zoom = view->GetZoom();
+        m_support->RemoveViewpoint(view.Get());
+        view->RemoveRep(scene);
+        scene->Destroy();
+        return zoom;
+    };
+    for (const Way way : {CutByPlane, CutByScissors, Hidden})
+        for (const bool isInAssembly : {false, true}) {
+            const float expected = getZoom(None, way, isInAssembly);
+            for (const Other other : {Line, Image})
+                EXPECT_NEAR(getZoom(other, way, isInAssembly), expected, 0.01f * expected)
+                    << way << other << isInAssembly;
+        }
 }
 
 TEST_F(SeenWhole, InAnyUnit)
