@@ -52,6 +52,14 @@ unsigned int OpenGLCanvas::CopyDepths()
     return m_depthCopy->GetDepths();
 }
 
+OpenGLPicture& OpenGLCanvas::CopyCopiedDepths()
+{
+    Replace(m_nextDepthCopy, m_depthCopy->GetWidth(), m_depthCopy->GetHeight(), OpenGLPicture::DepthsAlone);
+    m_nextDepthCopy->CopyDepthsFrom(*m_depthCopy);
+    m_nextDepthCopy->CopyStencilFrom(*m_target);
+    return *m_nextDepthCopy;
+}
+
 void OpenGLCanvas::Prepare(int width, int height)
 {
     const bool usesMain = !m_target || m_target == m_main.get();

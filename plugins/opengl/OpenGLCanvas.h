@@ -34,7 +34,8 @@ public:
     OpenGLPicture& GetCutPicture(CutPicture which);
     void Use(OpenGLPicture& picture); // until another one is asked for
 
-    unsigned int CopyDepths(); // of the present picture; the texture stays until the next copy
+    unsigned int CopyDepths();         // of the present picture; the texture stays until the next copy
+    OpenGLPicture& CopyCopiedDepths(); // once more, with the stencil of the present picture; it is bound
 
     // A texture over a rectangle of the picture, in pixels from the lower left corner.
     void DrawTexture(unsigned int texture, float x, float y, float width, float height);
@@ -64,7 +65,7 @@ private:
 
     ZelOpenGLContext& m_context;
     std::unique_ptr<OpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples,
-        m_cuts[CutPictureCount], m_depthCopy;
+        m_cuts[CutPictureCount], m_depthCopy, m_nextDepthCopy;
     OpenGLPicture* m_target = nullptr;
     std::vector<float> m_depths;   // keeps its memory from frame to frame
     int m_width = 0, m_height = 0; // as the support has them

@@ -98,6 +98,8 @@ void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source)
     Copy(source, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT); // both are quicker than one
 }
 
+void OpenGLPicture::CopyStencilFrom(OpenGLPicture& source) { Copy(source, GL_STENCIL_BUFFER_BIT); }
+
 void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask)
 {
     m_context.GetStates().SuspendMasks();

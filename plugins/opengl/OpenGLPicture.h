@@ -25,8 +25,9 @@ public:
     // GL bits. Whatever masks are set; the picture stays bound.
     void Clear(unsigned int mask, const float (&color)[4], float depth = 1, int stencil = 0);
     void CopyFrom(OpenGLPicture& source);       // of the same size, whole; this one stays bound
-    void CopyDepthsFrom(OpenGLPicture& source); // likewise
-    void Show();                                // copies the colours to the back buffer of the context's window
+    void CopyDepthsFrom(OpenGLPicture& source); // likewise, with the stencil
+    void CopyStencilFrom(OpenGLPicture& source);
+    void Show(); // copies the colours to the back buffer of the context's window
 
     // The scene takes the nearer half of the depths. Steep faces are pushed back by more than lies between the scene
     // and its far plane, and would count as nothing beyond.

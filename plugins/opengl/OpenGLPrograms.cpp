@@ -488,19 +488,38 @@ bool IsAround(vec3 sums, int most)
 #ifdef BESIDE
 const float rounding = 1.2e-7; // of depths
 
+// The depth in a pixel beside a place on the line; 0 where that has been cut away.
+float GetSurface(vec2 place, vec2 aside)
+{
+#if defined(CLIPPED) || defined(SECTIONED)
+    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 * middle.z;
+    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
+#endif
+#ifdef CLIPPED
+    if (IsClipped(there, 0.0)) return 0.0;
+#endif
+#ifdef SECTIONED
+    if (IsCutAway(there, 0.0)) return 0.0;
+#endif
+    return texture(surfaces, place + aside).r;
+}
+
 // Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
 // also compared with what lies beside them, unless it is the same even surface that goes on there.
 bool IsSeen()
 {
     vec2 place = view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw;
     vec2 along = abs(dFdx(place)) + abs(dFdy(place));
-    float depth = gl_FragCoord.z - rounding, here = texture(surfaces, place).r;
-    if (depth <= here) return true;
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float before = texture(surfaces, place - across).r, after = texture(surfaces, place + across).r;
+    float depth = gl_FragCoord.z - rounding, here = GetSurface(place, vec2(0.0));
+    float before = GetSurface(place, -across), after = GetSurface(place, across);
+    if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
+    if (here == 0.0) here = max(before, after);
+    if (here == 0.0) here = texture(surfaces, gl_FragCoord.xy).r;
+    if (depth <= here) return true;
     float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
     bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
-    return isBeside && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
+    return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
 #endif
 

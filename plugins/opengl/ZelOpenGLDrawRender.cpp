@@ -407,11 +407,22 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
     OpenGLFrame& frame = m_drawing.ChangeFrame();
     frame.content = isHidden ? OpenGLFrame::HiddenLines : OpenGLFrame::SeenLines;
     glGetFloatv(GL_VIEWPORT, frame.view);
+    UseSurfaces(m_surfaces);
+    return true;
+}
+
+void ZelOpenGLDrawRender::UseSurfaces(GLuint depths)
+{
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::SurfaceUnit);
-    glBindTexture(GL_TEXTURE_RECTANGLE, m_surfaces);
+    glBindTexture(GL_TEXTURE_RECTANGLE, depths);
     glBindSampler(OpenGLPrograms::SurfaceUnit, 0);
     glActiveTexture(GL_TEXTURE0);
-    return true;
+}
+
+bool ZelOpenGLDrawRender::ComparesLines() const
+{
+    const OpenGLFrame::Content content = m_drawing.GetFrame().content;
+    return content == OpenGLFrame::SeenLines || content == OpenGLFrame::HiddenLines;
 }
 
 void ZelOpenGLDrawRender::SetAllElementInZMode(int on)

@@ -189,6 +189,9 @@ private:
     zel::Screen SetViewport(zel::OpenGLFrame& frame); // answers what the view is drawn on
     void ApplyColor();
     bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
+    bool ComparesLines() const;                             // at present
+    void CompareLinesWithin(unsigned value, unsigned mask); // of the stencil
+    void UseSurfaces(unsigned depths);
     bool IsMixed() const; // with what is there, so that alpha counts
     bool ShowsBacks() const;
     struct Scissor {

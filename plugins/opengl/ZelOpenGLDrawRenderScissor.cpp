@@ -1,6 +1,8 @@
 // Polygons that cut what lies below a rep: inside them one bit of the stencil is set, and nested ones test all open
 // bits. When there are no more bits, one holds what all polygons so far leave.
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "plugins/opengl/OpenGLCanvas.h"
+#include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -114,6 +116,28 @@ unsigned ZelOpenGLDrawRender::GetScissorBits() const
     return bits;
 }
 
+// What lies outside, at depth 0, tells nothing about lines.
+void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
+{
+    m_drawing.Flush();
+    OpenGLCanvas& canvas = m_context.GetCanvas();
+    GLuint surfaces = m_surfaces;
+    if (mask && m_drawing.GetEffects().UseSource("void main() { gl_FragDepth = 0.0; }")) {
+        m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
+        surfaces = canvas.CopyCopiedDepths().GetDepths();
+        m_states.SetStencilTest(1);
+        m_states.StencilFunc(GL_NOTEQUAL, value, mask);
+        m_states.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+        m_states.SetDepthTest(1);
+        m_states.SetDepthFunc(GL_ALWAYS);
+        m_states.DepthMask(1);
+        CoverWindow();
+        canvas.GetPicture().Bind();
+        m_states.PopAttrib();
+    }
+    UseSurfaces(surfaces);
+}
+
 // In a reflection only what stands in the mirror is drawn, too.
 void ZelOpenGLDrawRender::ApplyScissors()
 {
@@ -123,6 +147,7 @@ void ZelOpenGLDrawRender::ApplyScissors()
         value |= GetMirroring()->GetCurrentStencilID();
         mask |= GetMirroring()->GetStencilMask();
     }
+    if (ComparesLines()) CompareLinesWithin(value, mask);
     m_states.SetStencilTest(mask != 0);
     if (!mask) return;
     m_states.StencilFunc(GL_EQUAL, value, mask);

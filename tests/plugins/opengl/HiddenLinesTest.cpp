@@ -1,5 +1,7 @@
 // Views without hidden lines, as whole frames of the driver.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/filters/ZelVisClippingFilter.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/frames/ZelPassContainer.h"
 #include "kernel/hiddenlines/ZelComputeHRV.h"
 #include "kernel/hiddenlines/ZelHLRDisplayList.h"
@@ -29,6 +31,7 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathPlane.h"
+#include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/Pictures.h"
 #include "tests/support/CurvedSolids.h"
 #include "tests/support/Surroundings.h"
@@ -128,6 +131,38 @@ TEST_F(HiddenLines, FacesHideTheEdgesBehindThem)
     const int dotted = CountLit(1.8f, -0.5f, 2.2f, 0.5f);
     EXPECT_GT(dotted, 3);
     EXPECT_LT(dotted, 15);
+}
+
+TEST_F(HiddenLines, NoneShowAtTheBorderOfACut)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    auto* const bag = new CutBag;
+    bag->AddChild(*MakeSquare(0, 0, 2, 6)); // its own border lies beside the window
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 255, 255, 255);
+    look.SetGeometryKind(ZelKindEdge);
+    for (int i = 0; i < 20; ++i) {
+        auto* const line = new Zel3DLineRep({0.3f * float(i) - 4, -5, 0}, {0.4f * float(i) - 4, 5, -1});
+        look.SetThickness(i % 2 ? 1 : 5);
+        line->SetGraphicAttributes(look);
+        bag->AddChild(*line);
+    }
+    viewpoint->AddRep(bag);
+    const float outline[] = {-3, -2, 3, -2.5f, 2, 2, -2, 1}, point[] = {0, 0, 0},
+                normal[] = {0.1f, 1, 0}; // through the eye
+    const int mode = 0;
+    const auto detail = ZelRef<ZelVisFilter>::Take(ZelVisPolygonalScissorFilter::Create(
+        4, outline, {}, ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), {}));
+    const auto plane = ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, normal, &mode, nullptr));
+    for (ZelVisFilter* const filter : {detail.Get(), plane.Get()}) {
+        bag->AddFilter(filter);
+        Draw();
+        EXPECT_EQ(CountLit(-4, -4, 4, 4), 0) << (filter == plane.Get() ? "plane" : "detail");
+        bag->RemoveFilter(filter);
+    }
+    viewpoint->RemoveRep(bag);
+    bag->Destroy();
 }
 
 // Half a tube along the x axis. Its borders are edges, which often lie on the contour.

@@ -140,10 +140,11 @@ protected:
         desktop.Settle();
         return Grab();
     }
-    Pixels DrawOver(Zel3DRep* rep)
+    Pixels DrawOver(Zel3DRep* rep, bool isFurtive = false)
     {
         ZelRepPath path(viewpoint);
         path.AddRep(rep, 0);
+        path.SetFurtive(isFurtive);
         window->DrawRepPath(path, 0);
         return Grab();
     }
@@ -188,9 +189,10 @@ TEST_F(PathsOverAScene, ShowTheCutsOfSolids)
         box->SetColorRGBA(255, 0, 0, 255);
         const Pixels before = DrawFrame();
         box->SetColorRGBA(0, 255, 0, 255);
-        const Pixels over = DrawOver(bag), after = DrawFrame();
+        const Pixels over = DrawOver(bag), after = DrawFrame(), again = DrawOver(bag, true);
         EXPECT_GT(CountDifferent(after, before, 0), 2500) << side;
         EXPECT_LT(CountDifferent(after, over, 8), 1) << side;
+        EXPECT_LT(CountDifferent(after, again, 8), 1) << side;
     }
     viewpoint->RemoveRep(bag);
     bag->RemoveChild(*box);
