@@ -167,8 +167,8 @@ ZelPickingRender::Margin ZelPickingRender::GetMargin(const ZelMathPointf* points
     float size = (toScene * m_ray.direction).Norm() / 8;
     for (int i = 0; i < count; ++i) {
         inScene[i] = toScene * points[i];
-        for (const ZelMathPointf& point : {points[i], inScene[i]})
-            size = std::max({size, std::abs(point.x), std::abs(point.y), std::abs(point.z)});
+        const float fromOrigin = (toScene * (points[i] - ZelMathPointf())).Norm(); // a part may have another unit
+        size = std::max({size, fromOrigin, std::abs(inScene[i].x), std::abs(inScene[i].y), std::abs(inScene[i].z)});
     }
     const float slack = 2e-6f * size;
     if (count < 3 || m_currentAttribute.GetGeometryKind() != ZelKindVolume || IsTransparent()) return {slack, {}};
