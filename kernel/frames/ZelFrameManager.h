@@ -47,7 +47,7 @@ public:
     void SetAppContext(_XtAppStruct* context); // the first one counts, until its release
     void InitEventLoopCB();                    // also by the first draw request after that
     void ReleaseEventLoopCB();                 // before the display may close; the next window may bring another one
-    void LeaveClosingDisplay(const void* display);
+    void LeaveClosingDisplay(const void* display); // windows that are left bring their context again
     void SendEventInEventLoop(ZelGraphicWindow* window);
     static void InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event);
 

@@ -52,8 +52,9 @@ void ZelFrameManager::ReleaseEventLoopCB()
 
 void ZelFrameManager::LeaveClosingDisplay(const void* display)
 {
-    if (!m_hiddenShell || XtDisplay(m_hiddenShell) != display) return;
+    if (m_hiddenShell && XtDisplay(m_hiddenShell) != display) return;
     m_hiddenShell = nullptr; // the next request makes another one, if there is a display left
+    m_appContext = nullptr;  // which may end with the display
     m_eventPending = m_isMessageSent = false;
 }
 

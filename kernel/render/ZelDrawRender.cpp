@@ -45,6 +45,8 @@ constexpr Offset samples16[] = {{0.375, 0.4375}, {0.625, 0.0625}, {0.875, 0.1875
                                 {0.625, 0.3125}, {0.125, 0.5625}, {0.125, 0.8125}, {0.375, 0.1875},
                                 {0.875, 0.9375}, {0.875, 0.6875}, {0.125, 0.3125}, {0.625, 0.8125}};
 
+constexpr int mostSamples = 16; // more would fall on one another
+
 const Offset* GetSamples(int count) // null: no table for so many
 {
     switch (count) {
@@ -109,7 +111,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
         }
     }
 
-    SetNbJitteringSamples(m_support->GetNbJitteringSamples());
+    SetNbJitteringSamples(std::min(m_support->GetNbJitteringSamples(), mostSamples));
     const bool once = l_ZelSupport::IsDynamicMode() && !ZelVisBaseEnv::Is_FSAA_While_Moving();
     if (once || !GetContent().isPicture) m_samples = 1;
     for (int sample = 0; sample < m_samples; ++sample) {
@@ -148,7 +150,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
 // The depths in it are those of the last one.
 void ZelDrawRender::SetSampleOfPicture()
 {
-    const int samples = ZelGraphicWindow::_savedNbJitteringSamples;
+    const int samples = std::min(ZelGraphicWindow::_savedNbJitteringSamples, mostSamples);
     SetSample(samples, samples - 1);
 }
 

@@ -54,7 +54,7 @@ class ZelWqsHeader : public ZelVizBaseIUnknown {
     int GetYxTextMode() const { return m_accuracy.yxTextMode; }
     int GetSensitiveMode() const { return m_accuracy.sensitiveMode; }
 
-    void SetComment(const char* text) { m_comment = text; }
+    void SetComment(const char* text) { m_comment = text ? text : ""; }
     char* GetComment() const; // a new array, or null
     // Null entries are left out; without any light the stored ones stay. What comes back is the caller's.
     void SetLightSources(Zel3DLightSourceRep* const* lights, int n);

@@ -36,6 +36,7 @@ using namespace zel;
 
 void* ZelGraphicWindow::_visual = nullptr;
 unsigned long ZelGraphicWindow::_colormap = 0;
+static Display* s_colormapDisplay = nullptr; // which it was made for
 int ZelGraphicWindow::_nb_lock = 0;
 int ZelGraphicWindow::_depth = 24;
 
@@ -213,6 +214,7 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     if (!_visual) _visual = findVisual(display);
     if (!_visual) return; // nothing could be drawn: X has no window for us
     auto* visual = static_cast<XVisualInfo*>(_visual);
+    if (!_colormap) s_colormapDisplay = display;
     createColormap(display, &visual, _colormap);
 
     Arg arguments[6];
@@ -267,18 +269,22 @@ void ZelGraphicWindow::ForgetDisplay(const void* display)
     ZelVisualizationScheduler::GetInstance()->GetFrameManager()->ReleaseEventLoopCB();
     const ZelCharacterFont* font = GetCharacterFont();
     if (display && font && font->GetDisplay() == display) ReplaceCharacterFont(new ZelCharacterFont(nullptr));
+    if (_colormap && display && display == s_colormapDisplay) XFreeColormap(s_colormapDisplay, _colormap);
     if (_visual) XFree(_visual);
     _visual = nullptr;
     _colormap = 0;
 }
 
-// Applications may close a display, or end the whole toolkit, before the windows there. Xt doesn't know it any more then,
-// so nothing is asked of the widgets.
+// Applications may close a display, or end the whole toolkit, before the windows there. Xt doesn't know it any more
+// then, so nothing is asked of the widgets.
 void ZelGraphicWindow::LeaveClosingDisplay(_XDisplay* display)
 {
-    ZelVisualizationScheduler::GetInstance()->GetFrameManager()->LeaveClosingDisplay(display);
+    ZelFrameManager& frames = *ZelVisualizationScheduler::GetInstance()->GetFrameManager();
+    frames.LeaveClosingDisplay(display);
     for (ZelGraphicWindow* const window : LiveWindows())
         if (window->m_widget && XtDisplay(window->m_widget) == display) window->ForgetWidget(true);
+    for (const ZelGraphicWindow* const window : LiveWindows())
+        if (window->m_widget) frames.SetAppContext(window->m_appContext);
     const ZelCharacterFont* const font = FindCharacterFont();
     if (font && font->GetDisplay() == display) ReplaceCharacterFont(new ZelCharacterFont);
 }

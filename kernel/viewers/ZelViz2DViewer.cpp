@@ -8,6 +8,7 @@
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelCleaner.h"
 #include "platform/mathematics/ZelMathPlane.h"
 
 #include <algorithm>
@@ -35,6 +36,7 @@ ZelViz2DViewer::ZelViz2DViewer(const ZelString& name, const int width, const int
 
 ZelViz2DViewer::~ZelViz2DViewer()
 {
+    const zel::Transaction transaction; // else its editors would wait for the user's next one
     _viewpointCallbacks = {};
     _planeCallbacks = {};
     if (_defaultViewpointEditor) DismissEditor(_defaultViewpointEditor);

@@ -14,6 +14,7 @@
 #include "kernel/viewers/ZelVRImmersionManager.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/commands/ZelCleaner.h"
 
 #include <algorithm>
 #include <numbers>
@@ -52,6 +53,7 @@ ZelViz3DViewer::ZelViz3DViewer(const ZelString& name, const int width, const int
 
 ZelViz3DViewer::~ZelViz3DViewer()
 {
+    const zel::Transaction transaction; // else its editors would wait for the user's next one
     _manipulation.Stop();
     _axis = nullptr;
     _scaleText = nullptr;

@@ -15,7 +15,8 @@
 #include <vector>
 
 // Vertices and indices that stay in the memory of the GPU: slices of large buffers, which all contexts share. A handle
-// is the number of a slice. Elements die on any thread; releasing a slice only notes that its place is free.
+// is the number of a slice. Elements die on any thread; releasing a slice only notes that its place is free. The
+// buffers stay until the process ends, and later scenes take their places.
 class ZelOpenGLGeometry {
 public:
     enum Kind : uint8_t { Vertices, Indices };

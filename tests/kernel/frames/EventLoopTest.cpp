@@ -70,4 +70,23 @@ TEST_F(Frames, OutliveTheDisplay)
     EXPECT_EQ(TakeLog(), "b1 b2 ");
     first = second = {};
 }
+
+TEST_F(Frames, OutliveTheApplicationContextOfAnOlderWindow)
+{
+    auto older = Open("a"), window = Open("b");
+    auto olderDesktop = std::make_unique<Desktop>();
+    Desktop::UseDefaultVisual(olderDesktop->display);
+    older->Create(olderDesktop->area);
+    Desktop desktop;
+    window->Create(desktop.area);
+    Scheduler().DrawRequest(older.Get());
+    olderDesktop->Settle();
+    EXPECT_EQ(TakeLog(), "a1 a2 ");
+    older = {};
+    olderDesktop = {};
+    Scheduler().DrawRequest(window.Get());
+    desktop.Settle();
+    EXPECT_EQ(TakeLog(), "b1 b2 ");
+    window = {};
+}
 }

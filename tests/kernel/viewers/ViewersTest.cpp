@@ -121,6 +121,18 @@ TEST_F(Viewers, DrawOnceAViewpointHasEndedAndHearOfNoChangeOfIt)
     EXPECT_TRUE(frame->HasRun());
 }
 
+TEST_F(Viewers, EndWithTheirViewsThoughNobodyTouchesTheMouse)
+{
+    Viewer viewer = Open();
+    ZelRef<Reaction> ends[2];
+    ZelViewpoint* const viewpoints[] = {viewer->GetMain3DViewpoint(), viewer->GetMain2DViewpoint()};
+    for (int i = 0; i < 2; ++i)
+        ends[i] = ZelRef<Reaction>::Take(new Reaction(viewpoints[i], ZelViewpoint::VIEWPOINT_DESTROYED(), [] {}));
+    viewer = {};
+    desktop.Settle();
+    for (const auto& end : ends) EXPECT_TRUE(end->HasRun());
+}
+
 TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
 {
     struct Scene {
