@@ -2,8 +2,8 @@
 // reads them from the repository; from then on a getter costs a load from memory and suits every frame.
 //
 // Viewers take colours, anti-aliasing, transparency, static LOD and culling when they are made: open ones keep theirs.
-// Stereo, halos, occlusion culling, two-sided light and the default coefficients of materials are for applications to
-// act upon.
+// Stereo, halos, occlusion culling, two-sided light, the default coefficients of materials, preselection with its look,
+// selection by boxes, its limits of time and motion, the undo mode and drilling are for applications to act upon.
 #pragma once
 
 class ZelSettingRepository;
