@@ -434,8 +434,10 @@ public:
         own->isBelowHidden = wasBelowHidden;
         if (material) own->PopMaterial();
         own->SetInheritanceMode(mode, look, 1);
-        const bool hasOtherMarks = look.IsLowlighted() || !look.IsPickable() || rep->IsFiltered() ||
-                                   !rep->KeepsAttributes() || rep->ViewMode(~0, nullptr) != 0 ||
+        constexpr unsigned int otherBrackets = ZelInheritSeparateColor | ZelInheritSuppression |
+                                               ZelInheritFilteredReps | ZelInheritPickPriority | ZelInheritOwnColor;
+        const bool hasOtherMarks = (mode & otherBrackets) || look.IsLowlighted() || !look.IsPickable() ||
+                                   rep->IsFiltered() || !rep->KeepsAttributes() || rep->ViewMode(~0, nullptr) != 0 ||
                                    rep->GetRepPickMode(~0) != 0;
         return hasOtherMarks ? Merge(result, S_FALSE) : result;
     }

@@ -328,8 +328,12 @@ uint32_t ParseColor(const ZelUnicodeString& text)
 void XmlStreamer::WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttributeSet& usual,
                             ZelLightXmlElementItf& element, const ZelUnicodeString& symbol)
 {
-    for (int kind = 0; kind < ZelXMLInheritanceCount; ++kind)
-        if (kind != ZelXMLInheritSeparateColor) GetInheritanceMode(_XMLInheritance(kind), look);
+    const ZelGraphicAttributeSet own = look;
+    if (GetInheritanceMode(ZelXMLInheritColor, look) && own.GetColor() == ZelColorTrueColor)
+        look.SetAlpha(own.GetAlpha()); // which no colour from above changes
+    if (GetInheritanceMode(ZelXMLInheritTransparency, look) && look.GetAlpha() == 255) look.SetTransparentMode(0);
+    GetInheritanceMode(ZelXMLInheritLineType, look);
+    GetInheritanceMode(ZelXMLInheritThickness, look);
     ZelLightXmlElement child;
     child.SetName("Look");
     // Readers without this colour table take the colour itself.

@@ -4,6 +4,7 @@
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
 #include "kernel/streaming/ZelStreamer.h"
@@ -47,9 +48,10 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     ZelVizXMLStreamOptions options(ZelXMLQubex);
     _ZelVizXMLSetOfOptions hiddenToo{};
     hiddenToo.saveNoShowSpace = 1;
-    options.SetStreamingOptions(hiddenToo, ZelVizXMLStreamOptions::NoShowSpace);
+    options.SetStreamingOptions(hiddenToo, ZelVizXMLStreamOptions::NoShowSpace | ZelVizXMLStreamOptions::FacesGroup |
+                                               ZelVizXMLStreamOptions::EdgesToLines); // edges stay edges
     if (road == XML
-            ? ZelWriteXML(rep, name.c_str(), options) != S_OK
+            ? ZelWriteXML(rep, name.c_str(), options) < 0
             : ZelWriteTargetReleaseWqs(&rep, name.c_str(), everything, nullptr,
                                        road == OlderVersion ? 1101820 : unsigned(ZelWqsCurrentVersion), mode) != 0)
         return nullptr;
@@ -60,6 +62,14 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     read = ZelReadWqsWithStatus(name.c_str(), everything, mode).rep;
     ZelSetLightSceneGraph(0);
     return read;
+}
+
+// XML holds solids, in bags: anything else would be missing in its picture.
+void HideAllButSolids(ZelRep& rep)
+{
+    const list<ZelRep>* const children = rep.GetChildren();
+    for (int i = 0; children && i < children->Count(); ++i) HideAllButSolids(*(*children)[i]);
+    if (!children && !rep.IsAKindOf(ZelSurfacicRep::MetaObject())) rep.SetShowMode(1, 0);
 }
 
 // With a filter around all that was read.
@@ -105,7 +115,12 @@ static Found HoldReread(Scene& scene, Desktop&)
     scene.RemoveLooks(OnlyWires | Twice);                                                   // files don't tell
     scene.RemoveWild("Zel3DCustomRep"); // arrows have no offset in files
     scene.viewMode &= 0x800B;           // the last pixels of outlines follow the order of leaves
+    if (road == XML) {
+        scene.RemoveLooks(Lowlit | Highlighted | OwnColor | Cut | Wild);
+        std::erase_if(scene.parts, [](const Part& part) { return !IsBag(part) && part.name != "assembly"; });
+    }
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
+    if (road == XML) HideAllButSolids(stage->GetRoot());
     Comparison comparison{stage->Draw()};
     const std::string told = TellPicksAndBox(*stage);
     const Changed layers(scene, *stage, stage->GetSupport());
@@ -119,7 +134,6 @@ static Found HoldReread(Scene& scene, Desktop&)
     for (int round = 0; round < 4; ++round) {
         const auto say = [&](const char* what) { return Breach{std::string(roads[road]) + ": " + what}; };
         ZelRep* const copy = Carry(road, stage->GetRoot(), files[round]);
-        if (!copy && road == XML) return {}; // it can't hold all scenes
         if (!copy) return say("refused");
         stage->Replace(*copy);
         comparison.With(say("another picture").how, stage->Draw());
