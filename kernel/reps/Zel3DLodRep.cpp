@@ -24,7 +24,9 @@ int Zel3DLodRep::AddLod(Zel3DRep* rep, float sag)
     m_sags.resize(m_reps.size()); // one may be left from a time when memory was short
     m_sags.push_back(sag);
     m_reps.reserve(m_reps.size() + 1);
-    rep->AddParent(*this); // the last that needs memory: both know each other, or neither does
+    // The last that needs memory: both know each other, or neither does. Other reps of levels may share it by
+    // thousands.
+    if (std::ranges::find(m_reps, rep) == m_reps.end()) rep->AddNewParent(*this);
     m_reps.push_back(rep);
     SetBoundingElement(m_reps.front()->GetBoundingElement());
     return GetNumberOfLods() - 1;
@@ -53,6 +55,12 @@ void Zel3DLodRep::ForgetChild(ZelRep& child)
     if (m_reps.empty()) ResetBoundingElement();
     Changed();
     CoverChanged();
+}
+
+void Zel3DLodRep::ComputeBoundingElement(int)
+{
+    if (!m_reps.empty()) m_bounds = m_reps.front()->GetBoundingElement();
+    m_bounds.SetInvalid(0);
 }
 
 template<class Visit> void Zel3DLodRep::DrawLevel(ZelRender& render, Visit visit)

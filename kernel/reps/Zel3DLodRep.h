@@ -19,6 +19,7 @@ class Zel3DLodRep : public Zel3DRep {
     float GetSag(int index) const { return m_sags[size_t(index)]; }
     void ForgetChild(ZelRep& child) override;
 
+    void ComputeBoundingElement(int shownOnly) override;
     void DrawShading(ZelRender& render, int inside) override;
     void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
 

@@ -19,6 +19,7 @@
 #include <memory>
 #include <mutex>
 #include <new>
+#include <unordered_map>
 #include <unordered_set>
 
 using namespace zel;
@@ -109,28 +110,46 @@ struct EndUnlessPlaced {
     }
 };
 
-void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full)
+// Proxies come in the order of their bags, so each is looked for behind the last one of its bag.
+class ProxyPlaces {
+public:
+    int Locate(const ZelRep& parent, const list<ZelRep>& children, const ZelRep& proxy)
+    {
+        int& last = m_last[&parent];
+        for (int i = 0, at = last; i < children.Count(); ++i, ++at) {
+            if (at >= children.Count()) at = 0;
+            if (children[at] == &proxy) return last = at;
+        }
+        return -1;
+    }
+
+private:
+    std::unordered_map<const ZelRep*, int> m_last;
+};
+
+void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full, ProxyPlaces& places)
 {
     if (auto* sorted = dynamic_cast<ZelSorted3DBagRep*>(&parent)) {
         sorted->AddChild(full);
         sorted->RemoveChild(proxy);
         return;
     }
-    full.AddParent(parent); // first, since it may need memory
-    if (auto* lods = dynamic_cast<Zel3DLodRep*>(&parent)) lods->ReplaceLod(proxy, static_cast<Zel3DRep&>(full));
     list<ZelRep>* const children = parent.GetChildren();
-    if (const int at = children ? children->Locate(&proxy) : -1; at >= 0) children->Replace(at, &full);
+    const int at = children ? places.Locate(parent, *children, proxy) : -1;
+    full.AddNewParent(parent); // all that needs memory comes first
+    if (auto* lods = dynamic_cast<Zel3DLodRep*>(&parent)) lods->ReplaceLod(proxy, static_cast<Zel3DRep&>(full));
+    if (at >= 0) children->Replace(at, &full);
     proxy.ZelRep::RemoveParent(parent);
     parent.ForgetKept(nullptr);
     parent.Changed();
 }
 
 // It may have several parents, holders of weak references, and a manipulator.
-void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full)
+void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full, ProxyPlaces& places)
 {
     ZelRepWeakRef* const reference = proxy.GetRepWeakRef();
     full.SetNewId(*proxy.GetIdentificator());
-    while (ZelRep* parent = proxy.GetRepParents(0)) ReplaceBelow(*parent, proxy, full);
+    while (ZelRep* parent = proxy.GetRepParents(0)) ReplaceBelow(*parent, proxy, full, places);
     if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
     reference->SetRep(&full);
     reference->Release();
@@ -154,10 +173,11 @@ MissingSolids ZelBringInSolids(ZelRep& rep)
 
     MissingSolids missing;
     SolidsReader reader;
+    ProxyPlaces places;
     for (ZelVizSurfacicRepProxy* proxy : proxies) {
         const std::shared_ptr<const SourceFile> file = proxy->GetSolidsFile();
         if (const std::unique_ptr<ZelRep, EndUnlessPlaced> full(reader.Read(*proxy)); full) {
-            Replace(*proxy, *full);
+            Replace(*proxy, *full, places);
             continue;
         }
         if (missing.count++ == 0) missing.result = reader.GetFailure();

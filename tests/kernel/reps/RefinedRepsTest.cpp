@@ -243,6 +243,21 @@ TEST(ExplodedUVRep, EachFaceIsMappedOnItsOwn)
 
 // --- Several versions ---
 
+TEST_F(RefinedReps, SeveralVersionsReachAsFarAsTheFinestOneDoesNow)
+{
+    const Owned<Zel3DBagRep> assembly(new Zel3DBagRep);
+    auto* const versions = new Zel3DLodRep;
+    auto* const fine = new Zel3DBagRep;
+    fine->AddChild(*new Zel3DPointRep({1, 0, 0}, CROSS));
+    versions->AddLod(fine, 0);
+    versions->AddLod(new Zel3DPointRep({1, 0, 0}, CROSS), 1);
+    assembly->AddChild(*versions);
+    EXPECT_EQ(assembly->GetBoundingElement().center.x, 1);
+    fine->SetMatrix(Zel4x4Matrix(ZelMathVectorf(10, 0, 0)));
+    EXPECT_EQ(versions->GetBoundingElement().center.x, 11);
+    EXPECT_EQ(assembly->GetBoundingElement().center.x, 11);
+}
+
 TEST_F(RefinedReps, AViewTakesOneOfSeveralVersions)
 {
     const Owned<Zel3DLodRep> rep(new Zel3DLodRep);
