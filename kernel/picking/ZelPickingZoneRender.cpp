@@ -133,11 +133,22 @@ int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const Ze
                                  {box.xmax + grown, box.ymax + grown},
                                  {box.xmin - grown, box.ymax + grown}};
     const float* const outline[] = {corners[0], corners[1], corners[2], corners[3]};
-    // A polygon asks the elements: they may lie in it even where no corner of the box does.
+    // A polygon asks the elements where a side of it may reach the box: they may lie in it where no corner does.
     const auto polygon = std::exchange(m_polygon, nullptr);
-    const unsigned int parts = GetPartsIn2D(outline, 4);
+    unsigned int parts = GetPartsIn2D(outline, 4);
+    if (polygon && parts == Inside) {
+        ZelMathPoint2Df low = ToPixel(corners[0][0], corners[0][1]), high = low;
+        for (const auto& corner : corners) {
+            const ZelMathPoint2Df pixel = ToPixel(corner[0], corner[1]);
+            low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
+            high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
+        }
+        const bool isOnOneSide = m_seen.IsWhole() && !polygon->MayReach(low, high);
+        parts = !isOnOneSide ? crossing : polygon->Contains(low) ? unsigned(Inside) : unsigned(Outside);
+    }
+    const int answer = Enter(set, rep, parts, sphere.center, m_seen.IsWhole());
     m_polygon = polygon;
-    return Enter(set, rep, parts, sphere.center, m_seen.IsWhole());
+    return answer;
 }
 
 int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set, const ZelRep& rep, ZelGraphicMaterial*)

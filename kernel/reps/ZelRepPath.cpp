@@ -1,6 +1,7 @@
 #include "kernel/reps/ZelRepPath.h"
 
 #include <memory>
+#include <unordered_set>
 
 ZelRepPath::ZelRepPath(const ZelRepPath& other) : ZelRepPath(other.m_viewpoint)
 {
@@ -59,11 +60,9 @@ void ZelRepPath::SetSubElementList(const list<int>& elements)
 {
     if (&elements == &m_subElements) return;
     FreeSubElements();
-    for (int i = 0; i < elements.Count(); ++i) {
-        int known = 0;
-        while (known < m_subElements.Count() && *m_subElements[known] != *elements[i]) ++known;
-        if (known == m_subElements.Count()) AddSubElement(*elements[i]);
-    }
+    std::unordered_set<int> known;
+    for (int i = 0; i < elements.Count(); ++i)
+        if (known.insert(*elements[i]).second) AddSubElement(*elements[i]);
 }
 
 void ZelRepPath::AddSubElement(int element)

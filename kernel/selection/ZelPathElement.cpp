@@ -27,6 +27,16 @@ void ZelPathElement::Level::RemoveBrothersFrom(int first)
     while (brothers.Count() > first) brothers.RemoveAt(brothers.Count() - 1)->Release();
 }
 
+// Whoever selects everything adds them by thousands.
+bool ZelPathElement::Level::HasBrother(const ZelBaseUnknown* brother)
+{
+    constexpr int many = 32;
+    const int count = brothers.Count();
+    if (count < many || isHandedOut) return brothers.Locate(brother) >= 0;
+    if (m_known.size() != size_t(count)) m_known = {brothers.Items(), brothers.Items() + count};
+    return !m_known.insert(brother).second;
+}
+
 ZelPathElement::ZelPathElement(const ZelBaseUnknown* object)
 {
     ZelPathElement::AddChildElement(object);
@@ -111,8 +121,8 @@ void ZelPathElement::AddBrotherElement(const ZelBaseUnknown* brother, const ZelB
     ZelBaseUnknown* object = GetImplementation(brother);
     if (!object || (element && !FindElement(element))) return;
     if (m_level < 0 || m_level >= GetCount()) return;
+    if (m_levels[m_level]->HasBrother(object)) return;
     list<ZelBaseUnknown>& brothers = m_levels[m_level]->brothers;
-    if (brothers.Locate(object) >= 0) return;
 
     m_brother = element ? m_brother + 1 : brothers.Count();
     object->AddRef();
@@ -220,7 +230,9 @@ int ZelPathElement::FindElement(const ZelBaseUnknown* object)
 list<ZelBaseUnknown>* ZelPathElement::BrotherList(const ZelBaseUnknown* object)
 {
     const int at = Locate(GetImplementation(object));
-    return at < 0 ? nullptr : &m_levels[at]->brothers;
+    if (at < 0) return nullptr;
+    m_levels[at]->isHandedOut = true;
+    return &m_levels[at]->brothers;
 }
 
 std::unique_ptr<list<ZelBaseUnknown>> ZelPathElement::ChildrenList(const ZelBaseUnknown* object) const

@@ -8,6 +8,7 @@
 #include "platform/framework/ZelList.h"
 
 #include <memory>
+#include <unordered_set>
 #include <vector>
 
 class ZelPathElement;
@@ -94,9 +95,14 @@ private:
         Level& operator=(const Level&) = delete;
         ~Level() { RemoveBrothersFrom(0); }
         void RemoveBrothersFrom(int first);
+        bool HasBrother(const ZelBaseUnknown* brother);
 
         ZelRef<ZelBaseUnknown> object;
         list<ZelBaseUnknown> brothers; // each with a reference
+        bool isHandedOut = false;      // callers may change the list
+
+    private:
+        std::unordered_set<const ZelBaseUnknown*> m_known; // many brothers, as long as there are as many
     };
 
     // Calls found(object) from the leaf upwards until it answers true, after so many objects. Answers that place.
