@@ -13,6 +13,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 // Vertices have the numbers of the merged ones.
 struct ZelVisHLRRender::Solid {
@@ -242,7 +243,8 @@ void ZelVisHLRRender::AddFace(const std::vector<Triangle>& triangles)
 void ZelVisHLRRender::CloseFace(ZelVisHLRFace& face)
 {
     list<ZelVisHLRTesselEdge>& edges = *face.GetTesselEdges();
-    list<ZelVisHLRTesselEdge> ofOthers, split;
+    list<ZelVisHLRTesselEdge> kept, split;
+    std::unordered_set<const ZelVisHLREdge*> borders; // each once
     for (int i = 0; i < edges.Count(); ++i) {
         ZelVisHLRTesselEdge& edge = *edges[i];
         const int own = edge.GetNumberOfRef(), all = edge.GetTriangles()->Count();
@@ -252,16 +254,15 @@ void ZelVisHLRRender::CloseFace(ZelVisHLRFace& face)
                 m_solid->body.AddEdge(border);
                 Append(*border, edge);
             }
-            face.AddEdge(edge.GetEdge());
+            ZelVisHLREdge* const border = edge.GetEdge();
+            if (border && borders.insert(border).second) face.GetEdges()->Append(border);
         }
-        if (all > 2) {
-            if (all - own >= 2) ofOthers.Append(&edge);
-            Split(edge, split);
-        }
+        if (all <= 2 || all - own < 2) kept.Append(&edge); // else it is of others
+        if (all > 2) Split(edge, split);
         edge.SetRef(0); // the next face counts anew
     }
-    for (int i = 0; i < ofOthers.Count(); ++i) edges.Remove(ofOthers[i]);
-    for (int i = 0; i < split.Count(); ++i) edges.Append(split[i]);
+    for (int i = 0; i < split.Count(); ++i) kept.Append(split[i]);
+    edges = std::move(kept);
 }
 
 // Where more than two triangles meet, each further pair gets a tessel edge of its own.
