@@ -112,6 +112,13 @@ std::unique_ptr<ZelCullingRender> ZelPassCulling::CreateRender(const ZelFrameDat
     return render;
 }
 
+bool ZelPassCulling::HasSprites() const
+{
+    void *colors = nullptr, *depths = nullptr;
+    if (m_support->GetSpritesActivation()) m_support->GetSprites(&colors, &depths);
+    return colors || depths;
+}
+
 void ZelPassCulling::Execute(ZelFrameData* frame)
 {
     if (!m_support || !frame) return;
@@ -119,9 +126,7 @@ void ZelPassCulling::Execute(ZelFrameData* frame)
     if (!render) return;
 
     const ShadowFits fits(*frame);
-    void *colors = nullptr, *depths = nullptr;
-    if (m_support->GetSpritesActivation()) m_support->GetSprites(&colors, &depths);
-    if (colors || depths)
+    if (HasSprites())
         DrawOverSprites(*render, *frame);
     else
         m_support->DrawWithRender(*render, frame->GetMainViewpointList());

@@ -16,6 +16,7 @@ protected:
     void PreExecute(ZelFrameData* frame) override;
     void Execute(ZelFrameData* frame) override;
     std::unique_ptr<ZelCullingRender> CreateRender(const ZelFrameData& frame) const;
+    bool HasSprites() const; // a picture of nearly all that there is to record
 
 private:
     void DrawOverSprites(ZelCullingRender& render, ZelFrameData& frame);

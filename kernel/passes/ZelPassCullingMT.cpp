@@ -102,7 +102,7 @@ ZelPassCullingMT::ZelPassCullingMT(ZelSupport* support, const char* name)
 
 void ZelPassCullingMT::Execute(ZelFrameData* frame)
 {
-    const WalkNumber walk(m_support && frame && m_threadCount > 1);
+    const WalkNumber walk(m_support && frame && m_threadCount > 1 && !HasSprites());
     if (walk.id == 0) return ZelPassCulling::Execute(frame);
 
     list<ZelViewpoint> shared, others;

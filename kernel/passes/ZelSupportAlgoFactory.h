@@ -11,7 +11,8 @@ class ZelViewpoint;
 // derived one with other trees.
 class ZelSupportAlgoFactory : public ZelVizBaseIUnknown {
     ZEL_CLASS(ZelSupportAlgoFactory, ZelVizBaseIUnknown)
-    ZelSupportAlgoFactory(); // "ZelMPCulling" in the environment: every support culls on several threads
+    ZelSupportAlgoFactory(); // "ZelMPCulling" in the environment: supports are ready for culling threads, and
+                             // begin with one; ZelSupport::SetMultiThreadCullingMode
 
     virtual void CreateSupportAlgo(ZelSupport* support);         // a new tree from the support's present settings
     void InitAlgoData(ZelSupport* support, ZelFrameData* frame); // before the frame's first pass

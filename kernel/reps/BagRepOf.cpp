@@ -134,7 +134,7 @@ HRESULT BagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
     if (isNew) {
         ChildrenChanged();
         try {
-            if (!below && KeepsLeavesFirst())
+            if (std::is_same_v<Rep, Zel3DRep> && !below && KeepsLeavesFirst()) // drawings cover in their order
                 m_children.Prepend(&child);
             else
                 m_children.Append(&child);

@@ -212,8 +212,9 @@ void ZelSupport::SetUpdatePassAlgoFlag(short value)
 void ZelSupport::SetMultiThreadCullingMode(int mode)
 {
     if (mode == 0 || !ZelGetEnv("ZelSortRep")) return;
-    if (m_multiThreadCullingMode == (mode > 0)) return;
-    m_multiThreadCullingMode = std::max(mode, 0);
+    const int threads = std::max(mode, 0);
+    if (m_multiThreadCullingMode == threads) return;
+    m_multiThreadCullingMode = threads;
     SetUpdatePassAlgoFlag(1);
 }
 

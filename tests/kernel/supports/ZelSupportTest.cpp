@@ -250,7 +250,7 @@ TEST(Support, CullingThreadsNeedTheirVariable)
     support.SetMultiThreadCullingMode(1);
     EXPECT_EQ(support.GetMultiThreadCullingMode(), 0);
     EnvironmentVariable sort("ZelSortRep", "1");
-    for (const auto& [mode, result] : {std::pair{1, 1}, {0, 1}, {-1, 0}, {-1, 0}, {4, 4}}) {
+    for (const auto& [mode, result] : {std::pair{1, 1}, {0, 1}, {-1, 0}, {-1, 0}, {4, 4}, {1, 1}, {2, 2}}) {
         support.SetMultiThreadCullingMode(mode);
         EXPECT_EQ(support.GetMultiThreadCullingMode(), result);
     }
