@@ -17,6 +17,9 @@ constexpr double kMinRatio = 0.3;
 constexpr int kMaxFacetsOfPoint = 128;
 constexpr double kMinFacing = 0.4;  // cosine between a facet and the surface that its corners had
 constexpr double kThinFacet = 1e-3; // height over length
+constexpr float kSameTexture = 1e-5f;
+// Another surface may go on at the border, with levels of its own, and a gap between them shows before all else.
+constexpr double kBorderWeight = 16;
 
 // Collapses points into neighbours, cheapest first. The cost of a collapse is the distance by which the surface moves.
 class Decimator {
@@ -134,7 +137,7 @@ private:
         if (m_closed && m_ring.size() < 3) m_ring.clear();
     }
 
-    // Finds the cheapest collapse of P that is allowed.
+    // Finds the cheapest collapse of P that is allowed. What the surface alone costs is the least that it may be.
     void evaluate(int p)
     {
         m_cost[p] = kForbidden;
@@ -145,16 +148,18 @@ private:
         if (m_closed) {
             for (int q : m_ring) m_options.push_back({PointInternalEliminationSag(q, p), q});
         } else {
-            const double sag = PointBoundaryEliminationSag(m_ring.front(), p, m_ring.back());
+            const double sag = kBorderWeight * PointBoundaryEliminationSag(m_ring.front(), p, m_ring.back());
             for (int q : {m_ring.front(), m_ring.back()})
                 m_options.push_back({std::max(sag, PointInternalEliminationSag(q, p)), q});
         }
         std::sort(m_options.begin(), m_options.end());
         for (const auto& [cost, q] : m_options) {
+            if (!(cost < m_cost[p])) return;
             if ((m_closed && !VolumicElimination(p, q)) || !keepsShape(p, q) || !isCollapsible(p, q)) continue;
-            m_cost[p] = cost;
+            const double whole = m_mesh.textures ? std::max(cost, TextureEliminationSag(p, q)) : cost;
+            if (!(whole < m_cost[p])) continue;
+            m_cost[p] = whole;
             m_target[p] = q;
-            return;
         }
     }
 
@@ -178,6 +183,38 @@ private:
         const double square = line.SquareNorm();
         const double t = square > 0 ? std::clamp(move * line / square, 0.0, 1.0) : 0;
         return (move - t * line).Norm();
+    }
+
+    // The largest distance by which a picture moves at P, as the facets that take its place go on there.
+    double TextureEliminationSag(int p, int q) const
+    {
+        constexpr int coordinates = 3;
+        std::array<double, coordinates> density{}, moved{}; // in textures for each length, and in textures
+        const ZelMathVector toQ = at(q) - at(p);
+        const Corners removed = findRemoved(p, q);
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
+            const int a = NextCorner(c), b = PreviousCorner(c);
+            const ZelMathVector toA = at(m_mesh.PointOf(a)) - at(p), toB = at(m_mesh.PointOf(b)) - at(p);
+            const float *const here = m_mesh.TextureOf(c), *const atA = m_mesh.TextureOf(a),
+                               *const atB = m_mesh.TextureOf(b);
+            for (size_t k = 0; k < coordinates; ++k)
+                density[k] = std::max({density[k], std::abs(double(atA[k]) - double(here[k])) / toA.Norm(),
+                                       std::abs(double(atB[k]) - double(here[k])) / toB.Norm()});
+            const ZelMathVector cross = (toA - toQ) ^ (toB - toQ);
+            const double square = cross.SquareNorm();
+            const int source = findTexture(c, q, removed);
+            if (source < 0 || !(square > 0) || c == removed[0] || c == removed[1]) continue;
+            const double shareOfA = (toB ^ toQ) * cross / square, shareOfB = (toQ ^ toA) * cross / square;
+            for (size_t k = 0; k < coordinates; ++k) {
+                const double atQ = double(m_mesh.TextureOf(source)[k]);
+                const double there = atQ + shareOfA * (double(atA[k]) - atQ) + shareOfB * (double(atB[k]) - atQ);
+                moved[k] = std::max(moved[k], std::abs(there - double(here[k])) - kSameTexture);
+            }
+        }
+        double largest = 0;
+        for (size_t k = 0; k < coordinates; ++k)
+            if (moved[k] > 0) largest = std::max(largest, moved[k] / density[k]);
+        return largest;
     }
 
     // The move must not point into the surface.
@@ -244,25 +281,40 @@ private:
         return !m_mesh.textures || mapTextures(p, q, removed, false);
     }
 
+    Corners findRemoved(int p, int q) const // the corners at P of the facets on the edge
+    {
+        Corners removed{-1, -1};
+        for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.NextInPoint(c))
+            if (m_mesh.PointOf(NextCorner(c)) == q || m_mesh.PointOf(PreviousCorner(c)) == q)
+                removed[removed[0] >= 0] = c;
+        return removed;
+    }
+
+    // The corner at Q whose coordinates a corner at P takes over; -1: there is none, or no single one.
+    int findTexture(int corner, int q, const Corners& removed) const
+    {
+        const auto same = [&](int c, int d) {
+            const float *a = m_mesh.TextureOf(c), *b = m_mesh.TextureOf(d);
+            return std::abs(a[0] - b[0]) <= kSameTexture && std::abs(a[1] - b[1]) <= kSameTexture &&
+                   std::abs(a[2] - b[2]) <= kSameTexture;
+        };
+        int found = -1;
+        for (int r : removed) {
+            if (r < 0 || !same(corner, r)) continue;
+            const int atTarget = m_mesh.PointOf(NextCorner(r)) == q ? NextCorner(r) : PreviousCorner(r);
+            if (found >= 0 && !same(found, atTarget)) return -1;
+            found = atTarget;
+        }
+        return found;
+    }
+
     // Texture coordinates go on along the collapsed edge, on each side of a seam for itself. A facet that has no part
     // in the edge's coordinates, or that could take either side's, forbids the collapse.
     bool mapTextures(int p, int q, const Corners& removed, bool apply)
     {
-        const auto same = [&](int c, int d) {
-            const float *a = m_mesh.TextureOf(c), *b = m_mesh.TextureOf(d);
-            return std::abs(a[0] - b[0]) <= 1e-5f && std::abs(a[1] - b[1]) <= 1e-5f && std::abs(a[2] - b[2]) <= 1e-5f;
-        };
-        const auto atTarget = [&](int c) {
-            return m_mesh.PointOf(NextCorner(c)) == q ? NextCorner(c) : PreviousCorner(c);
-        };
         for (int c = m_mesh.points[p].firstCorner; c >= 0; c = m_mesh.NextInPoint(c)) {
             if (c == removed[0] || c == removed[1]) continue;
-            int found = -1;
-            for (int r : removed) {
-                if (r < 0 || !same(c, r)) continue;
-                if (found >= 0 && !same(found, atTarget(r))) return false;
-                found = atTarget(r);
-            }
+            const int found = findTexture(c, q, removed);
             if (found < 0) return false;
             if (apply) m_mesh.facets[c / 3].textures[c % 3] = m_mesh.facets[found / 3].textures[found % 3];
         }

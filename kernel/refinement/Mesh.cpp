@@ -13,6 +13,9 @@ using namespace zel;
 namespace {
 // Lengths are millimetres as a rule. Small models, or models in metres, get a tolerance to their own measure.
 constexpr double kTolerance = 0.001, kTolerancePerSize = 1e-4;
+// Of the largest coordinate: where faces were tessellated apart, their common border differs by a few steps of
+// rounding.
+constexpr double kRounding = 2.5e-7;
 // With more normals than this in one point (the tip of a cone) each corner keeps its own.
 constexpr int kMaxShades = 32;
 
@@ -164,7 +167,9 @@ void BuildMesh(MESH& mesh, const lodData& data)
         }
     });
     if (!count) return;
-    mesh.tolerance = std::min(kTolerance, kTolerancePerSize * low.DistanceTo(high));
+    double largest = 0;
+    for (const double x : {low.x, low.y, low.z, high.x, high.y, high.z}) largest = std::max(largest, std::abs(x));
+    mesh.tolerance = std::max(std::min(kTolerance, kTolerancePerSize * low.DistanceTo(high)), kRounding * largest);
     if (!(mesh.tolerance > 0)) return; // all in one place
 
     PointNumbers numbers(mesh.tolerance, std::min(size_t(vertexCount), 3 * count));

@@ -317,6 +317,76 @@ TEST(Decimation, TexturesDoNotSmearOverTheirSeam)
     }
 }
 
+// A level is off by what the picture on it moves, too: also where the face itself is flat.
+TEST(Decimation, PicturesOnFlatFacesMoveNoFartherThanItTells)
+{
+    const auto around = [](double u, double v) {
+        return Point((2 + 8 * v) * std::cos(1.5 * u), (2 + 8 * v) * std::sin(1.5 * u), 0);
+    };
+    const auto along = [](double u, double v) { return Point(10 * u + 3 * v, 10 * v, 0); };
+    for (const auto& [name, at, farthest] :
+         {std::tuple<const char*, std::function<Point(double, double)>, double>{"around", around, 3},
+          {"along", along, 1e-3}}) {
+        Input in = sheet(24, 24, at);
+        Lods lods(in.Data(true), {0.5, 0.8, 0.95});
+        ASSERT_GT(lods.count, 0) << name;
+        for (int i = 0; i < lods.count; ++i) {
+            const lodData& level = *lods.meshes[i];
+            double moved = 0;
+            for (const Triangle& t : unfold(level)) {
+                Point middle;
+                double u = 0, v = 0;
+                for (int o : t) {
+                    middle += Vector(pointAt(level, o)) / 3;
+                    u += level.textures[o] / 3, v += level.textures[o + 1] / 3;
+                }
+                moved = std::max(moved, at(u, v).DistanceTo(middle));
+            }
+            EXPECT_LE(moved, 5 * lods.sags[i] + 1e-3) << name << ", level " << i;
+            EXPECT_LE(moved, farthest) << name << ", level " << i;
+        }
+    }
+}
+
+// Where another surface goes on, a gap shows before anything else does.
+TEST(Decimation, BordersMoveLeast)
+{
+    const auto wave = [](double u, double v) {
+        return Point(24 * u, 24 * v, 4 * std::sin(3 * u + 2) * std::cos(3.4 * v));
+    };
+    Input in = sheet(24, 24, wave);
+    Lods lods(in.Data(), {0.3, 0.5, 0.7});
+    ASSERT_EQ(lods.count, 3);
+    for (int i = 0; i < lods.count; ++i) {
+        double farthest = 0;
+        const auto triangles = unfold(*lods.meshes[i]);
+        for (int k = 0; k <= 24; ++k)
+            for (const Point& p : {wave(k / 24., 0), wave(k / 24., 1), wave(0, k / 24.), wave(1, k / 24.)}) {
+                double nearest = std::numeric_limits<double>::infinity();
+                for (const Triangle& t : triangles)
+                    nearest =
+                        std::min(nearest, distance(p, pointAt(*lods.meshes[i], t[0]), pointAt(*lods.meshes[i], t[1]),
+                                                   pointAt(*lods.meshes[i], t[2])));
+                farthest = std::max(farthest, nearest);
+            }
+        EXPECT_LT(farthest, lods.sags[i] / 4) << i;
+    }
+}
+
+// In a ship the common border of two faces differs by more than in a watch.
+TEST(Decimation, JoinsFacesThatWereRoundedApart)
+{
+    for (const double place : {0., 2e5}) {
+        Input in = sheet(40, 20, [&](double u, double v) { return torus(u, v) + Vector(place, 0, 0); });
+        std::mt19937 random(1);
+        for (size_t i = 0; i < in.positions.size(); i += 3) // by one step
+            if (random() % 2) in.positions[i] = std::nextafter(in.positions[i], 1e9f);
+        Lods lods(in.Data(), {0.6});
+        ASSERT_EQ(lods.count, 1);
+        EXPECT_EQ(edges(*lods.meshes[0]).open, 0) << place;
+    }
+}
+
 TEST(Decimation, RefusesRatiosAndSizesThatItCannotServe)
 {
     Input in = sheet(3, 3, hills);
