@@ -94,9 +94,10 @@ int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const float* center
     return 1;
 }
 
-int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep&)
+// A drawing in space is asked for as solids are: the views of the scene serve all its planes.
+int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, const ZelRep& rep)
 {
-    return IsDrawable(set, box, 0);
+    return m_2DViewport ? IsDrawable(set, box, 0) : IsDrawable(set, Zel3DBoundingSphere(box), rep, nullptr);
 }
 
 int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel2DBoundingBox& box, int)
@@ -156,8 +157,9 @@ int ZelRender::IsInside(const Zel3DBoundingSphere& sphere)
 
 int ZelRender::IsInside(const Zel2DBoundingBox& box)
 {
+    if (!m_2DViewport) return IsInside(Zel3DBoundingSphere(box));
     UpdateViews();
-    return m_2DViewport ? m_2DViewport->IsInside(box, GetMMFromModelRatio()) : IsInside(Zel3DBoundingSphere(box));
+    return m_2DViewport->IsInside(box, GetMMFromModelRatio());
 }
 
 // --- Too small ---
@@ -171,8 +173,8 @@ int ZelRender::IsToSmall(const Zel3DBoundingSphere& sphere)
 
 int ZelRender::IsToSmall(const Zel2DBoundingBox& box)
 {
-    UpdateViews();
     if (!m_2DViewport) return IsToSmall(Zel3DBoundingSphere(box));
+    UpdateViews();
     if (!box.IsFinite() || box.IsUnbounded()) return 0;
     const float size = std::max(box.xmax - box.xmin, box.ymax - box.ymin) + box.pixelSize * GetMMFromModelRatio();
     return size != 0 && size < Get2DModelCulling();
