@@ -63,10 +63,10 @@ Zel3DLightSourceRep PlaceInScene(Zel3DLightSourceRep& light, const Zel3DViewpoin
     return placed;
 }
 
-ZelRef<Zel3DViewpoint> MakeLightView(Zel3DLightSourceRep& light, const Zel3DViewpoint& camera,
-                                     Zel3DBagRepWithBox& casters)
+ZelRef<Zel3DViewpoint> MakeLightView(Zel3DLightSourceRep& light, Zel3DViewpoint& camera, Zel3DBagRepWithBox& casters)
 {
     auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    view->SetDisplayListPool(camera.GetDisplayListPool()); // which keeps their memory for the next frame
     view->SetMainViewpoint(1);
     view->SetViewer(camera.GetVizViewer());
     view->SetShowSpace(camera.IsShowSpace());

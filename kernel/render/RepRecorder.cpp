@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 
 #include <algorithm>
@@ -28,7 +29,8 @@ bool RepRecords::IsSame(const Rep& rep, const RepRecords& others, const Rep& oth
         return false;
     for (uint32_t i = 0; i < rep.count; ++i) {
         const Element &a = elements[rep.first + i], &b = others.elements[other.first + i];
-        if (a.element != b.element || a.opcode != b.opcode || a.attributes != b.attributes) return false;
+        if (a.element != b.element || a.opcode != b.opcode || a.attributes != b.attributes || a.material != b.material)
+            return false;
         int placeA = a.place, placeB = b.place;
         while (placeA >= 0 && placeB >= 0) {
             const float *const inA = matrices[size_t(placeA)].Data(), *const inB =
@@ -42,7 +44,7 @@ bool RepRecords::IsSame(const Rep& rep, const RepRecords& others, const Rep& oth
 }
 
 RepRecorder::RepRecorder(const ZelRepRender& walk, int count)
-    : ZelRepRender(walk), m_records(std::make_shared<RepRecords>())
+    : ZelRepRender(walk), m_records(std::make_shared<RepRecords>()), m_materialDepth(GetMaterialDepth())
 {
     m_multiThreadMode = 0; // this thread takes all of it
     // Most parts are one face in one place.
@@ -69,7 +71,7 @@ void RepRecorder::Take(ZelRep& rep)
         m_records->elements.resize(m_rep.first);
         while (m_records->places.size() > places) m_records->places.pop_back(), m_records->matrices.pop_back();
     }
-    m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x3FFFFFFF;
+    m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x1FFFFFFF;
     m_rep.steady = m_steady;
     m_rep.taken = 1;
     if (!m_hasCore) m_rep.core = FLT_MAX; // not visited: it records nothing, wherever it is
@@ -130,7 +132,8 @@ std::shared_ptr<const RepRecords> RepRecorder::Finish()
 int RepRecorder::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
     const bool isKnown = typeid(rep) == typeid(ZelSurfacicRep) || typeid(rep) == typeid(Zel3DBagRep);
-    if (isKnown && !rep.GetGraphicMaterial() && rep.ViewMode(~0, nullptr) == 0)
+    const ZelGraphicMaterial* const material = rep.GetGraphicMaterial();
+    if (isKnown && !(material && material->FindMapping()) && rep.ViewMode(~0, nullptr) == 0)
         return ZelRepRender::DrawRepresentation(rep, inside, cookie);
     Refuse();
     cookie = nullptr;
@@ -208,7 +211,9 @@ void RepRecorder::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
 void RepRecorder::Take(const void* element, Opcode opcode)
 {
     if (!m_hasAttributes) return Refuse(); // it takes those of whatever was drawn before
-    m_records->elements.push_back({const_cast<void*>(element), m_currentAttribute, opcode, m_place});
+    ZelGraphicMaterial* const material = GetMaterialDepth() > m_materialDepth ? m_currentMaterial : nullptr;
+    m_records->elements.push_back({const_cast<void*>(element), m_currentAttribute, opcode, m_place, material});
+    m_rep.hasMaterials |= material != nullptr;
 }
 
 ZelVizVertexBuffer* RepRecorder::SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer)

@@ -52,7 +52,7 @@ private:
     void InheritAttributes(ZelGraphicAttributeSet*, int) override { Refuse(); }
     void ApplyAttributes() override { Refuse(); } // those forced from above make room
     void InheritElementType(int, int) override { Refuse(); }
-    void SetCurrentMaterial(ZelGraphicMaterial*) override { Refuse(); }
+    void SetCurrentMaterial(ZelGraphicMaterial* material) override { m_currentMaterial = material; }
     ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer) override;
     void SetFurtive(int) override { Refuse(); }
     void SetPolygonOffset(int) override { Refuse(); }
@@ -79,6 +79,7 @@ private:
     void Draw2DGeometricText(Zel2DGeometricTextGP&) override { Refuse(); }
 
     std::shared_ptr<RepRecords> m_records;
+    const size_t m_materialDepth; // of the walk
     int m_place = -1;
     RepRecords::Rep m_rep; // the one being taken
     bool m_hasCore = false, m_hasAttributes = false, m_steady = true;

@@ -12,17 +12,19 @@
 namespace zel {
 // What reps give to a culling walk that sees them whole. Made once, shared with display lists, and never changed.
 //
-// Elements are the calls that a rep has made, not entries of a display list: their list, material and inherited
-// attributes are chosen anew by each walk.
+// Elements are the calls that a rep has made, not entries of a display list: their list and inherited attributes are
+// chosen anew by each walk.
 struct RepRecords {
     struct Element {
         void* element;
         ZelGraphicAttributeSet attributes;
         DisplayListOpcode opcode;
-        int place; // below the matrix with this number; -1: where the rep itself is
+        int place;                    // below the matrix with this number; -1: where the rep itself is
+        ZelGraphicMaterial* material; // that holds there; null: that of the walk
     };
     struct Rep {
-        uint32_t first = 0, count : 30 = 0;
+        uint32_t first = 0, count : 29 = 0;
+        uint32_t hasMaterials : 1 = 0;  // some elements have
         uint32_t steady : 1 = 0;        // else it has to be visited by each walk
         uint32_t taken : 1 = 0;         // else nobody has asked yet
         float centre[3] = {}, core = 0; // a ball that every sphere below the rep contains: when it is seen, all are

@@ -10,6 +10,7 @@
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelVizVoxelIterator.h"
+#include "kernel/reps/ZelRep.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -106,6 +107,57 @@ void Zel3DBoundingBoxRender::PopMatrix(ZelRender*)
     if (m_outer.empty()) return;
     SetMatrix(m_outer.back());
     m_outer.pop_back();
+}
+
+// --- What bags keep ---
+
+Zel3DBoundingBoxRender::Key Zel3DBoundingBoxRender::GetKey() const
+{
+    Key key{{}, m_viewMode, 0, m_sagModelSize};
+    std::copy_n(m_matrix.Data(), key.matrix.size(), key.matrix.begin());
+    for (const bool on : {m_showSpace != 0, m_drawBoth != 0, DrawsFilteredReps() != 0, m_withDynamics, m_withMarkers,
+                          m_withLines, m_contentLevel < 0})
+        key.switches = key.switches << 1 | unsigned(on);
+    return key;
+}
+
+BoxPyramid::Box Zel3DBoundingBoxRender::GetBox(const Zel3DBoundingSphere& sphere) const
+{
+    if (sphere.GetState() == ZelBoundingElement::Empty) return {};
+    if (sphere.pixelSize > 0 || sphere.IsUnbounded()) return BoxPyramid::Everywhere();
+    Zel3DBoundingSphere placed = sphere;
+    if (m_moves) placed *= m_matrix;
+    BoxPyramid::Box box;
+    box.Add(placed.center.Data(), placed.radius);
+    return box;
+}
+
+BoxPyramid::Box Zel3DBoundingBoxRender::Measure(ZelRep& rep, int inside)
+{
+    const ZelMathPointf min = m_min, max = m_max;
+    m_min = {infinite, infinite, infinite};
+    m_max = {-infinite, -infinite, -infinite};
+    rep.Draw(*this, inside);
+    BoxPyramid::Box box;
+    if (!IsEmpty()) box.Add(m_min.Data()), box.Add(m_max.Data());
+    m_min = min;
+    m_max = max;
+    return box;
+}
+
+void Zel3DBoundingBoxRender::Add(const BoxPyramid::Box& box)
+{
+    for (int i = 0; i < 3; ++i) {
+        m_min.Data()[i] = std::min(m_min.Data()[i], box.low[i]);
+        m_max.Data()[i] = std::max(m_max.Data()[i], box.high[i]);
+    }
+}
+
+bool Zel3DBoundingBoxRender::Contains(const BoxPyramid::Box& box) const
+{
+    for (int i = 0; i < 3; ++i)
+        if (!(box.low[i] > m_min.Data()[i] && box.high[i] < m_max.Data()[i])) return false;
+    return true;
 }
 
 // --- Points ---

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "kernel/core/BoxPyramid.h"
 #include "kernel/render/ZelRender.h"
 #include "platform/framework/ZelResult.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -27,6 +29,19 @@ class Zel3DBoundingBoxRender : public ZelRender {
     // E_FAIL and two zero points when there was nothing to measure.
     HRESULT GetBoundingBox(ZelMathPoint& min, ZelMathPoint& max) const;
     HRESULT GetBoundingBox(ZelMathPointf& min, ZelMathPointf& max) const;
+
+    // --- For bags that keep how far their children reach: the same for all walks with the same key ---
+    struct Key {
+        std::array<float, 16> matrix;
+        unsigned int viewMode, switches;
+        float sag;
+        bool operator==(const Key&) const = default;
+    };
+    Key GetKey() const;
+    zel::BoxPyramid::Box GetBox(const Zel3DBoundingSphere& sphere) const; // that a part with these bounds keeps within
+    zel::BoxPyramid::Box Measure(ZelRep& rep, int inside);                // it alone; the box so far stays
+    void Add(const zel::BoxPyramid::Box& box);
+    bool Contains(const zel::BoxPyramid::Box& box) const; // it would add nothing
 
     // --- What it asks of the walk: everything in 3D ---
     using ZelRender::IsDrawable;

@@ -9,6 +9,7 @@
 #include "kernel/render/WalkVolume.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
@@ -77,7 +78,7 @@ bool ZelCullingRender::GetWalkVolume(WalkVolume& volume)
         volume.key = {m_viewMode,
                       unsigned(DrawsFilteredReps() != 0) | unsigned(IsHighlightForced() != 0) << 1 |
                           unsigned(IsColorForced() != 0) << 2 |
-                          unsigned(GetDriverCapability(ZelDriverIsFull) == 1) << 3,
+                          unsigned(GetDriverCapability(ZelDriverIsFull) == 1) << 3 | unsigned(HasMaterialAbove()) << 4,
                       m_support->GetLevelOfDetailWord(),
                       ZelGetSettingsStamp(),
                       GetTextureChange(),
@@ -147,6 +148,10 @@ bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& 
 {
     if (records.storages && !IsStored(records, rep)) return false;
     const RepRecords::Element* const first = records.elements.data() + rep.first;
+    if (rep.hasMaterials)
+        for (const RepRecords::Element* element = first; element < first + rep.count; ++element)
+            if (element->material && element->material->FindMapping()) return false; // it has one now: visits apply it
+    ZelGraphicMaterial* const materialAbove = m_currentMaterial;
     int place = -1, depth = 0;
     const auto leave = [&] {
         for (; depth > 0; --depth) m_displayList->PopMatrix();
@@ -156,6 +161,8 @@ bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& 
             leave();
             depth = PushPlace(records, place = element->place);
         }
+        ZelGraphicMaterial* const material = element->material ? element->material : materialAbove;
+        if (material != m_currentMaterial) ZelCullingRender::SetCurrentMaterial(material);
         // Another colour alone chooses no other list. What is shown opaque has lost a bit.
         if (followsAnother && !(m_viewMode & ZelViewHiddenLineCulling) &&
             element->attributes.attributes == m_currentAttribute.attributes)
@@ -166,6 +173,7 @@ bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& 
         Repeat(*element);
     }
     leave();
+    if (m_currentMaterial != materialAbove) ZelCullingRender::SetCurrentMaterial(materialAbove);
     return true;
 }
 

@@ -78,6 +78,9 @@ protected:
     // The last change of what texture coordinates follow from here; 0: nobody makes any.
     unsigned int GetTextureChange() const;
 
+    size_t GetMaterialDepth() const { return m_materials.size(); } // how many reps above have one in force
+    bool HasMaterialAbove() const { return m_materialLevel != 0; } // which reps of inheritance 1 make room for
+
     virtual void ReferenceChanged() {} // the last one is in force
 
     int m_2DOrder = 4; // of the attributes in force

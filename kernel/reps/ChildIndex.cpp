@@ -2,6 +2,7 @@
 
 #include "kernel/render/RepRecorder.h"
 #include "kernel/render/ZelCullingRender.h"
+#include "kernel/reps/ChildBoxes.h"
 #include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/SharedBagWalk.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
@@ -95,8 +96,25 @@ void MarkAll(ZelRep& rep)
     for (int i = 0; below && i < below->Count(); ++i) MarkAll(*(*below)[i]);
 }
 
-// Classes that draw nothing when their sphere isn't seen. Others may, and so may those of applications.
-bool KeepsWithinBounds(const ZelRep& rep)
+std::vector<int> Unite(const std::vector<int>& a, const std::vector<int>& b)
+{
+    std::vector<int> both;
+    both.reserve(a.size() + b.size());
+    std::set_union(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(both));
+    return both;
+}
+
+ChildIndex* GetIndexOf(ZelRep& rep) // null for other reps than plain bags, and for small ones
+{
+    return typeid(rep) == typeid(Zel3DBagRep) ? static_cast<Zel3DBagRep&>(rep).GetIndex() : nullptr;
+}
+}
+
+ChildIndex::ChildIndex(ZelRep& bag) : m_bag(bag) {}
+ChildIndex::~ChildIndex() = default;
+
+// Reps of other classes may draw anywhere, and so may those of applications.
+bool ChildIndex::KeepsWithinBounds(const ZelRep& rep)
 {
     static const std::type_info* const classes[] = {&typeid(ZelSurfacicRep),        &typeid(Zel3DBagRep),
                                                     &typeid(Zel3DCuboidRep),        &typeid(Zel3DCylinderRep),
@@ -118,20 +136,6 @@ bool KeepsWithinBounds(const ZelRep& rep)
     return false;
 }
 
-std::vector<int> Unite(const std::vector<int>& a, const std::vector<int>& b)
-{
-    std::vector<int> both;
-    both.reserve(a.size() + b.size());
-    std::set_union(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(both));
-    return both;
-}
-
-ChildIndex* GetIndexOf(ZelRep& rep) // null for other reps than plain bags, and for small ones
-{
-    return typeid(rep) == typeid(Zel3DBagRep) ? static_cast<Zel3DBagRep&>(rep).GetIndex() : nullptr;
-}
-}
-
 const list<ZelRep>& ChildIndex::GetChildren() const { return *m_bag.GetChildren(); }
 
 // --- Changes ---
@@ -141,6 +145,7 @@ void ChildIndex::Forget()
     const std::scoped_lock lock(m_mutex);
     m_isOneShare = Unknown;
     m_sorted = {};
+    if (m_boxes) m_boxes->Forget();
     End();
 }
 
@@ -148,13 +153,16 @@ void ChildIndex::Forget(const ZelRep& child)
 {
     const std::scoped_lock lock(m_mutex);
     ++m_change;
-    if (!m_bounds) return;
+    if (!m_bounds && !m_boxes) return;
     try {
         const int place = Locate(child);
+        if (m_boxes) place < 0 ? m_boxes->Forget() : m_boxes->Forget(place);
+        if (!m_bounds) return;
         if (place < 0 || m_changed.size() > size_t(GetChildren().Count()) / 2) return End();
         const auto at = std::ranges::lower_bound(m_changed, place);
         if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
     } catch (const std::bad_alloc&) {
+        if (m_boxes) m_boxes->Forget();
         End();
     }
 }
@@ -370,6 +378,7 @@ std::size_t ChildIndex::GetSizeInBytes()
 {
     const std::scoped_lock lock(m_mutex);
     std::size_t size = sizeof *this + m_sorted.capacity() * sizeof m_sorted[0];
+    if (m_boxes) size += m_boxes->GetSizeInBytes();
     if (m_bounds) size += m_bounds->boxes.GetSizeInBytes();
     if (m_bounds && m_bounds->inModel) size += m_bounds->inModel->GetSizeInBytes();
     for (const Slot& slot : m_slots)
@@ -443,6 +452,8 @@ private:
 bool ChildIndex::Draw(ZelRender& below, int inside)
 {
     const SemanticLevelScope level(SemanticLevelScope::OutsideOnly); // asking for children brings nothing in
+    if (typeid(below) == typeid(Zel3DBoundingBoxRender))
+        return Measure(static_cast<Zel3DBoundingBoxRender&>(below), inside);
     WalkVolume view;
     if (s_isSwitchedOff || !below.GetWalkVolume(view)) return false;
     Kept kept = Find(view);
@@ -457,6 +468,17 @@ bool ChildIndex::Draw(ZelRender& below, int inside)
         if (Slot* const slot = FindSlot(view.key)) slot->visits += visits;
     }
     return true;
+}
+
+bool ChildIndex::Measure(Zel3DBoundingBoxRender& walk, int inside)
+{
+    if (s_isSwitchedOff) return false;
+    {
+        const std::scoped_lock lock(m_mutex);
+        m_lookups = 0;
+        if (!m_boxes) m_boxes = std::make_unique<ChildBoxes>();
+    }
+    return m_boxes->Draw(m_bag, walk, inside);
 }
 
 void ChildIndex::Walk::DrawFound()

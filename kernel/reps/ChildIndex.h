@@ -10,10 +10,12 @@
 #include <vector>
 
 class Zel3DBagRep;
+class Zel3DBoundingBoxRender;
 class Zel4x4Matrix;
 class ZelRender;
 class ZelRep;
 namespace zel {
+class ChildBoxes;
 struct RepRecords;
 
 // The children of a bag, side by side in the order of the walk: what they keep within, and what they record when they
@@ -28,7 +30,8 @@ public:
     static constexpr int Worthwhile = 4;      // children, from which on a bag has an index
     static std::atomic<bool> s_isSwitchedOff; // for comparisons: every walk visits everything
 
-    explicit ChildIndex(ZelRep& bag) : m_bag(bag) {}
+    explicit ChildIndex(ZelRep& bag);
+    ~ChildIndex();
     ChildIndex(const ChildIndex&) = delete;
     ChildIndex& operator=(const ChildIndex&) = delete;
 
@@ -36,6 +39,8 @@ public:
     void Forget();                           // the list of children has changed
     void Forget(const ZelRep& child);        // a child has changed: it is visited from now on
 
+    // Whether the rep's class draws nothing when its sphere isn't seen.
+    static bool KeepsWithinBounds(const ZelRep& rep);
     // Whether the children are small enough to be drawn by one of several threads.
     bool IsOneShare();
     std::size_t GetSizeInBytes();
@@ -64,6 +69,7 @@ private:
     };
     class Walk;
 
+    bool Measure(Zel3DBoundingBoxRender& walk, int inside);
     const list<ZelRep>& GetChildren() const;
     Kept Find(const WalkVolume& volume);
     Slot* FindSlot(const WalkKey& key);
@@ -88,5 +94,6 @@ private:
     int m_rest = 1;                                      // walks until it is made again
     int m_nextRest = 1;
     enum : char { Unknown, Yes, No } m_isOneShare = Unknown;
+    std::unique_ptr<ChildBoxes> m_boxes; // from the first walk on that measures
 };
 }

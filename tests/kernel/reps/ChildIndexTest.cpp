@@ -8,6 +8,7 @@
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/render/Zel3DBoundingBoxRender.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -18,6 +19,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathTransformation.h"
 
 #include <gtest/gtest.h>
 
@@ -206,7 +208,7 @@ const char* Scene::Change()
         if (surface && surface->GeomFaceAttribut(0)) surface->GeomFaceAttribut(0)->SetColorRGBA(1, 2, 3, 255);
         return "face attributes through their pointer";
     case 14:
-        if (surface) surface->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), Random(1.f, 4.f), 0));
+        if (surface) surface->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), Random(3.5f, 6.f), 0));
         return "bounds";
     case 15:
         if (bag) bag->SetMatrix(MakeMatrix(20));
@@ -281,6 +283,17 @@ std::string Pick(Scene& scene, unsigned seed)
     return text.str();
 }
 
+std::string MeasureBox(Scene& scene)
+{
+    Zel3DBoundingBoxRender render(*scene.window, ZelMathTransformation());
+    scene.root->Draw(render, 0);
+    ZelMathPointf min, max;
+    render.GetBoundingBox(min, max);
+    std::ostringstream text;
+    for (const ZelMathPointf& corner : {min, max}) text << corner.x << ' ' << corner.y << ' ' << corner.z << '\n';
+    return text.str();
+}
+
 // Where two records part, for a message that can be read.
 std::string FindDifference(const std::string& with, const std::string& without)
 {
@@ -314,6 +327,9 @@ TEST(ChildIndex, WalksFindTheSameWithItAndWithout)
             for (int walk = scene.Random(4); walk >= 0; --walk) { // its index is new, filled or used
                 const std::string with = Record(*scene.window);
                 ASSERT_EQ(FindDifference(with, Without([&] { return Record(*scene.window); })), "")
+                    << "scene " << seed << ", step " << step << ": " << changes;
+                const std::string box = MeasureBox(scene);
+                ASSERT_EQ(box, Without([&] { return MeasureBox(scene); }))
                     << "scene " << seed << ", step " << step << ": " << changes;
             }
             const unsigned rays = unsigned(scene.Random(1000000));

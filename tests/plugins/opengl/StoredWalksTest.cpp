@@ -11,6 +11,7 @@
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -119,6 +120,39 @@ TEST_F(StoredWalks, TellTheDriverWhatItHasLost)
     DrawFrames("after a new colour");
     m_support->SetViewMode(ZelViewEdges, 0);
     DrawFrames("in another mode");
+}
+
+TEST_F(StoredWalks, RepeatPartsWithMaterials)
+{
+    m_support->SetViewMode(ZelViewMaterials, 1);
+    m_support->SetViewMode(ZelViewEdges, 0);
+    ZelGraphicMaterial* const materials[] = {new ZelGraphicMaterial, new ZelGraphicMaterial, new ZelGraphicMaterial};
+    for (ZelGraphicMaterial* material : materials) {
+        material->AddReference();
+        material->SetMaterialPropertiesActivation(1);
+    }
+    materials[1]->SetCoefficient(ZelCoefficientTransparency, 0.5f);
+    for (size_t i = 0; i < m_reps.size(); ++i) {
+        m_reps[i]->SetGraphicMaterial(i % 4 == 3 ? nullptr : materials[i % 3]);
+        m_reps[i]->SetMaterialInheritance(1 + i % 2);
+    }
+    DrawFrames("at first");
+    m_bag->SetGraphicMaterial(materials[2]);
+    for (const int inheritance : {1, 2}) {
+        m_bag->SetMaterialInheritance(inheritance);
+        DrawFrames("below another one");
+    }
+    materials[0]->SetCoefficient(ZelCoefficientTransparency, 0.5f);
+    DrawFrames("as glass");
+    m_reps[0]->SetGraphicMaterial(materials[1]);
+    DrawFrames("with another one");
+    for (ZelRep* rep : std::initializer_list<ZelRep*>{m_bag, m_reps[0], m_reps[1]}) rep->SetGraphicMaterial(nullptr);
+    DrawFrames("without");
+    for (ZelSurfacicRep* rep : m_reps) rep->SetGraphicMaterial(nullptr);
+    for (ZelGraphicMaterial* material : materials) {
+        material->SubReference();
+        material->Destroy();
+    }
 }
 
 TEST_F(StoredWalks, ShowFacesWithTheVerticesThatTheyHaveNow)
