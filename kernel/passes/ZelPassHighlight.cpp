@@ -98,6 +98,7 @@ void ZelPassHighlight::Draw(list<ZelViewpoint>& viewpoints)
     constexpr unsigned int facesOnly = 1;
     const EffectPicture picture{*m_support, facesOnly};
     ZelAdvancedHighlightCullingRender walk(*m_support);
+    walk.SetContentLevel(-1); // light scenes stay light
     picture.Walk(viewpoints, &walk);
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         render->SetRenderMode(ZelRenderHighlight);
