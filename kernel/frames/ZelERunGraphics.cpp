@@ -21,7 +21,11 @@ bool EndFinishedFrames(ZelGWFrames& frames) // answers whether there were any
         }
         frames -= frame;
         const std::unique_ptr<ZelPassIterator> owner(frame);
-        if (ZelGraphicWindow* window = frames.GetGW()) window->SetLastFrameData(frame->GetFrameData());
+        if (ZelGraphicWindow* window = frames.GetGW()) {
+            window->SetLastFrameData(frame->GetFrameData());
+            window->ResetTimer();
+            if (!frames.GetNbFrames()) window->StopTimer();
+        }
         ended = true;
     }
     return ended;

@@ -28,5 +28,10 @@ int ZelGWFrames::GetTheWaitingNewFrame() const
 void ZelGWFrames::InitFrameData()
 {
     const int waiting = GetTheWaitingNewFrame();
-    if (m_window && waiting >= 0) m_window->InitAlgoData(m_frames[waiting]->GetFrameData());
+    if (!m_window || waiting < 0) return;
+    if (m_window->IsInMotion()) { // its time begins with the frame: the hand may have rested meanwhile
+        if (GetNbFrames() == 1) m_window->StopTimer(); // left by a frame that never ended
+        m_window->StartTimer();
+    }
+    m_window->InitAlgoData(m_frames[waiting]->GetFrameData());
 }

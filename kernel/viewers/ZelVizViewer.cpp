@@ -358,6 +358,7 @@ void ZelVizViewer::SetLastUpdateDuration(const ZelVizDuration* duration)
     if (!duration) return;
     _lastUpdateDuration = CopyTree(*duration);
     _lastUpdateDurationMs = float(duration->elapsed);
+    if (_window) _window->GetUpdateEvent()->_frameTime = GetLastUpdateDuration();
 }
 
 void ZelVizViewer::InterpretUpdate(const char*, void*, ZelNotification* notification, void*, ZelCallback)

@@ -4,12 +4,17 @@
 #include "kernel/frames/ZelEMPKRunGraphics.h"
 #include "kernel/frames/ZelPassIterator.h"
 #include "kernel/frames/ZelPassLauncher.h"
+#include "kernel/interaction/ZelFrameEvents.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/ZelVisuAnimation.h"
 #include "platform/commands/ZelRecord.h"
+
+#include <chrono>
+#include <thread>
 
 namespace {
 // Calls the test when a window sends an event.
@@ -75,6 +80,41 @@ TEST_F(Frames, WindowsTellWhatTheirFramesDid)
     Scheduler().DrawRequest(b.Get());
     EXPECT_EQ(Turn(), "b1 bUpdate ");
     ZelRecord::SetMain(before);
+}
+
+TEST_F(Frames, InMotionHaveTheTimeThatTheUserHasSet)
+{
+    const int mode = ZelGetMinimumFPSMode(), rate = ZelGetNumberOfMinimumFPS();
+    ZelSetMinimumFPSMode(1);
+    ZelSetNumberOfMinimumFPS(50);
+    const auto pass = [](int periods) { std::this_thread::sleep_for(periods * std::chrono::milliseconds(20)); };
+    auto window = Open("a");
+    window->GetUpdateEvent()->_frameTime = 0.06f;
+    int passes = 0;
+    factory->work = [&](TestWindow& drawn, ZelFrameData&) {
+        if (passes++ == 0) EXPECT_FALSE(drawn.IsInterrupted());
+        constexpr int longest = 500;
+        for (int i = 0; i < (drawn.IsInMotion() ? longest : 3) && !drawn.IsInterrupted(); ++i) pass(1);
+    };
+    window->SetUpdatePassAlgoFlag(1);
+    const auto draw = [&] { // answers whether its time ran out
+        pass(3);            // the hand rests
+        Scheduler().DrawRequest(window.Get());
+        passes = 0;
+        Turn();
+        const bool isInterrupted = window->IsInterrupted();
+        Turn();
+        return isInterrupted;
+    };
+    const float sag = window->GetModelSag();
+    EXPECT_FALSE(draw()); // it stands still
+    window->SetMotion(1);
+    EXPECT_TRUE(draw());
+    EXPECT_GT(window->GetModelSag(), sag);
+    window->SetMotion(0);
+    EXPECT_FALSE(draw());
+    ZelSetMinimumFPSMode(mode);
+    ZelSetNumberOfMinimumFPS(rate);
 }
 
 TEST_F(Frames, ANewTreeServesTheFramesThatHaveNotStarted)
