@@ -173,7 +173,10 @@ void ZelFrameManager::Run(Turn& turn)
     const size_t movedCount = turn.GetCount();
     for (size_t i = 0; i < movedCount; ++i) {
         ZelGraphicWindow* window = turn[i];
-        if (!GetGWIteratorList(window)) continue; // an animation has ended its frames
+        const ZelGWFrames* const frames = GetGWIteratorList(window);
+        if (!frames) continue; // an animation has ended its frames
+        // A frame that has started shows no further step, which would only ask for the next one.
+        if (frames->GetTheWaitingNewFrame() < 0) continue;
         ZelGraphicWindow* master = window->GetVirtualWindow();
         if (master && master->GetSlaveWindow(0) == window) master->StepAnimations();
         window->StepAnimations();

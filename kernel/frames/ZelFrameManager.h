@@ -76,4 +76,5 @@ private:
     _XtAppStruct* m_appContext = nullptr;
     _WidgetRec* m_hiddenShell = nullptr; // receives the messages
     unsigned long m_wakeUpAtom = 0;
+    unsigned long m_loopThread = 0; // which messages have reached; 0: none has yet
 };

@@ -1,12 +1,31 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "platform/commands/ZelRecord.h"
+#include "platform/threads/ZelThreads.h"
 
 #include <utility>
 
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
+#include <X11/Xlibint.h> // last, for its macros: the queue of events
 
 namespace {
+// Behind all events that have come, so that motions still share the frame. The way over the server would cost each
+// frame the delay of the line.
+void PutIntoQueue(Display* display, Window window, Atom type)
+{
+    XEventsQueued(display, QueuedAfterReading);
+    constexpr int sent = 0x80, format = 32;
+    xEvent message{};
+    message.u.u.type = ClientMessage | sent;
+    message.u.u.detail = format;
+    message.u.u.sequenceNumber = CARD16(LastKnownRequestProcessed(display));
+    message.u.clientMessage.window = CARD32(window);
+    message.u.clientMessage.u.l.type = CARD32(type);
+    LockDisplay(display);
+    _XEnq(display, &message);
+    UnlockDisplay(display);
+}
+
 void Interpret(Widget widget, XtPointer manager, XEvent* event, Boolean*)
 {
     ZelFrameManager::InterpretClientMessageEvent(widget, manager, event);
@@ -66,6 +85,8 @@ void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
     m_eventPending = true;
     if (std::exchange(m_isMessageSent, true)) return;
 
+    if (m_loopThread == ZelThreads::GetCurrentThreadId())
+        return PutIntoQueue(XtDisplay(m_hiddenShell), XtWindow(m_hiddenShell), m_wakeUpAtom);
     XEvent event{};
     event.xclient.type = ClientMessage;
     event.xclient.send_event = True;
@@ -82,5 +103,6 @@ void ZelFrameManager::InterpretClientMessageEvent(_WidgetRec*, void* manager, _X
     if (!frames || !event || !frames->m_hiddenShell || event->type != ClientMessage) return;
     if (event->xclient.message_type != frames->m_wakeUpAtom) return;
     frames->m_isMessageSent = false;
+    frames->m_loopThread = ZelThreads::GetCurrentThreadId();
     frames->DoDrawJob();
 }

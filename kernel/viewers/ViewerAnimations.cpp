@@ -65,23 +65,30 @@ float ViewerAnimations::SetAlarm()
     if (!window) return 0;
     const float delay = window->AlarmClockForAnimations();
     CancelAlarm();
-    if (!(delay > 0)) return delay;
-    const int milliseconds = int(std::ceil(delay));
+    if (delay > 0) SetTimer(delay);
+    return delay;
+}
+
+void ViewerAnimations::SetTimer(float milliseconds)
+{
+    const int delay = int(std::ceil(milliseconds));
     if (ZelApplication* application = ZelApplication::MainApplication()) {
         m_alarm = ZelRef<ZelCommand>::Take(new ZelCommand);
-        application->AddTimeOut(milliseconds, m_alarm.Get(), &m_viewer, &ZelVizViewer::WakeUpAnimations);
-    } else {
+        application->AddTimeOut(delay, m_alarm.Get(), &m_viewer, &ZelVizViewer::WakeUpAnimations);
+    } else if (ZelGraphicWindow* const window = m_viewer.GetSupport()) {
         const auto wakeUp = static_cast<ZelGraphicWindow::DelayedOperation>(&ZelVizViewer::OnAnimationAlarm);
-        m_delayedCall = window->SetDelayedCall(unsigned(milliseconds), &m_viewer, wakeUp, nullptr);
+        m_delayedCall = window->SetDelayedCall(unsigned(delay), &m_viewer, wakeUp, nullptr);
     }
-    return delay;
 }
 
 void ViewerAnimations::CheckAfterFrame()
 {
     const float delay = SetAlarm();
     if (delay < 0) m_afterFrames = 0;
-    if (delay == 0) m_viewer.Draw();
+    if (delay != 0) return;
+    constexpr float period = 10; // milliseconds: no screen shows more pictures
+    const float rest = period - 1000 * m_viewer.GetLastUpdateDuration();
+    rest > 0 ? SetTimer(rest) : m_viewer.Draw();
 }
 
 // --- Viewpoints ---

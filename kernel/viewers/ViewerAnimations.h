@@ -34,6 +34,7 @@ public:
 
 private:
     void Start(VisuViewpointAnimation* journey);
+    void SetTimer(float milliseconds); // until the viewer looks again
     void CancelAlarm();
 
     ZelVizViewer& m_viewer;

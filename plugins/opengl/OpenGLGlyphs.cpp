@@ -11,6 +11,63 @@
 
 using namespace zel;
 
+namespace {
+XChar2b GetCode(int character) { return {uint8_t(character >> 8), uint8_t(character)}; }
+
+// The box of the ink; accents and slanted characters reach beyond their advance.
+XCharStruct GetBox(XFontStruct& font, int character)
+{
+    const XChar2b code = GetCode(character);
+    int direction, ascent, descent;
+    XCharStruct box;
+    XTextExtents16(&font, &code, 1, &direction, &ascent, &descent, &box);
+    return box;
+}
+}
+
+struct OpenGLGlyphs::Page {
+    static constexpr int Characters = 256, Columns = 16;
+
+    Page(Display* display, XFontStruct& font, int first)
+        : left(font.min_bounds.lbearing), ascent(font.max_bounds.ascent), width(font.max_bounds.rbearing - left),
+          height(ascent + font.max_bounds.descent)
+    {
+        constexpr int largest = 32767; // that X measures
+        const int allWide = Columns * width, allHigh = Characters / Columns * height;
+        if (width <= 0 || height <= 0 || allWide > largest || allHigh > largest) return;
+        const Pixmap pixmap =
+            XCreatePixmap(display, DefaultRootWindow(display), unsigned(allWide), unsigned(allHigh), 1);
+        const GC context = XCreateGC(display, pixmap, 0, nullptr);
+        XSetForeground(display, context, 0);
+        XFillRectangle(display, pixmap, context, 0, 0, unsigned(allWide), unsigned(allHigh));
+        XSetForeground(display, context, 1);
+        XSetFont(display, context, font.fid);
+        for (int i = 0; i < Characters; ++i) {
+            const XChar2b code = GetCode(first + i);
+            XDrawString16(display, pixmap, context, GetX(i) - left, GetY(i) + ascent, &code, 1);
+        }
+        image = XGetImage(display, pixmap, 0, 0, unsigned(allWide), unsigned(allHigh), 1, XYPixmap);
+        XFreeGC(display, context);
+        XFreePixmap(display, pixmap);
+    }
+    Page(const Page&) = delete;
+    Page& operator=(const Page&) = delete;
+    ~Page()
+    {
+        if (image) XDestroyImage(image);
+    }
+    bool Holds(const XCharStruct& box) const // else the font tells wrong bounds
+    {
+        return image && box.lbearing >= left && box.rbearing <= left + width && box.ascent <= ascent &&
+               box.descent <= height - ascent;
+    }
+    int GetX(int i) const { return i % Columns * width; }
+    int GetY(int i) const { return i / Columns * height; }
+
+    const int left, ascent, width, height; // of each cell, from the place of its character on the base line
+    XImage* image = nullptr;
+};
+
 OpenGLGlyphs::OpenGLGlyphs()
 {
     glGenTextures(1, &m_texture);
@@ -29,6 +86,7 @@ const OpenGLGlyphs::Glyph& OpenGLGlyphs::Find(const ZelCharacterFont& font, int 
     if (&font != m_font) { // its fonts may be others
         m_font = &font;
         m_glyphs.clear();
+        m_pages.clear();
         m_x = firstColumn, m_y = 0, m_rowHeight = 1;
     }
     const uint32_t key = uint32_t(index) << 16 | character;
@@ -45,33 +103,23 @@ OpenGLGlyphs::Glyph OpenGLGlyphs::Draw(const ZelCharacterFont& font, int index, 
     Display* const display = font.GetDisplay();
     if (!xFont || !display || !glyph.advance) return glyph;
 
-    // The box of the ink; accents and slanted characters reach beyond their advance.
-    const XChar2b code{uint8_t(character >> 8), uint8_t(character)};
-    int direction, ascent, descent;
-    XCharStruct box;
-    XTextExtents16(xFont, &code, 1, &direction, &ascent, &descent, &box);
+    const XCharStruct box = GetBox(*xFont, character);
     const int width = box.rbearing - box.lbearing, height = box.ascent + box.descent;
     if (width <= 0 || height <= 0 || width > Size) return glyph;
     if (m_x + width > Size) m_x = 0, m_y += std::exchange(m_rowHeight, 0);
     if (m_y + height > Size) return glyph; // full: thousands of characters are in use
 
-    const Pixmap pixmap = XCreatePixmap(display, DefaultRootWindow(display), unsigned(width), unsigned(height), 1);
-    const GC context = XCreateGC(display, pixmap, 0, nullptr);
-    XSetForeground(display, context, 0);
-    XFillRectangle(display, pixmap, context, 0, 0, unsigned(width), unsigned(height));
-    XSetForeground(display, context, 1);
-    XSetFont(display, context, xFont->fid);
-    XDrawString16(display, pixmap, context, -box.lbearing, box.ascent, &code, 1);
-    XImage* const image = XGetImage(display, pixmap, 0, 0, unsigned(width), unsigned(height), 1, XYPixmap);
-    XFreeGC(display, context);
-    XFreePixmap(display, pixmap);
-    if (!image) return glyph;
+    std::unique_ptr<Page>& page = m_pages[uint32_t(index) << 8 | character >> 8];
+    if (!page) page = std::make_unique<Page>(display, *xFont, character & 0xFF00);
+    if (!page->Holds(box)) return glyph;
 
+    const int cell = character & 0xFF, left = page->GetX(cell) + box.lbearing - page->left,
+              top = page->GetY(cell) + page->ascent - box.ascent;
     std::vector<uint8_t> pixels(size_t(width) * size_t(height));
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            pixels[size_t(height - 1 - y) * size_t(width) + size_t(x)] = XGetPixel(image, x, y) ? 255 : 0;
-    XDestroyImage(image);
+            pixels[size_t(height - 1 - y) * size_t(width) + size_t(x)] =
+                XGetPixel(page->image, left + x, top + y) ? 255 : 0;
 
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
     glBindTexture(GL_TEXTURE_2D, m_texture);

@@ -2,13 +2,14 @@
 
 #include <cstdint>
 #include <epoxy/gl.h>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
 class ZelCharacterFont;
 
 namespace zel {
-// The characters of the X fonts as pixels in one texture, each drawn when it is first needed.
+// The characters of the X fonts as pixels in one texture, each put there when it is first needed.
 class OpenGLGlyphs {
 public:
     OpenGLGlyphs();
@@ -25,6 +26,7 @@ public:
     GLuint GetTexture() const { return m_texture; } // the texel (0, 0) is covered
 
 private:
+    struct Page; // 256 characters as the server has drawn them: it is asked once for all of them
     Glyph Draw(const ZelCharacterFont& font, int index, uint16_t character);
 
     static constexpr int Size = 1024, firstColumn = 2;
@@ -32,5 +34,6 @@ private:
     const ZelCharacterFont* m_font = nullptr;
     int m_x = firstColumn, m_y = 0, m_rowHeight = 1; // where the next one goes
     std::unordered_map<uint32_t, Glyph> m_glyphs;
+    std::unordered_map<uint32_t, std::unique_ptr<Page>> m_pages;
 };
 }

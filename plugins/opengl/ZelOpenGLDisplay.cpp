@@ -231,7 +231,7 @@ void Swap(unsigned long window)
 {
     if (!IsAlive()) return;
     glXSwapBuffers(s_connection->display, window);
-    XSync(s_connection->display, False); // other connections see it from now on
+    XFlush(s_connection->display); // whoever reads the window through another connection waits for this one there
 }
 
 bool IsDrawnInSoftware()

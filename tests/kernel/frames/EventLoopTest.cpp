@@ -22,6 +22,14 @@ TEST_F(Frames, TheEventLoopRunsThemToTheirEnd)
     EXPECT_EQ(TakeLog(), "w1 w2 ");
     EXPECT_FALSE(Manager().IsEventPending());
 
+    // The next ones cost no way to the server and back, which may be far.
+    const unsigned long requests = NextRequest(desktop.display);
+    Scheduler().DrawRequest(window.Get());
+    EXPECT_EQ(NextRequest(desktop.display), requests);
+    EXPECT_EQ(TakeLog(), "");
+    desktop.Settle();
+    EXPECT_EQ(TakeLog(), "w1 w2 ");
+
     // A replay calls the turns itself.
     ZelRecord replay(2), *before = ZelRecord::GetMain();
     ZelRecord::SetMain(&replay);

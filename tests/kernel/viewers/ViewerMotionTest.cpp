@@ -22,6 +22,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -118,6 +119,21 @@ TEST_F(ViewerMotion, GoesForwardsFromTheBeginning)
     EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
     EXPECT_TRUE(std::ranges::is_sorted(way));
     EXPECT_LT(way.at(0), 10);
+}
+
+TEST_F(ViewerMotion, DrawsNoMorePicturesThanAScreenShows)
+{
+    const auto viewer = Open<ZelViz3DViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const auto target = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+    target->SetOrigin({100, 0, 0});
+    const auto pictures = ZelRef<Listener>::Take(new Listener(*viewer, ZelVizViewer::VIEWER_UPDATE()));
+    const auto start = std::chrono::steady_clock::now();
+    viewer->AnimateViewpoint(*target);
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    const std::chrono::duration<double> needed = std::chrono::steady_clock::now() - start;
+    constexpr double eventsOfEach = 2, mostInASecond = 120, first = 10;
+    EXPECT_LE(pictures->count, eventsOfEach * (mostInASecond * needed.count() + first));
 }
 
 // Whatever is asked for while a view moves to another one leads to the same as when it has arrived.
