@@ -273,6 +273,7 @@ void ZelGraphicWindow::ForgetDisplay(const void* display)
     if (_visual) XFree(_visual);
     _visual = nullptr;
     _colormap = 0;
+    s_colormapDisplay = nullptr;
 }
 
 // Applications may close a display, or end the whole toolkit, before the windows there. Xt doesn't know it any more

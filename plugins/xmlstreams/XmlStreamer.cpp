@@ -65,7 +65,7 @@ void XmlStreamer::StreamNormals(const float* normals, unsigned int count, ZelUni
             for (int axis = 0; axis < 3; ++axis) turned[i + size_t(axis)] = normal.Data()[axis] * factor;
         }
     }
-    ZelVizXMLStreamer(*m_options).StreamNormalArray(turned.data(), count, text); // which has no matrix
+    m_unplaced.StreamNormalArray(turned.data(), count, text);
 }
 
 HRESULT XmlStreamer::StreamVertexBuffer(ZelVizVertexBuffer& buffer, ZelLightXmlElementItf& element, int)

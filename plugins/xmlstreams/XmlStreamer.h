@@ -55,6 +55,7 @@ private:
     ZelGraphicAttributeSet ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual);
 
     const ZelVizXMLStreamOptions m_defaults;
+    ZelVizXMLStreamer m_unplaced{m_defaults}; // has no matrices
     const ZelVizXMLStreamOptions* m_options = &m_defaults;
 };
 }
