@@ -118,6 +118,15 @@ Zel2DBoundingBox Zel2DArcEllipseGP::GetBox() const
     return {low[0], high[0], low[1], high[1]};
 }
 
+bool Zel2DArcEllipseGP::FillsWithTurn(const Zel2DBoundingBox& box) const
+{
+    const double radius = std::max(m_radius1, m_radius2),
+                 rounding = 1e-6 * (radius + std::hypot(m_centre.x, m_centre.y));
+    const auto isAt = [&](double bound, double value) { return std::abs(bound - value) <= rounding; };
+    return isAt(box.xmin, m_centre.x - radius) && isAt(box.xmax, m_centre.x + radius) &&
+           isAt(box.ymin, m_centre.y - radius) && isAt(box.ymax, m_centre.y + radius);
+}
+
 void Zel2DArcEllipseGP::GetTangents(float* xy) const
 {
     for (const double angle : {m_start, m_end}) {

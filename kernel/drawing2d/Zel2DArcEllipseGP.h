@@ -20,8 +20,9 @@ class Zel2DArcEllipseGP : public ZelDynamicGP {
 
     // x and y each, for lengths of this scale. Valid until the thread makes the points of another arc.
     const std::vector<float>& ComputeGeometry(float toleranceScale) const;
-    Zel2DBoundingBox GetBox() const;   // of the arc alone, not of the whole turn
-    void GetTangents(float* xy) const; // unit vectors at the start and at the end
+    Zel2DBoundingBox GetBox() const;                       // of the arc alone, not of the whole turn
+    bool FillsWithTurn(const Zel2DBoundingBox& box) const; // so former versions made the bounds of arcs
+    void GetTangents(float* xy) const;                     // unit vectors at the start and at the end
     bool IsFilled() const { return m_fill != 0; }
     double GetStartAngle() const { return m_start; }
     double GetEndAngle() const { return m_end; } // the start or up to one turn behind it

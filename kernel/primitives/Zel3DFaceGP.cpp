@@ -169,6 +169,7 @@ std::vector<float> Zel3DFaceGP::CollectUsedVertices() const
     m_face->ForEachTriangle(count, [&](unsigned int a, unsigned int b, unsigned int c) {
         isUsed[a / 3] = isUsed[b / 3] = isUsed[c / 3] = true;
     });
+    if (std::ranges::find(isUsed, false) == isUsed.end()) return points; // ComputeBox takes the buffer as it is
     for (size_t vertex = 0; vertex < count; ++vertex)
         if (isUsed[vertex]) add(3 * vertex);
     return points;

@@ -33,14 +33,31 @@ template<class Primitive> ZelRep* ReadOne(RepReader& from, Zel2DPrimitiveRep* re
 }
 }
 
+namespace {
+ZelRep* FitArc(ZelRep* rep)
+{
+    auto& arc = static_cast<Zel2DPrimitiveRep&>(*rep);
+    if (const auto* const curve = static_cast<const Zel2DArcEllipseGP*>(arc.GetPrimitive());
+        curve && curve->FillsWithTurn(arc.GetBoundingElement()))
+        arc.SetBoundingElement(curve->GetBox());
+    return rep;
+}
+}
+
 void WritePoint2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadPoint2D(RepReader& from) { return ReadOne<Zel2DMarkerGP>(from, from.New<Zel2DPointRep>()); }
 void WriteLine2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadLine2D(RepReader& from) { return ReadOne<Zel2DLineGP>(from, from.New<Zel2DLineRep>()); }
 void WriteArcCircle2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArcCircle2D(RepReader& from) { return ReadOne<Zel2DArcCircleGP>(from, from.New<Zel2DArcCircleRep>()); }
+ZelRep* ReadArcCircle2D(RepReader& from)
+{
+    return FitArc(ReadOne<Zel2DArcCircleGP>(from, from.New<Zel2DArcCircleRep>()));
+}
 void WriteArcEllipse2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArcEllipse2D(RepReader& from) { return ReadOne<Zel2DArcEllipseGP>(from, from.New<Zel2DArcEllipseRep>()); }
+ZelRep* ReadArcEllipse2D(RepReader& from)
+{
+    return FitArc(ReadOne<Zel2DArcEllipseGP>(from, from.New<Zel2DArcEllipseRep>()));
+}
 void WriteArrowSymbol2D(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadArrowSymbol2D(RepReader& from)
 {

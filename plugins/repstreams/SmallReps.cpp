@@ -59,10 +59,23 @@ void WriteCloud(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadCloud(RepReader& from) { return ReadOne<Zel3DCloudOfPointsRep, Zel3DMarkerGP>(from); }
 void WritePlane(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadPlane(RepReader& from) { return ReadOne<Zel3DPlanRep, Zel3DFixedPlanGP>(from); }
+
+namespace {
+ZelRep* FitArc(ZelRep* rep) // former versions gave arcs the bounds of a whole turn
+{
+    auto& arc = static_cast<Zel3DPrimitiveRep&>(*rep);
+    const Zel3DBoundingSphere& bounds = arc.GetBoundingElement();
+    if (const auto* const curve = static_cast<const Zel3DArcEllipseGP*>(arc.GetPrimitive());
+        curve && !curve->IsFixed() && bounds.center == curve->GetCenter() && bounds.radius == curve->GetReach())
+        arc.SetBoundingElement(curve->GetSphere());
+    return rep;
+}
+}
+
 void WriteArcEllipse(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArcEllipse(RepReader& from) { return ReadOne<Zel3DArcEllipseRep, Zel3DArcEllipseGP>(from); }
+ZelRep* ReadArcEllipse(RepReader& from) { return FitArc(ReadOne<Zel3DArcEllipseRep, Zel3DArcEllipseGP>(from)); }
 void WriteArcCircle(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
-ZelRep* ReadArcCircle(RepReader& from) { return ReadOne<Zel3DArcCircleRep, Zel3DArcEllipseGP>(from); }
+ZelRep* ReadArcCircle(RepReader& from) { return FitArc(ReadOne<Zel3DArcCircleRep, Zel3DArcEllipseGP>(from)); }
 
 // --- Any primitives, each with its look ---
 

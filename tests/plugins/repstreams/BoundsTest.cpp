@@ -1,12 +1,19 @@
 // Boxes and spheres of reps, in a process without a window.
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/render/ZelBoundingBoxes.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/streaming/ZelWqsReader.h"
+#include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelSupport.h"
 #include "tests/plugins/repstreams/SampleReps.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 
 namespace {
 struct Box {
@@ -49,6 +56,32 @@ void ExpectNear(const ZelMathPointf& point, const ZelMathPointf& expected)
 {
     for (int i = 0; i < 3; ++i)
         EXPECT_NEAR(point.Data()[i], expected.Data()[i], 1e-5f * (1 + std::abs(expected.Data()[i])));
+}
+
+// Former versions gave them those of a whole turn.
+TEST(Bounds, OfArcsInOldFilesFitTheArc)
+{
+    const float centre[] = {0, 0};
+    auto* const flat = new Zel2DArcCircleRep(centre, 1000, 0, 0.1f, 0, 0);
+    flat->SetBoundingElement({-1000, 1000, -1000, 1000});
+    auto* const deep = new Zel3DArcCircleRep({0, 0, 0}, {0, 0, 1}, 1000, {1, 0, 0}, 0, 0.1f, 0);
+    deep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 1000, 0));
+    auto* const drawing = new Zel2DBagRep;
+    drawing->AddChild(*flat);
+    Zel3DRep* const reps[] = {deep, new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed)};
+    for (Zel3DRep* const rep : reps) {
+        auto* const scene = new Zel3DBagRep;
+        scene->AddChild(*rep);
+        char* buffer = nullptr;
+        int size = 0;
+        ASSERT_EQ(ZelWriteWqs(scene, buffer, size), 0);
+        scene->Destroy();
+        auto* const read = static_cast<Zel3DRep*>(ZelReadWqs(buffer, size));
+        std::free(buffer);
+        ASSERT_TRUE(read);
+        EXPECT_LT(read->GetBoundingElement().radius, 110) << (rep == deep);
+        read->Destroy();
+    }
 }
 
 TEST(Bounds, HoldAllOfEachRepWhereverItStands)
