@@ -91,14 +91,8 @@ int ZelPickingRender::FindSheet(ZelViewpoint& viewpoint)
 {
     const auto known = std::ranges::find(m_sheets, &viewpoint, &Sheet::viewpoint);
     if (known != m_sheets.end()) return known->number;
-    const bool is3D = viewpoint.Is3D();
-    int number = 0;
-    if (!m_sheets.empty()) {
-        const bool sharesDepths = is3D && m_sheets.back().is3D && !viewpoint.GetStretchRectangle().IsSet();
-        number = m_sheets.back().number + !sharesDepths;
-    }
-    m_sheets.push_back({&viewpoint, is3D, number});
-    return number;
+    m_sheets.push_back({&viewpoint, int(m_sheets.size())}); // each lies over those before it
+    return m_sheets.back().number;
 }
 
 // The copies that the walk works on see the zone only.

@@ -258,7 +258,6 @@ private:
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     struct Sheet {
         const ZelViewpoint* viewpoint;
-        bool is3D;
         int number;
     };
     std::vector<Sheet> m_sheets; // of all viewpoints so far

@@ -9,6 +9,7 @@
 #include "kernel/reps/ZelRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/StereoEyes.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -51,6 +52,9 @@ void ZelCullingRender::BeginDraw(ZelViewpoint& viewpoint, unsigned int content)
     else
         viewpoint.CreateViewportFrom(m_width / 2, m_height / 2, m_width / 2, m_height / 2, m_width, m_height,
                                      m_pixelsPerMillimeter, m_pixelAspect);
+    if (m_support->GetStereoMode() && viewpoint.Is3D())
+        TakeInBothEyes(static_cast<Zel3DViewpoint&>(viewpoint), m_support->GetStereoValue(),
+                       {m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
 
     SetPart(nullptr);
     m_vertexBuffer = nullptr;

@@ -139,7 +139,8 @@ int ZelRender::IsSeen(const float* point, const float* normal)
     UpdateViews();
     const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_support &&
                               !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
-                              m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode();
+                              m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode() &&
+                              !m_support->GetStereoMode(); // one of the eyes may see it
     if (!mayBeSkipped || !normal) return 1;
     const ZelMathVectorf n(normal[0], normal[1], normal[2]);
     const ZelMathVectorf toPoint = m_3DViewpoint->IsPerspective()

@@ -78,6 +78,10 @@ struct SupportSettings {
     };
 
     unsigned int m_viewMode = 3;
+    bool m_drawsWires = false;
+    unsigned int m_seeThru = 0;
+    std::shared_ptr<ZelMathPlane> m_seeThruPlane;
+    unsigned int m_levelOfDetail = 0x7C200000;
     ZelVis2DModeType m_2DMode{};
     Planes m_clippingPlanes;
     int m_clippingMode = 0;
@@ -220,7 +224,9 @@ public:
     }
     int ViewMode(const int mask) const { return GetViewMode() & mask; }
     int GetLineDisplay() const { return ViewMode(0x80) != 0; } // lines in place of faces: none looks away
-    void SetSeeThruMode(unsigned int on) { m_seeThru = on & 1; }
+    bool DrawsWires() const { return m_drawsWires; }           // in place of faces
+    void SetWires(bool on) { m_drawsWires = on; }
+    void SetSeeThruMode(unsigned int on) { m_seeThru = on & 1; } // shadows of the versions 1 to 4 switch it off
     unsigned int GetSeeThruMode() const { return m_seeThru; }
     void SetSeeThruPlane(ZelMathPlane* plane); // copied, as the next one
     ZelMathPlane* GetSeeThruPlane() const { return m_seeThruPlane.get(); }
@@ -274,10 +280,12 @@ public:
     void SetDisplayContext(ZelVizDisplayContext* context); // with a reference; null: the user's line types
     ZelVizDisplayContext* GetDisplayContext() const { return m_displayContext.Get(); }
     virtual ZelCharacterFont* GetCharacterFont() const; // one for all supports
-    static ZelCharacterFont* FindCharacterFont(); // the same without a support
+    static ZelCharacterFont* FindCharacterFont();       // the same without a support
     static void SetCharacterFont(ZelCharacterFont* font);
 
     // --- Stereo, buffers, anti-aliasing ---
+    // Each eye stands aside by the value in thirtieths of the focus, where both see the same place. A viewpoint may
+    // have eyes of its own (SetStereoViewpoint).
     virtual void SetStereoMode(const int mode, const float value);
     int GetStereoMode() const { return m_stereoMode; }
     float GetStereoValue() const { return m_stereoValue; }
@@ -294,7 +302,10 @@ public:
     void SetUndrawMode(int mode) { m_undrawMode = mode; }
 
     // --- Plain switches, copied by renders or read by viewers and passes ---
-    virtual void SetLogicalOperation(const int operation) { m_logicalOperation = operation; } // of GL, as 0x1506; 0: none
+    virtual void SetLogicalOperation(const int operation)
+    {
+        m_logicalOperation = operation;
+    } // of GL, as 0x1506; 0: none
     int GetLogicalOperation() const { return m_logicalOperation; }
     int GetTransparencyMode() const { return m_transparencyMode; }
     void SetTransparencyMode(int mode) { m_transparencyMode = mode; }
@@ -475,16 +486,13 @@ private:
 
     unsigned int m_inMotion = 0;
     std::optional<Quality> m_qualityInMotion;
-    unsigned int m_seeThru = 0;
     bool m_storagesKnowMaterials = false;
-    std::unique_ptr<ZelMathPlane> m_seeThruPlane;
 
     int m_stereoMode = 0;
     float m_stereoValue = 0.5f;
     int m_frontBuffer = 0;
     int m_undrawMode = 0;
     short m_exposeJustDone = 0;
-    unsigned int m_levelOfDetail = 0x7C200000;
 
     ZelRef<ZelPassContainerGeneral> m_passContainer, m_newPassContainer;
     std::atomic<short> m_updatePassAlgo{1}, m_updatePassAlgoLocks{0}; // passes lock on their own threads

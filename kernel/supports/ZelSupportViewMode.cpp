@@ -130,7 +130,7 @@ void ZelSupport::TellStorages()
 
 void ZelSupport::SetSeeThruPlane(ZelMathPlane* plane)
 {
-    if (plane) m_seeThruPlane = std::make_unique<ZelMathPlane>(*plane);
+    if (plane) m_seeThruPlane = std::make_shared<ZelMathPlane>(*plane);
 }
 
 void ZelSupport::Set2DMode(ZelVis2DModeType type)

@@ -71,9 +71,11 @@ void OpenGLCanvas::Prepare(int width, int height)
     Use(usesMain ? *m_main : *m_target);
 }
 
-void OpenGLCanvas::Show()
+void OpenGLCanvas::Show(bool toBothEyes)
 {
-    m_main->Show();
+    toBothEyes &= m_rightEye != nullptr;
+    m_main->Show(toBothEyes ? GL_BACK_LEFT : GL_BACK);
+    if (toBothEyes) m_rightEye->Show(GL_BACK_RIGHT);
     m_target->Bind();
 }
 
@@ -161,16 +163,17 @@ void OpenGLCanvas::AddSample(int sample, int count)
 
 // --- Copies ---
 
-void OpenGLCanvas::Copy(std::unique_ptr<OpenGLPicture>& copy)
+void OpenGLCanvas::Copy(OpenGLPicture& picture, std::unique_ptr<OpenGLPicture>& copy)
 {
-    Replace(copy, m_main->GetWidth(), m_main->GetHeight());
-    copy->CopyFrom(*m_main);
+    Replace(copy, picture.GetWidth(), picture.GetHeight());
+    copy->CopyFrom(picture);
     m_target->Bind();
 }
 
 void OpenGLCanvas::Save()
 {
-    Copy(m_saved);
+    Copy(*m_main, m_saved);
+    if (IsRightEye()) Copy(*m_rightEye, m_savedRight); // the last one of a stereo picture
     m_hasSaved = true;
 }
 
@@ -178,18 +181,22 @@ void OpenGLCanvas::Restore()
 {
     if (!m_hasSaved) return;
     m_main->CopyFrom(*m_saved);
+    if (m_rightEye && m_savedRight) m_rightEye->CopyFrom(*m_savedRight);
     m_target->Bind();
 }
 
 void OpenGLCanvas::KeepSprites()
 {
-    Copy(m_sprites);
+    if (IsRightEye())
+        Copy(*m_rightEye, m_spritesRight);
+    else
+        Copy(*m_main, m_sprites);
     m_hasSprites = true;
 }
 
 void OpenGLCanvas::RestoreSprites()
 {
-    if (m_hasSprites) m_target->CopyFrom(*m_sprites); // for each eye
+    if (m_hasSprites) m_target->CopyFrom(IsRightEye() && m_spritesRight ? *m_spritesRight : *m_sprites);
 }
 
 // --- Reading ---

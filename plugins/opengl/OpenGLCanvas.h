@@ -18,12 +18,8 @@ public:
     OpenGLPicture& GetPicture() { return *m_target; } // what is drawn into at present
     bool HasContent() const { return m_hasContent; }  // since the last change of size
     bool TakeNewSize() { return std::exchange(m_hasNewSize, false); } // whether it has changed since the last call
-    void Show(); // the main picture, in the back buffer of the context's window
+    void Show(bool toBothEyes); // in the back buffer of the context's window; else the main picture alone
     void Clear(unsigned int mask, const float (&color)[4], int stencil = 0);
-
-    // Faces are drawn as wires wherever nothing else is asked for.
-    void SetWires(bool on) { m_wires = on; }
-    bool DrawsWires() const { return m_wires; }
 
     void UseMain();
     void UseRightEye();
@@ -45,9 +41,10 @@ public:
     // For each cell of a square grid the farthest depth in it, from the bottom row on; 1 where something is open.
     void ReadFarthestDepths(int size, float* depths);
 
-    // Copies of the main picture
+    // Copies of the main picture, with that of the right eye once there is one
     void Save();
     void Restore();
+    // Of the eye whose picture is drawn into
     void KeepSprites();
     void RestoreSprites();
     bool HasSprites() const { return m_hasSprites; }
@@ -60,16 +57,16 @@ public:
 private:
     void Replace(std::unique_ptr<OpenGLPicture>& picture, int width, int height,
                  OpenGLPicture::Precision precision = OpenGLPicture::Bytes);
-    void Copy(std::unique_ptr<OpenGLPicture>& copy);
+    void Copy(OpenGLPicture& picture, std::unique_ptr<OpenGLPicture>& copy);
+    bool IsRightEye() const { return m_rightEye && m_target == m_rightEye.get(); }
     void DrawTexture(unsigned int texture, float x, float y, float width, float height, float strength);
 
     ZelOpenGLContext& m_context;
-    std::unique_ptr<OpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_sprites, m_samples,
-        m_cuts[CutPictureCount], m_depthCopy, m_nextDepthCopy;
+    std::unique_ptr<OpenGLPicture> m_main, m_rightEye, m_pixelBuffer, m_saved, m_savedRight, m_sprites, m_spritesRight,
+        m_samples, m_cuts[CutPictureCount], m_depthCopy, m_nextDepthCopy;
     OpenGLPicture* m_target = nullptr;
     std::vector<float> m_depths;   // keeps its memory from frame to frame
     int m_width = 0, m_height = 0; // as the support has them
-    bool m_wires = false;
     bool m_hasNewSize = false;
     bool m_hasContent = false, m_hasSaved = false, m_hasSprites = false;
 };

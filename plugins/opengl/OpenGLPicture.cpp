@@ -110,11 +110,12 @@ void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask)
     m_context.GetStates().RestoreMasks();
 }
 
-void OpenGLPicture::Show()
+void OpenGLPicture::Show(unsigned int buffer)
 {
     m_context.GetStates().SuspendMasks();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, m_frameBuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glDrawBuffer(buffer);
     glBlitFramebuffer(0, 0, m_width, m_height, 0, 0, m_width, m_height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     Bind();
     m_context.GetStates().RestoreMasks();
@@ -136,7 +137,7 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     constexpr float farthest = 1 - FLT_EPSILON;
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        if (depth < 1) depth = std::min(depth / SceneDepth, farthest);
+        if (depth < 1) depth = std::clamp((depth - SceneBegin) / (SceneEnd - SceneBegin), 0.f, farthest);
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -147,7 +148,9 @@ void OpenGLPicture::WriteDepths(const float* depths)
     PackWithoutPadding();
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, values.data());
     for (uint32_t& value : values) {
-        const double given = *depths++, depth = given >= 1 ? 1 : given > 0 ? given * SceneDepth : 0; // also no number
+        const double given = *depths++;
+        const double depth =
+            given >= 1 ? 1 : SceneBegin + (given > 0 ? given * (SceneEnd - SceneBegin) : 0); // or no number
         value = uint32_t(depth * depthSteps + 0.5) << 8 | (value & 0xFF);
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);

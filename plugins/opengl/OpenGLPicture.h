@@ -27,11 +27,11 @@ public:
     void CopyFrom(OpenGLPicture& source);       // of the same size, whole; this one stays bound
     void CopyDepthsFrom(OpenGLPicture& source); // likewise, with the stencil
     void CopyStencilFrom(OpenGLPicture& source);
-    void Show(); // copies the colours to the back buffer of the context's window
+    void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
-    // The scene takes the nearer half of the depths. Steep faces are pushed back by more than lies between the scene
-    // and its far plane, and would count as nothing beyond.
-    static constexpr float SceneDepth = 0.5f;
+    // The scene takes the middle of the depths. Views that lie over it come before, those behind it beyond. Steep faces
+    // are pushed back by more than lies between the scene and its far plane, and would count as nothing there.
+    static constexpr float SceneBegin = 0.125f, SceneEnd = 0.5f;
 
     // Rows from the bottom up; the rectangle lies within the picture.
     void ReadColors(int x, int y, int width, int height, uint8_t* rgba);

@@ -446,7 +446,7 @@ vec3 Shade(vec3 point, vec3 n)
 float GetDepth(vec3 point)
 {
     vec4 clip = projection * vec4(point, 1.0);
-    return (clip.z / clip.w * 0.5 + 0.5) * gl_DepthRange.far;
+    return mix(gl_DepthRange.near, gl_DepthRange.far, clip.z / clip.w * 0.5 + 0.5);
 }
 
 // Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel,

@@ -50,7 +50,8 @@ GLXContext NewContext(const Connection& connection)
     });
 }
 
-bool ChooseConfiguration(Connection& connection)
+// One that serves both eyes on its own, where the screen can do that.
+bool ChooseConfiguration(Connection& connection, bool isStereo)
 {
     const int attributes[] = {GLX_X_RENDERABLE,
                               True,
@@ -60,6 +61,8 @@ bool ChooseConfiguration(Connection& connection)
                               GLX_TRUE_COLOR,
                               GLX_DOUBLEBUFFER,
                               True,
+                              GLX_STEREO,
+                              isStereo,
                               GLX_RED_SIZE,
                               8,
                               GLX_GREEN_SIZE,
@@ -117,7 +120,7 @@ Connection* Open(const std::optional<Place>& place) // else where DISPLAY says
     const char* cause = nullptr;
     if (!glXQueryExtension(connection.display, &errorBase, &eventBase))
         cause = "the X server has no GLX";
-    else if (!ChooseConfiguration(connection))
+    else if (!ChooseConfiguration(connection, true) && !ChooseConfiguration(connection, false))
         cause = "GLX offers no visual with two buffers that is as deep as the screen";
     else if (!(connection.root = NewContext(connection)))
         cause = "the X server refuses a context of OpenGL 3.3 with the older functions";

@@ -131,11 +131,36 @@ void ZelOpenGLDrawRender::LeaveContext()
 
 // --- Viewpoints ---
 
+void ZelOpenGLDrawRender::BeginDrawLeft(ZelViewpoint& viewpoint, int, float value)
+{
+    BeginDrawEye(viewpoint, LeftEye, value);
+}
+
+void ZelOpenGLDrawRender::BeginDrawRight(ZelViewpoint& viewpoint, int, float value)
+{
+    BeginDrawEye(viewpoint, RightEye, value);
+}
+
+void ZelOpenGLDrawRender::BeginDrawEye(ZelViewpoint& viewpoint, Eye eye, float distance)
+{
+    if (!viewpoint.Is3D()) return BeginDraw(viewpoint);
+    struct Scope {
+        Zel3DViewpoint& viewpoint;
+        View3D middle = viewpoint.GetView();
+        ~Scope() { viewpoint.PutBack(middle); }
+    } scope{static_cast<Zel3DViewpoint&>(viewpoint)};
+    const Screen window{m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}};
+    scope.viewpoint.PutBack(GetViewOfEye(scope.viewpoint, eye, distance, window));
+    BeginDraw(viewpoint); // what is drawn sees the copy that this makes
+}
+
 void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 {
     ZelDrawRender::BeginDraw(viewpoint);
     if (!m_viewpoint) return;
 
+    m_layer = GetLayer(viewpoint);
+    m_isFirstView = &viewpoint == m_firstMainViewpoint;
     RestoreSprites(viewpoint);
     BeginReflection();
     SetPolygonMode(0);
@@ -222,14 +247,15 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     m_states.SetPixelScale(m_pixelScale);
     frame.viewport[0] = own.width / m_pixelScale;
     frame.viewport[1] = own.height / m_pixelScale;
-    if (!own.isPart) {
+    if (own.isPart) {
+        glScissor(x, y, int(own.width), int(own.height));
+        glEnable(GL_SCISSOR_TEST);
+    } else {
         glDisable(GL_SCISSOR_TEST);
-        return own;
     }
-    glScissor(x, y, int(own.width), int(own.height));
-    glEnable(GL_SCISSOR_TEST);
     // It lies over those before it, unless the picture has its depths already.
-    if (m_drawsScene && m_viewpoint->Is3D() && !m_showsKeptPicture && !m_support->IsDrawingRepPath()) {
+    const bool hasSomeBelow = own.isPart || (m_layer == 0 && !m_layers.empty() && m_layers.front().rank < 0);
+    if (hasSomeBelow && m_drawsScene && m_viewpoint->Is3D() && !m_showsKeptPicture && !m_support->IsDrawingRepPath()) {
         m_states.DepthMask(true);
         glClearDepth(1);
         glClear(GL_DEPTH_BUFFER_BIT);
@@ -266,8 +292,36 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     m_drawing.SetMatrix(m_view);
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[2] = 0;
-    const bool isForEffects = GetRenderMode() == ZelRenderDepth; // which read the depths as they are
-    glDepthRange(0, isForEffects ? 1 : OpenGLPicture::SceneDepth);
+    if (GetRenderMode() == ZelRenderDepth) return glDepthRange(0, 1); // effects read the depths as they are
+    const double begin = OpenGLPicture::SceneBegin, end = OpenGLPicture::SceneEnd;
+    if (m_layer == 0) return glDepthRange(begin, end);
+    if (m_layer < 0) return glDepthRange((end + 1) / 2, 1 - 1e-6);
+    const double room = std::ldexp(begin, -m_layer); // half of it for what is pushed back
+    glDepthRange(room, 1.5 * room);
+}
+
+// Where 3D views share the whole window, later ones cover those before them. The scene's, which elements are drawn into
+// between frames, has most of the depths.
+void ZelOpenGLDrawRender::FindLayers(const list<ZelViewpoint>& viewpoints)
+{
+    m_layers.clear();
+    int scene = -1;
+    for (int i = 0; i < viewpoints.Count(); ++i) {
+        if (!viewpoints[i] || !viewpoints[i]->Is3D()) continue;
+        const bool isMain = static_cast<const Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint();
+        if (scene < 0 || isMain) scene = i;
+        if (isMain) break;
+    }
+    int above = 0;
+    for (int i = 0; i < viewpoints.Count(); ++i)
+        if (i != scene && viewpoints[i] && viewpoints[i]->Is3D() && !viewpoints[i]->GetStretchRectangle().IsSet())
+            m_layers.push_back({viewpoints[i], i < scene ? -1 : ++above});
+}
+
+int ZelOpenGLDrawRender::GetLayer(const ZelViewpoint& viewpoint) const
+{
+    const auto found = std::ranges::find(m_layers, &viewpoint, &Layer::viewpoint);
+    return found == m_layers.end() ? 0 : found->rank;
 }
 
 // The eye's frame counts pixels from the lower left corner. The way back from them is what picking uses.
@@ -612,10 +666,7 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
                            ratio);
 }
 
-void ZelOpenGLDrawRender::SetPolygonMode(int mode)
-{
-    m_drawing.SetWires(mode != 0 || m_context.GetCanvas().DrawsWires());
-}
+void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 0 || m_support->DrawsWires()); }
 void ZelOpenGLDrawRender::SetPolygonOffset(int units) { m_states.SetPolygonOffsetFill(units != 0); }
 void ZelOpenGLDrawRender::SetColorMask(int mask)
 {

@@ -4,6 +4,7 @@
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/vertexbuffers/IndexList.h"
+#include "kernel/viewpoints/StereoEyes.h"
 #include "plugins/opengl/OpenGLDrawing.h"
 #include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/OpenGLSections.h"
@@ -61,6 +62,8 @@ public:
 
     // --- Viewpoints and lists ---
     void BeginDraw(ZelViewpoint& viewpoint) override;
+    void BeginDrawLeft(ZelViewpoint& viewpoint, int stereo, float value) override;
+    void BeginDrawRight(ZelViewpoint& viewpoint, int stereo, float value) override;
     void SetPixelScale(float scale) override;
     void EndDraw(ZelViewpoint& viewpoint) override;
     void BeginDrawDL(ZelVizElementType type) override;
@@ -180,6 +183,9 @@ private:
     // --- Viewpoints and state ---
     struct ListState;
     void LeaveContext();
+    void FindLayers(const list<ZelViewpoint>& viewpoints);
+    int GetLayer(const ZelViewpoint& viewpoint) const;
+    void BeginDrawEye(ZelViewpoint& viewpoint, zel::Eye eye, float distance);
     bool IsInScene() const; // the viewpoint being drawn
     void ChooseDepths(const ZelViewpoint& viewpoint);
     void BringForward(float pixels);
@@ -257,11 +263,18 @@ private:
     const bool m_wasClamped;    // depths, before
     ZelRef<ZelRefinementEngine> m_engine;
     const ZelViewpoint* m_firstMainViewpoint = nullptr;
+    bool m_isFirstView = false;      // that one is being drawn
     bool m_drawsScene = false;       // not what is drawn over it
     bool m_showsKeptPicture = false; // with the environment
     bool m_isOverPicture = false;    // that one, or one from before
     zel::OpenGLDrawing::Depths m_depths;
-    bool m_keepsPicture = false;     // for later frames
+    bool m_keepsPicture = false; // for later frames
+    struct Layer {
+        const ZelViewpoint* viewpoint;
+        int rank; // 1 for the first one over the scene, -1 below it
+    };
+    std::vector<Layer> m_layers;     // 3D views of the whole window beside the scene's
+    int m_layer = 0;                 // of the present viewpoint; 0: the scene's, or a part of the window
     int m_shadowCount = -1;          // in use; -1: drawn without
     zel::OpenGLMatrix m_view;        // the scene to the eye
     uint16_t m_frame = 1;            // of the storage manager

@@ -15,8 +15,10 @@ void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float v
     for (int i = 0; i < viewpoints.Count() && !m_firstMainViewpoint; ++i)
         if (viewpoints[i] && viewpoints[i]->Is3D() && static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint())
             m_firstMainViewpoint = viewpoints[i];
+    FindLayers(m_support->IsDrawingRepPath() ? m_support->GetViewpoints() : viewpoints);
     if (GetRenderMode() == ZelRenderMirrorMarks) MakeTransparent();
     ZelDrawRender::Draw(viewpoints, mode, value);
+    if (std::exchange(m_keepsPicture, false)) m_support->ReadSprites(0); // of the right eye, which has no samples
     m_drawsScene = false;
     m_firstMainViewpoint = nullptr;
 }

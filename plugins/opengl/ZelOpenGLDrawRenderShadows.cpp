@@ -30,6 +30,7 @@ void ZelOpenGLDrawRender::DrawDualMapShadowing(Zel3DViewpoint* viewpoint)
 int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
 {
     if (m_shadowCount < 0 || m_shadowCount >= OpenGLPrograms::MaxShadows) return 0;
+    if (light.GetLight().mode == ZelLightAtEye && !m_isFirstView) return 0; // its map is that of another eye
     const bool alone = DrawsOneShadow();
     for (int i = 0; ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
         if (alone && unsigned(i) != GetWorkingShadowLightNumber()) continue;

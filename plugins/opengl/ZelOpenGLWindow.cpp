@@ -24,19 +24,12 @@ ZelVisuContext* ZelOpenGLWindow::MakeContext()
     return ZelVisualizationScheduler::GetContextManager()->CreateContext(XtDisplay(widget), XtWindow(widget), 1);
 }
 
-short ZelOpenGLWindow::SetContext()
-{
-    if (!ZelOpenGLTarget::SetContext()) return 0;
-    ZelOpenGLContext::GetCurrent()->GetCanvas().SetWires(m_wires);
-    return 1;
-}
-
 void ZelOpenGLWindow::ShowPicture(OpenGLCanvas& canvas)
 {
     if (!canvas.HasContent() || !ZelOpenGLDisplay::HasWindow(m_visuContext->GetDrawable())) return;
     // GL may have asked for the window's size before it changed, and asks anew only when buffers are swapped.
     for (int times = canvas.TakeNewSize() ? 2 : 1; times > 0; --times) {
-        canvas.Show();
+        canvas.Show(GetStereoMode() != 0);
         ZelOpenGLDisplay::Swap(m_visuContext->GetDrawable());
     }
 }

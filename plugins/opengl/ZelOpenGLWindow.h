@@ -8,15 +8,12 @@ public:
     ZelOpenGLWindow(int width, int height);
 
     using ZelGraphicWindow::ResizeWindow;
-    short SetContext() override;
     void Expose() override;
     void LeaveWindow() override { DropContext(); }
     void* ReadFrameBuffer(int code, int flag) override;
-    void SetPolygonDrawingMode(int mode) override { m_wires = mode == 1; }
+    void SetPolygonDrawingMode(int mode) override { SetWires(mode == 1); }
 
 private:
     ZelVisuContext* MakeContext() override;
     void ShowPicture(zel::OpenGLCanvas& canvas) override;
-
-    bool m_wires = false;
 };

@@ -491,17 +491,27 @@ TEST_F(PicksOfPictures, DrawingsLieUnderTheSceneOrOverIt)
 
 TEST_F(PicksOfPictures, OverviewsLieOverTheSceneBehindThem)
 {
-    Look(ZelPerspective);
-    for (int i = 0; i < 6; ++i) AddBox();
-    auto& near = static_cast<Zel3DViewpoint&>(*m_viewpoint);
-    const auto overview = ZelRef<Zel3DViewpoint>::Take(near.Clone());
-    overview->SetOrigin(ZelMathPointf() - 60 * near.GetSightDirection());
-    m_support->AddViewpoint(overview.Get(), 1);
-    overview->SetStretchRectangle({20, 6, 40, 34});
-    overview->GetMainBag()->AddChild(*m_scene);
-    Compare("with an overview");
-    m_support->RemoveViewpoint(overview.Get());
-    Clear();
+    const struct {
+        ZelVPPriority priority;
+        bool isPart, isMain;
+    } places[] = {
+        {ZelVPNormal, true, true}, {ZelVPTop, false, false}, {ZelVPTop, false, true}, {ZelVPBottom, false, false}};
+    for (const auto& place : places) {
+        SCOPED_TRACE(&place - places);
+        Look(ZelPerspective);
+        for (int i = 0; i < 6; ++i) AddBox();
+        auto& near = static_cast<Zel3DViewpoint&>(*m_viewpoint);
+        const auto overview = ZelRef<Zel3DViewpoint>::Take(near.Clone());
+        overview->SetOrigin(ZelMathPointf() - 60 * near.GetSightDirection());
+        overview->SetPriority(place.priority);
+        overview->SetMainViewpoint(place.isMain);
+        m_support->AddViewpoint(overview.Get(), 1);
+        if (place.isPart) overview->SetStretchRectangle({20, 6, 40, 34});
+        overview->GetMainBag()->AddChild(*m_scene);
+        Compare("with an overview");
+        m_support->RemoveViewpoint(overview.Get());
+        Clear();
+    }
 }
 
 TEST_F(PicksOfPictures, SolidsEndAtScissors)

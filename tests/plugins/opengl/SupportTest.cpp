@@ -233,16 +233,17 @@ TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
 TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
 {
     Fill(*m_support, 0, 0, 0);
-    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), 0.25f * OpenGLPicture::SceneDepth);
+    constexpr float sceneDepth = OpenGLPicture::SceneEnd - OpenGLPicture::SceneBegin;
+    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), OpenGLPicture::SceneBegin + 0.25f * sceneDepth);
     auto* const depths = static_cast<float*>(m_support->ReadZBuffer(6));
     ASSERT_TRUE(depths);
     EXPECT_EQ(depths[0], 1);
-    EXPECT_NEAR(depths[2 * 40 + 3], 0.25f, 1e-7);
+    EXPECT_NEAR(depths[2 * 40 + 3], 0.25f, 2e-7);
     depths[1] = 0.125f;
     m_support->WriteZBuffer(6, depths);
     auto* const written = static_cast<float*>(m_support->ReadZBuffer(6));
     EXPECT_TRUE(std::equal(depths + 2, depths + 1200, written + 2));
-    EXPECT_NEAR(written[1], 0.125f, 1e-7);
+    EXPECT_NEAR(written[1], 0.125f, 2e-7);
     auto* const bytes = static_cast<unsigned char*>(m_support->ReadZBuffer(0));
     EXPECT_EQ(bytes[0], 255);
     EXPECT_EQ(bytes[1], 31);
