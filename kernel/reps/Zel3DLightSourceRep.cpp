@@ -62,7 +62,9 @@ Zel3DLightSourceRep& Zel3DLightSourceRep::operator=(const Zel3DLightSourceRep& l
     SetShadowTexture(light.m_shadowTexture ? new ZelTexturePixelImage(*light.m_shadowTexture) : nullptr);
     m_refreshShadowMap = 1;
     m_applicativeMode = light.m_applicativeMode;
+    EditAttributes() = light.GetGraphicAttributes(); // it may be switched off
     EditAttributes().SetShowFreeMode(1);
+    SetFiltered(light.IsFiltered());
     Build();
     return *this;
 }

@@ -17,6 +17,7 @@
 #include "kernel/supports/ZelCharacterFont.h"
 #include "kernel/supports/ZelClusterEngine.h"
 #include "kernel/supports/ZelGraphicWindowInput.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelShortMemory.h"
@@ -407,11 +408,24 @@ void ZelGraphicWindow::RemoveSlaveWindow(ZelGraphicWindow* slave)
     slave->Release();
 }
 
+// The master's pixel of the place that a slave shows at one of its own.
+static void TakeToMaster(const ZelGraphicWindow& slave, const ZelGraphicWindow& master, int& x, int& y)
+{
+    const Zel3DViewpoint *const part = slave.GetMain3DViewpoint(), *const whole = master.GetMain3DViewpoint();
+    if (!part || !whole) return;
+    const ZelMathPointf place = part->GetView().ToModel({float(x) + 0.5f, float(y) + 0.5f},
+                                                        part->GetScreen(slave.GetScreen()), whole->GetFocus());
+    const ZelMathPoint2Df pixel = whole->GetView().ToPixel(place, whole->GetScreen(master.GetScreen()));
+    x = int(std::floor(pixel.x));
+    y = int(std::floor(pixel.y));
+}
+
 int ZelGraphicWindow::XSlaveManagement(ZelGraphicWindow*& window, int& x, int& y)
 {
     if (!window) return 0;
     if (!window->m_virtualWindow) return 1;
     if (!window->m_wallMode || x == 0 || y == 0) return 0;
+    TakeToMaster(*window, *window->m_virtualWindow, x, y);
     window = window->m_virtualWindow;
     return 1;
 }

@@ -127,7 +127,9 @@ TEST_F(Wall, ShowsOnePictureWithoutASeam)
     // Whatever is asked of their master reaches all windows.
     float besideBlue[18] = {}, outwards[18] = {};
     for (int i = 0; i < 18; i += 3) besideBlue[i] = 2.2f, outwards[i] = -1;
-    const std::function<void(ZelSupport&)> wishes[] = {
+    const std::function<void(ZelGraphicWindow&)> wishes[] = {
+        [](ZelGraphicWindow& w) { w.SetPolygonDrawingMode(1); },
+        [](ZelGraphicWindow& w) { w.SetPolygonDrawingMode(0); },
         [](ZelSupport& s) { s.SetViewMode(ZelViewHiddenLineRemoval, 1); },
         [](ZelSupport& s) { s.SetViewMode(ZelViewFaces, 1); },
         [&](ZelSupport& s) { s.SetBoxPointAndNormal(6, besideBlue, outwards); },
@@ -144,9 +146,29 @@ TEST_F(Wall, ShowsOnePictureWithoutASeam)
     }
 }
 
+TEST_F(Wall, TakesThePointerToTheSamePlaceOfItsMaster)
+{
+    ShareThePicture();
+    for (int i = 0; i < Columns * Rows; ++i) {
+        parts[i]->SetWallMode(1);
+        for (int x = 1; x < PartWidth; x += 9)
+            for (int y = 1; y < PartHeight; y += 7) {
+                ZelGraphicWindow* window = parts[i].Get();
+                int masterX = x, masterY = y;
+                ASSERT_EQ(ZelGraphicWindow::XSlaveManagement(window, masterX, masterY), 1);
+                ASSERT_EQ(window, master.Get());
+                ASSERT_EQ(masterX, x + i % Columns * PartWidth);
+                ASSERT_EQ(masterY, y + i / Columns * PartHeight);
+            }
+    }
+}
+
 TEST_F(Wall, IsLitAsOnePicture)
 {
     scene->Set({0, 40, 30}, ZelMathDirectionf(0, -4, -3), {0, 1, 0});
+    Zel3DLightSourceRep off(ZelDirectionalLight, ZelLightInScene, {}, ZelMathDirectionf(-0.3f, 0.2f, 1), 180);
+    off.SetShowMode(1, 0);
+    scene->AddRep(&off);
     for (const ZelLightSourceType type : {ZelDirectionalLight, ZelSpotLight})
         for (const ZelLightSourceMode mode : {ZelLightAtEye, ZelLightInScene}) {
             SCOPED_TRACE(testing::Message() << type << ' ' << mode);
@@ -157,5 +179,6 @@ TEST_F(Wall, IsLitAsOnePicture)
             EXPECT_LE(CountDifferences(), 40); // at borders
             scene->RemoveRep(&light);
         }
+    scene->RemoveRep(&off);
 }
 }
