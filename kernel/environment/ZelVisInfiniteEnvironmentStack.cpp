@@ -4,6 +4,7 @@
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
 #include <memory>
@@ -50,20 +51,20 @@ template<class T> auto Find(std::vector<ZelRef<T>>& items, const T* wanted)
 }
 }
 
-ZelVisInfiniteEnvironmentStack::ZelVisInfiniteEnvironmentStack(ZelSupport& support,
+ZelVisInfiniteEnvironmentStack::ZelVisInfiniteEnvironmentStack(ZelSupport& support, Viewpoints borrowed,
                                                                ZelVisInfiniteEnvironmentStack& source)
-    : m_support(support)
+    : ZelVisInfiniteEnvironmentStack(support, std::move(borrowed))
 {
     TakeOver(source);
     for (const auto& overload : source.m_overloads) PushOverload(overload.Get());
-    Generate(0);
-    GenerateLetter(source.m_letter.Get());
+    Generate(1);
 }
 
 ZelVisInfiniteEnvironmentStack::~ZelVisInfiniteEnvironmentStack()
 {
     if (m_top) m_top->Detach(this);
     for (const auto& overload : m_overloads) overload->Detach(this);
+    if (m_letter) m_letter->Detach(m_support);
 }
 
 void ZelVisInfiniteEnvironmentStack::TakeOver(const ZelVisInfiniteEnvironmentStack& source)
@@ -239,7 +240,7 @@ void ZelVisInfiniteEnvironmentStack::Generate(int withLetter)
     if (withLetter && m_regenerated) GenerateLetter();
 }
 
-void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnvironment* copied)
+void ZelVisInfiniteEnvironmentStack::GenerateLetter()
 {
     // What the old letter uses stays until the new one has taken it.
     const auto unlock = [](ZelVisInfiniteEnvMaterialsManager* materials) {
@@ -258,10 +259,7 @@ void ZelVisInfiniteEnvironmentStack::GenerateLetter(const l_ZelVisInfiniteEnviro
     const ZelRef<l_ZelVisInfiniteEnvironment> old = std::exchange(m_letter, fresh);
     if (old) old->Detach(m_support);
     if (fresh) {
-        if (copied)
-            fresh->AttachToCopy(m_support, *copied);
-        else
-            fresh->Attach(m_support, old.Get());
+        fresh->Attach(m_support, m_borrowed, old.Get());
         fresh->LockAutoGroundUpdate(m_groundLocks);
     }
     m_viewpoints = l_ZelVisInfiniteEnvironment::GetMainViewpoints(m_support);
@@ -275,6 +273,15 @@ void ZelVisInfiniteEnvironmentStack::InitFrameData(ZelFrameData& frame, unsigned
     if (!m_letter) return;
     frame.SetInfiniteEnvironment(m_letter.Get());
     changed = std::exchange(m_mirrorsChanged, false);
+}
+
+void ZelVisInfiniteEnvironmentStack::ShowBorrowed(ZelFrameData& frame)
+{
+    const auto shown = l_ZelVisInfiniteEnvironment::GetMainViewpoints(m_support);
+    const list<Zel3DViewpoint>& copies = frame.Get3DViewpointWithEffectList();
+    for (int i = 0; i < std::min(copies.Count(), int(shown.size())); ++i)
+        if (std::ranges::find(m_borrowed, shown[size_t(i)]) != m_borrowed.end())
+            l_ZelVisInfiniteEnvironment::ShowBorrowed(*shown[size_t(i)], *copies[i], m_letter.Get());
 }
 
 void ZelVisInfiniteEnvironmentStack::LockAutoGroundUpdate(int lock)

@@ -23,9 +23,13 @@ public:
         ZelVisEffectMask = 9 // 0, or 1 with 2 for mirrors, 4 for glow and 8 for ambient occlusion
     };
 
-    explicit ZelVisInfiniteEnvironmentStack(ZelSupport& support) : m_support(support) {}
-    // For a copy of a support, which shows the same already.
-    ZelVisInfiniteEnvironmentStack(ZelSupport& support, ZelVisInfiniteEnvironmentStack& source);
+    // A copy of a support borrows viewpoints: their kind of view changes in its own frames alone.
+    using Viewpoints = std::vector<const ZelViewpoint*>;
+    explicit ZelVisInfiniteEnvironmentStack(ZelSupport& support, Viewpoints borrowed = {})
+        : m_support(support), m_borrowed(std::move(borrowed))
+    {
+    }
+    ZelVisInfiniteEnvironmentStack(ZelSupport& support, Viewpoints borrowed, ZelVisInfiniteEnvironmentStack& source);
     ZelVisInfiniteEnvironmentStack(const ZelVisInfiniteEnvironmentStack&) = delete;
     ZelVisInfiniteEnvironmentStack& operator=(const ZelVisInfiniteEnvironmentStack&) = delete;
     ~ZelVisInfiniteEnvironmentStack();
@@ -55,6 +59,7 @@ public:
     void Draw();      // asks for that frame, when the support is a window
     void Generate(int withLetter);
     void InitFrameData(ZelFrameData& frame, unsigned int& changed); // 1: mirrors have changed; else it stays
+    void ShowBorrowed(ZelFrameData& frame);                         // once it has its copies of the viewpoints
     void LockAutoGroundUpdate(int lock);                            // nested
     void Leave(Zel3DViewpoint& viewpoint);                          // it leaves the support
     void InvalidPosition();
@@ -70,10 +75,11 @@ public:
 private:
     using Environment = ZelRef<ZelVisInfiniteEnvironment>;
     void ChooseTop();
-    void GenerateLetter(const l_ZelVisInfiniteEnvironment* copied = nullptr);
+    void GenerateLetter();
     ZelVisInfiniteEnvironment& GetGrid();
 
     ZelSupport& m_support;
+    const Viewpoints m_borrowed;
     Environment m_root, m_grid;
     std::vector<Environment> m_pushed;
     std::vector<ZelRef<ZelVisInfiniteEnvironmentOverload>> m_overloads;

@@ -144,7 +144,7 @@ bool ZelVisInfinitePlane::TakePlacement(const ZelVisInfinitePlane& previous)
     _sceneCenter = previous._sceneCenter;
     _sceneRadius = previous._sceneRadius;
     ChangeFlags([before](unsigned int flags) {
-        return (flags & ~PositionInvalid) | PositionComputed | (before & PositionPending);
+        return (flags & ~PositionInvalid) | PositionComputed | (before & (PositionPending | Stands));
     });
     return true;
 }
@@ -221,7 +221,10 @@ void ZelVisInfinitePlane::UpdatePosition(const ZelVisInfinitePlaneUpdateData& da
     }
     _sceneCenter = data._sceneCenter;
     _sceneRadius = data._sceneRadius;
-    ChangeFlags([](unsigned int flags) { return flags & PositionInvalid ? flags : flags | PositionComputed; });
+    ChangeFlags([&](unsigned int flags) {
+        flags = data._sceneRadius > 0 ? flags | Stands : flags & ~Stands;
+        return flags & PositionInvalid ? flags : flags | PositionComputed;
+    });
 }
 
 float ZelVisInfinitePlane::ComputeDrawRatio(const Zel3DViewpoint& viewpoint) const

@@ -108,7 +108,8 @@ private:
         ShadowsPending = 32,
         ShadowsComputed = 64,
         ShadowsLocked = 128,
-        Deaf = 256 // changes that it makes itself don't count
+        Deaf = 256,  // changes that it makes itself don't count
+        Stands = 512 // somewhere below a scene
     };
     template<class Change> unsigned int ChangeFlags(const Change& change); // answers those before
     static unsigned int Invalidate(unsigned int flags, bool position, bool shadows);

@@ -42,8 +42,10 @@ void ZelVisInfinitePlane::InitFrameData(const ZelFrameData& frame, ZelVisInfinit
     if (viewpoints.Count() == 0) return;
     data._showSpace = viewpoints[0]->IsShowSpace();
     const ZelVisPlaneQualityData& quality = frame.GetDynamicRenderingQuality()._plane;
-    const bool shadowsWait = frame.IsDynamicMode() && quality._postponeShadows;
-    const bool positionWaits = frame.IsDynamicMode() && quality._skipPositionUpdate;
+    // A new window, a picture or new surroundings would lack a ground that waits for its first place.
+    const bool mayWait = frame.IsDynamicMode() && (_flags & Stands) != 0;
+    const bool shadowsWait = mayWait && quality._postponeShadows;
+    const bool positionWaits = mayWait && quality._skipPositionUpdate;
 
     const auto isDue = [](unsigned int flags, Flag invalid, Flag computed) {
         return (flags & invalid) != 0 || (flags & computed) == 0;

@@ -177,9 +177,18 @@ void l_ZelVisInfiniteEnvironment::MakeBackgrounds(const Data& data)
 
 // --- The support ---
 
+// Environments that hold viewpoints at present
+std::vector<l_ZelVisInfiniteEnvironment*>& l_ZelVisInfiniteEnvironment::GetAttached()
+{
+    static auto* const attached = new std::vector<l_ZelVisInfiniteEnvironment*>;
+    return *attached;
+}
+
 void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
 {
-    if (projection && *projection != viewpoint.GetProjectionType()) {
+    const bool isSeen = projection && *projection != viewpoint.GetProjectionType();
+    if (isSeen) { // who listens hears of all at once
+        viewpoint.BeginModification();
         const int mode = viewpoint.GetClippingMode(); // stays, with its distances
         float nearDistance, farDistance;
         viewpoint.GetClippingValue(&nearDistance, &farDistance);
@@ -191,6 +200,7 @@ void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
         viewpoint.SetGravityMode(gravity->mode);
         viewpoint.SetGravityDirection(gravity->direction);
     }
+    if (isSeen) viewpoint.EndModification(1);
 }
 
 l_ZelVisInfiniteEnvironment::View l_ZelVisInfiniteEnvironment::View::GetSameParts(const Zel3DViewpoint& viewpoint) const
@@ -218,11 +228,14 @@ l_ZelVisInfiniteEnvironment::Held* l_ZelVisInfiniteEnvironment::Find(const Zel3D
     return found == m_held.end() ? nullptr : &*found;
 }
 
-void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous)
+void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const std::vector<const ZelViewpoint*>& borrowed,
+                                         l_ZelVisInfiniteEnvironment* previous)
 {
     if (m_plane) m_plane->Attach(support);
     support.ImposeLook(m_background, m_ambient, m_overloadLights);
+    GetAttached().push_back(this);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
+        if (std::ranges::find(borrowed, viewpoint) != borrowed.end()) continue;
         m_held.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
         // A change of colours, say, leaves the user's view alone.
         const Held* const before = previous && previous->m_view == m_view ? previous->Find(viewpoint) : nullptr;
@@ -233,16 +246,10 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, l_ZelVisInfiniteEn
     }
 }
 
-void l_ZelVisInfiniteEnvironment::AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source)
-{
-    if (m_plane) m_plane->Attach(support);
-    support.ImposeLook(m_background, m_ambient, m_overloadLights);
-    m_held = source.m_held;
-}
-
 void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
 {
     support.ImposeLook({}, {}, false);
+    std::erase(GetAttached(), this);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support))
         if (Held* const held = Find(viewpoint)) LetGo(*viewpoint, *held);
 }
@@ -262,6 +269,47 @@ void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
     viewpoint.SetAddToDialogFlag(1);
     viewpoint.RemoveRep(&m_planeBag);
     viewpoint.SetAddToDialogFlag(0);
+}
+
+l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::FindAttached(const Zel3DViewpoint& viewpoint)
+{
+    for (l_ZelVisInfiniteEnvironment* const environment : GetAttached())
+        if (environment->Find(&viewpoint)) return environment;
+    return nullptr;
+}
+
+l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::FindHolder(const Zel3DViewpoint& viewpoint)
+{
+    l_ZelVisInfiniteEnvironment* const environment = FindAttached(viewpoint);
+    return environment && environment->m_view.GetSameParts(viewpoint) == environment->m_view ? environment : nullptr;
+}
+
+void l_ZelVisInfiniteEnvironment::GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy)
+{
+    Find(&viewpoint)->own.Impose(copy);
+}
+
+void l_ZelVisInfiniteEnvironment::HoldAgain(Zel3DViewpoint& viewpoint)
+{
+    Held* const held = Find(&viewpoint);
+    if (!held) return; // listeners may have ended the environment
+    held->own = m_view.GetSameParts(viewpoint);
+    m_view.Impose(viewpoint);
+}
+
+void l_ZelVisInfiniteEnvironment::ShowBorrowed(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy,
+                                               l_ZelVisInfiniteEnvironment* environment)
+{
+    const l_ZelVisInfiniteEnvironment* const before = FindAttached(viewpoint);
+    const View wanted = environment ? environment->m_view : View(), shown = before ? before->m_view : View();
+    if (wanted != shown) { // else it stays as the other support shows it
+        if (l_ZelVisInfiniteEnvironment* const holder = FindHolder(viewpoint)) holder->GiveOwnView(viewpoint, copy);
+        wanted.Impose(copy);
+    }
+    if (!environment) return;
+    copy.SetAddToDialogFlag(1);
+    copy.AddRep(&environment->m_planeBag);
+    copy.SetAddToDialogFlag(0);
 }
 
 // --- Frames ---

@@ -10,6 +10,7 @@
 
 class Zel3DLightSourceGP;
 class Zel3DViewpoint;
+class ZelViewpoint;
 class ZelVisGlowing;
 class ZelVisInfiniteEnvironmentExtendedData;
 class ZelVisSSAO;
@@ -34,10 +35,20 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
     // --- The support ---
     // The viewpoints of a support that are held to its environment: those that are their viewers' main ones.
     static std::vector<Zel3DViewpoint*> GetMainViewpoints(const ZelSupport& support);
-    void Attach(ZelSupport& support, l_ZelVisInfiniteEnvironment* previous); // which has been detached, or null
+    // All but those that belong to another support. previous: has been detached, or null
+    void Attach(ZelSupport& support, const std::vector<const ZelViewpoint*>& borrowed,
+                l_ZelVisInfiniteEnvironment* previous);
     void Detach(ZelSupport& support);
-    void Detach(Zel3DViewpoint& viewpoint);                                            // which leaves the support
-    void AttachToCopy(ZelSupport& support, const l_ZelVisInfiniteEnvironment& source); // which shows it already
+    void Detach(Zel3DViewpoint& viewpoint); // which leaves the support
+    // The frame's copy of a viewpoint that belongs to another support, as this environment shows it; null: as none
+    // does.
+    static void ShowBorrowed(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy,
+                             l_ZelVisInfiniteEnvironment* environment);
+
+    // --- The kind of view that the user has asked for, below the one that is imposed ---
+    static l_ZelVisInfiniteEnvironment* FindHolder(const Zel3DViewpoint& viewpoint); // null: it shows its own
+    void GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);         // of a viewpoint that is held
+    void HoldAgain(Zel3DViewpoint& viewpoint); // after it was given another view, which the user has asked for
 
     // --- Frames ---
     void InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data);
@@ -77,6 +88,8 @@ private:
         View own;  // as it was before
         View left; // what the user had made of it when it was detached
     };
+    static std::vector<l_ZelVisInfiniteEnvironment*>& GetAttached();
+    static l_ZelVisInfiniteEnvironment* FindAttached(const Zel3DViewpoint& viewpoint);
     Held* Find(const Zel3DViewpoint* viewpoint);
     void LetGo(Zel3DViewpoint& viewpoint, Held& held); // with its own view
 

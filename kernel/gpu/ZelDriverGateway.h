@@ -38,8 +38,10 @@ ZelGraphicWindow* createGraphicWindow(const int width, const int height);
 ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, const int, const int, const int,
                                          const int);
 // Pictures without a window: each Draw() fills the image with what the reference shows, a window's support or a plain
-// one. Lines, texts and symbols grow with it. Null: no X server has GL, GetMaxPBufferSize says that it is too large, or
-// memory is short. Where a Draw() finds it short, the image stays as it was, and a ShortMemoryWatch around it tells.
+// one. The lights, background and axis of a viewer go with it, so it must last as long. What is left out while views
+// move, such as smooth borders, is left out here, too. Lines, texts and symbols grow with the image. Null: no X server
+// has GL, GetMaxPBufferSize says that it is too large, or memory is short. Where a Draw() finds it short, the image
+// stays as it was, and a ShortMemoryWatch around it tells.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);

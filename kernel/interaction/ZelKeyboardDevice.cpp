@@ -59,6 +59,16 @@ int ZelKeyboardDevice::InterpretDeviceEvent(ZelNotification* event, void*)
     return 0;
 }
 
+void ZelKeyboardDevice::LearnModifiers(unsigned int held, unsigned int time)
+{
+    constexpr unsigned int mask = ZelShiftHeld | ZelControlHeld;
+    const unsigned int modifiers = (_keyboardEvent->_modifiers & ~mask) | (held & mask);
+    if (modifiers == _keyboardEvent->_modifiers) return;
+    _keyboardEvent->_modifiers = modifiers;
+    _keyboardEvent->_time = time;
+    _callbackManager->DispatchCallbacks(GENERAL_MODIFIERS_MODIFIED(), _keyboardEvent.Get());
+}
+
 void ZelKeyboardDevice::ChangeModifiers(unsigned int modifier, bool held)
 {
     unsigned int& modifiers = _keyboardEvent->_modifiers;

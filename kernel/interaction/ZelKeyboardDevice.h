@@ -13,6 +13,7 @@ class ZelKeyboardDevice : public ZelDevice {
     static const char* GENERAL_MODIFIERS_MODIFIED(); // with the ZelKeyboardEvent
     ZelCallbackManager* GetCallbackManager() override { return _callbackManager.Get(); }
     int InterpretDeviceEvent(ZelNotification* event, void* data) override;
+    void LearnModifiers(unsigned int held, unsigned int time); // of keys that went to another window
 
 private:
     void ChangeModifiers(unsigned int modifier, bool held);

@@ -394,6 +394,9 @@ void ZelMouseDevice::CheckModifiers()
 {
     const ZelRecord* record = ZelRecord::GetMain();
     if (!record || record->IsReplay()) return; // a replay sends the keys
+    ZEL_KEEP_VIEWER
+    if (ZelKeyboardDevice* const keyboard = _vizViewer ? _vizViewer->GetKeyboardDevice() : nullptr)
+        keyboard->LearnModifiers(_sModifier, _currentEvent ? _currentEvent->_time : 0); // which tells this device, too
     constexpr unsigned int mask = ZelShiftHeld | ZelControlHeld;
     const unsigned int modifiers = (m_event->_modifiers & ~mask) | (_sModifier & mask);
     if (modifiers == m_event->_modifiers) return;
@@ -474,7 +477,7 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
     if (!window || locks & (ZelZoomLocked | ZelTranslationLocked)) return;
     if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject()))
         return MoveCamera(window->GetScreen(), event._delta, mode);
-    Zel2DViewpoint* viewpoint = _vizViewer->GetMain2DViewpoint();
+    Zel2DViewpoint* viewpoint = &_vizViewer->GetMainDrawing();
     const auto alive = viewpoint->Arrive();
     if (m_event->_modifiers & ZelControlHeld)
         return viewpoint->SetZoom(viewpoint->GetZoom() * std::exp(0.1f * event._delta));

@@ -114,6 +114,7 @@ void Flight::KeepHorizon()
 void Flight::UpdateDisplay(const ZelMathPoint2Df& center, bool marksScene)
 {
     if (!m_display) return;
+    m_display->ShowOver(m_viewpoint);
     if (marksScene)
         m_display->UpdateLostInSpaceDirection(&m_viewpoint);
     else

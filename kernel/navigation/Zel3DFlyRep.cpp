@@ -74,6 +74,8 @@ Zel3DFlyRep::~Zel3DFlyRep()
     if (viewer->GetSupport()) m_view->Release();
 }
 
+void Zel3DFlyRep::ShowOver(const Zel3DViewpoint& viewed) { m_view->SetStretchRectangle(viewed.GetStretchRectangle()); }
+
 void Zel3DFlyRep::SetArrowColor(const int red, const int green, const int blue)
 {
     m_arrowAttributes.SetColorRGBA(unsigned(red), unsigned(green), unsigned(blue), 150);
@@ -194,13 +196,13 @@ void Zel3DFlyRep::Build(ZelRender& render)
     const auto* const frame = static_cast<Zel3DViewpoint*>(render.Get3DViewpoint());
     if (!frame) return;
     const View3D& view = frame->GetView();
-    const float x = m_center.x, y = m_center.y;
+    const float x = m_center.x, y = m_center.y, below = 2 * y - m_view->GetScreen(GetScreen()).corner.y;
 
     ZelUnicodeString velocity;
     velocity.ConvertNumToString(double(m_velocity), "%.2f");
-    Add(m_text, new Zel3DAnnotationTextGP(GetNearPoint(view, x - 20, 2 * y - 30), velocity, ZelAnchorBaseLeft, 16, 0));
+    Add(m_text, new Zel3DAnnotationTextGP(GetNearPoint(view, x - 20, below - 30), velocity, ZelAnchorBaseLeft, 16, 0));
 
-    const ZelMathPointf start = GetNearPoint(view, x, 2 * y - 50);
+    const ZelMathPointf start = GetNearPoint(view, x, below - 50);
     const float length = 20 * render.GetMMFromModelRatio(start) / 9;
     BuildRibbon(MakeSpine(start, length * GetStretch()), length);
     for (const float radius : {0.25f, 1.5f}) {
@@ -230,7 +232,8 @@ void Zel3DFlyRep::UpdateLostInSpaceDirection(Zel3DViewpoint* viewed)
     const float way = std::min(std::pow(2 * std::max(1 - ahead, 0.0f), 0.25f), 1.0f);
     const zel::Screen window = GetScreen();
     m_view->CreateViewport(window.width, window.height, window.density, window.aspect); // with its planes
-    const ZelMathPointf corner = GetNearPoint(m_view->GetView(), 2, 2);
+    const ZelMathPoint2Df upperLeft = m_view->GetScreen(window).corner;
+    const ZelMathPointf corner = GetNearPoint(m_view->GetView(), upperLeft.x + 2, upperLeft.y + 2);
     const float size = std::abs(corner.y) / 10;
     const ZelMathPointf place(way * inWindow.x * std::abs(corner.x), way * inWindow.y * std::abs(corner.y), corner.z);
 

@@ -25,6 +25,7 @@ class Zel3DFlyRep : public Zel3DRep {
     explicit Zel3DFlyRep(ZelVizViewer* viewer);
     ~Zel3DFlyRep() override;
 
+    void ShowOver(const Zel3DViewpoint& viewed);                       // in its part of the window
     void SetCenter(const ZelMathPoint2Df& pixel) { m_center = pixel; } // that the view turns about
     void SetVelocity(float velocity) { m_velocity = velocity; }
     void SetTurnSpeed(float rate) { m_turnSpeed = rate; } // the rates of a ZelFlyGlider

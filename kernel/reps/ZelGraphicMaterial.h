@@ -13,7 +13,8 @@ class ZelTexturePixelImage;
 enum ZelMaterialNotificationType : int32_t;
 
 // The surface description that reps carry: colours, coefficients, and a texture with the way it is put on. Every change
-// is announced with a ZelMaterialNotification, also those of the texture image and of the mapping operator.
+// is announced with a ZelMaterialNotification, also those of the mapping operator; of the texture image, whether it is
+// transparent, but no new pixels.
 //
 // Owners share it by a count of its own, which starts at 0: they take it with AddReference and give it back with
 // SubReference followed by Destroy.

@@ -46,6 +46,7 @@ void SupportEffects::TakeOver(const SupportEffects& source)
     m_shadows = source.m_shadows;
     m_selection = source.m_selection;
     m_spritesOn = source.m_spritesOn;
+    m_spritesOutdated = m_spritesOn != 0; // it has kept none yet
     m_support.SetShadowOnFlag(source.m_shadowsOn);
     for (int i = 0; i < source.m_shadowData.Count(); ++i) {
         ZelDataShadowMapping& from = *source.m_shadowData[i];
@@ -58,8 +59,10 @@ void SupportEffects::TakeOver(const SupportEffects& source)
     }
     SwitchMirrors(source.m_mirrorsOn);
     if (source.m_highlight) SwitchHighlight(&source.m_highlight->GetData());
+    const list<ZelViewpoint>& viewpoints = m_support.GetViewpoints();
+    for (int i = 0; i < viewpoints.Count(); ++i) m_borrowed.push_back(viewpoints[i]);
     if (!source.m_environments) return;
-    m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support, *source.m_environments);
+    m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support, m_borrowed, *source.m_environments);
     UpdateEnvironment();
 }
 
@@ -124,7 +127,7 @@ void SupportEffects::FollowSelection()
 
 ZelVisInfiniteEnvironmentStack& SupportEffects::UseEnvironments()
 {
-    if (!m_environments) m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support);
+    if (!m_environments) m_environments = std::make_unique<ZelVisInfiniteEnvironmentStack>(m_support, m_borrowed);
     return *m_environments;
 }
 

@@ -8,11 +8,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 class Zel3DBagRepWithBox;
 class Zel3DLightSourceRep;
 class Zel3DMirroring;
 class Zel3DViewpoint;
+class ZelViewpoint;
 class ZelDataShadowMapping;
 class ZelRepPath;
 class ZelSupport;
@@ -81,6 +83,7 @@ private:
     uint64_t GetSelection(const Zel3DViewpoint& viewpoint) const;
 
     ZelSupport& m_support;
+    std::vector<const ZelViewpoint*> m_borrowed; // of the support that this one was copied from
     std::unique_ptr<ZelVisInfiniteEnvironmentStack> m_environments;
     int m_environmentEffects = 0; // that the tree of passes was built for
     uint64_t m_selection = 0;     // of the last frame

@@ -80,6 +80,7 @@ void ZelSupport::InitAlgoData(ZelFrameData* frame)
         frame->SetAdvancedHighlight(highlight->GenerateLetter());
     const ZelRef<ZelSupportAlgoFactory> factory = AlgoFactory();
     factory->InitAlgoData(this, frame);
+    if (GetEnvironments()) GetEnvironments()->ShowBorrowed(*frame);
     // With the frame's own viewpoints, which were cloned after the environment had changed them.
     if (l_ZelVisInfiniteEnvironment* const environment = frame->GetInfiniteEnvironment())
         environment->InitFrameData(*frame, *frame->GetInfiniteEnvUpdateData());

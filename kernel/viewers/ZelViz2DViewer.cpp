@@ -25,9 +25,14 @@ ZelViz2DViewer::ZelViz2DViewer(const ZelString& name, const int width, const int
     : ZelVizViewer(name, width, height, style)
 {
     ZelVizViewer::SetMainViewpoint(GetMain2DViewpoint());
+    FollowMotion(*GetMain2DViewpoint());
+}
+
+void ZelViz2DViewer::FollowMotion(ZelViewpoint& viewpoint)
+{
     const auto follow = [&](const char* event, Motion motion) {
-        return ZelSubscription(AddCallback(GetMain2DViewpoint(), event, &ZelViz2DViewer::ViewpointChanged,
-                                           reinterpret_cast<void*>(motion)));
+        return ZelSubscription(
+            AddCallback(&viewpoint, event, &ZelViz2DViewer::ViewpointChanged, reinterpret_cast<void*>(motion)));
     };
     _viewpointCallbacks = {follow(ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), Started),
                            follow(ZelViewpoint::VIEWPOINT_MODIFIED(), Modified),
@@ -59,6 +64,13 @@ void ZelViz2DViewer::Create(void* widget)
     SetMainViewpoint(GetMain2DViewpoint()); // which puts the editor to work
 }
 
+void ZelViz2DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
+{
+    const ZelViewpoint& before = GetMainDrawing();
+    ZelVizViewer::SetMainViewpoint(viewpoint);
+    if (&before != &GetMainDrawing()) FollowMotion(GetMainDrawing());
+}
+
 void ZelViz2DViewer::RestoreLastMainViewpoint()
 {
     SetMainViewpoint(_lastMainViewpoint ? _lastMainViewpoint : GetMain2DViewpoint());
@@ -69,7 +81,7 @@ void ZelViz2DViewer::ViewpointChanged(const char*, void*, ZelNotification*, void
     if (!_window) return;
     const auto kind = Motion(reinterpret_cast<intptr_t>(motion));
     if (kind == Modified) {
-        if (_record2DHistory && IsNewInHistory(*GetMain2DViewpoint())) SaveViewpoint();
+        if (_record2DHistory && IsNewInHistory(GetMainDrawing())) SaveInHistory(GetMainDrawing());
         return;
     }
     const bool moves = kind == Started;
@@ -171,12 +183,15 @@ void ZelViz2DViewer::LookAtPlane()
     Zel3DViewpoint& view = *GetMain3DViewpoint();
     ZelMathDirection right, up;
     _plane->GetDirections(right, up);
+    const Zel3x3Matrix& turn = drawing.GetMatrix(); // of the drawing against the window
+    const ZelMathVector2Df upwards = turn * ZelMathPoint2Df(0, 1) - turn * ZelMathPoint2Df(0, 0);
     const double distance = view.GetBoundingSphere().radius;
     const ZelMathPoint eye =
         _plane->GetOrigin() + distance * _plane->GetNormal() + double(middle.x) * right + double(middle.y) * up;
     view.BeginModification();
     view.SetProjectionType(ZelParallel);
-    view.Set(ZelMathPointf(eye), ZelMathDirectionf(-_plane->GetNormal()), ZelMathDirectionf(up));
+    view.Set(ZelMathPointf(eye), ZelMathDirectionf(-_plane->GetNormal()),
+             ZelMathDirectionf(ZelMathDirection(double(upwards.x) * right + double(upwards.y) * up)));
     view.SetFocus(float(distance));
     view.SetZoom(zoom);
     view.EndModification(1);

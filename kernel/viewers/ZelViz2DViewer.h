@@ -18,6 +18,7 @@ class ZelViz2DViewer : public ZelVizViewer {
     ~ZelViz2DViewer() override;
     void Create(void* widget) override; // with default editors, when SetLocalTransformation asks for them
 
+    void SetMainViewpoint(ZelViewpoint* viewpoint) override;
     void RestoreLastMainViewpoint() override;
     virtual void ViewpointChanged(const char* event, void* viewpoint, ZelNotification*, void* motion, ZelCallback);
 
@@ -34,9 +35,10 @@ class ZelViz2DViewer : public ZelVizViewer {
     void Update3DMainViewpoint(const char*, void*, ZelNotification*, void*, ZelCallback) { LookAtPlane(); }
 
 private:
+    void FollowMotion(ZelViewpoint& viewpoint);
     void LookAtPlane();
 
-    std::array<ZelSubscription, 3> _viewpointCallbacks; // start, modification and end of a motion
+    std::array<ZelSubscription, 3> _viewpointCallbacks; // start, modification and end of the main drawing's motion
     std::array<ZelSubscription, 2> _planeCallbacks;     // the drawing moves, or its window gets another size
     std::unique_ptr<ZelMathPlane> _plane;
     Zel2DViewpointEditor* _defaultViewpointEditor = nullptr;        // both owned

@@ -24,7 +24,8 @@ using namespace zel;
 
 namespace {
 
-enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
+// The client data of ViewpointChanged
+enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1, Destroyed = 2 };
 
 Zel2DViewpointEditor* MakeDefault2DEditor(Zel2DViewpoint& viewpoint, bool picks)
 {
@@ -107,12 +108,14 @@ void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
 
 void ZelViz3DViewer::FollowMotion(ZelViewpoint& viewpoint)
 {
+    if (_viewpointCallbacks.contains(&viewpoint)) return; // who listens anew hears later than the application
     const auto follow = [&](const char* event, Motion motion) {
         return ZelSubscription(AddCallback(&viewpoint, event, &ZelViz3DViewer::ViewpointChanged, AsClientData(motion)));
     };
     _viewpointCallbacks[&viewpoint] = {follow(ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), Started),
                                        follow(ZelViewpoint::VIEWPOINT_MODIFIED(), Modified),
-                                       follow(ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), Stopped)};
+                                       follow(ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), Stopped),
+                                       follow(ZelViewpoint::VIEWPOINT_DESTROYED(), Destroyed)};
 }
 
 void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
@@ -120,11 +123,12 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     if (viewpoint == GetMainViewpoint()) return;
     const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
     const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
-    if (viewpoint && viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet()) FollowMotion(*viewpoint);
+    if (viewpoint) FollowMotion(*viewpoint);
     ZelVizViewer::SetMainViewpoint(viewpoint);
     if (viewpoint && viewpoint->Is3D()) { // they follow the new one
         if (_axis) _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
         if (_scaleText) _scaleText = std::make_unique<ViewerScaleText>(*this);
+        if (_scalePlane) _scalePlane->Update();
     }
     UpdateLighting();
     Draw();
@@ -179,16 +183,16 @@ void ZelViz3DViewer::StopMotion(const ZelViewpoint& viewpoint)
 
 void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*, void* motion, ZelCallback)
 {
-    if (!_window) return;
     auto* viewpoint = static_cast<ZelViewpoint*>(data);
     const auto kind = Motion(reinterpret_cast<intptr_t>(motion));
+    if (kind == Destroyed) _viewpointCallbacks.erase(viewpoint);
+    if (!_window || kind == Destroyed) return;
     if (kind == Stopped) return StopMotion(*viewpoint); // whoever is the main one by now
+    if (viewpoint != GetMainViewpoint() && _window->GetViewpoints().Locate(viewpoint) < 0) return; // it has left
 
-    const bool isMain3D = viewpoint == GetMain3DViewpoint(), isMain2D = viewpoint == GetMain2DViewpoint();
-    const bool is3D = isMain3D || (viewpoint->Is3D() && viewpoint->GetStretchRectangle().IsSet());
-    if (!is3D && !isMain2D) return;
+    const bool isMain3D = viewpoint == GetMain3DViewpoint(), isMain2D = viewpoint == &GetMainDrawing();
     if (kind == Started)
-        StartMotion(*viewpoint, is3D);
+        StartMotion(*viewpoint, viewpoint->Is3D());
     else if (((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory)) && IsNewInHistory(*viewpoint))
         SaveInHistory(*viewpoint);
     if (kind == Modified && isMain3D && _scalePlane) _scalePlane->Update();

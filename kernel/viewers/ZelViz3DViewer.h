@@ -92,9 +92,8 @@ private:
     void UpdateLighting();
     void WaitForClicksOnAxis();
 
-    // Start, modification and end of the motion of each viewpoint that the viewer follows. Those that have died stay
-    // here, without effect.
-    std::map<const ZelViewpoint*, std::array<ZelSubscription, 3>> _viewpointCallbacks;
+    // Start, modification and end of the motion of each viewpoint that the viewer follows, and its own end.
+    std::map<const ZelViewpoint*, std::array<ZelSubscription, 4>> _viewpointCallbacks;
     ZelRef<ZelNotification> _navigationNotification;
     ZelRef<ZelVRImmersionManager> _immersionManager;
     int _navigationStyle = TurnAround;

@@ -214,8 +214,9 @@ void ZelVizViewer::Dispatch(const char* event, ZelNotification* notification)
 void ZelVizViewer::Resize(const float width, const float height)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f}); // first, as listeners place things by it
     if (_window) _window->ResizeWindow(width, height);
-    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f}); // asks for a frame
+    Draw();
 }
 
 void ZelVizViewer::GetGraphicSize(float* width, float* height) const
@@ -255,6 +256,11 @@ ZelViewpoint* ZelVizViewer::GetMainViewpoint() const
 Zel3DViewpoint* ZelVizViewer::GetMain3DViewpoint() const
 {
     return Is3D(_mainViewpoint) ? static_cast<Zel3DViewpoint*>(_mainViewpoint) : _3DViewpoint.Get();
+}
+
+Zel2DViewpoint& ZelVizViewer::GetMainDrawing() const
+{
+    return Is2D(_mainViewpoint) ? static_cast<Zel2DViewpoint&>(*_mainViewpoint) : *_2DViewpoint;
 }
 
 void ZelVizViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
@@ -305,6 +311,18 @@ void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacemen
     if (!own && !viewpoint->GetIndicator()) viewpoint->AttachDefaultIndicator();
 }
 
+// Several viewers may show a viewpoint, but it knows only the last one that took it.
+ZelVizViewer* ZelVizViewer::FindOtherViewer(const ZelViewpoint& viewpoint) const
+{
+    for (int i = _viewerClass.Count(); --i >= 0;) {
+        if (_viewerClass[i] == this) continue;
+        const list<ViewpointEdition>& editions = _viewerClass[i]->_viewpointEditionList;
+        for (int j = 0; j < editions.Count(); ++j)
+            if (editions[j]->viewpoint == &viewpoint) return _viewerClass[i];
+    }
+    return nullptr;
+}
+
 void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
 {
     if (!viewpoint) return;
@@ -313,7 +331,7 @@ void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
         _mainViewpoint = nullptr;
         _mainDestroyed = 0;
     }
-    viewpoint->SetViewer(nullptr);
+    if (viewpoint->GetVizViewer() == this) viewpoint->SetViewer(FindOtherViewer(*viewpoint));
     if (_window) _window->RemoveViewpoint(viewpoint); // asks for a frame without it
 
     for (int i = _viewpointEditionList.Count(); --i >= 0;) {

@@ -222,6 +222,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void SetPreselectModeOn() {}
 
     // Pictures of the window, drawn before they are taken; y runs upwards. The memory is the caller's.
+    // Both draw a frame into the window, which wipes away a selection that is being drawn. createSupport makes pictures
+    // that leave the window alone.
     ZelPixelImage* GrabPixelImage(); // without the two lowest rows
     ZelPixelImage* GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* image); // null: a new one
     void* ReadZBuffer(int code);
@@ -230,7 +232,8 @@ class ZelVizViewer : public ZelCommand {
     // --- Viewpoints ---
     ZelViewpoint* GetMainViewpoint() const; // what the user works on; an empty one before it is set, never null
     Zel3DViewpoint* GetMain3DViewpoint() const;
-    Zel2DViewpoint* GetMain2DViewpoint() const { return _2DViewpoint.Get(); }
+    Zel2DViewpoint* GetMain2DViewpoint() const { return _2DViewpoint.Get(); } // the viewer's own
+    Zel2DViewpoint& GetMainDrawing() const; // the main viewpoint if it shows a drawing, else the viewer's own
     Zel2DViewpoint* GetOverlayViewpoint() const { return _overlayViewpoint.Get(); } // in pixels, over all others
     // Whoever lets the user choose one by a press calls this before the viewer hears of the press, in an event handler.
     virtual void SetMainViewpoint(ZelViewpoint* viewpoint);
@@ -455,6 +458,7 @@ private:
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
     void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);
     bool IsMain3D() const;
+    ZelVizViewer* FindOtherViewer(const ZelViewpoint& viewpoint) const;
     ZelViewpoint& GetBrowsedViewpoint() const; // the main one of its kind
     ZelViewpoint* GetViewpointOfPaths() const;
     bool PrepareElement(ZelRepPath& path) const;

@@ -60,7 +60,8 @@ void ZelVizViewer::SetFullScreen(const int on)
     // The middle of a wall may be a gap between two screens.
     if (_3DViewpointEditor && _window->GetAuxiliaryWidth())
         static_cast<Zel3DViewpointEditor*>(_3DViewpointEditor)
-            ->SetRotationCenterDirection(_window->GetMultiPipeOffsetX(), _window->GetMultiPipeOffsetY());
+            ->SetRotationCenterDirection(on ? _window->GetMultiPipeOffsetX() : 0.5f,
+                                         on ? _window->GetMultiPipeOffsetY() : 0.5f);
 }
 
 void ZelVizViewer::SetStereoMode(const int mode, const float value)

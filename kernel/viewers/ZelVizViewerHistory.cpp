@@ -1,5 +1,6 @@
 // What the user does with the main viewpoint as a whole: back and forth through its history, zoom steps, the whole
 // scene.
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/render/ShownBounds.h"
 #include "kernel/render/Zel3DBoundingElementRender.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -8,18 +9,38 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
+#include <type_traits>
+#include <utility>
+
 using namespace zel;
 
 namespace {
 constexpr float ZoomStep = 1.41421f;
 
-template<class Viewpoint>
-void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint, int& recording)
+template<class Viewpoint> void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint,
+                                    int& recording, l_ZelVisInfiniteEnvironment* holder = nullptr)
 {
     if (!(back > 0 ? history.HasPrevious() : history.HasNext())) return; // listeners may have browsed, too
     const int before = std::exchange(recording, 0);
+    const int space = viewpoint.IsShowSpace(), style = viewpoint.GetRenderingStyle();
+    viewpoint.BeginModification();
     viewpoint = history.Step(back);
+    viewpoint.SetShowSpace(space); // a page has where one looks from, not what is shown
+    viewpoint.SetRenderingStyle(style);
+    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>)
+        if (holder) holder->HoldAgain(viewpoint);
+    viewpoint.EndModification(1);
     recording = before;
+}
+
+// Surroundings may hold a viewpoint to their kind of view. Pages have the one that the user has asked for.
+ZelRef<Zel3DViewpoint> MakePage(const ZelViewpoint& shown)
+{
+    const auto& viewpoint = static_cast<const Zel3DViewpoint&>(shown);
+    auto page = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
+    if (l_ZelVisInfiniteEnvironment* const holder = l_ZelVisInfiniteEnvironment::FindHolder(viewpoint))
+        holder->GiveOwnView(viewpoint, *page);
+    return page;
 }
 }
 
@@ -28,7 +49,7 @@ bool ZelVizViewer::IsMain3D() const { return _mainViewpoint == GetMain3DViewpoin
 ZelViewpoint& ZelVizViewer::GetBrowsedViewpoint() const
 {
     if (IsMain3D()) return *GetMain3DViewpoint();
-    return *GetMain2DViewpoint();
+    return GetMainDrawing();
 }
 
 void ZelVizViewer::SaveViewpoint() { SaveInHistory(GetBrowsedViewpoint()); }
@@ -38,7 +59,7 @@ void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of it
     // Without memory for it a view can't be gone back to, but it can still be changed.
     ZelFailWhenMemoryIsShort(false, [&] {
         if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
-            _3DHistory.Save(static_cast<const Zel3DViewpoint&>(viewpoint));
+            _3DHistory.Save(*MakePage(viewpoint));
         else
             _2DHistory.Save(static_cast<const Zel2DViewpoint&>(viewpoint));
         return true;
@@ -48,7 +69,7 @@ void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of it
 bool ZelVizViewer::IsNewInHistory(const ZelViewpoint& viewpoint) const
 {
     if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
-        return !_3DHistory.Shows(static_cast<const Zel3DViewpoint&>(viewpoint));
+        return ZelFailWhenMemoryIsShort(false, [&] { return !_3DHistory.Shows(*MakePage(viewpoint)); });
     return !_2DHistory.Shows(static_cast<const Zel2DViewpoint&>(viewpoint));
 }
 
@@ -86,9 +107,10 @@ void ZelVizViewer::BrowseHistory(int back)
     GetBrowsedViewpoint().Arrive();
     if (HasUnsavedView()) SaveViewpoint(); // a drag, which goes on from the view that comes now
     if (IsMain3D())
-        Show(_3DHistory, back, *GetMain3DViewpoint(), _record3DHistory);
+        Show(_3DHistory, back, *GetMain3DViewpoint(), _record3DHistory,
+             l_ZelVisInfiniteEnvironment::FindHolder(*GetMain3DViewpoint()));
     else
-        Show(_2DHistory, back, *GetMain2DViewpoint(), _record2DHistory);
+        Show(_2DHistory, back, GetMainDrawing(), _record2DHistory);
 }
 
 void ZelVizViewer::ZoomIn() { Zoom(ZoomStep); }
@@ -99,7 +121,7 @@ void ZelVizViewer::Zoom(float factor)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     GetBrowsedViewpoint().Arrive();
     if (!IsMain3D()) {
-        Zel2DViewpoint& viewpoint = *GetMain2DViewpoint();
+        Zel2DViewpoint& viewpoint = GetMainDrawing();
         viewpoint.SetZoom(viewpoint.GetZoom() * factor);
         return;
     }

@@ -19,9 +19,17 @@ void View3D::SetAngle(float degrees)
 void View3D::SetType(ZelProjectionType newType)
 {
     if (newType == type) return;
+    const auto getMiddle = [this] { // of the picture, at the focus. Only perspective follows a projection direction
+        const float along = sight * projectionDirection;
+        return eye + (oblique && IsPerspective() && along > 0 ? projectionDirection * (focus / along) : sight * focus);
+    };
+    const ZelMathPointf middle = getMiddle();
     type = newType;
     clippingMode = 0;
     if (IsPerspective()) nearDistance = minimumNear = 1;
+    if (!oblique) return;
+    eye += middle - getMiddle();
+    Orthogonalize();
 }
 
 void View3D::Reframe(const zel::Screen& screen, const Zel3DBoundingSphere& sphere)

@@ -3,6 +3,8 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/render/ShownBounds.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 
@@ -144,6 +146,15 @@ Zel2DBoundingBox Zel2DViewpoint::GetBoundingBox()
 }
 
 // --- View ---
+
+// Those who listen are told a place that the window shows.
+void Zel2DViewpoint::Modify()
+{
+    const ZelSupport* const window = m_boundsSet && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+    if (window && window->GetWidth() > 0 && window->GetHeight() > 0)
+        CreateViewport(window->GetWidth(), window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect());
+    ZelViewpoint::Modify();
+}
 
 bool Zel2DViewpoint::IsLike(const Zel2DViewpoint& other) const
 {

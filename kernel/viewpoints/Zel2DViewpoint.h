@@ -83,6 +83,7 @@ class Zel2DViewpoint : public ZelViewpoint {
     void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
                             float density, float aspect) override;
     float GetScaleFactor(float width, float height, float density, float aspect) override;
+    void Modify() override;
     void ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width, const float& height,
                                const float& density, const float& aspect) const;
     void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,

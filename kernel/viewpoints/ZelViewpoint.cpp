@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -276,6 +277,18 @@ void ZelViewpoint::SetViewer(ZelVizViewer* viewer)
     }
     m_viewer = viewer ? viewer->GetLink() : nullptr;
     m_stretchRectangle = {};
+}
+
+void ZelViewpoint::SetStretchRectangle(const Rectangle& rectangle)
+{
+    const auto getAll = [](const Rectangle& r) { return std::tie(r.x, r.y, r.width, r.height); };
+    const bool isNew = getAll(rectangle) != getAll(m_stretchRectangle);
+    m_stretchRectangle = rectangle;
+    if (!isNew) return;
+    if (m_modificationDepth > 0)
+        m_pending = 1;
+    else
+        Dispatch(VIEWPOINT_MODIFIED(), nullptr); // the camera is the same, and may still have to be framed
 }
 
 ZelViewer* ZelViewpoint::GetViewer() const { return GetVizViewer() ? GetVizViewer()->GetZelViewer() : nullptr; }

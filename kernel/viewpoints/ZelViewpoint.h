@@ -137,7 +137,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     // The part of the window that the view is stretched to. Set it after AddViewpoint of the viewer, which clears it.
     using Rectangle = zel::Screen::Rectangle;
     const Rectangle& GetStretchRectangle() const { return m_stretchRectangle; }
-    void SetStretchRectangle(const Rectangle& rectangle) { m_stretchRectangle = rectangle; }
+    void SetStretchRectangle(const Rectangle& rectangle);
     // What of the window this view is drawn on, and how; or of a picture, where the part has its place in proportion.
     zel::Screen GetScreen(const zel::Screen& window) const
     {

@@ -219,9 +219,16 @@ TEST_F(EnvironmentStack, GoesOnInCopiesOfTheSupport)
     {
         ZelSupport copy(m_support);
         EXPECT_EQ(Look(copy).GetText(), GetLook());
+        const std::string before = GetLook();
         copy.SetInfiniteEnvironment(nullptr);
-        EXPECT_EQ(Look(copy).GetText(), own) << "with what the first one had before";
+        const size_t colors = own.size() - 2;
+        EXPECT_EQ(Look(copy).GetText().substr(0, colors), own.substr(0, colors)) << "what the first one had before";
+        EXPECT_EQ(GetLook(), before) << "which still shows the view";
+        const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+        copy.InitAlgoData(frame.Get());
+        EXPECT_EQ(frame->Get3DViewpointWithEffectList()[0]->GetProjectionType(), ZelPerspective);
     }
+    EXPECT_EQ(m_support.GetMain3DViewpoint()->GetProjectionType(), ZelParallel);
     const auto changed = Environment::Take(ZelVisInfiniteEnvironment::Create("LightBlue"));
     m_support.SetInfiniteEnvironment(changed.Get());
     changed->SetOverloadBg(0);

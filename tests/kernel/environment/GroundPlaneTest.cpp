@@ -130,6 +130,8 @@ TEST_F(Ground, FollowsChangesOfTheSceneUnlessItIsLocked)
 TEST_F(Ground, HasItsShadowsBackWhenAMotionEndsBeforeItsFrame)
 {
     ZelVisInfinitePlane& plane = Make();
+    Update(plane); // the first place doesn't wait
+    plane.Invalid(1, 1);
     ZelVisInfinitePlaneUpdateData data;
     for (const bool moves : {true, false}) { // the same frame, which had to wait
         ZelFrameData frame;

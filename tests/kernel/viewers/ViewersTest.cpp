@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/ZelManipulator.h"
@@ -476,6 +477,133 @@ TEST_F(Viewers, KeepTheHistoriesOfTheirViewsApart)
     EXPECT_EQ(drawing.GetZoom(), 2);
 }
 
+namespace {
+struct KindOfView {
+    ZelProjectionType type;
+    ZelViewpointGravityMode gravity;
+    bool operator==(const KindOfView&) const = default;
+};
+KindOfView GetKind(const Zel3DViewpoint& view) { return {view.GetProjectionType(), view.GetGravityMode()}; }
+}
+
+// Surroundings cover it, as long as they are there.
+TEST_F(Viewers, KeepTheKindOfViewThatWasAskedForInTheirHistory)
+{
+    for (const char* surroundings : {"LightBlue", "Summer"})
+        for (const ZelProjectionType asked : {ZelPerspective, ZelParallel}) {
+            SCOPED_TRACE(testing::Message() << surroundings << ' ' << asked);
+            const Viewer viewer = Open();
+            Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+            view.SetProjectionType(asked);
+            const KindOfView own = GetKind(view);
+            view.SetOrigin({1, 0, 0});
+            viewer->SetInfiniteEnvironment(surroundings);
+            const KindOfView imposed = GetKind(view);
+            EXPECT_EQ(imposed == own, asked == ZelParallel && imposed.gravity == own.gravity);
+            view.SetOrigin({2, 0, 0});
+            viewer->DisplayPreviousViewpoint();
+            EXPECT_EQ(view.GetOrigin().x, 1) << "surroundings are no view of their own";
+            EXPECT_TRUE(GetKind(view) == imposed);
+            viewer->SetInfiniteEnvironment("None");
+            EXPECT_TRUE(GetKind(view) == own);
+            viewer->DisplayNextViewpoint(); // which was chosen in the surroundings
+            EXPECT_EQ(view.GetOrigin().x, 2);
+            EXPECT_TRUE(GetKind(view) == own);
+        }
+}
+
+TEST_F(Viewers, KeepTheirViewWhilePicturesShowItInOtherSurroundings)
+{
+    const Viewer viewer = Open();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    Zel3DCuboidRep cuboid({0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, ZelColorRed);
+    viewer->AddRep(&cuboid);
+    viewer->Reframe();
+    viewer->SetGraduatedBackground(0); // which the viewer takes away where there are surroundings
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(120, 90, ZelPixelImageRGBA));
+    const auto draw = [&](const char* surroundings) {
+        const auto picture = ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()));
+        if (surroundings) picture->SetInfiniteEnvironment(surroundings);
+        picture->Draw();
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + 4 * 120 * 90);
+    };
+    const char* const all[] = {"None", "LightBlue", "Summer"};
+    std::vector<unsigned char> own[std::size(all)];
+    for (size_t i = 0; i < std::size(all); ++i) {
+        viewer->SetInfiniteEnvironment(all[i]);
+        desktop.Settle();
+        own[i] = draw(nullptr);
+    }
+    for (const char* const shown : all) {
+        viewer->SetInfiniteEnvironment(shown);
+        desktop.Settle();
+        const KindOfView before = GetKind(view);
+        const auto changed = ZelRef<Reaction>::Take(new Reaction(&view, ZelViewpoint::VIEWPOINT_MODIFIED(), [] {}));
+        for (size_t i = 0; i < std::size(all); ++i) {
+            const std::vector<unsigned char> pixels = draw(all[i]);
+            int different = 0;
+            for (size_t at = 0; at < pixels.size(); at += 4)
+                different += !std::equal(&pixels[at], &pixels[at] + 3, &own[i][at]);
+            EXPECT_LE(different, 10) << all[i] << " in " << shown;
+            EXPECT_TRUE(GetKind(view) == before);
+        }
+        EXPECT_FALSE(changed->HasRun());
+    }
+    viewer->RemoveRep(&cuboid);
+}
+
+TEST_F(Viewers, GoOnAfterAnotherOneHasShownTheirViewForAWhile)
+{
+    const Viewer viewer = Open();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    for (const bool ends : {false, true}) {
+        SCOPED_TRACE(ends);
+        Viewer other = Open();
+        other->AddViewpoint(&view, ZelForegroundPlacement);
+        view.AddRef(); // the other window's
+        if (!ends) {
+            other->RemoveViewpoint(&view);
+            view.Release();
+        }
+        other = {};
+        EXPECT_EQ(view.GetVizViewer(), viewer.Get());
+        view.SetOrigin({1, 0, 0});
+        view.StartAnimation(nullptr);
+        EXPECT_TRUE(viewer->GetSupport()->GetLetter()->IsViewpointAnimated());
+        view.SetOrigin({2, 0, 0});
+        view.SetOrigin({3, 0, 0});
+        view.StopAnimation(nullptr);
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(view.GetOrigin().x, 1);
+    }
+}
+
+// A second camera or sheet that fills the window, and may show what is hidden
+TEST_F(Viewers, BrowseTheViewThatIsInUse)
+{
+    const Viewer viewer = Open();
+    auto* const camera = new Zel3DViewpoint;
+    auto* const sheet = new Zel2DViewpoint({0, 0}, 1);
+    for (ZelViewpoint* const viewpoint : {static_cast<ZelViewpoint*>(camera), static_cast<ZelViewpoint*>(sheet)})
+        viewer->AddViewpoint(viewpoint, ZelForegroundPlacement);
+    viewer->SetMainViewpoint(camera);
+    for (const float x : {1.f, 2.f, 3.f}) camera->SetOrigin({x, 0, 0});
+    camera->SetShowSpace(0);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(camera->GetOrigin().x, 2);
+    EXPECT_FALSE(camera->IsShowSpace());
+
+    viewer->SetMainViewpoint(sheet);
+    const float own = viewer->GetMain2DViewpoint()->GetZoom();
+    viewer->ZoomIn();
+    viewer->ZoomIn();
+    EXPECT_NEAR(sheet->GetZoom(), 2, 1e-3);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_NEAR(sheet->GetZoom(), 1.414, 1e-3);
+    EXPECT_EQ(viewer->GetMain2DViewpoint()->GetZoom(), own);
+}
+
 TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
 {
     const Viewer viewer = Open();
@@ -925,6 +1053,9 @@ TEST_F(Viewers, MoveTheirGroundWhenAMotionInAnotherOneEnds)
         {[&] { user.Press(2); }, [&] { user.Release(2); }},
     };
     still->SetInfiniteEnvironment("LightBlue");
+    Zel3DCuboidRep first({0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, 1); // grounds don't wait for their first place
+    still->AddRep(&first);
+    still->Draw();
     desktop.Settle();
     for (const auto& [start, end] : motions) {
         SCOPED_TRACE(&end - &motions[0].second);
@@ -943,6 +1074,7 @@ TEST_F(Viewers, MoveTheirGroundWhenAMotionInAnotherOneEnds)
         still->Draw();
         desktop.Settle();
     }
+    still->RemoveRep(&first);
 }
 
 TEST_F(Viewers, TurnTheirViewWhileTheirFramesAreMeasured)
