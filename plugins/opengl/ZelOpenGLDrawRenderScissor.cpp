@@ -131,7 +131,10 @@ void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
         m_states.SetDepthTest(1);
         m_states.SetDepthFunc(GL_ALWAYS);
         m_states.DepthMask(1);
+        const bool isClamped = glIsEnabled(GL_DEPTH_CLAMP); // to the depths of the scene, which begin later
+        glDisable(GL_DEPTH_CLAMP);
         CoverWindow();
+        if (isClamped) glEnable(GL_DEPTH_CLAMP);
         canvas.GetPicture().Bind();
         m_states.PopAttrib();
     }
