@@ -107,7 +107,7 @@ void WriteLaterPart(ZelStreamer& streamer, const Zel3DViewpoint& viewpoint)
         streamer.WriteInt(value, 0);
     const Frustum& frustum = view.frustum;
     for (const float value : {view.gravity.x, view.gravity.y, view.gravity.z, frustum.left, frustum.right,
-                              frustum.bottom, frustum.top, frustum.nearDistance, frustum.farDistance})
+                              frustum.bottom, frustum.top, frustum.nearDistance, frustum.farDistance, view.minimumNear})
         streamer.WriteFloat(value);
 }
 
@@ -116,9 +116,10 @@ void ReadLaterPart(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)
     int isMirrored = 0, gravityMode = 0, showSpace = 1, style = -1, frustumMode = 0;
     for (int* value : {&isMirrored, &gravityMode, &showSpace, &style, &frustumMode}) streamer.ReadInt(*value);
     ZelMathVectorf gravity;
-    float frustum[6] = {};
+    float frustum[6] = {}, minimumNear = 0;
     streamer.ReadFloat(gravity.Data(), 3);
     streamer.ReadFloat(frustum, 6);
+    streamer.ReadFloat(minimumNear);
     if (streamer.IsCorrupted()) return;
     if (isMirrored) viewpoint.SetIndirectAxisMode();
     if (gravityMode >= ZelNoGravity && gravityMode <= ZelGravityInSteps)
@@ -126,6 +127,7 @@ void ReadLaterPart(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)
     viewpoint.SetGravityDirection(ZelMathDirectionf(gravity));
     viewpoint.SetShowSpace(showSpace != 0);
     viewpoint.SetRenderingStyle(style);
+    if (minimumNear > 0) viewpoint.SetMinimumNear(minimumNear);
     if (frustumMode != View3D::Computed)
         viewpoint.SetFrustum(frustum[0], frustum[1], frustum[2], frustum[3], frustum[4], frustum[5]);
 }
@@ -135,7 +137,7 @@ bool IsSpecial(const Zel3DViewpoint& viewpoint)
     const View3D &view = viewpoint.GetView(), usual;
     return view.oblique || view.clippingMode != 0 || view.indirectAxis || view.frustumMode != View3D::Computed ||
            view.gravityMode != usual.gravityMode || view.gravity != usual.gravity || !viewpoint.IsShowSpace() ||
-           viewpoint.GetRenderingStyle() != -1;
+           viewpoint.GetRenderingStyle() != -1 || view.minimumNear != usual.minimumNear;
 }
 
 void ReadSpecialView(ZelStreamer& streamer, Zel3DViewpoint& viewpoint)

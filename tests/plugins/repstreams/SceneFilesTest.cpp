@@ -113,6 +113,7 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
             viewpoint->SetGravityDirection({0, 1, 0});
             viewpoint->SetShowSpace(0);
             viewpoint->SetRenderingStyle(2);
+            viewpoint->SetMinimumNear(0.01f);
         }
         header.SetComment("A pump");
         header.SetLightSources(lights, 1);
@@ -131,6 +132,7 @@ TEST_F(SceneFiles, AWholeSceneComesBackFromAnyTarget)
         EXPECT_EQ(view->GetFarPlane(), viewpoint->GetFarPlane());
         EXPECT_EQ(view->IsShowSpace(), viewpoint->IsShowSpace());
         EXPECT_EQ(view->GetRenderingStyle(), viewpoint->GetRenderingStyle());
+        EXPECT_EQ(view->GetMinimumNear(), viewpoint->GetMinimumNear());
         EXPECT_EQ(CompareWqsHeaderWithSession(read), S_OK);
         ZelMathPointf min, max, writtenMin, writtenMax;
         read->GetBoundingBox(min, max);
