@@ -106,11 +106,16 @@ void ZelTexturePixelImage::Register()
 
 // --- Content ---
 
+static bool HasAlpha(const ZelPixelImage& image)
+{
+    return image.GetFormat() == ZelPixelImageGreyAlpha || image.GetFormat() == ZelPixelImageRGBA;
+}
+
 void ZelTexturePixelImage::CheckTransparency()
 {
     const int bytes = GetFormat() + 1;
-    m_transparent = true;
-    if (!IsValid() || (GetFormat() != ZelPixelImageGreyAlpha && GetFormat() != ZelPixelImageRGBA)) return;
+    m_transparent = HasAlpha(*this);
+    if (!IsValid() || !m_transparent) return;
     int width, height;
     GetSize(width, height);
     const unsigned char* alpha = GetPixelsToRead() + bytes - 1;
@@ -119,30 +124,28 @@ void ZelTexturePixelImage::CheckTransparency()
     m_transparent = left != 0;
 }
 
-bool ZelTexturePixelImage::IsTransparent() const
-{
-    return m_transparent && (GetFormat() == ZelPixelImageGreyAlpha || GetFormat() == ZelPixelImageRGBA);
-}
+bool ZelTexturePixelImage::IsTransparent() const { return m_transparent && HasAlpha(*this); }
 
 void ZelTexturePixelImage::PixelsHaveChanged()
 {
-    const bool wasTransparent = IsTransparent();
-    m_transparent = true;
+    const bool wasTransparent = std::exchange(m_transparent, HasAlpha(*this)); // in the format before
     ZelPixelImage::PixelsHaveChanged();
-    if (IsTransparent() != wasTransparent) SendMaterialNotification(ZelMaterialChanged);
+    if (m_transparent != wasTransparent) SendMaterialNotification(ZelMaterialChanged);
 }
 
 int ZelTexturePixelImage::Modify(int width, int height, ZelPixelImageFormat format, unsigned char* pixels,
                                  ZelDeallocatePixels deallocation)
 {
-    m_transparent = true;
     const int size = GetBufferSize(width, height, format);
     if (deallocation == ZelDeallocateNever || !size) return ZelImageBadArgument;
     auto* copy = static_cast<unsigned char*>(pixels ? std::malloc(size) : std::calloc(size, 1));
     if (!copy) return ZelImageBadArgument;
     if (pixels) std::memcpy(copy, pixels, size);
     const int code = ZelPixelImage::Modify(width, height, format, copy, ZelDeallocateByFree);
-    if (code != ZelImageDone) std::free(copy);
+    if (code == ZelImageDone)
+        PixelsHaveChanged();
+    else
+        std::free(copy);
     return code;
 }
 

@@ -2,6 +2,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -334,6 +335,14 @@ TEST_F(RepLife, WhoMakesShadowsHearsOfWhatHidesAndOfNothingElse)
     EXPECT_EQ(ZelGraphicMaterial::GetCoverChangeCount(), count);
     glass.SetCoefficient(ZelCoefficientTransparency, 0);
     EXPECT_EQ(ZelGraphicMaterial::GetCoverChangeCount(), count + 1);
+
+    auto* const grating = new ZelTexturePixelImage(2, 2, ZelPixelImageRGBA);
+    glass.SetTextureImage(grating);
+    const unsigned withHoles = ZelGraphicMaterial::GetCoverChangeCount();
+    grating->ChangeFormat(ZelPixelImageGrey);
+    EXPECT_EQ(ZelGraphicMaterial::GetCoverChangeCount(), withHoles + 1);
+    grating->GetPixelsToModify();
+    EXPECT_EQ(ZelGraphicMaterial::GetCoverChangeCount(), withHoles + 1);
     leaf.SetGraphicMaterial(nullptr);
 }
 }
