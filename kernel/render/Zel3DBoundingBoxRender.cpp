@@ -208,7 +208,7 @@ void Zel3DBoundingBoxRender::DrawSurface(Zel3DBoundingGP& surface)
 
 void Zel3DBoundingBoxRender::Draw3DLine(Zel3DLineGP& line)
 {
-    if (m_withLines) Add(line.GetPoints(), size_t(line.GetNumberOfPoints()));
+    if (m_withLines && line.GetTessStatus(1) != ZelTessEndless) Add(line.GetPoints(), size_t(line.GetNumberOfPoints()));
 }
 
 void Zel3DBoundingBoxRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)

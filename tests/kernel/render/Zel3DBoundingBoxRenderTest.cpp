@@ -86,6 +86,14 @@ TEST(BoundingBoxRender, MeasuresWhatIsDrawnInTheFrameAskedFor)
     expect(0, 0, 0, 0, 0, 0);
 
     root.RemoveChild(lines);
+    const float axis[] = {0, 0, -600000, 0, 0, 600000}; // endless
+    auto* const endless = new Zel3DLineGP(axis, 2, 1, 1);
+    Part construction([&](ZelRender& render) { endless->Draw(render); });
+    root.AddChild(construction);
+    EXPECT_EQ(measure({}, true), E_FAIL);
+    root.RemoveChild(construction);
+    ZelGraphicPrimitive::Destroy(endless);
+
     ZelSupport own(100, 100, nullptr);
     EXPECT_EQ(ComputeBoundingBoxFromRep(own, faces, min, max), S_OK);
     expect(0, 0, 0, 1, 2, 0);
