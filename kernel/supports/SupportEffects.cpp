@@ -102,7 +102,7 @@ uint64_t SupportEffects::GetSelection(const Zel3DViewpoint& viewpoint) const
         add(origin.x, origin.y, origin.z, normal.x, normal.y, normal.z);
     };
     add(viewpoint.IsShowSpace(), m_support.ViewMode(ZelViewAnyFilter), m_support.GetAttributeResetMode(),
-        ZelGraphicMaterial::GetCoverChangeCount());
+        m_support.GetLevelOfDetailWord(), m_support.GetSeeThruMode(), ZelGraphicMaterial::GetCoverChangeCount());
     if (const ZelGraphicMaterial* const material = m_support.GetGraphicMaterial()) add(int(material->GetCover()));
     if (const ZelVisContextFilter* const filter = m_support.GetViewModeContextualFilter()) add(filter->GetChange());
     add(m_support.Get2DMode());
