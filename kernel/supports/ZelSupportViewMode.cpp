@@ -227,11 +227,11 @@ const float* ZelSupport::GetGlobalAmbientLight() const
     return m_imposedLight ? &m_imposedLight->red : m_isDim ? dim : m_ambientLight;
 }
 
-void ZelSupport::SetDefaultCoefficients(float ambient, float diffuse, float specular)
+void ZelSupport::SetDefaultCoefficients(float diffuse, float specular, float shininess)
 {
-    m_defaultCoefficients[0] = ambient;
-    m_defaultCoefficients[1] = diffuse;
-    m_defaultCoefficients[2] = specular;
+    m_defaultCoefficients[0] = diffuse;
+    m_defaultCoefficients[1] = specular;
+    m_defaultCoefficients[2] = shininess;
 }
 
 void ZelSupport::SetAmbientActivation(unsigned int on)

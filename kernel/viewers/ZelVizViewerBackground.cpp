@@ -148,9 +148,9 @@ void ZelVizViewer::SetAmbientActivation(unsigned int on)
     if (_window) _window->SetAmbientActivation(on);
 }
 
-void ZelVizViewer::SetDefaultMaterialProperties(float ambient, float diffuse, float specular)
+void ZelVizViewer::SetDefaultMaterialProperties(float diffuse, float specular, float shininess)
 {
-    if (_window) _window->SetDefaultCoefficients(ambient, diffuse, specular);
+    if (_window) _window->SetDefaultCoefficients(diffuse, specular, shininess);
 }
 
 void ZelVizViewer::SetLightSourceTexture()

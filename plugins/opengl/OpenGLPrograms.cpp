@@ -426,8 +426,8 @@ vec3 Shade(vec3 point, vec3 n)
             h = normalize(l + vec3(0.0, 0.0, 1.0));
         }
 #endif
-        float reflected = max(dot(n, l), 0.0);
-        float glance = reflected > 0.0 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
+        float reflected = max(dot(n, l), 0.0); // what a light only grazes has no highlight, whatever rounding says
+        float glance = reflected > 1e-4 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
 #if defined(SHADOWED) && !defined(SHADOW_ALONE)
         if (lights[i].cone.z > 0.0) {
             float arriving = Arriving(int(lights[i].cone.z) - 1, point);

@@ -703,7 +703,8 @@ void ZelOpenGLDrawRender::DrawLightSource(Zel3DLightSourceGP& source)
     const bool cone = from.type == ZelSpotLight && from.cutOff <= 90;
     light.cone[1] = cone ? cosine(from.cutOff) : -1;
     light.cone[0] = cone ? cosine(std::min(from.innerAngle, from.cutOff)) : -1;
-    light.cone[2] = float(UseShadow(source));
+    // In mirrors a light at the eye goes along to the reflected one, but its shadows are those of the real eye.
+    light.cone[2] = from.mode == ZelLightAtEye && DrawsReflection() ? 0 : float(UseShadow(source));
     if (DrawsOneShadow() && light.cone[2] == 0) --frame.lightCount; // the others don't count
     std::copy_n(from.attenuation, 3, light.attenuation);
 }

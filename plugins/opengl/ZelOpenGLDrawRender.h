@@ -176,6 +176,7 @@ private:
     void DrawDisc(const ZelVisInfinitePlane& plane, const float* toClip); // by the program in use
     void DrawGround(ZelVisInfinitePlane& plane, const zel::OpenGLMatrix& toScene, const float* toClip);
     void DrawShadowOnGround(const ZelVisInfinitePlane& plane, const zel::OpenGLMatrix& toEye, const float* toClip);
+    void WriteGroundDepths(const ZelVisInfinitePlane& plane, const float* toClip);
     void DrawGrids(const ZelVisInfinitePlane& plane, const float* toClip);
     void DrawDashes(const zel::OpenGLEffects::Shape& lines, const float* toClip, int width, int period);
     bool BindEffectTexture(const char* parameter, const ZelGraphicMaterial& material);

@@ -171,6 +171,7 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
     } else {
         if (!plane._groundVertices.empty()) DrawGround(plane, toScene, toClip);
         DrawGrids(plane, toClip);
+        if (plane._inDepthBuffer) WriteGroundDepths(plane, toClip); // now that the grid, which is as deep, is there
     }
     glDisable(GL_DEPTH_CLAMP);
 }
@@ -242,14 +243,17 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const OpenGLMat
         effects.Set("strength", {ZelVisColorf(cast->_color).alpha});
         drawDisc();
     }
+}
 
-    // What stands in for the scene hides lines and glass behind it, as far as it can't be seen through.
-    if (!plane._inDepthBuffer || !effects.UseSource(plain)) return;
+// What stands in for the scene hides lines and glass behind it, as far as it can't be seen through.
+void ZelOpenGLDrawRender::WriteGroundDepths(const ZelVisInfinitePlane& plane, const float* toClip)
+{
+    if (!m_drawing.GetEffects().UseSource(plain)) return;
     m_states.ColorMask(0, 0, 0, 0);
     m_states.DepthMask(1);
     glEnable(GL_ALPHA_TEST);
     glAlphaFunc(GL_GREATER, 0.5f * GetOpacity(plane));
-    drawDisc();
+    DrawDisc(plane, toClip);
     glDisable(GL_ALPHA_TEST);
     m_states.DepthMask(0);
     m_states.ColorMask(1, 1, 1, 0);

@@ -10,6 +10,7 @@
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
@@ -379,6 +380,31 @@ Zel3DMirrorRep* MakeMirror(float x, float side)
     return new Zel3DMirrorRep(vertices, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
 }
 
+TEST_F(Effects, DullSidesAreEvenWhereALightOnlyGrazesThem)
+{
+    const float grey[] = {0.6f, 0.6f, 0.6f}, white[] = {1, 1, 1};
+    auto* const material = new ZelGraphicMaterial(grey, grey, white, 0, 0.5f, 0.8f, 0.5f, 0, 0);
+    material->SetMaterialPropertiesActivation(1);
+    auto* const box = new Zel3DCuboidRep({-6, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite);
+    box->SetGraphicMaterial(material);
+    box->SetMaterialInheritance(1);
+    auto* const above = new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightInScene, {0, 0, 0}, {0, 0, 1}, 180);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{box, above}) m_viewpoint->AddRep(rep);
+    m_support->SetViewMode(ZelViewMaterials, 1);
+    const ZelMathDirectionf sight(-1, 1.3f, -0.7f);
+    m_viewpoint->Set(ZelMathPointf() - sight * 50.f, sight, {0, 0, 1});
+    Draw();
+    const Color color = At(0, 0);
+    int different = 0;
+    for (float x = -0.5f; x < 0.6f; x += 0.05f)
+        for (float y = -0.5f; y < 0.6f; y += 0.05f) different += std::abs(At(x, y)[0] - color[0]) > 2;
+    EXPECT_EQ(different, 0);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{box, above}) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
 TEST_F(Effects, EachMirrorShowsItsOwnReflection)
 {
     // Both stand beside the picture and are seen in the mirrors only.
@@ -629,7 +655,7 @@ TEST_F(Effects, AHighlightedAssemblyLeavesAllElseAsItIs)
     const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
     path->AddRep(&bag, 0);
     for (const bool isHidden : {false, true}) { // hidden parts of a shown bag, seen in their own space
-        if (isHidden) bag.RemoveChild(lamp); // which has no bounds
+        if (isHidden) bag.RemoveChild(lamp);    // which has no bounds
         inBag.SetShowMode(isHidden, 0);
         plate.SetShowMode(isHidden, 0);
         Draw(); // which measures what is shown

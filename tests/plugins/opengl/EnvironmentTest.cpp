@@ -93,6 +93,36 @@ TEST_F(FramesOfAScene, DashesOfAGridStayWhereTheyAreWhenTheEyeMoves)
     m_viewpoint->RemoveRep(&plate);
 }
 
+TEST_F(FramesOfAScene, AGridIsWholeOnItsGround)
+{
+    Plate plate({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {255, 0, 0});
+    m_viewpoint->AddRep(&plate);
+    m_viewpoint->Set({15, -21, 22.5f}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
+    m_support->SetBackgroundColor(1, 1, 1);
+    std::vector<bool> areLines;
+    int missing = 0, count = 0;
+    for (const unsigned int hasGround : {0u, 1u}) {
+        const auto grid = ZelRef<ZelVisInfiniteEnvGridOverload>::Take(
+            ZelVisInfiniteEnvGridOverload::Create({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 50, 0));
+        grid->SetGridStepNum(41, 4);
+        grid->SetColor({0, 0, 0, 255}, {0, 0, 0, 255}, {255, 255, 255, 255});
+        grid->SetGroundActivation(hasGround);
+        m_support->PushOverloadInfiniteEnvironment(grid.Get());
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        for (size_t i = 0; i < Width * Height; ++i) {
+            const bool isLine = image->GetPixelsToRead()[4 * i] < 128;
+            if (!hasGround) areLines.push_back(isLine);
+            count += isLine;
+            missing += areLines[i] && !isLine;
+        }
+        m_support->PopOverloadInfiniteEnvironment(grid.Get());
+    }
+    EXPECT_GT(count, 1000);
+    EXPECT_EQ(missing, 0);
+    m_viewpoint->RemoveRep(&plate);
+}
+
 TEST_F(Environment, HasItsHorizonAtTheHeightOfTheEye)
 {
     AddSky();
