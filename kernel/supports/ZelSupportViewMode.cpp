@@ -105,7 +105,8 @@ unsigned int ZelSupport::GetViewModeInMotion() const
 {
     unsigned int word = m_viewMode;
     if (m_inMotion & EdgesAreLeftOut) word = AddBits(RemoveBits(word, ZelViewAnyEdge), ZelViewFaces);
-    if (m_inMotion & HiddenLinesAreEdges && word & ZelViewHiddenLineRemoval) word = AddBits(word, ZelViewEdges);
+    if (m_inMotion & HiddenLinesAreEdges && word & ZelViewHiddenLineRemoval)
+        word = AddBits(word & ~ZelViewHiddenEdges, ZelViewEdges);
     if (m_inMotion & DetailIsLeftOut) word = RemoveBits(word, ZelViewAnyEdge | ZelViewFaces);
     return word;
 }

@@ -1,4 +1,5 @@
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelDataShadowMapping.h"
 #include "kernel/reps/Zel3DBagRepWithBox.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
@@ -167,6 +168,20 @@ TEST(Support, ViewModeBitsBringAndExcludeOthers)
         support.SetViewMode(c.bits, c.set);
         EXPECT_EQ(support.GetViewMode(), c.result);
         EXPECT_EQ(support.GetUpdatePassAlgoFlag(), c.newPasses);
+    }
+}
+
+TEST(Support, ViewsWithoutHiddenLinesShowEdgesAloneInMotion)
+{
+    ZelSupport support(100, 100, noDisplay);
+    for (const int hiddenEdges : {0, int(ZelViewHiddenEdges)}) {
+        support.SetViewMode(~0, 0);
+        support.SetViewMode(ZelViewHiddenLineRemoval, 1);
+        if (hiddenEdges) support.SetViewMode(hiddenEdges, 1);
+        support.SetInMotion(ZelSupport::HiddenLinesAreEdges, true);
+        EXPECT_EQ(support.GetViewMode(), int(ZelViewEdges));
+        support.SetInMotion(ZelSupport::HiddenLinesAreEdges, false);
+        EXPECT_EQ(support.GetViewMode(), int(ZelViewHiddenLineRemoval) | hiddenEdges);
     }
 }
 
