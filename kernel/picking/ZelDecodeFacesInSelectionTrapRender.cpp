@@ -1,6 +1,6 @@
 #include "kernel/picking/ZelDecodeFacesInSelectionTrapRender.h"
 
-#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/uv/ZelVizUV3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 // The numbers of elements come into the path, which picks of whole reps do without.
@@ -20,7 +20,7 @@ int ZelDecodeFacesInSelectionTrapRender::IsDrawable(int element) { return ZelPic
 
 void ZelDecodeFacesInSelectionTrapRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {
-    ForgetElements(); // the edges of a solid
+    ForgetElements(); // such as the edges of a solid
     const float* const vertices = m_vertexBuffer ? m_vertexBuffer->GetVertices() : nullptr;
     if (!face || !vertices) return;
     const unsigned int floats = 3 * m_vertexBuffer->GetNumberOfVertices();
@@ -39,3 +39,5 @@ void ZelDecodeFacesInSelectionTrapRender::DrawZelViz3DFace(ZelViz3DFace* face)
     });
     if (distance >= 0) AddWhole(nearest);
 }
+
+void ZelDecodeFacesInSelectionTrapRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face) { DrawZelViz3DFace(face); }

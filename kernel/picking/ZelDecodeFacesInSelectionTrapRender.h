@@ -19,4 +19,6 @@ class ZelDecodeFacesInSelectionTrapRender : public ZelPickingNoOutsideRender {
     int IsDrawable(const ZelGraphicAttributeSet& set, int element) override;
     int IsDrawable(int element) override;
     void DrawZelViz3DFace(ZelViz3DFace* face) override;
+    using ZelPickingNoOutsideRender::DrawZelVizUV3DFace;
+    void DrawZelVizUV3DFace(ZelVizUV3DFace* face) override; // its own corners, however finely it is drawn
 };

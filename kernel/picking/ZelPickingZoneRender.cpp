@@ -74,8 +74,9 @@ void ZelPickingZoneRender::SetPolygon(const float* points, int count)
 
 void ZelPickingZoneRender::Leave()
 {
-    if (m_parts && m_isWanted(m_parts)) AddWhole(m_center);
+    if (m_parts && !m_forgets && m_isWanted(m_parts)) AddWhole(m_center);
     m_parts = 0;
+    m_forgets = false;
 }
 
 void ZelPickingZoneRender::EndDraw(ZelViewpoint& viewpoint)

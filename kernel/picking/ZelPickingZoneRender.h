@@ -57,7 +57,7 @@ protected:
     bool AsksForElementsBeside() const override { return true; }
 
     void AskEveryElement() { m_takesReps = false; } // no rep is taken by its bounds alone
-    void ForgetElements() { m_parts = 0; }          // of the present leaf
+    void ForgetElements() { m_forgets = true; }     // of the present leaf, also those that come next
     bool IsInZone(const ZelMathPointf& point) const { return RelatePoint(point) == Inside; }
 
     // From now on only what lies in the polygon counts as inside. Two floats for each point, y upwards.
@@ -77,7 +77,7 @@ private:
     unsigned int RelateOnScreen(const ZelMathPointf* pixels, int count) const;
 
     Choice m_isWanted;
-    bool m_takesReps = true;
+    bool m_takesReps = true, m_forgets = false;
     unsigned int m_parts = 0; // of the present leaf, as far as they are known
     ZelMathPointf m_center;
     size_t m_level = 0;                                  // of references, where it was entered

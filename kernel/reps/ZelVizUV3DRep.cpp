@@ -23,7 +23,11 @@ HRESULT ZelVizUV3DRep::ActivateRefinement(ZelRender& render, int inside)
 {
     float quality = m_mesh0Quality;
     if (quality == Unset) {
-        if (m_measuredQuality < 0) m_measuredQuality = MeasureQuality();
+        const unsigned int change = GetVertexBuffer() ? GetVertexBuffer()->GetChange() : 0;
+        if (m_measuredQuality < 0 || m_measuredAt != change) {
+            m_measuredQuality = MeasureQuality();
+            m_measuredAt = change;
+        }
         quality = m_measuredQuality;
     }
     return ActivateUVRefinement(render, inside, GetBoundingElement(), quality);

@@ -50,5 +50,6 @@ private:
     float MeasureQuality() const;
 
     float m_mesh0Quality = Unset;
-    std::atomic<float> m_measuredQuality = -1; // not yet; culling threads may do it
+    std::atomic<float> m_measuredQuality = -1;  // not yet; culling threads may do it
+    std::atomic<unsigned int> m_measuredAt = 0; // the change of the buffer
 };
