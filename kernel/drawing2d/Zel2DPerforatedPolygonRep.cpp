@@ -115,8 +115,7 @@ void Zel2DPerforatedPolygonRep::DrawShading(ZelRender& render, int inside)
 
 void Zel2DPerforatedPolygonRep::DrawPath(ZelRender& render, int inside, ZelRepPath&)
 {
-    if (IsFiltered() && !render.DrawsFilteredReps()) return;
-    if (!IsDrawableIn(render)) return;
+    if (!IsVisitedBy(render) || !IsDrawableIn(render)) return;
     if (m_fill && m_outlines.empty())
         m_fill->DrawShading(render, inside);
     else

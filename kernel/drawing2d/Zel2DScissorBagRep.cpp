@@ -62,6 +62,7 @@ Zel2DBoundingBox& Zel2DScissorBagRep::GetNoshowBoundingElement(int& hidden)
 // Paths come past the render's brackets around reps.
 void Zel2DScissorBagRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
+    if (render.IsShowSpace() && IsHidden()) return;
     float* const polygon = m_active ? m_polygon.Get() : nullptr;
     ZelGraphicAttributeSet outline = GetGraphicAttributes();
     if (polygon) render.DrawScissor(polygon, outline);

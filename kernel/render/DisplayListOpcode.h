@@ -92,7 +92,7 @@ enum class DisplayListOpcode : int {
     BeginSubClippingSections,
     InheritAttributeWord,
     InheritAttributes,
-    SetHollow,
+    SetBacks,
     BeginSolid,
     Count
 };

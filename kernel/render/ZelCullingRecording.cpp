@@ -64,9 +64,20 @@ bool ZelCullingRender::In2DMode() const { return m_support && (m_twoDMode == 2 |
 
 bool ZelCullingRender::ShowsOpaque() const { return m_viewMode & ZelViewHiddenLineCulling && ZelGetOpaqueFaces(); }
 
+bool ZelCullingRender::HasWindow()
+{
+    if (!m_hasWindow && m_part && m_part->IsAKindOf(ZelSurfacicRep::MetaObject()))
+        m_hasWindow = static_cast<ZelSurfacicRep*>(m_part)->HasWindow();
+    else if (!m_hasWindow && m_part && m_part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
+        m_hasWindow = static_cast<ZelVizVertexBufferRep*>(m_part)->HasWindow();
+    return m_hasWindow.value_or(false);
+}
+
+// Through a window one sees the backs of a solid, whose faces come as those of a skin then. Its cuts are filled still.
 int ZelCullingRender::ChooseFaceList(const ZelGraphicAttributeSet& set)
 {
-    const int opaque = set.GetGeometryKind() == ZelKindVolume ? ClosedFaces : OpenFaces;
+    const bool isSolid = set.GetGeometryKind() == ZelKindVolume || (HasCuts() && IsCut() && HasWindow());
+    const int opaque = isSolid ? ClosedFaces : OpenFaces;
     const bool materials = ViewMode(ZelViewMaterials);
     if (materials && IsMaterialInDLTranspart(m_currentMaterial)) return TransparentFaces;
     if (materials && m_currentMaterial && m_currentMaterial->GetMaterialPropertiesActivation()) return opaque;
@@ -138,6 +149,19 @@ void ZelCullingRender::InheritElementType(int type, int mode)
     // The attributes in force go to the new list.
     const ZelGraphicAttributeSet current = std::exchange(m_currentAttribute, ZelGraphicAttributeSet(0, 0));
     SetCurrentAttribute(current);
+}
+
+ZelCullingRender::ForcedListScope::ForcedListScope(ZelRender& render)
+    : m_render(render.IsAKindOf(MetaObject()) ? static_cast<ZelCullingRender*>(&render) : nullptr),
+      m_list(m_render ? m_render->m_list : 0), m_forced(m_render ? m_render->m_forcedList : Free)
+{
+}
+ZelCullingRender::ForcedListScope::~ForcedListScope()
+{
+    if (!m_render || !m_render->m_displayList) return;
+    m_render->m_forcedList = ForcedList(m_forced);
+    m_render->m_list = m_list;
+    m_render->m_currentAttribute = {0, 255}; // the next one counts, even if it is the same
 }
 
 int ZelCullingRender::IsMaterialInDLTranspart(ZelGraphicMaterial* material)
@@ -331,7 +355,9 @@ void ZelCullingRender::SetPart(ZelRep* part)
     m_part = part;
     m_partLevel = m_levels.size();
     m_opening.reset();
+    m_hasWindow.reset();
     m_isNewSolid = true;
+    if (HasCuts()) m_currentAttribute = {0, 255}; // the list of the same one may be another
 }
 
 void ZelCullingRender::BeginCut(Cut cut)
@@ -347,7 +373,7 @@ void ZelCullingRender::EndCut()
     m_opening.reset();
     m_isNewSolid = true;
     if (!m_displayList || HasCuts()) return;
-    m_displayList->SetHollow(ClosedFaces, false);
+    m_displayList->SetBacks(ClosedFaces, SolidBacks::Hidden);
     m_displayList->BeginSolid(ClosedFaces, nullptr);
 }
 
@@ -428,7 +454,9 @@ void ZelCullingRender::RecordSolid()
                                  std::ranges::any_of(m_cuts, [](const Cut& cut) { return cut.sections != nullptr; });
         const CutSolid solid = hasSurfaces ? DescribeSolid() : CutSolid();
         m_solid = hasSurfaces ? static_cast<CutSolid*>(m_displayList->DuplicateElem(&solid, sizeof solid)) : nullptr;
-        m_displayList->SetHollow(m_list, opening == Opening::Hollow);
+        m_displayList->SetBacks(m_list, HasWindow()                  ? SolidBacks::Shown
+                                        : opening == Opening::Hollow ? SolidBacks::BehindCuts
+                                                                     : SolidBacks::Hidden);
         m_displayList->BeginSolid(m_list, m_solid);
     } else if (m_solid && !HaveSameColor(m_solid->look, m_currentAttribute)) {
         ZelGraphicAttributeSet& look = m_solid->look;
@@ -438,9 +466,24 @@ void ZelCullingRender::RecordSolid()
     }
 }
 
+void ZelCullingRender::CloseSolid(const void* element, Opcode opcode)
+{
+    ZelGraphicAttributeSet ofOthers = m_currentAttribute;
+    ofOthers.SetTransparentMode(0);
+    if (!m_currentAttribute.IsTransparent() || !IsCut() || !HasWindow() || ChooseFaceList(ofOthers) != ClosedFaces)
+        return;
+    const int list = std::exchange(m_list, int(ClosedFaces));
+    RecordSolid();
+    m_displayList->SetBacks(m_list, SolidBacks::OnlyCounted);
+    m_displayList->AppendStamped(m_list, element, opcode);
+    m_displayList->SetBacks(m_list, SolidBacks::Shown);
+    m_list = list;
+}
+
 void ZelCullingRender::Record(const void* element, Opcode opcode)
 {
     if (HasCuts() && m_list == ClosedFaces) RecordSolid();
+    if (HasCuts() && m_list == TransparentFaces) CloseSolid(element, opcode);
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 

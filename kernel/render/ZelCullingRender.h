@@ -61,6 +61,18 @@ class ZelCullingRender : public ZelRepRender {
     using ZelRepRender::SetCurrentAttribute;
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
     void SetCurrentMaterial(ZelGraphicMaterial* material) override;
+    // Drawing along a path leaves a list forced. What comes next goes where it would have gone without the path.
+    class ForcedListScope {
+    public:
+        explicit ForcedListScope(ZelRender& render);
+        ~ForcedListScope();
+        ForcedListScope(const ForcedListScope&) = delete;
+        ForcedListScope& operator=(const ForcedListScope&) = delete;
+
+    private:
+        ZelCullingRender* const m_render; // null: the render has no lists
+        const int m_list, m_forced;
+    };
     virtual int IsMaterialInDLTranspart(ZelGraphicMaterial* material); // 1: it makes faces transparent
     ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer) override;
     void SetFurtive(int furtive) override;
@@ -173,6 +185,7 @@ private:
     Opening GetOpening();
     zel::CutSolid DescribeSolid() const;
     void RecordSolid();
+    void CloseSolid(const void* element, zel::DisplayListOpcode opcode); // by a transparent face
     void UseSceneViews();
     bool MayRepeat() const;
     bool IsStored(const zel::RepRecords& records, const zel::RepRecords::Rep& rep);
@@ -189,6 +202,7 @@ private:
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
+    bool HasWindow();                                      // the part
     void TakeAttribute(const ZelGraphicAttributeSet& set); // for the list that was chosen
     void RecordFace(Zel3DBoundingGP& face, const void* element, zel::DisplayListOpcode opcode)
     {
@@ -218,6 +232,7 @@ private:
     ZelRep* m_part = nullptr;         // being visited; null behind its children
     size_t m_partLevel = 0;           // the frame that it stands in
     std::optional<Opening> m_opening; // of that part, once it was asked for
+    std::optional<bool> m_hasWindow;  // the same
     bool m_isNewSolid = false;        // none of its faces was recorded below the present cuts
     zel::CutSolid* m_solid = nullptr; // that part, as long as its faces have one colour
     const bool m_leavesOutPlainReps;  // draws only those that don't keep their attributes, in the main view

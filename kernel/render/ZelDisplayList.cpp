@@ -47,7 +47,7 @@ void ZelDisplayList::ResetState(ElementList& list)
     list.writtenAttribute = noAttribute;
     list.writtenMaterial = noMaterial;
     list.vertexBuffer = noBuffer;
-    list.isHollow.reset();
+    list.backs.reset();
     list.isCut.reset();
 }
 
@@ -295,12 +295,12 @@ void ZelDisplayList::SetToleranceScale(float scale)
     m_toleranceCode = scale >= 1 ? int(std::min(scale, 1e9f) + 0.5f) : -int((scale > 0 ? scale : 0) * 1000000);
 }
 
-void ZelDisplayList::SetHollow(int index, bool on)
+void ZelDisplayList::SetBacks(int index, SolidBacks backs)
 {
     ElementList& list = m_lists[index];
-    if (on == list.isHollow) return;
-    list.isHollow = on;
-    Write(list, FromInt(on), Opcode::SetHollow);
+    if (backs == list.backs) return;
+    list.backs = backs;
+    Write(list, FromInt(int(backs)), Opcode::SetBacks);
 }
 
 void ZelDisplayList::BeginSolid(int index, const CutSolid* solid)

@@ -27,6 +27,10 @@ class ZelVizVertexBuffer;
 enum DisplayListType : int { ZelDisplayList3D, ZelDisplayList2D };
 
 namespace zel {
+// Whether the backs of a solid's faces are drawn. One sees them where the eye is cut away, and through windows.
+// Of windows themselves, too, since they close the solid: but those faces only count where cuts are filled.
+enum class SolidBacks { Hidden, BehindCuts, Shown, OnlyCounted };
+
 // A solid that sections go through.
 struct CutSolid {
     ZelGraphicAttributeSet look; // of all its cuts
@@ -125,7 +129,7 @@ public:
     void InitDLForMaterial(ZelGraphicMaterial* material); // of faces; lines have none
     void SetVertexBuffer(ZelVizVertexBuffer* buffer) { m_vertexBuffer = buffer; }
     void SetToleranceScale(float scale);
-    void SetHollow(int list, bool on);                     // whether one sees into the solid whose faces come next
+    void SetBacks(int list, zel::SolidBacks backs);        // of the solid whose faces come next
     void BeginSolid(int list, const zel::CutSolid* solid); // the same one, kept until Reset; null: sections spare it
     void SetRefinement(unsigned int mode, float quality) { m_refinement = {mode, quality}; }
     void SetReference(int reference) { m_reference = reference; } // 2D only
@@ -180,7 +184,8 @@ private:
         ZelVizVertexBuffer* vertexBuffer = nullptr;
         int toleranceCode = 1, reference = 0;
         Refinement refinement; // replays start without
-        std::optional<bool> isHollow, isCut;
+        std::optional<zel::SolidBacks> backs;
+        std::optional<bool> isCut;
     };
 
     void Write(ElementList& list, const void* value, zel::DisplayListOpcode opcode)

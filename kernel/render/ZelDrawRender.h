@@ -56,7 +56,7 @@ class ZelDrawRender : public ZelRender {
     virtual int IsClippingPlanesPass2Activated() { return 1; } // what they cut is drawn twice
     virtual void DrawClippingPlanesPass2(float*) {}
     virtual void EndDrawClippingPlanes(float*) {}
-    virtual void SetHollow(bool) {} // whether one sees into the solid whose faces come next
+    virtual void SetBacks(zel::SolidBacks) {}                      // of the solid whose faces come next
     virtual bool BeginSolid(const zel::CutSolid&) { return true; } // false: its cuts aren't drawn now
     virtual void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) { m_sections = filter; }
     virtual void EndDrawClippingSections(l_ZelVisClippingSectionsFilter*) { m_sections = nullptr; }
@@ -205,6 +205,7 @@ private:
     int m_layer = AllLayers; // of a drawing, that is drawn now
     bool m_isInOtherLayer = false;
     bool m_isCut = false;                  // the solid whose faces come next
+    bool m_isOnlyCounted = false;          // the faces that come next, where cuts are filled
     std::vector<PlacedFace> m_placedFaces; // found last
     int m_clippingResume = -1;             // where the open bracket of clipping planes began, until its second pass
     float m_seeThruOrigin[3], m_seeThruNormal[3];

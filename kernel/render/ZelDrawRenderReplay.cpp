@@ -97,8 +97,8 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     m_toleranceScale = 1;
     ActivateRefinement(0);
     SetQuality(0);
-    SetHollow(false);
-    m_isCut = false;
+    SetBacks(SolidBacks::Hidden);
+    m_isCut = m_isOnlyCounted = false;
 
     const bool interruptible = m_3DViewpoint && m_3DViewpoint->IsMainViewpoint() && m_support->IsInMotion();
     if (interruptible && type == LineicElements && m_support->ViewMode(ZelViewFaces) &&
@@ -133,8 +133,10 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
         const auto opcode = Opcode(opcodes[i]);
         // Once the time is over nothing more is drawn, but every change of state is still taken back.
         const bool interrupted = interruptible && m_support->IsInterrupted();
-        if (opcode < Opcode::Reserved47 && (interrupted || m_isInOtherLayer || (m_drawsCuts && !m_isCut))) continue;
-        if (opcode == Opcode::PushMatrix4x4 && !interrupted && m_layer == AllLayers && !m_drawsCuts)
+        if (opcode < Opcode::Reserved47 &&
+            (interrupted || m_isInOtherLayer || (m_drawsCuts ? !m_isCut : m_isOnlyCounted)))
+            continue;
+        if (opcode == Opcode::PushMatrix4x4 && !interrupted && m_layer == AllLayers && !m_drawsCuts && !m_isOnlyCounted)
             if (const int taken = FindPlacedFaces(opcodes + i, values + i, count - i, replay)) {
                 DrawPlacedFaces(m_placedFaces);
                 i += taken - 1;
@@ -329,7 +331,10 @@ void ZelDrawRender::Apply(DisplayListOpcode opcode, void* value, Replay& replay)
         m_furtive = number();
         ApplyAttributes();
         break;
-    case Op::SetHollow: SetHollow(number() != 0); break;
+    case Op::SetBacks:
+        SetBacks(SolidBacks(number()));
+        m_isOnlyCounted = SolidBacks(number()) == SolidBacks::OnlyCounted;
+        break;
     case Op::BeginSolid: {
         const auto* const solid = static_cast<const CutSolid*>(value);
         m_isCut = solid && BeginSolid(*solid);

@@ -20,6 +20,7 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -178,6 +179,7 @@ void ZelRender::WalkPath(ZelRepPath& path, int furtiveLevel, bool severalReps)
         if (path.GetFurtive()) SetFurtive(0);
         return;
     }
+    const ZelCullingRender::ForcedListScope lists(*this);
     path.InitToTopRep();
     ZelRep* rep = path.NextChildRep();
     // Path elements stand beside each other; the others below one another.

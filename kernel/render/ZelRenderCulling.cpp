@@ -2,7 +2,9 @@
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/gpu/ZelDriverCapabilities.h"
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
@@ -142,6 +144,8 @@ int ZelRender::IsSeen(const float* point, const float* normal)
                               m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode() &&
                               !m_support->GetStereoMode(); // one of the eyes may see it
     if (!mayBeSkipped || !normal) return 1;
+    const ZelTexturePixelImage* const image = m_currentMaterial ? m_currentMaterial->GetTextureImage() : nullptr;
+    if (image && image->IsTransparent()) return 1; // one sees into the solid
     const ZelMathVectorf n(normal[0], normal[1], normal[2]);
     const ZelMathVectorf toPoint = m_3DViewpoint->IsPerspective()
                                        ? ZelMathPointf(point[0], point[1], point[2]) - m_3DViewpoint->GetOrigin()

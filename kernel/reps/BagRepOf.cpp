@@ -1,6 +1,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/BothSpacesScope.h"
 #include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/MarkScope.h"
 #include "kernel/reps/RepClimb.h"
@@ -37,23 +38,6 @@ template<class Bounds> Bounds& Replace(Bounds& bounds, const Bounds& made, ZelRe
     if (!IsSame(bounds, made)) rep.Changed();
     return bounds = made;
 }
-
-// A hidden bag in a no-show walk: everything below it counts as hidden, whatever its own state.
-class BothSpacesScope {
-public:
-    BothSpacesScope(ZelRender& render, bool force) : m_render(render), m_forced(force && !render.DrawsBothSpaces())
-    {
-        if (m_forced) m_render.SetDrawBothSpaces(1);
-    }
-    ~BothSpacesScope()
-    {
-        if (m_forced) m_render.SetDrawBothSpaces(0);
-    }
-
-private:
-    ZelRender& m_render;
-    const bool m_forced;
-};
 
 // The bounds of a bag may leave out what is hidden below it: in the space of hidden parts each child is asked.
 template<class Bag> int IsEntered(Bag& bag, ZelRender& render, int& inside)

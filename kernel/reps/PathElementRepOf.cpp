@@ -3,7 +3,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/MarkScope.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -94,9 +94,11 @@ bool IsSame(const Zel2DBoundingBox& a, const Zel2DBoundingBox& b)
 template<class Rep> PathElementRepOf<Rep>::PathElementRepOf(ZelRepPath* path, int elementList)
     : m_path(ZelRef<ZelRepPath>::Share(path)), m_elementList(elementList)
 {
-    if (!path) return;
-    FollowPath();
-    this->SetPickMode(1);
+    if (path) {
+        FollowPath();
+        this->SetPickMode(1);
+    }
+    EnterFrames();
 }
 
 template<class Rep> PathElementRepOf<Rep>::PathElementRepOf(const PathElementRepOf& other)
@@ -105,9 +107,10 @@ template<class Rep> PathElementRepOf<Rep>::PathElementRepOf(const PathElementRep
 {
     this->m_bounds = other.m_bounds;
     this->SetPickMode(1);
+    EnterFrames();
 }
 
-template<class Rep> PathElementRepOf<Rep>::~PathElementRepOf() = default;
+template<class Rep> PathElementRepOf<Rep>::~PathElementRepOf() { LeaveFrames(); }
 
 template<class Rep> ZelRepPath* PathElementRepOf<Rep>::GetRepPath() const
 {
@@ -121,6 +124,7 @@ template<class Rep> void PathElementRepOf<Rep>::FollowPath()
     if (!m_path) return;
     int i = m_path->Size() - 1;
     ZelRep* leaf = (*m_path)[i];
+    if (leaf && leaf->IsInvalid()) leaf->ComputeBoundingElement(!leaf->IsHidden());
     std::remove_reference_t<decltype(this->GetBoundingElement())> bounds;
     if (leaf && TakeBounds(*leaf, bounds)) {
         while (--i >= 0)
@@ -159,6 +163,7 @@ template<class Rep> void PathElementRepOf<Rep>::DrawShading(ZelRender& render, i
     if (DrawnPath::IsDrawn(m_path.Get())) return;
     const DrawnPath drawn(m_path.Get());
 
+    const ZelCullingRender::ForcedListScope lists(render);
     const int sprites = render.AreSpritesActivated();
     render.ActivateSprites(0);
     if (m_elementList >= 0) render.InheritElementType(m_elementList, 1);

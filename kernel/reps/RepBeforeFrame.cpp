@@ -1,36 +1,33 @@
 #include "kernel/reps/RepBeforeFrame.h"
 
-#include "platform/framework/ZelList.h"
 #include "platform/threads/ZelMutex.h"
+
+#include <mutex>
 
 using namespace zel;
 
 namespace {
-struct All {
-    ZelMutex lock;
-    list<RepBeforeFrame> reps;
-};
-All& GetAll()
-{
-    static All& all = *new All; // reps may outlive static objects
-    return all;
+constinit ZelMutex s_lock;
 }
-}
+constinit RepBeforeFrame* RepBeforeFrame::s_first = nullptr;
 
 void RepBeforeFrame::EnterFrames()
 {
-    std::scoped_lock lock(GetAll().lock);
-    GetAll().reps.Append(this);
+    const std::scoped_lock lock(s_lock);
+    m_next = s_first;
+    if (m_next) m_next->m_previous = this;
+    s_first = this;
 }
 
 void RepBeforeFrame::LeaveFrames()
 {
-    std::scoped_lock lock(GetAll().lock);
-    GetAll().reps.RemoveOnly(this);
+    const std::scoped_lock lock(s_lock);
+    (m_previous ? m_previous->m_next : s_first) = m_next;
+    if (m_next) m_next->m_previous = m_previous;
 }
 
 void RepBeforeFrame::UpdateAll()
 {
-    std::scoped_lock lock(GetAll().lock);
-    for (int i = 0; RepBeforeFrame* rep = GetAll().reps[i]; ++i) rep->UpdateBeforeFrame();
+    const std::scoped_lock lock(s_lock);
+    for (RepBeforeFrame* rep = s_first; rep; rep = rep->m_next) rep->UpdateBeforeFrame();
 }

@@ -16,5 +16,9 @@ protected:
     void EnterFrames();
     void LeaveFrames();
     virtual void UpdateBeforeFrame() = 0;
+
+private:
+    static RepBeforeFrame* s_first;
+    RepBeforeFrame *m_previous = nullptr, *m_next = nullptr; // a selection may have many, which end one by one
 };
 }

@@ -1,11 +1,28 @@
 #include "kernel/reps/RepDrawing.h"
 
+#include "kernel/effects/ZelAdvancedHighlightCullingRender.h"
+#include "kernel/reps/ZelRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelSupport.h"
 #include "platform/threads/ZelMutex.h"
 
 #include <cstddef>
 #include <cstdint>
 
 using namespace zel;
+
+bool RepDrawing::FillsHighlights() const
+{
+    return ZelGetNoZBufferSelectionMode() != 0 || m_render.IsAKindOf(ZelAdvancedHighlightCullingRender::MetaObject());
+}
+
+bool RepDrawing::LightsUpEdges(const ZelRep& rep) const
+{
+    // Over the last picture it looks as in the next one.
+    const bool isOverPicture = m_render.GetSupport() && m_render.GetSupport()->IsDrawingRepPath();
+    return (m_render.IsHighlightForced() || rep.GetGraphicAttributes().IsHighlighted()) && !isOverPicture &&
+           !m_render.IsPicking() && !FillsHighlights();
+}
 
 ZelMutex& RepDrawing::GetLock(const ZelRep& rep)
 {

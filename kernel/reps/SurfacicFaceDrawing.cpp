@@ -45,7 +45,7 @@ void SurfacicDrawing::DrawSomeLevel(int inside, bool buffered)
 ZelGraphicAttributeSet SurfacicDrawing::GetFaceAttributes(const SurfacicRepFace& face) const
 {
     ZelGraphicAttributeSet attributes = GetFaceLook(*face.attributes);
-    if (m_seenThrough) attributes.SetGeometryKind(ZelKindSkin);
+    if (m_seenThrough && attributes.GetGeometryKind() == ZelKindVolume) attributes.SetGeometryKind(ZelKindSkin);
     return attributes;
 }
 

@@ -2,7 +2,6 @@
 // the element list that the render keeps for such feedback.
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/effects/ZelAdvancedHighlightCullingRender.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -73,9 +72,7 @@ private:
 };
 
 SurfacicPathDrawing::SurfacicPathDrawing(ZelSurfacicRep& rep, ZelRender& render, const ZelRepPath& path)
-    : SurfacicVisit(rep, render), m_path(path), m_furtive(path.GetFurtive() != 0),
-      m_facesInDepth(ZelGetNoZBufferSelectionMode() != 0 ||
-                     render.IsAKindOf(ZelAdvancedHighlightCullingRender::MetaObject())), // outlines go around them
+    : SurfacicVisit(rep, render), m_path(path), m_furtive(path.GetFurtive() != 0), m_facesInDepth(FillsHighlights()),
       m_level(ChooseLevelOfDetail()), m_edges(GetEdgeAttributes())
 {
     if (!IsShaded() && !render.IsHighlightForced()) GiveDominantColor(m_edges);

@@ -56,7 +56,7 @@ struct SurfacicRepMerged {
     std::unique_ptr<ZelOutlineBuilder> outlineBuilder;
 };
 
-enum class SurfacicTransparency : uint8_t { Unknown, SomeFaces, NoFace };
+enum class SurfacicTransparency : uint8_t { Unknown, SomeFaces, NoFace }; // or all
 }
 
 // What a surfacic rep holds, as the tools that merge faces and edges see it.

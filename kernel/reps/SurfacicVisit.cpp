@@ -77,16 +77,7 @@ bool SurfacicVisit::HasLines() const { return !m_geometry.edges.empty() || FindL
 
 bool SurfacicVisit::IsSeenThrough()
 {
-    SurfacicTransparency& transparency = m_geometry.transparency;
-    if (transparency == SurfacicTransparency::Unknown) {
-        if (m_rep.GetGraphicAttributes().GetGeometryKind() != ZelKindVolume) return false;
-        const bool some =
-            std::any_of(m_geometry.faces.begin(), m_geometry.faces.end(), [](const SurfacicRepFace& face) {
-                return face.attributes && face.attributes->IsTransparent();
-            });
-        transparency = some ? SurfacicTransparency::SomeFaces : SurfacicTransparency::NoFace;
-    }
-    return transparency == SurfacicTransparency::SomeFaces && !(Shows(ZelViewHiddenLineCulling) && ZelGetOpaqueFaces());
+    return m_rep.HasWindow() && !(Shows(ZelViewHiddenLineCulling) && ZelGetOpaqueFaces());
 }
 
 int SurfacicVisit::ChooseLevelOfDetail() const

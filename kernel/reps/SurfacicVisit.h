@@ -48,7 +48,7 @@ protected:
     ZelGeomGPSet* FindLineSet() const; // the first that holds lines
     bool HasLines() const;
 
-    // Holds for the faces of a volume when one of them is transparent: what lies behind them shows.
+    // The faces of a volume show their backs when one of them is transparent.
     bool IsSeenThrough();
     int ChooseLevelOfDetail() const; // 0: the full geometry
 

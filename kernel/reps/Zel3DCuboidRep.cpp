@@ -135,6 +135,14 @@ void Zel3DCuboidRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 
 // --- Drawing ---
 
+void Zel3DCuboidRep::DrawPath(ZelRender& render, int inside, ZelRepPath&)
+{
+    if (!RepDrawing(render).LightsUpEdges(*this)) return Draw(render, inside);
+    const ViewModeScope scope(render);
+    render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewFaces)) | ZelViewEdges);
+    Draw(render, inside);
+}
+
 void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
 {
     RepDrawing drawing(render);
@@ -144,7 +152,7 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
     const bool showsFaces = drawing.Shows(ZelViewFaces), isWire = drawing.Shows(ZelViewEdges) && !showsFaces;
-    if (!isWire) {
+    if (showsFaces) {
         const ViewModeScope scope(render);
         render.SetViewModeWord(render.GetViewModeWord() & ~unsigned(ZelViewOutlines));
         for (const Face& face : m_faces)

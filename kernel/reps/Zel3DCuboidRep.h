@@ -10,8 +10,9 @@
 #include <vector>
 
 // A parallelepiped, given by a corner and the three edge vectors that start there, in any order. A mask chooses its
-// faces, in the bits 0 to 5, and the four edges along each vector, in the bits 6 to 8. Without all faces it is no solid,
-// and one sees into it. Views of lines alone show the edges of its faces, too. It goes by the class name of its base.
+// faces, in the bits 0 to 5, and the four edges along each vector, in the bits 6 to 8. Without all faces it is no
+// solid, and one sees into it. Views of lines alone show the edges of its faces, too. It goes by the class name of its
+// base.
 class Zel3DCuboidRep : public Zel3DRep {
 public:
     explicit Zel3DCuboidRep(const int mask); // draws nothing until it is modified
@@ -29,6 +30,7 @@ public:
 
     const ZelOutlineBuilder* GetOutlineBuilder() override;
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
+    void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override; // the edges
     void DrawShading(ZelRender& render, int inside) override;
 
 private:

@@ -13,5 +13,4 @@ class Zel3DCurvedPipeRep : public ZelTubeRep {
 
 private:
     std::vector<float> GetEndRings(int level) const override;
-    bool KeepsLookOfHiddenEdges() const override { return true; }
 };

@@ -178,7 +178,7 @@ void Zel3DCustomRep::Drawing::DrawForPath(int index, bool isWhole, bool isFurtiv
 
     // Picking takes faces as they are shown, but for those of a skin in a rep that is meant as a whole.
     const bool isPicked = m_render.IsPicking() && Shows(ZelViewFaces) && !(isWhole && kind == ZelKindSkin);
-    if (ZelGetNoZBufferSelectionMode() || isPicked) {
+    if (FillsHighlights() || isPicked) {
         m_render.InheritElementType(kind == ZelKindVolume ? List::ClosedFaces : List::OpenFaces, 1);
         entry.gp->Draw(m_render);
     } else {

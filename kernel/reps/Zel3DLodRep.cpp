@@ -1,6 +1,7 @@
 #include "kernel/reps/Zel3DLodRep.h"
 
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/BothSpacesScope.h"
 
 #include <algorithm>
 
@@ -79,6 +80,8 @@ void Zel3DLodRep::DrawShading(ZelRender& render, int inside)
 
 void Zel3DLodRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
-    if (m_reps.empty() || (IsFiltered() && !render.DrawsFilteredReps())) return;
+    if (m_reps.empty() || !IsVisitedBy(render) || render.FilterRepresentation(*this)) return;
+    const zel::BothSpacesScope both(render, !render.IsShowSpace() && IsHidden());
     DrawLevel(render, [&](Zel3DRep& rep) { rep.DrawPath(render, inside, path); });
+    render.EndFilterRepresentation(*this);
 }

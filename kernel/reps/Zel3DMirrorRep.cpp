@@ -33,10 +33,9 @@ Zel3DMirrorRep::Zel3DMirrorRep(const float* vertices, const int vertexFloats, co
     const float* const center = m_surface->GetSphereCenter();
     m_bounds = Zel3DBoundingSphere(ZelMathPointf(center[0], center[1], center[2]), m_surface->GetSphereRadius(), 0);
     EditAttributes().SetGeometryKind(ZelKindSkin); // what stands before it hides it
-    EnterFrames();
 }
 
-Zel3DMirrorRep::~Zel3DMirrorRep() { LeaveFrames(); }
+Zel3DMirrorRep::~Zel3DMirrorRep() = default;
 
 // --- What it reflects ---
 
@@ -56,12 +55,6 @@ void Zel3DMirrorRep::AddMirroredRep(const ZelRepPath& path)
 }
 
 void Zel3DMirrorRep::EmptyMirroredRep() { m_mirroredReps = nullptr; }
-
-void Zel3DMirrorRep::UpdateBeforeFrame()
-{
-    const list<ZelRep>* const paths = m_mirroredReps ? m_mirroredReps->GetChildren() : nullptr;
-    for (int i = 0; paths && i < paths->Count(); ++i) static_cast<ZelVizBasePathElementRep&>(*(*paths)[i]).FollowPath();
-}
 
 void Zel3DMirrorRep::SetBlurring(float level, unsigned int passes)
 {
@@ -87,8 +80,21 @@ void Zel3DMirrorRep::DrawShading(ZelRender& render, int inside)
         return;
     m_surface->Draw(render);
     const RepDrawing drawing(render);
-    if (!m_border || !drawing.Shows(ZelViewAnyHiddenLine) || !drawing.Shows(ZelViewEdges)) return;
-    ZelGraphicAttributeSet look = GetGraphicAttributes(); // surfaces only hide there
+    if (drawing.Shows(ZelViewAnyHiddenLine) && drawing.Shows(ZelViewEdges)) DrawBorder(render); // surfaces only hide
+}
+
+void Zel3DMirrorRep::DrawBorder(ZelRender& render)
+{
+    ZelGraphicAttributeSet look = GetGraphicAttributes();
     look.SetGeometryKind(ZelKindEdge);
-    if (render.IsDrawable(look)) m_border->Draw(render);
+    if (m_border && render.IsDrawable(look)) m_border->Draw(render);
+}
+
+void Zel3DMirrorRep::DrawPath(ZelRender& render, int inside, ZelRepPath&)
+{
+    if (!m_border || !RepDrawing(render).LightsUpEdges(*this)) return Draw(render, inside);
+    if (!IsVisitedBy(render)) return;
+    void* cookie = nullptr;
+    if (render.DrawRepresentation(*this, inside, cookie) && OkToDraw(render, inside)) DrawBorder(render);
+    render.EndDrawRepresentation(*this, cookie);
 }

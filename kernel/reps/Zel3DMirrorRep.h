@@ -4,7 +4,6 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
-#include "kernel/reps/RepBeforeFrame.h"
 #include "kernel/reps/Zel3DRep.h"
 
 class Zel3DBagRep;
@@ -12,7 +11,7 @@ class ZelRepPath;
 
 // A plane mirror. It reflects the whole scene, or only the reps that it was given, in supports with
 // ActivateMirroring(1).
-class Zel3DMirrorRep : public Zel3DRep, zel::RepBeforeFrame {
+class Zel3DMirrorRep : public Zel3DRep {
     ZEL_CLASS(Zel3DMirrorRep, Zel3DRep)
     // A face in one plane, which is that of the first vertex and the normal.
     Zel3DMirrorRep(const float* vertices, const int vertexFloats, const float* normal, const int* triangles,
@@ -35,9 +34,10 @@ class Zel3DMirrorRep : public Zel3DRep, zel::RepBeforeFrame {
 
     void UpdateTextureCoordinates(ZelMappingOperator* mapping) override;
     void DrawShading(ZelRender& render, int inside) override;
+    void DrawPath(ZelRender& render, int inside, ZelRepPath& path) override;
 
 private:
-    void UpdateBeforeFrame() override; // mirrored reps may have moved
+    void DrawBorder(ZelRender& render);
 
     ZelMathPointf m_point;
     ZelMathVectorf m_normal{1, 0, 0};

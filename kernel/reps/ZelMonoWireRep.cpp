@@ -163,9 +163,9 @@ void ZelMonoWireRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
     if (!IsVisitedBy(render)) return;
     void* cookie = nullptr;
-    render.DrawRepresentation(*this, inside, cookie);
+    const bool isDrawn = render.DrawRepresentation(*this, inside, cookie) != 0;
     const list<int>& elements = path.GetSubElementList();
-    const bool isFilteredOut = (render.GetViewModeWord() & ZelViewContextFilter1) != 0;
+    const bool isFilteredOut = !isDrawn || (render.GetViewModeWord() & ZelViewContextFilter1) != 0;
     for (int i = elements.Count(); --i >= 0 && !isFilteredOut;)
         DrawSubElement(render, *elements[i], path.GetFurtive() != 0);
     if (elements.Count() == 0) {

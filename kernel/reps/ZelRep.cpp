@@ -4,6 +4,7 @@
 #include "kernel/core/ZelVizBaseAbstractManager.h"
 #include "kernel/interaction/ZelManipulator.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/reps/BothSpacesScope.h"
 #include "kernel/reps/RepClimb.h"
 #include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/ZelMPRenderingFlags.h"
@@ -220,6 +221,7 @@ bool ZelRep::IsVisitedBy(const ZelRender& render) const
 void ZelRep::Draw(ZelRender& render, int inside)
 {
     if (!IsVisitedBy(render)) return;
+    const BothSpacesScope both(render, !render.IsShowSpace() && m_attributes.IsHidden()); // for reps that it is made of
     void* cookie = nullptr;
     if (render.DrawRepresentation(*this, inside, cookie)) DrawShading(render, inside);
     render.EndDrawRepresentation(*this, cookie);
@@ -318,7 +320,7 @@ unsigned int ZelRep::GetBracketsToOpen() const
     const bool highlight = m_attributes.IsHighlighted(), lowlight = m_attributes.IsLowlighted();
     constexpr unsigned int beginBits = 0x55555; // a stored end bit would open a bracket that nobody closes
     unsigned int mode = GetInheritanceMode() & beginBits;
-    if (highlight && !lowlight) mode |= ZelInheritHighlight;
+    if (highlight) mode |= ZelInheritHighlight;
     if (lowlight && !highlight) mode |= ZelInheritColor;
     return mode;
 }

@@ -105,6 +105,7 @@ ZelGraphicAttributeSet* ZelSurfacicRep::LetEdit(const ZelGraphicAttributeSet* he
     auto& changed = const_cast<ZelSurfacicRep&>(*this);
     changed.Changed();
     changed.m_geometry.edgeColorsChanged = true;
+    changed.m_geometry.transparency = SurfacicTransparency::Unknown;
     return const_cast<ZelGraphicAttributeSet*>(held);
 }
 

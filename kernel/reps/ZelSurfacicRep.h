@@ -112,6 +112,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     static void setArrowGP(ZelGraphicPrimitive* arrow);
 
     ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
+    bool HasWindow();                                  // one sees into it through a transparent face
     // dominant keeps the answer of DominantAttribute for the next call.
     ZelGraphicAttributeSet GeomDrawingEdgeAttribute(ZelRender& render, ZelGeomType type,
                                                     ZelGraphicAttributeSet** dominant) const;

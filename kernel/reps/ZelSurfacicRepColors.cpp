@@ -15,6 +15,20 @@
 
 using namespace zel;
 
+bool ZelSurfacicRep::HasWindow()
+{
+    SurfacicTransparency& transparency = m_geometry.transparency;
+    if (transparency == SurfacicTransparency::Unknown) {
+        const auto isTransparent = [](const SurfacicRepFace& face) {
+            return face.attributes && face.attributes->IsTransparent();
+        };
+        const auto count = std::ranges::count_if(m_geometry.faces, isTransparent);
+        const bool some = count > 0 && size_t(count) < m_geometry.faces.size();
+        transparency = some ? SurfacicTransparency::SomeFaces : SurfacicTransparency::NoFace;
+    }
+    return transparency == SurfacicTransparency::SomeFaces;
+}
+
 // --- The colour that dominates the faces ---
 
 ZelGraphicAttributeSet* ZelSurfacicRep::DominantAttribute() const

@@ -102,9 +102,8 @@ private:
     bool IsLine(int level) const { return level == m_rep.GetLevelCount() - 1; }
 
     ZelGraphicAttributeSet OwnLook(ZelGeometryKind kind) const;
-    ZelGraphicAttributeSet HiddenLook(ZelGeometryKind kind) const; // of m_look: dotted
     void DrawLines(const std::vector<float>& points, int first, int count, int lineType);
-    void DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKind);
+    void DrawEndRings(bool hiddenToo);
     void DrawOutline();
     void DrawFinest(); // without faces: its triangles
 
@@ -115,13 +114,6 @@ private:
 ZelGraphicAttributeSet ZelTubeRep::Drawing::OwnLook(ZelGeometryKind kind) const
 {
     ZelGraphicAttributeSet look = m_rep.GetGraphicAttributes();
-    look.SetGeometryKind(kind);
-    return look;
-}
-
-ZelGraphicAttributeSet ZelTubeRep::Drawing::HiddenLook(ZelGeometryKind kind) const
-{
-    ZelGraphicAttributeSet look = GetDotted(m_look);
     look.SetGeometryKind(kind);
     return look;
 }
@@ -138,7 +130,7 @@ void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first,
     line->Draw(m_render);
 }
 
-void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKind)
+void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo)
 {
     const int level = ChooseLevel();
     const std::vector<float> rings = IsLine(level) ? std::vector<float>() : m_rep.GetEndRings(level);
@@ -150,7 +142,7 @@ void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo, ZelGeometryKind hiddenKin
     draw();
     if (!hiddenToo) return;
     DrawAsHidden([&] {
-        m_render.SetCurrentAttribute(HiddenLook(hiddenKind));
+        m_render.SetCurrentAttribute(GetDotted(m_look));
         draw();
     });
 }
@@ -173,16 +165,12 @@ void ZelTubeRep::Drawing::DrawWhole()
     if (Shows(ZelViewAnyHiddenLine) || !Shows(ZelViewFaces)) m_look = OwnLook(ZelKindEdge);
 
     const bool hiddenToo = Shows(ZelViewHiddenEdges);
-    const ZelGeometryKind kind = m_look.GetGeometryKind();
-    if (Shows(ZelViewEdges)) {
-        DrawEndRings(hiddenToo, kind);
-        if (hiddenToo && m_rep.KeepsLookOfHiddenEdges()) m_look = HiddenLook(kind);
-    }
+    if (Shows(ZelViewEdges)) DrawEndRings(hiddenToo);
     if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) DrawFinest();
     if (Shows(ZelViewHiddenLineRemoval | ZelViewOutlines) && m_render.IsDrawable(m_look)) m_render.AddInstance(&m_rep);
     if (Shows(ZelViewOutlines) && hiddenToo)
         DrawAsHidden([&] {
-            m_render.SetCurrentAttribute(HiddenLook(kind));
+            m_render.SetCurrentAttribute(GetDotted(m_look));
             m_render.AddInstance(&m_rep);
         });
 
@@ -220,7 +208,7 @@ void ZelTubeRep::Drawing::DrawOutline()
 
 void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
 {
-    const bool furtive = path.GetFurtive() != 0, isFilled = ZelGetNoZBufferSelectionMode() != 0;
+    const bool furtive = path.GetFurtive() != 0, isFilled = FillsHighlights();
     const ZelVizElementType lines = furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::LineicElements;
     m_look = OwnLook(ZelKindEdge);
     if (Shows(ZelViewEdges | ZelViewOutlines)) {
@@ -229,12 +217,11 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
     }
     if (Shows(ZelViewAnyHiddenLine) || !Shows(ZelViewFaces)) m_look = m_rep.GetGraphicAttributes();
     const bool hiddenToo = Shows(ZelViewHiddenEdges) && !furtive;
-    const ZelGeometryKind hiddenKind = m_rep.KeepsLookOfHiddenEdges() ? ZelKindNone : m_look.GetGeometryKind();
 
     Enter(lines);
     if (Shows(ZelViewEdges) || furtive || !isFilled) {
         if (!Shows(ZelViewOutlines)) DrawOutline();
-        DrawEndRings(hiddenToo, hiddenKind);
+        DrawEndRings(hiddenToo);
     }
     Enter(lines);
     if (Shows(ZelViewOutlines) && m_render.IsDrawable(m_look)) {
@@ -243,7 +230,7 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
     }
     if (Shows(ZelViewOutlines) && hiddenToo) {
         Enter(ZelVizElementType::RepEdges);
-        const bool isDrawable = m_render.IsDrawable(HiddenLook(hiddenKind));
+        const bool isDrawable = m_render.IsDrawable(GetDotted(m_look));
         Leave(ZelVizElementType::RepEdges);
         if (isDrawable) m_render.AddInstance(&m_rep);
     }
@@ -267,7 +254,6 @@ void ZelTubeRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
     if (!HasAllLevels() || !IsDrawnAtAll(scale) || !IsVisitedBy(render)) return;
     if (render.IsPicking()) return Draw(render, inside); // it has no elements
     void* cookie = nullptr;
-    render.DrawRepresentation(*this, inside, cookie);
-    Drawing(*this, render).DrawAlong(path);
+    if (render.DrawRepresentation(*this, inside, cookie)) Drawing(*this, render).DrawAlong(path);
     render.EndDrawRepresentation(*this, cookie);
 }

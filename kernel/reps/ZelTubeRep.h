@@ -40,8 +40,6 @@ protected:
     // The rings at both ends, one after the other.
     virtual std::vector<float> GetEndRings(int level) const = 0;
     virtual bool IsDrawnAtAll(float /*toleranceScale*/) const { return true; }
-    // Curved pipes go on with the look of hidden edges once they have drawn their end rings with it.
-    virtual bool KeepsLookOfHiddenEdges() const { return false; }
 
 private:
     class Drawing;

@@ -49,6 +49,7 @@ class ZelVizVertexBufferRep : public Zel3DRep {
     // The attributes that colour most of the faces; null without faces. Reset them when those of a face change.
     ZelGraphicAttributeSet* DominantAttribute();
     void ResetDominantAttribute() { m_dominant = nullptr; }
+    bool HasWindow() const; // one sees into it through a transparent face
 
     // --- Levels of detail: coarser faces that stand for all others from far away ---
     struct LevelOfDetail {
@@ -98,6 +99,7 @@ private:
     unsigned int GetFirstNumber(const ZelVizPrimitiveSet& set, unsigned int drawnBefore) const;
     unsigned int GetPlaceInDrawing(unsigned int number) const;
     bool HasFaceEdges() const;
+    bool Shows(const ZelRender& render, ZelVizGeomType kind) const;
     bool IsInBoxOf(ZelRender& render) const;
     void FreeLODs();
     void DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int first);

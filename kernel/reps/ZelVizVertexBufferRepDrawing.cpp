@@ -77,14 +77,19 @@ bool ZelVizVertexBufferRep::IsInBoxOf(ZelRender& render) const
 
 void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
+    if (!IsVisitedBy(render)) return;
     using List = ZelVizElementType;
-    const bool furtive = path.GetFurtive(), picking = render.IsPicking(), coversFaces = ZelGetNoZBufferSelectionMode();
+    const bool furtive = path.GetFurtive(), picking = render.IsPicking();
+    const bool coversFaces = RepDrawing(render).FillsHighlights();
     const bool standsInForEdges = !HasFaceEdges() && !coversFaces && !picking;
 
     ActivateRefinement(render, inside);
     render.SetCurrentVertexBuffer(m_buffer.Get());
     void* cookie = nullptr;
-    render.DrawRepresentation(*this, inside, cookie);
+    if (!render.DrawRepresentation(*this, inside, cookie)) {
+        render.EndDrawRepresentation(*this, cookie);
+        return;
+    }
 
     const bool showsEdges = render.ViewMode(ZelViewEdges);
     const auto drawEdges = [&](unsigned int& index, int pathMode, int noHiddenEdges) {
@@ -217,16 +222,23 @@ bool ZelVizVertexBufferRep::DrawLOD(ZelRender& render)
     return true;
 }
 
+// The others then show their backs, as those of a skin do.
+bool ZelVizVertexBufferRep::HasWindow() const
+{
+    ZelVizPrimitiveSet* const faces = FindPrimitiveSet(ZelGeomFaces);
+    unsigned int count = 0;
+    for (unsigned int i = 0; faces && faces->WithGAS() && i < faces->GetCount(); ++i)
+        count += AttributesOf(*faces, i).IsTransparent();
+    return count > 0 && count < faces->GetCount();
+}
+
 void ZelVizVertexBufferRep::DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int first)
 {
-    // One looks into a solid through a transparent face: the others then show their backs, as those of a skin do.
-    bool isOpen = false;
-    if (GetGraphicAttributes().GetGeometryKind() == ZelKindVolume)
-        for (unsigned int i = 0; i < faces.GetCount() && !isOpen; ++i) isOpen = AttributesOf(faces, i).IsTransparent();
-
+    const bool hasWindow = HasWindow();
     DrawSet(render, faces, first, true, [&](unsigned int i) {
         ZelGraphicAttributeSet look = RepDrawing(render).GetFaceLook(AttributesOf(faces, i));
-        if (isOpen && !look.IsTransparent()) look.SetGeometryKind(ZelKindSkin);
+        if (hasWindow && !look.IsTransparent() && look.GetGeometryKind() == ZelKindVolume)
+            look.SetGeometryKind(ZelKindSkin);
         return look;
     });
 }
@@ -250,7 +262,7 @@ HRESULT ZelVizVertexBufferRep::DrawEdges(ZelRender& render, unsigned int& index,
         const unsigned int first = GetFirstNumber(*edges, index);
         index += edges->GetCount();
         const ZelVizGeomType kind = edges->GetKind();
-        if (kind == ZelGeomSmoothEdges && skipsSmoothEdges) continue;
+        if ((kind == ZelGeomSmoothEdges && skipsSmoothEdges) || !Shows(render, kind)) continue;
 
         // Neighbours mostly share their attributes.
         ZelGraphicAttributeSet look;
@@ -318,6 +330,17 @@ void ZelVizVertexBufferRep::GetEdgeAttribute(const ZelGraphicAttributeSet* own, 
 
 // --- Points and others ---
 
+// What a solid of this view leaves out. A filter takes away the lines and points of a rep that has curves.
+bool ZelVizVertexBufferRep::Shows(const ZelRender& render, ZelVizGeomType kind) const
+{
+    const unsigned int mode = render.GetViewModeWord();
+    if (mode & ZelViewContextFilter1 && kind != ZelGeomRepEdges && FindPrimitiveSet(ZelGeomCurves)) return false;
+    if (kind == ZelGeomSinglePoints) return !(mode & ZelViewContextFilter3);
+    if (kind < ZelGeomPoints || kind > ZelGeomMarkers) return true;
+    if (kind == ZelGeomMarkers && !render.IsPicking()) return false; // they are there to be picked
+    return mode & (ZelViewEdges | ZelViewHiddenLineRemoval) && !(mode & ZelViewNoPoints);
+}
+
 HRESULT ZelVizVertexBufferRep::DrawPoints(ZelRender& render, unsigned int& index, int pathMode)
 {
     if (pathMode) {
@@ -329,9 +352,7 @@ HRESULT ZelVizVertexBufferRep::DrawPoints(ZelRender& render, unsigned int& index
         if (!IsOf(Points, points)) continue;
         const unsigned int first = GetFirstNumber(*points, index);
         index += points->GetCount();
-        // Markers are there to be picked.
-        const bool isShown = render.ViewMode(ZelViewEdges) && points->GetKind() != ZelGeomMarkers;
-        if (isShown || render.IsPicking())
+        if (Shows(render, points->GetKind()))
             DrawSet(render, *points, first, true, [points](unsigned int i) { return AttributesOf(*points, i); });
     }
     return S_OK;
@@ -346,8 +367,9 @@ HRESULT ZelVizVertexBufferRep::DrawOther(ZelRender& render, unsigned int& index,
     }
     ZelVizPrimitiveSet* others = FindPrimitiveSet(ZelGeomOthers);
     if (!others) return E_FAIL;
-    DrawSet(render, *others, GetFirstNumber(*others, index), false,
-            [others](unsigned int i) { return AttributesOf(*others, i); });
+    if (Shows(render, ZelGeomOthers))
+        DrawSet(render, *others, GetFirstNumber(*others, index), false,
+                [others](unsigned int i) { return AttributesOf(*others, i); });
     index += others->GetCount();
     return S_OK;
 }

@@ -1,3 +1,4 @@
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisuContext.h"
@@ -9,6 +10,15 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 int ZelGraphicWindow::_savedNbJitteringSamples = 0;
+
+namespace {
+// Frames without hidden lines leave their removal to depths, too.
+void HideLinesByDepth(ZelRender& render)
+{
+    if (render.GetViewModeWord() & ZelViewHiddenLineRemoval)
+        render.SetViewModeWord((render.GetViewModeWord() & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth);
+}
+}
 
 void ZelGraphicWindow::DrawRepPath(ZelRepPath& path, const int mode)
 {
@@ -34,6 +44,7 @@ void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
     ZelVisualizationScheduler::LockCachedDestructions(); // the lists name what they draw
     if (const std::unique_ptr<ZelCullingRender> render{CreateCullingRender()}) {
         render->ActivateSprites(0);
+        HideLinesByDepth(*render);
         render->DrawPathes(paths, *viewpoint, mode);
     }
     DrawingRepPath(viewpoint);
@@ -49,6 +60,7 @@ void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint)
         if (render && context) {
             render->SetGPUStorageManager(context->GetGPUStorageManager());
             render->SetTexturesStorageManager(context->GetTexturesStorageManager());
+            HideLinesByDepth(*render);
             SwitchFront();
             _savedNbJitteringSamples = GetNbJitteringSamples();
             SetNbJitteringSamples(0);

@@ -306,6 +306,7 @@ OpenGLDrawing::Style OpenGLDrawing::GetStyle(OpenGLShape shape, bool hasCoordina
     style.wires = shape == OpenGLShape::Mesh && m_wires;
     if (shape == OpenGLShape::Mesh && m_lit) {
         style.switches = OpenGLPrograms::Lit;
+        style.isPlanar = m_planar && !m_wires; // along lines nobody knows how a surface is turned
         if (m_closed && !m_wires) style.switches |= OpenGLPrograms::Closed;
     }
     if (shape == OpenGLShape::Mesh && m_showTexture && m_texture.texture &&
@@ -684,6 +685,7 @@ void OpenGLDrawing::ApplyStyle(const Style& style, int source)
     const OpenGLProgram& program = GetProgram(style);
     glUseProgram(program.id);
     glUniform1i(program.source, source);
+    glUniform1i(program.isPlanar, style.isPlanar);
     glUniform1i(program.firstTexel, GLint(m_firstTexel));
     glUniform1i(program.firstSlice, GLint(m_firstRecord) - GLint(m_firstSlice));
 
@@ -854,17 +856,22 @@ void OpenGLDrawing::DrawGlass()
         glDisable(GL_ALPHA_TEST);
         glDepthMask(writesDepth);
     }
-    // Of all others what is turned away comes first.
-    for (const uint32_t i : m_groupOrder) {
-        if (m_groups[i].style.GetPrimitive() != GL_TRIANGLES) {
-            DrawGroup(m_groups[i]);
+    // Of all others what is turned away comes first. The faces of a part may share their vertices: they have one depth.
+    const auto isMesh = [this](uint32_t i) { return m_groups[i].style.GetPrimitive() == GL_TRIANGLES; };
+    for (auto first = m_groupOrder.begin(), end = first; first != m_groupOrder.end(); first = end) {
+        end = std::find_if(first + 1, m_groupOrder.end(), [&](uint32_t i) {
+            return !isMesh(i) || !isMesh(*first) || m_groups[i].depth != m_groups[*first].depth;
+        });
+        if (!isMesh(*first)) {
+            DrawGroup(m_groups[*first]);
             continue;
         }
         glEnable(GL_CULL_FACE);
-        for (const bool isNear : {false, true}) {
-            glCullFace(isNear == m_groups[i].isMirrored ? GL_FRONT : GL_BACK);
-            DrawGroup(m_groups[i]);
-        }
+        for (const bool isNear : {false, true})
+            for (auto i = first; i != end; ++i) {
+                glCullFace(isNear == m_groups[*i].isMirrored ? GL_FRONT : GL_BACK);
+                DrawGroup(m_groups[*i]);
+            }
         glDisable(GL_CULL_FACE);
     }
     glCullFace(GL_BACK); // as ever

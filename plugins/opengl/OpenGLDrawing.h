@@ -54,7 +54,8 @@ public:
     void SetMaterial(const OpenGLMaterial& material, bool ownColors);
     void SetTexture(const OpenGLTextureUse& use); // of texture 0: none
     void ShowTexture(bool on);
-    void SetWires(bool on) { m_wires = on; } // triangles show their sides only
+    void SetWires(bool on) { m_wires = on; }   // triangles show their sides only
+    void SetPlanar(bool on) { m_planar = on; } // whatever normals the vertices of lit meshes have
     void SetLineStyle(int width, uint16_t pattern, int factor);
     enum class Order { Any, AsGiven, FarFirst };
     void SetOrder(Order order);
@@ -130,7 +131,7 @@ private:
         uint8_t switches = 0;
         uint8_t width = 1;
         uint8_t sampler = 0;
-        bool wires = false;
+        bool wires = false, isPlanar = false;
         uint32_t texture = 0;
         uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
         bool operator==(const Style&) const = default;
@@ -229,6 +230,7 @@ private:
     OpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
     uint32_t m_specular = 0xFFFFFF; // of it, as a colour
     bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false, m_ofSolids = false;
+    bool m_planar = false;
     Order m_order = Order::AsGiven;
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;

@@ -197,6 +197,7 @@ layout(location = 3) in vec2 coordinates;
 
 uniform usamplerBuffer texels, slices;
 uniform int source;       // 0 streamed, 1 slices, 2 instances
+uniform int isPlanar;     // 1: the vertices may have the normals of other faces
 uniform int firstTexel, firstSlice, firstInstance;
 #ifdef PLAIN
 uniform vec2 window;      // what it takes of GL's viewport
@@ -258,7 +259,7 @@ void main()
 #endif
 #ifdef NORMALS
     // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
-    eyeNormal = normal.w == 0.0 ? vec3(0.0)
+    eyeNormal = normal.w == 0.0 || isPlanar != 0 ? vec3(0.0)
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
                                        dot(cross(x.xyz, y.xyz), normal.xyz));
 #endif
@@ -726,6 +727,7 @@ void Link(OpenGLProgram& program, const std::string& switches)
         glUniform1i(glGetUniformLocation(program.id, name.c_str()), OpenGLPrograms::ShadowUnit + i);
     }
     program.source = glGetUniformLocation(program.id, "source");
+    program.isPlanar = glGetUniformLocation(program.id, "isPlanar");
     program.firstTexel = glGetUniformLocation(program.id, "firstTexel");
     program.firstSlice = glGetUniformLocation(program.id, "firstSlice");
     program.window = glGetUniformLocation(program.id, "window");

@@ -20,7 +20,7 @@ enum class OpenGLShape : uint8_t {
 // One linked program and the places of its own inputs; what all programs share lies in the frame block.
 struct OpenGLProgram {
     GLuint id = 0;
-    GLint source = -1, firstTexel = -1, firstSlice = -1, firstInstance = -1, window = -1;
+    GLint source = -1, isPlanar = -1, firstTexel = -1, firstSlice = -1, firstInstance = -1, window = -1;
 };
 
 // The programs of one context, each made at its first use.

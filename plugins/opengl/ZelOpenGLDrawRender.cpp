@@ -439,7 +439,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     if (comparesLines) m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
     m_drawing.SetLit(false);
     m_hidesBacks = false;
-    SetHollow(false);
+    SetBacks(SolidBacks::Hidden);
     if (!m_drawsCuts && !m_cuts.empty()) DrawCuts(displayLists);
 }
 
@@ -534,13 +534,14 @@ void ZelOpenGLDrawRender::AddFilterPlanes()
     const int towardsEye = frame.projection[11] != 0 ? 3 : 2;
     m_seesInside = std::any_of(frame.planes, frame.planes + frame.planeCount,
                                [=](const float(&plane)[4]) { return plane[towardsEye] < 0; });
-    SetHollow(m_isHollow);
+    SetBacks(m_backs);
 }
 
-void ZelOpenGLDrawRender::SetHollow(bool on)
+void ZelOpenGLDrawRender::SetBacks(SolidBacks backs)
 {
-    m_isHollow = on;
-    m_drawing.SetClosed(m_hidesBacks && !(on && m_seesInside));
+    m_backs = backs;
+    const bool isOpen = backs == SolidBacks::Shown || (backs == SolidBacks::BehindCuts && m_seesInside);
+    m_drawing.SetClosed(m_hidesBacks && !isOpen);
 }
 
 void ZelOpenGLDrawRender::SetClippingMode(int on)

@@ -89,7 +89,7 @@ public:
     void DrawClippingPlanes(float* planes) override;
     int IsClippingPlanesPass2Activated() override { return 0; }
     void EndDrawClippingPlanes(float* planes) override;
-    void SetHollow(bool on) override;
+    void SetBacks(zel::SolidBacks backs) override;
     bool BeginSolid(const zel::CutSolid& solid) override;
     void DrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
     void EndDrawClippingSections(l_ZelVisClippingSectionsFilter* filter) override;
@@ -251,6 +251,8 @@ private:
     }
     void AddRefined(const ZelRefinementEngine::MeshCBData& mesh);
     void AddRefined(const ZelRefinementEngine::BarsCBData& bars);
+    void KeepPieces(const ZelRefinementEngine::BarsCBData& bars);
+    void DrawPieces();
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, const zel::TextOnScreen& placed);
@@ -263,6 +265,8 @@ private:
     const size_t m_outerPushes; // of states
     const bool m_wasClamped;    // depths, before
     ZelRef<ZelRefinementEngine> m_engine;
+    using Piece = std::vector<std::array<float, 3>>;
+    std::vector<Piece> m_pieces; // of a refined line with a pattern
     const ZelViewpoint* m_firstMainViewpoint = nullptr;
     bool m_isFirstView = false;      // that one is being drawn
     bool m_drawsScene = false;       // not what is drawn over it
@@ -287,11 +291,12 @@ private:
     int m_window[4] = {};                    // that they may be drawn into: its corners
     zel::OpenGLPicture* m_picture = nullptr; // that they belong to, meanwhile
     bool m_clippingOn = true;
-    bool m_hidesBacks = false;                        // of solids, but for hollow ones that one sees into
-    bool m_isHollow = false, m_seesInside = false;    // what is drawn; the planes in force
-    int m_ownPlanes = 0;                              // of those in force, without what filters add
-    std::vector<std::array<float, 4>> m_filterPlanes; // as the eye sees them
-    std::vector<size_t> m_outerPlanes;                // how many there were outside each open bracket
+    bool m_hidesBacks = false;                         // of solids, but for hollow ones that one sees into
+    zel::SolidBacks m_backs = zel::SolidBacks::Hidden; // of what is drawn
+    bool m_seesInside = false;                         // the planes in force cut the eye away
+    int m_ownPlanes = 0;                               // of those in force, without what filters add
+    std::vector<std::array<float, 4>> m_filterPlanes;  // as the eye sees them
+    std::vector<size_t> m_outerPlanes;                 // how many there were outside each open bracket
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_texels = false;    // or its texture has

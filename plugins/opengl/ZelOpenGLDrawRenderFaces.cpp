@@ -154,6 +154,13 @@ void ZelOpenGLDrawRender::DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer&
     const unsigned count = buffer.GetNumberOfVertices(), indexCount = unsigned(3 * face.CountTriangles());
     if (!count || !indexCount) return;
     if (m_drawing.HasDashedWires()) return AddDashedWires(face, buffer.GetVertices(), count, m_drawing);
+    // A face with a normal of its own may share its vertices with others, who have theirs there.
+    m_drawing.SetPlanar(face.GetParts().normal && buffer.GetNumberOfNormals());
+    struct Whole {
+        OpenGLDrawing& drawing;
+        ~Whole() { drawing.SetPlanar(false); }
+    };
+    const Whole whole{m_drawing};
     const unsigned slice = FindVertices(buffer);
     if (slice != Streamed) {
         const OpenGLDrawing::Room room = m_drawing.AddStoredIndices(OpenGLShape::Mesh, slice, indexCount);

@@ -6,6 +6,7 @@
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 
 #include <algorithm>
+#include <map>
 
 using namespace zel;
 
@@ -20,7 +21,11 @@ bool ZelOpenGLDrawRender::DrawRefined(Zel3DViewpoint* viewpoint, Zel3DViewport* 
     m_engine->SetTextureDimension(m_drawing.WantsCoordinates() ? 2 : 0);
     m_engine->SetMeshCallback(TakeRefined, this);
     m_engine->SetBarsCallback(TakeRefined, this);
-    return refine(*m_engine) >= 0;
+    m_engine->ActivateFrustumCulling(!m_drawing.IsDashed()); // what lies beside the view moves the dashes in it
+    m_pieces.clear();
+    const bool isRefined = refine(*m_engine) >= 0;
+    DrawPieces();
+    return isRefined;
 }
 
 void ZelOpenGLDrawRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport)
@@ -72,6 +77,7 @@ void ZelOpenGLDrawRender::AddRefined(const ZelRefinementEngine::MeshCBData& mesh
 
 void ZelOpenGLDrawRender::AddRefined(const ZelRefinementEngine::BarsCBData& bars)
 {
+    if (m_drawing.IsDashed()) return KeepPieces(bars);
     if (bars.kind == 1) return m_drawing.AddLine(bars.points, bars.count, false);
     std::vector<float>& points = m_drawing.GetPoints();
     points.clear();
@@ -80,4 +86,41 @@ void ZelOpenGLDrawRender::AddRefined(const ZelRefinementEngine::BarsCBData& bars
         points.insert(points.end(), bars.points + 3 * point, bars.points + 3 * point + 3);
     }
     m_drawing.AddSegments(points.data(), bars.count);
+}
+
+// Dashes go on from one piece of a line to the next, in whatever order these come.
+void ZelOpenGLDrawRender::KeepPieces(const ZelRefinementEngine::BarsCBData& bars)
+{
+    const auto getPoint = [&](size_t i) {
+        const float* const point =
+            bars.points + 3 * (bars.indices ? ZelLoadIndex(bars.indices, i, bars.indexWidth) : i);
+        return Piece::value_type{point[0], point[1], point[2]};
+    };
+    const size_t size = bars.kind == 1 ? bars.count : 2;
+    for (size_t first = 0; size >= 2 && first + size <= bars.count; first += size) {
+        Piece& piece = m_pieces.emplace_back();
+        for (size_t i = 0; i < size; ++i) piece.push_back(getPoint(first + i));
+    }
+}
+
+void ZelOpenGLDrawRender::DrawPieces()
+{
+    std::map<Piece::value_type, size_t> byStart;
+    for (size_t i = 0; i < m_pieces.size(); ++i) byStart.emplace(m_pieces[i].front(), i);
+    std::vector<bool> isFirst(m_pieces.size(), true), isDrawn(m_pieces.size());
+    for (const Piece& piece : m_pieces)
+        if (const auto next = byStart.find(piece.back()); next != byStart.end()) isFirst[next->second] = false;
+    const auto drawFrom = [&](size_t i) {
+        Piece line{m_pieces[i].front()};
+        while (!isDrawn[i]) {
+            isDrawn[i] = true;
+            line.insert(line.end(), m_pieces[i].begin() + 1, m_pieces[i].end());
+            if (const auto next = byStart.find(line.back()); next != byStart.end()) i = next->second;
+        }
+        m_drawing.AddLine(line[0].data(), unsigned(line.size()), false);
+    };
+    for (size_t i = 0; i < m_pieces.size(); ++i)
+        if (isFirst[i]) drawFrom(i);
+    for (size_t i = 0; i < m_pieces.size(); ++i) // closed lines have no first piece
+        if (!isDrawn[i]) drawFrom(i);
 }

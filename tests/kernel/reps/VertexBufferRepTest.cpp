@@ -212,10 +212,6 @@ TEST_F(VertexBufferRep, ASolidWithATransparentFaceShowsItsInside)
     transparent.SetTransparentMode(1);
     AddSet(ZelGeomFaces, {Face("a"), Face("b"), Face("c")}, {opaque, transparent, opaque});
     MakeRep();
-    EXPECT_EQ(Draw(shaded, RecordingRender::Attributes), "[253 1 0 3]a [253 1 0 3]b [253 1 0 3]c");
-    ZelGraphicAttributeSet solid;
-    solid.SetGeometryKind(ZelKindVolume);
-    rep->SetGraphicAttributes(solid);
     EXPECT_EQ(Draw(shaded, RecordingRender::Attributes), "[253 1 0 2]a [253 1 0 3]b [253 1 0 2]c");
 }
 

@@ -178,6 +178,17 @@ TEST_F(PathsOverAScene, ShowSolidsThatAreInThePicture)
     }
 }
 
+TEST_F(PathsOverAScene, ShowLinesAloneWhereHiddenOnesAreLeftOut)
+{
+    window->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    box->SetColorRGBA(255, 0, 0, 255);
+    const Pixels before = DrawFrame();
+    box->SetColorRGBA(0, 255, 0, 255);
+    const Pixels over = DrawOver(box), after = DrawFrame();
+    EXPECT_GT(CountDifferent(after, before, 8), 100);
+    EXPECT_LT(CountDifferent(after, over, 8), 5);
+}
+
 TEST_F(PathsOverAScene, ShowTheCutsOfSolids)
 {
     viewpoint->RemoveRep(box);

@@ -1,0 +1,84 @@
+// Parts that are shown once more, or lit up, through a path.
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "tests/plugins/opengl/FramesOfAScene.h"
+
+namespace {
+class PathElements : public FramesOfAScene {
+protected:
+    std::vector<unsigned char> DrawAll()
+    {
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        return {image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * Width * Height};
+    }
+    static ZelVizBasePathElementRep* MakeElement(std::initializer_list<ZelRep*> reps, int highlighted)
+    {
+        const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+        for (ZelRep* const rep : reps) path->AddRep(rep, 1);
+        return new ZelVizBasePathElementRep(path.Get(), highlighted);
+    }
+};
+
+TEST_F(PathElements, LeaveWhatComesBehindThemAsItIs)
+{
+    const float points[] = {-3, 0, 4, 3, 1, 4};
+    ZelGraphicAttributeSet look;
+    look.SetColor(ZelColorWhite);
+    look.SetGeometryKind(ZelKindEdge);
+    auto* const wire = new Zel3DCustomRep(new Zel3DLineGP(points, 2, 1, ZelLineOpen), look);
+    wire->SetBoundingElement(Zel3DBoundingSphere({0, 0, 4}, 4, 0));
+    auto* const scene = new Zel3DBagRep;
+    scene->AddChild(*wire);
+    scene->AddChild(*new Zel3DCuboidRep({-2, -2, -2}, {3, 0, 1}, {0, 4, 0}, {-1, 0, 3}, ZelColorCyan));
+    scene->AddChild(*new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightInScene, {}, {0.3f, 0.2f, 1}, 0));
+    m_viewpoint->AddRep(scene);
+    const std::vector<unsigned char> before = DrawAll();
+    auto* const again = new Zel3DBagRep;
+    again->AddChild(*MakeElement({wire}, 0));
+    m_viewpoint->RemoveRep(scene);
+    m_viewpoint->AddRep(again);
+    m_viewpoint->AddRep(scene);
+    EXPECT_EQ(DrawAll(), before);
+    for (Zel3DBagRep* const bag : {again, scene}) {
+        m_viewpoint->RemoveRep(bag);
+        bag->Destroy();
+    }
+}
+
+TEST_F(PathElements, FollowTheirPartsWhereverTheyLie)
+{
+    for (const bool isInGroup : {false, true}) {
+        auto *const place = new Zel3DBagRep, *const group = new Zel3DBagRep;
+        place->AddChild(*new Zel3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorCyan));
+        m_viewpoint->AddRep(place);
+        ZelVizBasePathElementRep* const element = MakeElement({place}, 1);
+        element->SetHighlightMode(1, 1);
+        if (isInGroup) group->AddChild(*element);
+        Zel3DRep* const highlight = isInGroup ? static_cast<Zel3DRep*>(group) : element;
+        m_viewpoint->AddRepForHighlight(highlight);
+        const auto countLit = [&] {
+            const std::vector<unsigned char> pixels = DrawAll();
+            int count = 0;
+            for (size_t i = 0; i < pixels.size(); i += 4) count += pixels[i] > 200 && pixels[i + 2] < 50;
+            return count;
+        };
+        const int lit = countLit();
+        EXPECT_GT(lit, 50);
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(300, 0, 0)));
+        m_viewpoint->Set({300, 0, 50}, {0, 0, -1}, {0, 1, 0});
+        EXPECT_EQ(countLit(), lit) << isInGroup;
+        m_viewpoint->EmptyHighlightBag();
+        m_viewpoint->RemoveRep(place);
+        highlight->Destroy();
+        place->Destroy();
+        if (!isInGroup) group->Destroy();
+        m_viewpoint->Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+    }
+}
+}
