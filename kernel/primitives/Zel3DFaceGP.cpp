@@ -25,10 +25,10 @@ Zel3DFaceGP::Zel3DFaceGP(const float* vertices, int vertexFloats, const float* n
               std::max(triangleCount, 0), strips, std::max(stripCount, 0), stripSizes, fans, std::max(fanCount, 0),
               fanSizes, const_cast<float*>(textures), textureDimension, nullptr, const_cast<float*>(tangents),
               m_allocationMode);
+        Zel3DFaceGP::ComputeBox(sag);
         return S_OK;
     };
-    ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, build); // then the face has no triangles
-    Zel3DFaceGP::ComputeBox(sag);
+    ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, build); // then the face has no triangles, or no bounds
 }
 
 void Zel3DFaceGP::Build(float* vertices, int vertexFloats, float* normals, int normalFloats, const int* triangles,
