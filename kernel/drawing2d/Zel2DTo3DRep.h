@@ -14,7 +14,7 @@ class Zel2DTo3DRep : public Zel3DBagRep {
                  const ZelMathDirectionf& yAxis, const int mode);
 
     // A plane that faces the viewer is parallel to the screen, or turned towards the eye when this is on.
-    void SetSpherical(int on) { m_spherical = on; }
+    void SetSpherical(int on) { m_spherical = on, Changed(); }
     int IsSpherical() const { return m_spherical; }
     // The matrix places the plane; the origin is where one that faces the viewer stays.
     void SetPlane(const ZelMathPointf& origin, int mode);
@@ -23,7 +23,7 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     // In a fixed plane: elements cover each other by their drawing order, whatever their depth, among all such
     // drawings. In front: those of this one also cover elements of the same order in drawings that aren't. Only in an
     // ordered drawing do elements show their materials, such as areas that are hatched by a texture.
-    void SetOrdered(int on, int inFront) { m_ordered = on, m_inFront = inFront; }
+    void SetOrdered(int on, int inFront) { m_ordered = on, m_inFront = inFront, Changed(); }
     int IsOrdered() const { return m_ordered; }
     int IsInFront() const { return m_inFront; }
     // The place of a plane around the centre that is turned towards the eye; 0 when there is none.

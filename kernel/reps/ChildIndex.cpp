@@ -485,8 +485,7 @@ void ChildIndex::Walk::DrawFound()
 {
     if (!m_kept.records && !m_inside) LeaveOutBags();
     for (int i = 0; i < m_foundCount; ++i)
-        if (!(m_repeats = Repeat(m_found[i])))
-            DrawOneChild(*m_children[m_found[i].child], m_below, m_inside);
+        if (!(m_repeats = Repeat(m_found[i]))) DrawOneChild(*m_children[m_found[i].child], m_below, m_inside);
     m_foundCount = 0;
 }
 

@@ -153,7 +153,7 @@ void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full, ProxyPlaces& places)
     if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
     reference->SetRep(&full);
     reference->Release();
-    proxy.SetSolidsFile(nullptr); // which may stay open for it
+    proxy.SetSolidsFile(nullptr);                                        // which may stay open for it
     if (!ZelVisualizationScheduler::DestroyRep(&proxy)) proxy.Destroy(); // others may draw it meanwhile
 }
 }
