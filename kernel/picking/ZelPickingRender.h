@@ -180,6 +180,7 @@ protected:
     ZelMathPoint2Df ToPixel(float x, float y) const { return ToPixel({x, y, 0}); }
 
     const float m_x, m_y, m_dx, m_dy; // the zone
+    bool m_isEdge = false;            // of a face, else a line
     zel::VisibleSpace m_seen;
 
 private:

@@ -320,11 +320,13 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
     if (!edge || !vertices) return;
     const IndexList indices = edge->GetIndices();
     const unsigned int vertexCount = m_vertexBuffer->GetNumberOfVertices();
+    m_isEdge = true;
     PickLines(int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
         const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
         return from < vertexCount && to < vertexCount &&
                PickLine3D(vertices + 3 * size_t(from), vertices + 3 * size_t(to), edgeDimension, nullptr, 0);
     });
+    m_isEdge = false;
 }
 
 void ZelPickingRender::DrawZelViz3DLine(ZelViz3DLine* line)

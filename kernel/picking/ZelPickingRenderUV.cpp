@@ -34,8 +34,11 @@ void ZelPickingRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face)
 void ZelPickingRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge)
 {
     if (!edge || !m_vertexBuffer) return;
-    if (!PickRefined([&](ZelRefinementEngine& engine) { return engine.Refine(*edge, *m_vertexBuffer); }))
-        DrawZelViz3DEdge(edge);
+    m_isEdge = true;
+    const bool isRefined =
+        PickRefined([&](ZelRefinementEngine& engine) { return engine.Refine(*edge, *m_vertexBuffer); });
+    m_isEdge = false;
+    if (!isRefined) DrawZelViz3DEdge(edge);
 }
 
 void ZelPickingRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line)

@@ -267,8 +267,10 @@ unsigned int ZelPickingZoneRender::GetParts(const float* const* corners, int cou
     if (!m_3DViewport || (m_parts & crossing) == crossing) return 0; // nothing new
     ZelMathPointf points[3];
     for (int i = 0; i < count; ++i) points[i] = {corners[i][0], corners[i][1], corners[i][2]};
+    Margin margin = GetMargin(points, count);
+    if (m_isEdge) margin.slack = -margin.slack; // in a cut it may be all that is left, and faces tell of the others
     unsigned int parts = 0;
-    ForEachSeenPart(points, count, GetMargin(points, count),
+    ForEachSeenPart(points, count, margin,
                     [&](const ZelMathPointf* part, int size) { parts |= RelateInSpace(part, size); });
     return parts;
 }

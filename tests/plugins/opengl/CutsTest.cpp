@@ -13,6 +13,7 @@
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingZoneRender.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -22,6 +23,7 @@
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/plugins/opengl/CutBag.h"
@@ -336,6 +338,24 @@ TEST_F(CutsOfAScene, LieBehindFacesInThem)
     scene->Destroy();
 }
 
+// Of a solid that stands on the plane z = 0
+ZelSurfacicRep* MakeBottom(float half)
+{
+    const float corners[] = {-half, -half, 0, -half, half, 0, half, half, 0, half, -half, 0}, down[] = {0, 0, -1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9}, border[] = {0, 3, 6, 9, 0};
+    auto* const face = new Zel3DFaceGP(corners, 12, down, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 0, 0, 255);
+    look.SetGeometryKind(ZelKindVolume);
+    auto* const rep = new ZelSurfacicRep;
+    rep->AddGeomFace(face, new ZelGraphicAttributeSet(look));
+    rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, border, 5));
+    rep->SetGraphicAttributes(look);
+    rep->SetBoundingElement(Zel3DBoundingSphere({}, 2 * half, 0));
+    return rep;
+}
+
 // Designers cut along joints and axes: then rounding must not tell what is there.
 TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
 {
@@ -350,10 +370,13 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
         auto* const gone = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, deep, ZelColorWhite);
         auto* const left = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, -deep, ZelColorWhite);
         auto* const line = new Zel3DLineRep(joint - across, joint + across);
+        auto* const bottom = new Zel3DBagRep; // of a solid that is gone as well, with its edges
+        bottom->SetMatrix(Zel4x4Matrix(u, v, normal, ZelMathVectorf(joint)));
+        bottom->AddChild(*MakeBottom(1.8f));
         gone->SetColorRGBA(255, 0, 0, 255);
         left->SetColorRGBA(0, 255, 0, 255);
         line->SetColorRGBA(0, 0, 255, 255);
-        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{left, gone, line}) bag->AddChild(*rep);
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{left, gone, line, bottom}) bag->AddChild(*rep);
         m_viewpoint->AddRep(bag);
 
         const ZelMathVectorf along = 50.f * u, kept = -normal;
