@@ -122,7 +122,7 @@ void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
     m_drawing.Flush();
     OpenGLCanvas& canvas = m_context.GetCanvas();
     GLuint surfaces = m_surfaces;
-    if (mask && m_drawing.GetEffects().UseSource("void main() { gl_FragDepth = 0.0; }")) {
+    if (mask && surfaces && m_drawing.GetEffects().UseSource("void main() { gl_FragDepth = 0.0; }")) {
         m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
         surfaces = canvas.CopyCopiedDepths().GetDepths();
         m_states.SetStencilTest(1);

@@ -1,4 +1,5 @@
 // Views without hidden lines, as whole frames of the driver.
+#include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
@@ -163,6 +164,45 @@ TEST_F(HiddenLines, NoneShowAtTheBorderOfACut)
     }
     viewpoint->RemoveRep(bag);
     bag->Destroy();
+}
+
+TEST_F(HiddenLines, NothingHidesThemThatIsCutAwayUpToItsLastFace)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    auto* const bag = new CutBag;
+    auto* const line = new Zel3DLineRep({-2, -2, -0.5f}, {2, 1, -0.5f});
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 255, 255, 255);
+    look.SetGeometryKind(ZelKindEdge);
+    line->SetGraphicAttributes(look);
+    bag->AddChild(*line);
+    auto* const solid = new Zel3DCuboidRep({-2.5f, -2.5f, 0}, {5, 0, 0}, {0, 5, 0}, {0, 0, 2}, ZelColorWhite);
+    viewpoint->AddRep(bag);
+    const float point[] = {0, 0, 0}, down[] = {0, 0, -1};
+    const int mode = 0;
+    const auto plane = ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, down, &mode, nullptr));
+    for (const bool isSection : {false, true}) {
+        if (isSection)
+            bag->Cut({10, 0, 0, -10, 0, 0});
+        else
+            bag->AddFilter(plane.Get());
+        for (const float tilt : {0.f, 0.1f, 0.23f, 0.37f}) {
+            bag->SetMatrix(Zel4x4Matrix({std::cos(tilt), 0, std::sin(tilt)}, {0, 1, 0},
+                                        {-std::sin(tilt), 0, std::cos(tilt)}, {0.1f, 0, tilt}));
+            Draw();
+            const int whole = CountLit(-1.5f, -1.7f, 1.5f, 0.8f);
+            bag->AddChild(*solid);
+            Draw();
+            EXPECT_GT(whole, 40) << tilt;
+            EXPECT_EQ(CountLit(-1.5f, -1.7f, 1.5f, 0.8f), whole) << (isSection ? "section, " : "plane, ") << tilt;
+            bag->RemoveChild(*solid);
+        }
+        if (!isSection) bag->RemoveFilter(plane.Get());
+    }
+    viewpoint->RemoveRep(bag);
+    bag->Destroy();
+    solid->Destroy();
 }
 
 // Half a tube along the x axis. Its borders are edges, which often lie on the contour.
