@@ -340,6 +340,47 @@ TEST(ChildIndex, WalksFindTheSameWithItAndWithout)
     }
 }
 
+// However large a scene is, its shadows and its ground ask for the box again after each change.
+TEST(ChildIndex, BoxesAreMeasuredAnewOnlyWhereSomethingHasMoved)
+{
+    struct Counted : Zel3DCuboidRep {
+        explicit Counted(int& visits) : Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1), visits(visits) {}
+        void DrawShading(ZelRender& render, int inside) override
+        {
+            ++visits;
+            Zel3DCuboidRep::DrawShading(render, inside);
+        }
+        int& visits;
+    };
+    constexpr int side = 20;
+    int visits = 0;
+    Zel3DBagRep* const root = new Zel3DBagRep;
+    std::vector<Zel3DBagRep*> places;
+    for (int i = 0; i < side * side; ++i) {
+        if (i % side == 0) root->AddChild(*new Zel3DBagRep);
+        places.push_back(new Zel3DBagRep);
+        places.back()->SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(2 * (i % side)), float(2 * (i / side)), 0)));
+        places.back()->AddChild(*new Counted(visits));
+        static_cast<Zel3DBagRep*>((*root->GetChildren())[i / side])->AddChild(*places.back());
+    }
+    const auto measure = [&] { // answers how high the scene is
+        Zel3DBoundingBoxRender render(ZelSupport::GetPlain(), ZelMathTransformation());
+        root->Draw(render, 0);
+        ZelMathPointf min, max;
+        EXPECT_EQ(render.GetBoundingBox(min, max), S_OK);
+        EXPECT_EQ(max.x, 2 * side - 1);
+        return max.z;
+    };
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(measure(), 1);
+    for (const float height : {5.f, 9.f, -0.5f, 0.f}) {
+        places[side * side / 2]->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, side, height)));
+        visits = 0;
+        EXPECT_EQ(measure(), std::max(1 + height, 1.f));
+        EXPECT_LE(visits, 1);
+    }
+    root->Destroy();
+}
+
 // The list of transparent faces meets the same part twice, one after the other, and each time elsewhere.
 TEST(ChildIndex, ABagInTwoPlacesIsRepeatedInBoth)
 {
