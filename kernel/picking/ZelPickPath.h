@@ -53,6 +53,8 @@ public:
     void SetCovering(bool on) { m_isCovering = on; }
     bool IsRaised() const { return m_isRaised; } // comes before whatever covers it there
     void SetRaised(bool on) { m_isRaised = on; }
+    bool IsUnseen() const { return m_isUnseen; } // a face that looks away, and that the picture leaves out
+    void SetUnseen(bool on) { m_isUnseen = on; }
     int GetId() const { return m_id; }
     void SetId(const int id) { m_id = id; }
     int GetPriority() const { return m_priority; } // smaller ones come first
@@ -67,7 +69,7 @@ private:
     float m_dimension = 0, m_deep = 1, m_placeDeep = 1;
     int m_zBuffer = 0;
     int m_sheet = 0, m_layer = 0;
-    bool m_isCovering = false, m_isRaised = false;
+    bool m_isCovering = false, m_isRaised = false, m_isUnseen = false;
     int m_id = 0;
     ZelMathPointf m_intersection;
     ZelMathDirectionf m_tangent, m_normal;

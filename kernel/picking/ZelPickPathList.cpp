@@ -124,6 +124,11 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
         return std::tuple(byDimension ? dimension : depth, path->GetPriority(), byDimension ? depth : dimension);
     };
     std::ranges::stable_sort(visible, {}, keys);
+    // Through faces that the picture leaves out one clicks what is seen behind them.
+    const auto isSeenFace = [](const ZelPickPath* path) { return path->GetDimension() >= Faces && !path->IsUnseen(); };
+    const auto end = std::ranges::find_if(visible, isSeenFace);
+    std::stable_partition(visible.begin(), end == visible.end() ? end : end + 1,
+                          [](const ZelPickPath* path) { return !path->IsUnseen(); });
     // Of two edges at one place the one drawn later is seen.
     if (visible.size() > 2 && int(visible[0]->GetDimension()) == int(Edges) && keys(visible[0]) == keys(visible[1]))
         std::swap(visible[0], visible[1]);

@@ -275,7 +275,7 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_path->SetViewpoint(m_sceneViewpoint);
     m_rep = Tested;
     m_mayShowInside = m_seen.HasSurfaces() && m_support->ViewMode(ZelViewFaces) && !m_lightingDisabled;
-    m_mayHoldEye = false;
+    m_hidesBacks = m_mayHoldEye = false;
 }
 
 // --- The zone ---
@@ -368,6 +368,7 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DB
     const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
     const bool isWhole = !sphere.IsUnbounded() && IsShownWhole(center, radius);
     if (isWhole) m_mayShowInside = false;
+    m_hidesBacks = isWhole;
     m_mayHoldEye = isWhole && sphere.center.SquareDistanceTo(m_ray.nearPoint) < radius * radius;
     if (isLeaf && isWhole && IsInsideZone(center, radius)) {
         m_rep = Small;
@@ -550,6 +551,7 @@ void ZelPickingRender::AddPickPath(int kind)
     if (place < 0) {
         m_path->SetDeep(1); // the next hit doesn't compete with it
         m_path->SetCovering(false);
+        m_path->SetUnseen(false);
         return;
     }
     m_path->SetPriority(GetPriority(kind));
@@ -558,6 +560,7 @@ void ZelPickingRender::AddPickPath(int kind)
     auto next = ZelRef<ZelPickPath>::Take(new ZelPickPath(*m_path));
     next->SetDeep(1);
     next->SetCovering(false);
+    next->SetUnseen(false);
     if (place < m_list.GetPathCount())
         m_list.Replace(place, *m_path);
     else

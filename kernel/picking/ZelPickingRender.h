@@ -279,7 +279,8 @@ private:
     };
     bool m_areFacesLines = false; // then the borders of their triangles count alone
     bool m_mayShowInside = false; // the rep that is tested, through cuts
-    bool m_mayHoldEye = false;    // that rep, which isn't cut
+    bool m_hidesBacks = false;    // that rep, which isn't cut
+    bool m_mayHoldEye = false;    // the same
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
     zel::VisibleSpace m_box;          // of the support, in its main viewpoint

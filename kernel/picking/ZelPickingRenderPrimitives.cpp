@@ -162,7 +162,6 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         return isHit;
     }
 
-    if (m_mayHoldEye && IsBack(a, b, c)) return 0;
     Ray ray = m_ray;
     const ZelMathPointf triangle[] = {ToPoint(a), ToPoint(b), ToPoint(c)};
     const Margin margin = GetMargin(triangle, 3);
@@ -180,6 +179,10 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     if (!meets) return 0;
     Hit hit{ray.nearPoint + part * ray.direction};
     if (!GetDepth(hit.point, hit.depth)) return 0;
+    const bool isUnseen = m_hidesBacks && IsBack(a, b, c), isFirst = m_path->GetDeep() >= 1;
+    if (isUnseen && (m_mayHoldEye || (!isFirst && !m_path->IsUnseen()))) return 0;
+    if (!isUnseen && m_path->IsUnseen()) m_path->SetDeep(1); // what is seen of an element counts
+    m_path->SetUnseen(isUnseen);
 
     if (ZelMathVectorf own; FindNormal({a, b, c}, hit.point, own)) { // each crossing counts, where the ray goes through
         if (SetPickPath(hit.point, ZelMathDirectionf(own), hit.depth, faceDimension, id)) AddPickPath();

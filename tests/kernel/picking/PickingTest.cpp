@@ -174,6 +174,36 @@ TEST_F(PicksInSpace, FindWhatLiesUnderThePixelNearestFirst)
     bag->Destroy();
 }
 
+// Faces of a volume that look away aren't drawn.
+TEST_F(PicksInSpace, FindWhatIsSeenThroughASolidThatLooksInwards)
+{
+    const auto makeFace = [](float z, bool looksDown) {
+        const float corners[] = {-10, -10, z, 10, -10, z, 10, 10, z, -10, 10, z};
+        const int up[] = {0, 3, 6, 0, 6, 9}, down[] = {0, 6, 3, 0, 9, 6};
+        return new Zel3DFaceGP(corners, 12, nullptr, 0, looksDown ? down : up, 2, nullptr, 0, nullptr, nullptr, 0,
+                               nullptr, nullptr, 0, ZelCopyVertices, nullptr);
+    };
+    Zel3DCustomRep housing;
+    housing.AddGP(makeFace(10, true), Kind(ZelKindVolume));
+    housing.AddGP(makeFace(-10, false), Kind(ZelKindVolume));
+    housing.SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 30, 0));
+    Zel3DCustomRep* const inside = MakeSquare(0);
+    viewpoint->AddRep(&housing);
+    const auto pick = [&] {
+        Pick(100, 50, 0.5f);
+        return found.GetPathCount();
+    };
+    ASSERT_EQ(pick(), 2);
+    EXPECT_EQ(Path(0).GetCurrentSubElement(), 1) << "its floor";
+    EXPECT_EQ(Path(1).GetCurrentSubElement(), 0);
+    viewpoint->AddRep(inside);
+    ASSERT_EQ(pick(), 3);
+    EXPECT_EQ(Path(0)[Path(0).Size() - 1], inside);
+    viewpoint->RemoveRep(inside);
+    viewpoint->RemoveRep(&housing);
+    inside->Destroy();
+}
+
 TEST_F(PicksInSpace, TakeTheOutlinesOfRoundPartsForTheseParts)
 {
     auto* const tube = new Zel3DCylinderRep({0, -5, 10}, {0, 5, 10}, 3, nullptr);
