@@ -1,6 +1,7 @@
 #include "kernel/drawing2d/Zel2DScissorBagRep.h"
 
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelCullingRender.h"
+#include "kernel/reps/ZelRepPath.h"
 
 Zel2DScissorBagRep::Zel2DScissorBagRep(const int count, const float* points, const int borderVisible)
 {
@@ -65,7 +66,10 @@ void Zel2DScissorBagRep::DrawPath(ZelRender& render, int inside, ZelRepPath& pat
     if (render.IsShowSpace() && IsHidden()) return;
     float* const polygon = m_active ? m_polygon.Get() : nullptr;
     ZelGraphicAttributeSet outline = GetGraphicAttributes();
-    if (polygon) render.DrawScissor(polygon, outline);
+    if (polygon) {
+        const ZelCullingRender::OutlineScope outlines(render, path.GetCursorPosition() + 1 < path.Size());
+        render.DrawScissor(polygon, outline);
+    }
     Zel2DBagRep::DrawPath(render, inside, path);
     if (polygon) render.EndDrawScissor();
 }

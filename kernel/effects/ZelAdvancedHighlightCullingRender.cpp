@@ -8,6 +8,7 @@ void MakePlain(ZelGraphicAttributeSet& set)
 {
     set.SetColor(ZelColorGreen);
     set.SetHighlightMode(0);
+    set.SetLowlightMode(0);
     set.SetTransparentMode(0);
 }
 }
@@ -25,7 +26,7 @@ void ZelAdvancedHighlightCullingRender::InheritAttributes(ZelGraphicAttributeSet
     if (!set) return;
     ZelGraphicAttributeSet plain = *set;
     auto bits = unsigned(mode) & ~(ZelInheritSeparateColor | ZelEndSeparateColor);
-    if (bits & (ZelInheritHighlight | ZelEndHighlight)) MakePlain(plain);
+    MakePlain(plain);
     if (bits & ZelInheritHighlight)
         bits = (bits & ~ZelInheritHighlight) | ZelInheritColor | ZelInheritTransparency;
     else if (bits & ZelEndHighlight)

@@ -151,6 +151,17 @@ void ZelCullingRender::InheritElementType(int type, int mode)
     SetCurrentAttribute(current);
 }
 
+ZelCullingRender::OutlineScope::OutlineScope(ZelRender& render, bool leadsThrough)
+    : m_render(render.IsAKindOf(MetaObject()) ? static_cast<ZelCullingRender*>(&render) : nullptr),
+      m_outer(m_render && m_render->m_leavesOutBorders)
+{
+    if (m_render) m_render->m_leavesOutBorders = leadsThrough;
+}
+ZelCullingRender::OutlineScope::~OutlineScope()
+{
+    if (m_render) m_render->m_leavesOutBorders = m_outer;
+}
+
 ZelCullingRender::ForcedListScope::ForcedListScope(ZelRender& render)
     : m_render(render.IsAKindOf(MetaObject()) ? static_cast<ZelCullingRender*>(&render) : nullptr),
       m_list(m_render ? m_render->m_list : 0), m_forced(m_render ? m_render->m_forcedList : Free)
@@ -265,7 +276,7 @@ void ZelCullingRender::DrawScissor(float* polygon, ZelGraphicAttributeSet& set)
     if (polygon[0] >= 1) {
         const int count = int(polygon[0]);
         const bool isForHidden = !m_showSpace && !m_drawBoth && !set.IsHidden(); // only for what is hidden below it
-        if (!isForHidden) {
+        if (!isForHidden && !m_leavesOutBorders) {
             constexpr int copied = 1, closed = 2;
             auto* const border = new Zel2DLineGP(polygon + 1, count, copied, closed);
             m_displayList->Adopt(border);

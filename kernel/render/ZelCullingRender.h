@@ -61,6 +61,18 @@ class ZelCullingRender : public ZelRepRender {
     using ZelRepRender::SetCurrentAttribute;
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
     void SetCurrentMaterial(ZelGraphicMaterial* material) override;
+    // Whether a path only leads through scissors: then their outlines aren't part of it.
+    class OutlineScope {
+    public:
+        OutlineScope(ZelRender& render, bool leadsThrough);
+        ~OutlineScope();
+        OutlineScope(const OutlineScope&) = delete;
+        OutlineScope& operator=(const OutlineScope&) = delete;
+
+    private:
+        ZelCullingRender* const m_render; // null: another kind
+        const bool m_outer;
+    };
     // Drawing along a path leaves a list forced. What comes next goes where it would have gone without the path.
     class ForcedListScope {
     public:
@@ -222,6 +234,7 @@ private:
         ZelGraphicAttributeSet look;
     };
     std::vector<ScissorBorder> m_scissorBorders; // of those that are open
+    bool m_leavesOutBorders = false;
     // The views of the scene while the current ones are those of a part, and the place that these belong to.
     ZelRef<ZelViewpoint> m_sceneViewpoint;
     ZelRef<ZelViewport> m_sceneViewport;

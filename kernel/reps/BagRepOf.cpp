@@ -1,6 +1,6 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/BothSpacesScope.h"
 #include "kernel/reps/ChildIndex.h"
 #include "kernel/reps/MarkScope.h"
@@ -368,6 +368,7 @@ void BagRepOf<Rep, Bounds, Matrix>::DrawChildPath(ZelRender& render, int inside,
     const bool knowsBounds = render.IsShowSpace();
     if (!(knowsBounds ? this->IsDrawableIn(render) : render.IsDrawable(this->GetGraphicAttributes(), *this, nullptr)))
         return;
+    const ZelCullingRender::OutlineScope outlines(render, !path.IsPastEnd());
     DrawBelowPlacement(render, [&](ZelRender& below) { child.DrawPath(below, inside, path); });
 }
 

@@ -23,6 +23,7 @@
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/selection/ZelPathElement.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -335,6 +336,19 @@ TEST_F(Filters, TheOutlineOfAScissorIsSeenWhateverItHolds)
         for (const bool visible : {false, true, false, true}) {
             filter->SetBoundariesVisible(visible);
             EXPECT_EQ(isSeen(), visible);
+        }
+        for (const bool isPart : {true, false}) { // only who chooses all that it surrounds means the outline, too
+            const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+            path->AddRep(&scene, 1);
+            path->AddRep(&bag, 1);
+            if (isPart) path->AddRep(&red, 1);
+            auto* const highlight = new ZelVizBasePathElementRep(path.Get(), 1);
+            highlight->SetHighlightMode(1, 1);
+            m_viewpoint->AddRepForHighlight(highlight);
+            EXPECT_TRUE(isSeen());
+            EXPECT_EQ(At(-2, 0)[2] + At(-1.95f, 0)[2] + At(-2.05f, 0)[2] > 0, isPart) << "white, not orange";
+            m_viewpoint->EmptyHighlightBag();
+            highlight->Destroy();
         }
         bag.RemoveFilter(filter);
         EXPECT_FALSE(isSeen());
