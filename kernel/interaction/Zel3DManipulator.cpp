@@ -26,6 +26,7 @@ struct Zel3DManipulator::Step {
 };
 
 struct Zel3DManipulator::Ray { // the line of sight through the pointer
+    ZelMathPoint MeetSphere(const ZelMathPoint& center, double radius, int hemisphere) const;
     ZelMathPoint origin;
     ZelMathDirection direction;
 };
@@ -102,21 +103,38 @@ bool Zel3DManipulator::TakeEvent(ZelNotification* event)
     m_eventViewpoint = ZelRef<Zel3DViewpoint>::Share(
         viewpoint && viewpoint->Is3D() ? static_cast<Zel3DViewpoint*>(viewpoint) : nullptr);
     m_contactPoint = GetPickPoint(&viewerEvent);
-    if (m_eventViewpoint) m_facingNormal = GetFacingNormal();
+    if (m_eventViewpoint) ChoosePlane();
     return true;
+}
+
+void Zel3DManipulator::ChoosePlane()
+{
+    m_facingNormal = GetFacingNormal();
+    m_eye = m_eventViewpoint->GetOrigin();
+    m_sight = m_eventViewpoint->GetSightDirection();
+}
+
+bool Zel3DManipulator::HasViewMoved() const
+{
+    return m_eventViewpoint &&
+           !(m_eventViewpoint->GetOrigin() == m_eye && m_eventViewpoint->GetSightDirection() == m_sight);
 }
 
 void Zel3DManipulator::ChooseStyle(const ZelMouseEvent& event)
 {
     m_lastFlags = event._flags;
     m_currentStyle = m_styles[event._flags & ZelMouseEvent::FirstChord ? 1 : 0];
-    if (m_eventViewpoint)
-        m_grabbedBehind = ZelMathVector(m_eventViewpoint->GetSightDirection()) * (m_contactPoint - m_rotationPoint) > 0;
+    if (!m_eventViewpoint) return;
+    const ZelMathPoint middle = m_currentStyle == RotationAroundLine
+                                    ? Projection(m_contactPoint, ZelMathLine(m_rotationPoint, m_direction))
+                                    : m_rotationPoint;
+    m_grabbedBehind = ZelMathVector(m_eventViewpoint->GetSightDirection()) * (m_contactPoint - middle) > 0;
 }
 
+// While a part is held, other windows may still tell that they have the pointer over it: they don't get it.
 int Zel3DManipulator::Preactivate(ZelNotification* event, ZelManipulator* m)
 {
-    if (TakeEvent(event)) {
+    if (GetInteractiveState() <= Preactivated && TakeEvent(event)) {
         ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         ShowFeedback();
     }
@@ -125,7 +143,7 @@ int Zel3DManipulator::Preactivate(ZelNotification* event, ZelManipulator* m)
 
 int Zel3DManipulator::MoveOver(ZelNotification* event, ZelManipulator* m)
 {
-    if (TakeEvent(event)) {
+    if (GetInteractiveState() <= Preactivated && TakeEvent(event)) {
         if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
             ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         ShowFeedback();
@@ -135,7 +153,7 @@ int Zel3DManipulator::MoveOver(ZelNotification* event, ZelManipulator* m)
 
 int Zel3DManipulator::Move(ZelNotification* event, ZelManipulator* m)
 {
-    if (TakeEvent(event)) {
+    if (GetInteractiveState() <= Preactivated && TakeEvent(event)) {
         if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
             ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         ShowFeedback();
@@ -155,21 +173,28 @@ int Zel3DManipulator::Context(ZelNotification* event, ZelManipulator* m)
     return ZelManipulator::Context(event, m);
 }
 
-// Picks find what lies near the pointer, too: the part would jump there with the first step.
-void Zel3DManipulator::GrabUnderPointer(ZelMouseEvent& event)
+// Picks find what lies near the pointer, too: the part would jump there with the first step. On a face the place under
+// the pointer counts; on other things, and where the face is seen edge-on, the one at that depth.
+void Zel3DManipulator::GrabUnderPointer(ZelViewerEvent& event)
 {
-    const std::optional<Ray> ray = GetRay(&event);
+    const std::optional<Ray> ray = GetRay(event.GetDeviceEvent());
     if (!ray) return;
-    const ZelMathVector sight(m_eventViewpoint->GetSightDirection());
-    const double slope = ray->direction * sight, depth = (m_contactPoint - ray->origin) * sight;
-    if (slope > 0) m_contactPoint = ray->origin + (depth / slope) * ray->direction;
+    constexpr float face = 2;
+    constexpr double edgeOn = 0.1;
+    ZelMathVector across(m_eventViewpoint->GetSightDirection());
+    if (const ZelPickPath* const path = event.GetPickPath(); path && path->GetDimension() == face) {
+        const ZelMathVector normal{ZelMathDirection(path->GetGlobalNormal())};
+        if (std::abs(ray->direction * normal) > edgeOn) across = normal;
+    }
+    const double slope = ray->direction * across, depth = (m_contactPoint - ray->origin) * across;
+    if (slope != 0) m_contactPoint = ray->origin + (depth / slope) * ray->direction;
 }
 
 int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
 {
     TraceStep(*this, "BeginManipulate");
     if (TakeEvent(event)) {
-        GrabUnderPointer(*ZelViewerEvent::FindMouseEvent(event));
+        GrabUnderPointer(static_cast<ZelViewerEvent&>(*event));
         TracePlace("_ContactPoint", m_contactPoint);
         ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         m_previousPosition = m_position;
@@ -184,7 +209,10 @@ int Zel3DManipulator::Manipulate(ZelNotification* event, ZelManipulator* m)
     ZelMouseEvent* const mouse = ZelViewerEvent::FindMouseEvent(event);
     if (!mouse) return 0;
     m_notification->SetBasicNotification(event);
-    if (mouse->_flags != m_lastFlags) ChooseStyle(*mouse);
+    // While the view rests the plane stays, so that the part comes back the way it went.
+    const bool hasViewMoved = HasViewMoved();
+    if (hasViewMoved) ChoosePlane();
+    if (hasViewMoved || mouse->_flags != m_lastFlags) ChooseStyle(*mouse);
     return MouseManipulate(mouse, m_currentStyle);
 }
 
@@ -243,8 +271,11 @@ bool Zel3DManipulator::ComputeStep(ZelMouseEvent& event, ManipulationStyle style
         if (!GetPlaneIntersection(&event, m_plane.GetNormal(), m_contactPoint, to)) return false;
         break;
     case RotationAroundLine: {
-        if (!GetPlaneIntersection(&event, m_direction, m_contactPoint, to)) return false;
-        const ZelMathPoint foot = Projection(to, ZelMathLine(m_rotationPoint, m_direction));
+        const ZelMathPoint foot = Projection(m_contactPoint, ZelMathLine(m_rotationPoint, m_direction));
+        constexpr double edgeOn = 0.17; // ten degrees: each pixel would turn the part far
+        const bool isEdgeOn = std::abs(GetSight(foot) * m_direction) < edgeOn;
+        if (!(isEdgeOn ? FollowOnRim(event, foot, to) : GetPlaneIntersection(&event, m_direction, m_contactPoint, to)))
+            return false;
         return Turn(m_rotationPoint, m_direction, (m_contactPoint - foot).AngleTo(to - foot, m_direction), step);
     }
     default: {
@@ -321,35 +352,63 @@ void Zel3DManipulator::GetLineIntersection(ZelDeviceEvent* event, const ZelMathD
 {
     point = linePoint;
     const std::optional<Ray> ray = GetRay(event);
-    if (!ray) return;
+    if (!ray || IsSeenEndOn(direction, linePoint)) return;
     const ZelMathLine line(linePoint, direction);
     double t = 0, tRay = 0;
     int parallel = 0;
     line.DistanceTo(ZelMathLine(ray->origin, ray->direction), tRay, t, parallel);
-    if (!parallel) point = line.EvalPoint(t);
+    if (parallel) return;
+    const ZelMathPoint found = line.EvalPoint(t);
+    if (!IsSeenEndOn(direction, found)) point = found; // else there would be no way back
 }
 
 void Zel3DManipulator::GetSphereIntersection(ZelDeviceEvent* event, const ZelMathPoint& center, const double radius,
                                              const int hemisphere, ZelMathPoint& point) const
 {
     const std::optional<Ray> ray = GetRay(event);
-    if (!ray || !(radius > 0)) return;
-    const ZelMathVector toOrigin = ray->origin - center;
-    const double middle = -(ray->direction * toOrigin), side = hemisphere < 0 ? -1 : 1;
+    if (ray && radius > 0) point = ray->MeetSphere(center, radius, hemisphere);
+}
+
+ZelMathPoint Zel3DManipulator::Ray::MeetSphere(const ZelMathPoint& center, double radius, int hemisphere) const
+{
+    const ZelMathVector toOrigin = origin - center;
+    const double middle = -(direction * toOrigin), side = hemisphere < 0 ? -1 : 1;
     const double half = middle * middle - toOrigin.SquareNorm() + radius * radius;
-    if (half >= 0) {
-        point = ray->origin + (middle + side * std::sqrt(half)) * ray->direction;
-        return;
-    }
-    const ZelMathVector beside = ray->origin + middle * ray->direction - center;
+    if (half >= 0) return origin + (middle + side * std::sqrt(half)) * direction;
+    const ZelMathVector beside = origin + middle * direction - center;
     const double distance = beside.Norm(), angle = side * (distance - radius) / radius;
-    point = center + radius * (std::cos(angle) * (beside / distance) - std::sin(angle) * ray->direction);
+    return center + radius * (std::cos(angle) * (beside / distance) - std::sin(angle) * direction);
+}
+
+// A wheel that is seen edge-on turns as the pointer goes along its rim.
+bool Zel3DManipulator::FollowOnRim(ZelMouseEvent& event, const ZelMathPoint& center, ZelMathPoint& to) const
+{
+    const std::optional<Ray> ray = GetRay(&event);
+    const double radius = (m_contactPoint - center).Norm();
+    if (!ray || !(radius > 0)) return false;
+    const ZelMathVector normal(m_direction), inPlane = ray->direction - (ray->direction * normal) * normal;
+    const Ray flat{ZelMathPlane(center, m_direction).Project(ray->origin), ZelMathDirection(inPlane)};
+    to = flat.MeetSphere(center, radius, m_grabbedBehind ? 1 : -1);
+    return true;
+}
+
+ZelMathDirection Zel3DManipulator::GetSight(const ZelMathPoint& point) const
+{
+    return m_eventViewpoint->IsPerspective() ? ZelMathDirection(point - ZelMathPoint(m_eventViewpoint->GetOrigin()))
+                                             : ZelMathDirection(m_eventViewpoint->GetSightDirection());
+}
+
+// Each pixel means a long way there, and leads into the eye.
+bool Zel3DManipulator::IsSeenEndOn(const ZelMathDirection& direction, const ZelMathPoint& point) const
+{
+    constexpr double endOn = 0.035; // two degrees
+    return (ZelMathVector(direction) ^ ZelMathVector(GetSight(point))).Norm() < endOn;
 }
 
 // Of the frame's directions the one nearest to the line of sight.
 ZelMathDirection Zel3DManipulator::GetFacingNormal() const
 {
-    const ZelMathVector sight(ZelMathDirection(m_contactPoint - ZelMathPoint(m_eventViewpoint->GetOrigin())));
+    const ZelMathVector sight(GetSight(m_contactPoint));
     ZelMathDirection first, second, best = m_plane.GetNormal();
     m_plane.GetDirections(first, second);
     for (const ZelMathDirection& direction : {first, second})

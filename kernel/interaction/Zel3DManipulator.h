@@ -29,7 +29,7 @@ class Zel3DManipulator : public ZelManipulator {
         SlideAndTurnOnPlane = 3, // the part turns about an axis as if it were dragged at one corner
         RotationAroundLine = 4,
         RotationAroundPoint = 5,
-        TranslationOnFacingPlane = 6 // of the three planes of the frame the one that the viewer sees best at the press
+        TranslationOnFacingPlane = 6 // of the three planes of the frame the one that the viewer sees best
     };
     // The second style serves while a second button is held.
     Zel3DManipulator(ZelCommand* father, const ZelString& name, Zel3DRep* rep, const ManipulationStyle style,
@@ -61,7 +61,7 @@ class Zel3DManipulator : public ZelManipulator {
     // On a plane. Where that is seen edge-on, the pointer counts at the depth of the given point. 0: there is no view.
     int GetPlaneIntersection(ZelDeviceEvent* event, const ZelMathDirection& normal, const ZelMathPoint& planePoint,
                              ZelMathPoint& point) const;
-    // On a line, where it passes the pointer; the given point when it runs along the sight.
+    // On a line, where it passes the pointer; the given point when the line runs along the sight there, or nearly so.
     void GetLineIntersection(ZelDeviceEvent* event, const ZelMathDirection& direction, const ZelMathPoint& linePoint,
                              ZelMathPoint& point) const;
     // On a sphere, on its far side (1) or the near one (-1). Beside the sphere the pointer turns it on, round its rim,
@@ -77,7 +77,9 @@ private:
     struct Ray;
     bool TakeEvent(ZelNotification* event); // false: it has no place
     void ChooseStyle(const ZelMouseEvent& event);
-    void GrabUnderPointer(ZelMouseEvent& event);
+    void GrabUnderPointer(ZelViewerEvent& event);
+    void ChoosePlane();
+    bool HasViewMoved() const; // since the plane was chosen
     ZelVizViewer* GetEventViewer() const { return m_eventViewer ? *m_eventViewer : nullptr; }
     void ShowFeedback();
 
@@ -85,7 +87,10 @@ private:
     bool Turn(const ZelMathPoint& point, const ZelMathVector& axis, double angle, Step& step) const;
     bool SlideAndTurn(const ZelMathPoint& to, Step& step) const;
     std::optional<Ray> GetRay(ZelDeviceEvent* event) const;
+    ZelMathDirection GetSight(const ZelMathPoint& point) const; // from the eye
     ZelMathDirection GetFacingNormal() const;
+    bool IsSeenEndOn(const ZelMathDirection& direction, const ZelMathPoint& point) const;
+    bool FollowOnRim(ZelMouseEvent& event, const ZelMathPoint& center, ZelMathPoint& to) const;
     bool IsBehindEye(const ZelMathPoint& point) const;
 
     const ManipulationStyle m_styles[2];
@@ -99,8 +104,10 @@ private:
     std::shared_ptr<ZelVizViewer*> m_eventViewer; // null inside once it has ended
     ZelRef<Zel3DViewpoint> m_eventViewpoint;
     ZelMathPoint m_contactPoint;     // the grabbed point; it moves with the part
-    ZelMathDirection m_facingNormal; // of the plane that is seen best: in a drag, at the press
-    bool m_grabbedBehind = false;    // it lies behind the rotation point, as the viewer sees it
+    ZelMathDirection m_facingNormal; // of the plane that is seen best: in a drag, since the view has last moved
+    ZelMathPointf m_eye;             // when that was chosen
+    ZelMathDirectionf m_sight;
+    bool m_grabbedBehind = false; // it lies behind the middle of its turn, as the viewer sees it
     ZelMathAxis m_position, m_previousPosition;
     const ZelRef<ZelTransformationNotification> m_notification;
     std::unique_ptr<zel::DragFeedback> m_feedback;

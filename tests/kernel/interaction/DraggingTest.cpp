@@ -154,6 +154,61 @@ TEST_F(Dragging, LeadsBackToWhereItBegan)
     manipulator->Destroy();
 }
 
+// Whatever the view, also one that turns meanwhile: the grabbed point follows the pointer, or it moves hardly further
+// than the hand does.
+TEST_F(Dragging, NeverRunsAwayFromTheHand)
+{
+    using Manipulator = Zel3DManipulator;
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    m_path.SetViewpoint(&viewpoint);
+    const auto any = [this](double from, double to) { return std::uniform_real_distribution(from, to)(m_random); };
+    const ZelMathPoint start(10, 5, 3);
+    const auto look = [&](double tilt, double turn) { // at the part, from 200 away
+        const ZelMathVector sight(std::sin(tilt) * std::cos(turn), std::sin(tilt) * std::sin(turn), -std::cos(tilt));
+        const ZelMathPoint eye = m_father->point - 200 * sight;
+        viewpoint.Set(ZelMathPointf(eye), ZelMathDirectionf(ZelMathDirection(sight)),
+                      ZelMathDirectionf(float(std::sin(turn)), -float(std::cos(turn)), 0));
+        viewpoint.SetFocus(200); // which tells the scale of parallel views
+    };
+    for (const auto style : {Manipulator::TranslationOnLine, Manipulator::TranslationOnFacingPlane,
+                             Manipulator::RotationAroundLine, Manipulator::RotationAroundPoint})
+        for (const double tilt : {0.0, 0.01, 0.03, 0.4, 0.8, 1.2, 1.45, 1.56, M_PI / 2, 1.7})
+            for (const ZelProjectionType projection : {ZelParallel, ZelPerspective})
+                for (const bool turns : {false, true}) {
+                    m_father->point = start;
+                    viewpoint.SetProjectionType(projection);
+                    look(tilt, 0.3);
+                    m_path.SetIntersection(ZelMathPointf(start));
+                    auto* const manipulator =
+                        new Manipulator(m_father.Get(), "m", nullptr, style, Manipulator::NoMotion);
+                    manipulator->SetTranslationDirection(ZelMathDirection(0, 0, 1));
+                    manipulator->SetRotationPoint({0, 0, 0});
+                    if (style == Manipulator::RotationAroundLine)
+                        manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0, 1)));
+                    ZelMathPoint2Df pointer = ToPixel(viewpoint, ZelMathPointf(start));
+                    Grab(*manipulator, pointer);
+                    for (int step = 0; step < 12; ++step) {
+                        if (turns && step % 4 == 3) look(tilt + 0.13 * step, 0.3 + 0.2 * step);
+                        const ZelMathPoint before = m_father->point;
+                        const ZelMathPoint2Df shown = ToPixel(viewpoint, ZelMathPointf(before));
+                        if (turns) pointer = shown;
+                        pointer = {pointer.x + float(any(-3, 3)), pointer.y + float(any(-3, 3))};
+                        const ZelMathPoint2Df side = ToPixel(
+                            viewpoint, ZelMathPointf(before + 1.0 * ZelMathVector(viewpoint.GetRightDirection())));
+                        const double unit = std::hypot(side.x - shown.x, side.y - shown.y);
+                        const double hand = std::hypot(pointer.x - shown.x, pointer.y - shown.y) / unit;
+                        Tell(*manipulator, &ZelManipulator::Manipulate, pointer);
+                        const double moved = (m_father->point - before).Norm();
+                        const ZelMathPoint2Df now = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+                        if (std::hypot(now.x - pointer.x, now.y - pointer.y) > 0.5)
+                            EXPECT_LT(moved, 15 * hand) << "style " << style << ", tilt " << tilt << ", projection "
+                                                        << projection << (turns ? ", turns" : "");
+                    }
+                    manipulator->Destroy();
+                    ZelCleaner::Flush();
+                }
+}
+
 TEST_F(Dragging, TellsDerivedClassesWhatLiesUnderThePointer)
 {
     class Own : public Zel3DManipulator {
