@@ -26,6 +26,7 @@ Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_scene(scene), m_viewe
 
 Parts::~Parts()
 {
+    Select(nullptr); // or it would stay lit
     for (ZelManipulator* part : m_parts) {
         Outline(*part, false);
         part->Destroy();

@@ -16,7 +16,7 @@ Zel2DImagePixelRep::Zel2DImagePixelRep(const float* position, const ZelPixelImag
 
 void Zel2DImagePixelRep::SetImage(Zel2DImagePixelGP* image)
 {
-    SetPrimitive(image);
+    ReplacePrimitive(image);
     Zel2DBoundingBox box = GetImageBox();
     if (box.IsFinite()) {
         // On planes in space it is as deep as its point, and reaches out of the box where they are turned.

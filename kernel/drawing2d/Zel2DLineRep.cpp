@@ -22,7 +22,7 @@ void Zel2DLineRep::SetLine(Zel2DLineGP* line, TessFlag status)
 {
     line->SetTessStatus(status);
     SetBoundingElement(ZelGet2DBoxOf(line->GetPoints(), line->GetNumberOfPoints()));
-    SetPrimitive(line);
+    ReplacePrimitive(line);
 }
 
 void Zel2DLineRep::BuildLine(const ZelMathPoint2Df& p1, const ZelMathPoint2Df& p2)

@@ -14,7 +14,7 @@ Zel2DPointRep::Zel2DPointRep(const ZelMathPoint2Df& point, ZelSymbolType symbol,
 void Zel2DPointRep::BuildPoint(const ZelMathPoint2Df& point, ZelSymbolType symbol)
 {
     SetBoundingElement(Zel2DBoundingBox(point.x, point.y, 1.0f));
-    SetPrimitive(new Zel2DMarkerGP(&point.x, 1, symbol));
+    ReplacePrimitive(new Zel2DMarkerGP(&point.x, 1, symbol));
 }
 
 Zel2DMarkerGP* Zel2DPointRep::GetMarker() const { return static_cast<Zel2DMarkerGP*>(GetPrimitive()); }

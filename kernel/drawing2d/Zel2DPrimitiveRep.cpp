@@ -7,6 +7,12 @@ void Zel2DPrimitiveRep::SetPrimitive(ZelGraphicPrimitive* primitive)
     if (m_primitive.get() != primitive) m_primitive.reset(primitive);
 }
 
+void Zel2DPrimitiveRep::ReplacePrimitive(ZelGraphicPrimitive* primitive)
+{
+    if (m_primitive) primitive->CopyAttached(*m_primitive);
+    SetPrimitive(primitive);
+}
+
 void Zel2DPrimitiveRep::DrawInside(ZelRender& render)
 {
     if (m_primitive && render.IsDrawable(GetGraphicAttributes(), *this, nullptr)) m_primitive->Draw(render);

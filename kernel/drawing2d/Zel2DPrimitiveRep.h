@@ -17,6 +17,7 @@ public:
     ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
 
 protected:
+    void ReplacePrimitive(ZelGraphicPrimitive* primitive); // with what the application has attached to the former one
     // For a rep whose surroundings were found wholly inside the view: its own bounds don't matter.
     void DrawInside(ZelRender& render);
     int IsInBox(ZelRender& render) const; // of the render's support, if it has one

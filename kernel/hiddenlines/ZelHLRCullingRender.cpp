@@ -116,7 +116,7 @@ void ZelHLRCullingRender::AddInstance(ZelRep* rep)
     }
     if (const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritThickness)) {
         flags |= ZelHLRInstance::ThicknessFromAbove;
-        m_attributes.SetThickness(unsigned(forced->GetThickness()));
+        m_attributes.SetRawThickness(unsigned(forced->GetThickness())); // which may be a fixed one
     }
     const bool reportsGroup = m_group && GetModelObject(*rep);
     m_instances.AddInstance(rep, matrix, m_attributes, flags, reportsGroup ? m_group : nullptr, m_view);
@@ -158,11 +158,17 @@ void ZelHLRCullingRender::AddClippingPlanes(float* record)
     const auto* const given = reinterpret_cast<const ZelClippingPlaneRecord*>(record);
     Zel4x4Matrix matrix;
     GetCurrentMatrix(matrix);
+    Zel4x4Matrix back; // a normal stays upright on its plane, however that is stretched
+    matrix.GetInvertedMatrix(back);
+    const ZelMathVectorf x = back * ZelMathVectorf(1, 0, 0), y = back * ZelMathVectorf(0, 1, 0),
+                         z = back * ZelMathVectorf(0, 0, 1);
     std::vector<ZelMathPlane> planes;
     std::vector<int> values;
     for (int i = 0; given && i < std::min(given->count, ZelClippingPlaneRecord::Capacity); ++i) {
         const float *const p = given->points[i], *const n = given->normals[i];
-        const ZelMathPlane plane(matrix * ZelMathPointf(p[0], p[1], p[2]), matrix * ZelMathVectorf(n[0], n[1], n[2]));
+        const ZelMathVectorf normal(n[0], n[1], n[2]);
+        const ZelMathPlane plane(matrix * ZelMathPointf(p[0], p[1], p[2]),
+                                 ZelMathVectorf(normal * x, normal * y, normal * z));
         if ((ZelMathPoint(m_sphere.center) - plane.GetOrigin()) * plane.GetNormal() >= m_sphere.radius) continue;
         planes.push_back(plane);
         values.push_back(given->values[i]);

@@ -15,14 +15,14 @@ public:
     virtual ~ZelHLRPlaneView() = default;
     virtual void SetViewPoint(Zel3DViewpoint* viewpoint);                                // null: no view
     void SetOutputMaker(ZelHLROutputMaker* outputMaker) { m_outputMaker = outputMaker; } // neither is owned
-    void SetDisplayList(const ZelHLRDisplayList* displayList) { m_displayList = displayList; }
+    void SetDisplayList(ZelHLRDisplayList* displayList) { m_displayList = displayList; } // engines may thin it out
     void SetModes(int viewMode, bool polyhedral) { m_viewMode = viewMode, m_polyhedral = polyhedral; }
     virtual void ComputeHLR(); // unless there is no view or no display list
 
 protected:
     virtual void ComputeView() = 0;
 
-    const ZelHLRDisplayList* m_displayList = nullptr;
+    ZelHLRDisplayList* m_displayList = nullptr;
     ZelHLROutputMaker* m_outputMaker = nullptr;
     std::optional<Zel4x4Matrix> m_viewMatrix; // from the scene to the eye
     ZelMathPointf m_eye{1, 1, 1}, m_target;

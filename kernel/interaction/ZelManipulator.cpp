@@ -31,6 +31,7 @@ struct Waiting {
     int locks = 0;
     bool ending = false; // the outermost Unlock ends them; those inside leave it to that one
     std::vector<ZelManipulator*> queue;
+    const ZelManipulator* told = nullptr; // its listeners know that it ends, but one of them has locked
 };
 Waiting& GetWaiting() // viewers may close until the very end
 {
@@ -77,6 +78,7 @@ ZelManipulator::~ZelManipulator()
 {
     Trace("Delete");
     std::erase(GetWaiting().queue, this);
+    if (GetWaiting().told == this) GetWaiting().told = nullptr;
     std::erase(GetThoseWithViewer(), this);
     AssociateToRep(nullptr);
     Unreference(this);
@@ -119,10 +121,15 @@ void ZelManipulator::Unlock(ZelManipulator* current)
         ZelManipulator* next = waiting.queue.front();
         waiting.queue.erase(waiting.queue.begin());
         const auto alive = ZelRef<ZelManipulator>::Share(next);
-        if (next == current)
+        if (next == current && next != std::exchange(waiting.told, nullptr))
             if (ZelCallbackManager* manager = next->GetCallbackManager())
                 manager->DispatchCallbacks(MANIPULATOR_DESTROYED(), nullptr);
-        next->DestroyNow();
+        if (waiting.locks == 0) {
+            next->DestroyNow();
+        } else if (std::ranges::find(waiting.queue, next) == waiting.queue.end()) {
+            waiting.told = next;
+            waiting.queue.insert(waiting.queue.begin(), next);
+        }
     }
     waiting.ending = false;
 }

@@ -210,6 +210,7 @@ void ZelMouseDevice::PressButton(const ZelPressEvent& event)
         m_event->_position = {x, y}; // small steps before it weren't noticed
     }
     m_isOutside = false;
+    if (m_pressed == event._button) EndDrag(std::exchange(m_pressed, 0), true); // its release went elsewhere
     if (m_pressed) CatchUp();
 
     if (const int chord = GetChord(m_pressed, event._button)) {
@@ -256,11 +257,13 @@ void ZelMouseDevice::PressSelection()
     m_activating = true;
     _vizViewer->Activate(_pointedManip, this);
     m_activating = false;
-    if (_plugedManip) {
-        _vizViewer->BeginManipulate(_plugedManip, this);
-        m_state = DragsManipulator;
+    if (m_pressed == Selection) { // else the click has asked the user something, and the release came meanwhile
+        if (_plugedManip) {
+            _vizViewer->BeginManipulate(_plugedManip, this);
+            m_state = DragsManipulator;
+        }
+        SetUseState(ZelDeviceUsed);
     }
-    SetUseState(ZelDeviceUsed);
     _vizViewer->CheckAutomaticBehavior();
     if (std::exchange(m_drillWanted, false)) StartDrill();
 }

@@ -75,6 +75,7 @@ void Zel3DViewpointEditor::AimAt(View3D& view, const ZelMathPointf& point) const
 
 // --- Crosses ---
 
+// The point it marks lies among the parts: as an edge it would be hidden by them.
 Zel3DRep* Zel3DViewpointEditor::MakeCross() const
 {
     auto* cross = new Zel3DFocusPointGP(Get3DViewer());
@@ -82,7 +83,6 @@ Zel3DRep* Zel3DViewpointEditor::MakeCross() const
     ZelGraphicAttributeSet attributes;
     attributes.SetColor(ZelColorHighlight);
     attributes.SetPickMode(1);
-    attributes.SetGeometryKind(ZelKindEdge);
     return new Zel3DCustomRep(cross, attributes);
 }
 

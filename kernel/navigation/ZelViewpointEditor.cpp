@@ -34,6 +34,7 @@ ZelViewpointEditor::~ZelViewpointEditor()
     for (int i = 0; i < viewers.Count(); ++i) viewers[i]->ForgetEditor(this);
     while (m_animations-- > 0) _viewpoint->StopAnimation(this);
     CloseManipulation();
+    *m_link = nullptr;
 }
 
 void ZelViewpointEditor::Activate(ZelNotification* event)
@@ -56,6 +57,16 @@ void ZelViewpointEditor::SetTransformationsEventsLocks(int locks)
 {
     if (std::exchange(_transformationsEventsLocks, locks) == locks || !_viewer) return;
     _viewer->GetCallbackManager()->DispatchCallbacks(ZelVizViewer::VIEWER_TRANSFO_MODE_CHANGED(), nullptr);
+}
+
+void ZelViewpointEditor::LockFor(const void* owner, int locks)
+{
+    if (m_locksOfOthers.empty()) m_ownLocks = _transformationsEventsLocks;
+    std::erase_if(m_locksOfOthers, [owner](const Locks& other) { return other.owner == owner; });
+    if (locks) m_locksOfOthers.push_back({owner, locks});
+    int all = m_ownLocks;
+    for (const Locks& other : m_locksOfOthers) all |= other.locks;
+    SetTransformationsEventsLocks(all);
 }
 
 void ZelViewpointEditor::InitActionPointers()
@@ -107,6 +118,7 @@ void ZelViewpointEditor::OpenManipulation()
 void ZelViewpointEditor::CloseManipulation()
 {
     if (!std::exchange(m_manipulating, false) || !_viewer) return;
+    ShowText({}); // which told what the drag does
     const auto window = ZelRef<ZelGraphicWindow>::Share(_viewer->GetSupport());
     _viewer->GetCallbackManager()->DispatchCallbacks(ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(), nullptr);
     if (!window) return;

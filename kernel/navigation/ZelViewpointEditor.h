@@ -6,6 +6,9 @@
 #include "platform/framework/ZelMsgCatalog.h"
 #include "platform/framework/ZelSubscription.h"
 
+#include <memory>
+#include <vector>
+
 class ZelViewer;
 class ZelViewpoint;
 class ZelVizViewer;
@@ -45,6 +48,10 @@ class ZelViewpointEditor : public ZelCommand {
     void SetVizViewer(ZelVizViewer* viewer);
     void SetTransformationsEventsLocks(int locks); // ZelTransformationLock bits: what users can't do for now
     int GetTransformationsEventsLocks() const { return _transformationsEventsLocks; }
+    // The same for one of several who may need that at once, and end in any order. 0: he needs it no more. With the
+    // last one the locks are as they were before the first.
+    void LockFor(const void* owner, int locks);
+    const std::shared_ptr<ZelViewpointEditor*>& GetLink() const { return m_link; } // null inside once it has ended
 
 protected:
     // An operation of a derived editor. Its overrides are the ones called.
@@ -139,4 +146,11 @@ private:
     int m_animations = 0;        // of the viewpoint, begun here
     ZelMsgCatalog m_messages;
     ZelSubscription m_viewerEnds;
+    struct Locks {
+        const void* owner;
+        int locks;
+    };
+    std::vector<Locks> m_locksOfOthers;
+    int m_ownLocks = 0; // while there are others
+    const std::shared_ptr<ZelViewpointEditor*> m_link = std::make_shared<ZelViewpointEditor*>(this);
 };

@@ -21,25 +21,16 @@
 #include <unordered_set>
 
 namespace {
-ZelHLRPlaneView* CreateFor(ZelRep& rep)
-{
-    const auto extension = ZelRef<ZelVizBaseCodeExtension>::Take(ZelVizBaseCodeExtension::GetExt(
-        &ZelProtocolHLRPlaneView::_ZelProtocolHLRPlaneViewID, static_cast<ZelBaseUnknown*>(&rep)));
-    return extension ? static_cast<ZelProtocolHLRPlaneView&>(*extension).CreateHLRPlaneView() : nullptr;
-}
-
-// Reps may stand in many places, and most classes have no engine: each is asked once.
+// Reps may stand in many places, and most classes have no engine: each is asked once. One that has an engine may still
+// not have it for all of its reps.
 class EngineSearch {
 public:
     explicit EngineSearch(bool onlyExact) : m_onlyExact(onlyExact) {}
     ZelHLRPlaneView* Find(ZelRep* rep)
     {
         if (!rep) return nullptr;
-        if (!m_onlyExact || IsExact(*rep)) {
-            if (!m_classesWithout.count(rep->GetMetaObject()))
-                if (ZelHLRPlaneView* const found = CreateFor(*rep)) return found;
-            m_classesWithout.insert(rep->GetMetaObject());
-        }
+        if ((!m_onlyExact || IsExact(*rep)) && !m_classesWithout.count(rep->GetMetaObject()))
+            if (ZelHLRPlaneView* const found = CreateFor(*rep)) return found;
         const list<ZelRep>* const children = rep->GetChildren();
         if (!children || !m_bags.insert(rep).second) return nullptr;
         for (int i = 0; i < children->Count(); ++i)
@@ -48,6 +39,14 @@ public:
     }
 
 private:
+    ZelHLRPlaneView* CreateFor(ZelRep& rep)
+    {
+        const auto extension = ZelRef<ZelVizBaseCodeExtension>::Take(ZelVizBaseCodeExtension::GetExt(
+            &ZelProtocolHLRPlaneView::_ZelProtocolHLRPlaneViewID, static_cast<ZelBaseUnknown*>(&rep)));
+        if (extension) return static_cast<ZelProtocolHLRPlaneView&>(*extension).CreateHLRPlaneView();
+        m_classesWithout.insert(rep.GetMetaObject());
+        return nullptr;
+    }
     static bool IsExact(ZelRep& rep)
     {
         const ZelModelIdentificator* const id = rep.GetIdentificator();

@@ -59,7 +59,7 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
     virtual void SetUV(float* uv);
 
     void Empty() override;
-    virtual void ResetStorage(); // the GPU's copy is out of date
+    virtual void ResetStorage(); // the GPU's copy of the triangles is out of date; vertices belong to the buffer
     unsigned int GetStorageId() const { return m_storageId; }
     void Prefetch() const { __builtin_prefetch(&m_storageId); } // that id, for callers who soon ask many faces
     void SetStorageId(unsigned int id) { m_storageId = id; }

@@ -15,6 +15,9 @@ public:
     explicit RepDrawing(ZelRender& render) : m_render(render) {}
     bool Shows(unsigned int viewModeBits) const { return (m_render.GetViewModeWord() & viewModeBits) != 0; }
 
+    // The walk is for an engine that removes hidden lines, and takes reps as a whole.
+    bool IsForEngine() const { return Shows(ZelViewHiddenLineRemoval) && !Shows(ZelViewDefault); }
+
     void Enter(ZelVizElementType list) { m_render.InheritElementType(list, 1); }
     void Leave(ZelVizElementType list) { m_render.InheritElementType(list, 0); }
 

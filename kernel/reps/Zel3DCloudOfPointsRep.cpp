@@ -17,7 +17,7 @@ void Zel3DCloudOfPointsRep::SetSymbolType(ZelSymbolType symbol)
 {
     if (!GetPrimitive()) return;
     const auto* former = static_cast<const Zel3DMarkerGP*>(GetPrimitive());
-    SetPrimitive(new Zel3DMarkerGP(former->GetPoints(), former->GetNumberOfPoints(), symbol, 1));
+    ReplacePrimitive(new Zel3DMarkerGP(former->GetPoints(), former->GetNumberOfPoints(), symbol, 1));
 }
 
 void Zel3DCloudOfPointsRep::DrawShading(ZelRender& render, int inside)

@@ -151,6 +151,12 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
     float scale = 1;
     render.GetToleranceScale(scale);
     const auto flat = float(ZelGetDefaultTolerance().small * scale * 0.01);
+    ZelGraphicAttributeSet look = GetGraphicAttributes();
+    look.SetGeometryKind(ZelKindEdge);
+    if (drawing.IsForEngine()) {
+        if (render.IsDrawable(look)) render.AddInstance(this);
+        return;
+    }
     const bool showsFaces = drawing.Shows(ZelViewFaces), isWire = drawing.Shows(ZelViewEdges) && !showsFaces;
     if (showsFaces) {
         const ViewModeScope scope(render);
@@ -159,8 +165,6 @@ void Zel3DCuboidRep::DrawShading(ZelRender& render, int)
             if (face.shorterSide > flat) face.gp->Draw(render);
     }
 
-    ZelGraphicAttributeSet look = GetGraphicAttributes();
-    look.SetGeometryKind(ZelKindEdge);
     const bool hidesLines = drawing.Shows(ZelViewAnyHiddenLine);
     const auto drawEdges = [&] {
         for (const auto& edge : m_edges) edge->Draw(render);

@@ -8,7 +8,7 @@ void Zel3DLineRep::BuildLine(const ZelMathPointf& from, const ZelMathPointf& to)
 {
     const ZelMathPointf ends[] = {from, to};
     auto* line = new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments);
-    SetPrimitive(line);
+    ReplacePrimitive(line);
     Zel3DBoundingSphere sphere(0.5f * (from + to), from.DistanceTo(to) * 0.5f, 0);
     if (line->GetTessStatus(1) == ZelTessEndless) sphere.SetState(ZelBoundingElement::Unbounded);
     SetBoundingElement(sphere);

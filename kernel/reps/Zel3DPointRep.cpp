@@ -5,7 +5,7 @@
 void Zel3DPointRep::BuildPoint(const ZelMathPointf& point, ZelSymbolType symbol)
 {
     constexpr float pixels = 1;
-    SetPrimitive(new Zel3DMarkerGP(point.Data(), 1, symbol, 1));
+    ReplacePrimitive(new Zel3DMarkerGP(point.Data(), 1, symbol, 1));
     SetBoundingElement(Zel3DBoundingSphere(point, 0, pixels));
 }
 

@@ -14,6 +14,7 @@ public:
     ZelGraphicPrimitive* GetPrimitive() const { return m_primitive.get(); }
 
 protected:
+    void ReplacePrimitive(ZelGraphicPrimitive* gp); // with what the application has attached to the former one
     Zel3DPrimitiveRep() = default;
     Zel3DPrimitiveRep(ZelModelIdentificator& id, void* controller) : Zel3DRep(id, controller) {}
 

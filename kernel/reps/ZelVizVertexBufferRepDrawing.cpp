@@ -62,6 +62,11 @@ void ZelVizVertexBufferRep::DrawShading(ZelRender& render, int inside)
     DrawEdges(render, index, 0, 0);
     DrawPoints(render, index, 0);
     DrawOther(render, index, 0);
+    if (RepDrawing(render).IsForEngine() && FindPrimitiveSet(ZelGeomFaces)) {
+        ZelGraphicAttributeSet look;
+        GetEdgeAttribute(nullptr, ZelGeomRepEdges, render, look);
+        if (render.IsDrawable(look)) render.AddInstance(this);
+    }
     render.SetInside(insideNow);
 }
 

@@ -68,7 +68,11 @@ void ZelVizPolygonalSelectionTrap::SetMainViewpoint(ZelViewpoint* viewpoint)
     m_viewpoint = viewpoint;
     m_modified = {};
     m_destroyed = {};
+    m_resized = {};
     if (!viewpoint) return;
+    if (ZelGraphicWindow* const window = m_viewer ? m_viewer->GetSupport() : nullptr)
+        m_resized = AddCallback(window, ZelGraphicWindow::GRAPHICWINDOW_RESIZE(),
+                                &ZelVizPolygonalSelectionTrap::ViewpointModifiedCB);
     m_modified =
         AddCallback(viewpoint, ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelVizPolygonalSelectionTrap::ViewpointModifiedCB);
     m_destroyed =

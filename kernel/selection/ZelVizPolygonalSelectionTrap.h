@@ -4,8 +4,8 @@
 #include "platform/mathematics/ZelMathVector.h"
 
 // Each press adds a corner, a double click ends the polygon. No side may cross another one: a corner that would make it
-// isn't taken, and the cursor tells. The corners stay on the model while the user pans and zooms. The completed points
-// are measured upwards from the bottom of the window.
+// isn't taken, and the cursor tells. The corners stay on the model while the user pans, zooms and resizes the window.
+// The completed points are measured upwards from the bottom of the window.
 class ZelVizPolygonalSelectionTrap : public ZelVizSelectionTrapManager {
 public:
     ~ZelVizPolygonalSelectionTrap() override;
@@ -35,7 +35,7 @@ private:
 
     ZelViewpoint* m_viewpoint = nullptr; // where the polygon is drawn
     std::vector<ZelMathPointf> m_places; // of the corners in it
-    ZelSubscription m_modified, m_destroyed;
+    ZelSubscription m_modified, m_destroyed, m_resized;
     bool m_isRefused = false; // the cursor says so
     int m_cursor = 0;         // before
 };

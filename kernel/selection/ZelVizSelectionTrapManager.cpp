@@ -195,27 +195,21 @@ void ZelVizSelectionTrapManager::Clamp(ZelMathPoint2Df& pixel, const ZelViewpoin
     pixel.y = std::clamp(pixel.y, top, top + float(area.height));
 }
 
-// --- Editors. One that has been replaced meanwhile isn't ours any more ---
+// --- Editors. Others may serve by the time that the trap ends ---
 
 void ZelVizSelectionTrapManager::LockEditors(int locks2D, int locks3D)
 {
     if (!m_viewer) return;
-    const std::pair<ZelViewpointEditor*, int> wanted[] = {{m_viewer->Get2DViewpointEditor(), locks2D},
-                                                          {m_viewer->Get3DViewpointEditor(), locks3D}};
-    for (int i = 0; i < 2; ++i) {
-        const auto& [editor, locks] = wanted[i];
-        if (!editor || m_locked[i].editor) continue;
-        m_locked[i] = {editor, editor->GetTransformationsEventsLocks()};
-        editor->SetTransformationsEventsLocks(locks);
+    for (const auto& [editor, locks] :
+         {std::pair(m_viewer->Get2DViewpointEditor(), locks2D), std::pair(m_viewer->Get3DViewpointEditor(), locks3D)}) {
+        if (!editor || std::ranges::find(m_locked, editor->GetLink()) != m_locked.end()) continue;
+        m_locked.push_back(editor->GetLink());
+        editor->LockFor(this, locks);
     }
 }
 
 void ZelVizSelectionTrapManager::UnlockEditors()
 {
-    ZelViewpointEditor* const editors[] = {m_viewer ? m_viewer->Get2DViewpointEditor() : nullptr,
-                                           m_viewer ? m_viewer->Get3DViewpointEditor() : nullptr};
-    for (int i = 0; i < 2; ++i) {
-        const Locked former = std::exchange(m_locked[i], {});
-        if (former.editor && former.editor == editors[i]) former.editor->SetTransformationsEventsLocks(former.locks);
-    }
+    for (const auto& editor : std::exchange(m_locked, {}))
+        if (*editor) (*editor)->LockFor(this, 0);
 }

@@ -6,6 +6,7 @@
 #include "platform/framework/ZelSubscription.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+#include <memory>
 #include <vector>
 
 class Zel2DCustomRep;
@@ -75,23 +76,19 @@ protected:
     float GetWindowHeight() const;
 
     // What would turn the view away under the trap is locked while it is drawn.
-    void LockEditors(int locks2D, int locks3D); // those that aren't locked yet
+    void LockEditors(int locks2D, int locks3D); // those that serve now, too
     void UnlockEditors();
 
     ZelVizViewer* m_viewer = nullptr;
     Points m_points; // in pixels, y downwards
 
 private:
-    struct Locked {
-        ZelViewpointEditor* editor = nullptr;
-        int locks = 0; // as they were
-    };
     void SwapCB(const char*, void*, ZelNotification*, void*, ZelCallback);
     void ViewerDestroyedCB(const char*, void*, ZelNotification*, void*, ZelCallback);
     void DestroyTrap();
     void Show(bool isShown);
 
-    Zel2DRep* m_feedback = nullptr; // ends with Destroy
-    Locked m_locked[2];             // of the 2D and the 3D viewpoint
+    Zel2DRep* m_feedback = nullptr;                             // ends with Destroy
+    std::vector<std::shared_ptr<ZelViewpointEditor*>> m_locked; // null inside once one has ended
     ZelSubscription m_swap, m_viewerDestroyed;
 };

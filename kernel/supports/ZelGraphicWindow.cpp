@@ -218,13 +218,14 @@ void ZelGraphicWindow::CreateDrawingArea(_WidgetRec* parent)
     if (!_colormap) s_colormapDisplay = display;
     createColormap(display, &visual, _colormap);
 
-    Arg arguments[6];
+    Arg arguments[7];
     XtSetArg(arguments[0], XmNmarginWidth, 0);
     XtSetArg(arguments[1], XmNmarginHeight, 0);
     XtSetArg(arguments[2], XmNwidth, ToWidgetSize(GetWidth()));
     XtSetArg(arguments[3], XmNheight, ToWidgetSize(GetHeight()));
     XtSetArg(arguments[4], const_cast<char*>(XgNvisual), visual->visual);
     XtSetArg(arguments[5], XmNcolormap, _colormap);
+    XtSetArg(arguments[6], XmNresizePolicy, XmRESIZE_NONE); // else it shrinks around what applications put on it
     m_widget = XgCreateDrawingArea(parent, const_cast<char*>("TesniArea"), arguments, XtNumber(arguments));
     if (!m_widget) return;
     m_appContext = XtWidgetToApplicationContext(m_widget);

@@ -15,7 +15,7 @@ ZelVizVertexBuffer::~ZelVizVertexBuffer()
 // --- Changes ---
 
 namespace {
-constinit std::atomic<unsigned int> s_lastChange = 0, s_lastChangeOfCopied = 0;
+constinit std::atomic<unsigned int> s_lastChange = 2, s_lastChangeOfCopied = 0; // 0: none, for those with copies, too
 }
 
 void ZelVizVertexBuffer::NoteChange()

@@ -15,7 +15,7 @@ ZelViewpointIndicator* ViewpointManipulation::Start(ZelViewpointEditor* editor)
     m_editor = editor;
     m_editor->SetVizViewer(&m_viewer);
     m_indicator = new ZelViewpointIndicator(&m_viewer, "ViewpointIndicator", *editor->GetViewpoint(), *editor);
-    m_before = m_viewer.SetForegroundIndicator(m_indicator);
+    m_before = m_viewer.ZelVizViewer::SetIndicator(m_indicator, ZelForegroundPlacement);
     m_viewer.GetMouseDevice()->LookAgain(); // users may press without another motion
     return m_indicator;
 }
@@ -23,7 +23,7 @@ ZelViewpointIndicator* ViewpointManipulation::Start(ZelViewpointEditor* editor)
 void ViewpointManipulation::Stop()
 {
     if (!m_indicator) return;
-    m_viewer.SetForegroundIndicator(std::exchange(m_before, nullptr));
+    m_viewer.ZelVizViewer::SetIndicator(std::exchange(m_before, nullptr), ZelForegroundPlacement);
     std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
     m_viewer.SetStatusBarTemporaryText({});         // which told what the next drag does
     m_editor->SetVizViewer(nullptr);                // it may live on for a while

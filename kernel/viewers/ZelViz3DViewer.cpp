@@ -123,7 +123,10 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     if (viewpoint == GetMainViewpoint()) return;
     const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
     const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
-    if (viewpoint) FollowMotion(*viewpoint);
+    if (viewpoint) {
+        StopViewpointManipulation(); // it was chosen for the one before
+        FollowMotion(*viewpoint);
+    }
     ZelVizViewer::SetMainViewpoint(viewpoint);
     if (viewpoint && viewpoint->Is3D()) { // they follow the new one
         if (_axis) _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
@@ -214,7 +217,7 @@ Zel3DBoundingSphere ZelViz3DViewer::GetGlobalBoundingSphere() const
 
 void ZelViz3DViewer::SetNavigationStyle(const int style)
 {
-    _navigationStyle = style;
+    const bool isNews = std::exchange(_navigationStyle, style) != style;
     if (!_default3DViewpointEditor) return;
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     const struct {
@@ -225,7 +228,7 @@ void ZelViz3DViewer::SetNavigationStyle(const int style)
                   {ZelBasic3DViewpointEditor::Fly, NAVIGATION_FLY_ACTIVATED()}};
     if (style >= 0 && style < int(std::size(styles))) {
         _default3DViewpointEditor->SetMode(styles[style].mode);
-        Dispatch(styles[style].event, _navigationNotification.Get());
+        DispatchChange(styles[style].event, isNews, _navigationNotification.Get());
     }
     Draw();
 }
@@ -239,12 +242,13 @@ void ZelViz3DViewer::ChangeFlySpeed(int step)
 
 void ZelViz3DViewer::SetGround(const ZelMathDirectionf& vertical, const ZelMathDirectionf& north)
 {
-    _north = north;
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    const bool isNews = !(_north == north && GetMain3DViewpoint()->GetGravityDirection() == vertical);
+    _north = north;
     GetMain3DViewpoint()->SetVertical(vertical);
     GetMain3DViewpoint()->SetGravityDirection(vertical);
     const auto notification = ZelRef<ZelNotification>::Take(new ZelNotification);
-    Dispatch(NAVIGATION_GROUND_CHANGE(), notification.Get());
+    DispatchChange(NAVIGATION_GROUND_CHANGE(), isNews, notification.Get());
 }
 
 ZelMathDirectionf ZelViz3DViewer::GetVertical() const
@@ -292,6 +296,13 @@ void ZelViz3DViewer::StopViewpointManipulation()
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     _manipulation.Stop();
     GetMouseDevice()->LookAgain(); // whoever is under the pointer shows his cursor again
+}
+
+// Nobody else may get hold of the motion's own indicator, which ends with it.
+ZelIndicator* ZelViz3DViewer::SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement)
+{
+    if (placement == ZelForegroundPlacement) StopViewpointManipulation();
+    return ZelVizViewer::SetIndicator(indicator, placement);
 }
 
 void ZelViz3DViewer::UnreferenceManipulator(ZelManipulator* manipulator)

@@ -54,9 +54,11 @@ class ZelViz3DViewer : public ZelVizViewer {
     const ZelMathDirectionf& GetNorth() const { return _north; }
     virtual void SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor); // takes it over, and ends the one before
 
-    // --- Motions that users choose from a menu: the next drag with button 1 does it, and ends it ---
+    // --- Motions that users choose from a menu: the next drag with button 1 does it, and ends it. So does another main
+    //     viewpoint, or whoever sets an indicator in the foreground ---
     virtual void StartViewpointManipulation(const ViewpointManipulationType type);
     virtual void StopViewpointManipulation();
+    ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement) override;
     void UnreferenceManipulator(ZelManipulator* manipulator) override;
     ZelViewpointEditor* GetManipulatedViewpointEditor() const { return _manipulation.GetEditor(); } // or null
     using ZelVizViewer::EndManipulate;

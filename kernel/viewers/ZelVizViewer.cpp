@@ -25,6 +25,9 @@
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelShortMemory.h"
 
+#include <string_view>
+#include <utility>
+
 using namespace zel;
 
 namespace {
@@ -207,6 +210,24 @@ void ZelVizViewer::SetCurrentViewer(ZelVizViewer* viewer)
 void ZelVizViewer::Dispatch(const char* event, ZelNotification* notification)
 {
     _callbackManager->DispatchCallbacks(event, notification);
+}
+
+void ZelVizViewer::DispatchChange(const char* event, bool isNews, ZelNotification* notification)
+{
+    struct Running {
+        const ZelVizViewer* viewer;
+        std::string_view event;
+        const Running* outer;
+    };
+    static const Running* last = nullptr;
+    for (const Running* other = last; other && !isNews; other = other->outer)
+        if (other->viewer == this && other->event == event) return;
+    const Running running{this, event, last};
+    last = &running;
+    const struct End {
+        ~End() { last = last->outer; }
+    } end;
+    Dispatch(event, notification);
 }
 
 // --- Window ---
@@ -432,6 +453,7 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     ZelViewpointEditor* before = nullptr;
+    const std::pair former(_2DViewpointEditor, _3DViewpointEditor);
     if (!editor) {
         _2DViewpointEditor = _3DViewpointEditor = nullptr;
     } else {
@@ -456,7 +478,7 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
         for (ZelDevice* device : GetDevices()) device->SetViewpointEditor(current);
         if (current) current->Activate(event.Get());
     }
-    Dispatch(VIEWER_VIEWPOINTEDITOR_SET());
+    DispatchChange(VIEWER_VIEWPOINTEDITOR_SET(), former != std::pair(_2DViewpointEditor, _3DViewpointEditor));
     return before;
 }
 

@@ -340,7 +340,7 @@ class ZelVizViewer : public ZelCommand {
     void SetInteractiveState(ViewerInteractiveState state) { _interactiveState = state; }
     // The indicator that gets what no manipulator takes, or, in the foreground, everything. Answers the one before. The
     // background takes a Zel2DIndicator or Zel3DIndicator; with null nobody hears of clicks there.
-    ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement);
+    virtual ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement);
     ZelIndicator* SetBackgroundIndicator(ZelIndicator* i) { return SetIndicator(i, ZelBackgroundPlacement); }
     ZelIndicator* SetForegroundIndicator(ZelIndicator* i) { return SetIndicator(i, ZelForegroundPlacement); }
     ZelIndicator* GetBackgroundIndicator() const;
@@ -426,6 +426,9 @@ class ZelVizViewer : public ZelCommand {
 
 protected:
     void Dispatch(const char* event, ZelNotification* notification = nullptr);
+    // Whoever is just hearing of this event isn't told again what is no news: viewers that follow each other come to
+    // rest.
+    void DispatchChange(const char* event, bool isNews, ZelNotification* notification = nullptr);
     void DismissEditor(ZelViewpointEditor* editor); // ends its drag and forgets it; the editor lives on
     void SaveInHistory(const ZelViewpoint& viewpoint);
     bool IsNewInHistory(const ZelViewpoint& viewpoint) const; // unlike the displayed page

@@ -8,6 +8,7 @@
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 int (*s_getDialogLook)(int*);
@@ -33,8 +34,11 @@ void ZelVizViewer::SetBackgroundColor(const float r, const float g, const float 
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (save) SetSaveBackgroundColor(r, g, b);
+    std::array<float, 3> before{r, g, b};
+    GetBackgroundColor(&before[0], &before[1], &before[2]);
     if (_window) _window->SetBackgroundColor(r, g, b);
-    UpdateEnvironment();
+    _background->Update();
+    DispatchChange(VIEWER_BACKGROUND_CHANGED(), before != std::array{r, g, b});
 }
 
 void ZelVizViewer::GetBackgroundColor(float* r, float* g, float* b) const
@@ -77,8 +81,11 @@ void ZelVizViewer::UpdateEnvironment()
 
 void ZelVizViewer::SetInfiniteEnvironment(const ZelString& name)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    const ZelString before = GetInfiniteEnvironmentRootName();
     if (_window) _window->SetInfiniteEnvironment(name);
-    UpdateEnvironment();
+    _background->Update();
+    DispatchChange(VIEWER_BACKGROUND_CHANGED(), !(before == GetInfiniteEnvironmentRootName()));
 }
 
 void ZelVizViewer::SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment)

@@ -18,8 +18,10 @@
 
 void ZelVizViewer::SetViewMode(const int bits, const int on)
 {
+    constexpr int all = -1;
+    const int before = ViewMode(all);
     if (_window) _window->SetViewMode(bits, on);
-    Dispatch(VIEWER_VIEWMODE_CHANGED());
+    DispatchChange(VIEWER_VIEWMODE_CHANGED(), ViewMode(all) != before);
 }
 
 int ZelVizViewer::ViewMode(const int mask) const { return _window ? _window->ViewMode(mask) : 0; }

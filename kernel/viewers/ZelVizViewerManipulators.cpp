@@ -78,6 +78,9 @@ template<class Step> void ZelVizViewer::TellActivation(ZelManipulator* manipulat
         for (ZelDevice* both : {device, static_cast<ZelDevice*>(_keyboardDevice.Get())})
             both->SetPlugedManip(manipulator);
         step(event);
+        // Events that came meanwhile may have lit up whoever is pointed at now.
+        const ZelManipulator* const pointed = device->GetPointedManip();
+        if (pointed && pointed->GetInteractiveState() == ZelManipulator::Preactivated) return;
         for (ZelDevice* both : {device, static_cast<ZelDevice*>(_keyboardDevice.Get())}) both->SetPointedManip(nullptr);
     });
 }

@@ -34,7 +34,8 @@ void View3D::SetType(ZelProjectionType newType)
 
 void View3D::Reframe(const zel::Screen& screen, const Zel3DBoundingSphere& sphere)
 {
-    if (std::abs(tangent) < ZelGetDefaultTolerance().small) SetAngle(15); // a degenerate angle: start anew
+    constexpr float widest = 57;                                                        // at 89 degrees
+    if (!(tangent >= ZelGetDefaultTolerance().small && tangent < widest)) SetAngle(15); // it shows nothing: start anew
     const float narrow = screen.width == 0 ? 1 : std::max(screen.height / screen.width, 1.0f); // taller than wide
     float radius = sphere.radius;
     if (radius == 0) radius = sphere.pixelSize;

@@ -259,6 +259,7 @@ void Zel3DViewpoint::SetNearFar(float width, float height, float density)
     const zel::Screen screen = GetScreen({width, height, density, 1, {}});
     sphere += ComputeOpenSphere(*this, screen); // which must not be cut away, either
     m_view.FitPlanes(sphere, screen, ZelGraphicWindow::_depth);
+    if (IsPerspective() && m_view.frustumMode == View3D::Computed) m_view.ComputeObliqueShift(); // on the near plane
 }
 
 void Zel3DViewpoint::GetFrustum(float width, float height, float density, float aspect, float* left, float* right,
@@ -328,10 +329,7 @@ void Zel3DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
         *viewport = m_view.GetFrustumRegion();
         return;
     }
-    if (m_view.frustumMode == View3D::Computed) {
-        SetNearFar(width, height, density);
-        if (IsPerspective()) m_view.ComputeObliqueShift();
-    }
+    if (m_view.frustumMode == View3D::Computed) SetNearFar(width, height, density);
     *viewport =
         m_view.GetRegion({centerX, centerY}, halfWidth, halfHeight, GetScreen({width, height, density, aspect, {}}));
 }

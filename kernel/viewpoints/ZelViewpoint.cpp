@@ -10,6 +10,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Announcement.h"
 #include "kernel/viewpoints/VisuViewpointAnimation.h"
 #include "kernel/viewpoints/ZelViewport.h"
 #include "platform/framework/ZelCallbackManager.h"
@@ -144,6 +145,7 @@ void ZelViewpoint::StopAnimation(void*)
     LetWindowRest();
     ZelTimeStampedEvent event;
     Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
+    zel::Announcement::ExpectNews(*this); // viewers take the view where it has come to rest
     Modify();
     ZelVizViewer::DrawWhatHasWaited();
 }
@@ -231,6 +233,8 @@ void ZelViewpoint::Announce()
 {
     m_pending = 0;
     m_initDone = 1;
+    if (!m_callbackManager || !zel::Announcement::IsNews(*this)) return;
+    const zel::Announcement announcement(*this);
     Dispatch(VIEWPOINT_MODIFIED(), nullptr); // last: a callback may end this viewpoint
 }
 

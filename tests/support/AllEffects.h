@@ -13,7 +13,7 @@ class AllEffects : public ZelSupportAlgoFactory {
     void AddEffects(ZelSupport& support, ZelPassContainer& drawing) override
     {
         if (support.GetMirroring())
-            drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("Mirrors", &support, "AdvancedMirroring"));
+            drawing.AddChildPass(new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", &support, "Mirrors"));
         if (support.IsAdvancedHighlightActivated()) drawing.AddChildPass(new ZelPassHighlight(&support, "Outlines"));
         if (support.IsSSAOActivated()) drawing.AddChildPass(new ZelPassSSAO(&support, "Occlusion"));
         if (support.IsGlowingActivated()) drawing.AddChildPass(new ZelPassGlowing(&support, "Glow"));

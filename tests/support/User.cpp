@@ -20,6 +20,7 @@ void User::Send(XEvent event, int type)
     event.xbutton.y = m_y;
     event.xbutton.time = m_time += m_pause;
     event.xbutton.state |= m_buttons | m_modifiers;
+    if (type == ButtonPress) m_buttons |= (Button1Mask << event.xbutton.button) >> 1; // first: it may go up inside
     if (type == KeyPress || type == KeyRelease)
         ZelGraphicWindow::InterpretKeyboardEvent(window->GetWidget(), window, &event); // without the keyboard's focus
     else
@@ -64,7 +65,6 @@ void User::Press(unsigned int button)
     XEvent event = {};
     event.xbutton.button = button;
     Send(event, ButtonPress);
-    m_buttons |= Button1Mask << (button - 1);
 }
 
 void User::Release(unsigned int button)

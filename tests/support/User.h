@@ -17,6 +17,7 @@ public:
     void Press(unsigned int button);
     void Release(unsigned int button);
     void DoubleClick(unsigned int button);
+    void ForgetButtons() { m_buttons = 0; }                        // another window has seen them go up
     void TurnWheel(int steps);                                     // forwards, or back
     void Hold(unsigned int modifiers) { m_modifiers = modifiers; } // ShiftMask and the like, from now on
     void Strike(KeySym key, unsigned int modifiers = 0);

@@ -103,6 +103,37 @@ TEST_F(SelectionTraps, ARectangleStaysInTheViewpointWhereItBegan)
     viewer->SetViewpointEditor(nullptr);
 }
 
+// The user gives one polygon up for another, while the application changes editors.
+TEST_F(SelectionTraps, LeaveTheViewFreeInWhateverOrderTheyEnd)
+{
+    const auto isFree = [](const ZelViewpointEditor& editor) { return editor.GetTransformationsEventsLocks() == 0; };
+    Zel3DViewpointEditor editor("Editor", *viewer->GetMain3DViewpoint());
+    auto other = ZelRef<Zel3DViewpointEditor>::Take(new Zel3DViewpointEditor("Other", *viewer->GetMain3DViewpoint()));
+    ZelViewpointEditor* const former = viewer->SetViewpointEditor(&editor);
+    auto first = ZelRef<Trap>::Take(Make(Trap::Polygonal)), second = ZelRef<Trap>::Take(Make(Trap::Polygonal));
+    Press(*first, 20, 20);
+    Press(*second, 30, 30);
+    first = {};
+    EXPECT_FALSE(isFree(editor));
+    second = {};
+    EXPECT_TRUE(isFree(editor));
+
+    first = ZelRef<Trap>::Take(Make(Trap::Polygonal));
+    Press(*first, 20, 20);
+    viewer->SetViewpointEditor(other.Get());
+    Press(*first, 30, 20);
+    EXPECT_FALSE(isFree(*other));
+    first = {};
+    EXPECT_TRUE(isFree(editor));
+    EXPECT_TRUE(isFree(*other));
+
+    first = ZelRef<Trap>::Take(Make(Trap::Polygonal));
+    Press(*first, 20, 20);
+    viewer->SetViewpointEditor(former);
+    other = {};
+    first = {};
+}
+
 TEST_F(SelectionTraps, AFreeHandWayHasPointsWhereItLeavesThePickWindow)
 {
     const auto size = float(viewer->GetPickWindowSize());
@@ -319,6 +350,16 @@ TEST_F(SelectionTraps, AUserDrawsThemWithTheMouse)
         EXPECT_EQ(father->selections, pan ? 4 : 3);
         EXPECT_EQ(father->chosen, std::vector<ZelRep*>{box});
     }
+
+    // A larger window takes the corners along, too.
+    click(80, 30);
+    click(160, 30);
+    viewer->Resize(300, 150);
+    click(240, 105);
+    click(120, 105);
+    user.DoubleClick(1);
+    EXPECT_EQ(father->selections, 5);
+    EXPECT_EQ(father->chosen, std::vector<ZelRep*>{box});
 
     viewer->SetIndicator(former, ZelBackgroundPlacement);
     indicator->Destroy();

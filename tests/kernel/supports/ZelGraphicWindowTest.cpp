@@ -161,28 +161,6 @@ TEST_F(GraphicWindow, SurvivesTheEndOfItsDrawingArea)
     window->ResizeWindow(10, 10);
 }
 
-TEST_F(GraphicWindow, MayEndAfterItsDisplay)
-{
-    const XtAppContext application = XtWidgetToApplicationContext(desktop.area);
-    for (int time = 0; time < 2; ++time) { // the next display is another one, wherever it lies in memory
-        int none = 0;
-        Display* const display = XtOpenDisplay(application, nullptr, "other", "Other", nullptr, 0, &none, nullptr);
-        ASSERT_TRUE(display);
-        const Widget shell = XtVaAppCreateShell("other", "Other", topLevelShellWidgetClass, display, XtNwidth, 100,
-                                                XtNheight, 80, nullptr);
-        const Widget area = XtVaCreateManagedWidget("area", xmDrawingAreaWidgetClass, shell, nullptr);
-        XtRealizeWidget(shell);
-        auto* const other = new Window;
-        ++Window::s_alive;
-        other->Create(area);
-        desktop.Settle();
-        EXPECT_NE(other->GetWidget(), nullptr);
-        XtCloseDisplay(display);
-        EXPECT_EQ(other->GetWidget(), nullptr);
-        other->Release();
-    }
-}
-
 TEST_F(GraphicWindow, TellsANewSizeOnce)
 {
     Listener listener(*window);

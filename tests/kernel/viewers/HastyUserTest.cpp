@@ -3,6 +3,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/interaction/Zel3DManipulator.h"
 #include "kernel/interaction/ZelManipulatorNotifications.h"
+#include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
@@ -14,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string>
 
 #include "tests/support/User.h" // X after the others: it defines common words
@@ -75,6 +77,7 @@ public:
             selected += GetName(cube);
             bag.SetHighlightMode(0, 1);
             if (hides) bag.SetShowMode(1, 0);
+            if (const auto ask = std::exchange(asks, nullptr)) ask();
         }
         if (step->IsAKindOf(ZelEdit::MetaObject())) selected += '!';
         if (const auto move = ZelRef<ZelBaseUnknown>::Take(
@@ -87,9 +90,10 @@ public:
     }
 
     Zel3DBagRep* const scene = new Zel3DBagRep;
-    std::string selected;  // one after the other; !: it is edited
-    bool hides = false;    // what is clicked
-    bool givesWay = false; // what is pointed at shows what lies behind it
+    std::string selected;       // one after the other; !: it is edited
+    bool hides = false;         // what is clicked
+    std::function<void()> asks; // something when a part is clicked, and waits for the answer
+    bool givesWay = false;      // what is pointed at shows what lies behind it
 
 private:
     static char GetName(const ZelManipulator& cube) { return static_cast<const char*>(cube.GetName())[0]; }
@@ -232,6 +236,36 @@ TEST_F(HastyUser, ClicksOnceOrTwice)
     click();
     click();
     EXPECT_EQ(cubes->selected, "abc");
+}
+
+// "Delete this part?": the button goes up while the question is open, or over the question, unseen by the window.
+TEST_F(HastyUser, AnswersAQuestionInsideAClick)
+{
+    user.m_waits = true;
+    for (const bool isReleaseSeen : {true, false}) {
+        user.MoveTo(stackX, 75);
+        cubes->asks = [&] {
+            if (isReleaseSeen) user.Release(1);
+        };
+        user.Press(1);
+        if (!isReleaseSeen) user.ForgetButtons();
+        user.Press(1);
+        user.Release(1);
+        EXPECT_EQ(std::exchange(cubes->selected, {}), "aa") << isReleaseSeen;
+        user.MoveTo(100, 10);
+        EXPECT_EQ(cubes->GetLit(), "") << isReleaseSeen;
+        EXPECT_FALSE(viewer->GetMouseDevice()->IsButtonHeld());
+
+        user.MoveTo(stackX, 75);
+        cubes->asks = [&] {
+            if (isReleaseSeen) user.Release(1);
+        };
+        user.Press(1);
+        if (!isReleaseSeen) user.ForgetButtons();
+        user.MoveTo(100, 10);
+        EXPECT_EQ(cubes->GetLit(), "") << isReleaseSeen;
+        EXPECT_EQ(std::exchange(cubes->selected, {}), "a") << isReleaseSeen;
+    }
 }
 
 TEST_F(HastyUser, ComesAndGoesWithoutAMotion)

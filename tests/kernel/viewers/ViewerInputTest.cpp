@@ -762,6 +762,61 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     ZelCleaner::Flush();
 }
 
+// What was chosen from the menu, and not done, leaves no trace when a command takes the clicks, or another view.
+TEST_F(Navigation, GivesWayToWhoeverTakesTheFront)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    const auto take = [&](const char* name) {
+        auto* const indicator = new Zel3DIndicator(father.Get(), name, Camera());
+        return std::pair(indicator, viewer->SetForegroundIndicator(indicator));
+    };
+    const auto giveBack = [&](const std::pair<Zel3DIndicator*, ZelIndicator*>& taken) {
+        viewer->SetForegroundIndicator(taken.second);
+        taken.first->Destroy();
+        ZelCleaner::Flush();
+    };
+    const auto click = [&] {
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.Release(1);
+        user.MoveTo(50, 50);
+        return father->Take().find(".Activate ") != std::string::npos;
+    };
+    const auto pan = [&] {
+        viewer->StartViewpointManipulation(ZelPanViewpoint);
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.MoveTo(130, 65);
+        user.Release(1);
+    };
+    viewer->StartViewpointManipulation(ZelPanViewpoint);
+    const auto first = take("first");
+    EXPECT_EQ(first.second, nullptr);
+    EXPECT_EQ(viewer->GetManipulatedViewpointEditor(), nullptr);
+    EXPECT_TRUE(click());
+    pan();
+    EXPECT_TRUE(click());
+    viewer->StartViewpointManipulation(ZelZoomViewpoint);
+    giveBack(first);
+    EXPECT_FALSE(click());
+
+    const auto second = take("second");
+    pan();
+    EXPECT_TRUE(click());
+    giveBack(second);
+    EXPECT_FALSE(click());
+    EXPECT_EQ(viewer->GetForegroundIndicator(), nullptr);
+
+    viewer->StartViewpointManipulation(ZelPanViewpoint);
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    const ZelMathPointf eye = Camera().GetOrigin();
+    user.MoveTo(100, 75);
+    user.Press(1);
+    user.MoveTo(130, 65);
+    user.Release(1);
+    EXPECT_EQ(Camera().GetOrigin(), eye);
+}
+
 TEST_F(Navigation, KeepsTheVerticalThroughWalks)
 {
     const ZelMathDirectionf vertical(0, 0, 1), other(0, 1, 0);

@@ -37,6 +37,8 @@
 
 #include "tests/support/User.h" // X after the others: it defines common words
 
+#include <Xm/Label.h>
+
 namespace {
 using Viewer = ZelRef<ZelViz3DViewer>;
 
@@ -70,6 +72,79 @@ protected:
     }
     Desktop desktop;
 };
+
+// As for a text that is edited in place.
+TEST_F(Viewers, KeepTheirSizeUnderAWidgetOfTheApplication)
+{
+    const Viewer viewer = Open();
+    const auto expectSize = [&] {
+        desktop.Settle();
+        float width = 0, height = 0;
+        viewer->GetGraphicSize(&width, &height);
+        EXPECT_EQ(width, 120);
+        EXPECT_EQ(height, 90);
+    };
+    const Widget label = XmCreateLabel(viewer->GetSupport()->GetWidget(), const_cast<char*>("label"), nullptr, 0);
+    XtManageChild(label);
+    expectSize();
+    XtDestroyWidget(label);
+    expectSize();
+}
+
+// Each listener does to the other viewer what was done to this one.
+TEST_F(Viewers, ComeToRestWhenTheyFollowEachOther)
+{
+    const Viewer a = Open(), b = Open();
+    int events = 0;
+    struct Follower : ZelEventSubscriber {
+        Follower(ZelVizViewer& leader, const char* event, std::function<void()> follow) : m_follow(std::move(follow))
+        {
+            AddCallback(&leader, event, &Follower::Follow);
+        }
+        void Follow(const char*, void*, ZelNotification*, void*, ZelCallback) { m_follow(); }
+        std::function<void()> m_follow;
+    };
+    using Copy = void (*)(ZelViz3DViewer&, ZelViz3DViewer&);
+    const struct {
+        const char* event;
+        Copy copy;
+        void (*change)(ZelViz3DViewer&);
+    } cases[] = {
+        {ZelVizViewer::VIEWER_VIEWMODE_CHANGED(),
+         [](ZelViz3DViewer& from, ZelViz3DViewer& to) {
+             to.SetViewMode(ZelViewMaterials, from.ViewMode(ZelViewMaterials));
+         },
+         [](ZelViz3DViewer& viewer) { viewer.SetViewMode(ZelViewMaterials, !viewer.ViewMode(ZelViewMaterials)); }},
+        {ZelVizViewer::VIEWER_BACKGROUND_CHANGED(),
+         [](ZelViz3DViewer& from, ZelViz3DViewer& to) {
+             float r = 0, g = 0, b = 0;
+             from.GetBackgroundColor(&r, &g, &b);
+             to.SetBackgroundColor(r, g, b, 0);
+             to.SetInfiniteEnvironment(from.GetInfiniteEnvironmentRootName());
+         },
+         [](ZelViz3DViewer& viewer) { viewer.SetBackgroundColor(0.5f, 0.25f, 0.125f, 0); }},
+        {ZelViz3DViewer::NAVIGATION_GROUND_CHANGE(),
+         [](ZelViz3DViewer& from, ZelViz3DViewer& to) { to.SetGround(from.GetVertical(), from.GetNorth()); },
+         [](ZelViz3DViewer& viewer) {
+             viewer.SetGround({0, 1, 0}, {1, 0, 0});
+         }},
+        {ZelViz3DViewer::NAVIGATION_WALK_ACTIVATED(),
+         [](ZelViz3DViewer& from, ZelViz3DViewer& to) { to.SetNavigationStyle(from.GetNavigationStyle()); },
+         [](ZelViz3DViewer& viewer) { viewer.SetNavigationStyle(ZelViz3DViewer::Walk); }},
+    };
+    for (const auto& [event, copy, change] : cases) {
+        events = 0;
+        const auto follow = [&](ZelViz3DViewer& from, ZelViz3DViewer& to) {
+            return [&events, &from, &to, copy = copy] {
+                ASSERT_LT(++events, 6);
+                copy(from, to);
+            };
+        };
+        Follower first(*a, event, follow(*a, *b)), second(*b, event, follow(*b, *a));
+        change(*a);
+        EXPECT_GE(events, 2) << event;
+    }
+}
 
 // Drawn into the back buffer: the window goes on showing the scene.
 TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)

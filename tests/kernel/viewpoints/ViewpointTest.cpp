@@ -323,6 +323,27 @@ TEST(Views3DCamera, ReframingShowsAllOfTheScene)
     }
 }
 
+TEST(Views3DCamera, ReframingMendsAnglesThatShowNothing)
+{
+    Leaf rep(5, 3, 2, 4);
+    const std::function<void(Zel3DViewpoint&)> mistakes[] = {
+        [](Zel3DViewpoint& view) { view.SetZoom(0); },       [](Zel3DViewpoint& view) { view.SetZoom(-1); },
+        [](Zel3DViewpoint& view) { view.SetAngle(0); },      [](Zel3DViewpoint& view) { view.SetAngle(-1); },
+        [](Zel3DViewpoint& view) { view.SetAngle(89.99f); }, [](Zel3DViewpoint& view) { view.SetAngle(120); }};
+    for (const auto& mistake : mistakes)
+        for (const ZelProjectionType type : {ZelPerspective, ZelParallel}) {
+            const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+            view->AddRep(&rep);
+            view->SetProjectionType(type);
+            view->Reframe(Width, Height, Density, Aspect);
+            const float zoom = view->GetZoom();
+            mistake(*view);
+            view->Reframe(Width, Height, Density, Aspect);
+            EXPECT_NEAR(view->GetZoom() / zoom, 1, 0.1) << &mistake - mistakes << type;
+            EXPECT_GT(view->GetFocus(), 4) << &mistake - mistakes << type;
+        }
+}
+
 // Two leaves far from each other: one of them is shown, in a bag that is moved and scaled.
 TEST(Views3DCamera, ReframingLeavesOutWhatIsNotShown)
 {
@@ -589,6 +610,60 @@ TEST(Viewpoints, OneEventForEachOutermostBracket)
     EXPECT_EQ(destroyed.events, 2);
     EXPECT_EQ(rep.GetNbParents(), 0);
     EXPECT_EQ(frame->GetRepList()->Count(), 0); // and the frame may end when it likes
+}
+
+// Each gives its view on to the other one, whatever moves it.
+TEST(Viewpoints, ComeToRestWhenTheyFollowEachOther)
+{
+    struct Follower : ZelEventSubscriber {
+        Follower(ZelViewpoint& leader, std::function<void()> follow) : m_follow(std::move(follow))
+        {
+            AddCallback(&leader, ZelViewpoint::VIEWPOINT_MODIFIED(), &Follower::Follow);
+        }
+        void Follow(const char*, void*, ZelNotification*, void*, ZelCallback)
+        {
+            ASSERT_LT(++events, 3); // the change itself, and perhaps a correction by rounding
+            m_follow();
+        }
+        int events = 0;
+        std::function<void()> m_follow;
+    };
+    std::mt19937 random(8);
+    const auto any = [&] { return float(random()) / 2147483648.0f - 1; };
+    const auto a = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint),
+               b = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    const auto copy = [](Zel3DViewpoint& from, Zel3DViewpoint& to) {
+        to.BeginModification();
+        to.Set(from.GetOrigin(), from.GetSightDirection(), from.GetUpDirection());
+        to.SetFocus(from.GetFocus());
+        to.SetZoom(from.GetZoom());
+        to.EndModification(1);
+    };
+    Follower first(*a, [&] { copy(*a, *b); }), second(*b, [&] { copy(*b, *a); });
+    for (int i = 0; i < 300; ++i) {
+        first.events = second.events = 0;
+        Zel3DViewpoint &moved = i % 2 ? *a : *b, &other = i % 2 ? *b : *a;
+        if (i % 3 == 0) moved.SetFocus(2 + any());
+        if (i % 3 == 1) moved.SetZoom(2 + any());
+        if (i % 3 == 2) moved.Set({any(), 100 * any(), any()}, {any(), any(), 2}, {any(), 1, any()});
+        EXPECT_GT(first.events * second.events, 0) << i;
+        EXPECT_EQ(moved.GetOrigin(), other.GetOrigin()) << i;
+        EXPECT_GT(moved.GetSightDirection() * other.GetSightDirection(), 0.999999f) << i;
+        EXPECT_NEAR(moved.GetZoom() / other.GetZoom(), 1, 1e-4) << i;
+    }
+
+    const auto c = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint), d = ZelRef<Zel2DViewpoint>::Take(c->Clone());
+    Follower third(*c, [&] { d->SetOrigin(c->GetOrigin()); }), fourth(*d, [&] { c->SetOrigin(d->GetOrigin()); });
+    c->SetOrigin({10, 20});
+    EXPECT_EQ(d->GetOrigin(), ZelMathPoint2Df(10, 20));
+    EXPECT_EQ(third.events + fourth.events, 2);
+
+    // One that corrects itself.
+    const auto e = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    Follower upright(*e, [&] { e->SetUpDirection({0, 0, 1}); });
+    e->Set({1, 2, 3}, {1, 0, 0}, {0, 1, 0});
+    EXPECT_EQ(upright.events, 2);
+    EXPECT_NEAR(e->GetUpDirection().z, 1, 1e-6);
 }
 
 TEST(Viewpoints, SnapshotsLeaveConstructedOnesTheirReps)

@@ -10,6 +10,7 @@
 #include "kernel/hiddenlines/ZelHLRPlaneView.h"
 #include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
 #include "kernel/hiddenlines/ZelVisHLRClippingVolumeBy2DProfile.h"
+#include "kernel/passes/ZelPassHLR.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -418,7 +419,12 @@ protected:
 class EngineLibrary : public ZelProtocolHLRPlaneView {
 public:
     static ZelVizBaseCodeExtension* Create() { return new EngineLibrary; }
-    ZelHLRPlaneView* CreateHLRPlaneView() override { return new Engine; }
+    ZelHLRPlaneView* CreateHLRPlaneView() override
+    {
+        const bool isWanted = !s_only || GetImpl() == static_cast<ZelBaseUnknown*>(s_only);
+        return isWanted ? new Engine : nullptr;
+    }
+    static inline ExactSquare* s_only = nullptr; // the one rep that there is an engine for; null: all
 };
 
 TEST_F(HiddenLines, AnEngineFindsTheLinesOfTheRepsThatItKnows)
@@ -456,6 +462,46 @@ TEST_F(HiddenLines, AnEngineFindsTheLinesOfTheRepsThatItKnows)
     viewpoint->AddRep(front);
     viewpoint->RemoveRep(scene);
     scene->Destroy();
+}
+
+// Also one that isn't for all reps of its class. What it leaves to the pass looks as it does without an engine.
+TEST_F(HiddenLines, AnEngineThatDeclinesLeavesTheLinesOfAllOthers)
+{
+    const ZelVizBaseCodeExtensionID record("EngineLibrary", "ExactSquare", "ZelProtocolHLRPlaneView",
+                                           EngineLibrary::Create);
+    auto *const declined = new ExactSquare, *const known = new ExactSquare;
+    Zel3DBagRep scene;
+    scene.AddChild(*declined);
+    scene.AddChild(*known);
+    EngineLibrary::s_only = known;
+    EXPECT_TRUE(std::unique_ptr<ZelHLRPlaneView>(ZelPassHLR::GetHLRPlaneView(&scene)));
+    EngineLibrary::s_only = nullptr;
+    known->SetShowMode(1, 0);
+
+    auto* const light = new ZelVizSurfacicRepProxy;
+    light->BuildFrom(MakeSquare(0, 0, 0, 1), 1);
+    viewpoint->RemoveRep(front);
+    viewpoint->RemoveRep(back);
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    for (Zel3DRep* const rep :
+         {static_cast<Zel3DRep*>(light),
+          static_cast<Zel3DRep*>(new Zel3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite))}) {
+        viewpoint->AddRep(rep);
+        Draw();
+        const int expected = CountLit(-3, -3, 3, 3);
+        EXPECT_GT(expected, 100);
+        viewpoint->AddRep(known);
+        Draw();
+        EXPECT_NEAR(CountLit(-3, -3, 3, 3), expected, 0.2 * expected) << rep->IsA();
+        viewpoint->RemoveRep(known);
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
+    scene.Empty();
+    declined->Destroy();
+    known->Destroy();
+    viewpoint->AddRep(front);
+    viewpoint->AddRep(back);
 }
 
 // --- What is seen, by identifying colours ---
