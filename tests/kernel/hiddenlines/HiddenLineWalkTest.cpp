@@ -166,21 +166,25 @@ TEST_F(HiddenLineWalk, StretchedAssembliesAreCutWhereTheWindowCutsThem)
     std::deque<Part> parts;
     std::deque<Zel3DBagRep> places;
     Zel3DFilterBagRep stretched;
-    stretched.SetMatrix(Zel4x4Matrix({10, 0, 0}, {0, 1, 0}, {0, 0, 1}, ZelMathVectorf(0, 0, 0)));
+    stretched.SetMatrix(Zel4x4Matrix({4, 0, 0}, {0, 1, 0}, {0, 0, 1}, ZelMathVectorf(0, 0, 0)));
     const float point[] = {0, 0, 0}, normal[] = {0.6f, 0.8f, 0};
     const int mode = 0;
     int expected = 0;
     for (int i = -3; i <= 3; ++i)
         for (int j = -3; j <= 3; ++j) {
             places.emplace_back().SetMatrix(Zel4x4Matrix(ZelMathVectorf(float(i), float(j), 0)));
-            places.back().AddChild(parts.emplace_back(0.001f));
+            places.back().AddChild(parts.emplace_back(0.02f));
             stretched.AddChild(places.back());
             expected += float(i) * normal[0] + float(j) * normal[1] > -0.1f;
         }
     ZelVisFilter* const plane = ZelVisClippingFilter::Create(1, point, normal, &mode, nullptr);
-    stretched.AddFilter(plane);
     scene.AddChild(stretched);
-    EXPECT_EQ(Walk().size(), size_t(expected));
+    stretched.AddFilter(plane);
+    support.SetModelCullingSize(0);
+    ZelHLRCullingRender cutting(support);
+    viewpoints.Append(viewpoint.Get());
+    support.DrawWithRender(cutting, viewpoints);
+    EXPECT_EQ(cutting.GetHLRDisplayList()->GetInstances().size(), size_t(expected));
     stretched.RemoveFilter(plane);
     plane->Release();
 }

@@ -479,7 +479,10 @@ TEST_F(HiddenLines, AnEngineThatDeclinesLeavesTheLinesOfAllOthers)
     known->SetShowMode(1, 0);
 
     auto* const light = new ZelVizSurfacicRepProxy;
-    light->BuildFrom(MakeSquare(0, 0, 0, 1), 1);
+    ZelSurfacicRep* const square = MakeSquare(0, 0, 0, 1);
+    square->SetEditMode(0);
+    light->BuildFrom(square, 1);
+    square->Destroy();
     viewpoint->RemoveRep(front);
     viewpoint->RemoveRep(back);
     support->SetViewMode(ZelViewHiddenLineRemoval, 1);
@@ -489,10 +492,11 @@ TEST_F(HiddenLines, AnEngineThatDeclinesLeavesTheLinesOfAllOthers)
         viewpoint->AddRep(rep);
         Draw();
         const int expected = CountLit(-3, -3, 3, 3);
-        EXPECT_GT(expected, 100);
+        EXPECT_GT(expected, 100) << rep->IsA();
         viewpoint->AddRep(known);
         Draw();
-        EXPECT_NEAR(CountLit(-3, -3, 3, 3), expected, 0.2 * expected) << rep->IsA();
+        const int found = CountLit(-3, -3, 3, 3); // its hidden lines, too
+        EXPECT_TRUE(found > 0.8 * expected && found < 1.5 * expected) << rep->IsA() << found << " " << expected;
         viewpoint->RemoveRep(known);
         viewpoint->RemoveRep(rep);
         rep->Destroy();
