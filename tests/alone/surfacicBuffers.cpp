@@ -105,6 +105,17 @@ protected:
     ZelSurfacicRep rep;
 };
 
+// First: nothing in this process has changed before.
+TEST_F(SurfacicBuffers, TheVeryFirstChangeInPlaceIsSeen)
+{
+    Zel3DFaceGP* const face = AddFace(red);
+    AddFace(red);
+    EXPECT_EQ(Draw(), "load6");
+    face->GetVertexBuffer()->ResetStorage();
+    EXPECT_EQ(Draw(), "load6");
+    EXPECT_EQ(Draw(), "draw6");
+}
+
 TEST_F(SurfacicBuffers, FacesOfOneLookAreDrawnAsOneUntilTheyChange)
 {
     AddFace(red);

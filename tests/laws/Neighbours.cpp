@@ -17,7 +17,8 @@ static Found HoldNeighbours(Scene& scene, Desktop&)
     }
     Comparison comparison{expected};
     std::vector<Part> parts = scene.parts;
-    constexpr int atJoints = 40; // pixels: each view has its own depths, and moves faces back where it has lines
+    // Pixels: each view has its own depths, and moves faces back where it has lines. Samples touch those beside them.
+    const int atJoints = scene.settings & WithSamples ? 80 : 40;
     for (const char* how : {"together", "together, in the opposite order"}) {
         Picture found = DrawApart(scene, parts);
         for (size_t i = 0; i < shown.size(); ++i)

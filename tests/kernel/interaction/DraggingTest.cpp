@@ -209,6 +209,27 @@ TEST_F(Dragging, NeverRunsAwayFromTheHand)
                 }
 }
 
+// A window that hasn't heard that the pointer has left goes on telling what lies under it there.
+TEST_F(Dragging, TakesNothingFromOtherWindowsWhileThePartIsHeld)
+{
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    const auto other = ZelRef<Zel3DViewpoint>::Take(viewpoint.Clone());
+    other->Set({100, 0, 0}, {-1, 0, 0}, {0, 0, 1});
+    auto* const manipulator = new Zel3DManipulator(m_father.Get(), "m", nullptr, Zel3DManipulator::TranslationOnPlane,
+                                                   Zel3DManipulator::NoMotion);
+    m_path.SetViewpoint(&viewpoint);
+    m_father->point = {};
+    Grab(*manipulator, ToPixel(viewpoint, {}));
+    m_path.SetViewpoint(other.Get());
+    m_path.SetIntersection({0, 7, 7});
+    for (const auto step : {&ZelManipulator::Preactivate, &ZelManipulator::MoveOver, &ZelManipulator::Move})
+        EXPECT_EQ(Tell(*manipulator, step, {20, 20}), 0);
+    Tell(*manipulator, &ZelManipulator::Manipulate, ToPixel(viewpoint, {5, 3, 0}));
+    EXPECT_LT((m_father->point - ZelMathPoint(5, 3, 0)).Norm(), 1e-3);
+    manipulator->Destroy();
+}
+
 TEST_F(Dragging, TellsDerivedClassesWhatLiesUnderThePointer)
 {
     class Own : public Zel3DManipulator {

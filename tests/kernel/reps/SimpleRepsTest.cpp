@@ -1,5 +1,9 @@
 // Points, lines and boxes.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
+#include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DPointRep.h"
+#include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
@@ -53,6 +57,34 @@ TEST(LineRep, IsNeverCulledWhenItIsEndless)
     EXPECT_TRUE(rep.GetBoundingElement().IsUnbounded());
     rep.Get(read);
     EXPECT_EQ(read[3], 2e6f);
+}
+
+TEST(SimpleReps, KeepWhatTheApplicationHasAttachedWhenTheyMove)
+{
+    const float points[] = {0, 0, 0, 1, 1, 1};
+    const auto check = [](auto&& rep, auto... changes) {
+        rep.GetPrimitive()->SetDecoration("tag", 3);
+        (changes(rep), ...);
+        EXPECT_TRUE(rep.GetPrimitive()->IsDecoration()) << rep.IsA();
+    };
+    const auto move = [&](auto& rep) { rep.Modify(points); };
+    check(
+        Zel3DPointRep(),
+        [](auto& rep) {
+            rep.Modify({1, 2, 3});
+        },
+        [](auto& rep) { rep.SetSymbol(STAR); });
+    check(Zel3DLineRep({0, 0, 0}, {1, 0, 0}), move);
+    check(Zel3DCloudOfPointsRep(points, 2, CROSS), [](auto& rep) { rep.SetSymbolType(STAR); });
+    check(
+        Zel2DPointRep({0, 0}, CROSS),
+        [](auto& rep) {
+            rep.Modify({1, 2});
+        },
+        [](auto& rep) { rep.SetSymbol(STAR); });
+    check(Zel2DLineRep(points), move);
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(4, 4, ZelPixelImageRGB));
+    check(Zel2DImagePixelRep(points, image.Get(), 1, 0, 0, 0), move);
 }
 
 // Notes the normals of faces and the starts of lines.
