@@ -69,7 +69,7 @@ TEST(SimpleReps, KeepWhatTheApplicationHasAttachedWhenTheyMove)
     };
     const auto move = [&](auto& rep) { rep.Modify(points); };
     check(
-        Zel3DPointRep(),
+        Zel3DPointRep({0, 0, 0}, CROSS),
         [](auto& rep) {
             rep.Modify({1, 2, 3});
         },
