@@ -21,7 +21,7 @@ public:
 
 class Zel2DBoundingBox : public ZelBoundingElement {
     ZEL_CLASS(Zel2DBoundingBox, ZelBoundingElement)
-    Zel2DBoundingBox() = default;
+    Zel2DBoundingBox() = default; // empty: SetState(Finite) after setting the fields
     Zel2DBoundingBox(float x, float y, float pixelSize);
     Zel2DBoundingBox(float x1, float x2, float y1, float y2);
     explicit Zel2DBoundingBox(const Zel2DBoundingSphere& circle);

@@ -9,7 +9,7 @@ class ZelMathAxis;
 
 class Zel3DBoundingSphere : public ZelBoundingElement {
     ZEL_CLASS(Zel3DBoundingSphere, ZelBoundingElement)
-    Zel3DBoundingSphere() = default;
+    Zel3DBoundingSphere() = default; // empty: SetState(Finite) after setting the fields
     Zel3DBoundingSphere(const ZelMathPointf& center, float radius, float pixelSize);
     explicit Zel3DBoundingSphere(const Zel2DBoundingBox& box);
 

@@ -5,8 +5,8 @@ enum ZelGeomType : int {
     ZelGeomBorderEdges = 0,
     ZelGeomInnerEdges = 1,
     ZelGeomSmoothEdges = 2,
-    ZelGeomPoints = 3, // 3 to 5 are point groups alike
-    ZelGeomMarkers = 6,
+    ZelGeomPoints = 3,       // 3 to 5 are point groups alike
+    ZelGeomMarkers = 6,      // of solids: picked, never drawn
     ZelGeomSinglePoints = 7, // 7 to 9: each primitive with attributes of its own
     ZelGeomCurves = 8,
     ZelGeomOthers = 9,

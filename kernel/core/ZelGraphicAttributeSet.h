@@ -5,8 +5,8 @@
 #include <cstdint>
 
 // What an element stands for. Faces are lit and hide others when they are of a skin or a volume; only volumes look
-// solid where they are cut. Lines are hidden as edges. What has no kind, as at first, is drawn like a symbol: in its
-// plain colour, over everything.
+// solid where they are cut, and their faces that look away aren't drawn: open surfaces are skins. Lines are hidden as
+// edges. What has no kind, as at first, is drawn like a symbol: in its plain colour, over everything.
 enum ZelGeometryKind { ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume };
 
 // Graphic attributes packed into two words, which are streamed, sorted and compared whole.

@@ -11,7 +11,7 @@ enum ZelInheritanceBit : unsigned int {
     ZelEndThickness = 0x20,
     ZelInheritLineType = 0x40,
     ZelEndLineType = 0x80,
-    ZelInheritSuppression = 0x100, // nothing is picked inside, until an end bit of somebody further in
+    ZelInheritSuppression = 0x100, // nothing is picked inside
     ZelEndSuppression = 0x200,
     ZelInheritSeparateColor = 0x400, // leaves edges black on shaded faces
     ZelEndSeparateColor = 0x800,

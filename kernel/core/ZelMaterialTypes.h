@@ -16,7 +16,7 @@ enum ZelCoefficientType : int32_t {
     ZelCoefficientSpecular = 2,
     ZelCoefficientTransparency = 3,
     ZelCoefficientShininess = 4,
-    ZelCoefficientReflection = 5
+    ZelCoefficientReflection = 5 // only kept
 };
 
 enum ZelTextureFunction : int32_t {

@@ -5,7 +5,7 @@ enum ZelPickingStyle {
     ZelPickSimple = 0,        // under the zone, nearest first
     ZelPickInside = 1,        // entirely inside the rectangle
     ZelPickNoOutside = 2,     // inside or crossing
-    ZelPickSimplePlain = 3,   // simple, without the empty path at the end; asked of a viewer only
+    ZelPickSimplePlain = 3,   // simple, without the empty path at the end; asked of a viewer only, at a pixel
     ZelPickInsidePolygon = 4, // window coordinates only
     ZelPickSimpleWithNormal = 5,
     ZelPickOutside = 6,

@@ -13,6 +13,6 @@ public:
     unsigned int _numPassOnScene = 2;
     float _effectSizeOnScene = 10;
     float _effectCoefOnScene = 1;
-    float _basicSpecularCoef = 1;
-    float _glowObjectsCoef = 2;
+    float _basicSpecularCoef = 1; // of the gloss that glows; more than 1 adds little
+    float _glowObjectsCoef = 2;   // only kept
 };

@@ -12,8 +12,9 @@
 class Zel2DAnnotationTextGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DAnnotationTextGP, ZelDynamicGP)
     Zel2DAnnotationTextGP() = default;
-    // The attributes are for the render, and kept only when the flag isn't 0. Height 0: the same on the screen at every
-    // zoom. Else it is a length of the drawing, up to the largest font, and a bar stands for what is too small to read.
+    // The attributes are kept when the flag isn't 0, for renders of applications: windows draw in the rep's colour.
+    // Height 0: the same on the screen at every zoom. Else it is a length of the drawing, up to the largest font, and a
+    // bar stands for what is too small to read.
     Zel2DAnnotationTextGP(const ZelMathPoint2Df& position, const ZelUnicodeString& text, ZelAnchorPoint anchor,
                           const float height, const int flag, const ZelGraphicAttributeSet* first,
                           const ZelGraphicAttributeSet* second);

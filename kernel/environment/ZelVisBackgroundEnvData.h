@@ -17,7 +17,7 @@ public:
     };
     virtual ~ZelVisBackgroundEnvData() = default;
 
-    ZelMathDirectionf _direction{0, 0, -1}; // down
+    ZelMathDirectionf _direction{0, 0, -1}; // down; only skies turn with it
     ZelVisColor _color{0, 0, 255, 255};
 };
 

@@ -93,6 +93,7 @@ class ZelVisInfiniteEnvironment : public zel::VisEnvironmentSource {
     void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data);
     void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisUniformGIEnvData& kind);
     void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisFacticeLightsGIEnvData& kind);
+    // Shown by a ZelPassSSAO that the application adds.
     void SetGlobalIllumination(const ZelVisGlobalIlluminationEnvData& data, const ZelVisSSAOGIEnvData& kind);
     HRESULT GetGlobalIllumination(ZelVisGlobalIlluminationEnvData& data) const;
     HRESULT GetGlobalIllumination(ZelVisGlobalIlluminationEnvData& data,
@@ -100,7 +101,7 @@ class ZelVisInfiniteEnvironment : public zel::VisEnvironmentSource {
     HRESULT GetUniformGIData(ZelVisUniformGIEnvData& kind) const;
     HRESULT GetFacticeLightsGIData(ZelVisFacticeLightsGIEnvData& kind) const;
     HRESULT GetSSAOGIData(ZelVisSSAOGIEnvData& kind) const;
-    void SetGlow(const ZelVisGlowingData& glow);
+    void SetGlow(const ZelVisGlowingData& glow); // shown by a ZelPassGlowing that the application adds
     HRESULT GetGlow(ZelVisGlowingData& glow) const;
 
     // --- The ground ---

@@ -12,7 +12,8 @@ public:
     ZelVisContextFilterStrategy() = default;
     ZelVisContextFilterStrategy(const ZelVisContextFilterStrategy&) = delete;
     ZelVisContextFilterStrategy& operator=(const ZelVisContextFilterStrategy&) = delete;
-    // Adds the reps from one that a viewpoint holds down to the last; none while the path isn't shown.
+    // Adds the reps from one that a viewpoint holds down to the last, or, for the filter of a bag, from a child of that
+    // bag; none while the path isn't shown.
     virtual void ComputeRepPath(ZelRepPath& reps, ZelPathElement* path) = 0;
 
     void AddRef() { ++m_references; }

@@ -11,7 +11,7 @@ class l_ZelVisScissorFilter;
 // outline.
 class ZelVisScissorFilter : public ZelVisFilter {
 public:
-    void SetBoundariesVisible(const unsigned int visible); // first they aren't
+    void SetBoundariesVisible(const unsigned int visible); // they aren't at first, and after a change of the outline
 
 protected:
     ZelVisScissorFilter();

@@ -35,7 +35,8 @@ class ZelFont {
     // --- The registry. Names are those of the files, as "DejaVuSans.ttf"; indices count from 0. Files lie in folders
     //     "TrueType", "OpenType", "PostScript", "Stroke" or, collections, "Fonts" below those that the variable
     //     "ZelFontPath" names ---
-    static ZelFont* sGetFont(const char* name, unsigned int version); // null: reported on the error stream
+    // The version is sGetVisuFontCurrentVersion() for new texts. Null: reported on the error stream.
+    static ZelFont* sGetFont(const char* name, unsigned int version);
     static void sUnloadFont(const char* name);                        // the exact name; no text may show it any more
     static void sChangeFontPath(const char* name, const char* path);
     // The font of another file in place of a registered one; null: it can't be read, which is reported once.

@@ -41,7 +41,8 @@ ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, 
 // one. The lights, background and axis of a viewer go with it, so it must last as long. What is left out while views
 // move, such as smooth borders, is left out here, too. Lines, texts and symbols grow with the image. Null: no X server
 // has GL, GetMaxPBufferSize says that it is too large, or memory is short. Where a Draw() finds it short, the image
-// stays as it was, and a ShortMemoryWatch around it tells.
+// stays as it was, and a ShortMemoryWatch around it tells. Each new picture waits for the X server several times, which
+// may be far: use one again and again.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);

@@ -10,8 +10,9 @@
 class ZelShaderEffect {
 public:
     static const ZelShaderEffect* Find(const ZelString& name); // null: neither the driver's nor declared
-    // Made from the source of a fragment shader; the first one of a name stays. The source has "in vec3 place", "in
-    // vec4 color", "in vec2 coordinates" and "out vec4 result", and declares its parameters as uniforms.
+    // Made from the source of a fragment shader; the first one of a name stays. "in vec3 place",
+    // "in vec4 color", "in vec2 coordinates" and "out vec4 result" stand before the source, which declares its
+    // parameters as uniforms.
     static const ZelShaderEffect* Declare(const ZelString& name, const ZelString& source);
 
     // Takes a parameter by its name, one to four numbers.

@@ -46,6 +46,7 @@ enum ZelImageWritingCode : int {
     ZelNoCodec = -444,
     ZelNoSuchFormat = 100
 };
+// An "option", and the coding of RGB files, change nothing.
 int WritePNGPixelImage(const ZelPixelImage* image, const char* path);
 int WriteIFFPixelImage(const ZelPixelImage* image, const char* path);
 int WritePCXPixelImage(const ZelPixelImage* image, const char* path);

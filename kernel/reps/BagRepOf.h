@@ -30,7 +30,7 @@ public:
     void RemoveChild(ZelRep& child) override;
     void RemoveChildren(ZelRep& child) override; // without telling the bag's parents
 
-    // --- Matrix: null for none ---
+    // --- Matrix: null for none. After a change in place call SetInvalid() ---
     Matrix* GetMatrix() const { return m_matrix.Get(); }
     void SetMatrix(const Matrix& matrix);
     void ResetMatrix();

@@ -11,7 +11,7 @@ class ZelTexturePixelImage;
 // in the show and in the no-show space. The rep also keeps what the shadow passes computed for the light.
 class Zel3DLightSourceRep : public Zel3DRep {
     ZEL_CLASS(Zel3DLightSourceRep, Zel3DRep)
-    Zel3DLightSourceRep();
+    Zel3DLightSourceRep(); // shines nowhere until SetLocationParameters
     // The direction leads from a directional light's scene towards the light; a spot shines along it.
     Zel3DLightSourceRep(const ZelLightSourceType type, const ZelLightSourceMode mode, const ZelMathPointf& position,
                         const ZelMathDirectionf& direction, const float spotAngle);
@@ -40,7 +40,9 @@ class Zel3DLightSourceRep : public Zel3DRep {
     void SetUpAndRightParameters(const ZelMathDirectionf& up, const ZelMathDirectionf& right);
     void GetColorParameters(const float** color1, const float** color2, const float** color3) const; // the rep's own
     void SetColorParameters(const float* color1, const float* color2, const float* color3);          // null: as before
-    // Angles are 0 to 90 degrees, or 360; others leave the one before, as a negative parameter does.
+    // Angles are 0 to 90 degrees, or 360; others leave the one before, as a negative parameter does. The parameter is
+    // only kept, and so are falloff, area, the upward and right directions, and the near plane: spots are equally
+    // bright within their inner angle.
     void GetSpotLightParameters(float& angle, float& parameter) const;
     void SetSpotLightParameters(const float angle, const float parameter);
     void GetSpotLightInnerParameters(float& angle) const { angle = m_light.innerAngle; }

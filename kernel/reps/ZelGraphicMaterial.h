@@ -58,12 +58,13 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     Cover GetCover() const;
     static unsigned GetCoverChangeCount();
 
-    // --- Texture; image and operator are shared. Faces without texture coordinates need ZelMappingPlanar or an
-    //     operator: beside an image it makes those of all that shows the material, whatever they had ---
+    // --- Texture; image and operator are shared, and count their uses as materials do. Faces without texture
+    //     coordinates need ZelMappingPlanar or an operator: beside an image it makes those of all that shows the
+    //     material, whatever they had ---
     virtual ZelTexturePixelImage* GetTextureImage() const { return m_image; }
     virtual void SetTextureImage(ZelTexturePixelImage* image);
     int GetDimTextureImage() const;               // 0 without an image, 1 for a single line, else 2
-    void SetTextureImageComponent(int component); // 0 to 4
+    void SetTextureImageComponent(int component); // 0 to 4; only kept
     int GetTextureImageComponent() const { return m_imageComponent; }
     void SetTextureFunction(const ZelTextureFunction function);
     ZelTextureFunction GetTextureFunction() const { return m_function; }
@@ -77,12 +78,13 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     virtual ZelMappingFunction GetMappingFunction() const { return m_mapping; }
     virtual void SetMappingFunction(const ZelMappingFunction mapping);
     virtual ZelMappingOperator* GetMappingOperator() const { return m_operator; }
+    // A part in several places has one set of coordinates, from the latest operator; planes suit each place.
     virtual void SetMappingOperator(ZelMappingOperator* mappingOperator);
     ZelMappingOperator* FindMapping() const { return GetTextureImage() ? GetMappingOperator() : nullptr; }
     static ZelMutex& GetMappingLock(); // operators are called on threads, but one at a time
     void MappingChanged();             // it computes them anew; announcements of the operator say so, too
     unsigned int GetMappingChange() const { return m_mappingChange; } // as a zel::TextureMark counts
-    // coordinate = a x + b y + c z + d
+    // coordinate = a x + b y + c z + d. Those of R and Q are only kept.
     virtual void GetPlanar(const ZelComposanteName component, float& a, float& b, float& c, float& d) const;
     virtual void SetPlanar(const ZelComposanteName component, const float a, const float b, const float c,
                            const float d);

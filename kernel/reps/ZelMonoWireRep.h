@@ -23,7 +23,7 @@ class ZelMonoWireRep : public Zel3DGeomRep {
     ZelGraphicAttributeSet* GeomEltAttribut(const ZelGeomType type) const override;
     HRESULT SetGeomEltAttribut(const ZelGeomType type, const int index, const ZelGraphicAttributeSet& set) override;
     HRESULT SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set) override; // of all points
-    // Takes over what it is given also when it refuses. Attributes given with a point are dropped.
+    // Takes over what it is given also when it refuses. Attributes given with a point are dropped, but needed.
     HRESULT AddGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, ZelGraphicAttributeSet* set) override;
     HRESULT ReplaceGeomElt(const ZelGeomType type, ZelGraphicPrimitive* gp, const int index) override;
 

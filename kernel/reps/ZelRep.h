@@ -78,8 +78,8 @@ class ZelRep : public ZelBaseUnknown {
     const ZelGraphicAttributeSet& GetGraphicAttributes() const { return m_attributes; }
     virtual void SetGraphicAttributes(const ZelGraphicAttributeSet& set);
     virtual int IsHidden() { return m_attributes.IsHidden(); }
-    // Surfacic reps, custom reps and bags pass a colour on only with SetInheritanceMode(ZelInheritColor), its alpha
-    // only with ZelInheritTransparency and SetTransparentMode(1).
+    // Surfacic reps, custom reps, wires, axis systems, levels of detail and bags pass a colour on only with
+    // SetInheritanceMode(ZelInheritColor), its alpha only with ZelInheritTransparency and SetTransparentMode(1).
     virtual void SetColor(unsigned int index);
     virtual void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a);
     virtual void SetLineType(unsigned int type);
@@ -103,8 +103,9 @@ class ZelRep : public ZelBaseUnknown {
     int IsFiltered() const { return (GetMode() & Filtered) != 0; }
     void SetKeepAttributes(int keep) { SetModeBit(KeepAttributes, keep); }
     int KeepsAttributes() const { return (GetMode() & KeepAttributes) != 0; } // else a mark: see LeaveOutPlainReps
+    // Culling keeps the path that leads here: what moves is left out of a kept picture, and drawn over it.
     void SetCollectPath(int collect) { SetModeBit(CollectPath, collect); }
-    int CollectsPath() const { return (GetMode() & CollectPath) != 0; } // culling keeps the path that leads here
+    int CollectsPath() const { return (GetMode() & CollectPath) != 0; }
 
     // --- What walks keep of the rep. A bag above may hold its bounds and what it records, as long as nothing has
     //     changed that a walk can see. Whoever keeps something marks the rep and everything between; a change climbs as
@@ -119,7 +120,8 @@ class ZelRep : public ZelBaseUnknown {
     }
     virtual void ForgetKept(const ZelRep* /*child*/) {} // that has changed; null: the list of children has
 
-    // --- Materials and textures. They show with SetMaterialInheritance(1), in views with ZelViewMaterials ---
+    // --- Materials and textures. A material counts its uses itself, and ends with the last one: a ZelRef isn't for it.
+    //     They show with SetMaterialInheritance(1), in views with ZelViewMaterials ---
     virtual void SetGraphicMaterial(ZelGraphicMaterial*) {}
     virtual ZelGraphicMaterial* GetGraphicMaterial() const { return nullptr; }
     virtual void SetMaterialInheritance(int) {}
@@ -144,6 +146,8 @@ class ZelRep : public ZelBaseUnknown {
     virtual int GetNamingContext() { return 0; }
     virtual void SetLayerNumber(int) {}
     virtual int GetLayerNumber() { return -1; }
+    // Modes of the rep's own, for all below it: 1 faces, 2 edges, 4 alone nothing; to view also 8, wires. They aren't
+    // those of ZelViewMode.h. With the flag they count only in views with ZelViewLockedRepModes.
     virtual void SetViewMode(int /*mode*/, int /*set*/, int /*flag*/) {}
     virtual int ViewMode(int /*mask*/, int* /*flag*/) const { return 0; }
     virtual void SetRepPickMode(int /*mode*/, int /*set*/) {}

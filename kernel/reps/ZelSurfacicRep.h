@@ -30,13 +30,14 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     ZelGraphicAttributeSet* GeomFaceAttribut(const int index) const override;
     const ZelGraphicAttributeSet* FindFaceAttribut(int index) const; // the Find operations are for those who only read
     HRESULT SetGeomFaceAttribut(const int index, const ZelGraphicAttributeSet& set) override;
-    // Faces need an attribute set. What isn't added ends, so nobody may go on with a face or an edge after a failure.
+    // Faces need an attribute set. Both are the solid's from then on: made by new, for this solid alone. What isn't
+    // added ends, so nobody may go on with a face or an edge after a failure.
     HRESULT AddGeomFace(Zel3DFaceGP* face, ZelGraphicAttributeSet* set) override; // lit when it has a kind
 
     int GeomNumberOfEdges() const override { return int(m_geometry.edges.size()); }
     Zel3DEdgeGP* GeomEdge(const int index) const override;
     const ZelGraphicAttributeSet* GeomEdgeAttributes() const override { return &m_geometry.edgesAttribute; }
-    HRESULT SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set) override;
+    HRESULT SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set) override; // without ZelKindEdge they shine through
     HRESULT AddGeomEdge(Zel3DEdgeGP* edge) override;
 
     int GeomNumberOfIsos() const override;

@@ -14,7 +14,8 @@ void ZelSetLinetype(int index, unsigned short pattern, unsigned short ratio, uns
 
 const ZelVizDisplayContext* ZelGetCurrentDisplayContext(); // of the current viewer, or null
 
-// Lengths of dashes, and of gaps as negative numbers, at most 20. The array is the caller's: free() ends it.
+// Lengths of dashes, and of gaps as negative numbers, at most 20; only kept: lines are drawn by the patterns above. The
+// array is the caller's: free() ends it.
 float* ZelGetLinetypeSegments(int index, unsigned int* count);
 void ZelSetLinetypeSegments(int index, unsigned int count, const float* segments);
 int ZelSetModifyLineFont(); // notes that the user changed the line-type font; answers 1
@@ -27,7 +28,8 @@ void ZelCommitLinetypeRepository();
 void ZelRollbackLinetypeRepository();
 ZelSettingRepository* ZelGetLinetypeRepository();
 
-// Numbers outside the table answer the thinnest. Only 1 to 55 can be set.
+// Numbers outside the table answer the thinnest. Only 1 to 55 can be set. Screens and pictures take the pixels;
+// millimetres are only kept.
 float ZelGetMMThickness(int index, int fromViewer); // fromViewer: the current viewer's display context, if any
 int ZelGetPixelThickness(int index, int fromViewer);
 void ZelSetMMThickness(int index, float millimetres);

@@ -2,8 +2,10 @@
 // reads them from the repository; from then on a getter costs a load from memory and suits every frame.
 //
 // Viewers take colours, anti-aliasing, transparency, static LOD and culling when they are made: open ones keep theirs.
-// Stereo, halos, occlusion culling, two-sided light, the default coefficients of materials, preselection with its look,
-// selection by boxes, its limits of time and motion, the undo mode and drilling are for applications to act upon.
+// Stereo, halos, occlusion culling, two-sided and ambient light, the default coefficients of materials, the light
+// viewer, preselection with its look, selection by boxes, its limits of time and motion, the undo mode and drilling are
+// for applications to act upon. The offset of anti-aliasing, outlines, the compass, isoparametric lines and the mode
+// for lines in scene files are only kept.
 #pragma once
 
 class ZelSettingRepository;
@@ -117,7 +119,7 @@ enum ZelVizFacesSelectionModeInWireframe : int { ZelVizFacesSelectedAsBefore = 0
 enum ZelVizUsePickingWindowSizeForFaces : int { ZelVizNoPickingWindowForFaces = 0, ZelVizPickingWindowForFaces = 2 };
 ZelVizFacesSelectionModeInWireframe ZelGetNewFacesSelectionForWireframeMode();
 void ZelSetNewFacesSelectionForWireframeMode(ZelVizFacesSelectionModeInWireframe mode);
-ZelVizUsePickingWindowSizeForFaces ZelGetUsePickingWindowSizeForFaces();
+ZelVizUsePickingWindowSizeForFaces ZelGetUsePickingWindowSizeForFaces(); // only kept
 void ZelSetUsePickingWindowSizeForFaces(ZelVizUsePickingWindowSizeForFaces mode);
 float ZelGetTargetSagForMesh0();
 void ZelSetTargetSagForMesh0(float sag);

@@ -23,8 +23,8 @@ enum _ZelVizXMLType : int {
 struct _ZelVizXMLSetOfOptions {
     unsigned int facesGroupMode; // 0: edges know their faces; else they are lines
     unsigned char edgesToLines;
-    unsigned char saveShowSpace, saveNoShowSpace, saveShowFreeSpace;
-    unsigned char lodGeneration;
+    unsigned char saveShowSpace, saveNoShowSpace, saveShowFreeSpace; // the first one brings what is free of both along
+    unsigned char lodGeneration;                                     // only kept
     unsigned char saveMaterials;
     unsigned char saveTypes[ZelXMLTypeCount];
 };

@@ -49,7 +49,7 @@ public:
     void SetLineicFlag(int on) { Set(0x040, on); }
     void SetNoLodsFlag(int on) { Set(0x080, on); }
     void SetNoIsoparsFlag(int on) { Set(0x100, on); }
-    void Set2DLineicFlag(int on) { Set(0x200, on); }
+    void Set2DLineicFlag(int on) { Set(0x200, on); } // only kept
     void SetShowFreeModeFlag(int on) { Set(0x400, on); }
 
     int GetEdgesFlag() const { return Get(0x001); }

@@ -37,7 +37,7 @@ enum ZelWqsReadStatus : int {
 
 struct ZelWqsReadResult {
     int status = ZelWqsRead;
-    ZelRep* rep = nullptr; // the caller's. Drawings come inside a Zel2DTo3DRep
+    ZelRep* rep = nullptr; // the caller's. Drawings come inside a Zel2DTo3DRep, but for scaled bags and single 2D reps
 };
 
 // A name that begins with "http://" or "https://" is fetched.

@@ -240,7 +240,8 @@ public:
     ZelVisContextFilter* GetViewModeContextualFilter() const { return m_contextualFilter.Get(); }
     void FillRenderWithFilter(ZelRepRender& render) const; // each render calls it when it is made
 
-    // --- Planes: three floats a point or normal. Normals point to what clipping keeps, and out of a box ---
+    // --- Planes: three floats a point or normal. Normals point to what clipping keeps, and out of a box.
+    //     The mode is only kept ---
     void AddClippingPlane(const int count, const float* points, const float* normals, const int mode); // all; up to 6
     void RemoveClippingPlane();
     int GetClippingPlaneCount() const { return m_clippingPlanes.count; }
@@ -265,10 +266,10 @@ public:
     void SetGraphicMaterial(ZelGraphicMaterial* material); // of whatever has none of its own
     void ResetGraphicMaterial();
     ZelGraphicMaterial* GetGraphicMaterial() const { return m_hidesMaterial ? nullptr : m_material.Get(); }
-    void SetDefaultFxMaterial(ZelGraphicMaterial* material);
+    void SetDefaultFxMaterial(ZelGraphicMaterial* material); // only kept
     ZelGraphicMaterial* GetDefaultFxMaterial() const { return m_defaultFxMaterial.Get(); }
     const float* GetDefaultCoefficients() const { return m_defaultCoefficients; } // three, of renders' own material
-    void SetDefaultCoefficients(float ambient, float diffuse, float specular);
+    void SetDefaultCoefficients(float diffuse, float specular, float shininess);
     static int _MaxNbLight; // lights that the driver can show at once; 0 until a driver says it
     int GetActiveLightCount() const { return m_activeLightCount; }
     void SetActiveLightCount(int count) { m_activeLightCount = count; }
@@ -362,10 +363,11 @@ public:
                     bool hidesMaterial);
     ZelVisColorf GetOwnAmbientLight() const; // as it was asked for, black while it is off
 
-    // --- Sprites: pictures of what doesn't change, kept between frames. All up to the mirrors: SupportEffects ---
+    // --- Sprites: pictures of what doesn't change, kept between frames. What changes is marked by
+    //     ZelRep::SetCollectPath(1), and drawn over them. All up to the mirrors: SupportEffects ---
     void ActivateSprites(int on);
     int GetSpritesActivation() const;
-    void SetSpritesList(const list<ZelRepPath>& paths); // takes the paths over
+    void SetSpritesList(const list<ZelRepPath>& paths); // takes the paths over; for passes, which fill it anew
     list<ZelRepPath>* GetSpritesList();
     void ResetSpritesList();
     void SetUpdateSpritesMapsFlag(short on); // 1 after each change to what is kept, and to the view
@@ -381,7 +383,8 @@ public:
     virtual int IsShadowMappingPossible();
     virtual int IsShadowMappingPossible(ZelVisShadowVersion version);
     Zel3DBagRepWithBox* GetShadowingRep() const;        // the scene that casts them
-    void AddShadowingLight(Zel3DLightSourceRep* light); // each light has one record; null changes nothing
+    // Each light has one record; null changes nothing. Of more than four, only version 5 shows the shadows of all.
+    void AddShadowingLight(Zel3DLightSourceRep* light);
     void RemoveShadowingLight(Zel3DLightSourceRep* light);
     void SetShadowingLight(Zel3DLightSourceRep* light); // the only one, unless it is there already
     Zel3DLightSourceRep* GetShadowingLight(int index);  // null behind the last one, as the next
@@ -389,6 +392,7 @@ public:
     void UpdateLightShadowData(ZelDataShadowMapping* data); // takes the place of its light's record
     virtual void SetShadowMapSize(const int pixels);
     int GetShadowMapSize() const;
+    // It lets light through at the foot of thin sheets; less on larger maps.
     void SetShadowPolygonOffset(int factor, int units);
     void GetShadowPolygonOffset(int& factor, int& units) const;
     void SetLightViewFitting(const ZelVisLightViewFittingMode mode);
@@ -412,7 +416,7 @@ public:
     void SetDynamicRenderingQuality(const ZelVisDynamicRenderingQualityData& quality);
 
     // --- Minimum frame rate: a timer coarsens the quality while frames come late. Nothing happens while the setting is
-    //     off ---
+    //     off; while it is on, the frames of a view in motion do all of this ---
     void StartTimer();
     void ResetTimer(); // a frame has ended
     void SuspendTimer();

@@ -155,10 +155,12 @@ class ZelVizViewer : public ZelCommand {
     void SetGlobalAmbientLight(const float r, const float g, const float b);
     void GetGlobalAmbientLight(float* r, float* g, float* b) const; // black while it is off
     void SetAmbientActivation(unsigned int on);
-    void SetDefaultMaterialProperties(float ambient, float diffuse, float specular);
+    // Of parts without material. The first one is that of the lamps of SetLightSourceTexture alone.
+    void SetDefaultMaterialProperties(float diffuse, float specular, float shininess);
     void SetLightSourceTexture(); // faces shine as under neon lamps
 
-    // --- What surrounds the scene; see ZelSupport. VIEWER_BACKGROUND_CHANGED tells of changes ---
+    // --- What surrounds the scene; see ZelSupport. VIEWER_BACKGROUND_CHANGED tells of changes. Some, such as "Shiny",
+    //     need passes for glow and ambient occlusion to look as they are meant: examples/viewer/main.cpp adds them ---
     void SetInfiniteEnvironment(const ZelString& name);
     void SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment);
     void PushInfiniteEnvironment(const ZelString& name);
@@ -191,7 +193,8 @@ class ZelVizViewer : public ZelCommand {
     int GetOcclusionMode() const;
     void SetLogicalOperation(const int operation); // between what is drawn and what is there: GL's number, 0 for none
     void SetPolygonDrawingMode(const int mode);
-    void ActivateSprites(int on); // the kept picture stays until EmptySprites, also when the view turns
+    // The kept picture stays until EmptySprites, also when the view turns. What moves over it: ZelRep::SetCollectPath.
+    void ActivateSprites(int on);
     int AreSpritesActivated() const;
     void EmptySprites();
     void SetTexture(ZelGraphicMaterial* material); // of whatever has none of its own
@@ -298,7 +301,7 @@ class ZelVizViewer : public ZelCommand {
     virtual void EndRemoveRepsFurtive();
 
     // Single elements straight into the picture, between frames. The calls of a bracket are shown together at its end,
-    // others at once. Paths without a viewpoint get the main one.
+    // others at once. Paths without a viewpoint get the main one. Shadows fall on them from the next frame on.
     virtual void BeginDrawElement();
     virtual void DrawElement(ZelRepPath& path);
     virtual void DrawElements(list<ZelRepPath>& paths);
@@ -361,7 +364,7 @@ class ZelVizViewer : public ZelCommand {
     void SetZelViewer(ZelViewer* viewer);
     // Holds this viewer while it lives, then null: for those that may live longer.
     const std::shared_ptr<ZelVizViewer*>& GetLink() const { return _link; }
-    virtual void EnableAltDrillSelector(int on) { _altDrillSelector = on & 1; }
+    virtual void EnableAltDrillSelector(int on) { _altDrillSelector = on & 1; } // for applications to act upon
     int GetAltDrillSelectorFlag() const { return _altDrillSelector; }
 
     // --- Picks, with what the user has set for them; the list is emptied first ---

@@ -58,6 +58,8 @@ class Zel3DViewpoint : public ZelViewpoint {
     const zel::View3D& GetView() const { return m_view; }
     void SetView(const zel::View3D& view);
     bool IsLike(const Zel3DViewpoint& other) const; // wherever the planes lie that are fitted to what is shown
+    // The focus stays: tell how far away lies what is looked at (SetFocus, SetTarget), or call Reframe, since the
+    // user's motions go by it.
     virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
     virtual const ZelMathPointf& GetOrigin() const { return m_view.eye; }
     virtual void SetOrigin(const ZelMathPointf& eye);
@@ -120,6 +122,7 @@ class Zel3DViewpoint : public ZelViewpoint {
 
     // --- Projection ---
     float GetZoom() const override { return m_view.GetZoom(); } // half the picture shows 1 / zoom at the focus
+    // Narrows the angle, which Reframe keeps; ZelVizViewer::ZoomIn goes nearer instead.
     void SetZoom(const float& zoom) override;
     // Distances of the clipping planes: 0 automatic, 1 near fixed, 2 far fixed, 3 both fixed.
     int GetClippingMode() const { return m_view.clippingMode; }
@@ -132,6 +135,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     float GetMinimumNear() const { return m_view.minimumNear; }
     void SetRulerScale(float scale) { m_view.rulerScale = scale; } // both planes leave room for it; 0: none
     void SetNearFar(float width, float height, float density);     // around what is shown
+    // The near and far planes are those of the last picture; SetNearFar fits them first.
     void GetFrustum(float width, float height, float density, float aspect, float* left, float* right, float* bottom,
                     float* top, float* nearDistance, float* farDistance) const;
     void ComputeProjectionMatrix(float width, float height, float aspect, Zel4x4Matrix& matrix) const;

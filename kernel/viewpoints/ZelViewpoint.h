@@ -78,6 +78,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void SetZoom(const float& zoom) = 0;
     virtual float GetMinimumZoomBound() const { return m_minimumZoom; }
     virtual float GetMaximumZoomBound() const { return m_maximumZoom; }
+    // Of what SetZoom takes; ZoomIn, the wheel and drags of 3D views go past them.
     virtual void SetZoomBounds(float a, float b);
 
     // --- Window ---
@@ -125,7 +126,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     int IsShowSpace() const { return m_showSpace; }
     int GetPriority() const { return m_priority; }
     void SetPriority(ZelVPPriority priority) { m_priority = ConvertPriority(priority); } // before it is added
-    void SetPrintingState(int state) { m_printingState = state; }
+    void SetPrintingState(int state) { m_printingState = state; }                        // only kept
     int GetPrintingState() const { return m_printingState; }
     void SetStretched(int on) { m_stretched = on; }
     int IsStretched() const { return m_stretched; }
