@@ -178,9 +178,9 @@ void l_ZelVisInfiniteEnvironment::MakeBackgrounds(const Data& data)
 // --- The support ---
 
 // Environments that hold viewpoints at present
-std::vector<l_ZelVisInfiniteEnvironment*>& l_ZelVisInfiniteEnvironment::GetAttached()
+l_ZelVisInfiniteEnvironment::Holders& l_ZelVisInfiniteEnvironment::GetAttached()
 {
-    static auto* const attached = new std::vector<l_ZelVisInfiniteEnvironment*>;
+    static auto* const attached = new Holders;
     return *attached;
 }
 
@@ -265,45 +265,45 @@ void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
 void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
 {
     held.left = m_view.GetSameParts(viewpoint);
+    if (held.left.projection != m_view.projection) held.own.projection = held.left.projection; // asked for meanwhile
+    if (held.left.gravity != m_view.gravity) held.own.gravity = held.left.gravity;
     held.own.Impose(viewpoint);
     viewpoint.SetAddToDialogFlag(1);
     viewpoint.RemoveRep(&m_planeBag);
     viewpoint.SetAddToDialogFlag(0);
 }
 
-l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::FindAttached(const Zel3DViewpoint& viewpoint)
+l_ZelVisInfiniteEnvironment::Holders l_ZelVisInfiniteEnvironment::GiveOwnView(const Zel3DViewpoint& viewpoint,
+                                                                              Zel3DViewpoint& copy)
 {
-    for (l_ZelVisInfiniteEnvironment* const environment : GetAttached())
-        if (environment->Find(&viewpoint)) return environment;
-    return nullptr;
+    Holders holders;
+    const Holders& all = GetAttached();
+    for (auto each = all.rbegin(); each != all.rend(); ++each) {
+        const Held* const held = (*each)->Find(&viewpoint);
+        if (!held || (*each)->m_view.GetSameParts(copy) != (*each)->m_view) continue; // the user has changed it since
+        held->own.Impose(copy);
+        holders.push_back(*each);
+    }
+    return holders;
 }
 
-l_ZelVisInfiniteEnvironment* l_ZelVisInfiniteEnvironment::FindHolder(const Zel3DViewpoint& viewpoint)
+void l_ZelVisInfiniteEnvironment::HoldAgain(const Holders& holders, Zel3DViewpoint& viewpoint)
 {
-    l_ZelVisInfiniteEnvironment* const environment = FindAttached(viewpoint);
-    return environment && environment->m_view.GetSameParts(viewpoint) == environment->m_view ? environment : nullptr;
-}
-
-void l_ZelVisInfiniteEnvironment::GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy)
-{
-    Find(&viewpoint)->own.Impose(copy);
-}
-
-void l_ZelVisInfiniteEnvironment::HoldAgain(Zel3DViewpoint& viewpoint)
-{
-    Held* const held = Find(&viewpoint);
-    if (!held) return; // listeners may have ended the environment
-    held->own = m_view.GetSameParts(viewpoint);
-    m_view.Impose(viewpoint);
+    for (auto each = holders.rbegin(); each != holders.rend(); ++each) {
+        (*each)->Find(&viewpoint)->own = (*each)->m_view.GetSameParts(viewpoint);
+        (*each)->m_view.Impose(viewpoint);
+    }
 }
 
 void l_ZelVisInfiniteEnvironment::ShowBorrowed(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy,
                                                l_ZelVisInfiniteEnvironment* environment)
 {
-    const l_ZelVisInfiniteEnvironment* const before = FindAttached(viewpoint);
-    const View wanted = environment ? environment->m_view : View(), shown = before ? before->m_view : View();
+    const Holders& all = GetAttached();
+    const auto last = std::find_if(all.rbegin(), all.rend(), [&](auto* each) { return each->Find(&viewpoint); });
+    const View wanted = environment ? environment->m_view : View(),
+               shown = last != all.rend() ? (*last)->m_view : View();
     if (wanted != shown) { // else it stays as the other support shows it
-        if (l_ZelVisInfiniteEnvironment* const holder = FindHolder(viewpoint)) holder->GiveOwnView(viewpoint, copy);
+        GiveOwnView(viewpoint, copy);
         wanted.Impose(copy);
     }
     if (!environment) return;

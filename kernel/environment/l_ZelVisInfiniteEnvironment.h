@@ -46,9 +46,11 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
                              l_ZelVisInfiniteEnvironment* environment);
 
     // --- The kind of view that the user has asked for, below the one that is imposed ---
-    static l_ZelVisInfiniteEnvironment* FindHolder(const Zel3DViewpoint& viewpoint); // null: it shows its own
-    void GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);         // of a viewpoint that is held
-    void HoldAgain(Zel3DViewpoint& viewpoint); // after it was given another view, which the user has asked for
+    using Holders =
+        std::vector<l_ZelVisInfiniteEnvironment*>; // of a viewpoint, the last one first: several windows may show it
+    static Holders GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);
+    // After the viewpoint was given another view, which the user has asked for.
+    static void HoldAgain(const Holders& holders, Zel3DViewpoint& viewpoint);
 
     // --- Frames ---
     void InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data);
@@ -88,8 +90,7 @@ private:
         View own;  // as it was before
         View left; // what the user had made of it when it was detached
     };
-    static std::vector<l_ZelVisInfiniteEnvironment*>& GetAttached();
-    static l_ZelVisInfiniteEnvironment* FindAttached(const Zel3DViewpoint& viewpoint);
+    static Holders& GetAttached();
     Held* Find(const Zel3DViewpoint* viewpoint);
     void LetGo(Zel3DViewpoint& viewpoint, Held& held); // with its own view
 

@@ -17,8 +17,10 @@ using namespace zel;
 namespace {
 constexpr float ZoomStep = 1.41421f;
 
+using Surroundings = l_ZelVisInfiniteEnvironment; // may hold viewpoints to a kind of view
+
 template<class Viewpoint> void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint,
-                                    int& recording, l_ZelVisInfiniteEnvironment* holder = nullptr)
+                                    int& recording, const Surroundings::Holders& holders = {})
 {
     if (!(back > 0 ? history.HasPrevious() : history.HasNext())) return; // listeners may have browsed, too
     const int before = std::exchange(recording, 0);
@@ -27,19 +29,17 @@ template<class Viewpoint> void Show(ViewpointHistory<Viewpoint>& history, int ba
     viewpoint = history.Step(back);
     viewpoint.SetShowSpace(space); // a page has where one looks from, not what is shown
     viewpoint.SetRenderingStyle(style);
-    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>)
-        if (holder) holder->HoldAgain(viewpoint);
+    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>) Surroundings::HoldAgain(holders, viewpoint);
     viewpoint.EndModification(1);
     recording = before;
 }
 
-// Surroundings may hold a viewpoint to their kind of view. Pages have the one that the user has asked for.
+// Pages have the kind of view that the user has asked for.
 ZelRef<Zel3DViewpoint> MakePage(const ZelViewpoint& shown)
 {
     const auto& viewpoint = static_cast<const Zel3DViewpoint&>(shown);
     auto page = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
-    if (l_ZelVisInfiniteEnvironment* const holder = l_ZelVisInfiniteEnvironment::FindHolder(viewpoint))
-        holder->GiveOwnView(viewpoint, *page);
+    Surroundings::GiveOwnView(viewpoint, *page);
     return page;
 }
 }
@@ -106,11 +106,10 @@ void ZelVizViewer::BrowseHistory(int back)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     GetBrowsedViewpoint().Arrive();
     if (HasUnsavedView()) SaveViewpoint(); // a drag, which goes on from the view that comes now
-    if (IsMain3D())
-        Show(_3DHistory, back, *GetMain3DViewpoint(), _record3DHistory,
-             l_ZelVisInfiniteEnvironment::FindHolder(*GetMain3DViewpoint()));
-    else
-        Show(_2DHistory, back, GetMainDrawing(), _record2DHistory);
+    if (!IsMain3D()) return Show(_2DHistory, back, GetMainDrawing(), _record2DHistory);
+    Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
+    const auto own = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
+    Show(_3DHistory, back, viewpoint, _record3DHistory, Surroundings::GiveOwnView(viewpoint, *own));
 }
 
 void ZelVizViewer::ZoomIn() { Zoom(ZoomStep); }

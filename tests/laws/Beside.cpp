@@ -110,8 +110,12 @@ static Found HoldBeside(const Story& story, Desktop& desktop)
 {
     std::mt19937 random(story.seed);
     Bench bench(story, desktop);
-    for (const Story::Step& step : story.steps)
-        if (step.pane == 0 && std::string_view(bench.GetName(step)) != "close") bench.Do(step);
+    for (const Story::Step& step : story.steps) {
+        const std::string_view name = bench.GetName(step);
+        if (name == "projection") continue; // surroundings that come back impose their own again
+        if (name == "ruler") continue;      // they change parallel views to keep the scale
+        if (step.pane == 0 && name != "close") bench.Do(step);
+    }
     bench.LetGo(0);
     bench.WaitForRest(0);
     const State before = GetState(bench);
@@ -120,7 +124,13 @@ static Found HoldBeside(const Story& story, Desktop& desktop)
         visit.pay(bench, environment);
         const State after = GetState(bench);
         const std::string name = visit.name;
-        if (after.views != before.views) return Breach{name + ": view", environment};
+        if (after.views != before.views) {
+            const auto [was, is] = std::ranges::mismatch(before.views, after.views);
+            std::string where = environment + (", value " + std::to_string(was - before.views.begin()));
+            if (was != before.views.end() && is != after.views.end())
+                where += ": " + std::to_string(*was) + " then " + std::to_string(*is);
+            return Breach{name + ": view", where};
+        }
         if (after.pages != before.pages) return Breach{name + ": history", environment};
         if (after.lit != before.lit) return Breach{name + ": what is lit", before.lit + " then " + after.lit};
         if (const int count = CountDifferent(before.picture, after.picture); count > 60)
