@@ -51,7 +51,7 @@ private:
 
     void DrawAll();
     void DrawFaces(bool inPlaceOfLines);
-    void DrawFace(const SurfacicRepFace& face, bool inPlaceOfLines, bool seenThrough);
+    void DrawFace(const SurfacicRepFace& face, bool inPlaceOfLines);
     void DrawEdges();
     void DrawLinesAndPoints();
     void DrawSingleElements(ZelGeomType type);
@@ -165,16 +165,14 @@ void SurfacicPathDrawing::DrawFaces(bool inPlaceOfLines)
 {
     FacesShown shown(m_render);
     if (const SurfacicRepFace* level = GetLevel()) {
-        DrawFace(*level, inPlaceOfLines, false);
+        DrawFace(*level, inPlaceOfLines);
     } else {
-        const bool seenThrough = IsSeenThrough();
-        for (int i = m_rep.GeomNumberOfFaces(); --i >= 0;)
-            DrawFace(m_geometry.faces[size_t(i)], inPlaceOfLines, seenThrough);
+        for (int i = m_rep.GeomNumberOfFaces(); --i >= 0;) DrawFace(m_geometry.faces[size_t(i)], inPlaceOfLines);
     }
     EnterDefaultList();
 }
 
-void SurfacicPathDrawing::DrawFace(const SurfacicRepFace& face, bool inPlaceOfLines, bool seenThrough)
+void SurfacicPathDrawing::DrawFace(const SurfacicRepFace& face, bool inPlaceOfLines)
 {
     if (!face.face || !face.attributes || !m_render.IsDrawable(*face.attributes)) return;
     if (inPlaceOfLines) {
@@ -184,12 +182,8 @@ void SurfacicPathDrawing::DrawFace(const SurfacicRepFace& face, bool inPlaceOfLi
         m_render.SetPolygonMode(0);
         return;
     }
-    if (face.attributes->IsTransparent())
-        Enter(ZelVizElementType::TransparentFaces);
-    else if (seenThrough || face.attributes->GetGeometryKind() == ZelKindSkin)
-        Enter(ZelVizElementType::OpenFaces);
-    else
-        Enter(ZelVizElementType::ClosedFaces);
+    // As surfaces, which are seen before the solid that they lie on
+    Enter(face.attributes->IsTransparent() ? ZelVizElementType::TransparentFaces : ZelVizElementType::OpenFaces);
     face.face->Draw(m_render);
 }
 

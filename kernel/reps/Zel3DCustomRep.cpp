@@ -179,7 +179,8 @@ void Zel3DCustomRep::Drawing::DrawForPath(int index, bool isWhole, bool isFurtiv
     // Picking takes faces as they are shown, but for those of a skin in a rep that is meant as a whole.
     const bool isPicked = m_render.IsPicking() && Shows(ZelViewFaces) && !(isWhole && kind == ZelKindSkin);
     if (FillsHighlights() || isPicked) {
-        m_render.InheritElementType(kind == ZelKindVolume ? List::ClosedFaces : List::OpenFaces, 1);
+        const bool isOnItself = kind != ZelKindVolume || !m_render.IsPicking();
+        m_render.InheritElementType(isOnItself ? List::OpenFaces : List::ClosedFaces, 1);
         entry.gp->Draw(m_render);
     } else {
         m_render.InheritElementType(List::LineicElements, 1);

@@ -239,7 +239,7 @@ void ZelTubeRep::Drawing::DrawAlong(const ZelRepPath& path)
         const ViewModeScope scope(m_render);
         m_render.SetViewModeWord((m_render.GetViewModeWord() & ~unsigned(ZelViewOutlines)) | ZelViewFaces);
         const int level = ChooseLevel();
-        if (!IsLine(level)) Enter(ZelVizElementType::ClosedFaces);
+        if (!IsLine(level)) Enter(ZelVizElementType::OpenFaces); // before the rep itself
         if (IsLine(level) ? m_render.IsDrawable(OwnLook(ZelKindEdge))
                           : m_render.IsDrawable(m_rep.GetGraphicAttributes(), m_rep.GetGraphicMaterial()))
             m_rep.GetLevel(level)->Draw(m_render);

@@ -400,7 +400,7 @@ TEST_F(SurfacicDrawing, APathShowsFacesWhenThereAreNoLinesOrWhenTheyAreSelectedI
     const int mode = ZelGetNoZBufferSelectionMode();
     ZelSetNoZBufferSelectionMode(1);
     rep.AddGeomElt(ZelGeomInnerEdges, MakeLine("line"), nullptr);
-    EXPECT_EQ(DrawPath(ZelViewFaces, {}), "list3 f list47 list42 list47 list47");
+    EXPECT_EQ(DrawPath(ZelViewFaces, {}), "list4 f list47 list42 list47 list47");
     EXPECT_EQ(DrawPath(ZelViewDefault, {0}), "list47 list4 f list47 list47");
     ZelSetNoZBufferSelectionMode(mode);
 }
