@@ -8,8 +8,10 @@
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <tuple>
 #include <vector>
@@ -90,10 +92,27 @@ void SortAsDrawn(std::vector<ZelPickPath*>& paths)
     std::ranges::transform(hits, paths.begin(), &Hit::path);
 }
 
-// Lines and points on a face count where the ray meets it, so that they come before it and nothing else does.
+// --- What lies on something else comes before it, and rounding decides nothing ---
+
+constexpr float rounding = 3e-7f; // of depths, and of coordinates
+
+// A hit as the scene has it. Only lines and faces have a direction: along the line, or away from the face.
+struct PlacedHit {
+    explicit PlacedHit(ZelPickPath& path)
+        : path(&path), point(path.GetGlobalIntersection()), direction(path.GetGlobalNormal())
+    {
+    }
+    float GetRounding() const { return rounding * std::max({std::abs(point.x), std::abs(point.y), std::abs(point.z)}); }
+
+    ZelPickPath* path;
+    ZelMathPointf point;
+    ZelMathVectorf direction;
+};
+
+// Lines and points at the border of a face count where the ray meets it, so that they come before it and nothing else
+// does.
 void MoveOntoFaces(const std::vector<ZelPickPath*>& paths)
 {
-    constexpr float slack = 1e-5f;
     struct Face {
         float deep, farthest; // the latter of all faces up to this one
     };
@@ -104,9 +123,66 @@ void MoveOntoFaces(const std::vector<ZelPickPath*>& paths)
     for (size_t i = 1; i < faces.size(); ++i) faces[i].farthest = std::max(faces[i].farthest, faces[i - 1].farthest);
     for (ZelPickPath* path : paths) {
         if (path->GetDimension() >= Faces) continue;
-        const auto face = std::ranges::lower_bound(faces, path->GetDeep() - slack, {}, &Face::farthest);
+        const auto face = std::ranges::lower_bound(faces, path->GetDeep() - rounding, {}, &Face::farthest);
         if (face != faces.end() && face->deep < path->GetDeep()) path->SetDeep(face->deep);
     }
+}
+
+bool IsBehind(const PlacedHit& hit, const PlacedHit& face, const Zel3DViewpoint& viewpoint)
+{
+    const ZelMathVectorf sight = viewpoint.GetProjectionType() == ZelParallel
+                                     ? ZelMathVectorf(viewpoint.GetSightDirection())
+                                     : face.point - viewpoint.GetOrigin();
+    const ZelMathVectorf offset = hit.point - face.point;
+    const float behind = face.direction * sight > 0 ? offset * face.direction : -(offset * face.direction);
+    constexpr float slant = 0.01f; // of normals on curved surfaces
+    return behind > slant * offset.Norm() + 3 * std::max(hit.GetRounding(), face.GetRounding());
+}
+
+// The same in the middle of faces that run away from the eye: what the zone holds of a line may lie deeper than the
+// place where the ray meets the face.
+void MoveBeforeFaces(const std::vector<PlacedHit>& lines, const std::vector<ZelPickPath*>& paths)
+{
+    std::vector<PlacedHit> faces;
+    for (ZelPickPath* path : paths)
+        if (!lines.empty() && path->GetDimension() == Faces) faces.emplace_back(*path);
+    std::ranges::sort(faces, std::greater(), [](const PlacedHit& face) { return face.path->GetDeep(); });
+    for (const PlacedHit& line : lines)
+        for (const PlacedHit& face : faces) {
+            if (face.path->GetDeep() >= line.path->GetDeep()) continue;
+            const auto* const viewpoint = dynamic_cast<const Zel3DViewpoint*>(face.path->GetViewpoint());
+            if (!viewpoint || IsBehind(line, face, *viewpoint)) break;
+            line.path->SetDeep(face.path->GetDeep());
+        }
+}
+
+// Lines that lie on each other count at one place, with the points on them: of each the zone may hold another part.
+void JoinLines(const std::vector<PlacedHit>& lines)
+{
+    constexpr float slant = 1e-3f;
+    for (size_t i = 0; i < lines.size(); ++i)
+        for (size_t k = 0; k < lines.size(); ++k) {
+            const PlacedHit &line = lines[i], &other = lines[k];
+            const bool isLine = other.path->GetDimension() == Edges;
+            if (i == k || line.path->GetDimension() != Edges || (isLine && k < i)) continue;
+            const ZelMathVectorf offset = other.point - line.point;
+            if ((offset ^ line.direction).Norm() > slant * offset.Norm() + 3 * line.GetRounding()) continue;
+            if (isLine && (other.direction ^ line.direction).Norm() > slant) continue;
+            const float deep = std::min(line.path->GetDeep(), other.path->GetDeep());
+            line.path->SetDeep(deep);
+            other.path->SetDeep(deep);
+        }
+}
+
+// A surface that lies on a solid is seen before it, as glass is that lies on either.
+void MoveOntoSolids(const std::vector<ZelPickPath*>& paths)
+{
+    for (ZelPickPath* path : paths)
+        for (const ZelPickPath* below : paths)
+            if (path->GetDimension() == Faces && below->GetDimension() == Faces &&
+                path->GetLayer() > below->GetLayer() && path->GetDeep() > below->GetDeep() &&
+                path->GetDeep() <= below->GetDeep() + rounding)
+                path->SetDeep(below->GetDeep());
 }
 
 // Those of one sheet.
@@ -116,7 +192,13 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
     for (ZelPickPath* path : latestFirst) (path->GetZBuffer() ? visible : hidden).push_back(path);
     for (ZelPickPath* path : hidden) path->SetDeep(0);
     SortAsDrawn(hidden);
+    MoveOntoSolids(visible);
     MoveOntoFaces(visible);
+    std::vector<PlacedHit> lines;
+    for (ZelPickPath* path : visible)
+        if (path->GetDimension() < Faces) lines.emplace_back(*path);
+    MoveBeforeFaces(lines, visible);
+    JoinLines(lines);
 
     const auto keys = [&](const ZelPickPath* path) {
         const float depth = path->GetDeep(), dimension = path->GetDimension();
@@ -124,14 +206,18 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
         return std::tuple(byDimension ? dimension : depth, path->GetPriority(), byDimension ? depth : dimension);
     };
     std::ranges::stable_sort(visible, {}, keys);
+    // Of equal lines the last one is seen, of equal faces the first.
+    for (auto begin = visible.begin(), end = begin; begin != visible.end(); begin = end) {
+        end = std::find_if(begin, visible.end(), [&](const ZelPickPath* path) { return keys(path) != keys(*begin); });
+        if ((*begin)->GetDimension() == Faces) std::reverse(begin, end);
+        std::stable_sort(begin, end,
+                         [](const ZelPickPath* a, const ZelPickPath* b) { return a->GetLayer() > b->GetLayer(); });
+    }
     // Through faces that the picture leaves out one clicks what is seen behind them.
     const auto isSeenFace = [](const ZelPickPath* path) { return path->GetDimension() >= Faces && !path->IsUnseen(); };
     const auto end = std::ranges::find_if(visible, isSeenFace);
     std::stable_partition(visible.begin(), end == visible.end() ? end : end + 1,
                           [](const ZelPickPath* path) { return !path->IsUnseen(); });
-    // Of two edges at one place the one drawn later is seen.
-    if (visible.size() > 2 && int(visible[0]->GetDimension()) == int(Edges) && keys(visible[0]) == keys(visible[1]))
-        std::swap(visible[0], visible[1]);
 
     for (const auto* group : {&hidden, &visible})
         for (ZelPickPath* path : *group) sorted.Append(path);

@@ -505,10 +505,16 @@ int ZelPickingRender::GetPriority(int kind) const
     return (kind == 1 ? 58 : 78) - order;
 }
 
-// The layer of a drawing, or for one that is placed in space the list that its elements are drawn with.
-int ZelPickingRender::GetLayer() const
+// The layer of a drawing, or for one that is placed in space the list that its elements are drawn with. With depths it
+// tells what lies over what in one place.
+int ZelPickingRender::GetLayer(int kind) const
 {
     using namespace ZelVizElementTypes;
+    if (m_3DViewpoint && m_path->GetZBuffer()) {
+        constexpr int edge = 3;
+        if (kind > 0) return kind != edge;
+        return IsTransparent() ? 2 : m_currentAttribute.GetGeometryKind() != ZelKindVolume;
+    }
     if (m_path->GetFurtive()) return Furtive;
     if (!m_3DViewpoint) return ZelDisplayList::GetLayer(m_2DOrder, m_references.back());
     if (m_inheritedType != 2) return Default;
@@ -555,7 +561,7 @@ void ZelPickingRender::AddPickPath(int kind)
         return;
     }
     m_path->SetPriority(GetPriority(kind));
-    m_path->SetLayer(GetLayer());
+    m_path->SetLayer(GetLayer(kind));
     m_path->SetRaised(m_boost > 0 && m_3DViewpoint);
     auto next = ZelRef<ZelPickPath>::Take(new ZelPickPath(*m_path));
     next->SetDeep(1);

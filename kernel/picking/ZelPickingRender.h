@@ -129,7 +129,7 @@ class ZelPickingRender : public ZelRepRender {
     virtual int SetPickPath(const ZelMathPointf& point, const ZelMathDirectionf& direction, float depth,
                             float dimension, int id);                     // 0: refused
     virtual int SetPickPath(const ZelMathPointf& point, float dimension); // in a drawing, where nothing is nearer
-    virtual void AddPickPath(int kind);                                   // 0 any element, 1 a point, 2 a line
+    virtual void AddPickPath(int kind); // 0 any element, 1 a point, 2 a line, 3 an edge
     void AddPickPath() { AddPickPath(0); }
 
     // Single elements in the frame of the rep: 1 when hit. Without a normal the element's own direction is noted.
@@ -237,13 +237,13 @@ private:
                   Hit& hit) const; // an end in the zone, or the middle of the part in it
     Ray GetRay(float x, float y) const;
     int GetPriority(int kind) const;
-    int GetLayer() const;
+    int GetLayer(int kind) const;
     using Rank = std::pair<float, float>;
     Rank GetRank(const ZelPickPath& path) const;
     int FindPlace();
 
     // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
-    template<class Pick> void PickLines(int count, int join, bool all, Pick pick);
+    template<class Pick> void PickLines(int kind, int count, int join, bool all, Pick pick);
     class SurfaceIn2D;
     void NoteCovering(); // by the face that is tested, where the pointer is
     void PickBox(const float* anchor, const zel::ScreenBox& box, bool isCovering);

@@ -29,6 +29,7 @@ using namespace zel;
 namespace {
 
 constexpr float edgeDimension = 1, faceDimension = 2;
+constexpr int ofLine = 2, ofEdge = 3; // kinds of hits
 
 ZelMathPointf ToPoint(const float* p) { return {p[0], p[1], p[2]}; }
 
@@ -78,7 +79,8 @@ bool IsCurved(const std::array<const float*, 3>& normals)
 
 bool ZelPickingRender::GetDepth(const ZelMathPointf& point, float& depth) const
 {
-    const ZelMathVector direction(m_ray.direction), offset(point - m_ray.nearPoint);
+    const Zel4x4Matrix& toScene = m_path->GetMatrix(); // below it, what is upright on the ray may lean
+    const ZelMathVector direction(toScene * m_ray.direction), offset(toScene * (point - m_ray.nearPoint));
     const double square = direction.SquareNorm();
     if (!(square > 0)) return false;
     depth = float(direction * offset / square);
@@ -272,12 +274,12 @@ void ZelPickingRender::NoteCovering()
 
 // --- Points and lines ---
 
-template<class Pick> void ZelPickingRender::PickLines(int count, int join, bool all, Pick pick)
+template<class Pick> void ZelPickingRender::PickLines(int kind, int count, int join, bool all, Pick pick)
 {
     const bool apart = join == ZelLineSegments;
     const auto test = [&](int from, int to, int id) {
         if (!pick(from, to, id)) return true;
-        AddPickPath(2);
+        AddPickPath(kind);
         return all;
     };
     for (int i = 0; i + 1 < count; i += apart ? 2 : 1)
@@ -297,7 +299,7 @@ void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSym
 void ZelPickingRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
 {
     if (!xyz) return;
-    PickLines(count, type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
+    PickLines(ofLine, count, type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
               [&](int a, int b, int id) { return PickLine3D(xyz + 3 * a, xyz + 3 * b, edgeDimension, nullptr, id); });
 }
 
@@ -309,7 +311,7 @@ void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
     if (!vertices) return;
     const IndexList indices = line.GetIndices();
     const int type = line.GetLineType();
-    PickLines(int(indices.count), type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
+    PickLines(ofEdge, int(indices.count), type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
               [&](int a, int b, int id) {
                   const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
                   return from < vertexCount && to < vertexCount &&
@@ -324,7 +326,7 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
     const IndexList indices = edge->GetIndices();
     const unsigned int vertexCount = m_vertexBuffer->GetNumberOfVertices();
     m_isEdge = true;
-    PickLines(int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
+    PickLines(ofEdge, int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
         const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
         return from < vertexCount && to < vertexCount &&
                PickLine3D(vertices + 3 * size_t(from), vertices + 3 * size_t(to), edgeDimension, nullptr, 0);
@@ -497,7 +499,7 @@ void ZelPickingRender::ImmediateDraw2DMarker(const float* xy, int count, ZelSymb
 void ZelPickingRender::ImmediateDraw2DLine(const float* xy, int count, int type, TessFlag)
 {
     if (!xy) return;
-    PickLines(count, type, IsIn2D(),
+    PickLines(ofLine, count, type, IsIn2D(),
               [&](int a, int b, int) { return PickLine2D(xy + 2 * a, xy + 2 * b, edgeDimension); });
 }
 

@@ -235,9 +235,23 @@ void OpenGLDrawing::ShowTexture(bool on) { m_showTexture = on; }
 
 void OpenGLDrawing::SetLineStyle(int width, uint16_t pattern, int factor)
 {
+    if (width != m_lineWidth) m_record = None;
     m_lineWidth = uint8_t(std::clamp(width, 1, 255));
     m_linePattern = pattern;
     m_lineFactor = uint8_t(std::clamp(factor, 1, 255));
+}
+
+void OpenGLDrawing::BeginLines(bool areAbove)
+{
+    m_linesAreAbove = areAbove;
+    m_lineCount = 0;
+    m_record = None;
+}
+
+void OpenGLDrawing::SetEdges(bool on)
+{
+    if (on != m_areEdges) m_record = None;
+    m_areEdges = on;
 }
 
 void OpenGLDrawing::SetOrder(Order order)
@@ -262,12 +276,24 @@ uint32_t OpenGLDrawing::AddRecord(const Texel& paint)
     return uint32_t(first);
 }
 
+// Where lines lie on each other, rounding would choose anew for each pixel and view: so each look comes a hair nearer
+// than the one before, and lines nearer than edges. Answers by how many pixels. Wide lines hang over on both sides,
+// where the face that they lie on may be nearer.
+float OpenGLDrawing::RaiseLine()
+{
+    constexpr float room = 0.2f, ofLines = 0.3f, many = 100;
+    const float width = m_lineWidth > 1 ? 0.5f * float(m_lineWidth) : 0;
+    if (m_linesAreAbove) return width + ofLines + room;
+    const auto count = float(m_lineCount++);
+    return width + (m_areEdges ? 0 : ofLines) + room * count / (count + many);
+}
+
 uint32_t OpenGLDrawing::GetRecord(OpenGLShape shape)
 {
     const bool lit = shape == OpenGLShape::Mesh && m_lit;
     if (m_record != None && m_recordLit == lit) return m_record;
     m_recordLit = lit;
-    if (!lit) return m_record = AddRecord({{m_color, 0, 0, 0}});
+    if (!lit) return m_record = AddRecord({{m_color, std::bit_cast<uint32_t>(RaiseLine()), 0, 0}});
 
     // The element's colour, or the material's own.
     const uint32_t color = m_ownColors ? white : m_color;

@@ -54,6 +54,9 @@ public:
     void SetMaterial(const OpenGLMaterial& material, bool ownColors);
     void SetTexture(const OpenGLTextureUse& use); // of texture 0: none
     void ShowTexture(bool on);
+    // Lines are seen before earlier ones in the same place, and before the edges of solids; those above, before all.
+    void BeginLines(bool areAbove);
+    void SetEdges(bool on);
     void SetWires(bool on) { m_wires = on; }   // triangles show their sides only
     void SetPlanar(bool on) { m_planar = on; } // whatever normals the vertices of lit meshes have
     void SetLineStyle(int width, uint16_t pattern, int factor);
@@ -173,6 +176,7 @@ private:
     void BindTexture(const Style& style);
     void BindVertices(unsigned buffer);
     uint32_t GetRecord(OpenGLShape shape);
+    float RaiseLine();
     uint32_t AddRecord(const Texel& paint);
     Group& GetGroup(const Style& style);
     Group& AddGroup(const Style& style);
@@ -234,6 +238,8 @@ private:
     Order m_order = Order::AsGiven;
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;
+    bool m_linesAreAbove = false, m_areEdges = false;
+    unsigned m_lineCount = 0; // so far, each with a record of its own
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;
     static constexpr uint32_t None = 0xFFFFFFFF;

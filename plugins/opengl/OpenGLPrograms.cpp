@@ -203,7 +203,8 @@ uniform int firstTexel, firstSlice, firstInstance;
 uniform vec2 window;      // what it takes of GL's viewport
 #endif
 
-flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number
+flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number;
+                          // lines: how many pixels they come nearer
 #ifdef PLAIN
 flat out vec4 color;      // software drivers cut dashes out with floats, which don't keep all bits of a word
 #endif
@@ -286,6 +287,15 @@ void main()
 
 #ifdef PLAIN
     color = Color(paint.x);
+#endif
+#if defined(LINE) || defined(POINT)
+#ifdef POINT
+    float pixels = 3.0; // symbols stand upright on what they lie on
+#else
+    float pixels = uintBitsToFloat(paint.y);
+#endif
+    float raised = pixels * 2.0 / (projection[1][1] * viewport.y); // at a distance of 1
+    gl_Position.z += raised * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
 #endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;

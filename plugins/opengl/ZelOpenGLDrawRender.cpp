@@ -233,9 +233,8 @@ void ZelOpenGLDrawRender::BringForward(float pixels)
     if (!m_3DViewpoint) return;
     OpenGLFrame& frame = m_drawing.ChangeFrame();
     float(&projection)[16] = frame.projection;
-    const float change = pixels * 2 / (projection[5] * frame.viewport[1]) * m_depths.scale; // at a distance of 1
-    projection[10] = m_depths.scale + projection[11] * change;
-    projection[14] = m_depths.offset + projection[15] * change;
+    const float step = pixels * 2 / (projection[5] * frame.viewport[1]); // at a distance of 1
+    projection[14] = m_depths.offset + step * (projection[11] != 0 ? m_depths.offset : m_depths.scale);
 }
 
 // The part of the window that the view is stretched to is a window of its own.
@@ -401,6 +400,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     const bool isLit = state.lit && !m_hidesOnly && !m_lightingDisabled && GetRenderMode() != ZelRenderGroundShadow;
     const bool writesColor = state.writesColor && !m_hidesOnly;
     m_drawing.SetOrder(state.order);
+    m_drawing.BeginLines(type != LineicElements || m_isOverPicture);
     m_states.SetDepthTest(state.depthFunction != 0);
     // What is drawn over its own picture lies at the depths that are there.
     const bool isThere = state.depthFunction == GL_LESS && m_support->IsDrawingRepPath();
@@ -412,7 +412,8 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(m_depths.hasLinesOnFaces ? state.polygonOffset : 0);
     const bool isOnFaces = m_isOverPicture && !m_depths.hasLinesOnFaces && state.depthFunction == GL_LEQUAL;
-    BringForward(isOnFaces ? 4 : 0); // lines that no face has made room for
+    // Lines that no face has made room for, and surfaces that lie on solids, with glass on them
+    BringForward(isOnFaces ? 4 : type == OpenFaces ? 0.1f : type == TransparentFaces ? 0.2f : 0);
     UpdateClippingPlanes();
     ApplyColor();
 }

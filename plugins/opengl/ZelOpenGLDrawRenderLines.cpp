@@ -45,6 +45,7 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, ZelVizVertexBuff
     const unsigned vertexCount = buffer.GetNumberOfVertices();
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !vertexCount || !buffer.GetVertices()) return;
+    m_drawing.SetEdges(true);
     const unsigned slice = m_drawing.IsDashed() ? ZelOpenGLGeometry::Streamed : FindVertices(buffer);
     if (slice == ZelOpenGLGeometry::Streamed) return DrawIndexed(indices, buffer.GetVertices(), vertexCount, type);
 
@@ -60,6 +61,7 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* poi
 {
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !points || !pointCount) return;
+    m_drawing.SetEdges(true);
     const auto point = [&](unsigned i) { return points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)); };
     if (m_drawing.IsDashed()) {
         std::vector<float>& pairs = m_drawing.GetPoints();
@@ -134,6 +136,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
     });
     line.SetIndicesStorageId(id);
 
+    m_drawing.SetEdges(true);
     constexpr unsigned streamed = ZelOpenGLGeometry::Streamed;
     if (vertices == streamed || pairs == streamed || m_drawing.IsDashed()) return Draw3DIndexedLine(line);
     m_drawing.AddStored(OpenGLShape::Line, vertices, pairs);
@@ -149,6 +152,7 @@ void ZelOpenGLDrawRender::DrawZelViz3DLine(ZelViz3DLine* line)
 void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag)
 {
     if (!xyz || count < 2) return;
+    m_drawing.SetEdges(false);
     if (flag & ZelTessEndless) {
         const int step = type == ZelLineSegments ? 2 : 1;
         for (int i = 1; i < count; i += step) m_drawing.AddEndless(xyz + 3 * (i - 1), xyz + 3 * i);

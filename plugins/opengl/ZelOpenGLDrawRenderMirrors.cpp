@@ -70,8 +70,12 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
     glActiveTexture(GL_TEXTURE0);
     m_drawing.SetMirror(true);
-    if (isAmongLines) m_states.SetPolygonOffsetFill(1); // where it hides lines
+    if (isAmongLines) { // where it hides lines
+        m_states.SetPolygonOffsetFill(1);
+        BringForward(0.1f);
+    }
     Draw3DPlanarFace(mirror);
+    if (isAmongLines) BringForward(0);
     m_states.SetPolygonOffsetFill(offset);
     m_drawing.SetMirror(false);
 }
