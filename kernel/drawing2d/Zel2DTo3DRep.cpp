@@ -97,9 +97,13 @@ int Zel2DTo3DRep::ComputeSphericalMatrix(Zel4x4Matrix* matrix, Zel3DViewpoint* v
     if (!matrix || !viewpoint) return 0;
     const ZelMathVectorf toEye = viewpoint->GetOrigin() - centre;
     if (!(toEye.Norm() > 0)) return 0;
-    const ZelMathVectorf normal = toEye / toEye.Norm(), x = viewpoint->GetUpDirection() ^ normal;
+    const ZelMathVectorf normal = toEye / toEye.Norm();
+    ZelMathVectorf x = viewpoint->GetUpDirection() ^ normal;
     if (!(x.Norm() > straight)) return 0;
-    matrix->SetComponents(x / x.Norm(), normal ^ x / x.Norm(), normal, centre);
+    x = x / x.Norm();
+    const ZelMathVectorf y = normal ^ x;
+    if (x * viewpoint->GetRightDirection() < 0) x = -x; // below a mirroring matrix
+    matrix->SetComponents(x, y, normal, centre);
     return 1;
 }
 
@@ -120,8 +124,16 @@ Zel4x4Matrix* Zel2DTo3DRep::GetPlacement(ZelRender& render, std::unique_ptr<Zel4
     if (!FacesViewer() || !viewpoint) return Zel3DBagRep::GetPlacement(render, turned);
     turned = std::make_unique<Zel4x4Matrix>();
     // All windows of a wall turn the plane to the same eye, so that its parts fit together.
-    Zel3DViewpoint* const ofWall = GetViewpointOfWall(render);
-    if (!(m_spherical || ofWall) || !ComputeSphericalMatrix(turned.get(), ofWall ? ofWall : viewpoint, m_origin)) {
+    ZelRef<Zel3DViewpoint> ofWall;
+    if (const Zel3DViewpoint* const inScene = GetViewpointOfWall(render)) {
+        Zel4x4Matrix toScene, toRep;
+        render.GetCurrentMatrix(toScene);
+        toScene.GetInvertedMatrix(toRep);
+        ofWall = ZelRef<Zel3DViewpoint>::Take(inScene->Clone());
+        *ofWall *= toRep;
+    }
+    if (!(m_spherical || ofWall) ||
+        !ComputeSphericalMatrix(turned.get(), ofWall ? ofWall.Get() : viewpoint, m_origin)) {
         const ZelMathDirectionf &right = viewpoint->GetRightDirection(), &up = viewpoint->GetUpDirection();
         turned->SetComponents(right, up, right ^ up, m_origin);
     }

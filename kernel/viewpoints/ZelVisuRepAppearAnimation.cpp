@@ -68,6 +68,7 @@ void ZelVisuRepAppearAnimation::GoToStep()
 
 void ZelVisuRepAppearAnimation::Cover(ZelRep& rep)
 {
+    m_covers[m_veil.GetAlpha()] = m_own.attributes;
     ZelGraphicAttributeSet look = m_own.attributes;
     look.SetColorOf(m_veil);
     look.SetGeometryKind(ZelKindVolume);
@@ -80,10 +81,14 @@ RepLook ZelVisuRepAppearAnimation::Unveil(const ZelRep& rep) const
 {
     RepLook look{rep.GetGraphicAttributes(), rep.GetInheritanceMode()};
     ZelGraphicAttributeSet& set = look.attributes;
-    const bool isPainted = set.rgba != m_veil.rgba;
+    ZelGraphicAttributeSet veil = m_veil;
+    veil.SetAlpha(unsigned(set.GetAlpha()));
+    const auto covered = m_covers.find(set.GetAlpha());
+    const bool isPainted = set.rgba != veil.rgba || covered == m_covers.end();
     if (!isPainted) {
-        set.rgba = m_own.attributes.rgba;
-        if (set.GetColor() == m_veil.GetColor()) set.SetColor(unsigned(m_own.attributes.GetColor()));
+        const ZelGraphicAttributeSet& own = set.rgba == m_veil.rgba ? m_own.attributes : covered->second;
+        set.rgba = own.rgba;
+        if (set.GetColor() == m_veil.GetColor()) set.SetColor(unsigned(own.GetColor()));
     }
     if (set.GetGeometryKind() == ZelKindVolume) set.SetGeometryKind(m_own.attributes.GetGeometryKind());
     if (isPainted && set.GetAlpha() < 255) return look; // whoever gives it such a colour wants it to be seen through

@@ -3,6 +3,8 @@
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/viewpoints/ZelVisuAnimation.h"
 
+#include <map>
+
 class ZelRep;
 class ZelRepWeakRef;
 
@@ -14,7 +16,8 @@ struct RepLook {
 }
 
 // Fades a rep in: a white veil that gets denser, until the rep has its own look again, with all that others have
-// changed meanwhile. Another fade of the same rep ends this one.
+// changed meanwhile. Another fade of the same rep ends this one. While it lasts, the attributes of the rep are those of
+// the veil: whoever keeps them must not give them back after its end.
 class ZelVisuRepAppearAnimation : public ZelVisuAnimation {
 public:
     ZelVisuRepAppearAnimation(float duration, unsigned char backAndForth, int minimumSteps, float delay,
@@ -33,5 +36,6 @@ private:
     ZelRepWeakRef* const m_reference;
     const ZelRep* m_covered = nullptr; // it may have died
     ZelGraphicAttributeSet m_veil;
+    std::map<int, ZelGraphicAttributeSet> m_covers; // what it lay over, by its alpha: looks may be kept and given back
     zel::RepLook m_own; // as of the last step
 };

@@ -230,4 +230,30 @@ TEST(Motions, LeaveRepsWhatTheirApplicationDoesToThemMeanwhile)
             reference->Release();
         }
 }
+
+TEST(Motions, TakeNoLookThatWasKeptMeanwhileForPaint)
+{
+    for (const int alpha : {255, 100}) {
+        Zel3DBagRep rep;
+        rep.SetColorRGBA(0, 255, 0, alpha);
+        if (alpha < 255) rep.SetTransparentMode(1);
+        const ZelGraphicAttributeSet own = rep.GetGraphicAttributes();
+        ZelRepWeakRef* const reference = rep.GetRepWeakRef();
+        {
+            ZelVisuRepAppearAnimation animation(1, 0, 1, 0, reference);
+            ZelGraphicAttributeSet kept;
+            for (const float part : {0.2f, 0.4f, 0.6f, 0.8f}) { // the pointer comes, and leaves two steps later
+                animation.FirstValuation(part);
+                animation.GoToStep();
+                if (part == 0.2f) {
+                    kept = rep.GetGraphicAttributes();
+                    rep.SetColorRGBA(255, 128, 0, 255);
+                }
+                if (part == 0.6f) rep.SetGraphicAttributes(kept);
+            }
+        }
+        EXPECT_EQ(rep.GetGraphicAttributes(), own);
+        reference->Release();
+    }
+}
 }
