@@ -35,11 +35,13 @@ void ArrowGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, co
     // Not normalized: the head narrows as the arrow turns towards the eye.
     const ZelMathVectorf side = (m_direction ^ sight);
     m_second = ZelMathDirectionf::Raw(side.x, side.y, side.z);
-    const float unit = GetUnit(render), head = float(m_headLength) * unit;
-    const ZelMathPointf start = m_point + m_direction * (float(m_startOffset) * unit);
-    const ZelMathPointf neck = start + m_direction * (float(m_totalLength) * unit - head);
-    const ZelMathVectorf halfWidth = side * (head / 5);
-    const ZelMathPointf outline[] = {start, neck, neck + halfWidth, neck + m_direction * head, neck - halfWidth, neck};
+    ZelMathVectorf along = m_direction, aside = side;
+    FitUnits(render, along, aside);
+    const auto head = float(m_headLength);
+    const ZelMathPointf start = m_point + along * float(m_startOffset);
+    const ZelMathPointf neck = start + along * (float(m_totalLength) - head);
+    const ZelMathVectorf halfWidth = aside * (head / 5);
+    const ZelMathPointf outline[] = {start, neck, neck + halfWidth, neck + along * head, neck - halfWidth, neck};
     render.ImmediateDraw3DPolyline(outline[0].Data(), int(std::size(outline)), ZelTessPlain);
     if (m_text.empty()) return;
     const ZelMathPointf textPoint = neck + halfWidth * 3;

@@ -32,7 +32,8 @@ protected:
           m_startOffset(startOffset), m_tag(tag)
     {
     }
-    virtual float GetUnit(ZelRender&) const { return 1; } // of the lengths, in the model
+    // Steps of one unit of the lengths along the arrow and to the side of its head: here as they are, in the model.
+    virtual void FitUnits(ZelRender&, ZelMathVectorf& /*along*/, ZelMathVectorf& /*aside*/) const {}
 
     ZelMathPointf m_point;
     ZelMathDirectionf m_direction, m_second;

@@ -1,6 +1,6 @@
 #include "kernel/primitives/Zel3DFixedArrowGP.h"
 
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ScreenUnit.h"
 
 void Zel3DFixedArrowGP::Get(ZelMathPointf& point, ZelMathDirectionf& direction, ZelMathDirectionf& second)
 {
@@ -9,4 +9,9 @@ void Zel3DFixedArrowGP::Get(ZelMathPointf& point, ZelMathDirectionf& direction, 
     second = m_second;
 }
 
-float Zel3DFixedArrowGP::GetUnit(ZelRender& render) const { return render.GetMMFromModelRatio(m_point); }
+void Zel3DFixedArrowGP::FitUnits(ZelRender& render, ZelMathVectorf& along, ZelMathVectorf& aside) const
+{
+    const zel::ScreenUnit millimetre(render, m_point);
+    along = millimetre.Along(m_direction);
+    aside = millimetre.Beside(m_direction);
+}

@@ -24,5 +24,5 @@ class Zel3DFixedArrowGP : public zel::ArrowGP {
     void SetSize(int totalLength) { m_totalLength = totalLength; } // the head stays
 
 protected:
-    float GetUnit(ZelRender& render) const override;
+    void FitUnits(ZelRender& render, ZelMathVectorf& along, ZelMathVectorf& aside) const override;
 };

@@ -1,15 +1,20 @@
 #include "kernel/vertexbuffers/PlaneSymbol.h"
 
 #include "kernel/core/TessFlag.h"
+#include "kernel/render/ScreenUnit.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
+
+#include <numbers>
 
 using namespace zel;
 
 int PlaneSymbol::GetPoints(ZelRender& render, ZelMathPointf (&points)[5]) const
 {
-    const float half = size * render.GetMMFromModelRatio(origin) * 0.5f;
-    const ZelMathVectorf a = firstDiagonal * half, b = secondDiagonal * half;
+    const ScreenUnit millimetre(render, origin);
+    const float halfSide = size * std::numbers::sqrt2_v<float> / 4;
+    const ZelMathVectorf u = millimetre.Along(firstDiagonal + secondDiagonal) * halfSide,
+                         v = millimetre.Along(firstDiagonal - secondDiagonal) * halfSide, a = u + v, b = u - v;
     if (mode == Corner) {
         points[0] = origin + a + (a + b) * 0.5f;
         points[1] = origin + a;

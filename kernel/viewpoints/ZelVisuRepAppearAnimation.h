@@ -17,7 +17,8 @@ struct RepLook {
 
 // Fades a rep in: a white veil that gets denser, until the rep has its own look again, with all that others have
 // changed meanwhile. Another fade of the same rep ends this one. While it lasts, the attributes of the rep are those of
-// the veil: whoever keeps them must not give them back after its end.
+// the veil: whoever keeps them must not give them back after its end. In views with materials, parts that have one are
+// there at once.
 class ZelVisuRepAppearAnimation : public ZelVisuAnimation {
 public:
     ZelVisuRepAppearAnimation(float duration, unsigned char backAndForth, int minimumSteps, float delay,
