@@ -178,9 +178,10 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         ray = GetRay(m_x + m_dx * float(corners[i][0]), m_y + m_dy * float(corners[i][1]));
         meets = meetsIt();
     }
-    if (!meets) return 0;
     Hit hit{ray.nearPoint + part * ray.direction};
-    if (!GetDepth(hit.point, hit.depth)) return 0;
+    for (const auto& [from, to] : edges) // what is narrower than the zone may lie between all five rays
+        if (!meets && m_zoneForFaces) meets = FindLine(from, to, hit);
+    if (!meets || !GetDepth(hit.point, hit.depth)) return 0;
     const bool isUnseen = m_hidesBacks && IsBack(a, b, c), isFirst = m_path->GetDeep() >= 1;
     if (isUnseen && (m_mayHoldEye || (!isFirst && !m_path->IsUnseen()))) return 0;
     if (!isUnseen && m_path->IsUnseen()) m_path->SetDeep(1); // what is seen of an element counts
