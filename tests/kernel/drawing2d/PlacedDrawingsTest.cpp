@@ -55,8 +55,8 @@ protected:
         m_support.RemoveViewpoint(m_viewpoint);
         m_viewpoint->Release();
     }
-    std::vector<ZelMathVectorf> Draw(Zel2DTo3DRep& rep) { return Draw(rep, m_support, *m_viewpoint); }
-    static std::vector<ZelMathVectorf> Draw(Zel2DTo3DRep& rep, ZelSupport& support, Zel3DViewpoint& viewpoint)
+    std::vector<ZelMathVectorf> Draw(Zel3DRep& rep) { return Draw(rep, m_support, *m_viewpoint); }
+    static std::vector<ZelMathVectorf> Draw(Zel3DRep& rep, ZelSupport& support, Zel3DViewpoint& viewpoint)
     {
         viewpoint.AddRep(&rep);
         const std::unique_ptr<ZelCullingRender> culling(support.CreateCullingRender());
@@ -114,8 +114,22 @@ TEST_F(PlacedDrawings, FaceTheViewer)
     const Zel3DBoundingSphere bounds = rep->GetBoundingElement();
     for (const ZelMathPointf& corner : {ZelMathPointf(7, 2, 0), ZelMathPointf(5, 2, 2), ZelMathPointf(3, -2, 0)})
         EXPECT_LE(ZelMathVectorf(bounds.center, corner).Norm(), bounds.radius) << "wherever it turns to";
+    // Assemblies that are mirrored or turned make no difference.
+    auto* const assembly = new Zel3DBagRep;
+    assembly->AddChild(*rep);
+    const Zel4x4Matrix matrices[] = {Zel4x4Matrix({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 0}),
+                                     Zel4x4Matrix(ZelMathVectorf(1, 0.5f, 0), ZelMathPointf())};
+    const auto expectReadable = [&](ZelSupport& support, Zel3DViewpoint& viewpoint) {
+        for (const Zel4x4Matrix& placed : matrices) {
+            assembly->SetMatrix(placed);
+            const auto axes = Draw(*assembly, support, viewpoint);
+            ASSERT_EQ(axes.size(), 1u);
+            EXPECT_GT(ZelMathDirectionf(placed * axes[0]) * ZelMathVectorf(0, -1, 0), 0.98f) << &placed - matrices;
+        }
+    };
     for (const int spherical : {0, 1}) {
         rep->SetSpherical(spherical);
+        expectReadable(m_support, *m_viewpoint);
         const auto axes = Draw(*rep);
         ASSERT_EQ(axes.size(), 1u);
         EXPECT_NEAR(axes[0].y, -1, 1e-5) << "to the right, since the viewer's up is x";
@@ -134,6 +148,7 @@ TEST_F(PlacedDrawings, FaceTheViewer)
     const auto axes = Draw(*rep, *part, *aside);
     ASSERT_EQ(axes.size(), 1u);
     EXPECT_NEAR(axes[0].y, -1, 1e-5);
+    expectReadable(*part, *aside);
     part->RemoveViewpoint(aside.Get());
     wall->RemoveViewpoint(m_viewpoint);
     wall->RemoveSlaveWindow(part.Get());
@@ -145,7 +160,7 @@ TEST_F(PlacedDrawings, FaceTheViewer)
 
     rep->SetPlane(ZelMathPointf(500, 0, 0), facing);
     EXPECT_EQ(rep->GetBoundingElement().center, ZelMathPointf(500, 0, 0));
-    rep->Destroy();
+    assembly->Destroy();
 }
 
 // Bags in drawings have matrices of the plane. A render that only knows those of space has to get back what it gave.

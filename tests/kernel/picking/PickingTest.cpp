@@ -30,6 +30,7 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -206,28 +207,50 @@ TEST_F(PicksInSpace, FindWhatIsSeenThroughASolidThatLooksInwards)
 
 TEST_F(PicksInSpace, TakeTheOutlinesOfRoundPartsForTheseParts)
 {
-    auto* const tube = new Zel3DCylinderRep({0, -5, 10}, {0, 5, 10}, 3, nullptr);
     Zel3DCustomRep* const behind = MakeSquare(0);
-    viewpoint->AddRep(tube);
     viewpoint->AddRep(behind);
-    const ZelMathPoint2Df side = ToPixel({3, 0, 10});
-    const struct {
-        int viewMode;
-        bool isTube; // a pixel beside its face
-    } cases[] = {{ZelViewFaces, false},
-                 {ZelViewDefault | ZelViewOutlines, false},
-                 {ZelViewOutlines, true},
-                 {ZelViewHiddenLineRemoval, true},
-                 {ZelViewHiddenLineCulling, true}};
-    for (const auto& [viewMode, isTube] : cases) {
-        window->SetViewMode(0xFFFF, 0);
-        window->SetViewMode(viewMode, 1);
-        Pick(side.x + 1, side.y, 3);
-        ASSERT_GT(found.GetPathCount(), 0) << viewMode;
-        EXPECT_EQ(Path(0).GetTopRep() == tube, isTube) << viewMode;
+    for (const float radius : {3.0f, 0.1f}) { // a thin one lies between the middle and the corners of what is picked
+        auto* const tube = new Zel3DCylinderRep({0, -5, 10}, {0, 5, 10}, radius, nullptr);
+        viewpoint->AddRep(tube);
+        const ZelMathPoint2Df side = ToPixel({radius, 0, 10});
+        const struct {
+            int viewMode;
+            bool isTube; // a pixel beside its face
+        } cases[] = {{ZelViewFaces, false},
+                     {ZelViewDefault | ZelViewOutlines, false},
+                     {ZelViewOutlines, true},
+                     {ZelViewHiddenLineRemoval, true},
+                     {ZelViewHiddenLineCulling, true}};
+        for (const auto& [viewMode, isTube] : cases) {
+            window->SetViewMode(0xFFFF, 0);
+            window->SetViewMode(viewMode, 1);
+            Pick(side.x + 1, side.y, 3);
+            ASSERT_GT(found.GetPathCount(), 0) << viewMode;
+            EXPECT_EQ(Path(0).GetTopRep() == tube, isTube) << viewMode << ", radius " << radius;
+        }
+        tube->Destroy();
     }
-    tube->Destroy();
     behind->Destroy();
+}
+
+TEST_F(PicksInSpace, FindASheetBeforeWhatLiesCloselyBehindIt)
+{
+    for (const float size : {100.0f, 1e5f}) { // of a line beside it
+        ZelGraphicAttributeSet look = Kind(ZelKindEdge);
+        std::vector<Zel3DRep*> reps{new Zel3DCuboidRep({-10, -10, 0}, {20, 0, 0}, {0, 20, 0}, {0, 0, 0.5f}, 0),
+                                    new Zel3DLineRep({-9, 1, 0}, {9, 1, 0}),
+                                    new Zel3DLineRep({-size, 15, 0}, {size, 15, 0})};
+        for (size_t i = 1; i < reps.size(); ++i) reps[i]->SetGraphicAttributes(look);
+        for (Zel3DRep* const rep : reps) viewpoint->AddRep(rep);
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
+            viewpoint->SetProjectionType(type);
+            const ZelMathPoint2Df pixel = ToPixel({0, 1, 0.5f});
+            Pick(pixel.x, pixel.y, 4);
+            ASSERT_GT(found.GetPathCount(), 1);
+            EXPECT_EQ(Path(0).GetTopRep(), reps[0]) << size << " " << type;
+        }
+        for (Zel3DRep* const rep : reps) rep->Destroy();
+    }
 }
 
 TEST_F(PicksInSpace, TakeTheFacesBesideAPickedEdgeWhereOnlyEdgesAreShown)
