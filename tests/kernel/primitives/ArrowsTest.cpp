@@ -83,6 +83,26 @@ TEST_F(Arrows, AFixedOneHasItsSizeOnTheScreen)
     flat->Release();
 }
 
+TEST_F(Arrows, AFixedOneHasItsSizeInStretchedPartsToo)
+{
+    render.BeginDraw(*viewpoint);
+    const float unit = render.GetMMFromModelRatio(origin);
+    Zel4x4Matrix stretch({10, 0, 0}, {0, 0.5f, 0}, {0, 0, 3}, {0, 0, 0});
+    ArrowRender below(render);
+    below *= stretch;
+    for (const ZelMathDirectionf& way : {x, ZelMathDirectionf(0, 1, 0)}) {
+        Zel3DFixedArrowGP arrow(origin, way, way, 10);
+        const auto inPart = ZelRef<Zel3DViewpoint>::Take(static_cast<Zel3DViewpoint*>(below.Get3DViewpoint()->Clone()));
+        arrow.ImmediateDraw(below, inPart.Get(), nullptr);
+        ASSERT_EQ(below.points.size(), 18u);
+        const auto at = [&](size_t i) {
+            return stretch * ZelMathPointf(below.points[3 * i], below.points[3 * i + 1], below.points[3 * i + 2]);
+        };
+        EXPECT_NEAR((at(3) - at(0)).Norm(), 10 * unit, 1e-3f * unit);
+        EXPECT_NEAR((at(4) - at(2)).Norm(), 0.8f * unit, 1e-3f * unit);
+    }
+}
+
 TEST_F(Arrows, ARecordKeepsWhereTheyStart)
 {
     const ZelMathDirectionf up(0, 1, 0);
