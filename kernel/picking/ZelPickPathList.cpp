@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <tuple>
 #include <vector>
 
@@ -146,19 +147,27 @@ void MoveBeforeFaces(const std::vector<PlacedHit>& lines, const std::vector<ZelP
     std::vector<PlacedHit> faces;
     for (ZelPickPath* path : paths)
         if (!lines.empty() && path->GetDimension() == Faces) faces.emplace_back(*path);
-    std::ranges::sort(faces, std::greater(), [](const PlacedHit& face) { return face.path->GetDeep(); });
+    const auto getDepth = [](const PlacedHit& face) { return face.path->GetDeep(); };
+    std::ranges::sort(faces, {}, getDepth);
     for (const PlacedHit& line : lines)
-        for (const PlacedHit& face : faces) {
-            if (face.path->GetDeep() >= line.path->GetDeep()) continue;
-            const auto* const viewpoint = dynamic_cast<const Zel3DViewpoint*>(face.path->GetViewpoint());
-            if (!viewpoint || IsBehind(line, face, *viewpoint)) break;
-            line.path->SetDeep(face.path->GetDeep());
+        for (auto face = std::ranges::lower_bound(faces, getDepth(line), {}, getDepth); face != faces.begin();) {
+            --face;
+            const auto* const viewpoint = dynamic_cast<const Zel3DViewpoint*>(face->path->GetViewpoint());
+            if (!viewpoint || IsBehind(line, *face, *viewpoint)) break;
+            line.path->SetDeep(getDepth(*face));
         }
 }
 
 // Lines that lie on each other count at one place, with the points on them: of each the zone may hold another part.
-void JoinLines(const std::vector<PlacedHit>& lines)
+// Among many the nearest ones are enough, since one of them is chosen.
+void JoinLines(std::vector<PlacedHit> lines)
 {
+    constexpr size_t most = 50;
+    if (lines.size() > most) {
+        std::ranges::nth_element(lines, lines.begin() + most, {},
+                                 [](const PlacedHit& line) { return line.path->GetDeep(); });
+        lines.erase(lines.begin() + most, lines.end());
+    }
     constexpr float slant = 1e-3f;
     for (size_t i = 0; i < lines.size(); ++i)
         for (size_t k = 0; k < lines.size(); ++k) {
@@ -177,12 +186,17 @@ void JoinLines(const std::vector<PlacedHit>& lines)
 // A surface that lies on a solid is seen before it, as glass is that lies on either.
 void MoveOntoSolids(const std::vector<ZelPickPath*>& paths)
 {
-    for (ZelPickPath* path : paths)
-        for (const ZelPickPath* below : paths)
-            if (path->GetDimension() == Faces && below->GetDimension() == Faces &&
-                path->GetLayer() > below->GetLayer() && path->GetDeep() > below->GetDeep() &&
-                path->GetDeep() <= below->GetDeep() + rounding)
-                path->SetDeep(below->GetDeep());
+    std::vector<ZelPickPath*> faces;
+    std::ranges::copy_if(paths, std::back_inserter(faces),
+                         [](const ZelPickPath* path) { return path->GetDimension() == Faces; });
+    std::ranges::stable_sort(faces, {}, &ZelPickPath::GetDeep);
+    for (size_t i = 1, first = 0; i < faces.size(); ++i) {
+        while (faces[first]->GetDeep() < faces[i]->GetDeep() - rounding) ++first;
+        const auto below =
+            std::find_if(faces.begin() + std::ptrdiff_t(first), faces.begin() + std::ptrdiff_t(i),
+                         [&](const ZelPickPath* face) { return face->GetLayer() < faces[i]->GetLayer(); });
+        if (*below != faces[i]) faces[i]->SetDeep((*below)->GetDeep());
+    }
 }
 
 // Those of one sheet.
