@@ -603,7 +603,7 @@ void ZelCullingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
 // Highlights and single elements are lit by the scene, which has the lights along their paths already.
 void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 {
-    if (m_forcedList == Forced || (m_support && m_support->IsDrawingRepPath())) return;
+    if (m_forcedList == Forced || m_isAlongPath || (m_support && m_support->IsDrawingRepPath())) return;
     if (m_displayList && m_displayList->GetType() == ZelDisplayList3D)
         m_displayList->AppendLight(ZelDisplayList::FromElement<Zel3DLightSourceGP&>(light));
 }

@@ -85,6 +85,7 @@ class ZelCullingRender : public ZelRepRender {
         ZelCullingRender* const m_render; // null: the render has no lists
         const int m_list, m_forced;
     };
+    bool DrawsHighlights() const { return m_forcedList == Forced && m_list == ZelVizElementTypes::Highlight; }
     virtual int IsMaterialInDLTranspart(ZelGraphicMaterial* material); // 1: it makes faces transparent
     ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer) override;
     void SetFurtive(int furtive) override;

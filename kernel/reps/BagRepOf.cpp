@@ -369,6 +369,7 @@ void BagRepOf<Rep, Bounds, Matrix>::DrawChildPath(ZelRender& render, int inside,
     if (!(knowsBounds ? this->IsDrawableIn(render) : render.IsDrawable(this->GetGraphicAttributes(), *this, nullptr)))
         return;
     const ZelCullingRender::OutlineScope outlines(render, !path.IsPastEnd());
+    const ZelCullingRender::ForcedListScope lists(render); // each child begins as the first one does
     DrawBelowPlacement(render, [&](ZelRender& below) { child.DrawPath(below, inside, path); });
 }
 

@@ -20,8 +20,10 @@ bool RepDrawing::LightsUpEdges(const ZelRep& rep) const
 {
     // Over the last picture it looks as in the next one.
     const bool isOverPicture = m_render.GetSupport() && m_render.GetSupport()->IsDrawingRepPath();
-    return (m_render.IsHighlightForced() || rep.GetGraphicAttributes().IsHighlighted()) && !isOverPicture &&
-           !m_render.IsPicking() && !FillsHighlights();
+    const bool isHighlight = m_render.IsHighlightForced() || rep.GetGraphicAttributes().IsHighlighted() ||
+                             (m_render.IsAKindOf(ZelCullingRender::MetaObject()) &&
+                              static_cast<const ZelCullingRender&>(m_render).DrawsHighlights());
+    return isHighlight && !isOverPicture && !m_render.IsPicking() && !FillsHighlights();
 }
 
 ZelMutex& RepDrawing::GetLock(const ZelRep& rep)

@@ -39,16 +39,36 @@ TEST_F(PathElements, LeaveWhatComesBehindThemAsItIs)
     scene->AddChild(*new Zel3DLightSourceRep(ZelDirectionalLight, ZelLightInScene, {}, {0.3f, 0.2f, 1}, 0));
     m_viewpoint->AddRep(scene);
     const std::vector<unsigned char> before = DrawAll();
-    auto* const again = new Zel3DBagRep;
-    again->AddChild(*MakeElement({wire}, 0));
-    m_viewpoint->RemoveRep(scene);
-    m_viewpoint->AddRep(again);
-    m_viewpoint->AddRep(scene);
-    EXPECT_EQ(DrawAll(), before);
-    for (Zel3DBagRep* const bag : {again, scene}) {
-        m_viewpoint->RemoveRep(bag);
-        bag->Destroy();
+    for (ZelRep* const shownAgain : std::initializer_list<ZelRep*>{wire, scene}) { // with what comes behind the wire
+        auto* const again = new Zel3DBagRep;
+        again->AddChild(*MakeElement({shownAgain}, 0));
+        m_viewpoint->RemoveRep(scene);
+        m_viewpoint->AddRep(again);
+        m_viewpoint->AddRep(scene);
+        EXPECT_EQ(DrawAll(), before);
+        m_viewpoint->RemoveRep(again);
+        again->Destroy();
     }
+    m_viewpoint->RemoveRep(scene);
+    scene->Destroy();
+}
+
+TEST_F(PathElements, LightUpEdgesInTheColorsOfTheirPartsWithoutAMode)
+{
+    auto* const box = new Zel3DCuboidRep({-2, -2, -2}, {3, 0, 1}, {0, 4, 0}, {-1, 0, 3}, ZelColorCyan);
+    m_viewpoint->AddRep(box);
+    const std::vector<unsigned char> before = DrawAll();
+    ZelVizBasePathElementRep* const element = MakeElement({box}, 1);
+    m_viewpoint->AddRepForHighlight(element);
+    const std::vector<unsigned char> after = DrawAll();
+    int changed = 0;
+    for (size_t i = 0; i < after.size(); i += 4) changed += !std::equal(&after[i], &after[i + 3], &before[i]);
+    EXPECT_GT(changed, 100);
+    EXPECT_LT(changed, 1000) << "its faces have some 5000 pixels";
+    m_viewpoint->EmptyHighlightBag();
+    m_viewpoint->RemoveRep(box);
+    element->Destroy();
+    box->Destroy();
 }
 
 TEST_F(PathElements, FollowTheirPartsWhereverTheyLie)
