@@ -82,7 +82,8 @@ static Found HoldWays(Scene& scene, Desktop& desktop)
         const Changed same(scene, *stage, *window, false);
         window->Create(desktop.area);
         desktop.Settle();
-        comparison.With("in a window", Draw(*window));
+        if (window->GetStereoMode() == support.GetStereoMode()) // else its screen has one picture for both eyes
+            comparison.With("in a window", Draw(*window));
     }
     stage->Leave(*window);
     return comparison.breach;
