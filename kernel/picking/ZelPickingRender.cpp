@@ -276,6 +276,7 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_rep = Tested;
     m_mayShowInside = m_seen.HasSurfaces() && m_support->ViewMode(ZelViewFaces) && !m_lightingDisabled;
     m_hidesBacks = m_mayHoldEye = false;
+    m_isVolume = set.GetGeometryKind() == ZelKindVolume;
 }
 
 // --- The zone ---

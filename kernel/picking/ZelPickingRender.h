@@ -181,6 +181,7 @@ protected:
 
     const float m_x, m_y, m_dx, m_dy; // the zone
     bool m_isEdge = false;            // of a face, else a line
+    ZelMathVectorf m_edgeOutward;     // of the solid that it belongs to; null: not known
     zel::VisibleSpace m_seen;
 
 private:
@@ -281,6 +282,7 @@ private:
     bool m_mayShowInside = false; // the rep that is tested, through cuts
     bool m_hidesBacks = false;    // that rep, which isn't cut
     bool m_mayHoldEye = false;    // the same
+    bool m_isVolume = false;      // that rep, cut or not
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
     zel::VisibleSpace m_box;          // of the support, in its main viewpoint

@@ -349,7 +349,10 @@ void ZelPickingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 {
     Zel3DBoundingGP* const face = edge.GetFirstFace();
     ZelVizVertexBuffer* const previous = SetCurrentVertexBuffer(face ? face->GetVertexBuffer() : nullptr);
+    const IndexList indices = edge.GetVizEdge() ? edge.GetVizEdge()->GetIndices() : IndexList{};
+    if (m_isVolume && !m_seen.IsWhole() && indices.count > 0) m_edgeOutward = edge.GetOutward(indices.Vertex(0));
     DrawZelViz3DEdge(edge.GetVizEdge());
+    m_edgeOutward = {};
     SetCurrentVertexBuffer(previous);
 }
 

@@ -1,10 +1,12 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 
 #include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <algorithm>
@@ -44,6 +46,26 @@ void Zel3DEdgeGP::Empty()
 {
     if (m_edge) m_edge->Empty();
     m_first = m_second = {};
+}
+
+namespace {
+const float* GetFlatNormal(Zel3DBoundingGP* face) // null: none, or a curved surface
+{
+    if (!face || !face->IsAKindOf(Zel3DFaceGP::MetaObject())) return nullptr;
+    const ZelViz3DFace* const vizFace = static_cast<Zel3DFaceGP*>(face)->GetVizFace();
+    return vizFace ? vizFace->GetParts().normal : nullptr;
+}
+}
+
+ZelMathVectorf Zel3DEdgeGP::GetOutward(unsigned int vertex) const
+{
+    const float *first = GetFlatNormal(m_first.Get()), *second = GetFlatNormal(m_second.Get());
+    ZelVizVertexBuffer* const buffer = m_first ? m_first->GetVertexBuffer() : nullptr;
+    if (!first && buffer && vertex < buffer->GetNumberOfNormals()) first = buffer->GetNormals() + 3 * size_t(vertex);
+    ZelMathVectorf sum;
+    for (const float* const normal : {first, second})
+        if (normal) sum += ZelMathVectorf(normal[0], normal[1], normal[2]);
+    return sum;
 }
 
 // --- Drawing ---

@@ -2,6 +2,7 @@
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "platform/framework/ZelRef.h"
+#include "platform/mathematics/ZelMathVector.h"
 
 class Zel3DBoundingGP;
 class ZelViz3DEdge;
@@ -29,6 +30,9 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     // For callers that take float offsets of four bytes.
     void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count);
     int GetSize() const; // points
+    // Away from the solid, between the normals of its faces at a vertex of the first one; null where these aren't
+    // known.
+    ZelMathVectorf GetOutward(unsigned int vertex) const;
 
     // Streams don't carry the faces: whoever reads a rep joins them again. E_FAIL, and nothing changes, when the first
     // face doesn't have all the vertices.

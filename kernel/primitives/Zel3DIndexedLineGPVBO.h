@@ -4,6 +4,9 @@
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 
 #include <atomic>
+#include <cstdint>
+#include <utility>
+#include <vector>
 
 // Indexed lines in the memory of the GPU, made anew by whoever merges lines: files don't carry them.
 class Zel3DIndexedLineGPVBO : public Zel3DIndexedLineGP {
@@ -21,9 +24,14 @@ class Zel3DIndexedLineGPVBO : public Zel3DIndexedLineGP {
     void EmptyVertices() { DropVertices(); } // once the GPU holds them
     void EmptyIndices() { DropIndices(); }
 
+    // Three numbers a point: away from the solid whose edges they are. Cuts need it where an edge lies in them.
+    void SetOutwards(std::vector<int8_t> outwards) { m_outwards = std::move(outwards); }
+    const std::vector<int8_t>& GetOutwards() const { return m_outwards; } // empty: not known
+
     void Draw(ZelRender& render) override;
     void Stream(ZelStreamer&, int) override {}
 
 private:
+    std::vector<int8_t> m_outwards;
     std::atomic<unsigned int> m_verticesStorage = 0, m_indicesStorage = 0; // several windows may store the line at once
 };

@@ -10,6 +10,7 @@
 #include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 using namespace zel;
@@ -38,7 +39,10 @@ unsigned int CountIndices(const Zel3DLineGP& line)
 // Separate segments, as pairs of indices.
 class Segments {
 public:
-    explicit Segments(size_t indexCount) { m_indices.reserve(indexCount); }
+    explicit Segments(size_t indexCount, bool areOfSolid = false) : m_areOfSolid(areOfSolid)
+    {
+        m_indices.reserve(indexCount);
+    }
 
     void Add(const Zel3DEdgeGP& edge)
     {
@@ -48,6 +52,7 @@ public:
         const auto add = [&](unsigned int vertex) {
             const float* const point = buffer->GetVertices() + 3 * size_t(vertex);
             m_points.insert(m_points.end(), point, point + 3);
+            if (m_areOfSolid) AddOutward(edge.GetOutward(vertex));
         };
         bool goesOn = false; // from the last point: dashes do, too
         for (unsigned int i = 0; i + 1 < list.count; ++i) {
@@ -81,10 +86,20 @@ public:
         auto line = ZelRef<Zel3DIndexedLineGPVBO>::Take(
             new Zel3DIndexedLineGPVBO(m_points.data(), unsigned(m_points.size() / 3), unsigned(m_indices.size()),
                                       m_indices.data(), 0, ZelLineSegments, 1));
+        line->SetOutwards(m_outwards);
         return watch.HasSeenAny() ? nullptr : line.Detach();
     }
 
 private:
+    void AddOutward(const ZelMathVectorf& outward)
+    {
+        const float length = outward.Norm(), scale = length > 0 ? 127 / length : 0;
+        for (const float value : {outward.x, outward.y, outward.z})
+            m_outwards.push_back(int8_t(std::lround(scale * value)));
+    }
+
+    const bool m_areOfSolid;
+    std::vector<int8_t> m_outwards;
     std::vector<float> m_points;
     std::vector<unsigned int> m_indices; // float offsets
 };
@@ -143,7 +158,11 @@ Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(SurfacicRepGe
     if (!geometry) return nullptr;
     unsigned int total = 0;
     for (const Zel3DEdgeGP* edge : geometry->edges) total += edge ? CountIndices(*edge) : 0;
-    return RegroupEdges(geometry->edges.data(), unsigned(geometry->edges.size()), total);
+    const ZelGraphicAttributeSet* const look = geometry->faces.empty() ? nullptr : geometry->faces[0].attributes.get();
+    Segments segments(total, look && look->GetGeometryKind() == ZelKindVolume);
+    for (size_t i = geometry->edges.size(); i-- > 0;)
+        if (geometry->edges[i]) segments.Add(*geometry->edges[i]);
+    return segments.MakeLine();
 }
 
 Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(Zel3DLineGP** lines, unsigned int count,

@@ -45,11 +45,14 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #if defined(CUT) || defined(CLOSED) || defined(VOLUME)
 #define SIDES
 #endif
-#if defined(LIT) || defined(SIDES)
-#define NORMALS
-#endif
 #ifdef DASH
 #define LINE
+#endif
+#if defined(LINE) && !defined(DASH) && (defined(CLIPPED) || defined(SECTIONED))
+#define EDGES // or other lines
+#endif
+#if defined(LIT) || defined(SIDES) || defined(EDGES)
+#define NORMALS
 #endif
 #if defined(LINE) || (defined(MESH) && !defined(LIT))
 #define PLAIN // lines, or wires
@@ -260,9 +263,17 @@ void main()
 #endif
 #ifdef NORMALS
     // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
-    eyeNormal = normal.w == 0.0 || isPlanar != 0 ? vec3(0.0)
+#ifdef EDGES
+    bool isKnown = normal.w == 2.0; // away from a solid; others may have vertices of its faces
+#else
+    bool isKnown = normal.w != 0.0 && isPlanar == 0;
+#endif
+    eyeNormal = !isKnown ? vec3(0.0)
                                 : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
                                        dot(cross(x.xyz, y.xyz), normal.xyz));
+#endif
+#ifdef EDGES
+    eyeNormal *= sign(dot(cross(x.xyz, y.xyz), z.xyz)); // outwards in mirrored parts, too
 #endif
 #ifdef SIDES
     handedness = dot(cross(x.xyz, y.xyz), z.xyz);
@@ -595,13 +606,16 @@ void main()
 #endif
 
 #if (defined(CLIPPED) || defined(SECTIONED)) && !defined(CUTS)
-    // What lies in a cut is seen. But of a solid's face the side counts that the solid lies on.
+    // What lies in a cut is seen. But of solids the side counts that they lie on.
     vec3 place = point;
     float slack = 1e-6 * (length(point) + length(toScene[3].xyz)); // for rounding
 #ifdef VOLUME
     vec3 towardsEye = GetNormal();
     place += IsInside(towardsEye) ? slack * towardsEye : -slack * towardsEye;
     slack = 0.0;
+#endif
+#ifdef EDGES
+    if (dot(eyeNormal, eyeNormal) > 0.0) place -= 4.0 * slack * normalize(eyeNormal);
 #endif
 #ifdef CLIPPED
     if (IsClipped(place, slack)) discard;

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <vector>
 
 using namespace zel;
 
@@ -118,8 +119,14 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
     const unsigned vertices = FindSlice(id, ZelVertexBufferSpace, [&](uint32_t room, uint32_t& size) -> unsigned {
         if (pointCount * sizeof(OpenGLVertex) > room) return 0;
         size = uint32_t(pointCount * sizeof(OpenGLVertex));
-        return ZelOpenGLGeometry::Get().Store(pointCount, [points, pointCount](OpenGLVertex* to) {
-            for (size_t i = 0; i < pointCount; ++i) to[i].Set(points + 3 * i, 0);
+        return ZelOpenGLGeometry::Get().Store(pointCount, [&line, points, pointCount](OpenGLVertex* to) {
+            const std::vector<int8_t>& outwards = line.GetOutwards();
+            for (size_t i = 0; i < pointCount; ++i) {
+                to[i].Set(points + 3 * i, 0);
+                if (outwards.empty()) continue;
+                std::copy_n(outwards.begin() + std::ptrdiff_t(3 * i), 3, to[i].normal);
+                to[i].normal[3] = OpenGLVertex::OfEdge;
+            }
         });
     });
     line.SetVerticesStorageId(id);

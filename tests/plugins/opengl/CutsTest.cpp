@@ -352,6 +352,8 @@ ZelSurfacicRep* MakeBottom(float half)
     rep->AddGeomFace(face, new ZelGraphicAttributeSet(look));
     rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, border, 5));
     rep->SetGraphicAttributes(look);
+    look.SetGeometryKind(ZelKindEdge);
+    rep->SetGeomEdgesAttribut(look);
     rep->SetBoundingElement(Zel3DBoundingSphere({}, 2 * half, 0));
     return rep;
 }
@@ -360,6 +362,7 @@ ZelSurfacicRep* MakeBottom(float half)
 TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
 {
     m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->SetViewMode(ZelViewEdges, 1);
     std::mt19937 random;
     const auto any = [&] { return float(random() % 2001) / 1000 - 1; };
     for (int turn = 0; turn < 10; ++turn) {
@@ -371,7 +374,7 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
         auto* const left = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, -deep, ZelColorWhite);
         auto* const line = new Zel3DLineRep(joint - across, joint + across);
         auto* const bottom = new Zel3DBagRep; // of a solid that is gone as well, with its edges
-        bottom->SetMatrix(Zel4x4Matrix(u, v, normal, ZelMathVectorf(joint)));
+        bottom->SetMatrix(Zel4x4Matrix(turn % 2 ? u : -u, v, normal, ZelMathVectorf(joint))); // or mirrored
         bottom->AddChild(*MakeBottom(1.8f));
         gone->SetColorRGBA(255, 0, 0, 255);
         left->SetColorRGBA(0, 255, 0, 255);
@@ -411,6 +414,10 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
                 for (const float dx : {-0.05f, 0.f, 0.05f})
                     for (const float dy : {-0.05f, 0.f, 0.05f}) blue += At(seenX + dx, seenY + dy)[2] > 200;
                 missing += blue < 2;
+                const ZelMathPointf onEdge = joint + x * u + 1.8f * v;
+                for (const float dx : {-0.05f, 0.f, 0.05f})
+                    for (const float dy : {-0.05f, 0.f, 0.05f})
+                        wrong += At(onEdge.x * 50 / (50 - onEdge.z) + dx, onEdge.y * 50 / (50 - onEdge.z) + dy)[0] > 0;
                 picks += pick(seenX, seenY, 3) != line;
             }
             EXPECT_EQ(wrong + missing + picks, 0) << turn << ": " << wrong << ", " << missing << ", " << picks;
