@@ -3,6 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/gpu/ZelVisuStateMachine.h"
@@ -50,13 +51,12 @@ void ZelPassMirroring::Execute(ZelFrameData* frame)
         DrawBackground(*frame);
         if (count > 1) { // each mirror's place, so that none is drawn over another
             m_support->ClearStencil(0);
-            Draw(*frame, Content::Surfaces);
-            m_support->Clear(depth);
+            Draw(*frame, Content::Surfaces, viewpoints);
             count = std::min(count, (1 << std::popcount(bits)) - 1);
         }
         for (int i = 1; i <= count; ++i) {
             mirroring->SetCurrentID(unsigned(i));
-            Draw(*frame, Content::Reflection);
+            for (int k = 0; k < viewpoints.Count(); ++k) DrawReflection(*frame, *viewpoints[k]);
         }
         return true;
     });
@@ -99,31 +99,81 @@ void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
     m_support->Clear(depth);
 }
 
-// One walk and one drawing of a view made for each of the frame's viewpoints.
-void ZelPassMirroring::Draw(ZelFrameData& frame, Content content)
+// The ground is seen through parts that only hide lines, but no lines are reflected behind them.
+void ZelPassMirroring::DrawReflection(ZelFrameData& frame, Zel3DViewpoint& viewpoint)
+{
+    m_support->Clear(depth);
+    list<Zel3DViewpoint> alone;
+    alone.Append(&viewpoint);
+    const l_ZelVisInfiniteEnvironment* const environment = frame.GetInfiniteEnvironment();
+    const bool isGround = environment && frame.GetMirroring()->IsCurrent(environment->GetMirrorData());
+    if (isGround && GetReflectedMode() & ZelViewHiddenLineCulling) DrawPartsBefore(frame, alone);
+    Draw(frame, Content::Reflection, alone);
+}
+
+// Their depths do it: what is reflected lies farther away than the mirror, and they are nearer.
+void ZelPassMirroring::DrawPartsBefore(ZelFrameData& frame, const list<Zel3DViewpoint>& viewpoint)
+{
+    ZelMathPointf point;
+    ZelMathVectorf normal;
+    frame.GetMirroring()->GetCurrentClippingPlane(point, normal);
+    if (normal * (viewpoint[0]->GetOrigin() - point) < 0) normal = normal * -1.f;
+    double equation[] = {normal.x, normal.y, normal.z, -double(normal * ZelMathVectorf(point))};
+    struct Plane {
+        ZelVisuStateMachine* states;
+        int id = -1;
+        ~Plane()
+        {
+            if (id >= 0) states->ReleaseClippingID(id);
+        }
+    } plane{m_support->GetVisuContext()->GetVisuStateMachine()};
+    if (!plane.states || !plane.states->GetClippingID(plane.id)) return;
+    plane.states->SetClippingPlane(plane.id, equation);
+    plane.states->SetClippingTest(plane.id, 1);
+    Draw(frame, Content::PartsBefore, viewpoint);
+}
+
+unsigned int ZelPassMirroring::GetReflectedMode() const
+{
+    const auto mode = unsigned(m_support->GetViewMode());
+    const bool removesLines = mode & ZelViewHiddenLineRemoval;
+    return (removesLines ? (mode & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth : mode) & ~ZelViewOutlines;
+}
+
+// One walk and one drawing of a view made for each of the viewpoints.
+void ZelPassMirroring::Draw(ZelFrameData& frame, Content content, const list<Zel3DViewpoint>& seen)
 {
     l_Zel3DMirroring& mirroring = *frame.GetMirroring();
-    const bool surfaces = content == Content::Surfaces;
-    unsigned int mode = unsigned(m_support->GetViewMode());
-    if (mode & ZelViewHiddenLineRemoval) mode = (mode & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth;
-    mode = surfaces ? unsigned(ZelViewFaces) : mode & ~ZelViewOutlines;
-    const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
+    const bool isReflection = content == Content::Reflection;
+    const auto create = [&](const Zel3DViewpoint& viewpoint) {
+        switch (content) {
+        case Content::Surfaces: return mirroring.CreateMirrorViewpoint(viewpoint);
+        case Content::Reflection: return mirroring.CreateMirroredViewpoint(viewpoint);
+        default: break;
+        }
+        Zel3DViewpoint* const parts = viewpoint.Clone();
+        if (const list<ZelRep>* const reps = viewpoint.GetRepList())
+            for (int i = 0; i < reps->Count(); ++i) parts->AddRep(static_cast<Zel3DRep*>((*reps)[i]));
+        return parts;
+    };
     OwnViewpoints viewpoints;
-    for (int i = 0; i < effects.Count(); ++i) {
-        auto viewpoint = ZelRef<Zel3DViewpoint>::Take(surfaces ? mirroring.CreateMirrorViewpoint(*effects[i])
-                                                               : mirroring.CreateMirroredViewpoint(*effects[i]));
+    for (int i = 0; i < seen.Count(); ++i) {
+        auto viewpoint = ZelRef<Zel3DViewpoint>::Take(create(*seen[i]));
         if (!viewpoint) continue;
-        if (!surfaces && frame.GetInfiniteEnvironment()) viewpoint->SetMainViewpoint(1); // only these show it
+        if (content != Content::Surfaces && frame.GetInfiniteEnvironment())
+            viewpoint->SetMainViewpoint(1); // only these show it
         viewpoints.Append(viewpoint.Get());
         viewpoint.Detach();
     }
 
-    EffectPicture{*m_support, mode, surfaces}.Draw(viewpoints, [&](ZelDrawRender& render) {
+    const unsigned int mode = content == Content::Surfaces ? unsigned(ZelViewFaces) : GetReflectedMode();
+    EffectPicture{*m_support, mode, !isReflection}.Draw(viewpoints, [&](ZelDrawRender& render) {
+        render.SetRenderMode(content == Content::Surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
+        if (content == Content::PartsBefore) return; // as the eye itself sees them
         render.SetMirroring(&mirroring);
-        if (!surfaces) render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
+        if (isReflection) render.SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
         render.SetShadowMappingDataList(frame.GetShadowDataList());
-        render.SetRenderShadowStage(!surfaces && m_support->GetShadowOnFlag() == 1);
-        render.SetRenderMode(surfaces ? ZelRenderMirrorMarks : ZelRenderReflection);
+        render.SetRenderShadowStage(isReflection && m_support->GetShadowOnFlag() == 1);
     });
 }
 

@@ -252,9 +252,10 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     } else {
         glDisable(GL_SCISSOR_TEST);
     }
-    // It lies over those before it, unless the picture has its depths already.
+    // It lies over those before it, unless the picture has its depths already, as those of mirrors do.
     const bool hasSomeBelow = own.isPart || (m_layer == 0 && !m_layers.empty() && m_layers.front().rank < 0);
-    if (hasSomeBelow && m_drawsScene && m_viewpoint->Is3D() && !m_showsKeptPicture && !m_support->IsDrawingRepPath()) {
+    const bool hasDepths = m_showsKeptPicture || m_support->IsDrawingRepPath() || DrawsReflection();
+    if (hasSomeBelow && m_drawsScene && m_viewpoint->Is3D() && !hasDepths) {
         m_states.DepthMask(true);
         glClearDepth(1);
         glClear(GL_DEPTH_BUFFER_BIT);

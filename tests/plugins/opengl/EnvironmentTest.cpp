@@ -5,6 +5,7 @@
 #include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
 #include "kernel/environment/ZelVisPredefinedEnvironments.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
@@ -406,6 +407,44 @@ TEST_F(Environment, IsSeenThroughPartsThatOnlyHideLines)
         }
     }
     m_viewpoint->RemoveRep(&mirror);
+}
+
+TEST_F(Environment, ReflectsNoLinesBehindPartsThatOnlyHideThem)
+{
+    AddSky();
+    m_ground._mirrorCoef = 1;
+    m_environment->SetPlane(m_ground);
+    m_support->ActivateMirroring(1);
+    // Its image is seen 8 below the eye. Of the plates before it, the left one lies below the ground.
+    Zel3DLineRep line({-9, 0, 1}, {9, 0, 1});
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 0, 0, 255);
+    look.SetGeometryKind(ZelKindEdge);
+    look.SetThickness(5);
+    line.SetGraphicAttributes(look);
+    const ZelMathVectorf wide(1.5f, 0, 0), high(0, 0, 0.3f);
+    Plate below(ZelMathPointf(-3.2f, -4, -1.4f), wide, high, {}), above(ZelMathPointf(2.4f, -8, 0.2f), wide, high, {});
+    m_viewpoint->AddRep(&below);
+    m_viewpoint->AddRep(&above);
+    const int row = Height / 2 - int(8 * GetPixelsPerUnit(20)), aside = int(4 * GetPixelsPerUnit(20));
+    for (const bool isPane : {false, true}) {
+        if (isPane) m_viewpoint->SetStretchRectangle({0, 0, Width, Height});
+        for (const int mode : {ZelViewHiddenLineRemoval, ZelViewHiddenLineCulling}) {
+            SCOPED_TRACE(testing::Message() << "mode " << mode << (isPane ? " in a pane" : ""));
+            m_support->SetViewMode(0xFFFF, 0);
+            m_support->SetViewMode(mode, 1);
+            Show();
+            const Color sky = AtPixel(Width / 2 + aside, row);
+            m_viewpoint->AddRep(&line);
+            Show();
+            EXPECT_EQ(AtPixel(Width / 2 + aside, row), sky);
+            EXPECT_GT(AtPixel(Width / 2 - aside, row)[0], 200);
+            EXPECT_LT(AtPixel(Width / 2 - aside, row)[2], 50);
+            m_viewpoint->RemoveRep(&line);
+        }
+    }
+    m_viewpoint->RemoveRep(&above);
+    m_viewpoint->RemoveRep(&below);
 }
 
 TEST_F(Environment, LooksAfterEachChangeAsIfMadeSo)
