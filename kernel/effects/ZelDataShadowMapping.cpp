@@ -40,4 +40,22 @@ int ZelDataShadowMapping::GetLightModificationFlag()
     return light && GetPlace(*light) != GetPlace(m_recordedLight);
 }
 
+ZelDataShadowMapping& ZelDataShadowMapping::GetForView(int view)
+{
+    Zel3DLightSourceRep* const light = GetLightSource();
+    if (view <= 0 || !light || light->GetLightSourceGP()->GetLight().mode != ZelLightAtEye) return *this;
+    while (int(m_otherViews.size()) < view)
+        m_otherViews.push_back(ZelRef<ZelDataShadowMapping>::Take(new ZelDataShadowMapping(light)));
+    ZelDataShadowMapping& other = *m_otherViews[size_t(view) - 1];
+    other.m_near = m_near;
+    other.m_fitting = m_fitting;
+    return other;
+}
+
+void ZelDataShadowMapping::SetShadowTexture(ZelVisuTexture* texture)
+{
+    m_shadowTexture = ZelRef<ZelVisuTexture>::Share(texture);
+    m_otherViews.clear();
+}
+
 void ZelDataShadowMapping::CreateShadowMappingDebugRep() { m_debugRep.reset(new Zel3DBagRep); }

@@ -8,6 +8,8 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 
+#include <vector>
+
 class Zel3DBagRep;
 class ZelGraphicMaterial;
 
@@ -22,10 +24,12 @@ class ZelDataShadowMapping : public ZelVizBaseIUnknown {
     // Whether kind, place, direction or cone differ from when the map was made.
     void RecordLightPosition();
     int GetLightModificationFlag();
+    // A light at the eye stands elsewhere in each view of a window, so those after the first have maps of their own.
+    ZelDataShadowMapping& GetForView(int view); // this one, or another that holds the view's map
 
     // --- The map: depths seen by the light, and with which matrices ---
     ZelVisuTexture* GetShadowTextureToModify() const { return m_shadowTexture.Get(); }
-    void SetShadowTexture(ZelVisuTexture* texture) { m_shadowTexture = ZelRef<ZelVisuTexture>::Share(texture); }
+    void SetShadowTexture(ZelVisuTexture* texture); // the other views get new ones, too
     void SetProjectionMatrix(const Zel4x4Matrix& matrix) { m_projection = matrix; }
     Zel4x4Matrix GetProjectionMatrix() const { return m_projection; }
     void SetModelviewMatrix(const Zel4x4Matrix& matrix) { m_modelView = matrix; }
@@ -68,4 +72,5 @@ private:
     ZelVisLightViewFittingMode m_fitting = ZelFitLightViewToSphere;
     ZelVisColor m_color{0, 0, 0, 150};
     ZelOwned<Zel3DBagRep> m_debugRep;
+    std::vector<ZelRef<ZelDataShadowMapping>> m_otherViews;
 };

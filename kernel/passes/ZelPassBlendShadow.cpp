@@ -30,7 +30,9 @@ void ZelPassBlendShadow::Execute(ZelFrameData* frame)
     if (!m_support || !frame || m_lightIndex < 0 || m_lightIndex >= frame->GetShadowDataList().Count()) return;
     ZelDataShadowMapping& data = *frame->GetShadowDataList()[m_lightIndex];
     const list<Zel3DViewpoint>& effects = frame->Get3DViewpointWithEffectList();
-    if (!data.HasMap() || data.GetShadowColor().alpha == 0 || !effects.Count()) return;
+    bool hasMap = false;
+    for (int i = 0; i < effects.Count(); ++i) hasMap |= data.GetForView(i).HasMap();
+    if (!hasMap || data.GetShadowColor().alpha == 0) return;
     if (!m_support->ViewMode(ZelViewFaces) || m_support->ViewMode(ZelViewHiddenLineCulling)) return;
     if (!m_support->GetVisuContext() || !m_support->SetContext()) return;
 

@@ -15,6 +15,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathTransformation.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace {
@@ -146,14 +147,19 @@ void ZelPassShadowMap::Execute(ZelFrameData* frame)
     if (IsOutOfDate(*data)) {
         // Without a map the work stays due: the light's place isn't recorded.
         if (m_support->IsFrontBuffer() || !m_support->GetShadowOnFlag()) return;
-        Zel3DViewpoint* camera = nullptr;
-        const list<ZelViewpoint>& viewpoints = frame->GetMainViewpointList();
-        for (int i = 0; i < viewpoints.Count() && viewpoints[i] && !camera; ++i)
-            if (viewpoints[i]->Is3D() && static_cast<Zel3DViewpoint*>(viewpoints[i])->IsMainViewpoint())
-                camera = static_cast<Zel3DViewpoint*>(viewpoints[i]);
-        if (!camera || !ComputeShadowDepthMap(camera, frame)) return;
+        if (!ComputeMaps(*data, *frame)) return;
     }
     UpdateLightShadowData(data);
+}
+
+// One for all views, unless the light goes along with the eye.
+bool ZelPassShadowMap::ComputeMaps(ZelDataShadowMapping& data, ZelFrameData& frame)
+{
+    const list<Zel3DViewpoint>& cameras = frame.Get3DViewpointWithEffectList();
+    const int count = IsAtEye(data.GetLightSource()) ? cameras.Count() : std::min(cameras.Count(), 1);
+    for (int i = 0; i < count; ++i)
+        if (!ComputeMap(*cameras[i], data.GetForView(i), frame)) return false;
+    return count > 0;
 }
 
 void ZelPassShadowMap::UpdateLightShadowData(ZelDataShadowMapping* data)
@@ -244,11 +250,16 @@ list<ZelViewpoint> ZelPassShadowMap::CullViewpoint(ZelViewpoint* viewpoint, floa
 bool ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameData* frame)
 {
     ZelDataShadowMapping* const data = GetData(frame);
-    Zel3DLightSourceRep* const source = data ? data->GetLightSource() : nullptr;
-    Zel3DBagRepWithBox* const casters = m_support ? m_support->GetShadowingRep() : nullptr;
-    if (!camera || !source || !casters || !m_support->SetContext()) return false;
+    return camera && data && ComputeMap(*camera, *data, *frame);
+}
 
-    if (ShowsShadowFits()) data->CreateShadowMappingDebugRep();
+bool ZelPassShadowMap::ComputeMap(Zel3DViewpoint& camera, ZelDataShadowMapping& data, ZelFrameData& frame)
+{
+    Zel3DLightSourceRep* const source = data.GetLightSource();
+    Zel3DBagRepWithBox* const casters = m_support ? m_support->GetShadowingRep() : nullptr;
+    if (!source || !casters || !m_support->SetContext()) return false;
+
+    if (ShowsShadowFits()) data.CreateShadowMappingDebugRep();
     const float width = m_support->GetWidth(), height = m_support->GetHeight();
     const float aspect = m_support->GetPixelAspect(), density = m_support->GetPixelDensity();
     int size = 0;
@@ -258,31 +269,31 @@ bool ZelPassShadowMap::ComputeShadowDepthMap(Zel3DViewpoint* camera, ZelFrameDat
         while (size > 0 && (float(size) > width || float(size) > height)) size /= 2;
     if (size > 0) {
         m_support->SetViewportSize(size, size);
-        UpdateBoundingBox(camera);
+        UpdateBoundingBox(&camera);
 
-        const ZelRef<Zel3DViewpoint> light = MakeLightView(*source, *camera, *casters);
-        Zel3DLightSourceRep placed = PlaceInScene(*source, *camera, *casters);
+        const ZelRef<Zel3DViewpoint> light = MakeLightView(*source, camera, *casters);
+        Zel3DLightSourceRep placed = PlaceInScene(*source, camera, *casters);
         SetLightView(float(size), aspect, density, light.Get(), &placed);
         const unsigned changeCount = casters->GetChangeCount(); // above 0, since the scene has come
-        data->SetSceneChangeCount(0);                           // the map stays due until it is whole
+        data.SetSceneChangeCount(0);                            // the map stays due until it is whole
         list<ZelViewpoint> culled = CullViewpoint(light.Get(), float(size));
 
-        if (FitLightView(float(size), width, height, aspect, density, light.Get(), camera, data, casters,
+        if (FitLightView(float(size), width, height, aspect, density, light.Get(), &camera, &data, casters,
                          m_support->GetLightViewFitting())) {
-            data->SetNothingInLightFlag(0);
+            data.SetNothingInLightFlag(0);
             if (ShowsShadowFits()) {
                 ZelMathPointf corners[8];
                 light->GetAbsoluteFrustum(corners, float(size), float(size), 0, aspect);
-                CreateBox(corners, nullptr, 0, data->GetShadowMappingDebugRep());
+                CreateBox(corners, nullptr, 0, data.GetShadowMappingDebugRep());
             }
-            UpdateTexture(size, data);
+            UpdateTexture(size, &data);
             const IntoPixelBuffer scope(ownBuffer ? m_support : nullptr);
-            isDone = DrawMap(*light, *data, *frame, size);
+            isDone = DrawMap(*light, data, frame, size);
         } else {
-            data->SetNothingInLightFlag(1);
+            data.SetNothingInLightFlag(1);
             isDone = true;
         }
-        if (isDone) data->SetSceneChangeCount(changeCount);
+        if (isDone) data.SetSceneChangeCount(changeCount);
         m_support->ResetDL(culled);
         light->RemoveRep(casters);
     }

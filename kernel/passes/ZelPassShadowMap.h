@@ -26,6 +26,8 @@ protected:
 
 private:
     ZelDataShadowMapping* GetData(ZelFrameData* frame) const;
+    bool ComputeMaps(ZelDataShadowMapping& data, ZelFrameData& frame);
+    bool ComputeMap(Zel3DViewpoint& camera, ZelDataShadowMapping& data, ZelFrameData& frame);
     bool IsOutOfDate(ZelDataShadowMapping& data) const;
     bool DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data, ZelFrameData& frame, int size);
 

@@ -160,7 +160,10 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     if (!m_viewpoint) return;
 
     m_layer = GetLayer(viewpoint);
-    m_isFirstView = &viewpoint == m_firstMainViewpoint;
+    if (&viewpoint == m_firstMainViewpoint)
+        m_mainView = 0;
+    else if (m_3DViewpoint && m_3DViewpoint->IsMainViewpoint())
+        ++m_mainView;
     RestoreSprites(viewpoint);
     BeginReflection();
     SetPolygonMode(0);

@@ -268,7 +268,7 @@ private:
     using Piece = std::vector<std::array<float, 3>>;
     std::vector<Piece> m_pieces; // of a refined line with a pattern
     const ZelViewpoint* m_firstMainViewpoint = nullptr;
-    bool m_isFirstView = false;      // that one is being drawn
+    int m_mainView = 0;              // how many main 3D ones came before the present one
     bool m_drawsScene = false;       // not what is drawn over it
     bool m_showsKeptPicture = false; // with the environment
     bool m_isOverPicture = false;    // that one, or one from before

@@ -15,8 +15,8 @@ using namespace zel;
 
 int ZelOpenGLDrawRender::IsDualMapShadowingEnabled()
 {
-    for (int i = 0; const ZelDataShadowMapping* data = GetShadowMappingData(i); ++i)
-        if (data->HasMap()) return 1;
+    for (int i = 0; ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i)
+        if (data->GetForView(m_mainView).HasMap()) return 1;
     return 0;
 }
 
@@ -30,14 +30,15 @@ void ZelOpenGLDrawRender::DrawDualMapShadowing(Zel3DViewpoint* viewpoint)
 int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
 {
     if (m_shadowCount < 0 || m_shadowCount >= OpenGLPrograms::MaxShadows) return 0;
-    if (light.GetLight().mode == ZelLightAtEye && !m_isFirstView) return 0; // its map is that of another eye
     const bool alone = DrawsOneShadow();
     for (int i = 0; ZelDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
         if (alone && unsigned(i) != GetWorkingShadowLightNumber()) continue;
         const Zel3DLightSourceRep* const source = data->GetLightSource();
-        if (!source || source->GetLightSourceGP() != &light || !data->HasMap()) continue;
+        if (!source || source->GetLightSourceGP() != &light) continue;
+        ZelDataShadowMapping& map = data->GetForView(m_mainView);
+        if (!map.HasMap()) continue;
 
-        const int texture = data->GetShadowTextureToModify()->Bind(&m_context);
+        const int texture = map.GetShadowTextureToModify()->Bind(&m_context);
         glActiveTexture(GLenum(GL_TEXTURE0 + OpenGLPrograms::ShadowUnit + m_shadowCount));
         glBindTexture(GL_TEXTURE_2D, GLuint(texture));
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, alone ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
@@ -46,15 +47,15 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         // Places in the map run from 0 to 1, as do its depths.
         OpenGLMatrix toMap;
         for (int r = 0; r < 3; ++r) toMap.m[5 * r] = toMap.m[12 + r] = 0.5;
-        const ZelMathPointf& origin = data->GetOrigin();
-        OpenGLMatrix toLight = OpenGLMatrix::FromView(data->GetModelviewMatrix().Data(), origin.Data());
+        const ZelMathPointf& origin = map.GetOrigin();
+        OpenGLMatrix toLight = OpenGLMatrix::FromView(map.GetModelviewMatrix().Data(), origin.Data());
         // Far from the scene's origin places are rounded, which must not put what is lit into its own shadow.
         constexpr double rounding = 2 * FLT_EPSILON;
         toLight.m[14] += rounding * std::hypot(origin.x, origin.y, origin.z);
         // Round solids have finer facets in the map.
         if (m_3DViewpoint) toLight.m[14] += double(m_sagModelSize) * std::abs(m_3DViewpoint->GetFocus());
         const OpenGLMatrix matrix =
-            toMap * OpenGLMatrix::From(data->GetProjectionMatrix().Data()) * toLight * m_view.GetInverse();
+            toMap * OpenGLMatrix::From(map.GetProjectionMatrix().Data()) * toLight * m_view.GetInverse();
         std::copy_n(matrix.m, 16, m_drawing.ChangeFrame().shadows[m_shadowCount]);
         return ++m_shadowCount;
     }
@@ -109,7 +110,8 @@ void main()
     float matrix[16];
     toEye.CopyTo(matrix);
     effects.SetMatrix("toEye", matrix);
-    effects.SetTexture("map", GL_TEXTURE_2D, GLuint(data->GetShadowTextureToModify()->Bind(&m_context)));
+    effects.SetTexture("map", GL_TEXTURE_2D,
+                       GLuint(data->GetForView(m_mainView).GetShadowTextureToModify()->Bind(&m_context)));
     m_states.SetBlend(0);
     m_states.ColorMask(1, 1, 1, 1);
     DrawDisc(plane, toClip);

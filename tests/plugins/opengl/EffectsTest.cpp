@@ -341,6 +341,39 @@ TEST_F(Shadows, AreBlendedOverThePictureWithSoftBorders)
     m_viewpoint->RemoveRep(&other);
 }
 
+TEST_F(Shadows, OfALightAtTheEyeAreThoseOfEachPane)
+{
+    m_light.SetMode(ZelLightAtEye);
+    m_support->AddShadowingLight(&m_light);
+    const auto turned = ZelRef<Zel3DViewpoint>::Take(m_viewpoint->Clone());
+    turned->Set(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(1, 0, 0));
+    m_viewpoint->SetStretchRectangle({0, 0, Width / 2, Height});
+    turned->SetStretchRectangle({Width / 2, 0, Width / 2, Height});
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&m_floor, &m_plate, &m_light}) turned->AddRep(rep);
+    const auto look = [&] {
+        Draw();
+        const auto pane =
+            ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(Width / 2, 0, Width / 2, Height, nullptr, 0));
+        const unsigned char* const pixels = pane->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + Width / 2 * Height * pane->GetbytesPerPixel());
+    };
+    m_support->AddViewpoint(turned.Get(), 1);
+    const auto bright = look();
+    for (const int version : {4, 5}) {
+        m_support->SetShadowVersion(ZelVisShadowVersion(version));
+        m_support->SetShadowOnFlag(1);
+        const auto second = look();
+        m_support->RemoveViewpoint(m_viewpoint);
+        const auto alone = look();
+        EXPECT_NE(alone, bright) << version;
+        EXPECT_TRUE(second == alone) << version;
+        m_support->RemoveViewpoint(turned.Get());
+        m_support->AddViewpoint(m_viewpoint, 1);
+        m_support->AddViewpoint(turned.Get(), 1);
+    }
+    m_support->RemoveViewpoint(turned.Get());
+}
+
 TEST_F(Shadows, FallOnTheSurfacesOfCuts)
 {
     // The cut through the middle of a cuboid lies where the floor was.
