@@ -306,7 +306,8 @@ void main()
     float pixels = uintBitsToFloat(paint.y);
 #endif
     float raised = pixels * 2.0 / (projection[1][1] * viewport.y); // at a distance of 1
-    gl_Position.z += raised * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
+    float wanted = gl_Position.z + raised * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
+    gl_Position.z = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
 #endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;

@@ -12,6 +12,7 @@
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DFixedArrowGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
@@ -45,6 +46,26 @@ protected:
         return Draw(view, scene);
     }
 };
+
+// Lines and symbols come nearer than what they lie on, but never before the near plane, which fits the scene.
+TEST_F(SeenWhole, InFrontOfTheScene)
+{
+    const auto make = [](bool isLine, float depth) {
+        const float points[] = {-2, 0, -depth, 2, 0, depth};
+        ZelGraphicAttributeSet look;
+        look.SetThickness(8);
+        ZelGraphicPrimitive* const element =
+            isLine ? static_cast<ZelGraphicPrimitive*>(new Zel3DLineGP(points, 2, 1, ZelLineOpen))
+                   : new Zel3DMarkerGP(points, 2, FULLCIRCLE, 1);
+        auto* const rep = new Zel3DCustomRep(element, look);
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, std::hypot(2.0f, depth), 0));
+        return rep;
+    };
+    for (const float depth : {2.0f, 4.0f})
+        for (const bool isLine : {false, true})
+            EXPECT_NEAR(Count(make(isLine, depth), ZelParallel), Count(make(isLine, 0), ZelParallel), 3)
+                << isLine << depth;
+}
 
 // Each line once below a bag that stretches and slants it, and once where that puts it.
 TEST_F(SeenWhole, BelowStretchedBags)
