@@ -327,12 +327,14 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
     const IndexList indices = edge->GetIndices();
     const unsigned int vertexCount = m_vertexBuffer->GetNumberOfVertices();
     m_isEdge = true;
+    if (edge->GetOutward() != Outward()) m_edgeOutward = ToVector(edge->GetOutward());
     PickLines(ofEdge, int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
         const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
         return from < vertexCount && to < vertexCount &&
                PickLine3D(vertices + 3 * size_t(from), vertices + 3 * size_t(to), edgeDimension, nullptr, 0);
     });
     m_isEdge = false;
+    m_edgeOutward = {};
 }
 
 void ZelPickingRender::DrawZelViz3DLine(ZelViz3DLine* line)

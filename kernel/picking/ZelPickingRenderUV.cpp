@@ -35,8 +35,10 @@ void ZelPickingRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge)
 {
     if (!edge || !m_vertexBuffer) return;
     m_isEdge = true;
+    m_edgeOutward = zel::ToVector(edge->GetOutward());
     const bool isRefined =
         PickRefined([&](ZelRefinementEngine& engine) { return engine.Refine(*edge, *m_vertexBuffer); });
+    m_edgeOutward = {};
     m_isEdge = false;
     if (!isRefined) DrawZelViz3DEdge(edge);
 }

@@ -2,9 +2,9 @@
 
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/vertexbuffers/Outward.h"
 
 #include <atomic>
-#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -24,14 +24,14 @@ class Zel3DIndexedLineGPVBO : public Zel3DIndexedLineGP {
     void EmptyVertices() { DropVertices(); } // once the GPU holds them
     void EmptyIndices() { DropIndices(); }
 
-    // Three numbers a point: away from the solid whose edges they are. Cuts need it where an edge lies in them.
-    void SetOutwards(std::vector<int8_t> outwards) { m_outwards = std::move(outwards); }
-    const std::vector<int8_t>& GetOutwards() const { return m_outwards; } // empty: not known
+    // One for each point of a solid's edges
+    void SetOutwards(std::vector<zel::Outward> outwards) { m_outwards = std::move(outwards); }
+    const std::vector<zel::Outward>& GetOutwards() const { return m_outwards; } // empty: not known
 
     void Draw(ZelRender& render) override;
     void Stream(ZelStreamer&, int) override {}
 
 private:
-    std::vector<int8_t> m_outwards;
+    std::vector<zel::Outward> m_outwards;
     std::atomic<unsigned int> m_verticesStorage = 0, m_indicesStorage = 0; // several windows may store the line at once
 };

@@ -368,7 +368,10 @@ void ZelCullingRender::SetPart(ZelRep* part)
     m_opening.reset();
     m_hasWindow.reset();
     m_isNewSolid = true;
-    if (HasCuts()) m_currentAttribute = {0, 255}; // the list of the same one may be another
+    if (!HasCuts()) return;
+    m_currentAttribute = {0, 255}; // the list of the same one may be another
+    if (part && part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()) && IsCut())
+        static_cast<ZelVizVertexBufferRep*>(part)->FindOutside();
 }
 
 void ZelCullingRender::BeginCut(Cut cut)

@@ -45,6 +45,12 @@ SurfacicRepGeometry::~SurfacicRepGeometry()
     if (vertexBuffer) vertexBuffer->Release();
 }
 
+bool SurfacicRepGeometry::IsSolid() const
+{
+    const ZelGraphicAttributeSet* const look = faces.empty() ? nullptr : faces[0].attributes.get();
+    return look && look->GetGeometryKind() == ZelKindVolume;
+}
+
 SurfacicRepMerged& SurfacicRepGeometry::GetMerged()
 {
     if (!merged) merged = std::make_unique<SurfacicRepMerged>();

@@ -66,6 +66,7 @@ struct SurfacicRepGeometry {
     SurfacicRepGeometry(const SurfacicRepGeometry&) = delete;
     SurfacicRepGeometry& operator=(const SurfacicRepGeometry&) = delete;
     zel::SurfacicRepMerged& GetMerged();
+    bool IsSolid() const; // by its first face
 
     std::vector<zel::SurfacicRepFace> faces;
     std::vector<Zel3DEdgeGP*> edges; // with a reference each

@@ -43,7 +43,7 @@ public:
 
     // The number of indices that the merged lines of a set need; 0 when they can't be merged.
     static unsigned int AllowEdgesToRegroup(ZelGeomGPSet* set, unsigned char checkAttributes);
-    static Zel3DIndexedLineGPVBO* RegroupLines(ZelGeomGPSet* set, unsigned int indexCount);
+    static Zel3DIndexedLineGPVBO* RegroupLines(ZelGeomGPSet* set, unsigned int indexCount, bool areOfSolid = false);
     static Zel3DIndexedLineGPVBO* RegroupLines(SurfacicRepGeometry* geometry); // its free edges
     static Zel3DIndexedLineGPVBO* RegroupLines(Zel3DLineGP** lines, unsigned int count, unsigned int indexCount);
     static Zel3DIndexedLineGPVBO* RegroupEdges(Zel3DEdgeGP** edges, unsigned int count, unsigned int indexCount);

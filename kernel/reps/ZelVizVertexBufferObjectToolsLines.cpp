@@ -10,7 +10,6 @@
 #include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 using namespace zel;
@@ -52,7 +51,7 @@ public:
         const auto add = [&](unsigned int vertex) {
             const float* const point = buffer->GetVertices() + 3 * size_t(vertex);
             m_points.insert(m_points.end(), point, point + 3);
-            if (m_areOfSolid) AddOutward(edge.GetOutward(vertex));
+            if (m_areOfSolid) m_outwards.push_back(MakeOutward(edge.GetOutward(vertex)));
         };
         bool goesOn = false; // from the last point: dashes do, too
         for (unsigned int i = 0; i + 1 < list.count; ++i) {
@@ -91,15 +90,8 @@ public:
     }
 
 private:
-    void AddOutward(const ZelMathVectorf& outward)
-    {
-        const float length = outward.Norm(), scale = length > 0 ? 127 / length : 0;
-        for (const float value : {outward.x, outward.y, outward.z})
-            m_outwards.push_back(int8_t(std::lround(scale * value)));
-    }
-
     const bool m_areOfSolid;
-    std::vector<int8_t> m_outwards;
+    std::vector<Outward> m_outwards;
     std::vector<float> m_points;
     std::vector<unsigned int> m_indices; // float offsets
 };
@@ -143,10 +135,11 @@ unsigned int ZelVizVertexBufferObjectTools::AllowEdgesToRegroup(ZelGeomGPSet* se
     return total;
 }
 
-Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(ZelGeomGPSet* set, unsigned int indexCount)
+Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(ZelGeomGPSet* set, unsigned int indexCount,
+                                                                   bool areOfSolid)
 {
     if (!set) return nullptr;
-    Segments segments(indexCount);
+    Segments segments(indexCount, areOfSolid);
     for (int i = 0; i < set->GetCount(); ++i)
         if (const ZelGraphicPrimitive* gp = set->GetGP(i))
             VisitWire(*gp, [&](const auto& wire) { segments.Add(wire); });
@@ -158,8 +151,7 @@ Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(SurfacicRepGe
     if (!geometry) return nullptr;
     unsigned int total = 0;
     for (const Zel3DEdgeGP* edge : geometry->edges) total += edge ? CountIndices(*edge) : 0;
-    const ZelGraphicAttributeSet* const look = geometry->faces.empty() ? nullptr : geometry->faces[0].attributes.get();
-    Segments segments(total, look && look->GetGeometryKind() == ZelKindVolume);
+    Segments segments(total, geometry->IsSolid());
     for (size_t i = geometry->edges.size(); i-- > 0;)
         if (geometry->edges[i]) segments.Add(*geometry->edges[i]);
     return segments.MakeLine();

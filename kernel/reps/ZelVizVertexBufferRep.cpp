@@ -1,16 +1,22 @@
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 
 #include "kernel/core/ZelBoundingSphereOfPoints.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/vertexbuffers/VertexCopier.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "platform/framework/ZelError.h"
+#include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <limits>
+#include <map>
+#include <mutex>
 
 using namespace zel;
 
@@ -109,6 +115,62 @@ ZelVizPrimitive* ZelVizVertexBufferRep::GetSubElement(unsigned int index, ZelViz
             return set->GetPrimitive(index);
         }
     return nullptr;
+}
+
+// --- Cuts ---
+
+// It lies between the normals of the faces that meet there. They may have vertices of their own, so places count.
+void ZelVizVertexBufferRep::FindOutside()
+{
+    const auto isFound = [this] { return !m_buffer || m_outsideFoundAt == m_buffer->GetChange() + 1; };
+    if (isFound()) return;
+    const ZelGraphicAttributeSet* const look = DominantAttribute();
+    const bool isSolid = look && look->GetGeometryKind() == ZelKindVolume;
+    const std::scoped_lock lock(RepDrawing::GetLock(*this));
+    if (isFound()) return;
+    struct Corner {
+        ZelMathVectorf outward;
+        const ZelViz3DFace* last = nullptr;
+    };
+    std::map<std::array<float, 3>, Corner> corners;
+    const float *const points = m_buffer->GetVertices(), *const normals = m_buffer->GetNormals();
+    const unsigned int pointCount = points ? m_buffer->GetNumberOfVertices() : 0;
+    const unsigned int normalCount = normals ? m_buffer->GetNumberOfNormals() : 0;
+    const auto placeOf = [points](size_t offset) {
+        return std::array{points[offset], points[offset + 1], points[offset + 2]};
+    };
+    const auto forEachEdge = [&](auto visit) {
+        for (const ZelVizPrimitiveSet* set : GetPrimitiveSets())
+            for (unsigned int i = 0; IsOf(Edges, set) && i < set->GetCount(); ++i)
+                if (auto* const edge = dynamic_cast<ZelViz3DEdge*>(set->GetPrimitive(i))) visit(*edge);
+    };
+    const auto forEachCorner = [&](const ZelViz3DEdge& edge, auto visit) {
+        const IndexList indices = edge.GetIndices();
+        for (unsigned int i = 0; i < indices.count; ++i)
+            if (indices.Vertex(i) < pointCount) visit(corners[placeOf(3 * size_t(indices.Vertex(i)))]);
+    };
+
+    if (isSolid) forEachEdge([&](const ZelViz3DEdge& edge) { forEachCorner(edge, [](const Corner&) {}); });
+    const ZelVizPrimitiveSet* const faces = FindPrimitiveSet(ZelGeomFaces);
+    for (unsigned int i = 0; faces && !corners.empty() && i < faces->GetCount(); ++i) {
+        const ZelViz3DFace* const face = ZelViz3DFace::From(faces->GetPrimitive(i));
+        if (!face) continue;
+        const float* const own = face->GetParts().normal;
+        face->ForEachTriangle(pointCount, [&](unsigned int a, unsigned int b, unsigned int c) {
+            for (const unsigned int offset : {a, b, c}) {
+                const float* const normal = own ? own : offset / 3 < normalCount ? normals + offset : nullptr;
+                const auto corner = normal ? corners.find(placeOf(offset)) : corners.end();
+                if (corner == corners.end() || std::exchange(corner->second.last, face) == face) continue;
+                corner->second.outward += ZelMathVectorf(normal[0], normal[1], normal[2]);
+            }
+        });
+    }
+    forEachEdge([&](ZelViz3DEdge& edge) {
+        ZelMathVectorf sum;
+        if (isSolid) forEachCorner(edge, [&sum](const Corner& corner) { sum += corner.outward; });
+        edge.SetOutward(MakeOutward(sum));
+    });
+    m_outsideFoundAt = m_buffer->GetChange() + 1;
 }
 
 void ZelVizVertexBufferRep::Stream(ZelStreamer& streamer, int) { Zel3DRep::Stream(streamer, 0); }

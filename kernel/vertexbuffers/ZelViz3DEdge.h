@@ -2,6 +2,7 @@
 
 #include "kernel/vertexbuffers/IndexArray.h"
 #include "kernel/vertexbuffers/OffsetArray.h"
+#include "kernel/vertexbuffers/Outward.h"
 #include "kernel/vertexbuffers/ZelVizPrimitive.h"
 #include "platform/framework/ZelResult.h"
 
@@ -38,6 +39,8 @@ class ZelViz3DEdge : public ZelVizPrimitive {
     virtual unsigned int GetMaxIndex() const;                        // as stored
     unsigned int CompressIndices();                                  // to the narrowest width, which it answers
 
+    void SetOutward(const zel::Outward& outward) { m_outward = outward; }
+    const zel::Outward& GetOutward() const { return m_outward; }
     virtual HRESULT GetAdjacentFaces(ZelViz3DFace*&, ZelViz3DFace*&) { return E_NOTIMPL; }
     virtual HRESULT ComputeTangents(float*& tangents, unsigned int& count, unsigned int& allocated,
                                     ZelVizVertexBuffer* buffer, int allocate);
@@ -52,4 +55,5 @@ class ZelViz3DEdge : public ZelVizPrimitive {
 private:
     zel::IndexArray m_indices;
     mutable zel::OffsetArray m_offsets;
+    zel::Outward m_outward{};
 };

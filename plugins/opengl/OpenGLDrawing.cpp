@@ -254,6 +254,15 @@ void OpenGLDrawing::SetEdges(bool on)
     m_areEdges = on;
 }
 
+void OpenGLDrawing::SetOutward(const Outward& outward)
+{
+    uint32_t word = 0;
+    if (outward != Outward() && (m_frame.planeCount || m_frame.sectionCount))
+        for (const int i : {0, 1, 2}) word |= uint32_t(outward[size_t(i)] + 128) << 8 * i;
+    if (word != m_outward) m_record = None;
+    m_outward = word;
+}
+
 void OpenGLDrawing::SetOrder(Order order)
 {
     if (order != m_order) Flush();
@@ -293,7 +302,7 @@ uint32_t OpenGLDrawing::GetRecord(OpenGLShape shape)
     const bool lit = shape == OpenGLShape::Mesh && m_lit;
     if (m_record != None && m_recordLit == lit) return m_record;
     m_recordLit = lit;
-    if (!lit) return m_record = AddRecord({{m_color, std::bit_cast<uint32_t>(RaiseLine()), 0, 0}});
+    if (!lit) return m_record = AddRecord({{m_color, std::bit_cast<uint32_t>(RaiseLine()), m_outward, 0}});
 
     // The element's colour, or the material's own.
     const uint32_t color = m_ownColors ? white : m_color;
@@ -495,13 +504,13 @@ OpenGLLineCutter OpenGLDrawing::GetLineCutter() const
 template<class Piece> void OpenGLDrawing::AddDashes(unsigned count, Piece piece)
 {
     MakeRoom(2 * size_t(count), 2 * size_t(count));
-    const uint32_t record = GetRecord(OpenGLShape::Dash);
     const size_t first = m_indices.size();
     OpenGLLineCutter cutter = GetLineCutter();
     for (unsigned i = 0; i < count; ++i) {
         const auto [from, to] = piece(i);
         OpenGLLineCutter::End ends[2];
         if (!cutter.Cut(from, to, ends)) continue;
+        const uint32_t record = GetRecord(OpenGLShape::Dash);
         for (const auto& [place, along] : ends) {
             float point[3];
             for (int k = 0; k < 3; ++k) point[k] = float(from[k] + place * (double(to[k]) - from[k]));
@@ -538,12 +547,15 @@ void OpenGLDrawing::AddLine(const float* points, unsigned count, bool closed)
     }
 }
 
-void OpenGLDrawing::AddSegments(const float* points, unsigned count)
+void OpenGLDrawing::AddSegments(const float* points, unsigned count, const Outward* outwards)
 {
     count -= count % 2;
     if (!count) return;
     if (IsDashed())
-        return AddDashes(count / 2, [=](size_t i) { return std::pair(points + 6 * i, points + 6 * i + 3); });
+        return AddDashes(count / 2, [=, this](size_t i) {
+            if (outwards && m_texels.size() + 8 <= m_maxTexels) SetOutward(outwards[2 * i]);
+            return std::pair(points + 6 * i, points + 6 * i + 3);
+        });
     const Room room = AddLines(count, count);
     for (unsigned i = 0; i < count; ++i) room.vertices[i].Set(points + 3 * size_t(i), room.record);
     std::iota(room.indices, room.indices + count, room.first);

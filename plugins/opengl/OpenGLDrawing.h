@@ -2,6 +2,7 @@
 
 #include "kernel/core/Screen.h"
 #include "kernel/core/ZelMaterialTypes.h"
+#include "kernel/vertexbuffers/Outward.h"
 #include "plugins/opengl/OpenGLMatrix.h"
 #include "plugins/opengl/OpenGLPrograms.h"
 #include "plugins/opengl/OpenGLSections.h"
@@ -57,6 +58,8 @@ public:
     // Lines are seen before earlier ones in the same place, and before the edges of solids; those above, before all.
     void BeginLines(bool areAbove);
     void SetEdges(bool on);
+    void SetOutward(const Outward& outward); // of the edges that come, where these may lie in a cut
+    bool KnowsOutward() const { return m_outward != 0; }
     void SetWires(bool on) { m_wires = on; }   // triangles show their sides only
     void SetPlanar(bool on) { m_planar = on; } // whatever normals the vertices of lit meshes have
     void SetLineStyle(int width, uint16_t pattern, int factor);
@@ -67,7 +70,8 @@ public:
     void AddTriangles(const float* points, const float* normals, unsigned count, const uint32_t* indices,
                       unsigned indexCount);
     void AddLine(const float* points, unsigned count, bool closed);
-    void AddSegments(const float* points, unsigned count); // each pair of points
+    // Each pair of points. Where given, dashes have an outside for each point.
+    void AddSegments(const float* points, unsigned count, const Outward* outwards = nullptr);
     void AddEndless(const float* from, const float* to);   // a segment so long that GL would lose its place
     void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);
 
@@ -231,6 +235,7 @@ private:
     OpenGLMatrix m_matrix;
     std::vector<OpenGLMatrix> m_outerMatrices;
     uint32_t m_color = 0xFFFFFFFF;
+    uint32_t m_outward = 0; // as the programs read it; 0: not known
     OpenGLMaterial m_material{{1, 1, 1}, 75, {1, 1, 1}, 1, {1, 1, 1}, 0};
     uint32_t m_specular = 0xFFFFFF; // of it, as a colour
     bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false, m_ofSolids = false;

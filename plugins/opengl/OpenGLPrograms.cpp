@@ -48,7 +48,7 @@ vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 
 #ifdef DASH
 #define LINE
 #endif
-#if defined(LINE) && !defined(DASH) && (defined(CLIPPED) || defined(SECTIONED))
+#if defined(LINE) && (defined(CLIPPED) || defined(SECTIONED))
 #define EDGES // or other lines
 #endif
 #if defined(LIT) || defined(SIDES) || defined(EDGES)
@@ -207,7 +207,7 @@ uniform vec2 window;      // what it takes of GL's viewport
 #endif
 
 flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number;
-                          // lines: how many pixels they come nearer
+                          // lines: how many pixels they come nearer, where the outside of their solid is
 #ifdef PLAIN
 flat out vec4 color;      // software drivers cut dashes out with floats, which don't keep all bits of a word
 #endif
@@ -262,15 +262,18 @@ void main()
     eyeNormal = normal.rgb / 32767.0;
 #endif
 #ifdef NORMALS
-    // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
 #ifdef EDGES
-    bool isKnown = normal.w == 2.0; // away from a solid; others may have vertices of its faces
-#else
-    bool isKnown = normal.w != 0.0 && isPlanar == 0;
+    vec3 outward = vec3(0.0); // of a solid
+    if (paint.z != 0u) outward = vec3(paint.zzz >> uvec3(0u, 8u, 16u) & 255u) - 128.0;
+#ifndef DASH
+    else if (normal.w == 2.0) outward = normal.xyz; // others may have vertices of its faces
 #endif
-    eyeNormal = !isKnown ? vec3(0.0)
-                                : vec3(dot(cross(y.xyz, z.xyz), normal.xyz), dot(cross(z.xyz, x.xyz), normal.xyz),
-                                       dot(cross(x.xyz, y.xyz), normal.xyz));
+#else
+    vec3 outward = normal.w == 0.0 || isPlanar != 0 ? vec3(0.0) : normal.xyz;
+#endif
+    // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
+    eyeNormal = vec3(dot(cross(y.xyz, z.xyz), outward), dot(cross(z.xyz, x.xyz), outward),
+                     dot(cross(x.xyz, y.xyz), outward));
 #endif
 #ifdef EDGES
     eyeNormal *= sign(dot(cross(x.xyz, y.xyz), z.xyz)); // outwards in mirrored parts, too

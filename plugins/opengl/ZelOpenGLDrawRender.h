@@ -243,7 +243,8 @@ private:
     unsigned FindVertices(ZelVizVertexBuffer& buffer);
     void DrawFace(const ZelViz3DFace& face, ZelVizVertexBuffer& buffer);
     void DrawIndexed(const zel::IndexList& indices, ZelVizVertexBuffer& buffer, int type);
-    void DrawIndexed(const zel::IndexList& indices, const float* points, unsigned pointCount, int type);
+    void DrawIndexed(const zel::IndexList& indices, const float* points, unsigned pointCount, int type,
+                     const zel::Outward* outwards = nullptr); // one for each point; dashes look at them
     template<class Refine> bool DrawRefined(Zel3DViewpoint* viewpoint, Zel3DViewport* viewport, Refine refine);
     template<class Data> static void TakeRefined(void* render, Data& data)
     {

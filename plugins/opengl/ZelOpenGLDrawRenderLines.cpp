@@ -47,7 +47,8 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, ZelVizVertexBuff
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !vertexCount || !buffer.GetVertices()) return;
     m_drawing.SetEdges(true);
-    const unsigned slice = m_drawing.IsDashed() ? ZelOpenGLGeometry::Streamed : FindVertices(buffer);
+    const bool isStreamed = m_drawing.IsDashed() || m_drawing.KnowsOutward(); // stored vertices share what they know
+    const unsigned slice = isStreamed ? ZelOpenGLGeometry::Streamed : FindVertices(buffer);
     if (slice == ZelOpenGLGeometry::Streamed) return DrawIndexed(indices, buffer.GetVertices(), vertexCount, type);
 
     const OpenGLDrawing::Room room = m_drawing.AddStoredIndices(OpenGLShape::Line, slice, count);
@@ -58,7 +59,8 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, ZelVizVertexBuff
     WritePairs(indices.count, type, vertex, room.indices);
 }
 
-void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* points, unsigned pointCount, int type)
+void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* points, unsigned pointCount, int type,
+                                      const Outward* outwards)
 {
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !points || !pointCount) return;
@@ -66,11 +68,17 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* poi
     const auto point = [&](unsigned i) { return points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)); };
     if (m_drawing.IsDashed()) {
         std::vector<float>& pairs = m_drawing.GetPoints();
+        std::vector<Outward> outwardsOfPairs;
         pairs.clear();
         ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
-            for (const unsigned i : {a, b}) pairs.insert(pairs.end(), point(i), point(i) + 3);
+            for (const unsigned i : {a, b}) {
+                pairs.insert(pairs.end(), point(i), point(i) + 3);
+                if (outwards) outwardsOfPairs.push_back(outwards[std::min(indices.Vertex(i), pointCount - 1)]);
+            }
         });
-        return m_drawing.AddSegments(pairs.data(), count);
+        m_drawing.AddSegments(pairs.data(), count, outwards ? outwardsOfPairs.data() : nullptr);
+        if (outwards) m_drawing.SetOutward({});
+        return;
     }
     const OpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
     for (unsigned i = 0; i < indices.count; ++i) room.vertices[i].Set(point(i), room.record);
@@ -94,7 +102,10 @@ void ZelOpenGLDrawRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
 
 void ZelOpenGLDrawRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
 {
-    if (edge && m_vertexBuffer) DrawIndexed(edge->GetIndices(), *m_vertexBuffer, ZelLineOpen);
+    if (!edge || !m_vertexBuffer) return;
+    m_drawing.SetOutward(edge->GetOutward());
+    DrawIndexed(edge->GetIndices(), *m_vertexBuffer, ZelLineOpen);
+    m_drawing.SetOutward({});
 }
 
 void ZelOpenGLDrawRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
@@ -120,11 +131,11 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
         if (pointCount * sizeof(OpenGLVertex) > room) return 0;
         size = uint32_t(pointCount * sizeof(OpenGLVertex));
         return ZelOpenGLGeometry::Get().Store(pointCount, [&line, points, pointCount](OpenGLVertex* to) {
-            const std::vector<int8_t>& outwards = line.GetOutwards();
+            const std::vector<Outward>& outwards = line.GetOutwards();
             for (size_t i = 0; i < pointCount; ++i) {
                 to[i].Set(points + 3 * i, 0);
                 if (outwards.empty()) continue;
-                std::copy_n(outwards.begin() + std::ptrdiff_t(3 * i), 3, to[i].normal);
+                std::copy_n(outwards[i].data(), 3, to[i].normal);
                 to[i].normal[3] = OpenGLVertex::OfEdge;
             }
         });
@@ -145,7 +156,9 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
 
     m_drawing.SetEdges(true);
     constexpr unsigned streamed = ZelOpenGLGeometry::Streamed;
-    if (vertices == streamed || pairs == streamed || m_drawing.IsDashed()) return Draw3DIndexedLine(line);
+    if (vertices == streamed || pairs == streamed || m_drawing.IsDashed())
+        return DrawIndexed(list, points, pointCount, line.GetLineType(),
+                           line.GetOutwards().empty() ? nullptr : line.GetOutwards().data());
     m_drawing.AddStored(OpenGLShape::Line, vertices, pairs);
 }
 

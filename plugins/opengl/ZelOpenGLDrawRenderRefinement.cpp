@@ -39,7 +39,10 @@ void ZelOpenGLDrawRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoin
 {
     if (!edge || !m_vertexBuffer) return;
     const auto refine = [&](ZelRefinementEngine& engine) { return engine.Refine(*edge, *m_vertexBuffer); };
-    if (!DrawRefined(viewpoint, viewport, refine)) DrawZelViz3DEdge(edge);
+    m_drawing.SetOutward(edge->GetOutward());
+    const bool isRefined = DrawRefined(viewpoint, viewport, refine);
+    m_drawing.SetOutward({});
+    if (!isRefined) DrawZelViz3DEdge(edge);
 }
 
 void ZelOpenGLDrawRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoint* viewpoint, Zel3DViewport* viewport)

@@ -24,15 +24,20 @@
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizSurfacicRepProxy.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
+#include "tests/support/CurvedSolids.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <initializer_list>
+#include <iterator>
 #include <random>
 #include <string>
 #include <vector>
@@ -338,9 +343,26 @@ TEST_F(CutsOfAScene, LieBehindFacesInThem)
     scene->Destroy();
 }
 
-// Of a solid that stands on the plane z = 0
-ZelSurfacicRep* MakeBottom(float half)
+constexpr const char* edgeKinds[] = {"edges",         "a set of edges", "dashed edges",
+                                     "a light solid", "exact edges",    "dashed exact edges"};
+
+// A solid that stands on the plane z = 0, or its bottom alone
+Zel3DRep* MakeStanding(float half, const std::string& edges)
 {
+    const bool areDashed = edges.starts_with("dashed");
+    if (edges.ends_with("exact edges")) {
+        ZelVizUV3DRep* const pipe = MakeCoarsePipe(half, 2, 24);
+        for (ZelVizPrimitiveSet* const set : pipe->GetPrimitiveSets()) {
+            ZelGraphicAttributeSet& look = *set->GetGraphicAttributeSet();
+            look.SetColorRGBA(255, 0, 0, 255);
+            if (set->GetKind() == ZelGeomFaces) look.SetGeometryKind(ZelKindVolume);
+            if (set->GetKind() != ZelGeomFaces && areDashed) look.SetLineType(2);
+        }
+        auto* const standing = new Zel3DBagRep;
+        standing->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 1)));
+        standing->AddChild(*pipe);
+        return standing;
+    }
     const float corners[] = {-half, -half, 0, -half, half, 0, half, half, 0, half, -half, 0}, down[] = {0, 0, -1};
     const int triangles[] = {0, 3, 6, 0, 6, 9}, border[] = {0, 3, 6, 9, 0};
     auto* const face = new Zel3DFaceGP(corners, 12, down, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
@@ -350,12 +372,22 @@ ZelSurfacicRep* MakeBottom(float half)
     look.SetGeometryKind(ZelKindVolume);
     auto* const rep = new ZelSurfacicRep;
     rep->AddGeomFace(face, new ZelGraphicAttributeSet(look));
-    rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, border, 5));
     rep->SetGraphicAttributes(look);
     look.SetGeometryKind(ZelKindEdge);
+    if (areDashed) look.SetLineType(2);
+    auto* const edge = new Zel3DEdgeGP(face, nullptr, border, 5);
+    if (edges == "a set of edges")
+        rep->AddGeomElt(ZelGeomBorderEdges, edge, new ZelGraphicAttributeSet(look));
+    else
+        rep->AddGeomEdge(edge);
     rep->SetGeomEdgesAttribut(look);
     rep->SetBoundingElement(Zel3DBoundingSphere({}, 2 * half, 0));
-    return rep;
+    if (edges != "a light solid") return rep;
+    rep->StripGeometry();
+    auto* const proxy = new ZelVizSurfacicRepProxy;
+    proxy->BuildFrom(rep, 1);
+    rep->Destroy();
+    return proxy;
 }
 
 // Designers cut along joints and axes: then rounding must not tell what is there.
@@ -365,7 +397,8 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
     m_support->SetViewMode(ZelViewEdges, 1);
     std::mt19937 random;
     const auto any = [&] { return float(random() % 2001) / 1000 - 1; };
-    for (int turn = 0; turn < 10; ++turn) {
+    for (int turn = 0; turn < 2 * int(std::size(edgeKinds)); ++turn) {
+        SCOPED_TRACE(edgeKinds[turn / 2]);
         const ZelMathDirectionf normal(any(), any(), 1.2f), u(normal ^ ZelMathVectorf(any(), 1, 0)), v(normal ^ u);
         const ZelMathPointf joint(any() / 3, any() / 3, any() / 3);
         const ZelMathVectorf across = 4.f * u, up = 4.f * v, deep = 2.f * normal;
@@ -373,13 +406,13 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
         auto* const gone = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, deep, ZelColorWhite);
         auto* const left = new Zel3DCuboidRep(joint - 0.5f * (across + up), across, up, -deep, ZelColorWhite);
         auto* const line = new Zel3DLineRep(joint - across, joint + across);
-        auto* const bottom = new Zel3DBagRep; // of a solid that is gone as well, with its edges
-        bottom->SetMatrix(Zel4x4Matrix(turn % 2 ? u : -u, v, normal, ZelMathVectorf(joint))); // or mirrored
-        bottom->AddChild(*MakeBottom(1.8f));
+        auto* const standing = new Zel3DBagRep; // gone as well, with its edges
+        standing->SetMatrix(Zel4x4Matrix(turn % 2 ? u : -u, v, normal, ZelMathVectorf(joint))); // or mirrored
+        standing->AddChild(*MakeStanding(1.8f, edgeKinds[turn / 2]));
         gone->SetColorRGBA(255, 0, 0, 255);
         left->SetColorRGBA(0, 255, 0, 255);
         line->SetColorRGBA(0, 0, 255, 255);
-        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{left, gone, line, bottom}) bag->AddChild(*rep);
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{left, gone, line, standing}) bag->AddChild(*rep);
         m_viewpoint->AddRep(bag);
 
         const ZelMathVectorf along = 50.f * u, kept = -normal;
@@ -395,6 +428,8 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
             bag->AddFilter(filter);
             Draw();
             int wrong = 0, missing = 0, picks = 0;
+            const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+            for (int i = 0; i < Width * Height; ++i) wrong += image->GetPixelsToRead()[4 * i] > 0;
             const auto pick = [&](float x, float y, float reach) {
                 ZelPickPathList found;
                 ZelPickingRender render(*m_support, Width / 2 + 20 * x, Height / 2 - 20 * y, reach, reach, found);
@@ -414,10 +449,6 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
                 for (const float dx : {-0.05f, 0.f, 0.05f})
                     for (const float dy : {-0.05f, 0.f, 0.05f}) blue += At(seenX + dx, seenY + dy)[2] > 200;
                 missing += blue < 2;
-                const ZelMathPointf onEdge = joint + x * u + 1.8f * v;
-                for (const float dx : {-0.05f, 0.f, 0.05f})
-                    for (const float dy : {-0.05f, 0.f, 0.05f})
-                        wrong += At(onEdge.x * 50 / (50 - onEdge.z) + dx, onEdge.y * 50 / (50 - onEdge.z) + dy)[0] > 0;
                 picks += pick(seenX, seenY, 3) != line;
             }
             EXPECT_EQ(wrong + missing + picks, 0) << turn << ": " << wrong << ", " << missing << ", " << picks;
