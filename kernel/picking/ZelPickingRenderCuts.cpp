@@ -173,7 +173,7 @@ ZelPickingRender::Margin ZelPickingRender::GetMargin(const ZelMathPointf* points
     const float slack = 2e-6f * size;
     if (count < 3 && m_edgeOutward.SquareNorm() > 0)
         return {slack, -4 * slack * ZelMathDirectionf(toScene * m_edgeOutward)};
-    if (count < 3 || m_currentAttribute.GetGeometryKind() != ZelKindVolume || IsTransparent()) return {slack, {}};
+    if (count < 3 || m_currentAttribute.GetGeometryKind() != ZelKindVolume) return {slack, {}};
     const ZelMathVectorf outward = m_outward ? ZelMathVectorf(m_outward[0], m_outward[1], m_outward[2])
                                              : (points[1] - points[0]) ^ (points[2] - points[0]);
     const ZelMathDirectionf normal((inScene[1] - inScene[0]) ^ (inScene[2] - inScene[0]));

@@ -258,8 +258,8 @@ bool SurfacicDrawing::DrawMergedLines(ZelGeomGPSet& set)
         if (set.GetRegroupedLine()) m_rep.Changed();
         const unsigned int count = ZelVizVertexBufferObjectTools::AllowEdgesToRegroup(&set, 0);
         if (count > 0) MarkCopied();
-        set.SetRegroupedLine(
-            count ? ZelVizVertexBufferObjectTools::RegroupLines(&set, count, m_geometry.IsSolid()) : nullptr);
+        set.SetRegroupedLine(count ? ZelVizVertexBufferObjectTools::RegroupLines(&set, count, m_geometry.IsSolid())
+                                   : nullptr);
     }
     if (!set.GetRegroupedLine()) return false;
     set.GetRegroupedLine()->Draw(m_render);

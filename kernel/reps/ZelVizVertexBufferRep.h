@@ -54,7 +54,7 @@ class ZelVizVertexBufferRep : public Zel3DRep {
         m_outsideFoundAt = 0;
     }
     bool HasWindow() const; // one sees into it through a transparent face
-    void FindOutside(); // for its edges, where cuts may go along them
+    void FindOutside();     // for its edges, where cuts may go along them
 
     // --- Levels of detail: coarser faces that stand for all others from far away ---
     struct LevelOfDetail {
@@ -115,7 +115,7 @@ private:
     ZelVizPrimitiveSet** m_sets = nullptr;
     std::unique_ptr<LODs> m_lods;                              // most reps have none
     std::atomic<ZelGraphicAttributeSet*> m_dominant = nullptr; // in one of the sets; culling threads may find it
-    std::atomic<unsigned int> m_outsideFoundAt = 0; // the change of the buffer and 1; 0: not yet
+    std::atomic<unsigned int> m_outsideFoundAt = 0;            // the change of the buffer and 1; 0: not yet
     float m_sag = 0;
     uint8_t m_setCount = 0;
     bool m_exploded = false;

@@ -339,6 +339,7 @@ OpenGLDrawing::Style OpenGLDrawing::GetStyle(OpenGLShape shape, bool hasCoordina
     Style style;
     style.shape = shape;
     style.wires = shape == OpenGLShape::Mesh && m_wires;
+    style.isOfSolid = shape == OpenGLShape::Mesh && !m_wires && m_ofSolids;
     if (shape == OpenGLShape::Mesh && m_lit) {
         style.switches = OpenGLPrograms::Lit;
         style.isPlanar = m_planar && !m_wires; // along lines nobody knows how a surface is turned
@@ -692,8 +693,7 @@ const OpenGLProgram& OpenGLDrawing::GetProgram(const Style& style)
     unsigned switches = style.switches;
     if (m_frame.planeCount) switches |= OpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= OpenGLPrograms::Sectioned;
-    const bool isCut = m_frame.planeCount || m_frame.sectionCount;
-    if (isCut && m_ofSolids && style.shape == OpenGLShape::Mesh && !style.wires) switches |= OpenGLPrograms::Volume;
+    if (style.isOfSolid && (m_frame.planeCount || m_frame.sectionCount)) switches |= OpenGLPrograms::Volume;
     const bool comparesLines = m_frame.content == OpenGLFrame::SeenLines || m_frame.content == OpenGLFrame::HiddenLines;
     if (comparesLines && style.GetPrimitive() == GL_LINES) switches |= OpenGLPrograms::Beside;
     if (m_frame.content == OpenGLFrame::OnlySolids) switches |= OpenGLPrograms::Solids;

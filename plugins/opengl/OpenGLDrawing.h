@@ -49,7 +49,7 @@ public:
     OpenGLMatrix ReplaceMatrix(const OpenGLMatrix& toEye);
     void SetColor(uint32_t rgba);                  // red in the lowest byte
     bool SetLit(bool on);                          // answers whether they were
-    void SetOfSolids(bool on) { m_ofSolids = on; } // all that comes until the next Flush
+    void SetOfSolids(bool on) { m_ofSolids = on; } // the meshes
     void SetClosed(bool on) { m_closed = on; }     // lit meshes show only what looks towards the eye
     void SetMirror(bool on) { m_mirror = on; }     // meshes show the picture on the mirrors' texture unit
     void SetMaterial(const OpenGLMaterial& material, bool ownColors);
@@ -72,7 +72,7 @@ public:
     void AddLine(const float* points, unsigned count, bool closed);
     // Each pair of points. Where given, dashes have an outside for each point.
     void AddSegments(const float* points, unsigned count, const Outward* outwards = nullptr);
-    void AddEndless(const float* from, const float* to);   // a segment so long that GL would lose its place
+    void AddEndless(const float* from, const float* to); // a segment so long that GL would lose its place
     void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);
 
     // A rectangle of pixels, its lower left corner beside the pixel of the point.
@@ -138,7 +138,7 @@ private:
         uint8_t switches = 0;
         uint8_t width = 1;
         uint8_t sampler = 0;
-        bool wires = false, isPlanar = false;
+        bool wires = false, isPlanar = false, isOfSolid = false;
         uint32_t texture = 0;
         uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
         bool operator==(const Style&) const = default;

@@ -618,6 +618,8 @@ uint32_t ZelOpenGLDrawRender::GetIndexedColor(int index) const
 void ZelOpenGLDrawRender::SetColor(float r, float g, float b, float a)
 {
     m_ownColor[0] = r, m_ownColor[1] = g, m_ownColor[2] = b, m_ownColor[3] = a;
+    if (m_elementType == TransparentFaces) // solids and sheets
+        m_drawing.SetOfSolids(m_currentAttribute.GetGeometryKind() == ZelKindVolume);
     ApplyColor();
 }
 

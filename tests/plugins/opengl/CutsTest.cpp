@@ -355,8 +355,12 @@ Zel3DRep* MakeStanding(float half, const std::string& edges)
         for (ZelVizPrimitiveSet* const set : pipe->GetPrimitiveSets()) {
             ZelGraphicAttributeSet& look = *set->GetGraphicAttributeSet();
             look.SetColorRGBA(255, 0, 0, 255);
-            if (set->GetKind() == ZelGeomFaces) look.SetGeometryKind(ZelKindVolume);
-            if (set->GetKind() != ZelGeomFaces && areDashed) look.SetLineType(2);
+            if (set->GetKind() != ZelGeomFaces) {
+                if (areDashed) look.SetLineType(2);
+                continue;
+            }
+            look.SetGeometryKind(ZelKindVolume);
+            pipe->SetGraphicAttributes(look);
         }
         auto* const standing = new Zel3DBagRep;
         standing->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 1)));
@@ -409,7 +413,8 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
         auto* const standing = new Zel3DBagRep; // gone as well, with its edges
         standing->SetMatrix(Zel4x4Matrix(turn % 2 ? u : -u, v, normal, ZelMathVectorf(joint))); // or mirrored
         standing->AddChild(*MakeStanding(1.8f, edgeKinds[turn / 2]));
-        gone->SetColorRGBA(255, 0, 0, 255);
+        gone->SetColorRGBA(255, 0, 0, turn % 3 ? 255 : 150);
+        gone->SetTransparentMode(turn % 3 == 0);
         left->SetColorRGBA(0, 255, 0, 255);
         line->SetColorRGBA(0, 0, 255, 255);
         for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{left, gone, line, standing}) bag->AddChild(*rep);
