@@ -11,6 +11,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/streaming/ZelWQSContainer.h"
 #include "kernel/streaming/ZelWqsLayout.h"
+#include "platform/framework/ZelRef.h"
 #include "platform/framework/ZelShortMemory.h"
 #include "platform/storage/ZelStorage.h"
 #include "platform/threads/ZelMutex.h"
@@ -147,12 +148,11 @@ void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full, ProxyPlaces& plac
 // It may have several parents, holders of weak references, and a manipulator.
 void Replace(ZelVizSurfacicRepProxy& proxy, ZelRep& full, ProxyPlaces& places)
 {
-    ZelRepWeakRef* const reference = proxy.GetRepWeakRef();
+    const auto reference = ZelRef<ZelRepWeakRef>::Take(proxy.GetRepWeakRef());
     full.SetNewId(*proxy.GetIdentificator());
     while (ZelRep* parent = proxy.GetRepParents(0)) ReplaceBelow(*parent, proxy, full, places);
     if (ZelManipulator* manipulator = proxy.GetManipulator()) manipulator->ReplaceRep(proxy, full);
     reference->SetRep(&full);
-    reference->Release();
     proxy.SetSolidsFile(nullptr);                                        // which may stay open for it
     if (!ZelVisualizationScheduler::DestroyRep(&proxy)) proxy.Destroy(); // others may draw it meanwhile
 }

@@ -20,7 +20,8 @@ void User::Send(XEvent event, int type)
     event.xbutton.y = m_y;
     event.xbutton.time = m_time += m_pause;
     event.xbutton.state |= m_buttons | m_modifiers;
-    if (type == ButtonPress) m_buttons |= (Button1Mask << event.xbutton.button) >> 1; // first: it may go up inside
+    if (type == ButtonPress && event.xbutton.button < Button4)   // wheels aren't held
+        m_buttons |= (Button1Mask << event.xbutton.button) >> 1; // first: it may go up inside
     if (type == KeyPress || type == KeyRelease)
         ZelGraphicWindow::InterpretKeyboardEvent(window->GetWidget(), window, &event); // without the keyboard's focus
     else

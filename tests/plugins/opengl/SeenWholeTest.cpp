@@ -161,12 +161,8 @@ TEST_F(SeenWhole, FramedWithoutWhatIsCutAwayOrHidden)
     enum Way { CutByPlane, CutByScissors, Hidden };
     const auto getZoom = [&](Other other, Way way, bool isInAssembly) {
         const float corner[] = {500, 0}, outline[] = {-5, -5, 5, -5, 5, 5, -5, 5};
-        Zel2DBagRep* drawing = new Zel2DBagRep;
-        if (way == CutByScissors) {
-            auto* const detail = new Zel2DScissorBagRep(4, outline, 0);
-            detail->ActivateScissor(1);
-            drawing = detail;
-        }
+        auto* const drawing = new Zel2DScissorBagRep(4, outline, 0);
+        drawing->ActivateScissor(way == CutByScissors);
         drawing->AddChild(*new Zel2DLineRep({0, 0}, {4, 2}));
         Zel2DRep* rep = nullptr;
         if (other == Line) rep = new Zel2DLineRep({500, 0}, {504, 2});
@@ -175,7 +171,7 @@ TEST_F(SeenWhole, FramedWithoutWhatIsCutAwayOrHidden)
         if (rep) (way == CutByPlane ? sheet : drawing)->AddChild(*rep);
         if (rep && way == Hidden) rep->SetShowMode(1, 0);
         auto* const scene = new Zel3DFilterBagRep;
-        for (Zel2DBagRep* const each : {drawing, sheet}) {
+        for (Zel2DBagRep* const each : {static_cast<Zel2DBagRep*>(drawing), sheet}) {
             Zel3DRep* plane = new Zel2DTo3DRep(each, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
             if (isInAssembly) {
                 auto* const assembly = new Zel3DBagRep;
@@ -189,7 +185,9 @@ TEST_F(SeenWhole, FramedWithoutWhatIsCutAwayOrHidden)
         }
         const float point[] = {30, 0, 0}, normal[] = {-1, 0, 0};
         const int mode = 0;
-        if (way == CutByPlane) scene->AddFilter(ZelVisClippingFilter::Create(1, point, normal, &mode, nullptr));
+        const auto cut =
+            ZelRef<ZelVisClippingFilter>::Take(ZelVisClippingFilter::Create(1, point, normal, &mode, nullptr));
+        if (way == CutByPlane) scene->AddFilter(cut.Get());
         const auto view = ZelRef<Zel3DViewpoint>::Take(
             new Zel3DViewpoint({0, 0, 60}, {0, 0, -1}, {0, 1, 0}, 1, 1000, ZelParallel, 60));
         view->AddRep(scene);

@@ -580,14 +580,14 @@ TEST_F(LightScenes, LendTheirColoursToMappings)
                              look);
     }
     colored->SetGeomSag(0.5f);
-    Zel3DBagRep bag;
-    bag.AddChild(*colored);
-    ASSERT_EQ(ZelWriteWqs(&bag, name.c_str()), 0);
+    const ZelOwned<Zel3DBagRep> bag(new Zel3DBagRep);
+    bag->AddChild(*colored);
+    ASSERT_EQ(ZelWriteWqs(bag.get(), name.c_str()), 0);
     ZelWQSRep* const file = Read();
     for (int i = 0; i < 2; ++i) colored->GeomFaceAttribut(i)->SetTrueColor(0x00FF00FF);
     ZelRepMapping mapping;
     mapping.DoColorMapping(1);
-    EXPECT_EQ(mapping.DoMapping(static_cast<Zel3DBagRep*>(GetScene(*file)), &bag), S_OK);
+    EXPECT_EQ(mapping.DoMapping(static_cast<Zel3DBagRep*>(GetScene(*file)), bag.get()), S_OK);
     EXPECT_EQ(colored->GeomFaceAttribut(0)->rgba, 0x0000FFFFu);
     EXPECT_EQ(colored->GeomFaceAttribut(1)->rgba, 0xFF0000FFu);
     file->Destroy();

@@ -160,8 +160,8 @@ TEST_F(XmlScenes, StretchedAndMirroredPartsKeepTheirOutside)
                                           nullptr),
                           new ZelGraphicAttributeSet);
     }
-    Zel3DBagRep place;
-    place.AddChild(*cube);
+    const ZelOwned<Zel3DBagRep> place(new Zel3DBagRep);
+    place->AddChild(*cube);
     const struct {
         const char* name;
         ZelMathVectorf u, v, w;
@@ -171,8 +171,8 @@ TEST_F(XmlScenes, StretchedAndMirroredPartsKeepTheirOutside)
                  {"all at once", {0, 4, 1}, {0.5f, 0, 0}, {0, 1, 2}}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
-        place.SetMatrix(Zel4x4Matrix(each.u, each.v, each.w, {0, 0, 0}));
-        ASSERT_EQ(ZelWriteXML(place, name.c_str(), options), S_OK);
+        place->SetMatrix(Zel4x4Matrix(each.u, each.v, each.w, {0, 0, 0}));
+        ASSERT_EQ(ZelWriteXML(*place, name.c_str(), options), S_OK);
         const ZelOwned<ZelRep> read(Read());
         auto& solid = static_cast<ZelSurfacicRep&>(*(*read->GetChildren())[0]);
         ASSERT_EQ(solid.GeomNumberOfFaces(), 6);
@@ -195,7 +195,7 @@ TEST_F(XmlScenes, StretchedAndMirroredPartsKeepTheirOutside)
         }
 
         ZelVizXMLStreamOptions xaml(ZelXMLXAML);
-        ASSERT_EQ(ZelWriteXML(place, name.c_str(), xaml), S_OK);
+        ASSERT_EQ(ZelWriteXML(*place, name.c_str(), xaml), S_OK);
         const std::string text = ReadFile();
         const std::regex mesh("Positions=\"([^ ]+) ([^ ]+) ([^,]+),([^ ]+) ([^ ]+) ([^,]+),([^ ]+) ([^ ]+) ([^,]+),");
         int meshes = 0;
