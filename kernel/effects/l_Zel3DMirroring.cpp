@@ -23,7 +23,7 @@ int l_Zel3DMirroring::Update(Zel3DViewpoint* viewpoint, l_ZelVisInfiniteEnvironm
     if (!m_fastUpdate) {
         m_lights.reset(new Zel3DBagRep);
         Zel3DMirroringRender render(ZelSupport::GetPlain(), m_mirrors, *m_lights);
-        render.SetContentLevel(-1); // light scenes stay light
+        render.SetContentLevel(-1);      // light scenes stay light
         render.DisableMain3DHighlight(); // it shows again what the scene has
         list<ZelViewpoint> viewpoints;
         viewpoints.Append(viewpoint);

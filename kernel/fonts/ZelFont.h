@@ -37,7 +37,7 @@ class ZelFont {
     //     "ZelFontPath" names ---
     // The version is sGetVisuFontCurrentVersion() for new texts. Null: reported on the error stream.
     static ZelFont* sGetFont(const char* name, unsigned int version);
-    static void sUnloadFont(const char* name);                        // the exact name; no text may show it any more
+    static void sUnloadFont(const char* name); // the exact name; no text may show it any more
     static void sChangeFontPath(const char* name, const char* path);
     // The font of another file in place of a registered one; null: it can't be read, which is reported once.
     static ZelFont* sGetFontInstead(const char* name, const char* path);

@@ -6,8 +6,8 @@
 
 class ZelVisFilter;
 
-// A bag whose filters act on what lies below it, not on the bag itself. It shares its filters; when a scene is read from
-// a file, each bag has filters of its own.
+// A bag whose filters act on what lies below it, not on the bag itself. It shares its filters; when a scene is read
+// from a file, each bag has filters of its own.
 class Zel3DFilterBagRep : public Zel3DBagRep {
     ZEL_CLASS(Zel3DFilterBagRep, Zel3DBagRep)
     Zel3DFilterBagRep();

@@ -382,7 +382,7 @@ public:
     unsigned char GetShadowOnFlag() const;
     virtual int IsShadowMappingPossible();
     virtual int IsShadowMappingPossible(ZelVisShadowVersion version);
-    Zel3DBagRepWithBox* GetShadowingRep() const;        // the scene that casts them
+    Zel3DBagRepWithBox* GetShadowingRep() const; // the scene that casts them
     // Each light has one record; null changes nothing. Of more than four, only version 5 shows the shadows of all.
     void AddShadowingLight(Zel3DLightSourceRep* light);
     void RemoveShadowingLight(Zel3DLightSourceRep* light);

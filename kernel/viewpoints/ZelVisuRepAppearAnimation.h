@@ -38,5 +38,5 @@ private:
     const ZelRep* m_covered = nullptr; // it may have died
     ZelGraphicAttributeSet m_veil;
     std::map<int, ZelGraphicAttributeSet> m_covers; // what it lay over, by its alpha: looks may be kept and given back
-    zel::RepLook m_own; // as of the last step
+    zel::RepLook m_own;                             // as of the last step
 };
