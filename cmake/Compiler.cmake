@@ -22,14 +22,21 @@ if(ZEL_SANITIZE)
                       -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 else()
-  list(APPEND ZEL_WARNINGS -Werror -Wno-dangling-else) # an expectation behind an if has an else of its own inside
+  option(CMAKE_COMPILE_WARNING_AS_ERROR "Turn it off for compilers and flags that nobody has tried here" ON)
+  list(APPEND ZEL_WARNINGS -Wno-dangling-else) # an expectation behind an if has an else of its own inside
   if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
     list(APPEND ZEL_WARNINGS -Wno-deprecated-declarations) # the standard library's own, in std::stable_sort
   endif()
 endif()
 add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:${ZEL_WARNINGS}>")
 
-add_link_options(-fuse-ld=lld -Wl,--no-undefined)
+find_program(LLD ld.lld)
+if(LLD)
+  add_link_options(-fuse-ld=lld)
+endif()
+add_link_options(-Wl,--no-undefined)
+# A change in a library links no program anew, so one that misses a function there tells it only when it starts.
+set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 set_property(GLOBAL PROPERTY JOB_POOLS link=3)
 set(CMAKE_JOB_POOL_LINK link)
 

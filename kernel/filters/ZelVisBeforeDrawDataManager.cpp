@@ -7,7 +7,8 @@
 
 ZelVisBeforeDrawDataManager& ZelVisBeforeDrawDataManager::GetOnly()
 {
-    static auto* const only = new ZelVisBeforeDrawDataManager; // somebody may just be running it when the last user ends
+    // Somebody may just be running it when the last user ends.
+    static auto* const only = new ZelVisBeforeDrawDataManager;
     return *only;
 }
 

@@ -23,7 +23,7 @@
 using namespace zel;
 
 namespace {
-constexpr int colorAndDepth = 0x4100, depthFloats = 6;
+constexpr int depthFloats = 6;
 
 class RefinementBy {
 public:
@@ -73,7 +73,7 @@ void VisibilityComputation::Compute(ZelSupport& support, int record, int outline
         m_lines = Copy(*m_viewpoint, ZelVizElementTypes::LineicElements);
         m_others = Copy(*m_viewpoint, ZelVizElementTypes::Default);
         BeforeDrawing(support, *m_viewpoint);
-        support.Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
+        support.Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
         if (const std::unique_ptr<ZelDrawRender> drawing{support.CreateDrawingRender()}) {
             drawing->SetViewModeWord(viewMode);
             drawing->DisableLighting(1);

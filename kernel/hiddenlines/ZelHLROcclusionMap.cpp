@@ -148,8 +148,7 @@ HRESULT ZelHLROcclusionMap::CountTile(ZelSupport& support, ZelPixelImage& image)
     const std::unique_ptr<ZelDrawRender> drawing{support.CreateDrawingRender()};
     bool isDrawn = culling && drawing;
     if (isDrawn) {
-        constexpr int colorAndDepth = 0x4100;
-        support.Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
+        support.Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
         culling->SetViewModeWord(viewMode);
         culling->Draw(viewpoints, 0, 0);
         drawing->SetViewModeWord(m_withEdges ? ZelViewEdges : ZelViewFaces); // edges over faces would be black

@@ -36,8 +36,7 @@ void ZelPassBlendShadow::Execute(ZelFrameData* frame)
     if (!m_support->ViewMode(ZelViewFaces) || m_support->ViewMode(ZelViewHiddenLineCulling)) return;
     if (!m_support->GetVisuContext() || !m_support->SetContext()) return;
 
-    constexpr int colorAndDepth = 0x4100;
-    m_support->Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
+    m_support->Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
         for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);

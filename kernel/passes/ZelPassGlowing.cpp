@@ -42,10 +42,9 @@ void ZelPassGlowing::DrawLayer(ZelFrameData& frame, ZelVisGlowing& glowing, unsi
     glowing.SetVisuTexture(nullptr, layer);
     if (passes == 0) return;
 
-    constexpr int colorAndDepth = 0x4100;
     // Faces that only hide lines cover no light.
     const unsigned int faces = ZelViewFaces | ZelViewMaterials | (m_support->GetViewMode() & ZelViewHiddenLineCulling);
-    m_support->Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 0));
+    m_support->Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
         const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();

@@ -74,8 +74,7 @@ void ZelPassHighlight::DrawOutlines(ZelFrameData& frame, l_ZelVisAdvancedHighlig
     unsigned int bit = 0;
     if (m_passCount > 0 && (!states || !states->GetStencilMaskBit(bit))) m_passCount = 0;
 
-    constexpr int colorDepthStencil = 0x4500;
-    m_support->Clear(colorDepthStencil, ZelVisColorf(1, 0, 0, 0));
+    m_support->Clear(ZelSupport::ClearAll, ZelVisColorf(1, 0, 0, 0));
     if (bit) {
         states->SetStencilTest(1);
         states->StencilFunc(always, bit, bit);

@@ -19,10 +19,6 @@
 
 using namespace zel;
 
-namespace {
-constexpr int colorAndDepth = 0x4100, depth = 0x100;
-}
-
 ZelPassMirroring::ZelPassMirroring(ZelSupport* support, const char* name) : ZelPass(support, name)
 {
     UseGraphicsPipe();
@@ -85,7 +81,7 @@ void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
 {
     ZelVisColorf color(0, 0, 0, 1);
     m_support->GetBackgroundColor(&color.red, &color.green, &color.blue);
-    m_support->Clear(colorAndDepth, color);
+    m_support->Clear(ZelSupport::ClearColorsAndDepths, color);
     const list<ZelViewpoint>& all = frame.GetMainViewpointList();
     OwnViewpoints viewpoints;
     for (int i = 0; i < all.Count() && !all[i]->Is3D(); ++i) {
@@ -96,13 +92,13 @@ void ZelPassMirroring::DrawBackground(ZelFrameData& frame)
     }
     if (viewpoints.Count() == 0) return;
     EffectPicture{*m_support, unsigned(m_support->GetViewMode())}.Draw(viewpoints, [](ZelDrawRender&) {});
-    m_support->Clear(depth);
+    m_support->Clear(ZelSupport::ClearDepths);
 }
 
 // The ground is seen through parts that only hide lines, but no lines are reflected behind them.
 void ZelPassMirroring::DrawReflection(ZelFrameData& frame, Zel3DViewpoint& viewpoint)
 {
-    m_support->Clear(depth);
+    m_support->Clear(ZelSupport::ClearDepths);
     list<Zel3DViewpoint> alone;
     alone.Append(&viewpoint);
     const l_ZelVisInfiniteEnvironment* const environment = frame.GetInfiniteEnvironment();

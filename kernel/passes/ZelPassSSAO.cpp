@@ -31,8 +31,7 @@ void ZelPassSSAO::Execute(ZelFrameData* frame)
     const list<Zel3DViewpoint>& effects = frame->Get3DViewpointWithEffectList();
     if (!effects.Count() || !m_support->GetVisuContext() || !m_support->SetContext()) return;
 
-    constexpr int colorAndDepth = 0x4100;
-    m_support->Clear(colorAndDepth, ZelVisColorf(0, 0, 0, 1));
+    m_support->Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 1));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
         list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
         for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);

@@ -19,7 +19,6 @@
 #include <memory>
 
 namespace {
-constexpr int colorDepthStencil = 0x4500;
 constexpr unsigned int passModes = 0xFFFF; // of the view mode; the bits above stay as they are
 constexpr unsigned int castersMode = ZelViewFaces | ZelViewMaterials; // whatever the window shows meanwhile
 constexpr ZelVisShadowVersion showsMap{0}, hardware{4}, blended{5};
@@ -311,7 +310,7 @@ bool ZelPassShadowMap::DrawMap(Zel3DViewpoint& light, ZelDataShadowMapping& data
     data.SetOrigin(light.GetOrigin());
 
     const MapRendering scope(*m_support);
-    m_support->Clear(colorDepthStencil);
+    m_support->Clear(ZelSupport::ClearAll);
     ZelLightSourceType type;
     data.GetLightSource()->GetType(type);
     if (type == ZelSpotLight) {

@@ -115,8 +115,7 @@ void ZelDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float value)
     const bool once = l_ZelSupport::IsDynamicMode() && !ZelVisBaseEnv::Is_FSAA_While_Moving();
     if (once || !GetContent().isPicture) m_samples = 1;
     for (int sample = 0; sample < m_samples; ++sample) {
-        constexpr int colorDepthStencil = 0x4500;
-        if (sample > 0) m_support->Clear(colorDepthStencil);
+        if (sample > 0) m_support->Clear(ZelSupport::ClearAll);
         SetSample(m_samples, sample);
         if (m_support->IsDrawingRepPath()) SetSampleOfPicture();
         for (int i = 0; i < viewpoints.Count(); ++i) {

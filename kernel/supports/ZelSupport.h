@@ -433,8 +433,9 @@ public:
     virtual short SetContext() { return 1; } // 0: refused, and nothing to unset
     virtual void UnsetContext() {}
     virtual ZelVisuContext* GetVisuContext() { return m_visuContext; }
+    enum ClearBits : int { ClearDepths = 0x100, ClearColorsAndDepths = 0x4100, ClearAll = 0x4500 }; // those of GL
     virtual void Clear() {}
-    virtual void Clear(int) {} // GL bits
+    virtual void Clear(int /*bits*/) {}
     virtual void Clear(int, const ZelVisColorf&) {}
     virtual void ClearStencil(int) {}
     virtual void EnableStencil(); // both in the state cache of the context

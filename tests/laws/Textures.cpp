@@ -201,7 +201,7 @@ static Found HoldSavedTextures(Scene& scene, Desktop&)
     scene.RemoveWild("Zel3DCustomRep"); // arrows have no offset in files
     std::erase_if(scene.parts, DependsOnOrder);
     if (scene.HasLook(Transparent | GlassFromAbove)) scene.RemoveParts("assembly"); // the same
-    scene.viewMode = ZelViewFaces | ZelViewMaterials; // some lines end with their frame
+    scene.viewMode = ZelViewFaces | ZelViewMaterials;                               // some lines end with their frame
     if (scene.parts.empty()) return {};
     static const TemporaryFolder folder;
     const std::string name = folder / "textures";
