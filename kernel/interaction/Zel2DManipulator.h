@@ -10,8 +10,8 @@ class ZelDeviceEvent;
 class ZelMathTransformation2D;
 class ZelTransformation2DNotification;
 
-// Makes moves in a drawing out of drags, as Zel3DManipulator does in space. The father gets each step in a
-// ZelManipulate with a ZelTransformation2DNotification.
+// Makes moves in a drawing out of drags, as Zel3DManipulator does in space, but only in 2D views. The father gets each
+// step in a ZelManipulate with a ZelTransformation2DNotification.
 class Zel2DManipulator : public ZelManipulator {
     ZEL_CLASS(Zel2DManipulator, ZelManipulator)
     enum ManipulationStyle : int {

@@ -36,7 +36,7 @@ class Zel3DManipulator : public ZelManipulator {
                      const ManipulationStyle alternateStyle);
     ~Zel3DManipulator() override;
 
-    // --- Where it may go ---
+    // --- Where it may go. Translations on a line and rotations share one direction: the last one set ---
     virtual void SetRotationPoint(const ZelMathPoint& point);
     virtual void SetTranslationDirection(const ZelMathDirection& direction);
     virtual void SetRotationLine(const ZelMathLine& line);

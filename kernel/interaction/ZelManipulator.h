@@ -39,8 +39,8 @@ class ZelManipulator : public ZelCommand {
     virtual int Preactivate(ZelNotification* event, ZelManipulator*); // the pointer has come over a rep
     virtual int MoveOver(ZelNotification* event, ZelManipulator*);    // to another part of it
     virtual int Move(ZelNotification* event, ZelManipulator*);
-    virtual int EndPreactivate(ZelNotification* event, ZelManipulator*);
-    virtual int Activate(ZelNotification* event, ZelManipulator*); // a button was pressed
+    virtual int EndPreactivate(ZelNotification* event, ZelManipulator*); // not after a drag that ends beside the rep
+    virtual int Activate(ZelNotification* event, ZelManipulator*);       // a button was pressed
     int DrillActivate(ZelNotification* event, ZelManipulator*);
     virtual int EndActivate(ZelNotification* event, ZelManipulator*); // another one was activated
     virtual int BeginManipulate(ZelNotification* event, ZelManipulator*);

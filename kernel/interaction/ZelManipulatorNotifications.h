@@ -14,7 +14,8 @@ class ZelVueNotification : public ZelNotification {
 
     ZelNotification* GetDataNotification() const { return m_data; }
     void SetDataNotification(ZelNotification* data) { m_data = data; }
-    // What lies under the pointer, when a viewer's event is behind it.
+    // To the manipulator's part, when a viewer's event is behind it; indicators have none. GetPickPathUnder of that
+    // event tells what lies under the pointer.
     ZelPickPath* GetPickPath() const;
     void InitElementList();
     int MoveToNextElement(); // 0: that was the last one

@@ -21,8 +21,8 @@ class Zel3DFilterBagRep : public Zel3DBagRep {
     int GetFilterNumber(unsigned int type) const; // filters of that type
 
     // Tables of 1024 layers: the hidden ones of the first layer filter, the visible ones for all of them.
-    HRESULT GetLayerFilter(unsigned char* hidden) const; // E_FAIL without a layer filter
-    void UpdateLayerFilter(const unsigned char* visible);
+    HRESULT GetLayerFilter(unsigned char* hidden) const;  // E_FAIL without a layer filter
+    void UpdateLayerFilter(const unsigned char* visible); // of those whose mode is an Updated one
 
     void ComputeBoundingElement(int shownOnly) override;          // filters with automatic update follow the change
     void PlaceBounds(Zel3DBoundingSphere& bounds) const override; // with what filters draw themselves

@@ -86,15 +86,18 @@ class ZelRep : public ZelBaseUnknown {
     virtual void SetThickness(unsigned int thickness);
     virtual void SetFixedThickness(unsigned int thickness);
     virtual void SetTransparentMode(unsigned int mode);
-    virtual void SetHighlightMode(int mode, int propagate); // faces with an active material keep their look
-    virtual void SetShowMode(int mode, int reserved);       // 1 hides
+    // A bag lights up all below it. To propagate also marks each rep there, which is then lit wherever else it stands.
+    // Faces with an active material keep their look.
+    virtual void SetHighlightMode(int mode, int propagate);
+    virtual void SetShowMode(int mode, int reserved); // 1 hides
     virtual void SetLowlightMode(unsigned int mode);
     virtual void SetPickMode(unsigned int mode); // 1 makes the rep unpickable
     virtual void SetShowFreeMode(unsigned int mode);
     virtual void SortGraphicAttributeSet() {}
 
-    // A begin bit adds the bracket in which the rep forces an attribute on what lies below. 0 takes all away, 1 the
-    // colour, 2 the thickness, 3 the line type, 0x800 the separate colour, 0x2000 the transparency.
+    // A begin bit of ZelInheritance.h adds the bracket in which the rep forces an attribute on what lies below. Other
+    // values take brackets away: 0 all, 1 the colour, 2 the thickness, 3 the line type, 0x800 the separate colour,
+    // 0x2000 the transparency.
     void SetInheritanceMode(unsigned int mode);
     unsigned int GetInheritanceMode() const { return GetMode() >> InheritanceShift; }
     // The brackets to open for a visit: those of the mode, and one for highlight or lowlight.
@@ -147,7 +150,8 @@ class ZelRep : public ZelBaseUnknown {
     virtual void SetLayerNumber(int) {}
     virtual int GetLayerNumber() { return -1; }
     // Modes of the rep's own, for all below it: 1 faces, 2 edges, 4 alone nothing; to view also 8, wires. They aren't
-    // those of ZelViewMode.h. With the flag they count only in views with ZelViewLockedRepModes.
+    // those of ZelViewMode.h. They replace the modes of the view, so that materials don't show. With the flag they
+    // count only in views with ZelViewLockedRepModes.
     virtual void SetViewMode(int /*mode*/, int /*set*/, int /*flag*/) {}
     virtual int ViewMode(int /*mask*/, int* /*flag*/) const { return 0; }
     virtual void SetRepPickMode(int /*mode*/, int /*set*/) {}

@@ -49,7 +49,7 @@ int ZelGetDisplayImmersiveDrillViewer();
 
 // Navigation
 int ZelGetGravity();     // 2 for on, else 0
-int ZelGetGravityAxis(); // 0 to 2
+int ZelGetGravityAxis(); // 0 z, 1 x, 2 y
 int ZelGetFollowGroundMode();
 float ZelGetFollowGroundAltitude();
 int ZelGetViewpointAnimationMode();

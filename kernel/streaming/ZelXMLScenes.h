@@ -1,4 +1,5 @@
-// Scenes as XML documents, for exchange: solids, the bags around them, and lights.
+// Scenes as XML documents, for exchange: solids without the pictures on them, the bags around them, and lights. Edges
+// become lines unless the options keep them.
 #pragma once
 
 #include "kernel/streaming/ZelVizXMLStreamOptions.h"

@@ -109,7 +109,7 @@ class ZelVizViewer : public ZelCommand {
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_DESTROYED)
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_MAINVIEWPOINT_CHANGED)
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BACKGROUND_CHANGED)
-    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION)
+    ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION) // before each step
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_END_VIEWPOINT_ANIMATION)
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_BEGIN_VIEWPOINT_MANIPULATION)
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_END_VIEWPOINT_MANIPULATION)
@@ -325,7 +325,7 @@ class ZelVizViewer : public ZelCommand {
     virtual void DisplayNextViewpoint();
     virtual void ZoomIn();
     virtual void ZoomOut();
-    virtual void Reframe();
+    virtual void Reframe(); // in 3D on a sphere around those of all parts, which is larger than they are
     virtual void ReframeAllViewpoints() {}
 
     // --- Interaction ---

@@ -52,7 +52,7 @@ struct View3D {
     void Orthogonalize(); // keeps the sight; up only chooses the plane in which the corrected one lies
     void ComputeObliqueShift();
 
-    // --- Motions (ZelView3DMotions.cpp) ---
+    // --- Motions (View3DMotions.cpp) ---
     void SetAngle(float degrees);
     void SetType(ZelProjectionType newType); // with clipping planes around what is shown
     void Reframe(const Screen& screen, const Zel3DBoundingSphere& sphere);
@@ -65,7 +65,7 @@ struct View3D {
     double GetTwist(const ZelMathDirectionf& vertical) const;
     double GetTrim(const ZelMathDirectionf& vertical) const;
 
-    // --- Projection (ZelView3DProjection.cpp) ---
+    // --- Projection (View3DProjection.cpp) ---
     float GetZoom() const; // half the picture shows 1 / zoom at the focus
     void SetZoom(float zoom);
     float GetNearPlane() const;

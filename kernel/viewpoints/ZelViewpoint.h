@@ -32,7 +32,7 @@ int ConvertPriority(ZelVPPriority priority);
 // with a frame.
 //
 // The four window values that many operations end with are the width and height in pixels, the pixels per millimetre,
-// and a pixel's width divided by its height.
+// and a pixel's width divided by its height: of the whole window, also for a viewpoint that has a part of it.
 class ZelViewpoint : public ZelEventSubscriber {
     ZEL_CLASS(ZelViewpoint, ZelEventSubscriber)
     ~ZelViewpoint() override;
