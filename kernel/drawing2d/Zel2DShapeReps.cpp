@@ -37,7 +37,7 @@ void Zel2DSymbolRep::BuildSymbol(const ZelMathPoint2Df& position, const float si
                                  const int sizeMode)
 {
     SetBoundingElement(BoxOfSymbol(position, size, sizeMode));
-    SetPrimitive(new Zel2DSymbolGP(&position.x, size, symbol, sizeMode));
+    ReplacePrimitive(new Zel2DSymbolGP(&position.x, size, symbol, sizeMode));
 }
 
 void Zel2DSymbolRep::Modify(const ZelMathPoint2Df& position)

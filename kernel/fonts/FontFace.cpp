@@ -71,7 +71,8 @@ int FontFace::GetCount(const std::string& path)
 {
     constexpr FT_Long most = 256;
     FT_Face face = nullptr;
-    if (FT_New_Face(GetLibrary(), path.c_str(), -1, &face)) return 1; // it looks at the first bytes alone
+    // It looks at the first bytes alone.
+    if (WithMemory([&] { return FT_New_Face(GetLibrary(), path.c_str(), -1, &face); })) return 1;
     const FT_Long count = face->num_faces;
     FT_Done_Face(face);
     return count > 0 && count <= most ? int(count) : 1;

@@ -69,7 +69,9 @@ void ZelVizXMLStreamer::SetInheritanceMode(_XMLInheritance kind, unsigned char o
     switch (kind) {
     case ZelXMLInheritColor: return takeColor(m_color);
     case ZelXMLInheritSeparateColor: return takeColor(m_separateColor);
-    case ZelXMLInheritTransparency: return m_color.SetAlpha(unsigned(attributes.GetAlpha()));
+    case ZelXMLInheritTransparency:
+        m_alpha = attributes.IsTransparent() ? unsigned(attributes.GetAlpha()) : 255;
+        return;
     case ZelXMLInheritLineType: return m_line.SetLineType(unsigned(attributes.GetLineType()));
     case ZelXMLInheritThickness: return m_line.SetRawThickness(unsigned(attributes.GetThickness()));
     default: return;
@@ -106,7 +108,7 @@ int ZelVizXMLStreamer::GetInheritanceMode(_XMLInheritance kind, ZelGraphicAttrib
             attributes.SetColorRGBA(color.red, color.green, color.blue, 0);
         }
         attributes.attributes |= ZelGraphicAttributeSet::Transparent;
-        attributes.SetAlpha(unsigned(m_color.GetAlpha()));
+        attributes.SetAlpha(m_alpha);
         break;
     case ZelXMLInheritLineType: attributes.SetLineType(unsigned(m_line.GetLineType())); break;
     case ZelXMLInheritThickness: attributes.SetRawThickness(unsigned(m_line.GetThickness())); break;

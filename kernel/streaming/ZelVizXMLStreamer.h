@@ -148,6 +148,7 @@ private:
     std::vector<Material> m_materials;    // the one in force on each level
     unsigned int m_forced[ZelXMLInheritanceCount] = {};
     ZelGraphicAttributeSet m_color, m_separateColor, m_line; // what is forced
+    unsigned int m_alpha = 255;                              // the same, whatever colours are forced
     std::string m_text;
     size_t m_position = 0;
 };

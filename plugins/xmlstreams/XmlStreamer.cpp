@@ -325,13 +325,19 @@ uint32_t ParseColor(const ZelUnicodeString& text)
 }
 }
 
-void XmlStreamer::WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttributeSet& usual,
-                            ZelLightXmlElementItf& element, const ZelUnicodeString& symbol)
+ZelGraphicAttributeSet XmlStreamer::GetShownColor(ZelGraphicAttributeSet look) const
 {
     const ZelGraphicAttributeSet own = look;
     if (GetInheritanceMode(ZelXMLInheritColor, look) && own.GetColor() == ZelColorTrueColor)
         look.SetAlpha(own.GetAlpha()); // which no colour from above changes
     if (GetInheritanceMode(ZelXMLInheritTransparency, look) && look.GetAlpha() == 255) look.SetTransparentMode(0);
+    return look;
+}
+
+void XmlStreamer::WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttributeSet& usual,
+                            ZelLightXmlElementItf& element, const ZelUnicodeString& symbol)
+{
+    look = GetShownColor(look);
     GetInheritanceMode(ZelXMLInheritLineType, look);
     GetInheritanceMode(ZelXMLInheritThickness, look);
     ZelLightXmlElement child;
@@ -486,8 +492,7 @@ HRESULT XmlStreamer::StreamMesh(Zel3DFaceGP& face, ZelGraphicAttributeSet& look,
     std::iota(corners.begin(), corners.end(), 0u);
     StreamIndexArray(corners.data(), unsigned(corners.size()), indices, 1);
 
-    ZelGraphicAttributeSet shown = look;
-    GetInheritanceMode(ZelXMLInheritColor, shown);
+    const ZelGraphicAttributeSet shown = GetShownColor(look);
     RGBAStruct color{uint8_t(shown.GetRed()), uint8_t(shown.GetGreen()), uint8_t(shown.GetBlue()), 0};
     if (shown.GetColor() != ZelColorTrueColor) ConvertIndexedColorToRGBColor(unsigned(shown.GetColor()), color);
     char text[16]; // alpha first

@@ -50,6 +50,7 @@ private:
     bool IsMirrored() const { return GetMatrix() && GetMatrix()->determinant < 0; }
     void StreamNormals(const float* normals, unsigned int count, ZelUnicodeString& text);
     std::vector<unsigned int> GetCorners(const ZelViz3DFace& face, unsigned int vertexCount) const;
+    ZelGraphicAttributeSet GetShownColor(ZelGraphicAttributeSet look) const; // with what is passed on from above
     void WriteLook(ZelGraphicAttributeSet look, const ZelGraphicAttributeSet& usual, ZelLightXmlElementItf& element,
                    const ZelUnicodeString& symbol = {});
     ZelGraphicAttributeSet ReadLook(const ZelLightXmlElementItf& element, const ZelGraphicAttributeSet& usual);

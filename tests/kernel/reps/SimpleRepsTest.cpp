@@ -3,6 +3,7 @@
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DPointRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
@@ -82,6 +83,7 @@ TEST(SimpleReps, KeepWhatTheApplicationHasAttachedWhenTheyMove)
             rep.Modify({1, 2});
         },
         [](auto& rep) { rep.SetSymbol(STAR); });
+    check(Zel2DSymbolRep({0, 0}, 2, CROSS, 0), [](auto& rep) { rep.Modify({1, 2}); });
     check(Zel2DLineRep(points), move);
     const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(4, 4, ZelPixelImageRGB));
     check(Zel2DImagePixelRep(points, image.Get(), 1, 0, 0, 0), move);

@@ -222,6 +222,50 @@ TEST_F(XmlScenes, BracketsThatNobodyOpenedForceNothingOnLaterParts)
     scene->Destroy();
 }
 
+TEST_F(XmlScenes, PartsAreAsTransparentAsTheSceneShowsThem)
+{
+    struct Look {
+        unsigned int alpha, isGlass, passedOn;
+    };
+    constexpr Look plain{255, 0, 0}, colored{255, 0, ZelInheritColor}, glass{90, 1, ZelInheritTransparency},
+        solid{255, 0, ZelInheritTransparency}, formerGlass{90, 0, ZelInheritTransparency},
+        coloredGlass{90, 1, ZelInheritColor | ZelInheritTransparency};
+    const struct {
+        Look assembly, part;
+        unsigned int alpha;
+    } cases[] = {{glass, plain, 90},   {glass, colored, 90}, {coloredGlass, colored, 90},
+                 {colored, glass, 90}, {solid, glass, 255},  {formerGlass, plain, 255}};
+    for (const auto& each : cases) {
+        const auto& [assembly, part, alpha] = each;
+        SCOPED_TRACE(&each - cases);
+        auto *const outer = new Zel3DBagRep, *const inner = new Zel3DBagRep;
+        const std::pair<Zel3DBagRep*, Look> bags[] = {{outer, assembly}, {inner, part}};
+        for (const auto& [bag, look] : bags) {
+            bag->SetColorRGBA(200, 30, 30, look.alpha);
+            bag->SetTransparentMode(look.isGlass);
+            bag->SetInheritanceMode(look.passedOn);
+        }
+        outer->AddChild(*inner);
+        inner->AddChild(*MakeSampleSolid(false));
+        ASSERT_GE(ZelWriteXML(*outer, name.c_str(), options), 0);
+        const ZelOwned<ZelRep> read(Read());
+        ASSERT_TRUE(read);
+        ZelRep* solidRead = read.get();
+        while (solidRead->GetChildren()) solidRead = (*solidRead->GetChildren())[0];
+        ZelGraphicAttributeSet face;
+        static_cast<ZelSurfacicRep*>(solidRead)->GetGeomFaceAttribut(0, face);
+        EXPECT_EQ(face.IsTransparent() ? face.GetAlpha() : 255, alpha);
+
+        ZelVizXMLStreamOptions xaml(ZelXMLXAML);
+        ASSERT_GE(ZelWriteXML(*outer, name.c_str(), xaml), 0);
+        std::smatch color;
+        const std::string text = ReadFile();
+        ASSERT_TRUE(std::regex_search(text, color, std::regex("Brush Color=\"#(..)")));
+        EXPECT_EQ(std::stoul(color[1], nullptr, 16), alpha);
+        outer->Destroy();
+    }
+}
+
 TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
 {
     const auto write = [&](ZelRep* rep) {
