@@ -87,7 +87,13 @@ public:
                                   : scene.seed % 2 ? MakeSolid()
                                                    : new Zel3DCuboidRep({-half, -half, -half}, {2 * half, 0, 0},
                                                                         {0, 2 * half, 0}, {0, 0, half}, 0);
-            place->AddChild(*rep);
+            // Turned there and back, as parts of assemblies are: that rounds each of them otherwise.
+            const float angle = float(part.seed % 100) * 0.06f, c = std::cos(angle), s = std::sin(angle);
+            auto* const back = new Zel3DBagRep;
+            place->SetMatrix(Zel4x4Matrix({c, s, 0}, {-s, c, 0}, {0, 0, 1}, {}));
+            back->SetMatrix(Zel4x4Matrix({c, -s, 0}, {s, c, 0}, {0, 0, 1}, {}));
+            back->AddChild(*rep);
+            place->AddChild(*back);
             root->AddChild(*place);
             Add(part, *rep, *place);
         }
