@@ -555,7 +555,7 @@ template<class Visit> void ForEachExtent(const SurfacicRepGeometry& geometry, Vi
         for (int i = 0; points && i < count; ++i) visit(Extent(points + 3 * size_t(i)));
     };
     for (const SurfacicRepFace& face : geometry.faces)
-        if (face.face) visit(Extent(*face.face));
+        if (face.face && face.face->GetSphereRadius() > 0) visit(Extent(*face.face)); // else it is empty
     for (const ZelGeomGPSet* set = geometry.gpSets.get(); set; set = set->GetNext())
         for (int i = 0; i < set->GetCount(); ++i) {
             const ZelGraphicPrimitive* gp = set->GetGP(i);
@@ -576,22 +576,20 @@ bool ZelSurfacicRep::MeasuresItself() const
 void ZelSurfacicRep::GoOnMeasuring()
 {
     if (!m_bounds.IsFinite()) return;
-    // Releases have measured in different ways, but none that far off.
-    const auto fits = [stored = m_bounds.radius](const Zel3DBoundingSphere& own) { return stored <= 2 * own.radius; };
-    const Zel3DBoundingSphere stored = m_bounds;
-    Zel3DBoundingSphere faces;
-    for (const SurfacicRepFace& face : m_geometry.faces)
-        if (face.face) {
-            const float* const center = face.face->GetSphereCenter();
-            faces += Zel3DBoundingSphere({center[0], center[1], center[2]}, face.face->GetSphereRadius(), 0);
-        }
-    if (!fits(faces)) { // lines may reach farther
-        m_bounds = {};
-        ComputeBoundingElement(0);
-        const bool isGiven = !fits(m_bounds);
+    const Zel3DBoundingSphere stored = std::exchange(m_bounds, {});
+    ComputeBoundingElement(0);
+    if (stored.radius > 2 * m_bounds.radius) { // given: releases have measured in different ways, but none that far off
         m_bounds = stored;
-        if (isGiven) return;
+        return;
     }
+    // Older releases have kept the bounds of solids that grew, or have taken small faces for points.
+    bool holdsAll = true;
+    constexpr float rounding = 1.001f;
+    ForEachExtent(m_geometry, [&](const Extent& part) {
+        holdsAll = holdsAll && part.GetReach(stored.center) <= rounding * stored.radius;
+    });
+    if (!holdsAll) return;
+    m_bounds = stored;
     m_geometry.measuredCenter = stored.center;
     m_geometry.measuredRadius = stored.radius;
 }

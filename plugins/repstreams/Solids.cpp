@@ -368,10 +368,9 @@ ZelRep* ReadSurfacic(RepReader& from)
         return rep;
     }
     solids->SetPosition(position + size);
-    const bool wantsProxies = from.stream.GetNarrowIndices();
-    if (wantsProxies) return MakeProxy(from, rep, int(position), int(size));
     rep->GoOnMeasuring();
-    return rep;
+    const bool wantsProxies = from.stream.GetNarrowIndices();
+    return wantsProxies ? MakeProxy(from, rep, int(position), int(size)) : rep;
 }
 
 HRESULT RestoreSolid(ZelStreamer& solids, void*& object)

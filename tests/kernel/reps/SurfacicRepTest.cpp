@@ -183,6 +183,13 @@ TEST(SurfacicRep, MeasuresItselfUntilItIsGivenBounds)
 
 TEST(SurfacicRep, LiesTightlyInItsBounds)
 {
+    ZelSurfacicRep block;
+    block.AddGeomFace(Square(1000, 0, 0).Face(), new Attributes);
+    block.AddGeomFace(new Zel3DFaceGP(nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0, ZelCopyVertices, nullptr),
+                      new Attributes);
+    EXPECT_LT(block.GetBoundingElement().radius, 1) << "an empty face lies nowhere";
+
     ZelSurfacicRep ring;
     constexpr int sides = 48;
     for (int i = 0; i < sides; ++i) { // a stray point beside each

@@ -1,14 +1,19 @@
 // Boxes and spheres of reps, in a process without a window.
+#include "kernel/core/ZelOwned.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelSupport.h"
 #include "tests/plugins/repstreams/SampleReps.h"
+#include "tests/support/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -82,6 +87,33 @@ TEST(Bounds, OfArcsInOldFilesFitTheArc)
         EXPECT_LT(read->GetBoundingElement().radius, 110) << (rep == deep);
         read->Destroy();
     }
+}
+
+// Former versions kept them when a solid grew.
+TEST(Bounds, OfSolidsInOldFilesHoldAllFaces)
+{
+    const TemporaryFolder folder;
+    const std::string name = folder / "scene";
+    for (const bool isLight : {false, true})
+        for (const float stored : {1.f, 500.f}) { // the other one was given
+            const ZelOwned<Zel3DBagRep> scene(new Zel3DBagRep);
+            auto* const solid = new ZelSurfacicRep;
+            scene->AddChild(*solid);
+            constexpr float corners[] = {0, 0, 0, 100, 0, 0, 0, 100, 0};
+            constexpr int triangle[] = {0, 3, 6};
+            solid->AddGeomFace(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                               nullptr, nullptr, 0, ZelCopyVertices, nullptr),
+                               new ZelGraphicAttributeSet);
+            solid->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, stored, 0));
+            ASSERT_EQ(ZelWriteWqs(scene.get(), name.c_str()), 0);
+            ZelSetLightSceneGraph(isLight);
+            const ZelOwned<ZelRep> read(ZelReadWqs(name.c_str(), ZelSettingWqs()));
+            ZelSetLightSceneGraph(0);
+            ASSERT_TRUE(read);
+            EXPECT_NEAR(static_cast<Zel3DRep*>((*read->GetChildren())[0])->GetBoundingElement().radius,
+                        stored > 100 ? stored : 71, 1)
+                << isLight;
+        }
 }
 
 TEST(Bounds, HoldAllOfEachRepWhereverItStands)
