@@ -104,6 +104,7 @@ function(zel_tests)
   get_property(plugins GLOBAL PROPERTY ZEL_PLUGINS)
   add_dependencies(monkey ${plugins})
   add_dependencies(laws ${plugins})
+  add_subdirectory(${root}/witness)
 
   file(GLOB alone CONFIGURE_DEPENDS ${root}/alone/*.cpp)
   foreach(source ${alone})

@@ -304,3 +304,11 @@ Zel3DBagRep* MakeSampleAssembly(int copies)
     all->AddChild(*light);
     return all;
 }
+
+ZelSurfacicRep* MakeSamplePlate(float width, float depth, float height, float hole, bool isGlass)
+{
+    const Outline outline = depth > 0
+                                ? MakePolygon({{-width, -depth}, {width, -depth}, {width, depth}, {-width, depth}})
+                                : MakeCircle(width);
+    return Solid(outline, hole, 0, height).Build(isGlass ? Glass : Steel);
+}

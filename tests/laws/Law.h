@@ -48,7 +48,8 @@ struct Law {
     const std::vector<std::string_view> faults;
 };
 
-bool IsKnown(std::string_view fault); // and not let in
+bool IsKnown(std::string_view fault);         // and not let in
+void CompareWith(const std::string& witness); // of another state, in place of all laws
 
 // Ways to the same picture.
 struct Comparison {

@@ -9,6 +9,7 @@
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "tests/laws/Assembled.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
 #include "tests/monkey/Scene.h"
@@ -16,7 +17,6 @@
 #include "tests/support/CurvedSolids.h"
 
 #include <algorithm>
-#include <functional>
 #include <sstream>
 
 namespace {
@@ -30,13 +30,8 @@ Zel2DRep* MakeText(Values& values, bool isFramed)
 }
 
 // First one bag for each dimension, then what the monkey makes, then shapes of random sizes. The samples behind them
-// are always the same.
+// are always the same; what assemblies are made of comes last.
 constexpr int FirstWild = 2, FirstShape = 4, FirstSample = 14;
-struct Kind {
-    std::string name;
-    bool isDrawing;
-    std::function<ZelRep*(Values&)> make;
-};
 const std::vector<Kind>& GetKinds()
 {
     static const std::vector<Kind> kinds = [] {
@@ -89,19 +84,22 @@ const std::vector<Kind>& GetKinds()
             all.push_back({sample.className, name.starts_with("Zel2D") && name != "Zel2DTo3DRep",
                            [&sample](Values&) { return sample.make(); }});
         }
+        all.insert(all.end(), GetAssembledKinds().begin(), GetAssembledKinds().end());
         return all;
     }();
     return kinds;
 }
 
-int ChooseKind(Values& values, bool isDrawing)
+int ChooseKind(Values& values, bool isDrawing, bool isAssembly)
 {
     const std::vector<Kind>& kinds = GetKinds();
+    const int assembled = int(GetAssembledKinds().size()), firstAssembled = int(kinds.size()) - assembled;
     const unsigned like = values.OneOf(10);
     if (like == 0) return isDrawing; // a bag
+    if (isAssembly) return firstAssembled + int(values.OneOf(values.OneOf(2) ? SolidCount : unsigned(assembled)));
     if (like < 3) return FirstWild + isDrawing;
     for (;;) { // drawings also lie in space, on a plane
-        const int end = like < 6 ? FirstSample : int(kinds.size());
+        const int end = like < 6 ? FirstSample : firstAssembled;
         const int kind = FirstShape + int(values.OneOf(unsigned(end - FirstShape)));
         if (!isDrawing || kinds[size_t(kind)].isDrawing) return kind;
     }
@@ -134,12 +132,15 @@ Scene MakeScene(unsigned seed, Subject subject)
                                   0x10, 0x50, 0x27, 0x67, 0x8003, 0x2, 0x10003, 0x403};
     Values values(seed, 50);
     const unsigned viewMode = modes[values.OneOf(unsigned(std::size(modes)))];
-    const bool isDrawing = values.OneOf(3) == 0 ? subject != Spaces : subject == Drawings;
+    const bool isDrawing = values.OneOf(3) == 0 ? subject == Scenes || subject == Drawings : subject == Drawings;
     Scene scene{seed, isDrawing, isDrawing ? 3 : viewMode};
+    scene.isAssembly = subject == Assemblies;
     for (unsigned i = 0; i < SettingCount; ++i)
         if (values.OneOf(5 + 5 * (i > 6)) == 0) scene.settings |= 1u << i;
+    if (scene.isAssembly) scene.settings ^= FromAnywhere; // most are seen at an angle
     for (int i = 0, count = 2 + int(values.OneOf(11)); i < count; ++i) {
-        Part part{seed * 32 + unsigned(i), ChooseKind(values, isDrawing), 0, i, int(values.OneOf(unsigned(i) + 1)), {}};
+        const int kind = ChooseKind(values, isDrawing, scene.isAssembly);
+        Part part{seed * 32 + unsigned(i), kind, 0, i, int(values.OneOf(unsigned(i) + 1)), {}};
         for (unsigned k = 0; k < LookCount; ++k)
             if (values.OneOf(8) == 0) part.looks |= 1u << k;
         part.name = GetKinds()[size_t(part.kind)].name;

@@ -35,7 +35,8 @@ struct Scene {
     std::vector<Part> parts = {};
     unsigned changes = 0; // a bit for each that is on from the start (Changes.h)
     bool standsApart = false;
-    bool isColored = false; // each part in a colour of its own, without light
+    bool isColored = false;  // each part in a colour of its own, without light
+    bool isAssembly = false; // solids that touch, and notes on them
 
     std::mt19937 GetRandom(unsigned purpose) const { return std::mt19937(seed * 64 + purpose); }
     bool HasLook(unsigned look) const; // some part
@@ -45,7 +46,7 @@ struct Scene {
     void RemoveWild(std::string_view names);    // of those that the monkey makes
     size_t TakeAway(size_t from, size_t count); // so many things from there on; answers how many there were
 };
-enum Subject { Scenes, Spaces, Drawings }; // the first one: some of each
+enum Subject { Scenes, Spaces, Drawings, Assemblies }; // the first one: some spaces, some drawings
 Scene MakeScene(unsigned seed, Subject subject);
 std::string Describe(const Scene& scene);
 

@@ -263,7 +263,8 @@ Space::~Space()
 Zel3DFilterBagRep& Space::AddPlace(const Part& part, Zel3DRep& rep, unsigned purpose)
 {
     const auto has = [&](unsigned looks) { return (part.looks & looks) != 0; };
-    const Zel3DBoundingSphere bounds = IsBag(part) ? Zel3DBoundingSphere({0, 0, 0}, 2, 0) : rep.GetBoundingElement();
+    const bool keepsSize = IsBag(part) || m_scene.isAssembly;
+    const Zel3DBoundingSphere bounds = keepsSize ? Zel3DBoundingSphere({0, 0, 0}, 2, 0) : rep.GetBoundingElement();
     Values values(part.seed, purpose);
     const float size = bounds.IsFinite() && bounds.radius > 0 ? 2 / bounds.radius : 1;
     Zel4x4Matrix matrix(bounds.IsFinite() ? ZelMathPointf() - bounds.center : ZelMathVectorf());
@@ -272,7 +273,10 @@ Zel3DFilterBagRep& Space::AddPlace(const Part& part, Zel3DRep& rep, unsigned pur
     if (has(Turned)) matrix *= Zel4x4Matrix(values.Vector(2), ZelMathPointf());
     const ZelMathVectorf apart(float(part.number % 4) * 6 - 9, float(part.number / 4) * 6 - 6,
                                float(part.seed % 5) - 2);
-    matrix *= Zel4x4Matrix(m_scene.standsApart ? apart : values.Vector(IsBag(part) ? 3 : 6));
+    const ZelMathVectorf beside(float(part.number % 3) * 4 - 4, float(part.number / 3 % 2) * 4 - 2, 0);
+    matrix *= Zel4x4Matrix(m_scene.standsApart                  ? apart
+                           : m_scene.isAssembly && !IsBag(part) ? beside
+                                                                : values.Vector(IsBag(part) ? 3 : 6));
 
     auto* const place = new Zel3DFilterBagRep;
     if (has(Cut)) place->AddFilter(MakeCut(part, bounds, m_scene.isColored).Get());
@@ -292,8 +296,13 @@ void Space::Show(ZelSupport& support)
     support.ActivateMirroring(has(WithMirrors));
     if (has(InSurroundings)) support.SetInfiniteEnvironment("LightBlue");
     Values values(m_scene.seed, 2);
-    const ZelMathPointf point = m_world * (ZelMathPointf() + values.Vector(2));
-    const ZelMathDirectionf normal = m_world * ZelMathDirectionf(values.Vector(1));
+    ZelMathVectorf place = values.Vector(2), across = values.Vector(1);
+    if (m_scene.isAssembly) { // along its faces, at times in a joint
+        place = {std::round(2 * place.x) / 2, std::round(2 * place.y) / 2, std::round(2 * place.z) / 2};
+        across = {float(m_scene.seed % 3 == 0), float(m_scene.seed % 3 == 1), float(m_scene.seed % 3 == 2)};
+    }
+    const ZelMathPointf point = m_world * (ZelMathPointf() + place);
+    const ZelMathDirectionf normal = m_world * ZelMathDirectionf(across);
     if (has(CutByPlane)) support.AddClippingPlane(1, point.Data(), normal.Data(), 0);
 }
 

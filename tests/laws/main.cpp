@@ -1,10 +1,11 @@
 // Laws that hold for every scene and every user, tried on random ones. Nothing is expected beforehand: each law
 // compares two ways to the same result.
 //
-//   laws [--law NAME] [--seed FIRST] [--count COUNT] [--folder FOLDER] [--with FAULT] [--faults]
+//   laws [--law NAME] [--seed FIRST] [--count COUNT] [--folder FOLDER] [--with FAULT] [--faults] [--before WITNESS]
 //
 // What breaks a law is made as small as possible and described; its pictures go into the folder. --with lets a known
 // fault in again; --faults lets in one after the other, and tells which ones their laws don't find.
+// --before holds none of them, but compares scenes with another state (scripts/compare).
 #include "tests/support/Desktop.h"
 
 #include "tests/laws/Changes.h"
@@ -96,6 +97,8 @@ int main(int count, char** arguments)
             options.law = value;
         else if (name == "--folder")
             options.folder = value;
+        else if (name == "--before")
+            CompareWith(value);
         else if (name == "--with")
             letIn = value;
         else if (name == "--seed")
@@ -103,7 +106,7 @@ int main(int count, char** arguments)
         else if (name == "--count")
             options.count = unsigned(std::atoi(value));
         else
-            return Refuse("option", name, {"--law", "--seed", "--count", "--folder", "--with", "--faults"});
+            return Refuse("option", name, {"--law", "--seed", "--count", "--folder", "--with", "--faults", "--before"});
     }
     std::vector<std::string_view> names;
     for (const Law* const law : Law::GetAll()) names.push_back(law->name);
