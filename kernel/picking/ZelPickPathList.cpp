@@ -129,11 +129,15 @@ void MoveOntoFaces(const std::vector<ZelPickPath*>& paths)
     }
 }
 
+ZelMathVectorf GetSight(const PlacedHit& hit, const Zel3DViewpoint& viewpoint)
+{
+    return viewpoint.GetProjectionType() == ZelParallel ? ZelMathVectorf(viewpoint.GetSightDirection())
+                                                        : hit.point - viewpoint.GetOrigin();
+}
+
 bool IsBehind(const PlacedHit& hit, const PlacedHit& face, const Zel3DViewpoint& viewpoint)
 {
-    const ZelMathVectorf sight = viewpoint.GetProjectionType() == ZelParallel
-                                     ? ZelMathVectorf(viewpoint.GetSightDirection())
-                                     : face.point - viewpoint.GetOrigin();
+    const ZelMathVectorf sight = GetSight(face, viewpoint);
     const ZelMathVectorf offset = hit.point - face.point;
     const float behind = face.direction * sight > 0 ? offset * face.direction : -(offset * face.direction);
     constexpr float slant = 0.01f; // of normals on curved surfaces
@@ -158,6 +162,16 @@ void MoveBeforeFaces(const std::vector<PlacedHit>& lines, const std::vector<ZelP
         }
 }
 
+// What lies on a line that runs along the sight may be hidden far behind it.
+bool IsSeenEndOn(const PlacedHit& line)
+{
+    const auto* const viewpoint = dynamic_cast<const Zel3DViewpoint*>(line.path->GetViewpoint());
+    if (!viewpoint || line.path->GetDimension() != Edges) return false;
+    constexpr float endOn = 0.1f;
+    const ZelMathVectorf sight = GetSight(line, *viewpoint);
+    return (line.direction ^ sight).Norm() < endOn * sight.Norm();
+}
+
 // Lines that lie on each other count at one place, with the points on them: of each the zone may hold another part.
 // Among many the nearest ones are enough, since one of them is chosen.
 void JoinLines(std::vector<PlacedHit> lines)
@@ -168,6 +182,7 @@ void JoinLines(std::vector<PlacedHit> lines)
                                  [](const PlacedHit& line) { return line.path->GetDeep(); });
         lines.erase(lines.begin() + most, lines.end());
     }
+    std::erase_if(lines, IsSeenEndOn);
     constexpr float slant = 1e-3f;
     for (size_t i = 0; i < lines.size(); ++i)
         for (size_t k = 0; k < lines.size(); ++k) {
@@ -220,10 +235,17 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
         return std::tuple(byDimension ? dimension : depth, path->GetPriority(), byDimension ? depth : dimension);
     };
     std::ranges::stable_sort(visible, {}, keys);
-    // Of equal lines the last one is seen, of equal faces the first.
+    const auto face = std::ranges::find(visible, Faces, &ZelPickPath::GetDimension);
+    const ZelMathVectorf normal = face == visible.end() ? ZelMathVectorf() : PlacedHit(**face).direction;
+    const auto runsAlongFace = [&normal](ZelPickPath* line) {
+        constexpr float slant = 0.01f;
+        return std::abs(PlacedHit(*line).direction * normal) <= slant;
+    };
+    // Of equal lines the last one is seen, of equal faces the first. At a corner, some lead away behind the face.
     for (auto begin = visible.begin(), end = begin; begin != visible.end(); begin = end) {
         end = std::find_if(begin, visible.end(), [&](const ZelPickPath* path) { return keys(path) != keys(*begin); });
         if ((*begin)->GetDimension() == Faces) std::reverse(begin, end);
+        if ((*begin)->GetDimension() == Edges && end - begin > 1) std::stable_partition(begin, end, runsAlongFace);
         std::stable_sort(begin, end,
                          [](const ZelPickPath* a, const ZelPickPath* b) { return a->GetLayer() > b->GetLayer(); });
     }

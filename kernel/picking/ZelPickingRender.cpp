@@ -330,15 +330,26 @@ bool ZelPickingRender::MakeWalkVolume(WalkVolume& volume)
     std::copy_n(m_ray.nearPoint.Data(), 3, volume.from);
     std::copy_n(m_ray.direction.Data(), 3, volume.along);
     constexpr float rounding = 1.01f; // sizes on the screen grow evenly with the distance
-    volume.millimetre = rounding * std::max(GetMMFromModelRatio(m_ray.nearPoint),
-                                            GetMMFromModelRatio(m_ray.nearPoint + m_ray.direction));
+    volume.millimetre =
+        rounding * std::max(GetMillimetre(m_ray.nearPoint), GetMillimetre(m_ray.nearPoint + m_ray.direction));
     volume.thickness[0] = m_thickness.atNear, volume.thickness[1] = m_thickness.atFar;
     return true;
 }
 
+// In a part that is stretched along its axes, a millimetre of the screen has another length in each direction: at most
+// this one.
+float ZelPickingRender::GetMillimetre(const ZelMathPointf& point)
+{
+    const Zel4x4Matrix& toScene = m_path->GetMatrix();
+    const auto [shortest, longest] =
+        std::minmax({(toScene * ZelMathVectorf(1, 0, 0)).Norm(), (toScene * ZelMathVectorf(0, 1, 0)).Norm(),
+                     (toScene * ZelMathVectorf(0, 0, 1)).Norm()});
+    return GetMMFromModelRatio(point) * (shortest > 0 ? longest / shortest : 1);
+}
+
 float ZelPickingRender::GetRadius(const Zel3DBoundingSphere& sphere)
 {
-    return sphere.pixelSize > 0 ? sphere.radius + sphere.pixelSize * GetMMFromModelRatio(sphere.center) : sphere.radius;
+    return sphere.pixelSize > 0 ? sphere.radius + sphere.pixelSize * GetMillimetre(sphere.center) : sphere.radius;
 }
 
 // --- Culling questions ---
@@ -369,7 +380,7 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DB
     const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
     const bool isWhole = !sphere.IsUnbounded() && IsShownWhole(center, radius);
     if (isWhole) m_mayShowInside = false;
-    m_hidesBacks = isWhole;
+    m_hidesBacks = isWhole || (m_seen.IsWhole() && m_box.IsWhole());
     m_mayHoldEye = isWhole && sphere.center.SquareDistanceTo(m_ray.nearPoint) < radius * radius;
     if (isLeaf && isWhole && IsInsideZone(center, radius)) {
         m_rep = Small;

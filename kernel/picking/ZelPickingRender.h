@@ -150,6 +150,7 @@ protected:
     virtual bool IsWorthTesting(const ZelMathPointf& center, float radius);
     bool IsIn2D() const { return m_2DViewpoint && m_2DViewport; }
     const ZelMathPointf& GetRayOrigin() const { return m_ray.nearPoint; }
+    float GetMillimetre(const ZelMathPointf& point);
     float GetRadius(const Zel3DBoundingSphere& sphere);
     // What the picture shows of a sphere in the frame of what is walked. Both are sure when they answer true.
     bool IsHidden(const float* center, float radius) const;

@@ -134,7 +134,8 @@ void Zel3DCustomRep::Drawing::DrawWhole()
                 if (!IsFilteredOut(m_rep.m_list[i])) DrawIfVisible(i);
         }
         if (!m_areSymbols && m_render.IsDrawable(m_rep.GetGraphicAttributes())) m_render.AddInstance(&m_rep);
-    } else if (!m_areSymbols && Shows(ZelViewHiddenLineRemoval) && m_render.IsDrawable(ZelGraphicAttributeSet())) {
+    } else if (!m_areSymbols && !m_render.IsPicking() && Shows(ZelViewHiddenLineRemoval) &&
+               m_render.IsDrawable(ZelGraphicAttributeSet())) {
         return DrawAroundHiddenLines();
     }
 

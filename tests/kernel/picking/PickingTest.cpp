@@ -25,6 +25,7 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/Zel3DAxisRep.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
@@ -198,8 +199,11 @@ TEST_F(PicksInSpace, FindWhatIsSeenThroughASolidThatLooksInwards)
     EXPECT_EQ(Path(0).GetCurrentSubElement(), 1) << "its floor";
     EXPECT_EQ(Path(1).GetCurrentSubElement(), 0);
     viewpoint->AddRep(inside);
-    ASSERT_EQ(pick(), 3);
-    EXPECT_EQ(Path(0)[Path(0).Size() - 1], inside);
+    for (const bool hasBounds : {true, false}) {
+        if (!hasBounds) housing.SetBoundingElement(Zel3DCustomRep().GetBoundingElement());
+        ASSERT_EQ(pick(), 3);
+        EXPECT_EQ(Path(0)[Path(0).Size() - 1], inside) << hasBounds;
+    }
     viewpoint->RemoveRep(inside);
     viewpoint->RemoveRep(&housing);
     inside->Destroy();
@@ -374,6 +378,69 @@ TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
         EXPECT_EQ(Path(0).GetTopRep(), line) << line->IsA();
         EXPECT_NEAR(Path(0).GetGlobalIntersection().z, -5, 1e-3f) << line->IsA();
         line->Destroy();
+    }
+    square->Destroy();
+}
+
+// What ends in the corner of a part lies there as well as its border does.
+TEST_F(PicksInSpace, TakeTheBorderAtACorner)
+{
+    const auto addLine = [](Zel3DCustomRep& rep, const ZelMathPointf& from, const ZelMathPointf& to) {
+        const float ends[] = {from.x, from.y, from.z, to.x, to.y, to.z};
+        rep.AddGP(new Zel3DLineGP(ends, 2, 1, ZelLineOpen), Kind(ZelKindEdge));
+    };
+    // Equal plates below each other: one looks along their upright edges.
+    viewpoint->SetProjectionType(ZelParallel);
+    std::vector<Zel3DCustomRep*> plates;
+    for (const float z : {0.f, -10.f, -20.f}) {
+        plates.push_back(MakeSquare(z));
+        addLine(*plates.back(), {-10, 10, z}, {10, 10, z});
+        addLine(*plates.back(), {10, 10, z}, {10, 10, z - 10});
+        viewpoint->AddRep(plates.back());
+    }
+    const ZelMathPoint2Df corner = ToPixel({10, 10, 0});
+    for (const float aside : {-1.f, 0.f, 1.f}) {
+        Pick(corner.x + aside, corner.y + aside, 3);
+        ASSERT_GT(found.GetPathCount(), 0);
+        EXPECT_EQ(Path(0).GetTopRep(), plates[0]) << aside;
+    }
+
+    // An edge that leads away behind the plate.
+    addLine(*plates[0], {10, 10, 0}, {4, 4, -10});
+    Pick(corner.x - 1, corner.y + 1, 3);
+    ASSERT_GT(found.GetPathCount(), 0);
+    EXPECT_EQ(Path(0).GetCurrentSubElement(), 1);
+    for (Zel3DCustomRep* const plate : plates) plate->Destroy();
+}
+
+TEST_F(PicksInSpace, FindWhatHasASizeOnTheScreenInStretchedParts)
+{
+    for (const ZelMathVectorf& size : {ZelMathVectorf(1, 1, 1), ZelMathVectorf(0.2f, 1, 1), ZelMathVectorf(1, 5, 1)}) {
+        Zel4x4Matrix frame;
+        auto* const axes = new Zel3DAxisRep(frame, 10, 3);
+        auto* const part = new Zel3DBagRep;
+        part->SetMatrix({{size.x, 0, 0}, {0, size.y, 0}, {0, 0, size.z}, {0, 0, 0}});
+        part->AddChild(*axes);
+        viewpoint->AddRep(part);
+        const float length = 9 * window->GetPixelDensity();
+        const ZelMathPoint2Df origin = ToPixel({0, 0, 0});
+        Pick(origin.x + length, origin.y, 1);
+        EXPECT_GT(found.GetPathCount(), 0) << size.x << " " << size.y;
+        Pick(origin.x, origin.y - length, 1);
+        EXPECT_GT(found.GetPathCount(), 0) << size.x << " " << size.y;
+        part->Destroy();
+    }
+}
+
+TEST_F(PicksInSpace, FindPartsOfPrimitivesInLineDrawings)
+{
+    Zel3DCustomRep* const square = MakeSquare(0);
+    viewpoint->AddRep(square);
+    for (const unsigned mode : {ZelViewHiddenLineRemoval, ZelViewHiddenLineCulling, ZelViewOutlines}) {
+        window->SetViewMode(0xFFFF, 0);
+        window->SetViewMode(int(mode), 1);
+        Pick(110, 50, 2);
+        EXPECT_EQ(found.GetPathCount(), 1) << mode;
     }
     square->Destroy();
 }
