@@ -168,7 +168,8 @@ void Zel3DCustomRep::Drawing::DrawForPath(int index, bool isWhole, bool isFurtiv
     using List = ZelVizElementType;
     const Entry& entry = m_rep.m_list[index];
     const ZelGeometryKind kind = KindOf(entry);
-    if (!m_render.IsDrawable(*entry.attributes, index) || IsFilteredOut(entry)) return;
+    // What is hidden stays so, unless the path names it.
+    if (!(isWhole ? IsVisible(index) : m_render.IsDrawable(*entry.attributes, index)) || IsFilteredOut(entry)) return;
     if (kind < ZelKindSkin) {
         const List lines = isFurtive ? List::FurtiveLineic : List::LineicElements;
         m_render.InheritElementType(kind == ZelKindEdge ? lines : List::NoList, 1);

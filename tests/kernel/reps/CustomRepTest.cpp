@@ -133,6 +133,9 @@ TEST_F(CustomRep, APathMeansAllOrSomePrimitives)
     EXPECT_EQ(DrawPath({}, 0), "list47 marker list6 line list6 polygons1 face polygons0 list47 plane list47");
     EXPECT_EQ(DrawPath({1, 9, -1}, 0), "list6 line list47");
     EXPECT_EQ(DrawPath({}, 1), "list47 marker list44 line list47 plane list47");
+    rep.GetAttribut(1)->SetShowMode(1);
+    EXPECT_EQ(DrawPath({}, 0), "list47 marker list6 polygons1 face polygons0 list47 plane list47");
+    EXPECT_EQ(DrawPath({1}, 0), "list6 line list47");
 }
 
 // --- Reps made of such primitives ---
