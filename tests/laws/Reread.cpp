@@ -69,7 +69,7 @@ void HideAllButSolids(ZelRep& rep)
 {
     const list<ZelRep>* const children = rep.GetChildren();
     for (int i = 0; children && i < children->Count(); ++i) HideAllButSolids(*(*children)[i]);
-    if (!children && !rep.IsAKindOf(ZelSurfacicRep::MetaObject())) rep.SetShowMode(1, 0);
+    if (!children && !rep.IsAKindOf(ZelSurfacicRep::MetaObject())) rep.SetFiltered(1);
 }
 
 // With a filter around all that was read.
