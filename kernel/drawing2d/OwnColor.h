@@ -15,3 +15,14 @@ template<class Draw> void DrawInOwnColor(ZelRender& render, const ZelGraphicAttr
     render.InheritAttributes(&saved, int(ZelEndOwnColor));
     render.SetCurrentAttribute(saved);
 }
+
+// The paper of a black-and-white image: what is lit up or dimmed is the drawing on it.
+template<class Draw> void DrawPaper(ZelRender& render, int white, const Draw& draw)
+{
+    ZelGraphicAttributeSet own = render.GetCurrentAttribute();
+    own.SetTrueColor(uint32_t(white));
+    DrawInOwnColor(render, own, [&] {
+        render.SetForegroundRGBA(white); // renders hear of their attributes alone, not of what came past them
+        draw();
+    });
+}

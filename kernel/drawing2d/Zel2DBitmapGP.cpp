@@ -1,6 +1,7 @@
 #include "kernel/drawing2d/Zel2DBitmapGP.h"
 
 #include "kernel/core/TessFlag.h"
+#include "kernel/drawing2d/OwnColor.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
@@ -103,8 +104,7 @@ void Zel2DBitmapGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoi
     }
     const double x = m_x, end = x + double(m_width) * m_cellWidth;
     constexpr int white = -1, black = 0xFF;
-    render.SetForegroundRGBA(white);
-    DrawBox(render, x, m_y, end, m_y + double(m_height) * m_cellHeight);
+    DrawPaper(render, white, [&] { DrawBox(render, x, m_y, end, m_y + double(m_height) * m_cellHeight); });
     render.SetForegroundRGBA(black);
     render.SetLineAttributes(1, 1);
 

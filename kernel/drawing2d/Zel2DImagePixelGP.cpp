@@ -2,6 +2,7 @@
 
 #include "kernel/core/TessFlag.h"
 #include "kernel/core/ZelSymbolType.h"
+#include "kernel/drawing2d/OwnColor.h"
 #include "kernel/images/CCITT.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
@@ -383,8 +384,8 @@ void Zel2DImagePixelGP::BILEVELImmediateDraw(ZelRender& render, const ZelViewpoi
     const float y2 = y + float(m_height) * view.yScale * view.ratio;
     const float paper[] = {x, y, x2, y, x2, y2, x, y2};
     constexpr int white = -1, nearlyWhite = int(0xFEFEFEFF), black = 0xFF; // printers leave white out
-    render.SetForegroundRGBA(isPrint ? nearlyWhite : white);
-    render.ImmediateDraw2DPolygon(paper, 4, 1, 0, nullptr, nullptr, nullptr, ZelTessPlain);
+    DrawPaper(render, isPrint ? nearlyWhite : white,
+              [&] { render.ImmediateDraw2DPolygon(paper, 4, 1, 0, nullptr, nullptr, nullptr, ZelTessPlain); });
     render.SetForegroundRGBA(black);
     render.SetLineAttributes(1, 1);
 

@@ -57,7 +57,7 @@ struct Pen {
     {
         if (!hasFixedSize)
             return Zel2DArcCircleGP(middle, radius, start, end, fill, 0).ImmediateDraw(render, viewpoint, viewport);
-        constexpr int segments = 64; // as round in any unit, whatever the accuracy of the drawing
+        constexpr int segments = 32; // as round in any unit, whatever the accuracy of the drawing
         float xy[2 * (segments + 1)];
         for (int i = 0; i <= segments; ++i) {
             const double angle = start + (end - start) * i / segments;

@@ -288,7 +288,7 @@ TEST(Drawing, MarksOfAFixedSizeAreRoundInAnyUnit)
     for (const float size : {4000.f, 4.f, 0.004f}) {
         Corners drawn;
         Zel2DSymbolGP(position, size, FILLED_CIRCLE, 0).ImmediateDraw(drawn, nullptr, nullptr);
-        EXPECT_EQ(drawn.number, 65) << size;
+        EXPECT_EQ(drawn.number, 33) << size;
     }
 }
 

@@ -156,6 +156,11 @@ TEST_F(Images, ScansLieUnderTheLinesOfADrawing)
         EXPECT_EQ(at(first + 60, 10), white) << first;
         EXPECT_EQ(at(first + 60, 29.5f), black) << first;
         EXPECT_EQ(at(first + 60, 31), blue) << first;
+        rep.SetHighlightMode(1, 1);
+        Draw();
+        EXPECT_EQ(at(first + 60, 10), white) << first;
+        EXPECT_NE(at(first + 60, 29.5f), white) << first;
+        rep.SetHighlightMode(0, 1);
     }
     m_drawing->SetZoom(1.0f / 4000); // smaller than a pixel
     m_drawing->SetOrigin(ZelMathPoint2Df(5000, 15));
@@ -380,12 +385,17 @@ TEST_F(Images, BitmapsFillTheirCells)
         }
     } rep(bitmap);
     m_drawing->AddRep(&rep);
-    Draw();
     const char* const rows[] = {"       ##", "# # #    "}; // from below
-    for (int row = 0; row < 2; ++row)
-        for (int column = 0; column < 9; ++column)
-            EXPECT_EQ(At(10 * column + 5, 10 * row + 5), rows[row][column] == '#' ? black : white)
-                << column << " " << row;
+    for (const bool isLit : {false, true}) {
+        rep.SetHighlightMode(isLit, 1);
+        Draw();
+        const Color ink = isLit ? At(5, 15) : black;
+        EXPECT_NE(ink, white);
+        for (int row = 0; row < 2; ++row)
+            for (int column = 0; column < 9; ++column)
+                EXPECT_EQ(At(10 * column + 5, 10 * row + 5), rows[row][column] == '#' ? ink : white)
+                    << column << " " << row;
+    }
     m_drawing->RemoveRep(&rep);
 }
 
