@@ -117,7 +117,8 @@ class ZelVisInfiniteEnvironment : public zel::VisEnvironmentSource {
 
     // --- The user's own environments, in settings that a name without dots can choose. Answers: 1, or 0 on failure ---
     int ReadFromSettings(const ZelString& name, const ZelString& repository); // adds to the lights and backgrounds
-    int WriteToSettings(const ZelString& name, const ZelString& repository);  // in place of the one with that name
+    // In place of the one with that name. 0, too, when all is written but images of the sky, which have no file.
+    int WriteToSettings(const ZelString& name, const ZelString& repository);
     int SaveToSettings(const ZelString& name) { return WriteToSettings(name, {}); }
     static ZelVisInfiniteEnvironment* CreateFromSettings(const ZelString& name); // null when there is none
     static int IsPresentInSettings(const ZelString& name);

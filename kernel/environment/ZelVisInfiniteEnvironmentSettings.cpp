@@ -247,6 +247,14 @@ bool Contains(const std::vector<ZelString>& names, const ZelString& name)
 {
     return std::find(names.begin(), names.end(), name) != names.end();
 }
+
+// Settings name files, and a sky may have images that an application has made.
+bool HasFiles(const ZelVisBackgroundEnvExtendedData& background)
+{
+    const ZelVisCubeMapEnvData* const sky = background.GetCubeMapData();
+    return !sky || std::ranges::all_of(sky->_images,
+                                       [](const auto& image) { return !image || !image->GetPathName().IsEmpty(); });
+}
 }
 
 int ZelVisInfiniteEnvironment::ReadFromSettings(const ZelString& name, const ZelString& repositoryName)
@@ -287,7 +295,7 @@ int ZelVisInfiniteEnvironment::WriteToSettings(const ZelString& name, const ZelS
     tree.Setting("Name", m_data._infoName);
     tree.Setting("Type", m_type);
     ZelWriteEnvironment(m_data, tree);
-    return WriteNames(*repository, names) && tree.isWritten;
+    return WriteNames(*repository, names) && tree.isWritten && std::ranges::all_of(m_data._backgrounds, HasFiles);
 }
 
 ZelVisInfiniteEnvironment* ZelVisInfiniteEnvironment::CreateFromSettings(const ZelString& name)

@@ -319,9 +319,10 @@ bool Bounds(const ZelVizPrimitive* edge, ZelVizPrimitive* face, ZelVizGeomType f
 {
     unsigned int count = 0;
     ZelViz3DEdge** edges = nullptr;
-    if (faceType != ZelGeomFaces || static_cast<ZelViz3DFace*>(face)->GetBorderEdges(count, edges) < 0 || !edges)
-        return false;
-    return std::find(edges, edges + count, edge) != edges + count;
+    if (faceType != ZelGeomFaces) return false;
+    // Faces of light solids don't know them, and may be beside any edge of their solid.
+    if (static_cast<ZelViz3DFace*>(face)->GetBorderEdges(count, edges) < 0) return true;
+    return edges && std::find(edges, edges + count, edge) != edges + count;
 }
 
 bool AreAdjacent(const ZelPickPath& a, const ZelPickPath& b)

@@ -6,6 +6,7 @@
 #include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/streaming/ZelStreamer.h"
 
+#include <algorithm>
 #include <string_view>
 
 using namespace zel;
@@ -75,6 +76,9 @@ constexpr RepForm forms[] = {
 #undef OWN
 #undef ROW
 
+constexpr int MostVariants = 16;
+static_assert(std::ranges::all_of(forms, [](const RepForm& form) { return form.variant < MostVariants; }));
+
 const RepForm* FindByClass(std::string_view name)
 {
     for (const RepForm& form : forms)
@@ -106,8 +110,6 @@ const RepForm* FindRepForm(const ZelRep& rep)
 }
 
 namespace {
-constexpr int MostVariants = 16;
-
 struct TagTable { // by the place of the tag's class in the streamer's list
     TagTable()
     {

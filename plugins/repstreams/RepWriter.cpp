@@ -54,7 +54,7 @@ bool RepWriter::WriteRep(ZelRep& rep)
         if (result == S_FALSE) LeaveOut(std::string("parts of ") + rep.IsA());
         return result >= 0;
     }
-    if (!known.form) return false;
+    if (!known.form || !stream.WriteClassName(known.form->tagName)) return false;
     const Textures above = std::exchange(m_textures, FindTextures(rep));
     ZelOwned<ZelRep> copy = CopyWithTextures(*known.form, rep);
     ZelRep& written = copy ? *copy : rep;
@@ -65,7 +65,6 @@ bool RepWriter::WriteRep(ZelRep& rep)
     const ZelGraphicMaterial* const material = stream.GetTextures() ? nullptr : rep.GetGraphicMaterial();
     if (material && material->GetTextureImage()) ++m_unwanted["textures"];
     ++m_depth;
-    stream.WriteClassName(known.form->tagName);
     if (HasVariants(*known.form)) stream.WriteUChar(known.form->variant);
     if (HoldsMeasures(*known.form) && HasTextures(written)) {
         m_measured.emplace_back(stream.GetSize(), &written);

@@ -84,6 +84,7 @@ public:
 
 private:
     void Note(HRESULT result) { m_result = Merge(m_result, result); }
+    void NoteAttached(const ZelGraphicPrimitive& gp) { Note(gp.IsDecoration() ? S_FALSE : S_OK); }
     void WriteFace(Zel3DFaceGP* face, const ZelGraphicAttributeSet* look, float sag);
     void WriteMeshes();
     void WriteElement(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* look, int group);
@@ -135,6 +136,7 @@ void SolidWriter::WriteFace(Zel3DFaceGP* face, const ZelGraphicAttributeSet* loo
     ZelLightXmlElement element = Make(sag > 0 ? "LevelOfDetail" : "Face");
     if (sag > 0) element.SetAttributeValue("sag", ZelVizXMLFormatString(sag));
     Note(m_streamer.StreamFace(*face, element, 0));
+    NoteAttached(*face);
     ZelGraphicAttributeSet own = look ? *look : ZelGraphicAttributeSet();
     m_streamer.StreamFaceAttribute(own, element, 0);
     m_element.AddChild(element);
@@ -151,6 +153,7 @@ void SolidWriter::WriteMeshes()
 
 void SolidWriter::WriteElement(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet* look, int group)
 {
+    if (gp) NoteAttached(*gp);
     ZelGraphicAttributeSet own = look ? *look : ZelGraphicAttributeSet();
     if (auto* edge = dynamic_cast<Zel3DEdgeGP*>(gp)) {
         if (Wants(ZelXMLEdges)) WriteEdge(*edge, own, group);
@@ -438,7 +441,7 @@ public:
                                                ZelInheritFilteredReps | ZelInheritPickPriority | ZelInheritOwnColor;
         const bool hasOtherMarks = (mode & otherBrackets) || look.IsLowlighted() || !look.IsPickable() ||
                                    rep->IsFiltered() || !rep->KeepsAttributes() || rep->ViewMode(~0, nullptr) != 0 ||
-                                   rep->GetRepPickMode(~0) != 0;
+                                   rep->GetRepPickMode(~0) != 0 || rep->GetNamingContext() != 0;
         return hasOtherMarks ? Merge(result, S_FALSE) : result;
     }
 

@@ -117,6 +117,10 @@ TEST_F(Environments, OfTheUserComeBackInTheNextSession)
     EXPECT_FALSE(found->IsDefaultBackgroundActivated());
     EXPECT_EQ(GetCode(found), GetCode(plain));
     EXPECT_EQ(found->GetGlobalIlluminationType(), ZelVisGlobalIlluminationEnvData::ZelVisNoGI);
+
+    ZelTexturePixelImage* images[6] = {new ZelTexturePixelImage(8, 8, ZelPixelImageRGB)};
+    plain->AddTexturedBackground({}, images);
+    EXPECT_EQ(plain->SaveToSettings("Mine"), 0) << "an image without a file is lost";
 }
 
 TEST_F(Environments, OfTheUserHaveNamesOfTheirOwn)

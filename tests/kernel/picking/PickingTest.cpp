@@ -37,6 +37,9 @@
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizUVServices.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/settings/ZelWQSSettings.h"
+#include "kernel/streaming/ZelWqsReader.h"
+#include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
@@ -44,6 +47,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/support/CurvedSolids.h"
 #include "tests/support/Surroundings.h"
+#include "tests/support/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -274,7 +278,13 @@ TEST_F(PicksInSpace, TakeTheFacesBesideAPickedEdgeWhereOnlyEdgesAreShown)
     ZelVizUV3DRep* const pipe = MakeCoarsePipe(10, 10, 24);
     float sag = 0;
     auto* const standard = static_cast<Zel3DRep*>(ZelVizConvertUVRepToStdRep(*pipe, sag));
-    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{pipe, standard}) {
+    const TemporaryFolder folder;
+    const std::string name = folder / "pipe";
+    ASSERT_EQ(ZelWriteWqs(standard, name.c_str()), 0);
+    ZelSetLightSceneGraph(1);
+    auto* const light = static_cast<Zel3DRep*>(ZelReadWqs(name.c_str(), ZelSettingWqs()));
+    ZelSetLightSceneGraph(0);
+    for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(pipe), standard, light}) {
         Zel3DBagRep* const leaning = Lean(*rep);
         viewpoint->AddRep(leaning);
         for (const auto& c : cases) {
@@ -283,7 +293,9 @@ TEST_F(PicksInSpace, TakeTheFacesBesideAPickedEdgeWhereOnlyEdgesAreShown)
             window->SetViewMode(int(c.viewMode), 1);
             const ZelMathPoint2Df pixel = ToPixel({c.x, 0, 0});
             Pick(pixel.x, pixel.y, 1);
-            EXPECT_EQ(GetElements(found), c.found) << rep->IsA() << " " << &c - cases;
+            std::vector<int> expected = c.found;
+            if (rep == light && &c == cases) expected.insert(expected.begin() + 1, Upper); // it knows no edge
+            EXPECT_EQ(GetElements(found), expected) << rep->IsA() << " " << &c - cases;
         }
         viewpoint->RemoveRep(leaning);
         leaning->Destroy();

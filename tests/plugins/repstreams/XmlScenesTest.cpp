@@ -282,6 +282,7 @@ TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
         [](ZelRep& rep) { rep.SetKeepAttributes(0); },
         [](ZelRep& rep) { rep.SetViewMode(2, 1, 0); },
         [](ZelRep& rep) { rep.SetRepPickMode(4, 1); },
+        [](ZelRep& rep) { rep.SetNamingContext(2); },
     };
     for (const auto& mark : marks) {
         auto* const solid = new ZelSurfacicRep;
@@ -294,6 +295,16 @@ TEST_F(XmlScenes, MarksAndCutsThatItCannotHoldAreTold)
         const auto filter = ZelRef<ZelVisFilter>::Take(ZelVisLayerFilter::Create(all, ZelVisFilterReplace));
         if (hasFilter) bag->AddFilter(filter.Get());
         EXPECT_EQ(write(bag), hasFilter ? S_FALSE : S_OK);
+    }
+    for (const bool isDecorated : {false, true}) {
+        const float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, up[] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
+        const int triangle[] = {0, 3, 6};
+        auto* const face = new Zel3DFaceGP(corners, 9, up, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                           nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
+        if (isDecorated) face->SetDecoration("name", 4);
+        auto* const solid = new ZelSurfacicRep;
+        solid->AddGeomFace(face, new ZelGraphicAttributeSet);
+        EXPECT_EQ(write(MakeScene(solid)), isDecorated ? S_FALSE : S_OK);
     }
     EXPECT_EQ(usual, S_FALSE) << "isoparametric lines";
 }
