@@ -6,8 +6,8 @@
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelManipulatorNotifications.h"
 #include "kernel/interaction/ZelTransformationNotifications.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
@@ -15,7 +15,7 @@
 
 #include <utility>
 
-Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_scene(scene), m_viewer(viewer)
+Parts::Parts(Zel3DBagRep& scene, ZelVizViewer& viewer) : m_viewer(viewer)
 {
     constexpr int assemblies = 2; // levels above the parts
     constexpr auto style = Zel3DManipulator::TranslationOnFacingPlane;
@@ -33,18 +33,31 @@ Parts::~Parts()
     }
 }
 
+void Parts::NotePlace(ZelManipulator& part, const ZelVueNotification& step)
+{
+    const ZelPickPath* const found = step.GetPickPath();
+    if (!found) return;
+    const auto place = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    for (int i = 0; i < found->Size(); ++i) {
+        place->AddRep((*found)[i], 1);
+        if ((*found)[i] == part.GetRep()) break;
+    }
+    m_places[&part] = place;
+}
+
 void Parts::Move(ZelManipulator& part, const ZelMathVectorf& way)
 {
     auto* const bag = static_cast<Zel3DBagRep*>(part.GetRep());
-    if (!bag) return;
+    const ZelRepPath* const place = m_places[&part].Get();
+    if (!bag || !place) return;
     Zel4x4Matrix above; // from where the part stands to the scene
-    for (const ZelRep* rep = bag->GetRepParents(0); rep; rep = rep->GetRepParents(0))
-        if (const auto* parent = dynamic_cast<const Zel3DBagRep*>(rep); parent && parent->GetMatrix())
+    for (int i = place->Size() - 1; --i >= 0;)
+        if (const auto* parent = dynamic_cast<const Zel3DBagRep*>((*place)[i]); parent && parent->GetMatrix())
             above *= *parent->GetMatrix();
     Zel4x4Matrix back;
     above.GetInvertedMatrix(back);
-    const Zel4x4Matrix place = bag->GetMatrix() ? *bag->GetMatrix() : Zel4x4Matrix();
-    bag->SetMatrix(place * Zel4x4Matrix(back * way));
+    const Zel4x4Matrix before = bag->GetMatrix() ? *bag->GetMatrix() : Zel4x4Matrix();
+    bag->SetMatrix(before * Zel4x4Matrix(back * way));
     m_viewer.Draw();
 }
 
@@ -52,7 +65,7 @@ void Parts::Show(ZelManipulator& part, bool isPointedAt)
 {
     const bool isSelected = &part == m_selected, isMarked = isPointedAt || isSelected;
     const bool hasOutline = isMarked && m_viewer.GetSupport()->IsAdvancedHighlightActivated();
-    if (part.GetRep()) part.GetRep()->SetHighlightMode(isMarked && !hasOutline, 1);
+    if (part.GetRep()) part.GetRep()->SetHighlightMode(isMarked && !hasOutline, 0);
     Outline(part, hasOutline || isSelected);
     m_viewer.Draw();
 }
@@ -81,12 +94,8 @@ void Parts::Outline(ZelManipulator& part, bool on)
         view.EndRemoveRepsFromHighlight();
         std::exchange(shown, nullptr)->Destroy();
     }
-    if (!on || !part.GetRep()) return;
-    std::vector<ZelRep*> way{part.GetRep()};
-    while (way.back() != &m_scene && way.back()->GetRepParents(0)) way.push_back(way.back()->GetRepParents(0));
-    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
-    for (auto rep = way.rbegin(); rep != way.rend(); ++rep) path->AddRep(*rep, 1);
-    shown = new ZelVizBasePathElementRep(path.Get(), 1);
+    if (!on || !m_places[&part]) return;
+    shown = new ZelVizBasePathElementRep(m_places[&part].Get(), 1);
     view.AddRepForHighlight(shown);
 }
 
@@ -94,10 +103,12 @@ void Parts::AnalyseNotification(ZelCommand* from, ZelNotification* step)
 {
     auto& part = static_cast<ZelManipulator&>(*from);
     if (step->IsAKindOf(ZelPreactivate::MetaObject())) {
+        if (&part != m_selected) NotePlace(part, static_cast<ZelVueNotification&>(*step));
         Show(part, true);
     } else if (step->IsAKindOf(ZelEndPreactivate::MetaObject())) {
         Show(part, false);
     } else if (step->IsAKindOf(ZelActivate::MetaObject())) {
+        NotePlace(part, static_cast<ZelVueNotification&>(*step));
         Select(&part);
     } else if (const auto move = ZelRef<ZelBaseUnknown>::Take(
                    part.SendCommandSpecificObject(ZelTransformationNotification::ClassName(), step))) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/interaction/ZelManipulator.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "platform/framework/ZelSubscription.h"
 #include "platform/mathematics/ZelMathVector.h"
 
@@ -9,6 +10,7 @@
 
 class Zel3DBagRep;
 class ZelVizBasePathElementRep;
+class ZelVueNotification;
 
 // What the mouse does to the parts of a scene: the one under the pointer lights up, a click selects it, so that its
 // edges shine through all others, and a drag moves it over the screen. A click beside all parts selects none.
@@ -20,14 +22,15 @@ public:
 
 private:
     void OnActivation(const char*, void* step, ZelNotification*, void*, ZelCallback);
+    void NotePlace(ZelManipulator& part, const ZelVueNotification& step);
     void Select(ZelManipulator* part); // null: none
     void Show(ZelManipulator& part, bool isPointedAt);
     void Outline(ZelManipulator& part, bool on);
     void Move(ZelManipulator& part, const ZelMathVectorf& way); // in the scene
 
-    Zel3DBagRep& m_scene;
     ZelVizViewer& m_viewer;
     std::vector<ZelManipulator*> m_parts;
+    std::map<ZelManipulator*, ZelRef<ZelRepPath>> m_places; // where each was found: it may stand in several
     std::map<ZelManipulator*, ZelVizBasePathElementRep*> m_outlined;
     ZelManipulator* m_selected = nullptr;
     ZelSubscription m_activations;
