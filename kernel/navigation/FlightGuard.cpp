@@ -8,7 +8,7 @@
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/reps/Zel3DBagRep.h"
-#include "kernel/supports/ZelSupport.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -166,7 +166,8 @@ void FlightGuard::StayOutside(Step& step) const
 
 int FlightGuard::Touch(const ZelMathPointf& center, ZelMathVectorf& push)
 {
-    ZelCollisionRender render(ZelSupport::GetPlain());
+    const ZelSupport* const support = m_viewer.GetSupport();
+    ZelCollisionRender render(support ? *support : ZelSupport::GetPlain());
     render.SetRangeGainDevice(m_settings.bodyRadius, 1);
     render.SetPositionDevice(Zel4x4Matrix(center - ZelMathPointf()));
     render.BeginDraw(m_viewpoint);

@@ -1,15 +1,30 @@
 #include "kernel/picking/ZelCollisionRender.h"
 
+#include "kernel/clipping/VisKeptSpace.h"
+#include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
+#include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
+
+ZelCollisionRender::ZelCollisionRender(const ZelSupport& support) : ZelRepRender(support)
+{
+    m_viewMode = ZelViewDefault; // faces, also where the support shows lines alone
+}
 
 ZelCollisionRender::ZelCollisionRender(const ZelCollisionRender& parent)
-    : ZelRender(parent), m_center(parent.m_center), m_range(parent.m_range), m_toWorld(parent.m_toWorld)
+    : ZelRepRender(parent), m_center(parent.m_center), m_range(parent.m_range), m_toWorld(parent.m_toWorld),
+      m_kept(parent.m_kept)
 {
 }
 
@@ -36,7 +51,7 @@ ZelRender* ZelCollisionRender::PushMatrix(Zel4x4Matrix& matrix)
 
 void ZelCollisionRender::operator*=(const Zel4x4Matrix& matrix)
 {
-    ZelRender::operator*=(matrix);
+    ZelRepRender::operator*=(matrix);
     m_toWorld = matrix * m_toWorld;
 }
 
@@ -48,6 +63,67 @@ void ZelCollisionRender::PopMatrix(ZelRender* child)
     m_contacts.push += below.push;
     m_contacts.area += below.area;
     delete child;
+}
+
+// --- Cuts ---
+
+void ZelCollisionRender::BeginDraw(ZelViewpoint& viewpoint)
+{
+    m_kept = nullptr;
+    const bool isMain = viewpoint.Is3D() && static_cast<Zel3DViewpoint&>(viewpoint).IsMainViewpoint();
+    if (isMain && m_clippingPlaneCount > 0) KeepBefore(m_clippingPlaneCount, m_clippingPoints, m_clippingNormals);
+    ZelRepRender::BeginDraw(viewpoint);
+}
+
+void ZelCollisionRender::Keep(std::function<bool(const ZelMathPoint&)> holds)
+{
+    Zel4x4Matrix back;
+    m_toWorld.GetInvertedMatrix(back);
+    m_kept = std::make_shared<const Kept>(Kept{std::move(holds), back, m_kept});
+}
+
+bool ZelCollisionRender::IsCutAway(const ZelMathPoint& point) const
+{
+    const Kept* kept = m_kept.get();
+    while (kept && kept->holds(ZelMathPoint(kept->fromWorld * ZelMathPointf(point)))) kept = kept->outer.get();
+    return kept != nullptr;
+}
+
+void ZelCollisionRender::KeepBefore(int count, const float* points, const float* normals)
+{
+    const std::vector<float> through(points, points + 3 * count), kept(normals, normals + 3 * count);
+    Keep([=](const ZelMathPoint& point) {
+        for (size_t i = 0; i < kept.size(); i += 3)
+            if ((point.x - through[i]) * kept[i] + (point.y - through[i + 1]) * kept[i + 1] +
+                    (point.z - through[i + 2]) * kept[i + 2] <
+                0)
+                return false;
+        return true;
+    });
+}
+
+void ZelCollisionRender::AddClippingPlanes(float* record)
+{
+    const auto* const planes = reinterpret_cast<const ZelClippingPlaneRecord*>(record);
+    const int count = planes ? std::clamp(int(planes->count), 0, ZelClippingPlaneRecord::Capacity) : 0;
+    KeepBefore(count, count ? planes->points[0] : nullptr, count ? planes->normals[0] : nullptr);
+}
+
+void ZelCollisionRender::AddClippingSections(l_ZelVisClippingSectionsFilter* filter)
+{
+    const auto space = filter ? filter->GetKeptSpace() : nullptr;
+    Keep([=](const ZelMathPoint& point) { return !space || space->Contains(point); });
+}
+
+bool ZelCollisionRender::IsInBox(const Zel3DBoundingSphere& sphere) const
+{
+    const ZelMathPointf* const points = m_support->GetBoxPoints();
+    const ZelMathDirectionf* const outwards = m_support->GetBoxNormals();
+    Zel3DBoundingSphere inScene = sphere;
+    inScene *= m_toWorld;
+    for (int i = 0; m_support->GetBoxPlaneCount() == 6 && i < 6; ++i)
+        if ((inScene.center - points[i]) * outwards[i] > inScene.radius) return false;
+    return true;
 }
 
 // --- Culling ---
@@ -68,7 +144,7 @@ int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const float* c
 int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBoundingSphere& sphere, const ZelRep&,
                                    ZelGraphicMaterial*)
 {
-    return sphere.IsUnbounded() || Reaches(sphere.center, sphere.radius);
+    return sphere.IsUnbounded() || (Reaches(sphere.center, sphere.radius) && IsInBox(sphere));
 }
 
 // --- Surfaces ---
@@ -133,6 +209,7 @@ void ZelCollisionRender::TouchTriangle(const ZelMathPoint (&corners)[3])
     // The probe cuts a disc out of the plane.
     const double radius = std::sqrt(m_range * m_range - height * height);
     const ZelMathPoint middle = m_center - height * normal;
+    if (IsCutAway(middle)) return;
     const ZelMathDirection x(side), y(normal ^ x);
     const auto inPlane = [&](const ZelMathPoint& p) { return ZelMathVector2D((p - middle) * x, (p - middle) * y); };
     double area = 0;

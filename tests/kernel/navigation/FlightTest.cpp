@@ -115,6 +115,17 @@ TEST_P(Flight, WalksThroughWallsWithoutCollisions)
     EXPECT_GT(view.GetOrigin().x, 70);
 }
 
+TEST_P(Flight, GoesOnWhereWallsAreCutAway)
+{
+    const float point[] = {40, 0, 0}, kept[] = {-1, 0, 0};
+    viewer->AddClippingPlane(1, point, kept, 0);
+    view.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
+    zel::Flight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(0.5f);
+    for (int step = 0; step < 150; ++step) flight.Step();
+    EXPECT_GT(view.GetOrigin().x, 70);
+}
+
 TEST_P(Flight, StartsFromWhereTheViewIsToday)
 {
     const auto editor = ZelRef<Zel3DViewpointEditor>::Take(new Zel3DViewpointEditor("Editor", view));
