@@ -212,7 +212,9 @@ float ZelRender::Get3DModelSag(const Zel3DBoundingSphere& sphere)
 {
     UpdateViews();
     if (!m_3DViewpoint || !m_3DViewport || m_3DViewport->GetPlaneCount() == 0) return 0.1f;
-    const float depth = (m_3DViewpoint->GetOrigin() - sphere.center) * m_3DViewport->GetNormal(0);
+    float depth = (m_3DViewpoint->GetOrigin() - sphere.center) * m_3DViewport->GetNormal(0);
+    if (!m_3DViewpoint->IsPerspective()) // nothing gets smaller behind what one looks at
+        depth = std::min(depth, GetParallelDepth(*m_3DViewpoint));
     return m_sagModelSize * (depth + sphere.radius * (m_sagPixelSize * 0.5f - 1));
 }
 

@@ -1,8 +1,11 @@
 // Solids get coarser versions of themselves, and views take them from far away.
 #include "kernel/primitives/Zel3DFaceGP.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelComputeLODs.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
@@ -89,5 +92,42 @@ TEST(ZelComputeLODs, TakesNoMoreLevelsThanViewsUse)
     EXPECT_EQ(ZelComputeLODs(nullptr), 0);
     EXPECT_EQ(ZelComputeLODs(ball.get(), 12, ratios.data()), 1);
     EXPECT_LE(ball->NumberOfLODs(), 8);
+}
+
+// What a view allows a part of radius 1 to be off, in pixels.
+class AskingRep : public Zel3DRep {
+public:
+    AskingRep() { SetBoundingElement(Zel3DBoundingSphere({}, 1, 0)); }
+    void DrawShading(ZelRender& render, int) override
+    {
+        sag = render.Get3DModelSag(GetBoundingElement()) / render.GetPixelFromModelRatio(ZelMathPointf());
+    }
+    float sag = -1;
+};
+
+TEST(LevelsOfDetail, FollowTheSizeOnTheScreenInBothProjections)
+{
+    ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+    const auto view =
+        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1, 10000, ZelPerspective, 50));
+    support.AddViewpoint(view.Get(), 1);
+    auto* const bag = new Zel3DBagRep;
+    auto* const part = new AskingRep;
+    bag->AddChild(*part);
+    view->AddRep(bag);
+    const float allowed = support.GetModelSag();
+    for (const ZelProjectionType projection : {ZelParallel, ZelPerspective})
+        for (const float scale : {1.f, 0.1f})
+            for (const float distance : {50.f, 500.f, 5000.f}) {
+                view->SetProjectionType(projection);
+                bag->SetMatrix(Zel4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {0, distance, 0}));
+                ZelCullingRender render(support);
+                support.DrawWithRender(render, support.GetViewpoints());
+                view->ResetFilledDisplayLists();
+                EXPECT_NEAR(part->sag, allowed, 0.02 * allowed) << projection << " " << scale << " " << distance;
+            }
+    support.RemoveViewpoint(view.Get());
+    view->RemoveRep(bag);
+    bag->Destroy();
 }
 }
