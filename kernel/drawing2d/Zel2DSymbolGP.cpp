@@ -192,10 +192,8 @@ void Zel2DArrowSymbolGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* vi
 {
     const float norm = std::hypot(m_direction.x, m_direction.y);
     const float x = norm > 0 ? m_direction.x / norm : 1, y = norm > 0 ? m_direction.y / norm : 0;
-    const bool isOnScreen = viewport && viewport->IsAKindOf(Zel2DViewport::MetaObject());
-    const float length = isOnScreen ? GetDrawnSize(render, viewport) : m_size;
-    const float width = std::tan(m_angle);
-    const Pen pen{render, viewpoint, viewport, m_position, length, isOnScreen && m_sizeMode == 0};
+    const float length = GetDrawnSize(render, viewport), width = std::tan(m_angle);
+    const Pen pen{render, viewpoint, viewport, m_position, length, m_sizeMode == 0};
     // Both corners of the base around the tip; a second arrowhead has its tip on the base of the first.
     const auto corner = [&](float back, float side) {
         return ZelMathPoint2Df(-back * x + side * width * y, -back * y - side * width * x);

@@ -3,6 +3,7 @@
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DPerforatedPolygonRep.h"
 #include "kernel/drawing2d/Zel2DScissorBagRep.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/render/ShownBounds.h"
 #include "kernel/render/ZelCullingRender.h"
@@ -31,7 +32,12 @@ public:
     void PopMatrix(ZelRender*) override {}
     void Draw2DLine(Zel2DLineGP&) override { axes.push_back(m_matrix * ZelMathVectorf(1, 0, 0)); }
     void Draw2DPolygon(Zel2DPolygonGP&) override { ++polygons; }
+    void ImmediateDraw2DPolygon(const float* xy, int, int, int, const int*, const int*, const int*, TessFlag) override
+    {
+        widths.push_back(std::abs(xy[4] - xy[0])); // between the first and the third corner
+    }
     std::vector<ZelMathVectorf> axes;
+    std::vector<float> widths;
     int polygons = 0;
 
 private:
@@ -231,5 +237,29 @@ TEST_F(PlacedDrawings, ShowTheirAreasThroughPaths)
         rep->Destroy();
     }
     m_bag->Destroy();
+}
+
+TEST_F(PlacedDrawings, HaveArrowheadsThatKeepTheirSizeOnTheScreen)
+{
+    const float tip[] = {0, 0}, up[] = {0, 1}, spread = std::atan(0.5f); // as wide as it is long
+    m_bag->AddChild(*new Zel2DArrowSymbolRep(tip, up, 3, spread, FILLED_ARROW, 0));
+    m_bag->AddChild(*new Zel2DSymbolRep({0, 0}, 3, FILLED_SQUARE, 0));
+    auto* const rep = new Zel2DTo3DRep(m_bag, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    m_viewpoint->AddRep(rep);
+    std::vector<float> widths;
+    for (const float distance : {5.f, 500.f}) {
+        m_viewpoint->Set({0, 0, distance}, {0, 0, -1}, {1, 0, 0});
+        const std::unique_ptr<ZelCullingRender> culling(m_support.CreateCullingRender());
+        m_support.DrawWithRender(*culling, m_support.GetViewpoints());
+        PlaneDriver driver(m_support);
+        m_support.DrawWithRender(driver, m_support.GetViewpoints());
+        m_viewpoint->ResetFilledDisplayLists();
+        ASSERT_EQ(driver.widths.size(), 2u);
+        EXPECT_NEAR(driver.widths[0], driver.widths[1], 1e-4 * distance) << "as other symbols do";
+        widths.push_back(driver.widths[0]);
+    }
+    EXPECT_NEAR(widths[1], 100 * widths[0], 1e-3 * widths[1]);
+    m_viewpoint->RemoveRep(rep);
+    rep->Destroy();
 }
 }
