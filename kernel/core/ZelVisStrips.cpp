@@ -8,6 +8,7 @@
 #include <memory>
 #include <new>
 #include <numeric>
+#include <ranges>
 #include <type_traits>
 
 namespace {
@@ -56,6 +57,28 @@ template<class Look> int search(int count, const Look& look)
         if (answer == Probe::After) lo = middle;
         previous = middle;
         middle = lo + (hi - lo) / 2;
+    }
+    return -1;
+}
+
+// Among sorted records that agree in their first keys, one whose others are close; -1 when there is none.
+template<class T> int findClose(const T* values, int width, int first, int last, const T* wanted, T tolerance, int key)
+{
+    if (key == width) return first;
+    const auto skip = [&](int from, const auto& isBefore) {
+        const auto records = std::views::iota(from, last);
+        const auto isEarly = [&](int i) { return isBefore(values[ptrdiff_t(i) * width + key]); };
+        return from + int(std::ranges::partition_point(records, isEarly) - records.begin());
+    };
+    const T aim = wanted[key];
+    first = skip(first, [&](T value) { return value < aim && !isClose(aim, value, tolerance); });
+    while (first < last) {
+        const T value = values[ptrdiff_t(first) * width + key];
+        if (!areClose(&aim, &value, 1, tolerance)) break;
+        const int next = std::max(skip(first, [&](T other) { return other <= value; }), first + 1);
+        const int found = findClose(values, width, first, next, wanted, tolerance, key + 1);
+        if (found >= 0) return found;
+        first = next;
     }
     return -1;
 }
@@ -132,8 +155,8 @@ template<class T> int SingleSearch(T* values, int count, T value, T tolerance)
 
 template<class T> int MultipleSearch(T* values, int width, int total, T* wanted, T tolerance)
 {
-    if (!values || width < 1) return -1;
-    const int found = search(total / width, [&](int i) {
+    if (!values || width < 1 || total < width) return -1;
+    int found = search(total / width, [&](int i) {
         const T* const record = values + ptrdiff_t(i) * width;
         if (areClose<T>(wanted, record, width, tolerance)) return Probe::Found;
         // The tolerance decides the match, the exact keys the way.
@@ -143,6 +166,8 @@ template<class T> int MultipleSearch(T* values, int width, int total, T* wanted,
         }
         return Probe::Nowhere;
     });
+    // A key that is slightly off leads past records that are close.
+    if (found < 0) found = findClose<T>(values, width, 0, total / width, wanted, tolerance, 0);
     return found < 0 ? -1 : found * width;
 }
 

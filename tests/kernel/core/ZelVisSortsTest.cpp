@@ -225,5 +225,9 @@ TEST(ZelVisStrips, SearchesAnswerAPlaceOrNone)
     EXPECT_EQ(MultipleSearch(records, 2, 7, middle, 0), 2);
     EXPECT_EQ(MultipleSearch(records, 2, 7, none, 0), -1);
     EXPECT_EQ(MultipleSearch(records, 2, 7, beyond, 0), -1);
+
+    float points[] = {0.9999f, 5, 1, 0, 1.0001f, 3}, near[][2] = {{1, 5}, {1, 0}, {1, 3}, {1, 4}, {2, 3}};
+    const int places[] = {0, 2, 4, -1, -1};
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(MultipleSearch(points, 2, 6, near[i], 0.001f), places[i]) << i;
 }
 }
