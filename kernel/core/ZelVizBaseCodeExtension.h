@@ -16,7 +16,7 @@ class ZelVizBaseCodeExtension : public ZelVizBaseIUnknown {
 
     ~ZelVizBaseCodeExtension() override;
     uint32_t Release() override;
-    virtual ZelVizBaseCodeExtensionID* GetID() = 0;
+    virtual ZelVizBaseCodeExtensionID* GetID() = 0; // what it implements and whom it serves; protocols use GetIDFor
 
     void* GetImpl(); // the object that the calling thread asked for last, as the pointer that GetExt took
     void SetImpl(void* impl);
@@ -30,6 +30,10 @@ class ZelVizBaseCodeExtension : public ZelVizBaseIUnknown {
                                            ZelBaseUnknown* object);
     static ZelVizBaseCodeExtension* GetExt(const ZelVizBaseCodeExtensionID* protocol, ZelVizBaseIUnknown* object);
     static ZelVizBaseCodeExtension* GetExt(const ZelVizBaseCodeExtensionID* protocol, ZelBaseUnknown* object);
+
+protected:
+    // The record that it was made for, or the protocol's for one that was made without.
+    ZelVizBaseCodeExtensionID* GetIDFor(ZelVizBaseCodeExtensionID& protocol) { return m_record ? m_record : &protocol; }
 
 private:
     struct Asked {

@@ -13,7 +13,7 @@ class ZelProtocolHLRPlaneView : public ZelVizBaseCodeExtension {
     ZEL_CLASS(ZelProtocolHLRPlaneView, ZelVizBaseCodeExtension)
     inline static ZelVizBaseCodeExtensionID _ZelProtocolHLRPlaneViewID{nullptr, nullptr, "ZelProtocolHLRPlaneView",
                                                                        nullptr};
-    ZelVizBaseCodeExtensionID* GetID() override { return &_ZelProtocolHLRPlaneViewID; }
+    ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(_ZelProtocolHLRPlaneViewID); }
 
     virtual ZelHLRPlaneView* CreateHLRPlaneView() = 0; // for the caller to delete; null: not for this rep
 };

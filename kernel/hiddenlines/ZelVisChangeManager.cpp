@@ -28,4 +28,4 @@ ZelVisChangeManager::~ZelVisChangeManager()
     s_hasEnded = true;
 }
 
-ZelVizBaseCodeExtensionID* ZelVisChangeManager::GetID() { return &s_protocol; }
+ZelVizBaseCodeExtensionID* ZelVisChangeManager::GetID() { return GetIDFor(s_protocol); }

@@ -39,7 +39,7 @@ class ZelProtocolAlternateRepProvider : public ZelVizBaseCodeExtension {
     ZEL_CLASS(ZelProtocolAlternateRepProvider, ZelVizBaseCodeExtension)
     inline static ZelVizBaseCodeExtensionID _ZelProtocolAlternateRepProviderID{
         nullptr, nullptr, "ZelProtocolAlternateRepProvider", nullptr};
-    ZelVizBaseCodeExtensionID* GetID() override { return &_ZelProtocolAlternateRepProviderID; }
+    ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(_ZelProtocolAlternateRepProviderID); }
     virtual ZelRep* BuildAternateRep() { return BuildRep(); }
 
 protected:

@@ -11,7 +11,7 @@ class ZelVizUVRStreamOptions;
 class ZelProtocolUVRStream : public ZelVizBaseCodeExtension {
     ZEL_CLASS(ZelProtocolUVRStream, ZelVizBaseCodeExtension)
     inline static ZelVizBaseCodeExtensionID _ZelProtocolUVRStreamID{nullptr, nullptr, "ZelProtocolUVRStream", nullptr};
-    ZelVizBaseCodeExtensionID* GetID() override { return &_ZelProtocolUVRStreamID; }
+    ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(_ZelProtocolUVRStreamID); }
 
     // The rep that the extension was asked for; behind its class tag unless tag is 0.
     virtual HRESULT Stream(ZelStreamer& streamer, ZelVizUVRStreamOptions& options, int tag) = 0;

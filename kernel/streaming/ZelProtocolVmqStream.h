@@ -12,7 +12,7 @@ class ZelWQSSetting;
 class ZelProtocolVmqStream : public ZelVizBaseCodeExtension {
     ZEL_CLASS(ZelProtocolVmqStream, ZelVizBaseCodeExtension)
     inline static ZelVizBaseCodeExtensionID _ZelProtocolVmqStreamID{nullptr, nullptr, "ZelProtocolVmqStream", nullptr};
-    ZelVizBaseCodeExtensionID* GetID() override { return &_ZelProtocolVmqStreamID; }
+    ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(_ZelProtocolVmqStreamID); }
 
     // The object that the extension was asked for; a rep with its class tag and all that lies below it. S_FALSE: what
     // has no form in files was left out.

@@ -14,7 +14,7 @@ class ZelVizXMLStreamer;
 class ZelProtocolXMLStream : public ZelVizBaseCodeExtension {
     ZEL_CLASS(ZelProtocolXMLStream, ZelVizBaseCodeExtension)
     inline static ZelVizBaseCodeExtensionID _ZelProtocolXMLStreamID{nullptr, nullptr, "ZelProtocolXMLStream", nullptr};
-    ZelVizBaseCodeExtensionID* GetID() override { return &_ZelProtocolXMLStreamID; }
+    ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(_ZelProtocolXMLStreamID); }
 
     // Who writes a rep, and who reads a class; null for what XML has no form for.
     static ZelRef<ZelProtocolXMLStream> Find(ZelRep& rep);

@@ -8,12 +8,13 @@
 namespace {
 
 int s_alive = 0;
+ZelVizBaseCodeExtensionID s_protocol(nullptr, nullptr, "TestWriting", nullptr);
 
 class Writer : public ZelVizBaseCodeExtension {
 public:
     Writer() { ++s_alive; }
     ~Writer() override { --s_alive; }
-    ZelVizBaseCodeExtensionID* GetID() override { return nullptr; }
+    ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(s_protocol); }
     static ZelVizBaseCodeExtension* Create() { return new Writer; }
 };
 
@@ -28,8 +29,6 @@ class TestShape : public ZelBaseUnknown {
 class TestCircle : public TestShape {
     ZEL_CLASS(TestCircle, TestShape)
 };
-
-const ZelVizBaseCodeExtensionID s_protocol(nullptr, nullptr, "TestWriting", nullptr);
 
 using Extension = ZelRef<ZelVizBaseCodeExtension>;
 template<class... Asked> Extension getExt(Asked... asked)
@@ -47,6 +46,7 @@ TEST(ZelVizBaseCodeExtension, HoldersShareOneObjectUntilTheLastReleasesIt)
         ASSERT_TRUE(first);
         EXPECT_EQ(first.Get(), second.Get());
         EXPECT_EQ(s_alive, 1);
+        EXPECT_EQ(first->GetID(), &record) << "it says whom it serves";
     }
     EXPECT_EQ(s_alive, 0);
     EXPECT_TRUE(getExt("TestShape")); // a new one
