@@ -3,6 +3,7 @@
 #include "kernel/fonts/ZelBezierGlyph.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 
 #include <ft2build.h>
@@ -56,8 +57,9 @@ Face OpenFace(const FontFile& file, int number)
 constexpr float unit = 64; // FreeType counts in parts of a pixel
 }
 
-FontFace::FontFace(const std::string& path, int number, ZelFontErrorId damage)
-    : m_path(path), m_damage(damage), m_file(FontFile::Share(path)), m_face(OpenFace(*m_file, number))
+FontFace::FontFace(const std::string& path, int number, ZelFontErrorId damage, ZelFontErrorId glyphDamage)
+    : m_path(path), m_damage(damage), m_glyphDamage(glyphDamage), m_file(FontFile::Share(path)),
+      m_face(OpenFace(*m_file, number))
 {
     Check(m_face != nullptr);
 }
@@ -87,7 +89,12 @@ void FontFace::SetUnits(int count)
 FontFace::Extents FontFace::LoadOutline(int glyph, ZelBezierGlyph& outline) const
 {
     constexpr int mode = FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
-    Check(WithMemory([&] { return FT_Load_Glyph(Get(), FT_UInt(glyph), mode); }) == 0);
+    if (WithMemory([&] { return FT_Load_Glyph(Get(), FT_UInt(glyph), mode); })) {
+        char name[64] = "";
+        if (FT_Get_Glyph_Name(Get(), FT_UInt(glyph), name, sizeof name))
+            std::snprintf(name, sizeof name, "%d", glyph); // the font has no names for them
+        ZelThrowFontError(m_glyphDamage, GetPath(), name);
+    }
     using Glyph = ZelBezierGlyph;
     static constexpr auto place = [](const FT_Vector* v) {
         return Glyph::Point{float(v->x) / unit, float(v->y) / unit};

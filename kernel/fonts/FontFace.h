@@ -24,8 +24,9 @@ template<class Call> auto WithMemory(Call&& call)
 // A face of a font file, which FreeType reads. Under ZelFont::Lock
 class FontFace {
 public:
-    // Throws when the file can't be read, and the given error when what it holds is damaged.
-    FontFace(const std::string& path, int number, ZelFontErrorId damage = FoInNotReadable);
+    // Throws when the file can't be read, and the given errors when what it holds, or a glyph alone, is damaged.
+    FontFace(const std::string& path, int number, ZelFontErrorId damage = FoInNotReadable,
+             ZelFontErrorId glyphDamage = FoInNotReadable);
     static int GetCount(const std::string& path); // 1 for anything but a sound collection
 
     FT_FaceRec_* Get() const { return m_face.get(); }
@@ -42,7 +43,7 @@ private:
     void Check(bool isSound) const;
 
     const std::string m_path;
-    const ZelFontErrorId m_damage;
+    const ZelFontErrorId m_damage, m_glyphDamage;
     const std::shared_ptr<const FontFile> m_file; // FreeType reads in it
     const std::unique_ptr<FT_FaceRec_, int (*)(FT_FaceRec_*)> m_face;
 };

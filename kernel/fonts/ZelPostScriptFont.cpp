@@ -15,7 +15,7 @@
 using namespace zel;
 
 ZelPostScriptFont::ZelPostScriptFont(const FontRecord& record, const char* format)
-    : ZelOutlineFont(record), m_face(record.path, 0, FoInType1FontReading)
+    : ZelOutlineFont(record), m_face(record.path, 0, FoInType1FontReading, FoInBadPushPopFlow)
 {
     const char* const found = FT_Get_Font_Format(m_face.Get());
     if (!found || std::strcmp(found, format) != 0) ZelThrowFontError(FoInType1FontReading, GetPath());

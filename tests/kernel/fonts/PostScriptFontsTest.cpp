@@ -287,6 +287,22 @@ TEST_F(PostScriptFonts, TheSameFamiliesLookTheSameInBothFormats)
     }
 }
 
+TEST_F(PostScriptFonts, ADamagedCharacterIsNamed)
+{
+    size_t number = 0; // of the program; "b" has the last one
+    m_folder.Write("PostScript/Small.pfa", MakeType1([&](std::string& code) {
+                       if (++number == subroutines.size() + characters.size()) code = Assemble("77 callsubr");
+                   }));
+    m_folder.Write("PostScript/Small.afm", metrics);
+    ZelFont::sResetEnvironment();
+    ZelFont* const font = GetFont("Small.pfa");
+    ASSERT_NE(font, nullptr);
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(font->HasCharacter('a'));
+    EXPECT_FALSE(font->HasCharacter('b'));
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Small.pfa Type 1 font, b Char"), std::string::npos);
+}
+
 TEST_F(PostScriptFonts, DamagedFilesAreRefusedOrDrawn)
 {
     m_folder.Write("PostScript/Uni.cmap", MakeMap("UniSmall-H", 3, "1 begincidrange\n<0061> <0069> 1\nendcidrange\n"));
