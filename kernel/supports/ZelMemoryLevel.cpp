@@ -1,6 +1,8 @@
 #include "kernel/supports/ZelMemoryLevel.h"
 
 #include <atomic>
+#include <cstdio>
+#include <memory>
 
 #include <unistd.h>
 
@@ -17,10 +19,22 @@ bool CountDown()
     return calls > 0;
 }
 
+// What programs could still have. The system keeps files in memory, which it gives back when somebody needs that.
+long GetAvailablePages()
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen("/proc/meminfo", "r"), std::fclose);
+    char line[128];
+    while (file && std::fgets(line, sizeof line, file.get())) {
+        long kilobytes = 0;
+        if (std::sscanf(line, "MemAvailable: %ld", &kilobytes) == 1) return kilobytes / (sysconf(_SC_PAGESIZE) / 1024);
+    }
+    return sysconf(_SC_AVPHYS_PAGES);
+}
+
 void Measure()
 {
     static const long total = sysconf(_SC_PHYS_PAGES);
-    const long free = sysconf(_SC_AVPHYS_PAGES);
+    const long free = GetAvailablePages();
     const int level = free > total / 2 ? 0 : free > total / 4 ? 1 : free > total / 8 ? 2 : 3;
     constexpr int calls[] = {1000, 100, 10, 10};
     s_level = level;
