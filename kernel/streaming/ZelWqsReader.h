@@ -68,7 +68,7 @@ ZelRep* ReadOldWqs(const char* name, ZelSettingWqs);
 
 void ZelForceWqsLibraryLoading(int kind); // 0: the library for old files, else that of rep streams
 
-// 1: a scene file; 0: another one; -1: nothing that could be read.
+// 1: a scene file; 0: another one; -1: nothing that could be read, or a web address.
 int ZelCheckWqsType(const char* name);
 int ZelCheckWqsType(const char* buffer, int size);
 // The description of a file without containers, and the size of what follows its first byte, or -1.

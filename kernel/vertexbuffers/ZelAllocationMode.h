@@ -1,7 +1,7 @@
 #pragma once
 
-// What a face or a vertex buffer does with the arrays it is given: copy them, or take them over and free them. Without
-// any bit it borrows everything; a face then lies on a shared buffer.
+// What a face or a vertex buffer does with the arrays it is given: copy them, or take them over and free them. With any
+// bit, what isn't copied is taken over. Without one it borrows everything; a face then lies on a shared buffer.
 enum ZelAllocationMode : int {
     ZelBorrowAll = 0,
     ZelCopyVertices = 0x01, // and their UV parameters
