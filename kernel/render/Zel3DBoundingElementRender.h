@@ -8,12 +8,14 @@
 class Zel3DBoundingElementRender : public ZelCullingRender {
 public:
     using ZelCullingRender::ZelCullingRender;
-    // In the frame of the scene; empty when there is nothing. Of each assembly with something in the box, the whole.
+    // In the frame of the scene; empty when there is nothing. Of each assembly with something in the box, the whole but
+    // for the parts that filters leave out.
     const Zel3DBoundingSphere& GetBoundingElement() const { return m_sphere; }
 
     using ZelCullingRender::DrawRepresentation;
     int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
     int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
+    int FilterRepresentation(ZelRep& rep) override;
     using ZelCullingRender::IsToSmall;
     int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
 
@@ -39,7 +41,13 @@ public:
     void AddInstance(ZelRep*) override { m_isSeen = true; } // drawn without its hidden lines
 
 private:
+    struct Assembly {
+        bool isSeenAround;         // something of the one around it
+        Zel3DBoundingSphere shown; // of its parts
+        bool isFiltered = false;   // one of them
+    };
     Zel3DBoundingSphere m_sphere;
-    bool m_isSeen = false;          // something of the innermost assembly, or of the rep that is in none
-    std::vector<bool> m_seenAround; // of those around it
+    bool m_isSeen = false; // something of the innermost assembly, or of the rep that is in none
+    bool m_isFiltered = false;
+    std::vector<Assembly> m_assemblies; // that the walk is in
 };

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
 #include "kernel/images/ZelPixelImage.h"
@@ -14,6 +15,7 @@
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -1064,7 +1066,15 @@ TEST_F(Viewers, ReframeOnWhatTheirBoxHolds)
     for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{makeLine(0), makeLine(10), part}) assembly->AddChild(*rep);
     part->AddChild(*makeLine(10));
     part->SetMatrix(Zel4x4Matrix(ZelMathVectorf(10, 0, 0))); // it lies at 20
-    Zel3DRep* const scene[] = {alone, small, assembly};
+    auto* const layered = new Zel3DFilterBagRep;
+    auto* const off = makeLine(9000);
+    for (Zel3DRep* rep : {makeLine(5000), off}) layered->AddChild(*rep);
+    unsigned char visible[1024];
+    std::fill_n(visible, 1024, 1);
+    off->SetLayerNumber(7);
+    visible[7] = 0;
+    layered->AddFilter(ZelRef<ZelVisFilter>::Take(ZelVisLayerFilter::Create(visible, ZelVisFilterUnite)).Get());
+    Zel3DRep* const scene[] = {alone, small, assembly, layered};
     for (Zel3DRep* rep : scene) viewer->AddRep(rep);
 
     Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
@@ -1078,9 +1088,10 @@ TEST_F(Viewers, ReframeOnWhatTheirBoxHolds)
     const struct {
         const char* what;
         float x, size, target;
-    } cases[] = {{"a rep in no assembly", -50, 3, -50},     {"one that the view before doesn't show", 500, 3, 500},
-                 {"nothing: the view stays", 200, 20, 500}, {"an assembly, by its first part", 0, 3, 10},
-                 {"a part in its own place", 20, 3, 20},    {"all", 0, 1000, 225}};
+    } cases[] = {{"a rep in no assembly", -50, 3, -50},         {"one that the view before doesn't show", 500, 3, 500},
+                 {"nothing: the view stays", 200, 20, 500},     {"an assembly, by its first part", 0, 3, 10},
+                 {"a part in its own place", 20, 3, 20},        {"all", 0, 1000, 225},
+                 {"without a layer that is off", 5000, 3, 5000}};
     for (const auto& c : cases) EXPECT_NEAR(lookAt(c.x, c.size), c.target, 0.5) << c.what;
 
     viewer->RemoveCullingBox();
