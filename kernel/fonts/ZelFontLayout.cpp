@@ -157,6 +157,130 @@ void ZelFont::Place(int count, const unsigned short* codes, const Set& set, cons
 
 // --- Boxes ---
 
+namespace {
+using Box = Zel2DGeomTextBoundingBox;
+
+// Leads to places in a text: along its base line, then up.
+struct Axes {
+    explicit Axes(const Set& set) : along(set.orientationAngle), up(set.upAngle) {}
+    void Move(const float* from, float alongLine, float upwards, float* to) const
+    {
+        to[0] = from[0] + alongLine * along.x + upwards * up.x;
+        to[1] = from[1] + alongLine * along.y + upwards * up.y;
+    }
+    const Direction along, up;
+};
+
+// How long and how high the text is.
+template<class Characters> void Measure(const Characters& characters, const Set& set, short capHeight, Box& box)
+{
+    float total = 0, top = 0, bottom = 0, halfWidth = 0;
+    bool isBlank = true; // so far: blanks have no height of their own
+    for (const auto& c : characters) {
+        total += c.gap + c.advance;
+        halfWidth = std::max(halfWidth, float(c.right - c.left) / 2 * set.horizontalScale);
+        if (c.glyph && c.glyph->isBlank) continue;
+        top = isBlank ? float(c.top) * set.scale : std::max(top, float(c.top) * set.scale);
+        bottom = isBlank ? float(c.bottom) * set.scale : std::min(bottom, float(c.bottom) * set.scale);
+        isBlank = false;
+    }
+    if (IsVertical(set)) {
+        const bool isDown = set.path == Set::TopToBottom;
+        const auto &lowest = isDown ? characters.back() : characters.front(),
+                   &highest = isDown ? characters.front() : characters.back();
+        box.length = 2 * halfWidth;
+        box.bottom = float(lowest.bottom) * set.scale;
+        box.top = box.bottom + total;
+        box.capLine = box.top - float(highest.top - capHeight) * set.scale;
+        box.extent = total;
+    } else {
+        box.length = total;
+        box.bottom = bottom;
+        box.top = top;
+        box.capLine = set.height;
+        box.extent = top - bottom;
+    }
+    box.middle = (box.bottom + box.top) / 2;
+}
+
+// Where the base line begins, so that the anchor lies at the text's position.
+void PlaceOrigin(const Set& set, const Axes& axes, Box& box)
+{
+    const bool isDown = set.path == Set::TopToBottom;
+    const float begin = IsVertical(set) ? 1 : set.path == Set::RightToLeft ? 2 : 0; // in halves of the length
+    const float anchor = set.horizontalAnchor == Set::Centre ? 1 : set.horizontalAnchor == Set::Right ? 2 : 0;
+    float up = 0;
+    switch (set.verticalAnchor) {
+    case Set::Top: up = isDown ? 0 : -box.top; break;
+    case Set::CapLine: up = isDown ? box.top - box.capLine : -box.capLine; break;
+    case Set::Middle: up = isDown ? box.extent / 2 : -box.middle; break;
+    case Set::Bottom: up = isDown ? box.extent : -box.bottom; break;
+    default: up = isDown ? box.top : 0;
+    }
+    axes.Move(set.position, (begin - anchor) * box.length / 2, up, box.origin);
+}
+
+// Three lines along the text, through the middles of the gaps between its characters.
+template<class Characters> void MakeLines(const Characters& characters, const Set& set, const Axes& axes,
+                                          const Box& box, std::vector<float>* lines)
+{
+    const Direction path = GetPathDirection(set);
+    const float heights[] = {box.bottom, box.middle, box.top};
+    for (int k = 0; k < 3; ++k) {
+        float start[2];
+        if (IsVertical(set))
+            axes.Move(box.origin, float(k - 1) * box.length / 2, set.path == Set::TopToBottom ? 0 : box.bottom, start);
+        else
+            axes.Move(box.origin, 0, heights[k], start);
+        const auto add = [&](float distance) {
+            lines[k].push_back(start[0] + distance * path.x);
+            lines[k].push_back(start[1] + distance * path.y);
+        };
+        lines[k].clear();
+        float distance = 0;
+        for (const auto& c : characters) {
+            add(distance + c.gap / 2);
+            distance += c.gap + c.advance;
+        }
+        add(distance);
+    }
+}
+
+// Around the ends of both outer lines.
+Zel2DBoundingBox MakeBox(const std::vector<float>* lines)
+{
+    float low[2] = {lines[0][0], lines[0][1]}, high[2] = {low[0], low[1]};
+    for (const auto* line : {&lines[0], &lines[2]})
+        for (const float* end : {line->data(), line->data() + line->size() - 2})
+            for (int i = 0; i < 2; ++i) {
+                low[i] = std::min(low[i], end[i]);
+                high[i] = std::max(high[i], end[i]);
+            }
+    return Zel2DBoundingBox(low[0], high[0], low[1], high[1]);
+}
+
+void MakeFrame(const Set& set, const Axes& axes, Box& box)
+{
+    const float length = box.length;
+    float corners[4][2]; // along the text, then up
+    if (IsVertical(set)) {
+        const bool isDown = set.path == Set::TopToBottom;
+        const float begin = isDown ? 0 : box.bottom, end = isDown ? -box.extent : box.bottom + box.extent;
+        axes.Move(box.origin, length / 2, begin, corners[0]);
+        axes.Move(box.origin, length / 2, end, corners[1]);
+        axes.Move(box.origin, -length / 2, end, corners[2]);
+        axes.Move(box.origin, -length / 2, begin, corners[3]);
+    } else {
+        const float end = set.path == Set::RightToLeft ? -length : length;
+        axes.Move(box.origin, 0, 0, corners[0]);
+        axes.Move(box.origin, end, 0, corners[1]);
+        axes.Move(box.origin, end, box.capLine, corners[2]);
+        axes.Move(box.origin, 0, box.capLine, corners[3]);
+    }
+    for (int i = 0; i < 5; ++i) std::copy_n(corners[i % 4], 2, box.frame + 2 * i);
+}
+}
+
 void ZelFont::Compute2DGeomTextBoundingBox(const ZelUnicodeString& text, const Set& set, Zel2DGeomTextBoundingBox& box)
 {
     Compute2DGeomTextBoundingBox(text.GetLengthInChar(), text.ConvertToUCChar(), set, box, nullptr);
@@ -178,103 +302,21 @@ void ZelFont::Compute2DGeomTextBoundingBox(int count, const unsigned short* code
     }
 
     const std::vector<Character> characters = MeasureCharacters(count, codes, set);
-    const Character &first = characters.front(), &last = characters.back();
-    const bool vertical = IsVertical(set);
-    float total = 0, top = 0, bottom = 0, halfWidth = 0;
-    bool isBlank = true; // so far: blanks have no height of their own
-    for (const Character& c : characters) {
-        total += c.gap + c.advance;
-        halfWidth = std::max(halfWidth, float(c.right - c.left) / 2 * set.horizontalScale);
-        if (c.glyph && c.glyph->isBlank) continue;
-        top = isBlank ? float(c.top) * set.scale : std::max(top, float(c.top) * set.scale);
-        bottom = isBlank ? float(c.bottom) * set.scale : std::min(bottom, float(c.bottom) * set.scale);
-        isBlank = false;
-    }
-    if (vertical) {
-        const Character &lowest = set.path == Set::TopToBottom ? last : first,
-                        &highest = &lowest == &last ? first : last;
-        box.length = 2 * halfWidth;
-        box.bottom = float(lowest.bottom) * set.scale;
-        box.top = box.bottom + total;
-        box.capLine = box.top - float(highest.top - m_capHeight) * set.scale;
-        box.extent = total;
-    } else {
-        box.length = total;
-        box.bottom = bottom;
-        box.top = top;
-        box.capLine = set.height;
-        box.extent = top - bottom;
-    }
-    box.middle = (box.bottom + box.top) / 2;
+    const Axes axes(set);
+    Measure(characters, set, m_capHeight, box);
     box.orientationAngle = set.orientationAngle;
     box.upAngle = set.upAngle;
-
-    // Anchors
-    const float length = box.length;
-    float along = 0, up = 0;
-    const int side = set.horizontalAnchor == Set::Centre ? 1 : set.horizontalAnchor == Set::Right ? 2 : 0;
-    along = (vertical ? 1 - float(side) : set.path == Set::RightToLeft ? 2 - float(side) : -float(side)) * length / 2;
-    const bool down = set.path == Set::TopToBottom;
-    switch (set.verticalAnchor) {
-    case Set::Top: up = down ? 0 : -box.top; break;
-    case Set::CapLine: up = down ? box.top - box.capLine : -box.capLine; break;
-    case Set::Middle: up = down ? box.extent / 2 : -box.middle; break;
-    case Set::Bottom: up = down ? box.extent : -box.bottom; break;
-    default: up = down ? box.top : 0;
-    }
-    const Direction o(set.orientationAngle), u(set.upAngle), path = GetPathDirection(set);
-    const auto at = [&](const float* from, float alongO, float alongU, float* to) {
-        to[0] = from[0] + alongO * o.x + alongU * u.x;
-        to[1] = from[1] + alongO * o.y + alongU * u.y;
-    };
-    at(set.position, along, up, box.origin);
-    const float lead = set.path == Set::BottomToTop ? 0 : GetLead(first, set);
+    PlaceOrigin(set, axes, box);
+    const Direction path = GetPathDirection(set);
+    const float lead = set.path == Set::BottomToTop ? 0 : GetLead(characters.front(), set);
     box.start[0] = box.origin[0] + lead * path.x;
     box.start[1] = box.origin[1] + lead * path.y;
 
-    // Lines
     std::vector<float> own[3];
-    std::vector<float>* const line = lines ? lines : own;
-    for (int k = 0; k < 3; ++k) {
-        line[k].clear();
-        float p[2];
-        if (vertical)
-            at(box.origin, float(k - 1) * halfWidth, down ? 0 : box.bottom, p);
-        else
-            at(box.origin, 0, k == 0 ? box.bottom : k == 1 ? box.middle : box.top, p);
-        float distance = 0;
-        for (int i = 0; i <= count; ++i) {
-            if (i > 0) distance += characters[size_t(i) - 1].gap + characters[size_t(i) - 1].advance;
-            const float halfGap = i > 0 && i < count ? characters[size_t(i)].gap / 2 : 0;
-            line[k].push_back(p[0] + (distance + halfGap) * path.x);
-            line[k].push_back(p[1] + (distance + halfGap) * path.y);
-        }
-    }
-
-    // The box around both outer lines, and the frame
-    float low[2] = {line[0][0], line[0][1]}, high[2] = {low[0], low[1]};
-    for (const auto* side : {&line[0], &line[2]})
-        for (const float* end : {side->data(), side->data() + 2 * count})
-            for (int i = 0; i < 2; ++i) {
-                low[i] = std::min(low[i], end[i]);
-                high[i] = std::max(high[i], end[i]);
-            }
-    box.box = Zel2DBoundingBox(low[0], high[0], low[1], high[1]);
-    float corners[4][2]; // along the text, then up
-    if (vertical) {
-        const float begin = down ? 0 : box.bottom, end = down ? -box.extent : box.bottom + box.extent;
-        at(box.origin, length / 2, begin, corners[0]);
-        at(box.origin, length / 2, end, corners[1]);
-        at(box.origin, -length / 2, end, corners[2]);
-        at(box.origin, -length / 2, begin, corners[3]);
-    } else {
-        const float end = set.path == Set::RightToLeft ? -length : length;
-        at(box.origin, 0, 0, corners[0]);
-        at(box.origin, end, 0, corners[1]);
-        at(box.origin, end, box.capLine, corners[2]);
-        at(box.origin, 0, box.capLine, corners[3]);
-    }
-    for (int i = 0; i < 5; ++i) std::copy_n(corners[i % 4], 2, box.frame + 2 * i);
+    if (!lines) lines = own;
+    MakeLines(characters, set, axes, box, lines);
+    box.box = MakeBox(lines);
+    MakeFrame(set, axes, box);
 }
 
 void ZelFont::ComputeTextApplicativeMetrics(int& first, int& last, std::vector<float>& lineA, std::vector<float>& lineB,
