@@ -10,7 +10,8 @@ class ZelVizVoxelRep : public Zel3DCustomRep {
     ZelVizVoxelRep(const ZelMathPointf& origin, int size, std::vector<zel::VizVoxelLevel> levels);
     ZelVizVoxelGP* GetVoxels() const { return static_cast<ZelVizVoxelGP*>(GetGP(0)); }
 
-    // The tree has the colour of the rep.
+    // The tree has the colour of the rep. When that is transparent, the sides between cubes show, too, and soon hide
+    // what lies behind.
     void SetGraphicAttributes(const ZelGraphicAttributeSet& set) override;
     void SetColor(unsigned int index) override;
     void SetColorRGBA(unsigned int r, unsigned int g, unsigned int b, unsigned int a) override;
