@@ -31,10 +31,10 @@ bool VisibleSpace::HasAll(const ZelMathPointf& center, float radius) const
     return !kept;
 }
 
-bool VisibleSpace::HasPlace(const ZelMathPointf& place) const
+bool VisibleSpace::HasPlace(const ZelMathPointf& place, float slack) const
 {
     const Kept* kept = m_innermost.get();
-    while (kept && (kept->kind == Scissor || kept->Holds(place, 0))) kept = kept->outer.get();
+    while (kept && (kept->kind == Scissor || kept->Holds(place, -slack))) kept = kept->outer.get();
     return !kept;
 }
 

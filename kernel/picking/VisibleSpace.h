@@ -36,7 +36,7 @@ public:
     bool HasAll(const ZelMathPointf& center, float radius) const;  // surely
     bool HasNone(const ZelMathPointf& center, float radius) const; // surely
     // What has a size on the screen is seen whole where its place is, but for scissors.
-    bool HasPlace(const ZelMathPointf& place) const;
+    bool HasPlace(const ZelMathPointf& place, float slack) const;
     VisibleSpace GetScissors() const;
     // Where a segment enters what is seen through such cuts, in order.
     struct Entry {

@@ -107,6 +107,7 @@ class ZelPickingRender : public ZelRepRender {
     static void UVFacePickingCB(void* render, ZelRefinementEngine::MeshCBData& mesh);
     static void UVEdgePickingCB(void* render, ZelRefinementEngine::BarsCBData& bars);
     void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol) override;
+    void Draw3DLine(Zel3DLineGP& line) override;
     void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag) override;
     void ImmediateDraw3DAnnotationText(const float* xyz, const ZelUnicodeString& text, ZelAnchorPoint anchor,
                                        float size, int option) override;

@@ -24,7 +24,8 @@ void ZelPickingRender::PickBox(const float* anchor, const ScreenBox& box, bool i
     if (!IsIn2D()) {
         const float square = through.direction.SquareNorm();
         depth = square > 0 ? through.direction * (place - through.nearPoint) / square : -1;
-        if (depth < 0 || depth > 1 || !m_seen.HasPlace(m_path->GetMatrix() * place)) return;
+        if (depth < 0 || depth > 1) return;
+        if (!m_seen.HasPlace(m_path->GetMatrix() * place, GetMargin(&place, 1).slack)) return;
     }
     const float left = std::floor(pixel.x + 0.01f) + float(box.x);
     const float bottom = m_height - std::floor(m_height - pixel.y + 0.01f) - float(box.y);

@@ -171,8 +171,12 @@ ZelPickingRender::Margin ZelPickingRender::GetMargin(const ZelMathPointf* points
         size = std::max({size, fromOrigin, std::abs(inScene[i].x), std::abs(inScene[i].y), std::abs(inScene[i].z)});
     }
     const float slack = 2e-6f * size;
-    if (count < 3 && m_edgeOutward.SquareNorm() > 0)
-        return {slack, -4 * slack * ZelMathDirectionf(toScene * m_edgeOutward)};
+    if (count < 3 && m_edgeOutward.SquareNorm() > 0) {
+        Zel4x4Matrix back;
+        toScene.GetInvertedMatrix(back);
+        const auto along = [&](float x, float y, float z) { return m_edgeOutward * (back * ZelMathVectorf(x, y, z)); };
+        return {slack, -4 * slack * ZelMathDirectionf(along(1, 0, 0), along(0, 1, 0), along(0, 0, 1))}; // a normal
+    }
     if (count < 3 || m_currentAttribute.GetGeometryKind() != ZelKindVolume) return {slack, {}};
     const ZelMathVectorf outward = m_outward ? ZelMathVectorf(m_outward[0], m_outward[1], m_outward[2])
                                              : (points[1] - points[0]) ^ (points[2] - points[0]);

@@ -5,6 +5,7 @@
 #include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/DynamicPrimitives.h"
 #include "kernel/render/WalkVolume.h"
@@ -104,10 +105,22 @@ bool ZelPickingRender::FindLine(const float* a, const float* b, Hit& hit) const
     for (int i = 0; i < std::min(m_3DViewport->GetPlaneCount(), 6); ++i)
         if (!CutSegment(from, to, m_3DViewport->DistanceTo(i, from.Data()), m_3DViewport->DistanceTo(i, to.Data())))
             return false;
-    if (FindPoint(a, hit) || FindPoint(b, hit)) return true;
-    bool isSeen = false;
+    const bool isInZone[] = {from == whole[0], to == whole[1]};
+    const Margin margin = GetMargin(whole, 2);
+    if (margin.slack > 0) { // what only ends in a cut is gone
+        const ZelMathVectorf along = to - from;
+        const ZelMathVectorf end = std::min(4 * margin.slack / (m_path->GetMatrix() * along).Norm(), 0.25f) * along;
+        from = from + end;
+        to = to - end;
+    }
     const ZelMathPointf segment[] = {from, to};
-    ForEachSeenPart(segment, 2, GetMargin(whole, 2), [&](const ZelMathPointf* part, int count) {
+    for (const int end : {0, 1})
+        if (isInZone[end] && FindPoint(segment[end].Data(), hit) && GetDepth(whole[end], hit.depth)) {
+            hit.point = whole[end];
+            return true;
+        }
+    bool isSeen = false;
+    ForEachSeenPart(segment, 2, margin, [&](const ZelMathPointf* part, int count) {
         if (!std::exchange(isSeen, true)) hit.point = 0.5f * (part[0] + part[count - 1]);
     });
     return isSeen && GetDepth(hit.point, hit.depth);
@@ -295,6 +308,15 @@ void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSym
         AddPickPath(1);
         if (!(m_subSubElements & ZelPickEveryPoint)) return;
     }
+}
+
+void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
+{
+    m_isEdge = line.GetOutward() != Outward();
+    m_edgeOutward = ToVector(line.GetOutward());
+    ZelRepRender::Draw3DLine(line);
+    m_isEdge = false;
+    m_edgeOutward = {};
 }
 
 void ZelPickingRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)

@@ -3,6 +3,7 @@
 #include "kernel/core/TessFlag.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/vertexbuffers/LinePoints.h"
+#include "kernel/vertexbuffers/Outward.h"
 
 // A line with points of its own, or borrowed ones.
 class Zel3DLineGP : public ZelGraphicPrimitive {
@@ -17,6 +18,8 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     // What a render should know about the points, at a tolerance scale.
     TessFlag GetTessStatus(float scale) const;
     void SetTessStatus(TessFlag status) { m_status = status; }
+    void SetOutward(const zel::Outward& outward) { m_outward = outward; } // of a solid's edge
+    const zel::Outward& GetOutward() const { return m_outward; }
 
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;
@@ -35,4 +38,5 @@ private:
 
     zel::LinePoints m_points;
     TessFlag m_status = ZelTessPlain;
+    zel::Outward m_outward{};
 };

@@ -10,7 +10,7 @@ void Zel3DCurvedPipeRep::AddLOD(int level, ZelGraphicPrimitive* gp)
         ZelGraphicPrimitive::Destroy(gp);
 }
 
-std::vector<float> Zel3DCurvedPipeRep::GetEndRings(int level) const
+ZelTubeRep::EndRings Zel3DCurvedPipeRep::GetEndRings(int level) const
 {
     const ZelGraphicPrimitive* gp = GetLevel(level);
     if (!gp->IsAKindOf(Zel3DCurvedPipeGP::MetaObject())) return {};
@@ -23,5 +23,6 @@ std::vector<float> Zel3DCurvedPipeRep::GetEndRings(int level) const
     std::vector<float> rings(points, points + 3 * ringSize);
     const float* last = points + 3 * size_t(ringSize) * size_t(ringCount - 1);
     rings.insert(rings.end(), last, last + 3 * ringSize);
-    return rings;
+    return {std::move(rings),
+            {{startNormal[0], startNormal[1], startNormal[2]}, {endNormal[0], endNormal[1], endNormal[2]}}};
 }

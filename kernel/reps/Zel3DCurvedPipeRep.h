@@ -12,5 +12,5 @@ class Zel3DCurvedPipeRep : public ZelTubeRep {
     void AddLOD(int level, ZelGraphicPrimitive* gp); // taken over; in the place of what was there
 
 private:
-    std::vector<float> GetEndRings(int level) const override;
+    EndRings GetEndRings(int level) const override;
 };

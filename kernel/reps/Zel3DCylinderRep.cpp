@@ -57,7 +57,7 @@ void Zel3DCylinderRep::GetEnds(ZelMathPointf& base, ZelMathPointf& top) const
     top = {ends[3], ends[4], ends[5]};
 }
 
-std::vector<float> Zel3DCylinderRep::GetEndRings(int level) const
+ZelTubeRep::EndRings Zel3DCylinderRep::GetEndRings(int level) const
 {
     const float *points, *normals;
     float axis[3], unitAxis[3];
@@ -65,7 +65,7 @@ std::vector<float> Zel3DCylinderRep::GetEndRings(int level) const
     static_cast<Zel3DCylinderGP*>(GetLevel(level))->Get(&points, &count, &normals, axis, unitAxis);
     std::vector<float> rings(points, points + 3 * count);
     for (int i = 0; i < 3 * count; ++i) rings.push_back(points[i] + axis[i % 3]);
-    return rings;
+    return {std::move(rings), {-m_axis, m_axis}};
 }
 
 bool Zel3DCylinderRep::IsDrawnAtAll(float toleranceScale) const

@@ -17,7 +17,7 @@ class Zel3DCylinderRep : public ZelTubeRep {
     void GetEnds(ZelMathPointf& base, ZelMathPointf& top) const; // two zero points when it draws nothing
 
 private:
-    std::vector<float> GetEndRings(int level) const override;
+    EndRings GetEndRings(int level) const override;
     bool IsDrawnAtAll(float toleranceScale) const override;
 
     ZelMathVectorf m_axis;

@@ -102,7 +102,8 @@ private:
     bool IsLine(int level) const { return level == m_rep.GetLevelCount() - 1; }
 
     ZelGraphicAttributeSet OwnLook(ZelGeometryKind kind) const;
-    void DrawLines(const std::vector<float>& points, int first, int count, int lineType);
+    void DrawLines(const std::vector<float>& points, int first, int count, int lineType,
+                   const ZelMathVectorf& outward = {});
     void DrawEndRings(bool hiddenToo);
     void DrawOutline();
     void DrawFinest(); // without faces: its triangles
@@ -124,20 +125,22 @@ int ZelTubeRep::Drawing::ChooseLevel() const
     return std::clamp(m_render.Get3DLODNumber(m_rep.GetBoundingElement(), count, m_rep.GetSags()), 0, count - 1);
 }
 
-void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first, int count, int lineType)
+void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first, int count, int lineType,
+                                    const ZelMathVectorf& outward)
 {
-    const ZelPrimitivePtr<> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
+    const ZelPrimitivePtr<Zel3DLineGP> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
+    line->SetOutward(MakeOutward(outward));
     line->Draw(m_render);
 }
 
 void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo)
 {
     const int level = ChooseLevel();
-    const std::vector<float> rings = IsLine(level) ? std::vector<float>() : m_rep.GetEndRings(level);
-    const int size = int(rings.size() / 6);
+    const EndRings rings = IsLine(level) ? EndRings() : m_rep.GetEndRings(level);
+    const int size = int(rings.points.size() / 6);
     if (size == 0 || !m_render.IsDrawable(m_look)) return;
     const auto draw = [&] {
-        for (const int first : {0, size}) DrawLines(rings, first, size, ZelLineClosed);
+        for (const int end : {0, 1}) DrawLines(rings.points, end * size, size, ZelLineClosed, rings.outwards[end]);
     };
     draw();
     if (!hiddenToo) return;

@@ -3,6 +3,7 @@
 #include "kernel/primitives/ZelPrimitivePtr.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
+#include "platform/mathematics/ZelMathVector.h"
 
 #include <memory>
 #include <utility>
@@ -37,8 +38,11 @@ protected:
     std::vector<ZelPrimitivePtr<>> TakeLevels() { return std::exchange(m_levels, {}); }
     zel::TubeGP* GetTube(int level) const; // null for the line
 
-    // The rings at both ends, one after the other.
-    virtual std::vector<float> GetEndRings(int level) const = 0;
+    struct EndRings {
+        std::vector<float> points; // of the first one, then of the other
+        ZelMathVectorf outwards[2];
+    };
+    virtual EndRings GetEndRings(int level) const = 0;
     virtual bool IsDrawnAtAll(float /*toleranceScale*/) const { return true; }
 
 private:

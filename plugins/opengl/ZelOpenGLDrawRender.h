@@ -126,6 +126,7 @@ public:
     void DrawZelViz3DLine(ZelViz3DLine* line) override;
     void DrawZelViz3DMarker(ZelViz3DMarker* marker) override;
     void DrawZelVizIndexed3DMarker(ZelVizIndexed3DMarker* marker) override;
+    void Draw3DLine(Zel3DLineGP& line) override;
     void ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag) override;
     void ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType symbol) override;
 

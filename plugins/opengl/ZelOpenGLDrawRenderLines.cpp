@@ -4,6 +4,7 @@
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
+#include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
@@ -167,6 +168,13 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
 void ZelOpenGLDrawRender::DrawZelViz3DLine(ZelViz3DLine* line)
 {
     if (line) ImmediateDraw3DLine(line->GetPoints(), int(line->GetNumberOfPoints()), int(line->GetLineType()), {});
+}
+
+void ZelOpenGLDrawRender::Draw3DLine(Zel3DLineGP& line)
+{
+    m_drawing.SetOutward(line.GetOutward());
+    ZelDrawRender::Draw3DLine(line);
+    m_drawing.SetOutward({});
 }
 
 void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag)

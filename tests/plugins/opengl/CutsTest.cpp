@@ -11,11 +11,13 @@
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/images/ZelTexturePixelImage.h"
+#include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/picking/ZelPickingZoneRender.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/reps/Zel3DCloudOfPointsRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
@@ -343,12 +345,17 @@ TEST_F(CutsOfAScene, LieBehindFacesInThem)
     scene->Destroy();
 }
 
-constexpr const char* edgeKinds[] = {"edges",         "a set of edges", "dashed edges",
-                                     "a light solid", "exact edges",    "dashed exact edges"};
+constexpr const char* edgeKinds[] = {"edges",       "a set of edges",     "dashed edges", "a light solid",
+                                     "exact edges", "dashed exact edges", "a cylinder"};
 
 // A solid that stands on the plane z = 0, or its bottom alone
 Zel3DRep* MakeStanding(float half, const std::string& edges)
 {
+    if (edges == "a cylinder") {
+        auto* const pin = new Zel3DCylinderRep({0, 0, 0}, {0, 0, 2}, half, nullptr);
+        pin->SetColorRGBA(255, 0, 0, 255);
+        return pin;
+    }
     const bool areDashed = edges.starts_with("dashed");
     if (edges.ends_with("exact edges")) {
         ZelVizUV3DRep* const pipe = MakeCoarsePipe(half, 2, 24);
@@ -456,6 +463,8 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
                 missing += blue < 2;
                 picks += pick(seenX, seenY, 3) != line;
             }
+            for (const ZelMathPointf& corner : {joint + 0.5f * (across + up), joint + 0.5f * (across - up)})
+                picks += pick(corner.x * 50 / (50 - corner.z), corner.y * 50 / (50 - corner.z), 2) == gone;
             EXPECT_EQ(wrong + missing + picks, 0) << turn << ": " << wrong << ", " << missing << ", " << picks;
             ZelPickPathList chosen;
             ZelPickingInsideRender rectangle(*m_support, Width / 2, Height / 2, Width / 2, Height / 2, chosen);
@@ -466,6 +475,57 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
         m_viewpoint->RemoveRep(bag);
         bag->Destroy();
     }
+}
+
+// People cut through the plane that their notes lie in.
+TEST_F(CutsOfAScene, LeaveNotesInThemToClicks)
+{
+    std::mt19937 random;
+    const auto any = [&] { return float(random() % 2001) / 1000 - 1; };
+    const auto pick = [&](float x, float y) {
+        ZelPickPathList found;
+        ZelPickingRender render(*m_support, Width / 2 + 20 * x, Height / 2 - 20 * y, 2, 2, found);
+        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        found.SortGraphicAttributeSet(ZelPickByDepth);
+        return found.GetPathCount() ? ZelRef<ZelPickPath>::Share(found.GetPickPathList()[0]) : ZelRef<ZelPickPath>();
+    };
+    int count = 0;
+    for (int turn = 0; turn < 20; ++turn) {
+        const ZelMathDirectionf normal(any(), any(), 1.2f), u(normal ^ ZelMathVectorf(any(), 1, 0)), v(normal ^ u);
+        const ZelMathPointf joint(any() / 3, any() / 3, any() / 3);
+        auto* const bag = new Zel3DFilterBagRep;
+        const ZelMathVectorf across = 4.f * u, up = 4.f * v, deep = 4.f * normal;
+        bag->AddChild(*new Zel3DCuboidRep(joint - 0.5f * (across + up + deep), across, up, deep, ZelColorWhite));
+        const float place[] = {0, 0};
+        auto* const drawing = new Zel2DBagRep;
+        auto* const note =
+            new Zel2DAnnotationTextRep(place, ZelUnicodeString("HEX"), ZelAnchorBottomCenter, 3, 0, nullptr, nullptr);
+        drawing->AddChild(*note);
+        bag->AddChild(*new Zel2DTo3DRep(drawing, joint, u, v, 0));
+        const ZelMathPointf polygon[] = {joint - 50.f * u, joint + 50.f * u};
+        const auto profile = ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create(joint, v, -1));
+        profile->SetPolygon(2, polygon[0].Data());
+        const auto section = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+        section->AddClippingGeom(profile.Get());
+        bag->AddFilter(section.Get());
+        m_viewpoint->AddRep(bag);
+        const auto found = pick(joint.x * 50 / (50 - joint.z), joint.y * 50 / (50 - joint.z));
+        count += found && (*found)[found->Size() - 1] == note;
+        m_viewpoint->RemoveRep(bag);
+        bag->Destroy();
+    }
+    EXPECT_EQ(count, 20);
+
+    // Who measures wants the very ends of lines.
+    Zel3DLineRep line({-3, 0, 0}, {3, 0, 0});
+    m_viewpoint->AddRep(&line);
+    const float far[] = {0, 0, -500}, up[] = {0, 0, 1};
+    m_support->AddClippingPlane(1, far, up, 0);
+    const auto end = pick(3, 0);
+    ASSERT_TRUE(end);
+    EXPECT_EQ(end->GetGlobalIntersection().x, 3);
+    m_support->RemoveClippingPlane();
+    m_viewpoint->RemoveRep(&line);
 }
 
 // Solids show their backs when they are cut, not when others are.
