@@ -64,15 +64,6 @@ bool ZelCullingRender::In2DMode() const { return m_support && (m_twoDMode == 2 |
 
 bool ZelCullingRender::ShowsOpaque() const { return m_viewMode & ZelViewHiddenLineCulling && ZelGetOpaqueFaces(); }
 
-bool ZelCullingRender::HasWindow()
-{
-    if (!m_hasWindow && m_part && m_part->IsAKindOf(ZelSurfacicRep::MetaObject()))
-        m_hasWindow = static_cast<ZelSurfacicRep*>(m_part)->HasWindow();
-    else if (!m_hasWindow && m_part && m_part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
-        m_hasWindow = static_cast<ZelVizVertexBufferRep*>(m_part)->HasWindow();
-    return m_hasWindow.value_or(false);
-}
-
 // Through a window one sees the backs of a solid, whose faces come as those of a skin then. Its cuts are filled still.
 int ZelCullingRender::ChooseFaceList(const ZelGraphicAttributeSet& set)
 {
@@ -445,6 +436,19 @@ const ZelGraphicAttributeSet* FindDominantAttribute(ZelRep* part) // null: unkno
 }
 }
 
+bool ZelCullingRender::HasWindow()
+{
+    if (m_hasWindow) return *m_hasWindow;
+    bool isSeenThrough = false;
+    if (m_part && m_part->IsAKindOf(ZelSurfacicRep::MetaObject()))
+        isSeenThrough = static_cast<ZelSurfacicRep*>(m_part)->HasWindow();
+    else if (m_part && m_part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
+        isSeenThrough = static_cast<ZelVizVertexBufferRep*>(m_part)->HasWindow();
+    const ZelGraphicAttributeSet* const look = isSeenThrough ? FindDominantAttribute(m_part) : nullptr;
+    m_hasWindow = look && look->GetGeometryKind() == ZelKindVolume; // sheets enclose nothing
+    return *m_hasWindow;
+}
+
 CutSolid ZelCullingRender::DescribeSolid() const
 {
     CutSolid solid{m_currentAttribute, {}, std::numeric_limits<float>::infinity()};
@@ -489,6 +493,7 @@ void ZelCullingRender::CloseSolid(const void* element, Opcode opcode)
     const int list = std::exchange(m_list, int(ClosedFaces));
     RecordSolid();
     m_displayList->SetBacks(m_list, SolidBacks::OnlyCounted);
+    m_displayList->WriteViews(m_list); // that exact faces are refined for
     m_displayList->AppendStamped(m_list, element, opcode);
     m_displayList->SetBacks(m_list, SolidBacks::Shown);
     m_list = list;

@@ -215,7 +215,7 @@ private:
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
-    bool HasWindow();                                      // the part
+    bool HasWindow();                                      // the part, when it is a solid
     void TakeAttribute(const ZelGraphicAttributeSet& set); // for the list that was chosen
     void RecordFace(Zel3DBoundingGP& face, const void* element, zel::DisplayListOpcode opcode)
     {

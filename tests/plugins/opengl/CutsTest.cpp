@@ -528,6 +528,40 @@ TEST_F(CutsOfAScene, LeaveNotesInThemToClicks)
     m_viewpoint->RemoveRep(&line);
 }
 
+TEST_F(CutsOfAScene, FillSolidsNotSheetsBehindGlass)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    for (const ZelGeometryKind kind : {ZelKindVolume, ZelKindSkin}) {
+        auto* const room = new ZelSurfacicRep;
+        for (const float z : {-2.f, 2.f}) { // a floor and a glass ceiling
+            const float corners[] = {-2, -2, z, 2, -2, z, 2, 2, z, -2, 2, z}, outward[] = {0, 0, z / 2};
+            const int triangles[] = {0, 3, 6, 0, 6, 9}, turned[] = {0, 6, 3, 0, 9, 6};
+            auto* const look = new ZelGraphicAttributeSet;
+            look->SetColorRGBA(0, 255, 0, z > 0 ? 100 : 255);
+            look->SetTransparentMode(z > 0);
+            look->SetGeometryKind(kind);
+            room->AddGeomFace(new Zel3DFaceGP(corners, 12, outward, 3, z > 0 ? triangles : turned, 2, nullptr, 0,
+                                              nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                              ZelCopyVertices | ZelCopyNormals, nullptr),
+                              look);
+        }
+        room->ComputeBoundingElement(1);
+        auto* const cuts = new CutBag;
+        cuts->AddChild(*room);
+        Plate inside({0, 0, -1}, {1, 0, 0}, {0, 1, 0}, {255, 0, 0});
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{cuts, &inside}) m_viewpoint->AddRep(rep);
+        int seen = 0;
+        for (const float side : {10.f, -10.f}) { // one of them leaves the floor
+            cuts->CutInstead({-side, 0, 0, side, 0, 0});
+            Draw();
+            seen += At(0.5f, 0.5f)[1] == 0;
+        }
+        EXPECT_EQ(seen, kind == ZelKindSkin) << kind;
+        for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{cuts, &inside}) m_viewpoint->RemoveRep(rep);
+        cuts->Destroy();
+    }
+}
+
 // Solids show their backs when they are cut, not when others are.
 TEST_F(CutsOfAScene, LeaveGlassClearBesideThem)
 {
