@@ -256,7 +256,7 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
         glDisable(GL_SCISSOR_TEST);
     }
     // It lies over those before it, unless the picture has its depths already, as those of mirrors do.
-    const bool hasSomeBelow = own.isPart || (m_layer == 0 && !m_layers.empty() && m_layers.front().rank < 0);
+    const bool hasSomeBelow = own.isPart || (m_layer <= 0 && !m_layers.empty() && m_layers.front().rank < 0);
     const bool hasDepths = m_showsKeptPicture || m_support->IsDrawingRepPath() || DrawsReflection();
     if (hasSomeBelow && m_drawsScene && m_viewpoint->Is3D() && !hasDepths) {
         m_states.DepthMask(true);

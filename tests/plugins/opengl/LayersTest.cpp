@@ -58,6 +58,15 @@ TEST_F(Layers, CoverThoseOfLowerRank)
     }
 }
 
+TEST_F(Layers, BelowTheSceneCoverThoseBeforeThem)
+{
+    const Layer first(*m_support, *m_viewpoint, ZelVPBottom, Blue),
+        second(*m_support, *m_viewpoint, ZelVPBottom, Green);
+    Draw();
+    EXPECT_EQ(At(1.5f, 2), Green);
+    EXPECT_EQ(At(1.5f, -2), Red);
+}
+
 // Depths that applications read are those of the scene, whatever lies over it.
 TEST_F(Layers, LeaveTheDepthsOfTheSceneAsTheyAre)
 {
