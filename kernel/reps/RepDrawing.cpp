@@ -16,14 +16,14 @@ bool RepDrawing::FillsHighlights() const
     return ZelGetNoZBufferSelectionMode() != 0 || m_render.IsAKindOf(ZelAdvancedHighlightCullingRender::MetaObject());
 }
 
-bool RepDrawing::LightsUpEdges(const ZelRep& rep) const
+bool RepDrawing::LightsUp(const ZelRep& rep) const
 {
     // Over the last picture it looks as in the next one.
     const bool isOverPicture = m_render.GetSupport() && m_render.GetSupport()->IsDrawingRepPath();
     const bool isHighlight = m_render.IsHighlightForced() || rep.GetGraphicAttributes().IsHighlighted() ||
                              (m_render.IsAKindOf(ZelCullingRender::MetaObject()) &&
                               static_cast<const ZelCullingRender&>(m_render).DrawsHighlights());
-    return isHighlight && !isOverPicture && !m_render.IsPicking() && !FillsHighlights();
+    return isHighlight && !isOverPicture && !m_render.IsPicking();
 }
 
 ZelMutex& RepDrawing::GetLock(const ZelRep& rep)

@@ -46,7 +46,7 @@ public:
     // Highlights along paths show edges, so that parts keep their shading. Some views fill the faces instead: outlines
     // go around whole parts.
     bool FillsHighlights() const;
-    bool LightsUpEdges(const ZelRep& rep) const; // of a rep that looks along a path as it does otherwise
+    bool LightsUp(const ZelRep& rep) const; // one that looks along a path as it does otherwise
 
     // Faces where a view shows edges only.
     template<class Draw> void DrawAsLines(const Draw& draw)

@@ -137,10 +137,20 @@ void Zel3DCuboidRep::UpdateTextureCoordinates(ZelMappingOperator* mapping)
 
 void Zel3DCuboidRep::DrawPath(ZelRender& render, int inside, ZelRepPath&)
 {
-    if (!RepDrawing(render).LightsUpEdges(*this)) return Draw(render, inside);
-    const ViewModeScope scope(render);
-    render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewFaces)) | ZelViewEdges);
-    Draw(render, inside);
+    RepDrawing drawing(render);
+    if (!drawing.LightsUp(*this)) return Draw(render, inside);
+    if (!IsVisitedBy(render)) return;
+    void* cookie = nullptr;
+    if (render.DrawRepresentation(*this, inside, cookie)) { // which imposes a view mode of its own
+        const ViewModeScope scope(render);
+        if (!drawing.FillsHighlights())
+            render.SetViewModeWord((render.GetViewModeWord() & ~unsigned(ZelViewFaces)) | ZelViewEdges);
+        else if (drawing.Shows(ZelViewFaces) && !drawing.Shows(ZelViewAnyHiddenLine))
+            drawing.Enter(ZelVizElementType::OpenFaces); // hidden by what stands before them
+        DrawShading(render, inside);
+        drawing.Enter(ZelVizElementType::NoList);
+    }
+    render.EndDrawRepresentation(*this, cookie);
 }
 
 void Zel3DCuboidRep::DrawShading(ZelRender& render, int)

@@ -92,7 +92,8 @@ void Zel3DMirrorRep::DrawBorder(ZelRender& render)
 
 void Zel3DMirrorRep::DrawPath(ZelRender& render, int inside, ZelRepPath&)
 {
-    if (!m_border || !RepDrawing(render).LightsUpEdges(*this)) return Draw(render, inside);
+    const RepDrawing drawing(render);
+    if (!m_border || !drawing.LightsUp(*this) || drawing.FillsHighlights()) return Draw(render, inside);
     if (!IsVisitedBy(render)) return;
     void* cookie = nullptr;
     if (render.DrawRepresentation(*this, inside, cookie) && OkToDraw(render, inside)) DrawBorder(render);

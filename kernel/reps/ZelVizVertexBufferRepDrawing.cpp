@@ -120,7 +120,8 @@ void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& 
         } else if (!furtive && (coversFaces || picking)) {
             drawFaces(List::OpenFaces, false, index, 0);
             render.InheritElementType(List::OpenFaces, 0);
-            edgesToo = !showsEdges;
+            const bool showsFaces = render.ViewMode(ZelViewFaces) && !render.ViewMode(ZelViewHiddenLineCulling);
+            edgesToo = !showsEdges || (!showsFaces && !picking);
         } else if (const ZelVizPrimitiveSet* faces = FindPrimitiveSet(ZelGeomFaces)) {
             index = faces->GetCount();
         }

@@ -1,4 +1,5 @@
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/frames/DeferredDestructions.h"
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisuContext.h"
@@ -8,6 +9,7 @@
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 
 int ZelGraphicWindow::_savedNbJitteringSamples = 0;
 
@@ -22,9 +24,12 @@ void HideLinesByDepth(ZelRender& render)
 
 void ZelGraphicWindow::DrawRepPath(ZelRepPath& path, const int mode)
 {
-    list<ZelRepPath> paths;
-    paths.Append(&path);
-    DrawRepPathes(paths, mode);
+    ZelFailWhenMemoryIsShort(false, [&] {
+        list<ZelRepPath> paths;
+        paths.Append(&path);
+        DrawRepPathes(paths, mode);
+        return true;
+    });
 }
 
 void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
@@ -41,39 +46,46 @@ void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
         return scheduler->DrawRequest(this);
 
     SetDrawingRepPath(1);
-    ZelVisualizationScheduler::LockCachedDestructions(); // the lists name what they draw
-    if (const std::unique_ptr<ZelCullingRender> render{CreateCullingRender()}) {
-        render->ActivateSprites(0);
-        HideLinesByDepth(*render);
-        render->DrawPathes(paths, *viewpoint, mode);
-    }
-    DrawingRepPath(viewpoint);
-    ZelVisualizationScheduler::UnlockCachedDestructions();
+    ZelFailWhenMemoryIsShort(false, [&] {
+        const zel::DeferredDestructions deferred; // the lists name what they draw
+        const struct Lists {
+            ZelViewpoint* viewpoint;
+            ~Lists() { viewpoint->ResetFilledDisplayLists(); }
+        } lists{viewpoint};
+        if (const std::unique_ptr<ZelCullingRender> render{CreateCullingRender()}) {
+            render->ActivateSprites(0);
+            HideLinesByDepth(*render);
+            render->DrawPathes(paths, *viewpoint, mode);
+        }
+        DrawingRepPath(viewpoint);
+        return true;
+    });
     SetDrawingRepPath(0);
 }
 
+// The window is as it was, also when memory is short.
 void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint)
 {
-    if (SetContext()) {
+    if (!SetContext()) return;
+    SwitchFront();
+    _savedNbJitteringSamples = GetNbJitteringSamples();
+    SetNbJitteringSamples(0);
+    ZelFailWhenMemoryIsShort(false, [&] {
         const std::unique_ptr<ZelDrawRender> render{CreateDrawingRender()};
         ZelVisuContext* context = GetVisuContext();
-        if (render && context) {
-            render->SetGPUStorageManager(context->GetGPUStorageManager());
-            render->SetTexturesStorageManager(context->GetTexturesStorageManager());
-            HideLinesByDepth(*render);
-            SwitchFront();
-            _savedNbJitteringSamples = GetNbJitteringSamples();
-            SetNbJitteringSamples(0);
-            list<ZelViewpoint> viewpoints;
-            viewpoints.Append(viewpoint);
-            DrawWithRender(*render, viewpoints);
-            SetNbJitteringSamples(_savedNbJitteringSamples);
-            if (m_holdsPicture) ZelSupport::SwitchBack(); // who comes from there has nothing to show
-            SwitchBack();
-        }
-        UnsetContext();
-    }
-    viewpoint->ResetFilledDisplayLists();
+        if (!render || !context) return false;
+        render->SetGPUStorageManager(context->GetGPUStorageManager());
+        render->SetTexturesStorageManager(context->GetTexturesStorageManager());
+        HideLinesByDepth(*render);
+        list<ZelViewpoint> viewpoints;
+        viewpoints.Append(viewpoint);
+        DrawWithRender(*render, viewpoints);
+        return true;
+    });
+    SetNbJitteringSamples(_savedNbJitteringSamples);
+    if (m_holdsPicture) ZelSupport::SwitchBack(); // who comes from there has nothing to show
+    SwitchBack();
+    UnsetContext();
 }
 
 void ZelGraphicWindow::UnDrawRepPath(ZelRepPath& path)

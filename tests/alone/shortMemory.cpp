@@ -34,6 +34,7 @@
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/Zel3DScalePlaneRep.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizVertexBufferObjectTools.h"
@@ -820,6 +821,35 @@ TEST(ShortMemory, ProgramsKeepTheirSceneTheirFileAndTheirWindow)
     s_drawsPictures = false;
     viewer->RemoveRep(scene);
     scene->Destroy();
+}
+
+TEST(ShortMemory, HighlightsThatAreBrokenOffLeaveNothingBehind)
+{
+    Desktop desktop;
+    const auto viewer = ZelRef<ZelViz3DViewer>::Take(new ZelViz3DViewer("viewer", 60, 60, 0));
+    viewer->Create(desktop.area);
+    const ZelOwned<Zel3DCuboidRep> box(new Zel3DCuboidRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
+    viewer->AddRep(box.get());
+    viewer->Reframe();
+    viewer->Draw();
+    desktop.RunFor(0);
+    ZelGraphicWindow& window = *viewer->GetSupport();
+    window.SetNbJitteringSamples(4);
+    ZelRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(box.get(), 0);
+    const auto light = [&](int) {
+        const ShortMemoryWatch watch;
+        viewer->DrawElement(path);
+        return !watch.HasSeenAny();
+    };
+    EXPECT_TRUE(light(0));
+    s_drawsPictures = true;
+    StarveEachAllocation(light, [&](int, bool) {
+        EXPECT_EQ(window.GetNbJitteringSamples(), 4);
+        EXPECT_FALSE(window.IsDrawingRepPath() || window.IsFrontBuffer());
+    });
+    s_drawsPictures = false;
+    viewer->RemoveRep(box.get());
 }
 
 TEST(ShortMemory, DrawingsThatAreBrokenOffSpoilNoLaterOnes)

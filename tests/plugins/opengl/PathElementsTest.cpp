@@ -6,6 +6,7 @@
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 namespace {
@@ -57,18 +58,44 @@ TEST_F(PathElements, LightUpEdgesInTheColorsOfTheirPartsWithoutAMode)
 {
     auto* const box = new Zel3DCuboidRep({-2, -2, -2}, {3, 0, 1}, {0, 4, 0}, {-1, 0, 3}, ZelColorCyan);
     m_viewpoint->AddRep(box);
-    const std::vector<unsigned char> before = DrawAll();
     ZelVizBasePathElementRep* const element = MakeElement({box}, 1);
-    m_viewpoint->AddRepForHighlight(element);
-    const std::vector<unsigned char> after = DrawAll();
-    int changed = 0;
-    for (size_t i = 0; i < after.size(); i += 4) changed += !std::equal(&after[i], &after[i + 3], &before[i]);
-    EXPECT_GT(changed, 100);
-    EXPECT_LT(changed, 1000) << "its faces have some 5000 pixels";
-    m_viewpoint->EmptyHighlightBag();
+    for (const int own : {0, int(ZelViewFaces)}) { // its view mode
+        box->SetViewMode(own, 1, 0);
+        const std::vector<unsigned char> before = DrawAll();
+        m_viewpoint->AddRepForHighlight(element);
+        const std::vector<unsigned char> after = DrawAll();
+        int changed = 0;
+        for (size_t i = 0; i < after.size(); i += 4) changed += !std::equal(&after[i], &after[i + 3], &before[i]);
+        EXPECT_GT(changed, 100) << own;
+        EXPECT_LT(changed, 1000) << own << ": its faces have some 5000 pixels";
+        m_viewpoint->EmptyHighlightBag();
+    }
     m_viewpoint->RemoveRep(box);
     element->Destroy();
     box->Destroy();
+}
+
+// Where users want to see them filled
+TEST_F(PathElements, LieBehindWhatStandsBeforeTheirParts)
+{
+    const int mode = ZelGetNoZBufferSelectionMode();
+    ZelSetNoZBufferSelectionMode(1);
+    auto* const box = new Zel3DCuboidRep({-3, -2, -2}, {6, 0, 0}, {0, 4, 0}, {0, 0, 2}, ZelColorCyan);
+    Plate before({1.5f, 0, 3}, {1, 0, 0}, {0, 1, 0}, {0, 0, 200});
+    ZelVizBasePathElementRep* const element = MakeElement({box}, 1);
+    element->SetHighlightMode(1, 1);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{box, &before}) m_viewpoint->AddRep(rep);
+    Draw();
+    const Color hidden = At(1.5f, 0), plain = At(-1.5f, 0);
+    m_viewpoint->AddRepForHighlight(element);
+    Draw();
+    EXPECT_EQ(At(1.5f, 0), hidden);
+    EXPECT_NE(At(-1.5f, 0), plain);
+    m_viewpoint->EmptyHighlightBag();
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{box, &before}) m_viewpoint->RemoveRep(rep);
+    element->Destroy();
+    box->Destroy();
+    ZelSetNoZBufferSelectionMode(mode);
 }
 
 TEST_F(PathElements, FollowTheirPartsWhereverTheyLie)

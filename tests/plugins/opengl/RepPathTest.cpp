@@ -14,6 +14,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -181,12 +182,18 @@ TEST_F(PathsOverAScene, ShowSolidsThatAreInThePicture)
 TEST_F(PathsOverAScene, ShowLinesAloneWhereHiddenOnesAreLeftOut)
 {
     window->SetViewMode(ZelViewHiddenLineRemoval, 1);
-    box->SetColorRGBA(255, 0, 0, 255);
-    const Pixels before = DrawFrame();
-    box->SetColorRGBA(0, 255, 0, 255);
-    const Pixels over = DrawOver(box), after = DrawFrame();
-    EXPECT_GT(CountDifferent(after, before, 8), 100);
-    EXPECT_LT(CountDifferent(after, over, 8), 5);
+    auto* const shaft = new Zel3DCylinderRep({0, 0, -5}, {0, 0, 5}, 2, nullptr);
+    viewpoint->AddRep(shaft);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{box, shaft}) {
+        rep->SetColorRGBA(255, 0, 0, 255);
+        const Pixels before = DrawFrame();
+        rep->SetColorRGBA(0, 255, 0, 255);
+        const Pixels over = DrawOver(rep), after = DrawFrame();
+        EXPECT_GT(CountDifferent(after, before, 8), 100);
+        EXPECT_LT(CountDifferent(after, over, 8), 5);
+    }
+    viewpoint->RemoveRep(shaft);
+    shaft->Destroy();
 }
 
 TEST_F(PathsOverAScene, ShowTheCutsOfSolids)
