@@ -20,6 +20,8 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     void SetTessStatus(TessFlag status) { m_status = status; }
     void SetOutward(const zel::Outward& outward) { m_outward = outward; } // of a solid's edge
     const zel::Outward& GetOutward() const { return m_outward; }
+    void SetOutline() { m_isOutline = true; } // of a solid: other lines in its place are seen before it, as with edges
+    bool IsOutline() const { return m_isOutline; }
 
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;
@@ -39,4 +41,5 @@ private:
     zel::LinePoints m_points;
     TessFlag m_status = ZelTessPlain;
     zel::Outward m_outward{};
+    bool m_isOutline = false; // isn't stored
 };

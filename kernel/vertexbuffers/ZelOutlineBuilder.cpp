@@ -196,8 +196,10 @@ std::shared_ptr<Zel3DLineGP> ZelOutlineBuilder::GetLine(const Eye& eye, bool als
     }
     const Outline outline = ComputeOutlines(eye, alsoDrawnEdges);
     std::shared_ptr<Zel3DLineGP> line;
-    if (const int count = outline.GetCount())
+    if (const int count = outline.GetCount()) {
         line.reset(new Zel3DLineGP(outline.points.data(), 2 * count, 1, ZelLineSegments), ZelGraphicPrimitive::Destroy);
+        line->SetOutline();
+    }
     const std::scoped_lock lock(m_lock);
     m_last = {eye, alsoDrawnEdges, line};
     return line;

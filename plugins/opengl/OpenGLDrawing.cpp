@@ -287,11 +287,11 @@ uint32_t OpenGLDrawing::AddRecord(const Texel& paint)
 
 // Where lines lie on each other, rounding would choose anew for each pixel and view: so each look comes a hair nearer
 // than the one before, and lines nearer than edges. Answers by how many pixels. Wide lines hang over on both sides,
-// where the face that they lie on may be nearer.
+// where the face that they lie on may be nearer; GL alone would hide that.
 float OpenGLDrawing::RaiseLine()
 {
     constexpr float room = 0.2f, ofLines = 0.3f, many = 100;
-    const float width = m_lineWidth > 1 ? 0.5f * float(m_lineWidth) : 0;
+    const float width = m_lineWidth > 1 && !m_frame.ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
     if (m_linesAreAbove) return width + ofLines + room;
     const auto count = float(m_lineCount++);
     return width + (m_areEdges ? 0 : ofLines) + room * count / (count + many);
@@ -694,8 +694,14 @@ const OpenGLProgram& OpenGLDrawing::GetProgram(const Style& style)
     if (m_frame.planeCount) switches |= OpenGLPrograms::Clipped;
     if (m_frame.sectionCount) switches |= OpenGLPrograms::Sectioned;
     if (style.isOfSolid && (m_frame.planeCount || m_frame.sectionCount)) switches |= OpenGLPrograms::Volume;
-    const bool comparesLines = m_frame.content == OpenGLFrame::SeenLines || m_frame.content == OpenGLFrame::HiddenLines;
-    if (comparesLines && style.GetPrimitive() == GL_LINES) switches |= OpenGLPrograms::Beside;
+    const bool isLine = style.GetPrimitive() == GL_LINES;
+    if (m_frame.ComparesLines() && (isLine || style.shape == OpenGLShape::Point)) {
+        switches |= OpenGLPrograms::Compared;
+        if (m_frame.LooksBesideLines())
+            switches |= OpenGLPrograms::Beside;
+        else if (isLine && style.width == 1)
+            switches |= OpenGLPrograms::Thin;
+    }
     if (m_frame.content == OpenGLFrame::OnlySolids) switches |= OpenGLPrograms::Solids;
     if (m_frame.content == OpenGLFrame::OnlyCuts) switches |= OpenGLPrograms::Cuts;
     // Textures lie on faces: from a cut one would see those of the far sides, as if the solid were hollow.

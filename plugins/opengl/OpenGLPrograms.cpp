@@ -24,16 +24,23 @@ layout(std140) uniform Frame {
     mat4 toScene;     // from the eye
     vec4 globalAmbient;
     vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels; see GetDepthOfCut
-    ivec4 counts;     // lights, clipping planes, texels of sections; 2: only hidden lines
+    ivec4 counts;     // lights, clipping planes, texels of sections; see Content
     vec4 planes[64];
     Light lights[8];
     mat4 shadows[4];
     vec4 shadowColor; // of the shadow that is drawn alone
     vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
-    vec4 shift;       // of this sample; symbols and images stay on their pixels
+    vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among them
 };
+const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
+const float rounding = 1.2e-7;                 // of depths
 // The same for all samples, also on the border between two.
 vec2 GetPixel(vec4 clip) { return floor(((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * viewport.xy + 0.01); }
+// In clip space, one pixel's size towards the eye.
+float GetStep()
+{
+    return 2.0 / (projection[1][1] * viewport.y) * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
+}
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 
 #if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(SECTIONED) || defined(TEXTURED)
@@ -230,8 +237,11 @@ out vec2 textureCoordinates;
 #ifdef TEXTURED
 flat out uvec4 mapping;   // where coordinates come from, the function, the colour to blend towards
 #endif
-#ifdef BESIDE
-out vec3 middle;          // of the line, however wide it is
+#ifdef COMPARED
+out float raised;         // how far the line or symbol is drawn before the place that counts for it
+#endif
+#if defined(COMPARED) && !defined(THIN)
+out vec3 middle;          // of it, however wide it is
 #endif
 #ifdef DASH
 noperspective out float along; // the line, in pixels
@@ -303,19 +313,27 @@ void main()
     color = Color(paint.x);
 #endif
 #if defined(LINE) || defined(POINT)
-#ifdef POINT
-    float pixels = 3.0; // symbols stand upright on what they lie on
-#else
+#ifndef POINT
     float pixels = uintBitsToFloat(paint.y);
+#elif defined(COMPARED)
+    float pixels = 0.5;
+#else
+    float pixels = 3.0; // symbols stand upright on what they lie on
 #endif
-    float raised = pixels * 2.0 / (projection[1][1] * viewport.y); // at a distance of 1
-    float wanted = gl_Position.z + raised * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
-    gl_Position.z = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
+    float wanted = gl_Position.z + pixels * GetStep();
+#ifdef COMPARED
+    wanted -= 4.0 * rounding / gl_DepthRange.diff * gl_Position.w; // so that GL's own test takes none away
+#endif
+    wanted = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
+#ifdef COMPARED
+    raised = (gl_Position.z - wanted) * shift.z;
+#endif
+    gl_Position.z = wanted;
 #endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
 #endif
-#ifdef BESIDE
+#if defined(COMPARED) && !defined(THIN)
     middle = gl_Position.xyw;
 #endif
 #ifdef PLAIN
@@ -374,9 +392,12 @@ in vec2 textureCoordinates;
 #ifdef TEXTURED
 flat in uvec4 mapping;
 #endif
-#ifdef BESIDE
-in vec3 middle;
+#ifdef COMPARED
+in float raised;
 uniform sampler2DRect surfaces; // their depths
+#endif
+#if defined(COMPARED) && !defined(THIN)
+in vec3 middle;
 #endif
 #ifdef DASH
 noperspective in float along;
@@ -511,9 +532,18 @@ bool IsAround(vec3 sums, int most)
 }
 #endif
 
-#ifdef BESIDE
-const float rounding = 1.2e-7; // of depths
+#ifdef COMPARED
+// Where the line or symbol lies. What is drawn over others is compared as it is drawn.
+float GetOwnDepth() { return gl_FragCoord.z + 0.5 * gl_DepthRange.diff * raised * gl_FragCoord.w; }
 
+#ifdef THIN
+vec2 GetMiddle() { return gl_FragCoord.xy; }
+#else
+vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
+#endif
+#endif
+
+#ifdef BESIDE
 // The depth in a pixel beside a place on the line; 0 where that has been cut away.
 float GetSurface(vec2 place, vec2 aside)
 {
@@ -534,10 +564,10 @@ float GetSurface(vec2 place, vec2 aside)
 // also compared with what lies beside them, unless it is the same even surface that goes on there.
 bool IsSeen()
 {
-    vec2 place = view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw;
+    vec2 place = GetMiddle();
     vec2 along = abs(dFdx(place)) + abs(dFdy(place));
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float depth = gl_FragCoord.z - rounding, here = GetSurface(place, vec2(0.0));
+    float depth = GetOwnDepth() - rounding, here = GetSurface(place, vec2(0.0));
     float before = GetSurface(place, -across), after = GetSurface(place, across);
     if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
     if (here == 0.0) here = max(before, after);
@@ -547,15 +577,34 @@ bool IsSeen()
     bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
     return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
+#elif defined(COMPARED)
+bool IsSeen() { return GetOwnDepth() - rounding <= texture(surfaces, GetMiddle()).r; }
+#endif
+
+#if defined(COMPARED) && !defined(THIN)
+// However steep a face is, lines and symbols on it are whole. But parts that stand before them cover what hangs over.
+bool IsCovered(float surface)
+{
+#ifdef BESIDE
+    return false;
+#else
+    const float steepest = 10.0;
+    float nearer = steepest * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
+    return surface < gl_FragCoord.z + 0.5 * gl_DepthRange.diff * nearer;
+#endif
+}
 #endif
 
 void main()
 {
-#ifdef BESIDE
+#ifdef COMPARED
     bool isSeen = IsSeen();
-    if (isSeen == (counts.w == 2)) discard;
+    if (isSeen == (counts.w == hiddenLines || counts.w == hiddenOutlines)) discard;
+#ifndef THIN // for which GL can leave out at once what is hidden
+    float surface = texture(surfaces, gl_FragCoord.xy).r;
     gl_FragDepth = gl_FragCoord.z;
-    if (isSeen) gl_FragDepth = min(gl_FragDepth, texture(surfaces, gl_FragCoord.xy).r - rounding);
+    if (isSeen && !IsCovered(surface)) gl_FragDepth = min(gl_FragDepth, surface - rounding);
+#endif
 #endif
 #ifdef DASH
     if ((pattern.x >> (int(max(along, 0.0)) / pattern.y & 15) & 1) == 0) discard;
@@ -802,8 +851,8 @@ const char* OpenGLPrograms::GetSurfaceFinder()
 OpenGLPrograms::~OpenGLPrograms()
 {
     for (const auto& shape : m_programs)
-        for (const auto& byLights : shape)
-            for (int i = 0; byLights && i <= MaxLights; ++i) glDeleteProgram((*byLights)[size_t(i)].id);
+        for (const auto& [switches, byLights] : shape)
+            for (const OpenGLProgram& program : byLights) glDeleteProgram(program.id);
 }
 
 const OpenGLProgram& OpenGLPrograms::Get(OpenGLShape shape, unsigned switches, int lights)
@@ -811,11 +860,9 @@ const OpenGLProgram& OpenGLPrograms::Get(OpenGLShape shape, unsigned switches, i
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
     static constexpr const char* names[] = {"CLIPPED", "TEXTURED", "LIT",       "PLACED",       "SHADOWED",
                                             "MIRROR",  "CLOSED",   "SECTIONED", "SHADOW_ALONE", "SOLIDS",
-                                            "CUTS",    "BESIDE",   "VOLUME"};
+                                            "CUTS",    "BESIDE",   "VOLUME",    "COMPARED",     "THIN"};
     static_assert(1u << std::size(names) == SwitchCount);
-    auto& byLights = m_programs[int(shape)][switches];
-    if (!byLights) byLights = std::make_unique<ByLights>();
-    OpenGLProgram& program = (*byLights)[size_t(lights)];
+    OpenGLProgram& program = m_programs[int(shape)][switches][size_t(lights)];
     if (!program.id) {
         std::string text = "#define LIGHTS " + std::to_string(lights) + "\n#define " + shapes[int(shape)] + "\n";
         for (size_t i = 0; i < std::size(names); ++i)

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <epoxy/gl.h>
-#include <memory>
+#include <map>
 
 namespace zel {
 // What a program draws. The same two sources serve all of them, with switches.
@@ -43,11 +43,13 @@ public:
         Closed = 64, // without what looks away from the eye
         Sectioned = 128,
         ShadowAlone = 256,
-        Solids = 512,  // how many of them the nearest cuts lie in
-        Cuts = 1024,   // the surfaces of these, with their depths in place of opacity
-        Beside = 2048, // lines are seen where a surface before them ends beside them
-        Volume = 4096, // faces of solids
-        SwitchCount = 8192
+        Solids = 512,    // how many of them the nearest cuts lie in
+        Cuts = 1024,     // the surfaces of these, with their depths in place of opacity
+        Beside = 2048,   // lines are seen where a surface before them ends beside them
+        Volume = 4096,   // faces of solids
+        Compared = 8192, // lines and symbols are seen wherever no surface hides their middle
+        Thin = 16384,    // which is all there is of lines one pixel wide
+        SwitchCount = 32768
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const OpenGLProgram& Get(OpenGLShape shape, unsigned switches, int lights);
@@ -73,6 +75,6 @@ public:
 
 private:
     using ByLights = std::array<OpenGLProgram, MaxLights + 1>;
-    std::unique_ptr<ByLights> m_programs[int(OpenGLShape::Count)][SwitchCount];
+    std::map<unsigned, ByLights> m_programs[int(OpenGLShape::Count)]; // by their switches
 };
 }

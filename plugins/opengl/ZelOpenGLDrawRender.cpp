@@ -7,6 +7,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/effects/ZelVisGlowing.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
+#include "kernel/environment/ZelVisInfinitePlane.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
@@ -224,20 +225,27 @@ void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
         glEnable(GL_DEPTH_CLAMP);
     } else {
         const float(&projection)[16] = m_drawing.GetFrame().projection;
-        m_depths = {projection[10], projection[14], ViewMode(ZelViewAnyEdge) || HasLines(viewpoint)};
+        const auto* const environment = GetInfiniteEnvironment();
+        const ZelVisInfinitePlane* const grid = environment ? environment->GetGridPlane() : nullptr;
+        m_depths = {projection[10], projection[14],
+                    ViewMode(ZelViewAnyEdge) || HasLines(viewpoint) || (grid && grid->_inDepthBuffer)};
         if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
     }
-    BringForward(0);
+    BringForward(0, 0);
 }
 
-// By the size of so many pixels, towards the eye.
-void ZelOpenGLDrawRender::BringForward(float pixels)
+// Towards the eye: by the size of so many pixels, and by steps of the depth buffer, which far away are larger than that
+// when the eye stands in the scene.
+void ZelOpenGLDrawRender::BringForward(float pixels, int steps)
 {
     if (!m_3DViewpoint) return;
     OpenGLFrame& frame = m_drawing.ChangeFrame();
     float(&projection)[16] = frame.projection;
     const float step = pixels * 2 / (projection[5] * frame.viewport[1]); // at a distance of 1
-    projection[14] = m_depths.offset + step * (projection[11] != 0 ? m_depths.offset : m_depths.scale);
+    const float room = float(steps) * 0x1p-23f;                          // of 24 bits, for depths from -1 to 1
+    projection[10] = m_depths.scale - room * projection[11];
+    projection[14] =
+        m_depths.offset - room * projection[15] + step * (projection[11] != 0 ? m_depths.offset : m_depths.scale);
 }
 
 // The part of the window that the view is stretched to is a window of its own.
@@ -416,8 +424,9 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(m_depths.hasLinesOnFaces ? state.polygonOffset : 0);
     const bool isOnFaces = m_isOverPicture && !m_depths.hasLinesOnFaces && state.depthFunction == GL_LEQUAL;
-    // Lines that no face has made room for, and surfaces that lie on solids, with glass on them
-    BringForward(isOnFaces ? 4 : type == OpenFaces ? 0.1f : type == TransparentFaces ? 0.2f : 0);
+    // Solids lie behind the surfaces and lines on them, and glass before all faces.
+    const int level = type == ClosedFaces || type == OccluderClosedFaces ? -1 : type == TransparentFaces ? 1 : 0;
+    BringForward(isOnFaces ? 4 : 0.1f * float(level), 8 * level); // 4: lines that no face has made room for
     UpdateClippingPlanes();
     ApplyColor();
 }
@@ -448,13 +457,13 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     if (!m_drawsCuts && !m_cuts.empty()) DrawCuts(displayLists);
 }
 
-// Silhouettes run where surfaces are steepest, so GL's own test isn't enough for them. The surfaces are those from
-// before any line. False: GL's test does.
+// Whether a line or symbol is seen is decided at its middle: its sides may hang over or into what it lies on, and
+// silhouettes run where surfaces are steepest. The surfaces are those from before any line of the scene; what is drawn
+// over its picture finds these among them. False: GL's own test does.
 bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type)
 {
     const bool isHidden = type == RepEdges;
     if (type != LineicElements && type != FurtiveLineic && !isHidden) return false;
-    if (!ViewMode(ZelViewOutlines | ZelViewHiddenLineRemoval)) return false;
     const auto hasAny = [&](int list) {
         for (int i = 0; i < displayLists.Count(); ++i)
             if (displayLists[i]->GetStamp(list)) return true;
@@ -464,7 +473,11 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
 
     if (!isHidden) m_surfaces = m_context.GetCanvas().CopyDepths();
     OpenGLFrame& frame = m_drawing.ChangeFrame();
-    frame.content = isHidden ? OpenGLFrame::HiddenLines : OpenGLFrame::SeenLines;
+    if (ViewMode(ZelViewOutlines | ZelViewHiddenLineRemoval))
+        frame.content = isHidden ? OpenGLFrame::HiddenOutlines : OpenGLFrame::SeenOutlines;
+    else
+        frame.content = isHidden ? OpenGLFrame::HiddenLines : OpenGLFrame::SeenLines;
+    frame.shift[2] = type == FurtiveLineic || m_isOverPicture ? 0 : 1;
     glGetFloatv(GL_VIEWPORT, frame.view);
     UseSurfaces(m_surfaces);
     return true;
@@ -476,12 +489,6 @@ void ZelOpenGLDrawRender::UseSurfaces(GLuint depths)
     glBindTexture(GL_TEXTURE_RECTANGLE, depths);
     glBindSampler(OpenGLPrograms::SurfaceUnit, 0);
     glActiveTexture(GL_TEXTURE0);
-}
-
-bool ZelOpenGLDrawRender::ComparesLines() const
-{
-    const OpenGLFrame::Content content = m_drawing.GetFrame().content;
-    return content == OpenGLFrame::SeenLines || content == OpenGLFrame::HiddenLines;
 }
 
 void ZelOpenGLDrawRender::SetAllElementInZMode(int on)

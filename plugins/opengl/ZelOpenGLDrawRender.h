@@ -190,14 +190,13 @@ private:
     void BeginDrawEye(ZelViewpoint& viewpoint, zel::Eye eye, float distance);
     bool IsInScene() const; // the viewpoint being drawn
     void ChooseDepths(const ZelViewpoint& viewpoint);
-    void BringForward(float pixels);
+    void BringForward(float pixels, int steps);
     void MoveToSample(zel::OpenGLFrame& frame) const;
     void SetView(zel::OpenGLFrame& frame);
     void SetView2D(zel::OpenGLFrame& frame, const zel::Screen& own);
     zel::Screen SetViewport(zel::OpenGLFrame& frame); // answers what the view is drawn on
     void ApplyColor();
     bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
-    bool ComparesLines() const;                             // at present
     void CompareLinesWithin(unsigned value, unsigned mask); // of the stencil
     void UseSurfaces(unsigned depths);
     bool IsMixed() const; // with what is there, so that alpha counts
@@ -259,6 +258,7 @@ private:
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, const zel::TextOnScreen& placed);
     void DrawImage(const float* point, const ZelPixelImage& image, const zel::ScreenBox& box, int alphaMode);
+    void DrawLine(const float* xyz, int count, int type, TessFlag flag, bool isEdge);
     const float* WithDepth(const float* xy, int count); // three floats a point, valid until the next call
 
     ZelOpenGLContext& m_context;

@@ -251,10 +251,13 @@ void ZelOpenGLDrawRender::WriteGroundDepths(const ZelVisInfinitePlane& plane, co
     if (!m_drawing.GetEffects().UseSource(plain)) return;
     m_states.ColorMask(0, 0, 0, 0);
     m_states.DepthMask(1);
+    const unsigned offset = m_states.GetCurrent(ZelStatePolygonOffsetFill);
+    m_states.SetPolygonOffsetFill(2); // what is drawn on it wins
     glEnable(GL_ALPHA_TEST);
     glAlphaFunc(GL_GREATER, 0.5f * GetOpacity(plane));
     DrawDisc(plane, toClip);
     glDisable(GL_ALPHA_TEST);
+    m_states.SetPolygonOffsetFill(offset);
     m_states.DepthMask(0);
     m_states.ColorMask(1, 1, 1, 0);
 }

@@ -173,14 +173,20 @@ void ZelOpenGLDrawRender::DrawZelViz3DLine(ZelViz3DLine* line)
 void ZelOpenGLDrawRender::Draw3DLine(Zel3DLineGP& line)
 {
     m_drawing.SetOutward(line.GetOutward());
-    ZelDrawRender::Draw3DLine(line);
+    DrawLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineType(), line.GetTessStatus(m_toleranceScale),
+             line.IsOutline());
     m_drawing.SetOutward({});
 }
 
 void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag)
 {
+    DrawLine(xyz, count, type, flag, false);
+}
+
+void ZelOpenGLDrawRender::DrawLine(const float* xyz, int count, int type, TessFlag flag, bool isEdge)
+{
     if (!xyz || count < 2) return;
-    m_drawing.SetEdges(false);
+    m_drawing.SetEdges(isEdge);
     if (flag & ZelTessEndless) {
         const int step = type == ZelLineSegments ? 2 : 1;
         for (int i = 1; i < count; i += step) m_drawing.AddEndless(xyz + 3 * (i - 1), xyz + 3 * i);

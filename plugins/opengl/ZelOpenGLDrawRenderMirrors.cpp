@@ -70,12 +70,8 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
     glActiveTexture(GL_TEXTURE0);
     m_drawing.SetMirror(true);
-    if (isAmongLines) { // where it hides lines
-        m_states.SetPolygonOffsetFill(1);
-        BringForward(0.1f);
-    }
+    if (isAmongLines) m_states.SetPolygonOffsetFill(1); // where it hides lines
     Draw3DPlanarFace(mirror);
-    if (isAmongLines) BringForward(0);
     m_states.SetPolygonOffsetFill(offset);
     m_drawing.SetMirror(false);
 }

@@ -150,7 +150,7 @@ void ZelOpenGLDrawRender::ApplyScissors()
         value |= GetMirroring()->GetCurrentStencilID();
         mask |= GetMirroring()->GetStencilMask();
     }
-    if (ComparesLines()) CompareLinesWithin(value, mask);
+    if (m_drawing.GetFrame().LooksBesideLines()) CompareLinesWithin(value, mask);
     m_states.SetStencilTest(mask != 0);
     if (!mask) return;
     m_states.StencilFunc(GL_EQUAL, value, mask);

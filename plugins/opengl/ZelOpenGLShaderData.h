@@ -36,14 +36,24 @@ struct OpenGLFrame {
     float viewport[4]; // width, height; how far lines move towards the middle of pixels, and cuts away from the eye
     int32_t lightCount, planeCount;
     int32_t sectionCount; // texels of what sections leave
-    // See the switches of programs
-    enum Content : int32_t { Everything, SeenLines, HiddenLines, OnlySolids, OnlyCuts } content;
+    // See the switches of programs. In views with outlines, lines are also compared with what lies beside them.
+    enum Content : int32_t {
+        Everything,
+        SeenLines,
+        HiddenLines,
+        SeenOutlines,
+        HiddenOutlines,
+        OnlySolids,
+        OnlyCuts
+    } content;
+    bool LooksBesideLines() const { return content == SeenOutlines || content == HiddenOutlines; }
+    bool ComparesLines() const { return content == SeenLines || content == HiddenLines || LooksBesideLines(); }
     float planes[MaxPlanes][4]; // what has a negative value is cut away
     Light lights[MaxLights];
     float shadows[OpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
     float shadowColor[4];                          // unless transparent: surfaces show the first shadow alone
     float view[4];                                 // for cuts and lines: the lower left corner and the size in pixels
-    float shift[4];                                // of this sample, in GL's clip space
+    float shift[4]; // of this sample, in GL's clip space; then 0: the surfaces have lines among them
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

@@ -1,0 +1,134 @@
+// Lines and symbols that lie on parts: seen whole where nothing stands before their middle, and not at all elsewhere.
+#include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Zel3DIndexedLineGP.h"
+#include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DCustomRep.h"
+#include "tests/plugins/opengl/FramesOfAScene.h"
+
+#include <algorithm>
+#include <cstddef>
+
+namespace {
+struct Look {
+    const char* name;
+    unsigned thickness; // 0: a symbol
+};
+constexpr Look looks[] = {{"line", 1}, {"thick line", 3}, {"thicker line", 8}, {"symbol", 0}};
+
+// Marks are red, all else is black. A unit has 20 pixels.
+class Lying : public FramesOfAScene {
+protected:
+    void See(ZelProjectionType type, const ZelMathDirectionf& sight)
+    {
+        m_viewpoint->SetProjectionType(type);
+        m_viewpoint->Set(ZelMathPointf(0, 0, 0) - 50 * ZelMathVectorf(sight), sight, ZelMathDirectionf(0, 1, 0));
+        m_viewpoint->SetFocus(50);
+        m_viewpoint->SetZoom(20.0f / (Height / 2));
+    }
+    static Zel3DRep* MakeMark(const Look& look, float z, unsigned red = 255)
+    {
+        const float points[] = {-3, 0.02f, z, 3, 0.52f, z};
+        ZelGraphicAttributeSet set;
+        set.SetGeometryKind(ZelKindEdge);
+        set.SetColorRGBA(red, 0, 0, 255);
+        set.SetThickness(std::max(look.thickness, 1u));
+        ZelGraphicPrimitive* const mark =
+            look.thickness ? static_cast<ZelGraphicPrimitive*>(new Zel3DLineGP(points, 2, 1, ZelLineOpen))
+                           : new Zel3DMarkerGP(points, 2, FULLCIRCLE, 1);
+        auto* const rep = new Zel3DCustomRep(mark, set);
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, z}, 4, 0));
+        return rep;
+    }
+    static Zel3DRep* MakePlate(float thickness) // below the plane z = 0
+    {
+        auto* const plate = new Zel3DCuboidRep({-3.5f, -2, -thickness}, {7, 0, 0}, {0, 4, 0}, {0, 0, thickness}, 0);
+        plate->SetColorRGBA(0, 0, 0, 255);
+        return plate;
+    }
+    // With these reps, which end
+    int CountRed(std::initializer_list<Zel3DRep*> scene, Zel3DRep* furtive = nullptr)
+    {
+        for (Zel3DRep* const rep : scene)
+            if (rep) m_viewpoint->AddRep(rep);
+        if (furtive) m_viewpoint->AddFurtiveRep(furtive);
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        int count = 0;
+        for (size_t i = 0; i < size_t(Width) * Height; ++i) count += pixels[4 * i] > 200;
+        if (furtive) {
+            m_viewpoint->RemoveFurtiveRep(furtive);
+            furtive->Destroy();
+        }
+        for (Zel3DRep* const rep : scene) {
+            if (!rep) continue;
+            m_viewpoint->RemoveRep(rep);
+            rep->Destroy();
+        }
+        return count;
+    }
+};
+
+TEST_F(Lying, IsHiddenBehindThinSheets)
+{
+    constexpr float pixel = 0.05f;
+    for (const unsigned mode : {unsigned(ZelViewDefault), ZelViewDefault | ZelViewOutlines})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+            for (const Look& look : looks) {
+                m_support->SetViewMode(mode, 1);
+                See(type, {0, 0, -1});
+                EXPECT_EQ(CountRed({MakePlate(pixel), MakeMark(look, -pixel)}), 0) << look.name << type << mode;
+                EXPECT_GT(CountRed({MakeMark(look, -pixel)}), 50) << look.name;
+            }
+}
+
+TEST_F(Lying, IsWholeHoweverSlantedItsPart)
+{
+    for (const float slant : {0.0f, 1.0f, 4.0f})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+            for (const Look& look : looks) {
+                See(type, {0, slant, -1});
+                const int whole = CountRed({MakeMark(look, 0)});
+                EXPECT_NEAR(CountRed({MakePlate(1), MakeMark(look, 0)}), whole, 0.01 * whole)
+                    << look.name << type << slant;
+            }
+}
+
+// Feedback is often drawn in the place of what it stands for.
+TEST_F(Lying, IsSeenOverItsLikeWhenItIsFurtive)
+{
+    for (const Look& below : looks)
+        for (const Look& above : looks) {
+            if (!below.thickness != !above.thickness) continue;
+            See(ZelParallel, {0.3f, 1, -1});
+            const int whole = CountRed({MakeMark(above, 0)});
+            for (const bool isOnPlate : {false, true})
+                EXPECT_EQ(CountRed({isOnPlate ? MakePlate(1) : nullptr, MakeMark(below, 0, 0)}, MakeMark(above, 0)),
+                          whole)
+                    << above.name << " over " << below.name << isOnPlate;
+        }
+}
+
+// Its sides run along the line of sight or aren't there at all, so nothing but its border tells where it ends.
+TEST_F(Lying, ShowsTheBorderOfASheetFromStraightAbove)
+{
+    const auto makeBorder = [] {
+        const float corners[] = {-2, -1, 0, 2, -1, 0, 2, 1, 0, -2, 1, 0};
+        const unsigned int indices[] = {0, 1, 2, 3};
+        ZelGraphicAttributeSet set;
+        set.SetGeometryKind(ZelKindEdge);
+        set.SetColorRGBA(255, 0, 0, 255);
+        auto* const rep = new Zel3DCustomRep(new Zel3DIndexedLineGP(corners, 4, 4, indices, 1, ZelLineClosed, 1), set);
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 3, 0));
+        return rep;
+    };
+    for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
+        See(type, {0, 0, -1});
+        const int whole = CountRed({makeBorder()});
+        EXPECT_GT(whole, 200);
+        EXPECT_EQ(CountRed({new Plate({0, 0, 0}, {2, 0, 0}, {0, 1, 0}, {0, 0, 0}), makeBorder()}), whole) << type;
+    }
+}
+}
