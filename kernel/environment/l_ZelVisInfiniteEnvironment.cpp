@@ -9,6 +9,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
+#include <utility>
 
 using Data = ZelVisInfiniteEnvironmentExtendedData;
 using Background = ZelVisBackgroundEnvData;
@@ -178,9 +179,9 @@ void l_ZelVisInfiniteEnvironment::MakeBackgrounds(const Data& data)
 // --- The support ---
 
 // Environments that hold viewpoints at present
-l_ZelVisInfiniteEnvironment::Holders& l_ZelVisInfiniteEnvironment::GetAttached()
+std::vector<l_ZelVisInfiniteEnvironment*>& l_ZelVisInfiniteEnvironment::GetAttached()
 {
-    static auto* const attached = new Holders;
+    static auto* const attached = new std::vector<l_ZelVisInfiniteEnvironment*>;
     return *attached;
 }
 
@@ -249,9 +250,9 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const std::vector<
 void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
 {
     support.ImposeLook({}, {}, false);
-    std::erase(GetAttached(), this);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support))
         if (Held* const held = Find(viewpoint)) LetGo(*viewpoint, *held);
+    std::erase(GetAttached(), this);
 }
 
 void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
@@ -265,9 +266,24 @@ void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
 void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
 {
     held.left = m_view.GetSameParts(viewpoint);
-    if (held.left.projection != m_view.projection) held.own.projection = held.left.projection; // asked for meanwhile
-    if (held.left.gravity != m_view.gravity) held.own.gravity = held.left.gravity;
-    held.own.Impose(viewpoint);
+    // Another window may hold it by now, over this one. It gives back what lies below them both, unless the user has
+    // asked for something in between.
+    const auto& all = GetAttached();
+    const auto give = [&](auto part) {
+        if (!(held.own.*part)) return;
+        for (auto each = std::ranges::find(all, this); each != all.end(); ++each) {
+            Held* const later = *each == this ? nullptr : (*each)->Find(&viewpoint);
+            if (!later || !(later->own.*part)) continue;
+            if (later->own.*part == m_view.*part) later->own.*part = held.own.*part;
+            held.own.*part = {};
+            held.left.*part = m_view.*part; // what is seen is the other one's
+            return;
+        }
+        if (held.left.*part != m_view.*part) held.own.*part = held.left.*part; // asked for meanwhile
+    };
+    give(&View::projection);
+    give(&View::gravity);
+    std::exchange(held.own, {}).Impose(viewpoint); // who hears of it asks what is still held
     viewpoint.SetAddToDialogFlag(1);
     viewpoint.RemoveRep(&m_planeBag);
     viewpoint.SetAddToDialogFlag(0);
@@ -277,28 +293,42 @@ l_ZelVisInfiniteEnvironment::Holders l_ZelVisInfiniteEnvironment::GiveOwnView(co
                                                                               Zel3DViewpoint& copy)
 {
     Holders holders;
-    const Holders& all = GetAttached();
+    View own, below{copy.GetProjectionType(), Gravity{copy.GetGravityMode(), copy.GetGravityDirection()}};
+    const auto& all = GetAttached();
     for (auto each = all.rbegin(); each != all.rend(); ++each) {
         const Held* const held = (*each)->Find(&viewpoint);
-        if (!held || (*each)->m_view.GetSameParts(copy) != (*each)->m_view) continue; // the user has changed it since
-        held->own.Impose(copy);
-        holders.push_back(*each);
+        if (!held) continue;
+        Holder holder{*each, {}};
+        const auto lift = [&](auto part) {
+            const auto& imposed = (*each)->m_view.*part;
+            if (!(held->own.*part) || !(below.*part)) return;
+            if (below.*part != imposed) return (below.*part).reset(); // the user has asked for it since
+            holder.imposed.*part = imposed;
+            own.*part = below.*part = held->own.*part;
+        };
+        lift(&View::projection);
+        lift(&View::gravity);
+        if (holder.imposed != View()) holders.push_back(holder);
     }
+    own.Impose(copy);
     return holders;
 }
 
 void l_ZelVisInfiniteEnvironment::HoldAgain(const Holders& holders, Zel3DViewpoint& viewpoint)
 {
     for (auto each = holders.rbegin(); each != holders.rend(); ++each) {
-        (*each)->Find(&viewpoint)->own = (*each)->m_view.GetSameParts(viewpoint);
-        (*each)->m_view.Impose(viewpoint);
+        Held& held = *each->environment->Find(&viewpoint);
+        const View own = each->imposed.GetSameParts(viewpoint);
+        if (own.projection) held.own.projection = own.projection;
+        if (own.gravity) held.own.gravity = own.gravity;
+        each->imposed.Impose(viewpoint);
     }
 }
 
 void l_ZelVisInfiniteEnvironment::ShowBorrowed(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy,
                                                l_ZelVisInfiniteEnvironment* environment)
 {
-    const Holders& all = GetAttached();
+    const auto& all = GetAttached();
     const auto last = std::find_if(all.rbegin(), all.rend(), [&](auto* each) { return each->Find(&viewpoint); });
     const View wanted = environment ? environment->m_view : View(),
                shown = last != all.rend() ? (*last)->m_view : View();

@@ -46,8 +46,8 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
                              l_ZelVisInfiniteEnvironment* environment);
 
     // --- The kind of view that the user has asked for, below the one that is imposed ---
-    using Holders =
-        std::vector<l_ZelVisInfiniteEnvironment*>; // of a viewpoint, the last one first: several windows may show it
+    struct Holder;
+    using Holders = std::vector<Holder>; // of a viewpoint, the last one first: several windows may show it
     static Holders GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);
     // After the viewpoint was given another view, which the user has asked for.
     static void HoldAgain(const Holders& holders, Zel3DViewpoint& viewpoint);
@@ -90,7 +90,7 @@ private:
         View own;  // as it was before
         View left; // what the user had made of it when it was detached
     };
-    static Holders& GetAttached();
+    static std::vector<l_ZelVisInfiniteEnvironment*>& GetAttached();
     Held* Find(const Zel3DViewpoint* viewpoint);
     void LetGo(Zel3DViewpoint& viewpoint, Held& held); // with its own view
 
@@ -117,4 +117,9 @@ private:
     bool m_overloadLights = true;
     View m_view;
     std::vector<Held> m_held;
+};
+
+struct l_ZelVisInfiniteEnvironment::Holder {
+    l_ZelVisInfiniteEnvironment* environment;
+    View imposed; // what the user hasn't changed since
 };

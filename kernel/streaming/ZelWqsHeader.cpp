@@ -1,5 +1,6 @@
 #include "kernel/streaming/ZelWqsHeader.h"
 
+#include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
@@ -87,7 +88,13 @@ void ZelWqsHeader::GetLightSources(Zel3DLightSourceRep**& lights, int& n) const
 
 void ZelWqsHeader::SetViewpoint(const Zel3DViewpoint* viewpoint)
 {
-    if (viewpoint) m_viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*viewpoint));
+    if (!viewpoint) return;
+    m_viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*viewpoint));
+    // Surroundings may impose their gravity, and aren't in the file.
+    const auto own = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*viewpoint));
+    l_ZelVisInfiniteEnvironment::GiveOwnView(*viewpoint, *own);
+    m_viewpoint->SetGravityMode(own->GetGravityMode());
+    m_viewpoint->SetGravityDirection(own->GetGravityDirection());
 }
 
 Zel3DViewpoint* ZelWqsHeader::GetViewpoint() const { return m_viewpoint ? new Zel3DViewpoint(*m_viewpoint) : nullptr; }

@@ -34,11 +34,15 @@ void ZelVizViewer::SetBackgroundColor(const float r, const float g, const float 
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (save) SetSaveBackgroundColor(r, g, b);
-    std::array<float, 3> before{r, g, b};
-    GetBackgroundColor(&before[0], &before[1], &before[2]);
+    const auto getColor = [this] {
+        std::array<float, 3> color{};
+        GetBackgroundColor(&color[0], &color[1], &color[2]);
+        return color;
+    };
+    const std::array before = getColor();
     if (_window) _window->SetBackgroundColor(r, g, b);
     _background->Update();
-    DispatchChange(VIEWER_BACKGROUND_CHANGED(), before != std::array{r, g, b});
+    DispatchChange(VIEWER_BACKGROUND_CHANGED(), before != getColor()); // surroundings may have one of their own
 }
 
 void ZelVizViewer::GetBackgroundColor(float* r, float* g, float* b) const
@@ -90,8 +94,11 @@ void ZelVizViewer::SetInfiniteEnvironment(const ZelString& name)
 
 void ZelVizViewer::SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    const ZelString before = GetInfiniteEnvironmentRootName();
     if (_window) _window->SetInfiniteEnvironment(environment);
-    UpdateEnvironment();
+    _background->Update();
+    DispatchChange(VIEWER_BACKGROUND_CHANGED(), !(before == GetInfiniteEnvironmentRootName()));
 }
 
 void ZelVizViewer::PushInfiniteEnvironment(const ZelString& name)

@@ -4,6 +4,7 @@
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/environment/ZelVisInfiniteEnvironment.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
@@ -21,6 +22,7 @@
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/streaming/ZelWqsHeader.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewers/ZelVisuRotatePerfo.h"
@@ -117,6 +119,19 @@ TEST_F(Viewers, ComeToRestWhenTheyFollowEachOther)
              to.SetViewMode(ZelViewMaterials, from.ViewMode(ZelViewMaterials));
          },
          [](ZelViz3DViewer& viewer) { viewer.SetViewMode(ZelViewMaterials, !viewer.ViewMode(ZelViewMaterials)); }},
+        {ZelVizViewer::VIEWER_BACKGROUND_CHANGED(),
+         [](ZelViz3DViewer& from, ZelViz3DViewer& to) {
+             to.SetInfiniteEnvironment(
+                 ZelRef<ZelVisInfiniteEnvironment>::Take(from.GetCloneOfInfiniteEnvironment()).Get());
+         },
+         [](ZelViz3DViewer& viewer) { viewer.SetInfiniteEnvironment("Summer"); }},
+        {ZelVizViewer::VIEWER_BACKGROUND_CHANGED(), // which the surroundings of the other one hide
+         [](ZelViz3DViewer& from, ZelViz3DViewer& to) {
+             float r = 0, g = 0, b = 0;
+             from.GetBackgroundColor(&r, &g, &b);
+             to.SetBackgroundColor(r, g, b, 0);
+         },
+         [](ZelViz3DViewer& viewer) { viewer.SetInfiniteEnvironment("LightBlue"); }},
         {ZelVizViewer::VIEWER_BACKGROUND_CHANGED(),
          [](ZelViz3DViewer& from, ZelViz3DViewer& to) {
              float r = 0, g = 0, b = 0;
@@ -587,6 +602,48 @@ TEST_F(Viewers, KeepTheKindOfViewThatWasAskedForInTheirHistory)
             EXPECT_EQ(view.GetOrigin().x, 2);
             EXPECT_TRUE(GetKind(view) == own);
         }
+}
+
+// Whichever window gives its surroundings up first, and whatever else is chosen under them.
+TEST_F(Viewers, GiveTheKindOfViewBackFromUnderTheSurroundingsOfTwoWindows)
+{
+    for (const bool choosesBetween : {false, true})
+        for (const bool firstGoesFirst : {false, true}) {
+            SCOPED_TRACE(testing::Message() << choosesBetween << ' ' << firstGoesFirst);
+            const Viewer a = Open(), b = Open();
+            Zel3DViewpoint& view = *a->GetMain3DViewpoint();
+            view.SetProjectionType(ZelParallel);
+            KindOfView asked = GetKind(view);
+            view.AddRef();
+            b->AddViewpoint(&view, ZelForegroundPlacement);
+            b->SetMainViewpoint(&view);
+            a->SetInfiniteEnvironment("Summer");
+            if (choosesBetween) view.SetGravityMode(asked.gravity = ZelGravityAtOnce);
+            b->SetInfiniteEnvironment("Shiny");
+            ZelViz3DViewer &first = firstGoesFirst ? *a : *b, &last = firstGoesFirst ? *b : *a;
+            first.SetInfiniteEnvironment("None");
+            last.SetInfiniteEnvironment("None");
+            EXPECT_TRUE(GetKind(view) == asked);
+            b->RemoveViewpoint(&view);
+            view.Release();
+        }
+}
+
+TEST_F(Viewers, WriteTheGravityOfTheUserIntoHeadersOfFiles)
+{
+    const Viewer viewer = Open();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const ZelViewpointGravityMode own = view.GetGravityMode();
+    viewer->SetInfiniteEnvironment("Summer");
+    ASSERT_NE(view.GetGravityMode(), own);
+    for (const ZelProjectionType chosen : {ZelPerspective, ZelParallel}) {
+        view.SetProjectionType(chosen);
+        const auto header = ZelRef<ZelWqsHeader>::Take(new ZelWqsHeader);
+        header->SetViewpoint(&view);
+        const auto saved = ZelRef<Zel3DViewpoint>::Take(header->GetViewpoint());
+        EXPECT_EQ(saved->GetGravityMode(), own);
+        EXPECT_EQ(saved->GetProjectionType(), chosen);
+    }
 }
 
 TEST_F(Viewers, KeepTheirViewWhilePicturesShowItInOtherSurroundings)
