@@ -103,6 +103,7 @@ void Zel2DViewpointEditor::ZoomAboutPointer(float down)
     const ZelMathPoint2Df pointer{float(x), float(y)}, under = GetModelPoint(pointer);
     const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
     _viewpoint2D->BeginModification();
+    _viewpoint2D->SetOrigin(_viewpoint2D->GetOrigin()); // bounds may have kept it from where it was sent
     _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * down));
     const zel::Screen screen = window->GetScreen();
     ZelMathPoint2Df now;

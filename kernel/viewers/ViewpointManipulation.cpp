@@ -22,12 +22,15 @@ ZelViewpointIndicator* ViewpointManipulation::Start(ZelViewpointEditor* editor)
 
 void ViewpointManipulation::Stop()
 {
-    if (!m_indicator) return;
-    m_viewer.ZelVizViewer::SetIndicator(std::exchange(m_before, nullptr), ZelForegroundPlacement);
-    std::exchange(m_indicator, nullptr)->Destroy(); // ends a drag
-    m_viewer.SetStatusBarTemporaryText({});         // which told what the next drag does
-    m_editor->SetVizViewer(nullptr);                // it may live on for a while
-    ZelCommandDeletion(std::exchange(m_editor, nullptr));
+    while (m_indicator) { // who hears that its drag ends may start the next motion, which isn't wanted either
+        ZelViewpointIndicator* const indicator = std::exchange(m_indicator, nullptr);
+        ZelViewpointEditor* const editor = std::exchange(m_editor, nullptr);
+        m_viewer.ZelVizViewer::SetIndicator(std::exchange(m_before, nullptr), ZelForegroundPlacement);
+        indicator->Destroy();                   // ends a drag
+        m_viewer.SetStatusBarTemporaryText({}); // which told what the next drag does
+        editor->SetVizViewer(nullptr);          // it may live on for a while
+        ZelCommandDeletion(editor);
+    }
 }
 
 void ViewpointManipulation::Forget(const ZelManipulator* manipulator)

@@ -16,7 +16,8 @@
 using namespace zel;
 
 namespace {
-enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1 }; // the client data of ViewpointChanged
+// The client data of ViewpointChanged
+enum Motion : intptr_t { Stopped = -1, Modified = 0, Started = 1, Destroyed = 2 };
 }
 
 // --- Life ---
@@ -30,19 +31,21 @@ ZelViz2DViewer::ZelViz2DViewer(const ZelString& name, const int width, const int
 
 void ZelViz2DViewer::FollowMotion(ZelViewpoint& viewpoint)
 {
+    if (_viewpointCallbacks.contains(&viewpoint)) return; // who listens anew hears later than the application
     const auto follow = [&](const char* event, Motion motion) {
         return ZelSubscription(
             AddCallback(&viewpoint, event, &ZelViz2DViewer::ViewpointChanged, reinterpret_cast<void*>(motion)));
     };
-    _viewpointCallbacks = {follow(ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), Started),
-                           follow(ZelViewpoint::VIEWPOINT_MODIFIED(), Modified),
-                           follow(ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), Stopped)};
+    _viewpointCallbacks[&viewpoint] = {follow(ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), Started),
+                                       follow(ZelViewpoint::VIEWPOINT_MODIFIED(), Modified),
+                                       follow(ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), Stopped),
+                                       follow(ZelViewpoint::VIEWPOINT_DESTROYED(), Destroyed)};
 }
 
 ZelViz2DViewer::~ZelViz2DViewer()
 {
     const zel::Transaction transaction; // else its editors would wait for the user's next one
-    _viewpointCallbacks = {};
+    _viewpointCallbacks.clear();
     _planeCallbacks = {};
     if (_defaultViewpointEditor) DismissEditor(_defaultViewpointEditor);
     if (_default3DViewpointEditor) DismissEditor(_default3DViewpointEditor);
@@ -66,9 +69,12 @@ void ZelViz2DViewer::Create(void* widget)
 
 void ZelViz2DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
 {
-    const ZelViewpoint& before = GetMainDrawing();
+    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint); // whatever callbacks end
+    if (viewpoint && viewpoint != _mainViewpoint && !viewpoint->Is3D()) {
+        FollowMotion(*viewpoint);
+        SaveNewView(*viewpoint->Arrive()); // it may have moved while another one was in use
+    }
     ZelVizViewer::SetMainViewpoint(viewpoint);
-    if (&before != &GetMainDrawing()) FollowMotion(GetMainDrawing());
 }
 
 void ZelViz2DViewer::RestoreLastMainViewpoint()
@@ -76,20 +82,23 @@ void ZelViz2DViewer::RestoreLastMainViewpoint()
     SetMainViewpoint(_lastMainViewpoint ? _lastMainViewpoint : GetMain2DViewpoint());
 }
 
-void ZelViz2DViewer::ViewpointChanged(const char*, void*, ZelNotification*, void* motion, ZelCallback)
+void ZelViz2DViewer::ViewpointChanged(const char*, void* data, ZelNotification*, void* motion, ZelCallback)
 {
-    if (!_window) return;
+    auto* viewpoint = static_cast<ZelViewpoint*>(data);
     const auto kind = Motion(reinterpret_cast<intptr_t>(motion));
+    if (kind == Destroyed) _viewpointCallbacks.erase(viewpoint);
+    if (!_window || kind == Destroyed) return;
+    const bool isMain = viewpoint == &GetMainDrawing(); // when it stops, another one may be it
     if (kind == Modified) {
-        if (_record2DHistory && IsNewInHistory(GetMainDrawing())) SaveInHistory(GetMainDrawing());
+        if (isMain && _record2DHistory) SaveNewView(*viewpoint);
         return;
     }
-    const bool moves = kind == Started;
-    if (moves)
-        _window->SetQualityInMotion(ZelSupport::Quality{_dynamicLOD, _dynamicPixelCulling});
-    else
+    if (kind == Started ? !isMain || !_moving.insert(viewpoint).second : !_moving.erase(viewpoint)) return;
+    if (_moving.empty())
         _window->SetQualityInMotion({});
-    _record2DHistory = !moves;
+    else
+        _window->SetQualityInMotion(ZelSupport::Quality{_dynamicLOD, _dynamicPixelCulling});
+    _record2DHistory = _moving.empty();
 }
 
 // --- What is shown ---

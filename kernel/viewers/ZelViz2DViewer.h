@@ -3,7 +3,9 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
+#include <map>
 #include <memory>
+#include <set>
 
 class Zel2DBoundingBox;
 class Zel2DViewpointEditor;
@@ -38,8 +40,10 @@ private:
     void FollowMotion(ZelViewpoint& viewpoint);
     void LookAtPlane();
 
-    std::array<ZelSubscription, 3> _viewpointCallbacks; // start, modification and end of the main drawing's motion
-    std::array<ZelSubscription, 2> _planeCallbacks;     // the drawing moves, or its window gets another size
+    // Start, modification and end of the motion of each drawing that has been in use, and its own end.
+    std::map<const ZelViewpoint*, std::array<ZelSubscription, 4>> _viewpointCallbacks;
+    std::set<const ZelViewpoint*> _moving;          // those that were the main drawing when they started
+    std::array<ZelSubscription, 2> _planeCallbacks; // the drawing moves, or its window gets another size
     std::unique_ptr<ZelMathPlane> _plane;
     Zel2DViewpointEditor* _defaultViewpointEditor = nullptr;        // both owned
     ZelBasic3DViewpointEditor* _default3DViewpointEditor = nullptr; // for scenes in place of the drawing

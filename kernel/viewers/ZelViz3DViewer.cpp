@@ -126,6 +126,7 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     if (viewpoint) {
         StopViewpointManipulation(); // it was chosen for the one before
         FollowMotion(*viewpoint);
+        SaveNewView(*viewpoint->Arrive()); // it may have moved while another one was in use
     }
     ZelVizViewer::SetMainViewpoint(viewpoint);
     if (viewpoint && viewpoint->Is3D()) { // they follow the new one
@@ -194,10 +195,11 @@ void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*,
     if (viewpoint != GetMainViewpoint() && _window->GetViewpoints().Locate(viewpoint) < 0) return; // it has left
 
     const bool isMain3D = viewpoint == GetMain3DViewpoint(), isMain2D = viewpoint == &GetMainDrawing();
-    if (kind == Started)
-        StartMotion(*viewpoint, viewpoint->Is3D());
-    else if (((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory)) && IsNewInHistory(*viewpoint))
-        SaveInHistory(*viewpoint);
+    if (kind == Started) { // other drawings may stand beside the scene, which stays as it is
+        if (viewpoint->Is3D() || viewpoint == GetMain2DViewpoint()) StartMotion(*viewpoint, viewpoint->Is3D());
+    } else if ((isMain3D && _record3DHistory) || (isMain2D && _record2DHistory)) {
+        SaveNewView(*viewpoint);
+    }
     if (kind == Modified && isMain3D && _scalePlane) _scalePlane->Update();
 }
 

@@ -235,9 +235,10 @@ void ZelVizViewer::DispatchChange(const char* event, bool isNews, ZelNotificatio
 void ZelVizViewer::Resize(const float width, const float height)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
-    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f}); // first, as listeners place things by it
+    _overlayViewpoint->BeginModification(); // who listens to either one finds both as they will be
+    _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f});
     if (_window) _window->ResizeWindow(width, height);
-    Draw();
+    _overlayViewpoint->EndModification(1); // asks for a frame
 }
 
 void ZelVizViewer::GetGraphicSize(float* width, float* height) const

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kernel/interaction/ZelVizHandlers.h"
-#include "kernel/viewers/ViewpointHistory.h"
 #include "platform/commands/ZelCommand.h"
 #include "platform/framework/ZelList.h"
 #include "platform/framework/ZelSubscription.h"
@@ -316,8 +315,8 @@ class ZelVizViewer : public ZelCommand {
     void UpdateLights(Zel3DViewpoint* viewpoint); // null: all of the window
     void UpdateActiveLightSource();               // marks the lights that the driver can show
 
-    // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp). All 3D viewpoints share one
-    //     history, so in a window of several panes the previous view may be that of another pane ---
+    // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp). Each has a history of its own,
+    //     also in several viewers ---
     virtual void SaveViewpoint(); // 3D and 2D viewers save each new view themselves
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
@@ -433,8 +432,7 @@ protected:
     // rest.
     void DispatchChange(const char* event, bool isNews, ZelNotification* notification = nullptr);
     void DismissEditor(ZelViewpointEditor* editor); // ends its drag and forgets it; the editor lives on
-    void SaveInHistory(const ZelViewpoint& viewpoint);
-    bool IsNewInHistory(const ZelViewpoint& viewpoint) const; // unlike the displayed page
+    void SaveNewView(ZelViewpoint& viewpoint);      // in its history, once it rests, unless that shows it already
 
     ZelRef<ZelCallbackManager> _callbackManager;
     ZelRef<ZelGraphicWindow> _window;
@@ -470,6 +468,8 @@ private:
     bool PrepareElement(ZelRepPath& path) const;
     template<class Step> void DrawNow(ZelRepPath& first, Step draw);
     template<class Step> void UndrawNow(ZelRepPath& first, Step undraw);
+    void SaveInHistory(ZelViewpoint& viewpoint);
+    bool IsNewInHistory(ZelViewpoint& viewpoint) const; // unlike the displayed page
     bool HasUnsavedView() const;
     void BrowseHistory(int back);
     void Zoom(float factor);
@@ -511,6 +511,4 @@ private:
 
     int _inDrawElementBracket = 0;
     Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned
-    zel::ViewpointHistory<Zel3DViewpoint> _3DHistory;
-    zel::ViewpointHistory<Zel2DViewpoint> _2DHistory;
 };

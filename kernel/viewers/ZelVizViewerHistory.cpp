@@ -19,9 +19,10 @@ constexpr float ZoomStep = 1.41421f;
 
 using Surroundings = l_ZelVisInfiniteEnvironment; // may hold viewpoints to a kind of view
 
-template<class Viewpoint> void Show(ViewpointHistory<Viewpoint>& history, int back, Viewpoint& viewpoint,
-                                    int& recording, const Surroundings::Holders& holders = {})
+template<class Viewpoint>
+void Browse(Viewpoint& viewpoint, int back, int& recording, const Surroundings::Holders& holders = {})
 {
+    ViewpointHistory<Viewpoint>& history = viewpoint.GetHistory();
     if (!(back > 0 ? history.HasPrevious() : history.HasNext())) return; // listeners may have browsed, too
     const int before = std::exchange(recording, 0);
     const int space = viewpoint.IsShowSpace(), style = viewpoint.GetRenderingStyle();
@@ -54,41 +55,51 @@ ZelViewpoint& ZelVizViewer::GetBrowsedViewpoint() const
 
 void ZelVizViewer::SaveViewpoint() { SaveInHistory(GetBrowsedViewpoint()); }
 
-void ZelVizViewer::SaveInHistory(const ZelViewpoint& viewpoint) // in that of its kind
+void ZelVizViewer::SaveNewView(ZelViewpoint& viewpoint)
+{
+    if (!viewpoint.IsAnimated() && IsNewInHistory(viewpoint)) SaveInHistory(viewpoint);
+}
+
+void ZelVizViewer::SaveInHistory(ZelViewpoint& viewpoint)
 {
     // Without memory for it a view can't be gone back to, but it can still be changed.
     ZelFailWhenMemoryIsShort(false, [&] {
         if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
-            _3DHistory.Save(*MakePage(viewpoint));
-        else
-            _2DHistory.Save(static_cast<const Zel2DViewpoint&>(viewpoint));
+            static_cast<Zel3DViewpoint&>(viewpoint).GetHistory().Save(*MakePage(viewpoint));
+        else if (viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject()))
+            static_cast<Zel2DViewpoint&>(viewpoint).GetHistory().Save(static_cast<Zel2DViewpoint&>(viewpoint));
         return true;
     });
 }
 
-bool ZelVizViewer::IsNewInHistory(const ZelViewpoint& viewpoint) const
+bool ZelVizViewer::IsNewInHistory(ZelViewpoint& viewpoint) const
 {
     if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
-        return ZelFailWhenMemoryIsShort(false, [&] { return !_3DHistory.Shows(*MakePage(viewpoint)); });
-    return !_2DHistory.Shows(static_cast<const Zel2DViewpoint&>(viewpoint));
+        return ZelFailWhenMemoryIsShort(
+            false, [&] { return !static_cast<Zel3DViewpoint&>(viewpoint).GetHistory().Shows(*MakePage(viewpoint)); });
+    if (!viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject())) return false;
+    auto& drawing = static_cast<Zel2DViewpoint&>(viewpoint);
+    return !drawing.GetHistory().Shows(drawing);
 }
 
 // A view in motion is the newest one, though it isn't saved before it rests.
 bool ZelVizViewer::HasUnsavedView() const
 {
-    const ZelViewpoint& viewpoint = GetBrowsedViewpoint();
+    ZelViewpoint& viewpoint = GetBrowsedViewpoint();
     return viewpoint.IsOnItsWay() || (viewpoint.IsAnimated() && IsNewInHistory(viewpoint));
 }
 
 int ZelVizViewer::IsPreviousViewpoint() const
 {
-    return IsMain3D() ? _3DHistory.HasPrevious(HasUnsavedView()) : _2DHistory.HasPrevious(HasUnsavedView());
+    const bool isNewer = HasUnsavedView();
+    return IsMain3D() ? GetMain3DViewpoint()->GetHistory().HasPrevious(isNewer)
+                      : GetMainDrawing().GetHistory().HasPrevious(isNewer);
 }
 
 int ZelVizViewer::IsNextViewpoint() const
 {
     if (HasUnsavedView()) return 0;
-    return IsMain3D() ? _3DHistory.HasNext() : _2DHistory.HasNext();
+    return IsMain3D() ? GetMain3DViewpoint()->GetHistory().HasNext() : GetMainDrawing().GetHistory().HasNext();
 }
 
 void ZelVizViewer::DisplayPreviousViewpoint()
@@ -106,10 +117,10 @@ void ZelVizViewer::BrowseHistory(int back)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     GetBrowsedViewpoint().Arrive();
     if (HasUnsavedView()) SaveViewpoint(); // a drag, which goes on from the view that comes now
-    if (!IsMain3D()) return Show(_2DHistory, back, GetMainDrawing(), _record2DHistory);
+    if (!IsMain3D()) return Browse(GetMainDrawing(), back, _record2DHistory);
     Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
     const auto own = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
-    Show(_3DHistory, back, viewpoint, _record3DHistory, Surroundings::GiveOwnView(viewpoint, *own));
+    Browse(viewpoint, back, _record3DHistory, Surroundings::GiveOwnView(viewpoint, *own));
 }
 
 void ZelVizViewer::ZoomIn() { Zoom(ZoomStep); }

@@ -78,9 +78,11 @@ template<class Step> void ZelVizViewer::TellActivation(ZelManipulator* manipulat
         for (ZelDevice* both : {device, static_cast<ZelDevice*>(_keyboardDevice.Get())})
             both->SetPlugedManip(manipulator);
         step(event);
-        // Events that came meanwhile may have lit up whoever is pointed at now.
+        // Events that came meanwhile may have lit up whoever is pointed at now. Those who act on clicks without the
+        // base's Activate are just lit as before.
         const ZelManipulator* const pointed = device->GetPointedManip();
-        if (pointed && pointed->GetInteractiveState() == ZelManipulator::Preactivated) return;
+        const bool isLit = pointed && pointed->GetInteractiveState() == ZelManipulator::Preactivated;
+        if (isLit && _interactiveState != ZelViewerActivated) return;
         for (ZelDevice* both : {device, static_cast<ZelDevice*>(_keyboardDevice.Get())}) both->SetPointedManip(nullptr);
     });
 }

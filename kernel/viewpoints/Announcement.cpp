@@ -25,8 +25,11 @@ bool IsSame(const ZelMathDirectionf& a, const ZelMathDirectionf& b)
 
 bool IsSame(const View3D& a, const View3D& b)
 {
+    constexpr float coordinates = 1e-6f; // they are coarser far from the origin than what is looked at
+    const float slack = std::max(rounding * std::abs(a.focus), coordinates * a.eye.DistanceTo(ZelMathPointf()));
+    if (!(a.eye.DistanceTo(b.eye) <= slack)) return false;
     const auto getChoices = [](const View3D& view) {
-        return std::tie(view.eye, view.indirectAxis, view.type, view.clippingMode, view.oblique, view.gravityMode,
+        return std::tie(view.indirectAxis, view.type, view.clippingMode, view.oblique, view.gravityMode,
                         view.frustumMode);
     };
     const auto areSame = [](const auto& first, const auto& second, auto... members) {
@@ -48,7 +51,11 @@ Announcement::Announcement(ZelViewpoint& viewpoint)
     s_last = this;
 }
 
-Announcement::~Announcement() { s_last = m_outer; }
+Announcement::~Announcement()
+{
+    s_last = m_outer;
+    if (Announcement* const outer = Find(m_viewpoint)) outer->m_view = m_view;
+}
 
 Announcement::View Announcement::GetView(ZelViewpoint& viewpoint)
 {

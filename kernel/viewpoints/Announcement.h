@@ -27,7 +27,7 @@ private:
 
     static thread_local Announcement* s_last;
     const ZelViewpoint& m_viewpoint;
-    const View m_view;
+    View m_view; // that they were told last
     bool m_isKnown = true;
     Announcement* const m_outer;
 };

@@ -27,15 +27,19 @@ Zel2DViewpoint::Zel2DViewpoint()
 
 Zel2DViewpoint::Zel2DViewpoint(const ZelMathPoint2Df& origin, float zoom) : ZelViewpoint(zoom)
 {
-    m_view.origin = origin;
+    m_view.origin = m_asked = origin;
     MakeBags();
     SetViewport(new Zel2DViewport);
 }
 
-Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& other) : ZelViewpoint(other), m_view(other.m_view) { MakeBags(); }
+Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& other)
+    : ZelViewpoint(other), m_view(other.m_view), m_asked(other.m_view.origin)
+{
+    MakeBags();
+}
 
 Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& source, Frozen)
-    : m_view(source.m_view), m_bags(source.m_bags), m_frozen(true)
+    : m_view(source.m_view), m_asked(source.m_view.origin), m_bags(source.m_bags), m_frozen(true)
 {
     Freeze(source);
 }
@@ -46,6 +50,7 @@ Zel2DViewpoint& Zel2DViewpoint::operator=(const Zel2DViewpoint& other)
     const auto alive = Arrive();
     const Zel3x3Matrix matrix = m_view.matrix;
     m_view = other.m_view;
+    m_asked = m_view.origin;
     m_view.matrix = matrix;
     ZelViewpoint::operator=(other);
     return *this;
@@ -82,6 +87,7 @@ ZelViewpoint* Zel2DViewpoint::Clone(ZelViewpoint** target) const
     if (!*target) return *target = new Zel2DViewpoint(*this, Frozen());
     auto* const copy = static_cast<Zel2DViewpoint*>(*target);
     copy->m_view = m_view;
+    copy->m_asked = m_view.origin;
     if (!copy->m_frozen) { // its reps stay its own
         copy->CopyState(*this);
         return copy;
@@ -148,12 +154,28 @@ Zel2DBoundingBox Zel2DViewpoint::GetBoundingBox()
 // --- View ---
 
 // Those who listen are told a place that the window shows.
-void Zel2DViewpoint::Modify()
+void Zel2DViewpoint::Announce()
 {
     const ZelSupport* const window = m_boundsSet && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
-    if (window && window->GetWidth() > 0 && window->GetHeight() > 0)
+    if (window && window->GetWidth() > 0 && window->GetHeight() > 0) {
+        m_view.origin = m_asked;
         CreateViewport(window->GetWidth(), window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect());
-    ZelViewpoint::Modify();
+    }
+    ZelViewpoint::Announce();
+}
+
+// A drag past the bounds comes back the way it went, but the next one takes hold of what is seen.
+void Zel2DViewpoint::StartAnimation(void* by)
+{
+    if (!IsAnimated()) m_asked = m_view.origin;
+    ZelViewpoint::StartAnimation(by);
+}
+
+void Zel2DViewpoint::StopAnimation(void* by)
+{
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
+    ZelViewpoint::StopAnimation(by);
+    if (!IsAnimated()) m_asked = m_view.origin;
 }
 
 bool Zel2DViewpoint::IsLike(const Zel2DViewpoint& other) const
@@ -170,7 +192,7 @@ void Zel2DViewpoint::SetOrigin(const ZelMathPoint2Df& origin)
 {
     if (!std::isfinite(origin.x) || !std::isfinite(origin.y)) return;
     const auto alive = Arrive();
-    m_view.origin = origin;
+    m_view.origin = m_asked = origin;
     Modify();
 }
 
@@ -315,7 +337,8 @@ void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
 void Zel2DViewpoint::Pan(const ZelMathVector2Df& pixels, const zel::Screen& window)
 {
     const Picture picture = GetPicture(window.width, window.height, window.density, window.aspect);
-    SetOrigin({m_view.origin.x - pixels.x / picture.unitX, m_view.origin.y + pixels.y / picture.unitY});
+    const ZelMathPoint2Df& from = IsAnimated() ? m_asked : m_view.origin; // a drag holds what it has taken hold of
+    SetOrigin({from.x - pixels.x / picture.unitX, from.y + pixels.y / picture.unitY});
 }
 
 void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float& ymin, const float& ymax,
@@ -329,8 +352,8 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
     const Picture picture = GetPicture(width, height, density, aspect);
     const float shownWidth = picture.screen.width / picture.unitX, shownHeight = picture.screen.height / picture.unitY;
 
-    m_view.origin = {AtAnchor(m_view.anchor, Left, Right, box.xmin, box.xmax),
-                     AtAnchor(m_view.anchor, Bottom, Top, box.ymin, box.ymax)};
+    m_view.origin = m_asked = {AtAnchor(m_view.anchor, Left, Right, box.xmin, box.xmax),
+                               AtAnchor(m_view.anchor, Bottom, Top, box.ymin, box.ymax)};
     const float tolerance = float(ZelGetDefaultTolerance().small);
     if (m_view.zoomType == ZelZoomHalfSides) {
         if (boxWidth > tolerance && boxHeight > tolerance) {
@@ -389,6 +412,8 @@ void Zel2DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
                 move = low - from;
             else if (to > high)
                 move = high - to;
+            constexpr float rounding = 1e-6f; // else each look at it would be a new view
+            if (std::abs(move) <= rounding * std::max(std::abs(low), std::abs(high))) return;
             origin += move;
             from += move;
             to += move;

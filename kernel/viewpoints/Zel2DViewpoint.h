@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/core/Zel3x3Matrix.h"
+#include "kernel/viewpoints/ViewpointHistory.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 #include <memory>
@@ -48,6 +49,7 @@ class Zel2DViewpoint : public ZelViewpoint {
 
     // --- View ---
     bool IsLike(const Zel2DViewpoint& other) const; // shows the same part in the same way, within the same bounds
+    zel::ViewpointHistory<Zel2DViewpoint>& GetHistory() { return m_history; } // copies begin without pages
     const ZelMathPoint2Df& GetOrigin() const { return m_view.origin; }
     virtual void SetOrigin(const ZelMathPoint2Df& origin);               // ignored when it isn't finite
     void Pan(const ZelMathVector2Df& pixels, const zel::Screen& window); // what is shown goes that way
@@ -65,6 +67,8 @@ class Zel2DViewpoint : public ZelViewpoint {
     void SetDepth(int depth) { m_view.depth = depth; }                   // a free value for callers
     int GetDepth() const { return m_view.depth; }
     void AttachIndicator(ZelIndicator* indicator) override; // a 2D one; others are ignored
+    void StartAnimation(void* by) override;
+    void StopAnimation(void* by) override;
 
     // What the window shows stays inside these bounds. The answer is 1 once somebody has set them.
     virtual int GetTranslationBounds(float& xmin, float& xmax, float& ymin, float& ymax) const;
@@ -83,7 +87,6 @@ class Zel2DViewpoint : public ZelViewpoint {
     void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
                             float density, float aspect) override;
     float GetScaleFactor(float width, float height, float density, float aspect) override;
-    void Modify() override;
     void ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width, const float& height,
                                const float& density, const float& aspect) const;
     void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,
@@ -116,13 +119,16 @@ private:
 
     Zel2DViewpoint(const Zel2DViewpoint& source, Frozen);
     void MakeBags();
+    void Announce() override;
     Picture GetPicture(float width, float height, float density, float aspect) const;
     ZelMathPoint2Df ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture) const;
     // The value at the anchor's side of a range: its middle, low or high end.
     static float AtAnchor(int part, int low, int high, float from, float to);
 
     View m_view;
+    ZelMathPoint2Df m_asked; // the origin, wherever bounds keep the window: what changes it goes on from here
     int m_boundsSet = 0;
     std::shared_ptr<Bags> m_bags; // frozen copies share them
     bool m_frozen = false;
+    zel::ViewpointHistory<Zel2DViewpoint> m_history;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kernel/viewpoints/View3D.h"
+#include "kernel/viewpoints/ViewpointHistory.h"
 #include "kernel/viewpoints/ZelViewpoint.h"
 
 #include <memory>
@@ -58,6 +59,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     const zel::View3D& GetView() const { return m_view; }
     void SetView(const zel::View3D& view);
     bool IsLike(const Zel3DViewpoint& other) const; // wherever the planes lie that are fitted to what is shown
+    zel::ViewpointHistory<Zel3DViewpoint>& GetHistory() { return m_history; } // copies begin without pages
     // The focus stays: tell how far away lies what is looked at (SetFocus, SetTarget), or call Reframe, since the
     // user's motions go by it.
     virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
@@ -169,6 +171,7 @@ private:
     unsigned int m_addToDialog = 0;
     int m_main = 0;
     bool m_frozen = false;
+    zel::ViewpointHistory<Zel3DViewpoint> m_history;
 };
 
 // What stands in the middle of the picture at the focus, also in an oblique view. The point stays when such a view

@@ -215,6 +215,33 @@ TEST_F(ViewerInput, TellsPartsWhatIsDraggedOverThem)
     for (Zel3DRep* part : parts) part->Destroy();
 }
 
+// Some act on clicks by themselves, without the base's Activate.
+TEST_F(ViewerInput, LightsUpWhereADragHasEnded)
+{
+    struct Quiet : ZelManipulator {
+        using ZelManipulator::ZelManipulator;
+        int Activate(ZelNotification*, ZelManipulator*) override { return 1; }
+    };
+    const auto father = ZelRef<Father>::Take(new Father);
+    Zel3DRep* parts[2];
+    ZelRef<ZelManipulator> manipulators[2];
+    for (int i = 0; i < 2; ++i) {
+        parts[i] = new Zel3DCuboidRep({float(30 * i - 20), -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+        manipulators[i] = ZelRef<ZelManipulator>::Take(new Quiet(father.Get(), i ? "b" : "a", parts[i]));
+        viewer->AddRep(parts[i]);
+    }
+    Zel3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    const int a = int(camera.GetView().ToPixel({-15, 0, 0}, viewer->GetSupport()->GetScreen()).x);
+    user.MoveTo(a, 75);
+    user.Press(1);
+    user.MoveTo(200 - a, 75);
+    user.Release(1);
+    EXPECT_EQ(manipulators[1]->GetInteractiveState(), ZelManipulator::Preactivated);
+    viewer = {};
+    for (Zel3DRep* part : parts) part->Destroy();
+}
+
 // Whether the manipulator hangs on the last rep of a path or on one in between.
 TEST_F(ViewerInput, KnowsWhichRepOfThePathIsManipulated)
 {
@@ -814,6 +841,39 @@ TEST_F(Navigation, GivesWayToWhoeverTakesTheFront)
     user.Press(1);
     user.MoveTo(130, 65);
     user.Release(1);
+    EXPECT_EQ(Camera().GetOrigin(), eye);
+}
+
+// The application starts the motion anew after each drag.
+TEST_F(Navigation, EndsMotionsThatStayChosenWhenAnotherViewComesInTheMiddleOfADrag)
+{
+    struct Sticky : ZelEventSubscriber {
+        explicit Sticky(ZelViz3DViewer& viewer) : m_viewer(viewer)
+        {
+            m_subscription =
+                AddCallback(&viewer, ZelViz3DViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), &Sticky::StartAnew);
+        }
+        void StartAnew(const char*, void*, ZelNotification*, void*, ZelCallback)
+        {
+            m_viewer.StartViewpointManipulation(ZelPanViewpoint);
+        }
+        ZelViz3DViewer& m_viewer;
+        ZelSubscription m_subscription;
+    } sticky(*viewer);
+    viewer->StartViewpointManipulation(ZelPanViewpoint);
+    const auto drag = [&](bool endsInTheMiddle) {
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.MoveTo(130, 65);
+        if (endsInTheMiddle) viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+        user.Release(1);
+    };
+    drag(false);
+    EXPECT_NE(viewer->GetManipulatedViewpointEditor(), nullptr);
+    drag(true);
+    EXPECT_EQ(viewer->GetManipulatedViewpointEditor(), nullptr);
+    const ZelMathPointf eye = Camera().GetOrigin();
+    drag(false);
     EXPECT_EQ(Camera().GetOrigin(), eye);
 }
 

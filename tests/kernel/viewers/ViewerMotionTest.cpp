@@ -422,6 +422,104 @@ TEST_F(ViewerMotion, FramesPartsOfADrawing)
     viewer->RemoveRep(&drawing);
 }
 
+// An application may move several at once.
+TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
+{
+    const auto viewer = Open<ZelViz2DViewer>();
+    Zel2DViewpoint &own = *viewer->GetMain2DViewpoint(), &other = *new Zel2DViewpoint;
+    viewer->AddViewpoint(&other, ZelForegroundPlacement);
+    viewer->SetMainViewpoint(&other);
+    for (const float zoom : {70.f, 80.f}) other.SetZoom(zoom);
+    viewer->SetMainViewpoint(&own);
+
+    own.SetZoom(10);
+    own.StartAnimation(nullptr);
+    other.StartAnimation(nullptr);
+    other.StopAnimation(nullptr);
+    for (const float zoom : {10.1f, 10.2f, 10.3f}) own.SetZoom(zoom);
+    own.StopAnimation(nullptr);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(own.GetZoom(), 10);
+
+    const float sag = viewer->GetSupport()->GetModelSag();
+    own.StartAnimation(nullptr);
+    EXPECT_GT(viewer->GetSupport()->GetModelSag(), sag);
+    viewer->SetMainViewpoint(&other); // nobody would hear its end any more
+    own.StopAnimation(nullptr);
+    EXPECT_EQ(viewer->GetSupport()->GetModelSag(), sag);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(other.GetZoom(), 70);
+
+    viewer->RemoveViewpoint(&other);
+    other.Release();
+    viewer->SetMainViewpoint(&own);
+    for (const float zoom : {2.f, 3.f}) own.SetZoom(zoom);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(own.GetZoom(), 2);
+}
+
+// Its window never leaves them, but what was asked for counts.
+TEST_F(ViewerMotion, GoesOnWithDrawingsThatWereSentPastTheirBounds)
+{
+    const auto viewer = Open<ZelViz2DViewer>();
+    Zel2DViewpoint &view = *viewer->GetMain2DViewpoint(), &other = *new Zel2DViewpoint;
+    viewer->AddViewpoint(&other, ZelForegroundPlacement);
+    view.SetTranslationBounds(0, 100, 0, 100);
+    const ZelMathPoint2Df detail{80, 80};
+    const std::function<void()> ways[] = {
+        [&] { view.SetZoom(9), view.SetOrigin(detail); },
+        [&] { view.SetOrigin(detail), view.SetZoom(9); },
+        [&] {
+            view.BeginModification();
+            view.SetOrigin(detail);
+            view.SetZoom(9);
+            view.EndModification(1);
+        },
+    };
+    for (const auto& go : ways) {
+        viewer->ReframeOn(0, 100, 0, 100);
+        go();
+        EXPECT_EQ(view.GetOrigin(), detail) << &go - ways;
+    }
+
+    const zel::Screen window = viewer->GetSupport()->GetScreen();
+    const auto drag = [&](std::initializer_list<float> steps) {
+        view.StartAnimation(nullptr);
+        for (const float step : steps) view.Pan({step, 0}, window);
+        view.StopAnimation(nullptr);
+    };
+    struct Ruler : ZelEventSubscriber {
+        explicit Ruler(ZelViz2DViewer& viewer) : m_viewer(viewer)
+        {
+            AddCallback(viewer.GetMain2DViewpoint(), ZelViewpoint::VIEWPOINT_MODIFIED(), &Ruler::Follow);
+        }
+        void Follow(const char*, void*, ZelNotification*, void*, ZelCallback)
+        {
+            float bottom, top;
+            m_viewer.GetViewport(left, right, bottom, top);
+            told = m_viewer.GetMain2DViewpoint()->GetOrigin();
+        }
+        ZelViz2DViewer& m_viewer;
+        float left = 0, right = 0;
+        ZelMathPoint2Df told;
+    } ruler(*viewer);
+    drag({-9000, 9000});
+    EXPECT_NEAR(view.GetOrigin().x, 80, 1e-2) << "back the way it went";
+    drag({-9000});
+    const float end = view.GetOrigin().x;
+    EXPECT_GT(end, 80);
+    EXPECT_LT(end, 100);
+    EXPECT_EQ(ruler.told, view.GetOrigin());
+    EXPECT_NEAR(ruler.right, 100, 1e-3);
+    viewer->SetMainViewpoint(&other);
+    viewer->SetMainViewpoint(&view);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_NEAR(view.GetOrigin().x, 80, 1e-2);
+    viewer->DisplayNextViewpoint();
+    drag({1});
+    EXPECT_LT(view.GetOrigin().x, end) << "the next drag takes hold of what is seen";
+}
+
 TEST_F(ViewerMotion, DoesWhatWasChosenForOneDrag)
 {
     const auto viewer = Open<ZelViz2DWebViewer>();

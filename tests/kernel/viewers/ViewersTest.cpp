@@ -77,6 +77,25 @@ protected:
     Desktop desktop;
 };
 
+// Listeners place things on the overlay, whichever of the two events they wait for.
+TEST_F(Viewers, TellTheirNewSizeWhenWindowAndOverlayHaveIt)
+{
+    const Viewer viewer = Open();
+    ZelBaseUnknown* const publishers[] = {viewer->GetSupport(), viewer->GetOverlayViewpoint()};
+    const char* const events[] = {ZelGraphicWindow::GRAPHICWINDOW_RESIZE(), ZelViewpoint::VIEWPOINT_MODIFIED()};
+    for (int i = 0; i < 2; ++i) {
+        ZelMathPointf corner, farPoint;
+        const auto told = ZelRef<Reaction>::Take(new Reaction(publishers[i], events[i], [&] {
+            viewer->GetViewpointCoordinatesFromPixel(corner, farPoint, *viewer->GetOverlayViewpoint(), 0, 0);
+        }));
+        const float height = i ? 60 : 80;
+        viewer->Resize(100, height);
+        EXPECT_TRUE(told->HasRun());
+        EXPECT_NEAR(corner.x, 0, 1e-3);
+        EXPECT_NEAR(corner.y, height, 1e-3);
+    }
+}
+
 // As for a text that is edited in place.
 TEST_F(Viewers, KeepTheirSizeUnderAWidgetOfTheApplication)
 {
@@ -481,6 +500,22 @@ TEST_F(Viewers, AreCoarseUntilTheLastOfTheirViewsStops)
     EXPECT_TRUE(window.ViewMode(ZelViewHiddenLineRemoval));
 }
 
+// Such as a graph of the application: the viewer's own drawing covers the scene, and leaves it out while it moves.
+TEST_F(Viewers, ShowTheWholeSceneWhileADrawingBesideItMoves)
+{
+    const Viewer viewer = Open();
+    auto* const graph = new Zel2DViewpoint;
+    viewer->AddViewpoint(graph, ZelForegroundPlacement);
+    graph->SetStretchRectangle({0, 0, 40, 90});
+    for (Zel2DViewpoint* const drawing : {graph, viewer->GetMain2DViewpoint()}) {
+        viewer->SetMainViewpoint(drawing);
+        drawing->StartAnimation(nullptr);
+        EXPECT_EQ(viewer->ViewMode(ZelViewFaces) != 0, drawing == graph);
+        drawing->StopAnimation(nullptr);
+        EXPECT_TRUE(viewer->ViewMode(ZelViewFaces));
+    }
+}
+
 TEST_F(Viewers, ShowEdgesAgainAfterTheLastOfTheirViewsStops)
 {
     const Viewer viewer = Open();
@@ -721,6 +756,8 @@ TEST_F(Viewers, BrowseTheViewThatIsInUse)
     auto* const sheet = new Zel2DViewpoint({0, 0}, 1);
     for (ZelViewpoint* const viewpoint : {static_cast<ZelViewpoint*>(camera), static_cast<ZelViewpoint*>(sheet)})
         viewer->AddViewpoint(viewpoint, ZelForegroundPlacement);
+    Zel3DViewpoint& first = *viewer->GetMain3DViewpoint();
+    for (const float x : {10.f, 20.f}) first.SetOrigin({x, 0, 0});
     viewer->SetMainViewpoint(camera);
     for (const float x : {1.f, 2.f, 3.f}) camera->SetOrigin({x, 0, 0});
     camera->SetShowSpace(0);
@@ -736,6 +773,10 @@ TEST_F(Viewers, BrowseTheViewThatIsInUse)
     viewer->DisplayPreviousViewpoint();
     EXPECT_NEAR(sheet->GetZoom(), 1.414, 1e-3);
     EXPECT_EQ(viewer->GetMain2DViewpoint()->GetZoom(), own);
+
+    viewer->SetMainViewpoint(&first);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(first.GetOrigin().x, 10) << "each has pages of its own";
 }
 
 TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)

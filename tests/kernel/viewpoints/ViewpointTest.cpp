@@ -664,6 +664,20 @@ TEST(Viewpoints, ComeToRestWhenTheyFollowEachOther)
     e->Set({1, 2, 3}, {1, 0, 0}, {0, 1, 0});
     EXPECT_EQ(upright.events, 2);
     EXPECT_NEAR(e->GetUpDirection().z, 1, 1e-6);
+
+    // Later listeners may look from elsewhere for a moment: those who follow hear of the way back.
+    const auto f = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint),
+               g = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    bool isMeasuring = false;
+    Follower fifth(*f, [&] { g->SetView(f->GetView()); }), measuring(*f, [&] {
+        if (std::exchange(isMeasuring, true)) return;
+        const zel::View3D view = f->GetView();
+        f->Set({0, 0, 500}, {0, 0, -1}, {0, 1, 0});
+        fifth.events = measuring.events = 0;
+        f->SetView(view);
+    });
+    f->SetOrigin({100, 20, 30});
+    EXPECT_EQ(g->GetOrigin(), f->GetOrigin());
 }
 
 TEST(Viewpoints, SnapshotsLeaveConstructedOnesTheirReps)

@@ -6,6 +6,7 @@
 
 namespace zel {
 // The last views of a viewpoint, browsed back and forth: a view saved after steps back takes the place of those ahead.
+// It lives as long as the viewpoint, and is the same in all viewers that show it.
 template<class Viewpoint> class ViewpointHistory {
 public:
     static constexpr int Capacity = 20;
