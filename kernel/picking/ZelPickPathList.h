@@ -31,7 +31,7 @@ public:
     int IsContained(ZelPickPath* path) const { return m_paths.Locate(path) >= 0; }
     int GetOverlapInformation() const; // the first two lie at the same depth
 
-    void SortGraphicAttributeSet(ZelPickPriority priority);
+    void SortGraphicAttributeSet(ZelPickPriority priority); // what one sees first comes first
     // Of the visible faces only those stay that a picked edge bounds; nothing changes without faces or edges.
     void SelectFacesFromConnectedEdges();
 

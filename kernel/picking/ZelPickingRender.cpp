@@ -503,7 +503,8 @@ void ZelPickingRender::AddWhole(const ZelMathPointf& center)
     AddPickPath();
 }
 
-// What stands in front gets the smaller number.
+// What stands in front gets the smaller number. Each kind has a band of 16, one for each order of drawings; what lies
+// in a drawing that is placed in space has bands of its own between them.
 int ZelPickingRender::GetPriority(int kind) const
 {
     if (m_inheritedType == 2) {
@@ -512,9 +513,10 @@ int ZelPickingRender::GetPriority(int kind) const
     }
     const int order = std::clamp(m_2DOrder + m_references.back(), 0, 15);
     if (!m_3DViewpoint) return 15 - order;
-    if (m_boost > 0) return 31 - order;
-    if (m_path->GetZBuffer() || IsSolid() || kind == 0) return 111 - order;
-    return (kind == 1 ? 58 : 78) - order;
+    constexpr int raised = 31, points = 58, lines = 78, others = 111; // the last numbers of their bands
+    if (m_boost > 0) return raised - order;
+    if (m_path->GetZBuffer() || IsSolid() || kind == 0) return others - order;
+    return (kind == 1 ? points : lines) - order;
 }
 
 // The layer of a drawing, or for one that is placed in space the list that its elements are drawn with. With depths it

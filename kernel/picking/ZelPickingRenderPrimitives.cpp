@@ -382,6 +382,40 @@ void ZelPickingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 
 // --- Faces ---
 
+namespace {
+// Of a large face only the runs that touch the zone; of others all.
+class TouchedTriangles {
+public:
+    TouchedTriangles(const BoxPyramid* runs, const WalkVolume& zone) : m_areAll(!runs)
+    {
+        if (!runs) return;
+        runs->Visit(zone, false, [this](int run, bool, float) {
+            m_runs.push_back(size_t(run) * TriangleRuns::Length);
+            return true;
+        });
+    }
+    // Calls visit(i) for those from first to first + count, until it answers true.
+    template<class Visit> bool Find(size_t first, size_t count, const Visit& visit) const
+    {
+        if (m_areAll) {
+            for (size_t i = 0; i < count; ++i)
+                if (visit(i)) return true;
+            return false;
+        }
+        auto run = std::upper_bound(m_runs.begin(), m_runs.end(), first);
+        if (run != m_runs.begin()) --run;
+        for (; run != m_runs.end() && *run < first + count; ++run)
+            for (size_t at = std::max(*run, first); at < std::min(*run + TriangleRuns::Length, first + count); ++at)
+                if (visit(at - first)) return true;
+        return false;
+    }
+
+private:
+    const bool m_areAll;
+    std::vector<size_t> m_runs; // where they begin
+};
+}
+
 // Triangles, fans and strips are numbered from 1, in this order. The face makes one path, of its nearest hit, or one
 // for each of them.
 void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
@@ -414,32 +448,12 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
         if (each && std::exchange(isHit, false)) AddPickPath();
     };
 
-    // Of a large face only the runs of triangles that touch the zone. A rep that lies there whole answers at once.
-    std::vector<size_t> runs;
-    WalkVolume zone;
-    const std::shared_ptr<const BoxPyramid> boxes =
+    WalkVolume zone; // a rep that lies there whole answers at once
+    const std::shared_ptr<const BoxPyramid> runs =
         m_rep == Tested && !AsksForElementsBeside() && GetWalkVolume(zone) ? face->GetRuns(*m_vertexBuffer) : nullptr;
-    if (boxes)
-        boxes->Visit(zone, false, [&](int run, bool, float) {
-            runs.push_back(size_t(run) * TriangleRuns::Length);
-            return true;
-        });
-    // Calls visit(i) for the triangles from first to first + count that may be hit, until it answers true.
-    const auto find = [&](size_t first, size_t count, const auto& visit) {
-        if (!boxes) {
-            for (size_t i = 0; i < count; ++i)
-                if (visit(i)) return true;
-            return false;
-        }
-        auto run = std::upper_bound(runs.begin(), runs.end(), first);
-        if (run != runs.begin()) --run;
-        for (; run != runs.end() && *run < first + count; ++run)
-            for (size_t at = std::max(*run, first); at < std::min(*run + TriangleRuns::Length, first + count); ++at)
-                if (visit(at - first)) return true;
-        return false;
-    };
+    const TouchedTriangles touched(runs.get(), zone);
 
-    if (find(0, parts.triangleCount, [&](size_t i) {
+    if (touched.Find(0, parts.triangleCount, [&](size_t i) {
             id = int(i) + 1;
             if (test(parts.triangles, 3 * i, 3 * i + 1, 3 * i + 2)) return true;
             endElement();
@@ -455,7 +469,8 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     for (unsigned int f = 0; f < parts.fanCount; first += parts.fanSizes[f++]) {
         ++id;
         const size_t count = countTriangles(parts.fanSizes[f]);
-        if (find(triangle, count, [&](size_t i) { return test(parts.fans, first, first + i + 1, first + i + 2); }))
+        if (touched.Find(triangle, count,
+                         [&](size_t i) { return test(parts.fans, first, first + i + 1, first + i + 2); }))
             return end();
         triangle += count;
         endElement();
@@ -465,7 +480,7 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     for (unsigned int s = 0; s < parts.stripCount; first += parts.stripSizes[s++]) {
         ++id;
         const size_t count = countTriangles(parts.stripSizes[s]);
-        if (find(triangle, count, [&](size_t i) { // every other triangle is turned round
+        if (touched.Find(triangle, count, [&](size_t i) { // every other triangle is turned round
                 const size_t last = first + i + 2, odd = i % 2;
                 return test(parts.strips, last - 2, last - 1 + odd, last - odd);
             }))
