@@ -162,7 +162,6 @@ void MoveBeforeFaces(const std::vector<PlacedHit>& lines, const std::vector<ZelP
         }
 }
 
-// What lies on a line that runs along the sight may be hidden far behind it.
 bool IsSeenEndOn(const PlacedHit& line)
 {
     const auto* const viewpoint = dynamic_cast<const Zel3DViewpoint*>(line.path->GetViewpoint());
@@ -173,8 +172,8 @@ bool IsSeenEndOn(const PlacedHit& line)
 }
 
 // Lines that lie on each other count at one place, with the points on them: of each the zone may hold another part.
-// Among many the nearest ones are enough, since one of them is chosen.
-void JoinLines(std::vector<PlacedHit> lines)
+// Among many the nearest ones are enough, since one of them is chosen. The nearest face hides what lies behind it.
+void JoinLines(std::vector<PlacedHit> lines, float nearestFace)
 {
     constexpr size_t most = 50;
     if (lines.size() > most) {
@@ -182,13 +181,14 @@ void JoinLines(std::vector<PlacedHit> lines)
                                  [](const PlacedHit& line) { return line.path->GetDeep(); });
         lines.erase(lines.begin() + most, lines.end());
     }
-    std::erase_if(lines, IsSeenEndOn);
     constexpr float slant = 1e-3f;
-    for (size_t i = 0; i < lines.size(); ++i)
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const bool isEndOn = IsSeenEndOn(lines[i]); // then the other may lie far behind
         for (size_t k = 0; k < lines.size(); ++k) {
             const PlacedHit &line = lines[i], &other = lines[k];
             const bool isLine = other.path->GetDimension() == Edges;
             if (i == k || line.path->GetDimension() != Edges || (isLine && k < i)) continue;
+            if (isEndOn && (isLine || other.path->GetDeep() > nearestFace)) continue;
             const ZelMathVectorf offset = other.point - line.point;
             if ((offset ^ line.direction).Norm() > slant * offset.Norm() + 3 * line.GetRounding()) continue;
             if (isLine && (other.direction ^ line.direction).Norm() > slant) continue;
@@ -196,6 +196,7 @@ void JoinLines(std::vector<PlacedHit> lines)
             line.path->SetDeep(deep);
             other.path->SetDeep(deep);
         }
+    }
 }
 
 // A surface that lies on a solid is seen before it, as glass is that lies on either.
@@ -227,7 +228,10 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
     for (ZelPickPath* path : visible)
         if (path->GetDimension() < Faces) lines.emplace_back(*path);
     MoveBeforeFaces(lines, visible);
-    JoinLines(lines);
+    float nearestFace = 1;
+    for (const ZelPickPath* path : visible)
+        if (path->GetDimension() == Faces && !path->IsUnseen()) nearestFace = std::min(nearestFace, path->GetDeep());
+    JoinLines(lines, nearestFace);
 
     const auto keys = [&](const ZelPickPath* path) {
         const float depth = path->GetDeep(), dimension = path->GetDimension();

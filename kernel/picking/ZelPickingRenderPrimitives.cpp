@@ -139,8 +139,10 @@ int ZelPickingRender::PickPoint3D(const float* point, float dimension, const flo
 int ZelPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id)
 {
     if (m_rep != Tested) return TakeSmallRep();
+    if (!a || !b) return 0;
     Hit hit;
-    if (!a || !b || !FindLine(a, b, hit)) return 0;
+    const bool leadsHere = (ToPoint(b) - ToPoint(a)) * m_ray.direction < 0; // one sees the nearer end
+    if (!(leadsHere ? FindLine(b, a, hit) : FindLine(a, b, hit))) return 0;
     const ZelMathVectorf direction = normal ? ZelMathVectorf(normal[0], normal[1], normal[2]) : ToPoint(b) - ToPoint(a);
     return SetPickPath(hit.point, ZelMathDirectionf(direction), hit.depth, dimension, id);
 }

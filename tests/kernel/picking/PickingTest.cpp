@@ -32,6 +32,7 @@
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
+#include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -423,6 +424,23 @@ TEST_F(PicksInSpace, TakeTheBorderAtACorner)
     ASSERT_GT(found.GetPathCount(), 0);
     EXPECT_EQ(Path(0).GetCurrentSubElement(), 1);
     for (Zel3DCustomRep* const plate : plates) plate->Destroy();
+}
+
+TEST_F(PicksInSpace, TakeAMarkOnTheAxisThatOneLooksAlongIfNothingHidesIt)
+{
+    Zel3DRep* const reps[] = {new Zel3DLineRep({0, 0, -10}, {0, 0, 10}), new Zel3DPointRep({0, 0, 0}, FULLSQUARE),
+                              MakeSquare(0)};
+    for (const int i : {0, 1}) reps[i]->SetGraphicAttributes(Kind(ZelKindEdge));
+    auto* const place = new Zel3DBagRep;
+    place->AddChild(*reps[2]);
+    for (Zel3DRep* const rep : {reps[0], reps[1], static_cast<Zel3DRep*>(place)}) viewpoint->AddRep(rep);
+    for (const float z : {-5.f, 5.f}) {
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, z)));
+        Pick(100, 50, 2);
+        ASSERT_GT(found.GetPathCount(), 0);
+        EXPECT_EQ(Path(0).GetTopRep(), reps[z < 0]) << z;
+    }
+    for (Zel3DRep* const rep : {reps[0], reps[1], static_cast<Zel3DRep*>(place)}) rep->Destroy();
 }
 
 TEST_F(PicksInSpace, FindWhatHasASizeOnTheScreenInStretchedParts)
