@@ -51,6 +51,9 @@ void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial
     if (!effects.Use(*effect)) return;
     effects.SetTexture(parameter, GL_TEXTURE_RECTANGLE, texture);
     effects.Set("level", {level * m_pixelScale});
+    GLint view[4];
+    glGetIntegerv(GL_VIEWPORT, view);
+    effects.Set("view", {float(view[0]), float(view[1]), float(view[0] + view[2]), float(view[1] + view[3])});
     effects.Set("pixelScale", {m_pixelScale});
     m_states.SetDepthTest(GetRenderMode() == ZelRenderMirrorSmoothing); // mirrors hide one another
     m_states.SetDepthFunc(GL_LEQUAL);                                   // and are drawn again and again
