@@ -111,21 +111,22 @@ struct EndUnlessPlaced {
     }
 };
 
-// Proxies come in the order of their bags, so each is looked for behind the last one of its bag.
+// Where the children of large bags are: replacing them moves none.
 class ProxyPlaces {
 public:
     int Locate(const ZelRep& parent, const list<ZelRep>& children, const ZelRep& proxy)
     {
-        int& last = m_last[&parent];
-        for (int i = 0, at = last; i < children.Count(); ++i, ++at) {
-            if (at >= children.Count()) at = 0;
-            if (children[at] == &proxy) return last = at;
-        }
-        return -1;
+        constexpr int few = 32;
+        if (children.Count() <= few) return children.Locate(&proxy);
+        std::unordered_map<const ZelRep*, int>& places = m_places[&parent];
+        if (places.empty())
+            for (int i = 0; i < children.Count(); ++i) places.emplace(children[i], i);
+        const auto at = places.find(&proxy);
+        return at != places.end() && children[at->second] == &proxy ? at->second : children.Locate(&proxy);
     }
 
 private:
-    std::unordered_map<const ZelRep*, int> m_last;
+    std::unordered_map<const ZelRep*, std::unordered_map<const ZelRep*, int>> m_places;
 };
 
 void ReplaceBelow(ZelRep& parent, ZelRep& proxy, ZelRep& full, ProxyPlaces& places)
