@@ -2,6 +2,7 @@
 
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 
@@ -18,8 +19,8 @@ using Opcode = DisplayListOpcode;
 std::size_t RepRecords::GetSizeInBytes() const
 {
     return sizeof *this + reps.capacity() * sizeof(Rep) + elements.capacity() * sizeof(Element) +
-           places.capacity() * sizeof(int) + matrices.capacity() * sizeof(Zel4x4Matrix) +
-           (storages ? reps.size() * sizeof(unsigned int) : 0);
+           extras.capacity() * sizeof(Extra) + places.capacity() * sizeof(int) +
+           matrices.capacity() * sizeof(Zel4x4Matrix) + (storages ? reps.size() * sizeof(unsigned int) : 0);
 }
 
 bool RepRecords::IsSame(const Rep& rep, const RepRecords& others, const Rep& other) const
@@ -29,7 +30,8 @@ bool RepRecords::IsSame(const Rep& rep, const RepRecords& others, const Rep& oth
         return false;
     for (uint32_t i = 0; i < rep.count; ++i) {
         const Element &a = elements[rep.first + i], &b = others.elements[other.first + i];
-        if (a.element != b.element || a.opcode != b.opcode || a.attributes != b.attributes || a.material != b.material)
+        if (a.element != b.element || a.opcode != b.opcode || a.attributes != b.attributes ||
+            GetExtra(rep.first + i) != others.GetExtra(other.first + i))
             return false;
         int placeA = a.place, placeB = b.place;
         while (placeA >= 0 && placeB >= 0) {
@@ -69,6 +71,7 @@ void RepRecorder::Take(ZelRep& rep)
 
     if (!m_steady) {
         m_records->elements.resize(m_rep.first);
+        m_records->extras.resize(std::min(m_records->extras.size(), m_records->elements.size()));
         while (m_records->places.size() > places) m_records->places.pop_back(), m_records->matrices.pop_back();
     }
     m_rep.count = uint32_t(m_records->elements.size() - m_rep.first) & 0x1FFFFFFF;
@@ -98,6 +101,8 @@ void RepRecorder::Copy(const RepRecords& from, int number)
     for (auto element = first; element != end; ++element) {
         m_records->elements.push_back(*element);
         m_records->elements.back().place = move(element->place);
+        if (rep.hasExtras)
+            AddExtra(m_records->elements.size() - 1) = from.GetExtra(size_t(element - from.elements.begin()));
     }
     if (from.storages) {
         RepRecords::Storages& storages = *m_records->storages;
@@ -121,6 +126,7 @@ std::shared_ptr<const RepRecords> RepRecorder::Finish()
     if (std::none_of(m_records->elements.begin(), m_records->elements.end(), isStored)) m_records->storages = nullptr;
     m_records->reps.shrink_to_fit();
     m_records->elements.shrink_to_fit();
+    m_records->extras.shrink_to_fit();
     m_records->places.shrink_to_fit();
     m_records->matrices.shrink_to_fit();
     return std::move(m_records);
@@ -131,7 +137,8 @@ std::shared_ptr<const RepRecords> RepRecorder::Finish()
 // Reps of other classes may draw anything.
 int RepRecorder::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
-    const bool isKnown = typeid(rep) == typeid(ZelSurfacicRep) || typeid(rep) == typeid(Zel3DBagRep);
+    const bool isKnown = typeid(rep) == typeid(ZelSurfacicRep) || typeid(rep) == typeid(Zel3DBagRep) ||
+                         typeid(rep) == typeid(Zel3DCuboidRep);
     const ZelGraphicMaterial* const material = rep.GetGraphicMaterial();
     if (isKnown && !(material && material->FindMapping()) && rep.ViewMode(~0, nullptr) == 0)
         return ZelRepRender::DrawRepresentation(rep, inside, cookie);
@@ -200,7 +207,35 @@ int RepRecorder::IsDrawable(const ZelGraphicAttributeSet& set, const float* cent
     return 1;
 }
 
+int RepRecorder::IsSeen(const float* point, const float* normal)
+{
+    if (!normal || m_currentAttribute.GetGeometryKind() != ZelKindVolume) return 1;
+    float constant = -(normal[0] * point[0] + normal[1] * point[1] + normal[2] * point[2]);
+    ZelMathVectorf across(normal[0], normal[1], normal[2]);
+    for (int i = m_place; i >= 0; i = m_records->places[size_t(i)]) {
+        Zel4x4Matrix back;
+        m_records->matrices[size_t(i)].GetInvertedMatrix(back);
+        ZelMathVectorf x, y, z;
+        ZelMathPointf origin;
+        back.GetComponents(x, y, z, origin);
+        constant += across * ZelMathVectorf(origin);
+        across = {across * x, across * y, across * z};
+    }
+    float* const plane = AddExtra(m_records->elements.size()).plane;
+    std::copy_n(across.Data(), 3, plane);
+    plane[3] = constant;
+    return 1;
+}
+
 // --- Elements ---
+
+RepRecords::Extra& RepRecorder::AddExtra(size_t element)
+{
+    std::vector<RepRecords::Extra>& extras = m_records->extras;
+    if (extras.size() <= element) extras.resize(element + 1);
+    m_rep.hasExtras = 1;
+    return extras[element];
+}
 
 void RepRecorder::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
 {
@@ -212,8 +247,8 @@ void RepRecorder::Take(const void* element, Opcode opcode)
 {
     if (!m_hasAttributes) return Refuse(); // it takes those of whatever was drawn before
     ZelGraphicMaterial* const material = GetMaterialDepth() > m_materialDepth ? m_currentMaterial : nullptr;
-    m_records->elements.push_back({const_cast<void*>(element), m_currentAttribute, opcode, m_place, material});
-    m_rep.hasMaterials |= material != nullptr;
+    if (material) AddExtra(m_records->elements.size()).material = material;
+    m_records->elements.push_back({const_cast<void*>(element), m_currentAttribute, opcode, m_place});
 }
 
 ZelVizVertexBuffer* RepRecorder::SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer)

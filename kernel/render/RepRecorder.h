@@ -17,6 +17,7 @@ public:
 
 private:
     void Refuse() { m_steady = false; }
+    RepRecords::Extra& AddExtra(size_t element);
     void NoteSphere(const float* centre, float radius);
     bool NoteSphere(const Zel3DBoundingSphere& sphere);
     void Take(const void* element, DisplayListOpcode opcode);
@@ -35,6 +36,7 @@ private:
     int IsDrawable(const ZelGraphicAttributeSet& set, const float* center, float radius, int element) override;
     int IsToSmall(const Zel3DBoundingSphere& sphere) override { return !NoteSphere(sphere); }
     int IsInside(const Zel3DBoundingSphere&) override { return 0; } // so that faces are asked for, too
+    int IsSeen(const float* point, const float* normal) override;   // notes it for the face, which comes next
     void UpdateViews() override { Refuse(); }
 
     // --- Elements ---

@@ -10,6 +10,16 @@
 #include <vector>
 
 namespace zel {
+// Where faces are seen from: a point, or in parallel views the way to the eye.
+struct EyePlace {
+    ZelMathVectorf place;
+    bool isNear = false; // a point
+    bool IsBehind(const float* plane) const
+    {
+        return place.x * plane[0] + place.y * plane[1] + place.z * plane[2] + (isNear ? plane[3] : 0) < 0;
+    }
+};
+
 // What reps give to a culling walk that sees them whole. Made once, shared with display lists, and never changed.
 //
 // Elements are the calls that a rep has made, not entries of a display list: their list and inherited attributes are
@@ -19,12 +29,17 @@ struct RepRecords {
         void* element;
         ZelGraphicAttributeSet attributes;
         DisplayListOpcode opcode;
-        int place;                    // below the matrix with this number; -1: where the rep itself is
-        ZelGraphicMaterial* material; // that holds there; null: that of the walk
+        int place; // below the matrix with this number; -1: where the rep itself is
+    };
+    struct Extra {                              // what few elements have
+        ZelGraphicMaterial* material = nullptr; // that holds there; null: that of the walk
+        // That a flat face of a solid lies in, where the rep itself is. Walks leave out those that look away.
+        float plane[4] = {};
+        bool operator==(const Extra&) const = default;
     };
     struct Rep {
         uint32_t first = 0, count : 29 = 0;
-        uint32_t hasMaterials : 1 = 0;  // some elements have
+        uint32_t hasExtras : 1 = 0;     // some elements have
         uint32_t steady : 1 = 0;        // else it has to be visited by each walk
         uint32_t taken : 1 = 0;         // else nobody has asked yet
         float centre[3] = {}, core = 0; // a ball that every sphere below the rep contains: when it is seen, all are
@@ -34,6 +49,8 @@ struct RepRecords {
 
     std::vector<Rep> reps;
     std::vector<Element> elements;
+    std::vector<Extra> extras; // of the elements with the same numbers, up to the last one that has any
+    Extra GetExtra(std::size_t element) const { return element < extras.size() ? extras[element] : Extra(); }
     std::vector<Zel4x4Matrix> matrices;
     std::vector<int> places; // of the matrices
 

@@ -11,6 +11,7 @@ namespace zel {
 // same until it changes.
 struct WalkKey {
     unsigned int viewMode = 0, switches = 0, levelOfDetail = 0, settings = 0, textures = 0;
+    float toleranceScale = 1;
     const void* storages = nullptr; // the driver's, for the context of the window
     bool operator==(const WalkKey&) const = default;
 };

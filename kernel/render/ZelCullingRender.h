@@ -114,7 +114,9 @@ class ZelCullingRender : public ZelRepRender {
     // Both answer false for what has to be visited. The first is needed only where there are cuts: else it would fetch
     // reps in vain. followsAnother: nothing was visited since the last one.
     bool BeginRepeat(ZelRep& part);
-    bool Repeat(const zel::RepRecords& records, const zel::RepRecords::Rep& rep, bool followsAnother);
+    bool Repeat(const zel::RepRecords& records, const zel::RepRecords::Rep& rep, const zel::EyePlace& eye,
+                bool followsAnother);
+    zel::EyePlace GetEye(); // in the frame of the walk
 
     // --- Primitives ---
 #define ELEMENT(operation, argument, ...) void operation(argument) override;

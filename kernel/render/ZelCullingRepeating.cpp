@@ -82,6 +82,7 @@ bool ZelCullingRender::GetWalkVolume(WalkVolume& volume)
                       m_support->GetLevelOfDetailWord(),
                       ZelGetSettingsStamp(),
                       GetTextureChange(),
+                      m_toleranceScale,
                       m_gpuStorageManager};
     }
     return true;
@@ -144,25 +145,41 @@ bool ZelCullingRender::BeginRepeat(ZelRep& part)
     return !IsCut() || !part.GetChildren(); // some of these may be whole
 }
 
-bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& rep, bool followsAnother)
+EyePlace ZelCullingRender::GetEye()
+{
+    UseSceneViews();
+    Zel4x4Matrix toScene, back;
+    GetCurrentMatrix(toScene);
+    toScene.GetInvertedMatrix(back);
+    if (m_3DViewpoint->IsPerspective()) return {ZelMathVectorf(back * m_3DViewpoint->GetOrigin()), true};
+    return {back * -ZelMathVectorf(m_3DViewpoint->GetSightDirection()), false};
+}
+
+bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& rep, const EyePlace& eye,
+                              bool followsAnother)
 {
     if (records.storages && !IsStored(records, rep)) return false;
-    const RepRecords::Element* const first = records.elements.data() + rep.first;
-    if (rep.hasMaterials)
-        for (const RepRecords::Element* element = first; element < first + rep.count; ++element)
-            if (element->material && element->material->FindMapping()) return false; // it has one now: visits apply it
+    for (uint32_t i = rep.first; rep.hasExtras && i < rep.first + rep.count; ++i)
+        if (ZelGraphicMaterial* const material = records.GetExtra(i).material; material && material->FindMapping())
+            return false; // it has one now: visits apply it
     ZelGraphicMaterial* const materialAbove = m_currentMaterial;
     int place = -1, depth = 0;
     const auto leave = [&] {
         for (; depth > 0; --depth) m_displayList->PopMatrix();
     };
+    const RepRecords::Element* const first = records.elements.data() + rep.first;
     for (const RepRecords::Element* element = first; element < first + rep.count; ++element) {
         if (element->place != place) {
             leave();
             depth = PushPlace(records, place = element->place);
         }
-        ZelGraphicMaterial* const material = element->material ? element->material : materialAbove;
-        if (material != m_currentMaterial) ZelCullingRender::SetCurrentMaterial(material);
+        bool looksAway = false;
+        if (rep.hasExtras) {
+            const RepRecords::Extra extra = records.GetExtra(size_t(element - records.elements.data()));
+            ZelGraphicMaterial* const material = extra.material ? extra.material : materialAbove;
+            if (material != m_currentMaterial) ZelCullingRender::SetCurrentMaterial(material);
+            looksAway = eye.IsBehind(extra.plane);
+        }
         // Another colour alone chooses no other list. What is shown opaque has lost a bit.
         if (followsAnother && !(m_viewMode & ZelViewHiddenLineCulling) &&
             element->attributes.attributes == m_currentAttribute.attributes)
@@ -170,7 +187,7 @@ bool ZelCullingRender::Repeat(const RepRecords& records, const RepRecords::Rep& 
         else
             ZelCullingRender::SetCurrentAttribute(element->attributes);
         followsAnother = true;
-        Repeat(*element);
+        if (!looksAway || !HidesBacks() || IsCut()) Repeat(*element);
     }
     leave();
     if (m_currentMaterial != materialAbove) ZelCullingRender::SetCurrentMaterial(materialAbove);

@@ -349,8 +349,9 @@ protected:
     // of spheres don't need it: such a render gives them spheres in the frame that the views have.
     virtual void UpdateViews() {}
     virtual bool IsCut() { return m_clippingPlaneCount > 0; } // the part being drawn, which shows its inside then
-    bool IsOutside(const float* center, float radius) const;  // of the view's own six planes
-    static bool TestsFaces();                                 // else the driver does
+    bool HidesBacks() const; // of solids, where they aren't cut: in this view, with the look in force
+    bool IsOutside(const float* center, float radius) const; // of the view's own six planes
+    static bool TestsFaces();                                // else the driver does
 
     // The copies that this walk works on.
     ZelRef<ZelViewpoint> m_viewpoint;

@@ -136,16 +136,21 @@ int ZelRender::IsDrawable(const ZelGraphicAttributeSet& set)
 int ZelRender::IsDrawable(int) { return 1; }
 int ZelRender::IsDrawable(const list<int>&) { return 1; }
 
-int ZelRender::IsSeen(const float* point, const float* normal)
+bool ZelRender::HidesBacks() const
 {
-    UpdateViews();
     const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_support &&
                               !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
                               m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode() &&
                               !m_support->GetStereoMode(); // one of the eyes may see it
-    if (!mayBeSkipped || !normal) return 1;
+    if (!mayBeSkipped) return false;
     const ZelTexturePixelImage* const image = m_currentMaterial ? m_currentMaterial->GetTextureImage() : nullptr;
-    if (image && image->IsTransparent()) return 1; // one sees into the solid
+    return !image || !image->IsTransparent(); // else one sees into the solid
+}
+
+int ZelRender::IsSeen(const float* point, const float* normal)
+{
+    UpdateViews();
+    if (!normal || !HidesBacks()) return 1;
     const ZelMathVectorf n(normal[0], normal[1], normal[2]);
     const ZelMathVectorf toPoint = m_3DViewpoint->IsPerspective()
                                        ? ZelMathPointf(point[0], point[1], point[2]) - m_3DViewpoint->GetOrigin()

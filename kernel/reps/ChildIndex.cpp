@@ -441,6 +441,7 @@ private:
     const int m_inside;
     std::vector<int>::const_iterator m_nextChanged;
     bool m_isShared = false; // the display list keeps the records
+    EyePlace m_eye;          // for them
     bool m_repeats = false;  // the last child was repeated
     std::unique_ptr<RepRecorder> m_checker;
     int m_visits = 0;
@@ -565,9 +566,12 @@ bool ChildIndex::Walk::Repeat(const Found& found)
         core <= small[0] * c[0] + small[1] * c[1] + small[2] * c[2] + small[3])
         return false;
     ZelCullingRender& walk = *m_view.recorder;
-    if (!std::exchange(m_isShared, true)) walk.Share(m_kept.records);
+    if (!std::exchange(m_isShared, true)) {
+        walk.Share(m_kept.records);
+        if (!m_kept.records->extras.empty()) m_eye = walk.GetEye();
+    }
     if (walk.HasCuts() && !walk.BeginRepeat(*m_children[found.child])) return false;
-    if (!walk.Repeat(*m_kept.records, rep, m_repeats)) return false;
+    if (!walk.Repeat(*m_kept.records, rep, m_eye, m_repeats)) return false;
     Check(*m_children[found.child], rep);
     return true;
 }

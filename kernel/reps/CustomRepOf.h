@@ -12,6 +12,7 @@ namespace zel {
 template<class Base> class CustomRepOf : public Base {
 public:
     // A primitive may be held several times; the last one counts. What is removed or replaced is the caller's again.
+    // Each call looks through the list: a new rep is quicker than taking thousands out one by one.
     virtual void AddGP(ZelGraphicPrimitive* gp, const ZelGraphicAttributeSet& set)
     {
         m_list.Add(gp, set);

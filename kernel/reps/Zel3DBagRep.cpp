@@ -1,6 +1,7 @@
 #include "kernel/reps/Zel3DBagRep.h"
 
 #include "kernel/reps/ChildIndex.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 
 #include <typeinfo>
 
@@ -10,7 +11,8 @@ Zel3DBagRep::~Zel3DBagRep() { delete m_index.exchange(nullptr); }
 
 ChildIndex* Zel3DBagRep::GetIndex()
 {
-    if (m_children.Count() < ChildIndex::Worthwhile || typeid(*this) != typeid(Zel3DBagRep)) return nullptr;
+    const bool isKnown = typeid(*this) == typeid(Zel3DBagRep) || typeid(*this) == typeid(Zel3DFilterBagRep);
+    if (m_children.Count() < ChildIndex::Worthwhile || !isKnown) return nullptr;
     ChildIndex* index = m_index.load(std::memory_order_acquire);
     if (index) return index;
     auto made = std::make_unique<ChildIndex>(*this);

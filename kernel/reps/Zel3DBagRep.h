@@ -14,7 +14,7 @@ class Zel3DBagRep : public zel::BagRepOf<Zel3DRep, Zel3DBoundingSphere, Zel4x4Ma
     ~Zel3DBagRep() override;
     int IsUVMeshToCompute() const override;
 
-    zel::ChildIndex* GetIndex() override; // subclasses have none: they may draw their children in other ways
+    zel::ChildIndex* GetIndex() override; // others than filter bags have none: they may draw children in other ways
     void ForgetKept(const ZelRep* child) override;
 
 private:

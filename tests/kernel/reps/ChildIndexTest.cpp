@@ -4,6 +4,7 @@
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -12,7 +13,9 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
@@ -80,6 +83,7 @@ private:
     Zel3DRep* MakeShape(const float* line);
     Zel3DRep* MakeLeaf();
     Zel4x4Matrix MakeMatrix(float spread);
+    Zel3DBagRep* MakeEmptyBag();
     Zel3DBagRep* MakeBag(int depth, float spread);
 
     std::mt19937 m_random;
@@ -109,10 +113,11 @@ Zel3DFaceGP* Scene::MakeFace()
 Zel3DRep* Scene::MakeShape(const float* line)
 {
     const ZelMathPointf from(line[0], line[1], line[2]), to(line[3], line[4], line[5]);
+    const ZelMathVectorf up = Random(3) ? ZelMathVectorf(0, 0.5f, 1) : ZelMathVectorf(0, 0, 1e-6f);
     switch (Random(3)) {
     case 0: return new Zel3DLineRep(line);
     case 1: return new Zel3DPointRep(to, CROSS); // keeps its size on the screen
-    default: return new Zel3DCuboidRep(from, {2, 0, 0}, {0, 1, 0}, {0, 0.5f, 1}, 1);
+    default: return new Zel3DCuboidRep(from, {2, 0, 0}, {0, 1, 0}, up, 1);
     }
 }
 
@@ -141,9 +146,27 @@ Zel4x4Matrix Scene::MakeMatrix(float spread)
     return Zel4x4Matrix({width, 0, 0}, {0, size, 0}, {0, 0, size}, to);
 }
 
+Zel3DBagRep* Scene::MakeEmptyBag()
+{
+    const int kind = Random(8);
+    if (kind == 0) {
+        unsigned char visible[1024];
+        std::fill_n(visible, 1024, 1);
+        visible[1] = 0;
+        auto* const bag = new Zel3DFilterBagRep;
+        if (Random(2))
+            bag->AddFilter(ZelRef<ZelVisFilter>::Take(ZelVisLayerFilter::Create(visible, ZelVisFilterUnite)).Get());
+        return bag;
+    }
+    if (kind > 1) return new Zel3DBagRep;
+    auto* const bag = new Zel3DBagRepWithToleranceScale;
+    bag->SetToleranceScale(1000); // flat cuboids lose their sides
+    return bag;
+}
+
 Zel3DBagRep* Scene::MakeBag(int depth, float spread)
 {
-    auto* const bag = new Zel3DBagRep;
+    Zel3DBagRep* const bag = MakeEmptyBag();
     m_bags.push_back(bag);
     if (Random(2)) bag->SetMatrix(MakeMatrix(spread));
     for (int i = Random(5) ? Random(9) : Random(40); i >= 0; --i)
@@ -177,7 +200,7 @@ const char* Scene::Change()
 {
     const auto any = [&](auto& reps) -> Zel3DRep* { return reps[size_t(Random(int(reps.size())))]; };
     Zel3DRep* rep = Random(2) ? any(m_bags) : any(m_leaves);
-    int change = Random(22);
+    int change = Random(23);
     if (m_lastRep && Random(2)) rep = m_lastRep, change = m_lastChange; // toggles find what a change has missed
     m_lastRep = rep, m_lastChange = change;
     auto* const bag = dynamic_cast<Zel3DBagRep*>(rep);
@@ -228,6 +251,9 @@ const char* Scene::Change()
     case 20:
         if (bag && Random(4) == 0) bag->Empty();
         return "emptied";
+    case 21:
+        if (auto* const cuboid = dynamic_cast<Zel3DCuboidRep*>(rep)) cuboid->Modify({Random(-2.f, 2.f), 0, 0});
+        return "corner";
     default:
         if (bag || m_leaves.size() < 2) return "nothing";
         std::erase(m_leaves, rep);
@@ -475,6 +501,36 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
     viewpoint->RemoveRep(scene.root);
     viewpoint->Release();
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
+}
+
+// Which sides are seen is asked anew; flat ones are gone below a larger tolerance scale.
+TEST(ChildIndex, FilterBagsRepeatCuboids)
+{
+    Scene scene(1);
+    scene.root->Empty();
+    scene.root->ResetMatrix();
+    auto* const bag = new Zel3DFilterBagRep;
+    auto* const coarse = new Zel3DBagRepWithToleranceScale;
+    coarse->SetToleranceScale(1000);
+    coarse->AddChild(*bag);
+    scene.root->AddChild(*coarse);
+    scene.root->AddChild(*bag);
+    constexpr int count = 100, faces = 6;
+    for (int i = 0; i < count; ++i)
+        bag->AddChild(
+            *new Zel3DCuboidRep({float(i % 10), 0, float(i / 10)}, {1, 0, 0}, {0, 1, 0}, {0, 0, i % 3 ? 1 : 1e-6f}, 1));
+    for (const bool isCut : {false, true}) { // then one sees into them
+        const float middle[] = {5, 0, 5}, normal[] = {1, 0, 0};
+        if (isCut) scene.window->AddClippingPlane(1, middle, normal, 0);
+        for (const float x : {-30.f, -20.f, 0.f, 20.f, 30.f}) {
+            scene.viewpoint->Set(ZelMathPointf(x, -60, 0), ZelMathDirectionf(-x, 60, 0), ZelMathDirectionf(0, 0, 1));
+            const std::string with = Record(*scene.window);
+            EXPECT_EQ(FindDifference(with, Without([&] { return Record(*scene.window); })), "") << isCut << ' ' << x;
+        }
+    }
+    EXPECT_GT(bag->GetIndex()->GetSizeInBytes(), count * faces * sizeof(RepRecords::Element));
+    bag->Destroy();
+    coarse->Destroy();
 }
 
 TEST(ChildIndex, WindowsMayCullOneSceneAtTheSameTime)
