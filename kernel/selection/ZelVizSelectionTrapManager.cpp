@@ -175,7 +175,7 @@ float ZelVizSelectionTrapManager::GetWindowHeight() const
 ZelViewpoint* ZelVizSelectionTrapManager::FindViewpoint(const ZelMathPoint2Df& pixel) const
 {
     const ZelGraphicWindow* const window = m_viewer ? m_viewer->GetSupport() : nullptr;
-    for (int i = 0; window && i < window->GetViewpoints().Count(); ++i) {
+    for (int i = window ? window->GetViewpoints().Count() : 0; --i >= 0;) { // the one in front comes last
         ZelViewpoint* const viewpoint = window->GetViewpoints()[i];
         const auto& area = viewpoint->GetStretchRectangle();
         const float top = window->GetHeight() - float(area.y + area.height);

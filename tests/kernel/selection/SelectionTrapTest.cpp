@@ -100,6 +100,14 @@ TEST_F(SelectionTraps, ARectangleStaysInTheViewpointWhereItBegan)
     Press(*trap, 20, 30); // a click
     trap->EndManipulate(pointer.At(20, 30));
     EXPECT_EQ(TakePoints(), "|20,30 ");
+
+    auto* const inset = new Zel3DViewpoint; // in front of the other one
+    viewer->AddViewpoint(inset, ZelForegroundPlacement);
+    inset->SetStretchRectangle({40, 40, 30, 30});
+    Press(*trap, 50, 50);
+    trap->Manipulate(pointer.At(45, 45));
+    trap->EndManipulate(pointer.At(12, 12));
+    EXPECT_EQ(TakePoints(), "|50,50 40,30 ");
     viewer->SetViewpointEditor(nullptr);
 }
 
