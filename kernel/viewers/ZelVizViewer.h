@@ -173,8 +173,8 @@ class ZelVizViewer : public ZelCommand {
 
     // --- How the window draws (ZelVizViewerDisplay.cpp). Without a window nothing happens, and getters answer 0 ---
     void SetViewMode(const int bits,
-                     const int on); // ZelViewMode.h; tells VIEWER_VIEWMODE_CHANGED, as the next ones don't
-    int ViewMode(const int mask) const;
+                     const int on);     // ZelViewMode.h; tells VIEWER_VIEWMODE_CHANGED, as the next ones don't
+    int ViewMode(const int mask) const; // who copies modes sets only what differs: else each copy is news
     void SetMesh(const int on);
     void SetEdge(const int on);
     void SetOutLine(const int on);

@@ -1,7 +1,7 @@
 #pragma once
 
 // Rank of a viewpoint among those of its support: 0 is drawn last, on top of all others, 13 first.
-enum ZelVPPriority : int { ZelVPTop = 0, ZelVPNormal = 7, ZelVPBottom = 13 };
+enum ZelVPPriority : int { ZelVPTop = 0, ZelVPNormal = 7, ZelVPBottom = 13 }; // views of lines don't cover each other
 
 enum ZelProjectionType : int { ZelParallel = 0, ZelPerspective = 1 };
 
