@@ -249,10 +249,13 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const std::vector<
 
 void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
 {
+    const struct Leaving { // also when memory is short
+        l_ZelVisInfiniteEnvironment* environment;
+        ~Leaving() { std::erase(GetAttached(), environment); }
+    } leaving{this};
     support.ImposeLook({}, {}, false);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support))
         if (Held* const held = Find(viewpoint)) LetGo(*viewpoint, *held);
-    std::erase(GetAttached(), this);
 }
 
 void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
