@@ -157,7 +157,8 @@ void Zel3DViewpointBuilder::Resize(const ZelVizViewer& viewer, const ZelMathPoin
 {
     const ZelGraphicWindow* window = viewer.GetSupport();
     if (!window || !(window->GetWidth() > 0) || !(window->GetHeight() > 0)) return;
-    const PointerRay ray = ZelGetPointerRay(pixel, m_viewpoint.GetView(), m_viewpoint.GetScreen(window->GetScreen()));
+    const Screen screen = m_viewpoint.GetScreen(window->GetScreen()); // the part of the window that the view has
+    const PointerRay ray = ZelGetPointerRay(pixel, m_viewpoint.GetView(), screen);
     const ZelMathVectorf along = ray.farPoint - ray.nearPoint;
     const float depth = along * m_view.sight;
     if (std::abs(depth) <= ZelGetDefaultTolerance().small * along.Norm()) return; // it never reaches the target's plane
@@ -165,7 +166,7 @@ void Zel3DViewpointBuilder::Resize(const ZelVizViewer& viewer, const ZelMathPoin
     const ZelMathPointf there = ray.nearPoint + along * (((m_target - ray.nearPoint) * m_view.sight) / depth);
     const ZelMathVectorf offset = there - m_target;
     const float across = std::abs(offset * (m_view.sight ^ m_view.up)), upwards = std::abs(offset * m_view.up);
-    const float half = std::max(upwards, across * window->GetHeight() / window->GetWidth());
+    const float half = std::max(upwards, across / screen.GetRatio());
     if (m_view.tangent > 0) ZelSetFocus(m_view, half / m_view.tangent);
     m_view.eye = m_target - m_view.sight * m_view.focus;
     m_view.Orthogonalize();
@@ -219,9 +220,10 @@ int Zel3DViewpointBuilder::EndManipulate(ZelNotification* event, ZelManipulator*
 void Zel3DViewpointBuilder::ShowCamera(const ZelVizViewer& viewer)
 {
     if (m_state > Pressed) {
-        float width = 1, height = 1;
-        viewer.GetGraphicSize(&width, &height);
-        return m_symbol.Show(new Zel3DViewpointRep(m_view, height > 0 ? width / height : 1), m_viewpoint, true);
+        const ZelGraphicWindow* window = viewer.GetSupport();
+        const Screen screen = window ? m_viewpoint.GetScreen(window->GetScreen()) : Screen();
+        return m_symbol.Show(new Zel3DViewpointRep(m_view, screen.height > 0 ? screen.GetRatio() : 1), m_viewpoint,
+                             true);
     }
     auto* cross = new Zel3DFocusPointGP(As3D(viewer));
     cross->SetPoint(m_target);

@@ -2,6 +2,7 @@
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 
 #include <cmath>
@@ -55,9 +56,9 @@ void Zel3DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizV
         ZelSetFocus(view, target.DistanceTo(view.eye));
         break;
     case Pan: {
-        float width = 1, height = 1;
-        viewer->GetGraphicSize(&width, &height);
-        view.eye += way * (tenth * 2 / view.GetZoom() * (height > 0 ? width / height : 1));
+        const ZelGraphicWindow* const window = viewer->GetSupport();
+        const Screen screen = window ? _viewpoint3D->GetScreen(window->GetScreen()) : Screen();
+        view.eye += way * (tenth * 2 / view.GetZoom() * (screen.height > 0 ? screen.GetRatio() : 1));
         view.Orthogonalize();
         break;
     }

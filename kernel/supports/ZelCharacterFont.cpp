@@ -4,7 +4,7 @@
 #include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
-#include "kernel/viewpoints/ZelViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelMsgCatalog.h"
 #include "platform/framework/ZelUnicodeString.h"
 
@@ -106,10 +106,16 @@ void GetModelSizeOfAnnotation(ZelUnicodeString* text, ZelViewpoint* viewpoint, f
 
     const float w = support->GetWidth(), h = support->GetHeight();
     const float density = support->GetPixelDensity(), aspect = support->GetPixelAspect();
-    const float pixels = 5 / (viewpoint->GetZoom() * viewpoint->GetScaleFactor(w, h, density, aspect));
+    const float scale = viewpoint->GetScaleFactor(w, h, density, aspect), pixels = 5 / (viewpoint->GetZoom() * scale);
     int textWidth, textHeight, descent;
     font->GetStringSize(*text, &textWidth, &textHeight, &descent, font->GetFontIndex(pixels));
 
+    if (viewpoint->Is3D()) { // it faces the viewer, wherever that looks
+        const float pixel = std::abs(static_cast<Zel3DViewpoint*>(viewpoint)->GetFocus()) * scale;
+        width = float(textWidth - 1) * pixel;
+        height = float(textHeight - 1) * pixel;
+        return;
+    }
     const auto toModel = [&](int x, int y) {
         ZelMathPointf nearPoint, farPoint;
         viewpoint->ComputeModelFromPixel(float(x), float(y), nearPoint, farPoint, w, h, density, aspect);

@@ -45,4 +45,5 @@ private:
 };
 
 // The size of a text drawn with these fonts, in the model's units of a viewpoint; unchanged when nothing measures it.
+// In drawings its letters are 5 mm high on the screen. In 3D views the largest font counts, and the size at the target.
 void GetModelSizeOfAnnotation(ZelUnicodeString* text, ZelViewpoint* viewpoint, float& width, float& height);

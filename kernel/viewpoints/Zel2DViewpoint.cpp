@@ -375,14 +375,17 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
     Zel2DBoundingBox box = ComputeShownBox(m_bags->main, IsShowSpace());
     box += ComputeShownBox(m_bags->furtive, IsShowSpace());
     if (!box.IsFinite()) return; // nothing that could be framed
+    BeginModification();
     ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
-    // What keeps its size on the screen needs room at the new zoom. A box without a size has chosen none.
+    // What keeps its size on the screen needs room at the new zoom, and so do the lines along the border. A box without
+    // a size has chosen none.
     const float tolerance = float(ZelGetDefaultTolerance().small), x = box.xmax - box.xmin, y = box.ymax - box.ymin;
     const bool hasZoom = (m_view.zoomType == ZelZoomHalfSides ? std::min(x, y) : std::max(x, y)) > tolerance;
-    const float margin = box.pixelSize * density * GetScaleFactor(width, height, density, aspect);
-    if (margin != 0 && hasZoom)
+    const float margin = (box.pixelSize * density + 1) * GetScaleFactor(width, height, density, aspect);
+    if (hasZoom)
         ReframeOn(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin, width, height, density,
                   aspect);
+    EndModification(1);
 }
 
 void Zel2DViewpoint::CreateViewport(float width, float height, float density, float aspect)

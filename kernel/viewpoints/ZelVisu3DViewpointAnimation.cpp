@@ -69,7 +69,10 @@ void ZelVisu3DViewpointAnimation::Place(ZelViewpoint& viewpoint, float part) con
     }
     view.Orthogonalize();
     view.SetAngle(between(a.angle, b.angle));
-    if (part == 1) view.tangent = b.tangent; // to the last digit
+    if (part == 1) { // to the last digit
+        view.up = b.up;
+        view.tangent = b.tangent;
+    }
 
     view.oblique = part < 1 ? a.oblique || b.oblique : b.oblique;
     view.projectionDirection = part == 1

@@ -88,7 +88,7 @@ TEST_F(ViewerMotion, ArrivesAndLeavesOnePageInTheHistory)
     EXPECT_EQ(viewer->AnimateViewpoint(*target), 0); // the first motion ends where it is
     EXPECT_TRUE(view.IsAnimated());
     EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
-    EXPECT_EQ(view.GetOrigin(), target->GetOrigin());
+    EXPECT_TRUE(view.IsLike(*target));
     EXPECT_GE(started->count, 1);
     EXPECT_EQ(ended->count, 1);
     viewer->DisplayPreviousViewpoint();
@@ -401,13 +401,14 @@ TEST_F(ViewerMotion, FramesPartsOfADrawing)
     const auto viewer = Open<ZelViz2DWebViewer>();
     Drawing drawing(0, 40, 0, 20);
     viewer->AddRep(&drawing);
+    constexpr double border = 0.41; // a pixel, for the lines along it
     for (const int animated : {0, 1}) {
         ZelSetViewpointAnimationMode(animated);
         viewer->ReframeAllViewpoints();
         float left, right, bottom, top;
         viewer->GetViewport(left, right, bottom, top);
-        EXPECT_NEAR(left, 0, 1e-3);
-        EXPECT_NEAR(top, 20, 1e-3);
+        EXPECT_NEAR(left, 0, border);
+        EXPECT_NEAR(top, 20, border);
         ZelUnicodeString name("* top-right");
         EXPECT_EQ(ZelVizApplyStandardCamera(viewer.Get(), name), S_OK);
         EXPECT_TRUE(desktop.RunUntil([&] { return !viewer->GetMain2DViewpoint()->IsAnimated(); }));
@@ -419,6 +420,27 @@ TEST_F(ViewerMotion, FramesPartsOfADrawing)
     const ZelMathPoint2Df pixel = viewer->GetPixelCoordinates({20, 20});
     EXPECT_NEAR(pixel.x, 0, 0.1);
     EXPECT_NEAR(pixel.y, 0, 0.1);
+    viewer->RemoveRep(&drawing);
+}
+
+TEST_F(ViewerMotion, FramesADrawingInOneStep)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    Drawing drawing(0, 40, 0, 20);
+    viewer->AddRep(&drawing);
+    ZelSetViewpointAnimationMode(0);
+    Zel2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    viewer->Reframe();
+    view.SetZoom(5 * view.GetZoom());
+    const float before = view.GetZoom();
+    int steps = 0;
+    const ZelSubscription told = ZelSubscribe(
+        viewer.Get(), &view, ZelViewpoint::VIEWPOINT_MODIFIED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { ++steps; }, nullptr);
+    viewer->Reframe();
+    EXPECT_EQ(steps, 1);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(view.GetZoom(), before);
     viewer->RemoveRep(&drawing);
 }
 
