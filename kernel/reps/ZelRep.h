@@ -86,8 +86,8 @@ class ZelRep : public ZelBaseUnknown {
     virtual void SetThickness(unsigned int thickness);
     virtual void SetFixedThickness(unsigned int thickness);
     virtual void SetTransparentMode(unsigned int mode);
-    // A bag lights up all below it. To propagate also marks each rep there, which is then lit wherever else it stands.
-    // Faces with an active material keep their look.
+    // A bag lights up all below it, in each place where it stands. To propagate also marks each rep there, which is
+    // then lit wherever else it stands. Faces with an active material keep their look.
     virtual void SetHighlightMode(int mode, int propagate);
     virtual void SetShowMode(int mode, int reserved); // 1 hides
     virtual void SetLowlightMode(unsigned int mode);

@@ -114,7 +114,8 @@ int ZelGetUndoMode();
 int ZelGetSharpeSmoothEdgesRatio();
 int ZelGetAxisSystemLength();
 
-// Never stored: they last as long as the process.
+// Never stored: they last as long as the process. In views of edges, the new mode finds the faces beside a clicked
+// edge; those of light scenes don't know their edges, so that others behind them come along.
 enum ZelVizFacesSelectionModeInWireframe : int { ZelVizFacesSelectedAsBefore = 0, ZelVizFacesSelectedByNewMode = 2 };
 enum ZelVizUsePickingWindowSizeForFaces : int { ZelVizNoPickingWindowForFaces = 0, ZelVizPickingWindowForFaces = 2 };
 ZelVizFacesSelectionModeInWireframe ZelGetNewFacesSelectionForWireframeMode();
