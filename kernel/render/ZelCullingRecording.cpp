@@ -484,8 +484,10 @@ void ZelCullingRender::RecordSolid()
     }
 }
 
-void ZelCullingRender::CloseSolid(const void* element, Opcode opcode)
+void ZelCullingRender::RecordBesideCuts(const void* element, Opcode opcode)
 {
+    if (m_list == ClosedFaces) RecordSolid();
+    if (m_list != TransparentFaces) return;
     ZelGraphicAttributeSet ofOthers = m_currentAttribute;
     ofOthers.SetTransparentMode(0);
     if (!m_currentAttribute.IsTransparent() || !IsCut() || !HasWindow() || ChooseFaceList(ofOthers) != ClosedFaces)
@@ -501,8 +503,7 @@ void ZelCullingRender::CloseSolid(const void* element, Opcode opcode)
 
 void ZelCullingRender::Record(const void* element, Opcode opcode)
 {
-    if (HasCuts() && m_list == ClosedFaces) RecordSolid();
-    if (HasCuts() && m_list == TransparentFaces) CloseSolid(element, opcode);
+    if (HasCuts()) RecordBesideCuts(element, opcode);
     m_displayList->AppendStamped(m_list, element, opcode);
 }
 

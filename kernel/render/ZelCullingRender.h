@@ -200,7 +200,7 @@ private:
     Opening GetOpening();
     zel::CutSolid DescribeSolid() const;
     void RecordSolid();
-    void CloseSolid(const void* element, zel::DisplayListOpcode opcode); // by a transparent face
+    void RecordBesideCuts(const void* element, zel::DisplayListOpcode opcode); // what solids need there
     void UseSceneViews();
     bool MayRepeat() const;
     bool IsStored(const zel::RepRecords& records, const zel::RepRecords::Rep& rep);
