@@ -295,6 +295,32 @@ TEST_F(FramesWithEffects, ABlurredMirrorLooksBlurred)
     m_viewpoint->RemoveRep(&left);
 }
 
+TEST_F(FramesWithEffects, ABlurredMirrorTakesNothingFromBesideItsPane)
+{
+    const float corners[] = {-99, -99, 0, 99, -99, 0, 99, 99, 0, -99, 99, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DMirrorRep mirror(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    mirror.SetBlurring(3, 3);
+    Plate behindTheEye(ZelMathPointf(0, 0, 200), ZelMathVectorf(900, 0, 0), ZelMathVectorf(0, 900, 0), {255, 0, 0});
+    m_viewpoint->AddRep(&mirror);
+    m_viewpoint->AddRep(&behindTheEye);
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    m_support->ActivateMirroring(1);
+    AddPass([](ZelSupport* support) {
+        return new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", support, "Smooth Mirrors");
+    });
+    constexpr int left = 20, right = Width - 20;
+    m_viewpoint->SetStretchRectangle({left, 0, right - left, Height});
+    Draw();
+    const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    const unsigned char* const row = image->GetPixelsToRead() + 4 * (Height / 2 * Width);
+    EXPECT_EQ(row[4 * (left - 1)], 0);
+    for (const int x : {left, Width / 2, right - 1}) EXPECT_EQ(row[4 * x], 255) << x;
+    m_viewpoint->SetStretchRectangle({});
+    m_viewpoint->RemoveRep(&mirror);
+    m_viewpoint->RemoveRep(&behindTheEye);
+}
+
 TEST_F(WithEnvironment, AMirrorOnABlurredGroundStaysClear)
 {
     const float corners[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};
