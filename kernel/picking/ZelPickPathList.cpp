@@ -173,8 +173,11 @@ bool IsSeenEndOn(const PlacedHit& line)
 
 // Lines that lie on each other count at one place, with the points on them: of each the zone may hold another part.
 // Among many the nearest ones are enough, since one of them is chosen. The nearest face hides what lies behind it.
-void JoinLines(std::vector<PlacedHit> lines, float nearestFace)
+void JoinLines(std::vector<PlacedHit> lines, const std::vector<ZelPickPath*>& paths)
 {
+    float nearestFace = 1;
+    for (const ZelPickPath* path : paths)
+        if (path->GetDimension() == Faces && !path->IsUnseen()) nearestFace = std::min(nearestFace, path->GetDeep());
     constexpr size_t most = 50;
     if (lines.size() > most) {
         std::ranges::nth_element(lines, lines.begin() + most, {},
@@ -215,6 +218,16 @@ void MoveOntoSolids(const std::vector<ZelPickPath*>& paths)
     }
 }
 
+// From a corner or border of the face, most likely behind it.
+bool LeadsAway(const PlacedHit& line, const PlacedHit& face)
+{
+    constexpr float slant = 0.01f; // of normals on curved surfaces
+    const ZelMathVectorf offset = line.point - face.point;
+    const float distance = std::abs(offset * face.direction);
+    return distance <= slant * offset.Norm() + 3 * std::max(line.GetRounding(), face.GetRounding()) &&
+           std::abs(line.direction * face.direction) > slant;
+}
+
 // Those of one sheet.
 void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority priority, list<ZelPickPath>& sorted)
 {
@@ -228,10 +241,7 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
     for (ZelPickPath* path : visible)
         if (path->GetDimension() < Faces) lines.emplace_back(*path);
     MoveBeforeFaces(lines, visible);
-    float nearestFace = 1;
-    for (const ZelPickPath* path : visible)
-        if (path->GetDimension() == Faces && !path->IsUnseen()) nearestFace = std::min(nearestFace, path->GetDeep());
-    JoinLines(lines, nearestFace);
+    JoinLines(lines, visible);
 
     const auto keys = [&](const ZelPickPath* path) {
         const float depth = path->GetDeep(), dimension = path->GetDimension();
@@ -240,16 +250,15 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
     };
     std::ranges::stable_sort(visible, {}, keys);
     const auto face = std::ranges::find(visible, Faces, &ZelPickPath::GetDimension);
-    const ZelMathVectorf normal = face == visible.end() ? ZelMathVectorf() : PlacedHit(**face).direction;
-    const auto runsAlongFace = [&normal](ZelPickPath* line) {
-        constexpr float slant = 0.01f;
-        return std::abs(PlacedHit(*line).direction * normal) <= slant;
+    const auto isSeen = [&](ZelPickPath* path) {
+        const PlacedHit line(*path);
+        return !IsSeenEndOn(line) && (face == visible.end() || !LeadsAway(line, PlacedHit(**face)));
     };
-    // Of equal lines the last one is seen, of equal faces the first. At a corner, some lead away behind the face.
+    // Of equal lines the last one is seen, of equal faces the first.
     for (auto begin = visible.begin(), end = begin; begin != visible.end(); begin = end) {
         end = std::find_if(begin, visible.end(), [&](const ZelPickPath* path) { return keys(path) != keys(*begin); });
         if ((*begin)->GetDimension() == Faces) std::reverse(begin, end);
-        if ((*begin)->GetDimension() == Edges && end - begin > 1) std::stable_partition(begin, end, runsAlongFace);
+        if ((*begin)->GetDimension() == Edges && end - begin > 1) std::stable_partition(begin, end, isSeen);
         std::stable_sort(begin, end,
                          [](const ZelPickPath* a, const ZelPickPath* b) { return a->GetLayer() > b->GetLayer(); });
     }
