@@ -47,24 +47,30 @@ Zel3DRep* MakeSolid()
     return solid;
 }
 
+// Behind the numbers of bags, which have no colour.
+enum Kind : int { Solid = 20, Line, LineOnEdge, Point, Surface, Glass, Drawing };
 constexpr const char* kinds[] = {"line", "line along an edge", "point", "surface", "glass", "drawing"};
+
 Zel3DRep* MakeThing(const Part& part)
 {
     Values values(part.seed, 70);
     const auto inFace = [&] { return ZelMathPointf(values.Between(-3.5f, 3.5f), values.Between(-3.5f, 3.5f), 0); };
-    const ZelMathPointf a = inFace(), b = inFace();
+    const ZelMathPointf a = inFace();
+    ZelMathPointf b = inFace();
+    while ((b - a).Norm() < 2 || std::abs(b.x - a.x) < 1) b = inFace();
     // Surfaces that share a plane stand side by side; glass may lie on them.
     const float x = float(part.number % 3) * 2.4f - 3.6f, y = float(part.number / 3 % 3) * 2.4f - 3.6f;
     ZelGraphicAttributeSet look;
     look.SetGeometryKind(ZelKindEdge);
     Zel3DRep* thing = nullptr;
     switch (part.kind) {
-    case 0: thing = new Zel3DLineRep(a, b); break;
-    case 1: thing = new Zel3DLineRep({a.x, -half, 0}, {b.x, -half, 0}); break;
-    case 2: thing = new Zel3DPointRep(a, FULLSQUARE); break;
-    case 3:
-    case 4:
-        return MakeSurface({{x, y, 0}, {x + 2, y + 0.2f, 0}, {x + 1.7f, y + 2, 0}, {x, y + 1.6f, 0}}, part.kind == 4);
+    case Line: thing = new Zel3DLineRep(a, b); break;
+    case LineOnEdge: thing = new Zel3DLineRep({a.x, -half, 0}, {b.x, -half, 0}); break;
+    case Point: thing = new Zel3DPointRep(a, FULLSQUARE); break;
+    case Surface:
+    case Glass:
+        return MakeSurface({{x, y, 0}, {x + 2, y + 0.2f, 0}, {x + 1.7f, y + 2, 0}, {x, y + 1.6f, 0}},
+                           part.kind == Glass);
     default: {
         auto* const drawing = new Zel2DBagRep;
         drawing->AddChild(*new Zel2DLineRep({a.x, a.y}, {b.x, b.y}));
@@ -80,13 +86,13 @@ public:
     explicit Block(const Scene& scene) : Space(MakeEmpty(scene)), m_parts(scene.parts)
     {
         m_parts.insert(m_parts.begin() + int(scene.seed % 3 ? 0 : m_parts.size()),
-                       Part{scene.seed, -1, 0, 30, 0, "block"});
+                       Part{scene.seed, Solid, 0, 30, 0, "block"});
         for (const Part& part : m_parts) {
             auto* const place = new Zel3DFilterBagRep;
-            Zel3DRep* const rep = part.kind >= 0   ? MakeThing(part)
-                                  : scene.seed % 2 ? MakeSolid()
-                                                   : new Zel3DCuboidRep({-half, -half, -half}, {2 * half, 0, 0},
-                                                                        {0, 2 * half, 0}, {0, 0, half}, 0);
+            Zel3DRep* const rep = part.kind != Solid ? MakeThing(part)
+                                  : scene.seed % 2   ? MakeSolid()
+                                                     : new Zel3DCuboidRep({-half, -half, -half}, {2 * half, 0, 0},
+                                                                          {0, 2 * half, 0}, {0, 0, half}, 0);
             // Turned there and back, as parts of assemblies are: that rounds each of them otherwise.
             const float angle = float(part.seed % 100) * 0.06f, c = std::cos(angle), s = std::sin(angle);
             auto* const back = new Zel3DBagRep;
@@ -117,22 +123,35 @@ private:
 
 bool IsFace(const Stage::Shown& shown)
 {
-    return shown.part->kind < 0 || shown.part->kind == 3 || shown.part->kind == 4;
+    const int kind = shown.part->kind;
+    return kind == Solid || kind == Surface || kind == Glass;
 }
 
 // What a click there must find: the only line or point within its reach, or the only face. Null: who knows.
 const Stage::Shown* GetExpected(const Stage& stage, const Picture& picture, int x, int y, int reach)
 {
     const Stage::Shown* const seen = stage.GetShown(picture.At(x, y));
-    if (seen && seen->part->kind == 2 && // a square of seven pixels around what can be picked
+    if (seen && seen->part->kind == Point && // a square of seven pixels around what can be picked
         (picture.At(x - 2, y - 2) != seen->color || picture.At(x + 2, y + 2) != seen->color))
         return nullptr;
+    if (seen && seen->part->kind == Point) reach += 3; // it covers the ends of lines beside it
     for (int j = y - reach; seen && j <= y + reach; ++j)
         for (int i = x - reach; i <= x + reach; ++i) {
             const Stage::Shown* const other = stage.GetShown(picture.At(i, j));
             if (other != seen && (IsFace(*seen) || !other || !IsFace(*other))) return nullptr;
         }
     return seen;
+}
+
+// Two lines beside each other may share their pixels.
+bool IsLineBelow(Stage& stage, const Stage::Shown& seen, const Stage::Shown* picked, int x, int y, int reach)
+{
+    if (!picked || seen.part->kind > LineOnEdge || picked->part->kind > LineOnEdge) return false;
+    const Picture alone = DrawAlone(stage, *picked);
+    for (int j = y - reach; j <= y + reach; ++j)
+        for (int i = x - reach; i <= x + reach; ++i)
+            if (stage.GetShown(alone.At(i, j)) == picked) return true;
+    return false;
 }
 }
 
@@ -145,11 +164,12 @@ static Found HoldLying(Scene& scene, Desktop&)
     scene.viewMode = modes[scene.seed / 6 % 2];
     for (Part& part : scene.parts) {
         part.looks = 0;
-        part.kind = int(part.seed % std::size(kinds));
-        part.name = kinds[part.kind];
+        const size_t kind = part.seed % std::size(kinds);
+        part.kind = Line + int(kind);
+        part.name = kinds[kind];
     }
     Block block(scene);
-    const auto points = std::ranges::count(scene.parts, 2, &Part::kind);
+    const auto points = std::ranges::count(scene.parts, int(Point), &Part::kind);
     Values values(scene.seed, 71);
     for (int view = 0; view < 8; ++view) {
         const ZelMathVectorf turn(values.Between(-1.2f, 1.2f), values.Between(-0.6f, 0.6f), values.Between(-1, 1));
@@ -170,7 +190,7 @@ static Found HoldLying(Scene& scene, Desktop&)
                 ZelPickPathList found;
                 block.Pick(float(x) + 0.5f, float(y) + 0.5f, reach, found);
                 const Stage::Shown* const picked = block.GetShown(found.GetPickPathList()[0]);
-                if (picked != expected)
+                if (picked != expected && !IsLineBelow(block, *expected, picked, x, y, reach))
                     return Breach{expected->part->name + " is seen, but " + (picked ? picked->part->name : "nothing") +
                                       " picked",
                                   At(x, y), picture, picture};

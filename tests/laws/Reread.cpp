@@ -4,6 +4,7 @@
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
+#include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelWQSSettings.h"
 #include "kernel/streaming/ZelProtocolVmqStream.h"
@@ -64,12 +65,13 @@ ZelRep* Carry(int road, ZelRep& rep, std::string& bytes)
     return read;
 }
 
-// XML holds solids, in bags: anything else would be missing in its picture.
-void HideAllButSolids(ZelRep& rep)
+// XML holds solids and lights, in bags: anything else would be missing in its picture.
+void HideOthers(ZelRep& rep)
 {
     const list<ZelRep>* const children = rep.GetChildren();
-    for (int i = 0; children && i < children->Count(); ++i) HideAllButSolids(*(*children)[i]);
-    if (!children && !rep.IsAKindOf(ZelSurfacicRep::MetaObject())) rep.SetFiltered(1);
+    for (int i = 0; children && i < children->Count(); ++i) HideOthers(*(*children)[i]);
+    if (!children && !rep.IsAKindOf(ZelSurfacicRep::MetaObject()) && !rep.IsAKindOf(Zel3DLightSourceRep::MetaObject()))
+        rep.SetFiltered(1); // also in a view of what is hidden
 }
 
 // With a filter around all that was read.
@@ -120,7 +122,7 @@ static Found HoldReread(Scene& scene, Desktop&)
         std::erase_if(scene.parts, [](const Part& part) { return !IsBag(part) && part.name != "assembly"; });
     }
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
-    if (road == XML) HideAllButSolids(stage->GetRoot());
+    if (road == XML) HideOthers(stage->GetRoot());
     Comparison comparison{stage->Draw()};
     const std::string told = TellPicksAndBox(*stage);
     const Changed layers(scene, *stage, stage->GetSupport());
