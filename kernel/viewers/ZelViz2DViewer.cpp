@@ -99,6 +99,7 @@ void ZelViz2DViewer::ViewpointChanged(const char*, void* data, ZelNotification*,
     else
         _window->SetQualityInMotion(ZelSupport::Quality{_dynamicLOD, _dynamicPixelCulling});
     _record2DHistory = _moving.empty();
+    if (_record2DHistory) SaveNewView(GetMainDrawing()); // it may have come to rest before the others
 }
 
 // --- What is shown ---

@@ -183,6 +183,7 @@ void ZelViz3DViewer::StopMotion(const ZelViewpoint& viewpoint)
     if (_window->IsInMotion()) _window->SetMotion(0); // whatever the user has chosen meanwhile
     _window->SetInMotion(ZelSupport::HiddenLinesAreEdges | ZelSupport::DetailIsLeftOut, false);
     _record3DHistory = _record2DHistory = 1;
+    if (_mainViewpoint) SaveNewView(*_mainViewpoint); // it may have come to rest before the others
 }
 
 void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*, void* motion, ZelCallback)

@@ -82,11 +82,12 @@ bool ZelVizViewer::IsNewInHistory(ZelViewpoint& viewpoint) const
     return !drawing.GetHistory().Shows(drawing);
 }
 
-// A view in motion is the newest one, though it isn't saved before it rests.
+// While it or another one moves, the view is the newest one, though it isn't saved before they rest.
 bool ZelVizViewer::HasUnsavedView() const
 {
     ZelViewpoint& viewpoint = GetBrowsedViewpoint();
-    return viewpoint.IsOnItsWay() || (viewpoint.IsAnimated() && IsNewInHistory(viewpoint));
+    const bool isSaved = !viewpoint.IsAnimated() && (IsMain3D() ? _record3DHistory : _record2DHistory);
+    return viewpoint.IsOnItsWay() || (!isSaved && IsNewInHistory(viewpoint));
 }
 
 int ZelVizViewer::IsPreviousViewpoint() const

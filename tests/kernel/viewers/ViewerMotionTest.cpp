@@ -472,9 +472,20 @@ TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(other.GetZoom(), 70);
 
+    other.StartAnimation(nullptr); // and goes on, as a scene on a turntable does
+    viewer->SetMainViewpoint(&own);
+    own.SetZoom(20);
+    viewer->DisplayPreviousViewpoint();
+    viewer->DisplayNextViewpoint();
+    EXPECT_EQ(own.GetZoom(), 20);
+    own.SetZoom(30);
+    other.StopAnimation(nullptr);
+    own.SetZoom(40);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(own.GetZoom(), 30);
+
     viewer->RemoveViewpoint(&other);
     other.Release();
-    viewer->SetMainViewpoint(&own);
     for (const float zoom : {2.f, 3.f}) own.SetZoom(zoom);
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(own.GetZoom(), 2);
