@@ -52,11 +52,10 @@ unsigned int OpenGLCanvas::CopyDepths()
     return m_depthCopy->GetDepths();
 }
 
-OpenGLPicture& OpenGLCanvas::CopyCopiedDepths()
+OpenGLPicture& OpenGLCanvas::CopyCopiedDepths(const OpenGLPicture::Part& part)
 {
     Replace(m_nextDepthCopy, m_depthCopy->GetWidth(), m_depthCopy->GetHeight(), OpenGLPicture::DepthsAlone);
-    m_nextDepthCopy->CopyDepthsFrom(*m_depthCopy);
-    m_nextDepthCopy->CopyStencilFrom(*m_target);
+    m_nextDepthCopy->CopyDepthsFrom(*m_depthCopy, *m_target, part);
     return *m_nextDepthCopy;
 }
 

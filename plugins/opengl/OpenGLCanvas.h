@@ -30,8 +30,9 @@ public:
     OpenGLPicture& GetCutPicture(CutPicture which);
     void Use(OpenGLPicture& picture); // until another one is asked for
 
-    unsigned int CopyDepths();         // of the present picture; the texture stays until the next copy
-    OpenGLPicture& CopyCopiedDepths(); // once more, with the stencil of the present picture; it is bound
+    unsigned int CopyDepths(); // of the present picture; the texture stays until the next copy
+    // A part of them once more, with the stencil of the present picture; it is bound
+    OpenGLPicture& CopyCopiedDepths(const OpenGLPicture::Part& part);
 
     // A texture over a rectangle of the picture, in pixels from the lower left corner.
     void DrawTexture(unsigned int texture, float x, float y, float width, float height);

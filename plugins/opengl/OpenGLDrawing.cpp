@@ -363,7 +363,7 @@ void OpenGLDrawing::MakeRoom(size_t vertexCount, size_t indexCount)
     const size_t slices = m_lastSlice ? m_lastSlice - m_firstSlice : 0;
     const bool isEnough = m_order != Order::FarFirst && m_texels.size() > std::max(enoughTexels, slices);
     if (!isEnough && m_vertices.size() + vertexCount <= maxVertices && m_indices.size() + indexCount <= maxIndices &&
-        m_texels.size() + 8 <= m_maxTexels)
+        HasRoomForRecord())
         return;
     Flush();
     glFlush();
@@ -554,7 +554,7 @@ void OpenGLDrawing::AddSegments(const float* points, unsigned count, const Outwa
     if (!count) return;
     if (IsDashed())
         return AddDashes(count / 2, [=, this](size_t i) {
-            if (outwards && m_texels.size() + 8 <= m_maxTexels) SetOutward(outwards[2 * i]);
+            if (outwards && HasRoomForRecord()) SetOutward(outwards[2 * i]);
             return std::pair(points + 6 * i, points + 6 * i + 3);
         });
     const Room room = AddLines(count, count);

@@ -168,6 +168,7 @@ private:
         uint32_t batch = 0, value = 0; // vertices: their record; indices: their instances
     };
 
+    bool HasRoomForRecord() const { return m_texels.size() + 8 <= m_maxTexels; } // in this batch
     void MakeRoom(size_t vertexCount, size_t indexCount);
     Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
     void AddRange(const Style& style, const Range& range);

@@ -90,22 +90,27 @@ void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], float dept
 
 void OpenGLPicture::CopyFrom(OpenGLPicture& source)
 {
-    Copy(source, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    Copy(source, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, GetWhole());
 }
 
 void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source)
 {
-    Copy(source, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT); // both are quicker than one
+    Copy(source, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, GetWhole()); // both are quicker than one
 }
 
-void OpenGLPicture::CopyStencilFrom(OpenGLPicture& source) { Copy(source, GL_STENCIL_BUFFER_BIT); }
+void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part)
+{
+    Copy(source, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, part);
+    Copy(stencil, GL_STENCIL_BUFFER_BIT, part);
+}
 
-void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask)
+void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask, const Part& part)
 {
     m_context.GetStates().SuspendMasks();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_frameBuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_frameBuffer);
-    glBlitFramebuffer(0, 0, m_width, m_height, 0, 0, m_width, m_height, mask, GL_NEAREST);
+    glBlitFramebuffer(part.left, part.bottom, part.right, part.top, part.left, part.bottom, part.right, part.top, mask,
+                      GL_NEAREST);
     Bind();
     m_context.GetStates().RestoreMasks();
 }

@@ -26,7 +26,10 @@ public:
     void Clear(unsigned int mask, const float (&color)[4], float depth = 1, int stencil = 0);
     void CopyFrom(OpenGLPicture& source);       // of the same size, whole; this one stays bound
     void CopyDepthsFrom(OpenGLPicture& source); // likewise, with the stencil
-    void CopyStencilFrom(OpenGLPicture& source);
+    struct Part {
+        int left, bottom, right, top; // in pixels
+    };
+    void CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part);
     void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
     // The scene takes the middle of the depths. Views that lie over it come before, those behind it beyond. Steep faces
@@ -41,7 +44,8 @@ public:
 
 private:
     void Free();
-    void Copy(OpenGLPicture& source, unsigned int mask);
+    void Copy(OpenGLPicture& source, unsigned int mask, const Part& part);
+    Part GetWhole() const { return {0, 0, m_width, m_height}; }
 
     ZelOpenGLContext& m_context;
     int m_width, m_height;

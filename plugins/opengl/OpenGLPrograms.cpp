@@ -238,7 +238,7 @@ out vec2 textureCoordinates;
 flat out uvec4 mapping;   // where coordinates come from, the function, the colour to blend towards
 #endif
 #ifdef COMPARED
-out float raised;         // how far the line or symbol is drawn before the place that counts for it
+out float raised;         // by how much depth the line or symbol is drawn before the place that counts for it
 #endif
 #if defined(COMPARED) && !defined(THIN)
 out vec3 middle;          // of it, however wide it is
@@ -326,7 +326,7 @@ void main()
 #endif
     wanted = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
 #ifdef COMPARED
-    raised = (gl_Position.z - wanted) * shift.z;
+    raised = 0.5 * gl_DepthRange.diff * (gl_Position.z - wanted) * shift.z - rounding * gl_Position.w;
 #endif
     gl_Position.z = wanted;
 #endif
@@ -533,8 +533,8 @@ bool IsAround(vec3 sums, int most)
 #endif
 
 #ifdef COMPARED
-// Where the line or symbol lies. What is drawn over others is compared as it is drawn.
-float GetOwnDepth() { return gl_FragCoord.z + 0.5 * gl_DepthRange.diff * raised * gl_FragCoord.w; }
+// Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
+float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
 #ifdef THIN
 vec2 GetMiddle() { return gl_FragCoord.xy; }
@@ -567,7 +567,7 @@ bool IsSeen()
     vec2 place = GetMiddle();
     vec2 along = abs(dFdx(place)) + abs(dFdy(place));
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float depth = GetOwnDepth() - rounding, here = GetSurface(place, vec2(0.0));
+    float depth = GetOwnDepth(), here = GetSurface(place, vec2(0.0));
     float before = GetSurface(place, -across), after = GetSurface(place, across);
     if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
     if (here == 0.0) here = max(before, after);
@@ -578,7 +578,7 @@ bool IsSeen()
     return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
 #elif defined(COMPARED)
-bool IsSeen() { return GetOwnDepth() - rounding <= texture(surfaces, GetMiddle()).r; }
+bool IsSeen() { return GetOwnDepth() <= texelFetch(surfaces, ivec2(GetMiddle())).r; }
 #endif
 
 #if defined(COMPARED) && !defined(THIN)

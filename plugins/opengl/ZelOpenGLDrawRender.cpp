@@ -622,11 +622,16 @@ uint32_t ZelOpenGLDrawRender::GetIndexedColor(int index) const
     return ToBytes(r, g, b, 1);
 }
 
+// The glass of solids and that of sheets stand in one list. Of solids, a cut asks for the side that a face lies on.
+void ZelOpenGLDrawRender::ApplyAttributes()
+{
+    if (m_elementType == TransparentFaces) m_drawing.SetOfSolids(m_currentAttribute.GetGeometryKind() == ZelKindVolume);
+    ZelDrawRender::ApplyAttributes();
+}
+
 void ZelOpenGLDrawRender::SetColor(float r, float g, float b, float a)
 {
     m_ownColor[0] = r, m_ownColor[1] = g, m_ownColor[2] = b, m_ownColor[3] = a;
-    if (m_elementType == TransparentFaces) // solids and sheets
-        m_drawing.SetOfSolids(m_currentAttribute.GetGeometryKind() == ZelKindVolume);
     ApplyColor();
 }
 

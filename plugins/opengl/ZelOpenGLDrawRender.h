@@ -7,6 +7,7 @@
 #include "kernel/viewpoints/StereoEyes.h"
 #include "plugins/opengl/OpenGLDrawing.h"
 #include "plugins/opengl/OpenGLEffects.h"
+#include "plugins/opengl/OpenGLPicture.h"
 #include "plugins/opengl/OpenGLSections.h"
 
 #include <array>
@@ -19,7 +20,6 @@ class ZelTexturePixelImage;
 class ZelVisuTexture;
 struct ZelVisGPUStorage;
 namespace zel {
-class OpenGLPicture;
 struct Screen;
 struct ScreenBox;
 struct TextOnScreen;
@@ -151,6 +151,9 @@ public:
                                    int alphaMode) override;
     void ReadFrontBuffer(const int* rectangle, ZelPixelImage* image) override; // left, bottom, width, height
 
+protected:
+    void ApplyAttributes() override;
+
 private:
     // --- The picture as a whole ---
     bool HasSprites(const ZelViewpoint& viewpoint) const;
@@ -198,6 +201,7 @@ private:
     void ApplyColor();
     bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
     void CompareLinesWithin(unsigned value, unsigned mask); // of the stencil
+    zel::OpenGLPicture::Part FindPartAroundScissor() const;
     void UseSurfaces(unsigned depths);
     bool IsMixed() const; // with what is there, so that alpha counts
     bool ShowsBacks() const;

@@ -116,6 +116,32 @@ unsigned ZelOpenGLDrawRender::GetScissorBits() const
     return bits;
 }
 
+// All that lines within the innermost one may be compared with. What reaches behind the eye may be seen anywhere.
+OpenGLPicture::Part ZelOpenGLDrawRender::FindPartAroundScissor() const
+{
+    const OpenGLPicture& picture = m_context.GetCanvas().GetPicture();
+    const OpenGLPicture::Part whole{0, 0, picture.GetWidth(), picture.GetHeight()};
+    if (m_scissors.empty()) return whole;
+    constexpr double margin = 130; // half the widest line and the pixel beside it
+    const Scissor& scissor = m_scissors.back();
+    const OpenGLMatrix toClip = OpenGLMatrix::From(m_drawing.GetFrame().projection) * scissor.matrix;
+    double low[] = {double(whole.right), double(whole.top)}, high[] = {0, 0};
+    for (int i = 0; i < int(std::abs(scissor.polygon[0])); ++i) {
+        const float* const point = scissor.polygon + 1 + 2 * i;
+        const auto get = [&](int r) { return toClip.m[r] * point[0] + toClip.m[4 + r] * point[1] + toClip.m[12 + r]; };
+        if (!(get(3) > 0)) return whole;
+        for (const int k : {0, 1}) {
+            const float(&view)[4] = m_drawing.GetFrame().view;
+            const double place = view[k] + (get(k) / get(3) + 1) / 2 * view[2 + k];
+            low[k] = std::min(low[k], place - margin);
+            high[k] = std::max(high[k], place + margin);
+        }
+    }
+    const auto clamp = [](double place, int end) { return int(std::clamp(place, 0.0, double(end))); };
+    return {clamp(low[0], whole.right), clamp(low[1], whole.top), clamp(std::max(low[0], high[0]), whole.right),
+            clamp(std::max(low[1], high[1]), whole.top)};
+}
+
 // What lies outside, at depth 0, tells nothing about lines.
 void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
 {
@@ -124,7 +150,13 @@ void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
     GLuint surfaces = m_surfaces;
     if (mask && surfaces && m_drawing.GetEffects().UseSource("void main() { gl_FragDepth = 0.0; }")) {
         m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
-        surfaces = canvas.CopyCopiedDepths().GetDepths();
+        const OpenGLPicture::Part part = FindPartAroundScissor();
+        surfaces = canvas.CopyCopiedDepths(part).GetDepths();
+        const bool isPane = glIsEnabled(GL_SCISSOR_TEST);
+        int pane[4];
+        glGetIntegerv(GL_SCISSOR_BOX, pane);
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(part.left, part.bottom, part.right - part.left, part.top - part.bottom);
         m_states.SetStencilTest(1);
         m_states.StencilFunc(GL_NOTEQUAL, value, mask);
         m_states.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
@@ -135,6 +167,8 @@ void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
         glDisable(GL_DEPTH_CLAMP);
         CoverWindow();
         if (isClamped) glEnable(GL_DEPTH_CLAMP);
+        glScissor(pane[0], pane[1], pane[2], pane[3]);
+        if (!isPane) glDisable(GL_SCISSOR_TEST);
         canvas.GetPicture().Bind();
         m_states.PopAttrib();
     }
