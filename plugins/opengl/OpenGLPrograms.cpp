@@ -536,9 +536,7 @@ bool IsAround(vec3 sums, int most)
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
 float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
-#ifdef THIN
-vec2 GetMiddle() { return gl_FragCoord.xy; }
-#else
+#ifndef THIN
 vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
 #endif
 #endif
@@ -577,8 +575,15 @@ bool IsSeen()
     bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
     return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
+#elif defined(THIN)
+bool IsSeen() { return GetOwnDepth() <= texelFetch(surfaces, ivec2(gl_FragCoord.xy)).r; }
 #elif defined(COMPARED)
-bool IsSeen() { return GetOwnDepth() <= texelFetch(surfaces, ivec2(GetMiddle())).r; }
+// What hides the middle may end beside it.
+bool IsSeen()
+{
+    float depth = GetOwnDepth();
+    return depth <= texture(surfaces, GetMiddle()).r || depth <= texture(surfaces, gl_FragCoord.xy).r;
+}
 #endif
 
 #if defined(COMPARED) && !defined(THIN)
@@ -588,9 +593,15 @@ bool IsCovered(float surface)
 #ifdef BESIDE
     return false;
 #else
-    const float steepest = 10.0;
-    float nearer = steepest * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
-    return surface < gl_FragCoord.z + 0.5 * gl_DepthRange.diff * nearer;
+    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
+    float nearer = gl_FragCoord.z - surface;
+    if (nearer <= 1.5 * evenly) return false;
+    if (nearer > 10.0 * evenly) return true;
+    // Between these, a face that the line lies on falls on the other side of the middle as it rises on this one.
+    vec2 place = floor(GetMiddle()) + 0.5, opposite = 2.0 * place - gl_FragCoord.xy;
+    if (any(lessThan(opposite, view.xy)) || any(greaterThan(opposite, view.xy + view.zw))) return false;
+    float here = texture(surfaces, place).r;
+    return texture(surfaces, opposite).r - here < 0.5 * (here - surface);
 #endif
 }
 #endif

@@ -96,6 +96,29 @@ TEST_F(Lying, IsWholeHoweverSlantedItsPart)
             }
 }
 
+// A thick line along the foot of a block, seen from above: the block covers as much of it as lies under the block.
+TEST_F(Lying, EndsAtWhatStandsBesideIt)
+{
+    constexpr unsigned thickness = 8;
+    constexpr int length = 120;
+    for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+        for (const float height : {0.5f, 2.0f})
+            for (const int aside : {-2, 0, 2}) { // in pixels
+                See(type, {0, 0, -1});
+                const float y = float(aside) / 20, points[] = {-3, y, 0, 3, y, 0};
+                ZelGraphicAttributeSet set;
+                set.SetGeometryKind(ZelKindEdge);
+                set.SetColorRGBA(255, 0, 0, 255);
+                set.SetThickness(thickness);
+                auto* const line = new Zel3DCustomRep(new Zel3DLineGP(points, 2, 1, ZelLineOpen), set);
+                line->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 4, 0));
+                auto* const block = new Zel3DCuboidRep({-3.5f, -2, 0}, {7, 0, 0}, {0, 2, 0}, {0, 0, height}, 0);
+                block->SetColorRGBA(0, 0, 0, 255);
+                EXPECT_NEAR(CountRed({MakePlate(1), block, line}), length * (int(thickness) / 2 + aside), length * 1.1)
+                    << type << ' ' << height << ' ' << aside;
+            }
+}
+
 // Feedback is often drawn in the place of what it stands for.
 TEST_F(Lying, IsSeenOverItsLikeWhenItIsFurtive)
 {
