@@ -352,6 +352,8 @@ ZelCullingRender::Opening ZelCullingRender::GetOpening()
     return *m_opening;
 }
 
+bool ZelCullingRender::IsAlongPath() const { return m_isAlongPath || (m_support && m_support->IsDrawingRepPath()); }
+
 void ZelCullingRender::SetPart(ZelRep* part)
 {
     m_part = part;
@@ -361,8 +363,11 @@ void ZelCullingRender::SetPart(ZelRep* part)
     m_isNewSolid = true;
     if (!HasCuts()) return;
     m_currentAttribute = {0, 255}; // the list of the same one may be another
-    if (part && part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()) && IsCut())
+    if (!part || !IsCut()) return;
+    if (part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
         static_cast<ZelVizVertexBufferRep*>(part)->FindOutside();
+    else if (IsAlongPath() && part->IsAKindOf(ZelSurfacicRep::MetaObject())) // elsewhere its edges come merged
+        static_cast<ZelSurfacicRep*>(part)->FindOutside();
 }
 
 void ZelCullingRender::BeginCut(Cut cut)
@@ -612,7 +617,7 @@ void ZelCullingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)
 // Highlights and single elements are lit by the scene, which has the lights along their paths already.
 void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 {
-    if (m_forcedList == Forced || m_isAlongPath || (m_support && m_support->IsDrawingRepPath())) return;
+    if (m_forcedList == Forced || IsAlongPath()) return;
     if (m_displayList && m_displayList->GetType() == ZelDisplayList3D)
         m_displayList->AppendLight(ZelDisplayList::FromElement<Zel3DLightSourceGP&>(light));
 }

@@ -192,6 +192,7 @@ private:
     enum class Opening { Whole, Filled, Hollow };
     enum ForcedList { Free, Forced, ByOrder };
 
+    bool IsAlongPath() const; // what comes is lit up, or meant alone
     void SetPart(ZelRep* part);
     void BeginCut(Cut cut);
     void EndCut();

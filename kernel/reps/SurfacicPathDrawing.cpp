@@ -46,6 +46,8 @@ private:
     void EnterDefaultList() { Enter(ZelVizElementType::NoList); }
     SurfacicRepFace* GetLevel() const { return m_level ? &m_geometry.extras->lods[size_t(m_level - 1)] : nullptr; }
 
+    // Edges of a part that is meant whole come anyway, but for views that fill it.
+    bool DrawsEdges() const { return Shows(ZelViewEdges) || m_furtive || !m_facesInDepth; }
     void ComputeOutlines();
     bool DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden); // of one face, or of all; false: there are none
 
@@ -102,7 +104,8 @@ void SurfacicPathDrawing::ComputeOutlines()
     const auto* viewpoint = static_cast<Zel3DViewpoint*>(m_render.Get3DViewpoint());
     const ZelOutlineBuilder* const builder = m_rep.GetOutlineBuilder();
     if (!viewpoint || !builder) return;
-    m_outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint));
+    const bool alsoEdges = m_path.HasSubElement() || !DrawsEdges();
+    m_outline = builder->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint), alsoEdges);
     if (m_outline.GetCount() > 0) m_outlines = GetOutlineAttributes(m_edges);
 }
 
@@ -148,7 +151,7 @@ void SurfacicPathDrawing::DrawAll()
         Leave(ZelVizElementType::NoList);
     else
         Enter(m_furtive ? ZelVizElementType::FurtiveLineic : ZelVizElementType::HighlightPath);
-    if (Shows(ZelViewEdges) || m_furtive || !m_facesInDepth) {
+    if (DrawsEdges()) {
         if (m_render.IsDrawable(m_edges)) DrawEdges();
         DrawLinesAndPoints();
     }

@@ -8,6 +8,7 @@
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelMutex.h"
@@ -678,6 +679,23 @@ void ZelSurfacicRep::UpdateTexturesAs(const ZelSurfacicRep& original, ZelMapping
         if (Zel3DFaceGP* face = GeomFace(i)) face->ComputeTextureCoordinates(&mapping, original.GetFaceObject(i));
     DropMergedFaces();
     if (stripped && !m_geometry.vertexBuffer) StripGeometry();
+}
+
+void ZelSurfacicRep::FindOutside()
+{
+    const std::scoped_lock lock(RepDrawing::GetLock(*this));
+    const bool isSolid = m_geometry.IsSolid();
+    const auto tell = [isSolid](const Zel3DEdgeGP* edge) {
+        ZelViz3DEdge* const indices = edge ? edge->GetVizEdge() : nullptr;
+        if (!indices) return;
+        ZelMathVectorf sum;
+        const IndexList list = indices->GetIndices();
+        for (unsigned int i = 0; isSolid && i < list.count; ++i) sum += edge->GetOutward(list.Vertex(i));
+        indices->SetOutward(MakeOutward(sum));
+    };
+    for (const Zel3DEdgeGP* edge : m_geometry.edges) tell(edge);
+    for (const ZelGeomGPSet* set = FindFirstGPSet(); set; set = set->GetNext())
+        for (int i = 0; i < set->GetCount(); ++i) tell(dynamic_cast<const Zel3DEdgeGP*>(set->GetGP(i)));
 }
 
 const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()

@@ -114,6 +114,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
 
     ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
     bool HasWindow();                                  // one sees into it through a transparent face
+    void FindOutside();                                // for single edges, where cuts may go along them
     // dominant keeps the answer of DominantAttribute for the next call.
     ZelGraphicAttributeSet GeomDrawingEdgeAttribute(ZelRender& render, ZelGeomType type,
                                                     ZelGraphicAttributeSet** dominant) const;

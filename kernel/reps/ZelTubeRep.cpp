@@ -82,9 +82,14 @@ const ZelOutlineBuilder* ZelTubeRep::GetOutlineBuilder()
     const std::scoped_lock lock(RepDrawing::GetLock(*this));
     if (!m_outlineBuilder) {
         std::vector<Zel3DBoundingGP*> surfaces;
-        if (auto* finest = m_levels.empty() ? nullptr : dynamic_cast<Zel3DBoundingGP*>(GetLevel(0)))
+        std::vector<std::vector<float>> rings;
+        if (auto* finest = m_levels.empty() ? nullptr : dynamic_cast<Zel3DBoundingGP*>(GetLevel(0))) {
             surfaces.push_back(finest);
-        m_outlineBuilder = std::make_unique<ZelOutlineBuilder>(surfaces);
+            const std::vector<float> points = GetEndRings(0).points;
+            const auto middle = points.begin() + ptrdiff_t(points.size() / 2);
+            rings = {{points.begin(), middle}, {middle, points.end()}};
+        }
+        m_outlineBuilder = std::make_unique<ZelOutlineBuilder>(surfaces, std::vector<Zel3DEdgeGP*>(), rings);
     }
     return m_outlineBuilder.get();
 }
@@ -204,7 +209,8 @@ void ZelTubeRep::Drawing::DrawOutline()
 {
     auto* viewpoint = static_cast<Zel3DViewpoint*>(m_render.Get3DViewpoint());
     if (!viewpoint) return;
-    const auto outline = m_rep.GetOutlineBuilder()->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint));
+    constexpr bool alsoRings = false; // they come on their own
+    const auto outline = m_rep.GetOutlineBuilder()->ComputeOutlines(ZelOutlineBuilder::Eye(*viewpoint), alsoRings);
     if (outline.GetCount() > 0 && m_render.IsDrawable(m_look))
         DrawLines(outline.points, 0, 2 * outline.GetCount(), ZelLineSegments);
 }

@@ -39,7 +39,8 @@ bool ZelOutlineBuilder::Eye::SeesTheSame(const Eye& other) const
 // --- The edges of the mesh ---
 
 ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
-                                     const std::vector<Zel3DEdgeGP*>& drawnEdges)
+                                     const std::vector<Zel3DEdgeGP*>& drawnEdges,
+                                     const std::vector<std::vector<float>>& drawnRings)
 {
     // Where faces were tessellated apart, their common border may differ by a few steps of rounding.
     float largest = 0;
@@ -70,18 +71,25 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
         });
     }
     std::vector<uint64_t> drawn;
+    int last = -1;
+    const auto drawTo = [&](const float* p) {
+        const int point = points.Find({p[0], p[1], p[2]});
+        if (last >= 0) drawn.push_back(GetKey(std::min(point, last), std::max(point, last)));
+        last = point;
+    };
     for (Zel3DEdgeGP* edge : drawnEdges) {
         if (!edge) continue;
         Zel3DBoundingGP *first = nullptr, *second = nullptr;
         float* vertices = nullptr;
-        int *offsets = nullptr, size = 0, last = -1;
+        int *offsets = nullptr, size = 0;
         edge->Get(&first, &second, &vertices, &offsets, &size);
-        for (int i = 0; vertices && offsets && i < size; ++i) {
-            const float* const p = vertices + offsets[i];
-            const int point = points.Find({p[0], p[1], p[2]});
-            if (i > 0) drawn.push_back(GetKey(std::min(point, last), std::max(point, last)));
-            last = point;
-        }
+        last = -1;
+        for (int i = 0; vertices && offsets && i < size; ++i) drawTo(vertices + offsets[i]);
+    }
+    for (const std::vector<float>& ring : drawnRings) {
+        last = -1;
+        for (size_t i = 0; i < ring.size(); i += 3) drawTo(&ring[i]);
+        if (!ring.empty()) drawTo(ring.data());
     }
     for (const ZelMathPoint& point : points.GetPoints()) m_points.push_back(ZelMathPointf(point));
     PairTriangles();

@@ -35,9 +35,10 @@ public:
         std::vector<const void*> owners; // the surfaces on both sides of each segment; null: none
     };
 
-    // Edges that are drawn anyway, with points of the surfaces.
+    // Edges and closed lines that are drawn anyway, with points of the surfaces.
     explicit ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
-                               const std::vector<Zel3DEdgeGP*>& drawnEdges = {});
+                               const std::vector<Zel3DEdgeGP*>& drawnEdges = {},
+                               const std::vector<std::vector<float>>& drawnRings = {});
     Outline ComputeOutlines(const Eye& eye, bool alsoDrawnEdges = true) const;
     // The same as one line, which stays for the next frame until another eye asks. Null: there is no outline.
     std::shared_ptr<Zel3DLineGP> GetLine(const Eye& eye, bool alsoDrawnEdges) const;

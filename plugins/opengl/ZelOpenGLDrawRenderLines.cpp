@@ -92,7 +92,10 @@ void ZelOpenGLDrawRender::Draw3DEdge(Zel3DEdgeGP& edge)
     const ZelViz3DEdge* const vizEdge = edge.GetVizEdge();
     Zel3DBoundingGP* const face = edge.GetFirstFace();
     ZelVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
-    if (vizEdge && buffer) DrawIndexed(vizEdge->GetIndices(), *buffer, ZelLineOpen);
+    if (!vizEdge || !buffer) return;
+    m_drawing.SetOutward(vizEdge->GetOutward());
+    DrawIndexed(vizEdge->GetIndices(), *buffer, ZelLineOpen);
+    m_drawing.SetOutward({});
 }
 
 void ZelOpenGLDrawRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int)

@@ -108,13 +108,15 @@ TEST_F(Outlines, TubesKeepTheirSilhouetteWhenHiddenEdgesAreSwitched)
     viewpoint->AddRep(&tube);
     const struct {
         ZelMathDirectionf sight;
-        const char* outline;
-    } cases[] = {{{0, 1, -1}, "18segments "}, {{0, 0, -1}, "18segments "}, {{1, 0, 0}, "16segments "}};
-    for (const auto& [sight, outline] : cases) {
+        const char *outline, *sides; // with the rings at both ends, or between them
+    } cases[] = {{{0, 1, -1}, "18segments ", "2segments "},
+                 {{0, 0, -1}, "18segments ", "2segments "},
+                 {{1, 0, 0}, "16segments ", ""}};
+    for (const auto& [sight, outline, sides] : cases) {
         viewpoint->Set(ZelMathPointf(0, 0, 0) - 50 * sight, sight, ZelMathDirectionf(0, 1, 1));
         EXPECT_EQ(Draw(ZelViewOutlines), outline);
-        const std::string both = Draw(ZelViewOutlines | ZelViewHiddenEdges);
-        EXPECT_NE(both.find(outline), both.rfind(outline)) << both << ": solid, and dotted where it is hidden";
+        const std::string once = std::string("4segments 4segments ") + sides; // the rings come as edges
+        EXPECT_EQ(Draw(ZelViewOutlines | ZelViewHiddenEdges), once + once) << "solid, and dotted where it is hidden";
     }
     viewpoint->RemoveRep(&tube);
     viewpoint->AddRep(box);

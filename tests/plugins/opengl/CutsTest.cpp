@@ -25,7 +25,9 @@
 #include "kernel/reps/Zel3DPlanRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/reps/ZelVizSurfacicRepProxy.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -439,9 +441,14 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
         for (ZelVisFilter* const filter : std::initializer_list<ZelVisFilter*>{section.Get(), plane.Get()}) {
             bag->AddFilter(filter);
             Draw();
-            int wrong = 0, missing = 0, picks = 0;
-            const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
-            for (int i = 0; i < Width * Height; ++i) wrong += image->GetPixelsToRead()[4 * i] > 0;
+            const auto countRed = [&] {
+                int count = 0;
+                const auto image =
+                    ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+                for (int i = 0; i < Width * Height; ++i) count += image->GetPixelsToRead()[4 * i] > 0;
+                return count;
+            };
+            int wrong = countRed(), missing = 0, picks = 0;
             const auto pick = [&](float x, float y, float reach) {
                 ZelPickPathList found;
                 ZelPickingRender render(*m_support, Width / 2 + 20 * x, Height / 2 - 20 * y, reach, reach, found);
@@ -470,6 +477,25 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
             ZelPickingInsideRender rectangle(*m_support, Width / 2, Height / 2, Width / 2, Height / 2, chosen);
             m_support->DrawWithRender(rectangle, m_support->GetViewpoints());
             EXPECT_EQ(chosen.GetPathCount(), 2) << turn;
+
+            gone->SetShowMode(1, 0);
+            const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+            for (ZelRep* const rep : std::initializer_list<ZelRep*>{bag, standing}) path->AddRep(rep, 1);
+            auto* const frame = new ZelVizBasePathElementRep(path.Get(), 1);
+            const int shown = m_support->GetViewMode();
+            for (const bool isLit : {false, true})
+                for (const bool isLineDrawing : {false, true}) {
+                    if (isLineDrawing && turn / 2 == 1) continue; // outlines don't know edges in sets
+                    if (isLit) m_viewpoint->AddRepForHighlight(frame);
+                    m_support->SetViewMode(ZelViewHiddenLineRemoval, isLineDrawing);
+                    Draw();
+                    EXPECT_LT(countRed(), 3) << turn << (isLit ? ", lit" : "") << (isLineDrawing ? ", in lines" : "");
+                    m_viewpoint->EmptyHighlightBag();
+                    m_support->SetViewMode(~shown, 0);
+                    m_support->SetViewMode(shown, 1);
+                }
+            frame->Destroy();
+            gone->SetShowMode(0, 0);
             bag->RemoveFilter(filter);
         }
         m_viewpoint->RemoveRep(bag);
