@@ -380,7 +380,7 @@ int ZelPickingRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DB
     const bool isLeaf = !const_cast<ZelRep&>(rep).GetChildren();
     const bool isWhole = !sphere.IsUnbounded() && IsShownWhole(center, radius);
     if (isWhole) m_mayShowInside = false;
-    m_hidesBacks = isWhole || (m_seen.IsWhole() && m_box.IsWhole());
+    m_hidesBacks = isWhole || (m_seen.IsWhole() && m_box.IsWhole() && m_faces.IsWhole());
     m_mayHoldEye = isWhole && sphere.center.SquareDistanceTo(m_ray.nearPoint) < radius * radius;
     if (isLeaf && isWhole && IsInsideZone(center, radius)) {
         m_rep = Small;

@@ -288,6 +288,7 @@ private:
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
     zel::VisibleSpace m_box;          // of the support, in its main viewpoint
+    zel::VisibleSpace m_faces;        // where its see-through plane leaves any; lines show through
     RepState m_rep = Tested;
     ZelMathPointf m_smallCenter;
     std::vector<Level> m_levels;

@@ -7,6 +7,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,13 +113,21 @@ std::vector<Trapezoid> Part(const std::vector<ZelMathPoint2Df>& polygon)
     return parts;
 }
 
+// Null: it cuts nothing. Frames with shadows of these versions show everything.
+const ZelMathPlane* FindSeeThruPlane(const ZelSupport& support)
+{
+    const ZelVisShadowVersion version = support.GetShadowVersion();
+    const bool hasShadows = support.GetShadowOnFlag() && version >= 1 && version <= 4;
+    return support.GetSeeThruMode() && !hasShadows ? support.GetSeeThruPlane() : nullptr;
+}
+
 } // namespace
 
 // --- The support ---
 
 void ZelPickingRender::CutAsSupport(ZelViewpoint& viewpoint)
 {
-    m_seen = m_box = {};
+    m_seen = m_box = m_faces = {};
     const Zel4x4Matrix asItIs;
     if (!viewpoint.Is3D()) {
         ZelMathPoint2Df a, b;
@@ -129,6 +138,11 @@ void ZelPickingRender::CutAsSupport(ZelViewpoint& viewpoint)
     } else if (static_cast<Zel3DViewpoint&>(viewpoint).IsMainViewpoint()) {
         if (m_clippingPlaneCount > 0)
             m_seen.Cut({MakeCell(asItIs, m_clippingPlaneCount, m_clippingPoints, m_clippingNormals)});
+        if (const ZelMathPlane* const plane = FindSeeThruPlane(*m_support)) {
+            const ZelMathPointf origin(plane->GetOrigin());
+            const ZelMathVectorf normal(plane->GetNormal());
+            m_faces.Cut({MakeCell(asItIs, 1, origin.Data(), normal.Data())});
+        }
         if (m_support->GetBoxPlaneCount() != 6) return;
         ZelMathDirectionf inwards[6];
         std::transform(m_support->GetBoxNormals(), m_support->GetBoxNormals() + 6, inwards,
@@ -152,10 +166,11 @@ bool ZelPickingRender::IsHidden(const float* center, float radius) const
 
 bool ZelPickingRender::IsShownWhole(const float* center, float radius) const
 {
-    if (m_seen.IsWhole() && m_box.IsWhole()) return true;
+    if (m_seen.IsWhole() && m_box.IsWhole() && m_faces.IsWhole()) return true;
     Zel3DBoundingSphere sphere({center[0], center[1], center[2]}, radius, 0);
     sphere *= m_path->GetMatrix();
-    return m_seen.HasAll(sphere.center, sphere.radius) && m_box.HasAll(sphere.center, sphere.radius);
+    return m_seen.HasAll(sphere.center, sphere.radius) && m_box.HasAll(sphere.center, sphere.radius) &&
+           m_faces.HasAll(sphere.center, sphere.radius);
 }
 
 // For the rounding of the element, and of cuts that reach through the whole scene.

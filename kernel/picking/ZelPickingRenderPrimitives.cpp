@@ -182,9 +182,12 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     Ray ray = m_ray;
     const ZelMathPointf triangle[] = {ToPoint(a), ToPoint(b), ToPoint(c)};
     const Margin margin = GetMargin(triangle, 3);
+    const auto isShown = [&](const ZelMathPointf& point) {
+        return m_faces.IsWhole() || m_faces.Contains(m_path->GetMatrix() * point);
+    };
     const auto meetsIt = [&] {
         return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part, place) &&
-               m_seen.Contains(m_path->GetMatrix() * place + margin.aside, margin.slack);
+               m_seen.Contains(m_path->GetMatrix() * place + margin.aside, margin.slack) && isShown(place);
     };
     const bool meetsMiddle = meetsIt();
     bool meets = meetsMiddle;
@@ -195,7 +198,7 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     }
     Hit hit{ray.nearPoint + part * ray.direction};
     for (const auto& [from, to] : edges) // what is narrower than the zone may lie between all five rays
-        if (!meets && m_zoneForFaces) meets = FindLine(from, to, hit);
+        if (!meets && m_zoneForFaces) meets = FindLine(from, to, hit) && isShown(hit.point);
     if (!meets || !GetDepth(hit.point, hit.depth)) return 0;
     const bool isUnseen = m_hidesBacks && IsBack(a, b, c), isFirst = m_path->GetDeep() >= 1;
     if (isUnseen && (m_mayHoldEye || (!isFirst && !m_path->IsUnseen()))) return 0;

@@ -347,6 +347,8 @@ void ZelDrawRender::DrawSeeThru(Zel3DViewpoint* viewpoint)
     glass->Destroy();
 
     draw(RepEdges, Level15Alt);
+    draw(HighlightPath, Highlight); // on both sides: one sees what is chosen, or its lines
+    cut(1);
     draw(HighlightPath, Highlight);
     if (IsAdvancedHighlightActivated()) DrawAdvancedHighlight(m_highlight.Get());
 }

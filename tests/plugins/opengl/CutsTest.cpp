@@ -33,6 +33,7 @@
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
+#include "platform/mathematics/ZelMathPlane.h"
 #include "tests/plugins/opengl/CutBag.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 #include "tests/support/CurvedSolids.h"
@@ -552,6 +553,52 @@ TEST_F(CutsOfAScene, LeaveNotesInThemToClicks)
     EXPECT_EQ(end->GetGlobalIntersection().x, 3);
     m_support->RemoveClippingPlane();
     m_viewpoint->RemoveRep(&line);
+}
+
+// What one has taken away to see what lies behind it shows its lines, and its notes.
+TEST_F(CutsOfAScene, ByASeeThroughPlaneLeaveWhatLiesBehindToClicks)
+{
+    auto* const housing = new Zel3DCuboidRep({-3, -3, 4}, {6, 0, 0}, {0, 6, 0}, {0, 0, 2}, ZelColorWhite);
+    auto* const engine = new Zel3DCuboidRep({-2, -2, -2}, {4, 0, 0}, {0, 4, 0}, {0, 0, 2}, ZelColorCyan);
+    auto* const note = new Zel3DPointRep(ZelMathPointf(1, 1, 6), FULLSQUARE);
+    Zel3DRep* const reps[] = {housing, engine, note};
+    for (Zel3DRep* const rep : reps) m_viewpoint->AddRep(rep);
+    const auto pick = [&](float x, float y) {
+        ZelPickPathList found;
+        ZelPickingRender render(*m_support, Width / 2 + 20 * x, Height / 2 - 20 * y, 2, 2, found);
+        m_support->DrawWithRender(render, m_support->GetViewpoints());
+        found.SortGraphicAttributeSet(ZelPickByDepth);
+        return found.GetPathCount() ? (*found.GetPickPathList()[0])[found.GetPickPathList()[0]->Size() - 1] : nullptr;
+    };
+    const auto countLit = [&] {
+        Draw();
+        int lit = 0;
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        for (const unsigned char* p = image->GetPixelsToRead(); p < image->GetPixelsToRead() + 4 * Width * Height;
+             p += 4)
+            lit += p[0] > 200 && p[2] < 50;
+        return lit;
+    };
+    EXPECT_EQ(pick(0, 0), housing);
+    ZelMathPlane plane({0, 0, 2}, {0, 1, 0}, {1, 0, 0}); // keeps what lies behind it
+    m_support->SetSeeThruPlane(&plane);
+    m_support->SetSeeThruMode(1);
+    EXPECT_EQ(pick(0, 0), engine);
+    EXPECT_EQ(pick(1.13f, 1.13f), note);
+    EXPECT_EQ(countLit(), 0);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    path->AddRep(engine, 1);
+    auto* const frame = new ZelVizBasePathElementRep(path.Get(), 1);
+    frame->SetHighlightMode(1, 1);
+    m_viewpoint->AddRepForHighlight(frame);
+    EXPECT_GT(countLit(), 200);
+    m_viewpoint->EmptyHighlightBag();
+    m_support->SetSeeThruMode(0);
+    frame->Destroy();
+    for (Zel3DRep* const rep : reps) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
 }
 
 TEST_F(CutsOfAScene, FillSolidsNotSheetsBehindGlass)
