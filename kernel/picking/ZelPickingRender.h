@@ -4,6 +4,7 @@
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/vertexbuffers/Outward.h"
 #include "kernel/viewpoints/View3D.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
@@ -181,9 +182,10 @@ protected:
     ZelMathPoint2Df ToPixel(const ZelMathPointf& point) const;
     ZelMathPoint2Df ToPixel(float x, float y) const { return ToPixel({x, y, 0}); }
 
-    const float m_x, m_y, m_dx, m_dy; // the zone
-    bool m_isEdge = false;            // of a face, else a line
-    ZelMathVectorf m_edgeOutward;     // of the solid that it belongs to; null: not known
+    const float m_x, m_y, m_dx, m_dy;                          // the zone
+    bool m_isEdge = false;                                     // of a face, else a line
+    ZelMathVectorf m_edgeOutward;                              // of the solid that it belongs to; null: not known
+    const std::vector<zel::Outward>* m_edgeOutwards = nullptr; // of the segments of a line, where they differ
     zel::VisibleSpace m_seen;
 
 private:

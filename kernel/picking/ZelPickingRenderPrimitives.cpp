@@ -317,18 +317,24 @@ void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSym
 
 void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
 {
-    m_isEdge = line.GetOutward() != Outward();
-    m_edgeOutward = ToVector(line.GetOutward());
+    const std::vector<Outward>& outwards = line.GetOutwards();
+    m_isEdge = !outwards.empty();
+    if (m_isEdge) m_edgeOutward = ToVector(outwards[0]);
+    if (outwards.size() > 1) m_edgeOutwards = &outwards;
     ZelRepRender::Draw3DLine(line);
     m_isEdge = false;
     m_edgeOutward = {};
+    m_edgeOutwards = nullptr;
 }
 
 void ZelPickingRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
 {
     if (!xyz) return;
     PickLines(ofLine, count, type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
-              [&](int a, int b, int id) { return PickLine3D(xyz + 3 * a, xyz + 3 * b, edgeDimension, nullptr, id); });
+              [&](int a, int b, int id) {
+                  if (m_edgeOutwards) m_edgeOutward = ToVector((*m_edgeOutwards)[size_t(a / 2)]);
+                  return PickLine3D(xyz + 3 * a, xyz + 3 * b, edgeDimension, nullptr, id);
+              });
 }
 
 void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)

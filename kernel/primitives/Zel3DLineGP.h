@@ -5,6 +5,9 @@
 #include "kernel/vertexbuffers/LinePoints.h"
 #include "kernel/vertexbuffers/Outward.h"
 
+#include <utility>
+#include <vector>
+
 // A line with points of its own, or borrowed ones.
 class Zel3DLineGP : public ZelGraphicPrimitive {
     ZEL_CLASS(Zel3DLineGP, ZelGraphicPrimitive)
@@ -18,8 +21,9 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     // What a render should know about the points, at a tolerance scale.
     TessFlag GetTessStatus(float scale) const;
     void SetTessStatus(TessFlag status) { m_status = status; }
-    void SetOutward(const zel::Outward& outward) { m_outward = outward; } // of a solid's edge
-    const zel::Outward& GetOutward() const { return m_outward; }
+    // Of the edge of a solid that it is, or of those that its segments are.
+    void SetOutwards(std::vector<zel::Outward> outwards) { m_outwards = std::move(outwards); }
+    const std::vector<zel::Outward>& GetOutwards() const { return m_outwards; } // empty: not known
     void SetOutline() { m_isOutline = true; } // of a solid: other lines in its place are seen before it, as with edges
     bool IsOutline() const { return m_isOutline; }
 
@@ -40,6 +44,6 @@ private:
 
     zel::LinePoints m_points;
     TessFlag m_status = ZelTessPlain;
-    zel::Outward m_outward{};
+    std::vector<zel::Outward> m_outwards;
     bool m_isOutline = false; // isn't stored
 };

@@ -45,8 +45,7 @@ void Zel3DCuboidRep::BuildFaces()
     m_edges.clear();
     m_outlineBuilder.reset();
     SetIsValidTC(0);
-    constexpr int allFaces = 0x3F;
-    if ((m_mask & allFaces) != allFaces && GetGraphicAttributes().GetGeometryKind() == ZelKindVolume)
+    if (!IsSolid() && GetGraphicAttributes().GetGeometryKind() == ZelKindVolume)
         EditAttributes().SetGeometryKind(ZelKindSkin);
     const auto& [v1, v2, v3] = m_vectors;
     const ZelMathVectorf diagonal = v1 + v2 + v3;
@@ -89,12 +88,25 @@ void Zel3DCuboidRep::AddFace(const ZelMathPointf& corner, const ZelMathVectorf& 
     m_faces.push_back({std::move(face), std::min(a.Norm(), b.Norm())});
 }
 
+// From the edge along a vector, at either end of the two others, between the faces that meet there
+Outward Zel3DCuboidRep::FindOutward(const ZelMathVectorf& along, const ZelMathVectorf& aside,
+                                    const ZelMathVectorf& beside, bool atEndAside, bool atEndBeside)
+{
+    const auto normalTo = [&](const ZelMathVectorf& across, const ZelMathVectorf& towards, bool atEnd) {
+        const ZelMathVectorf normal = along ^ across;
+        const float length = normal.Norm();
+        return length > 0 ? ((normal * towards > 0) == atEnd ? 1 / length : -1 / length) * normal : ZelMathVectorf();
+    };
+    return MakeOutward(normalTo(beside, aside, atEndAside) + normalTo(aside, beside, atEndBeside));
+}
+
 void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside)
 {
     for (const float i : {0.0f, 1.0f})
         for (const float j : {0.0f, 1.0f}) {
             const ZelMathPointf from = m_corner + aside * i + beside * j, ends[] = {from, from + along};
             m_edges.emplace_back(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
+            if (IsSolid()) m_edges.back()->SetOutwards({FindOutward(along, aside, beside, i > 0, j > 0)});
         }
 }
 
@@ -102,6 +114,7 @@ void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf&
 void Zel3DCuboidRep::BuildWires()
 {
     std::vector<ZelMathPointf> ends;
+    std::vector<Outward> outwards;
     for (int along = 0; along < 3; ++along) {
         if (m_mask >> (6 + along) & 1) continue;
         const int a = (along + 1) % 3, b = (along + 2) % 3;
@@ -110,10 +123,12 @@ void Zel3DCuboidRep::BuildWires()
                 if (!(m_mask >> (a + 3 * i) & 1) && !(m_mask >> (b + 3 * j) & 1)) continue;
                 ends.push_back(m_corner + m_vectors[a] * float(i) + m_vectors[b] * float(j));
                 ends.push_back(ends.back() + m_vectors[along]);
+                outwards.push_back(FindOutward(m_vectors[along], m_vectors[a], m_vectors[b], i, j));
             }
     }
     constexpr int copied = 1;
     m_wires.reset(ends.empty() ? nullptr : new Zel3DLineGP(ends[0].Data(), int(ends.size()), copied, ZelLineSegments));
+    if (m_wires && IsSolid()) m_wires->SetOutwards(std::move(outwards));
 }
 
 const ZelOutlineBuilder* Zel3DCuboidRep::GetOutlineBuilder()

@@ -42,6 +42,9 @@ private:
     void AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b);
     void AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside);
     void BuildWires();
+    bool IsSolid() const { return (m_mask & 0x3F) == 0x3F; }
+    static zel::Outward FindOutward(const ZelMathVectorf& along, const ZelMathVectorf& aside,
+                                    const ZelMathVectorf& beside, bool atEndAside, bool atEndBeside);
 
     std::vector<Face> m_faces;
     std::vector<ZelPrimitivePtr<Zel3DLineGP>> m_edges;

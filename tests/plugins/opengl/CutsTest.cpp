@@ -479,9 +479,10 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
             m_support->DrawWithRender(rectangle, m_support->GetViewpoints());
             EXPECT_EQ(chosen.GetPathCount(), 2) << turn;
 
-            gone->SetShowMode(1, 0);
             const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
-            for (ZelRep* const rep : std::initializer_list<ZelRep*>{bag, standing}) path->AddRep(rep, 1);
+            for (ZelRep* const rep :
+                 std::initializer_list<ZelRep*>{bag, turn % 2 ? static_cast<ZelRep*>(standing) : gone})
+                path->AddRep(rep, 1);
             auto* const frame = new ZelVizBasePathElementRep(path.Get(), 1);
             const int shown = m_support->GetViewMode();
             for (const bool isLit : {false, true})
@@ -496,7 +497,6 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
                     m_support->SetViewMode(shown, 1);
                 }
             frame->Destroy();
-            gone->SetShowMode(0, 0);
             bag->RemoveFilter(filter);
         }
         m_viewpoint->RemoveRep(bag);
