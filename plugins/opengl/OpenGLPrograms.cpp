@@ -538,6 +538,15 @@ float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
 #ifndef THIN
 vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
+
+// Whether this surface is the one at the middle: then it falls on the other side as it rises on this one.
+bool GoesOn(float surface)
+{
+    vec2 place = floor(GetMiddle()) + 0.5, opposite = 2.0 * place - gl_FragCoord.xy;
+    if (any(lessThan(opposite, view.xy)) || any(greaterThan(opposite, view.xy + view.zw))) return true;
+    float here = texture(surfaces, place).r, rise = here - surface;
+    return (texture(surfaces, opposite).r - here) * rise >= 0.5 * rise * rise;
+}
 #endif
 #endif
 
@@ -581,8 +590,8 @@ bool IsSeen() { return GetOwnDepth() <= texelFetch(surfaces, ivec2(gl_FragCoord.
 // What hides the middle may end beside it.
 bool IsSeen()
 {
-    float depth = GetOwnDepth();
-    return depth <= texture(surfaces, GetMiddle()).r || depth <= texture(surfaces, gl_FragCoord.xy).r;
+    float depth = GetOwnDepth(), surface = texture(surfaces, gl_FragCoord.xy).r;
+    return depth <= texture(surfaces, GetMiddle()).r || (depth <= surface && !GoesOn(surface));
 }
 #endif
 
@@ -597,11 +606,7 @@ bool IsCovered(float surface)
     float nearer = gl_FragCoord.z - surface;
     if (nearer <= 1.5 * evenly) return false;
     if (nearer > 10.0 * evenly) return true;
-    // Between these, a face that the line lies on falls on the other side of the middle as it rises on this one.
-    vec2 place = floor(GetMiddle()) + 0.5, opposite = 2.0 * place - gl_FragCoord.xy;
-    if (any(lessThan(opposite, view.xy)) || any(greaterThan(opposite, view.xy + view.zw))) return false;
-    float here = texture(surfaces, place).r;
-    return texture(surfaces, opposite).r - here < 0.5 * (here - surface);
+    return !GoesOn(surface);
 #endif
 }
 #endif

@@ -81,6 +81,8 @@ TEST_F(Lying, IsHiddenBehindThinSheets)
                 See(type, {0, 0, -1});
                 EXPECT_EQ(CountRed({MakePlate(pixel), MakeMark(look, -pixel)}), 0) << look.name << type << mode;
                 EXPECT_GT(CountRed({MakeMark(look, -pixel)}), 50) << look.name;
+                See(type, {0, 1, -1});
+                EXPECT_EQ(CountRed({MakePlate(3 * pixel), MakeMark(look, -3 * pixel)}), 0) << look.name << type << mode;
             }
 }
 
