@@ -375,12 +375,15 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
     Zel2DBoundingBox box = ComputeShownBox(m_bags->main, IsShowSpace());
     box += ComputeShownBox(m_bags->furtive, IsShowSpace());
     if (!box.IsFinite()) return; // nothing that could be framed
+    const float tolerance = float(ZelGetDefaultTolerance().small), x = box.xmax - box.xmin, y = box.ymax - box.ymin;
+    const bool choosesRatio = m_view.zoomType == ZelZoomHalfSides;
+    const bool hasZoom = (choosesRatio ? std::min(x, y) : std::max(x, y)) > tolerance;
     BeginModification();
+    if (hasZoom) SetZoom(1); // from any other one, rounding would lead to another view each time
+    if (hasZoom && choosesRatio) m_view.horizontalRatio = 1;
     ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
     // What keeps its size on the screen needs room at the new zoom, and so do the lines along the border. A box without
     // a size has chosen none.
-    const float tolerance = float(ZelGetDefaultTolerance().small), x = box.xmax - box.xmin, y = box.ymax - box.ymin;
-    const bool hasZoom = (m_view.zoomType == ZelZoomHalfSides ? std::min(x, y) : std::max(x, y)) > tolerance;
     const float margin = (box.pixelSize * density + 1) * GetScaleFactor(width, height, density, aspect);
     if (hasZoom)
         ReframeOn(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin, width, height, density,

@@ -444,6 +444,24 @@ TEST_F(ViewerMotion, FramesADrawingInOneStep)
     viewer->RemoveRep(&drawing);
 }
 
+TEST_F(ViewerMotion, FramesADrawingAgainWithoutAnotherPageInTheHistory)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    ZelSetViewpointAnimationMode(0);
+    Zel2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    for (const auto type : {ZelZoomMillimetres, ZelZoomHalfSides})
+        for (const float width : {11.f, 23.f, 35.f, 47.f, 59.f, 110.f}) {
+            Drawing drawing(-60, width - 60, -20, 20);
+            viewer->AddRep(&drawing);
+            view.SetZoomType(type);
+            view.SetZoom(width);
+            for (int i = 0; i < 4; ++i) viewer->Reframe(); // whose last digits are the same
+            viewer->DisplayPreviousViewpoint();
+            EXPECT_EQ(view.GetZoom(), width) << type;
+            viewer->RemoveRep(&drawing);
+        }
+}
+
 // An application may move several at once.
 TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
 {
