@@ -587,11 +587,17 @@ bool IsSeen()
 #elif defined(THIN)
 bool IsSeen() { return GetOwnDepth() <= texelFetch(surfaces, ivec2(gl_FragCoord.xy)).r; }
 #elif defined(COMPARED)
-// What hides the middle may end beside it.
+// A symbol goes with its point. But what hides the middle of a line may end beside it.
 bool IsSeen()
 {
-    float depth = GetOwnDepth(), surface = texture(surfaces, gl_FragCoord.xy).r;
-    return depth <= texture(surfaces, GetMiddle()).r || (depth <= surface && !GoesOn(surface));
+    float depth = GetOwnDepth();
+    if (depth <= texture(surfaces, GetMiddle()).r) return true;
+#ifdef POINT
+    return false;
+#else
+    float surface = texture(surfaces, gl_FragCoord.xy).r;
+    return depth <= surface && !GoesOn(surface);
+#endif
 }
 #endif
 
