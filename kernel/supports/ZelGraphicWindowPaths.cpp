@@ -3,6 +3,7 @@
 #include "kernel/frames/ZelFrameManager.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisuContext.h"
+#include "kernel/hiddenlines/ZelOutlineCullingRender.h"
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -52,7 +53,11 @@ void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
             ZelViewpoint* viewpoint;
             ~Lists() { viewpoint->ResetFilledDisplayLists(); }
         } lists{viewpoint};
-        if (const std::unique_ptr<ZelCullingRender> render{CreateCullingRender()}) {
+        // Such frames have a render of their own, which effects don't take.
+        const bool isLineDrawing = ViewMode(ZelViewHiddenLineRemoval) != 0;
+        if (const std::unique_ptr<ZelCullingRender> render{isLineDrawing ? new ZelHRDCullingRender(*this)
+                                                                         : CreateCullingRender()}) {
+            render->SetContentLevel(-1);
             render->ActivateSprites(0);
             HideLinesByDepth(*render);
             render->DrawPathes(paths, *viewpoint, mode);

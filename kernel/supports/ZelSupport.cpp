@@ -161,7 +161,7 @@ void ZelSupport::ScaleTo(float width, float height)
 
 ZelCullingRender* ZelSupport::CreateCullingRender()
 {
-    if (!m_seeThru && ViewMode(ZelViewAnyHiddenLine)) return new ZelHRDCullingRender(*this);
+    if (!m_seeThru && ViewMode(ZelViewHiddenLineCulling)) return new ZelHRDCullingRender(*this);
     if (!m_seeThru && ViewMode(ZelViewOutlines)) return new ZelOutlineCullingRender(*this);
     ZelClusterEngine* const cluster = ZelClusterEngine::GetClusterEngine();
     if (cluster && cluster->IsGLClusterWindow(this)) return new ZelCullingRenderGLCluster(*this);
